@@ -9,6 +9,7 @@
 #include "rec/gl.h"
 #include "rec/pi.h"
 #include "rec/po.h"
+#include "rec/seed_po.h"
 #include "rec/si.h"
 #include "rec/so.h"
 #include <set>
@@ -102,6 +103,9 @@ Printed read_document(DMA address)
         }
         found.entry = entry_of(dbcur, found.record);
         const u16 status = fixget<u16>(found.record, found.status);
+        if (is_of(found, &GBL::pofile) && DatabaseIsSeedCompany() &&
+            CheckFlagString(fdget(found.record, rec::seed_po::codes, 1), "5"))
+            found.word = IsScreenName(0xFFFF, "RFQ") ? "Request for quotation" : "Grower contract";
         if (is_of(found, &GBL::sofile) && status & rec::so::f_quote) found.word = "Quote";
         if (is_of(found, &GBL::sifile) || is_of(found, &GBL::pifile)) {
             if (status & rec::doc::f_credit_memo) found.word = "Credit";
@@ -152,6 +156,8 @@ const char* document_word(DMA address)
 i16 is_void(DMA address)
 {
     const Printed p = read_document(address);
+    if (is_of(p, &GBL::pofile) && DatabaseIsSeedCompany())
+        return i16(CheckFlagString(fdget(p.record, rec::seed_po::codes, 1), "0"));
     return p && p.status && fixget<u16>(p.record, p.status) & rec::doc::f_void;
 }
 

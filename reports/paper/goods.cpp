@@ -13,6 +13,7 @@
 #include "rec/one.h"
 #include "rec/pi.h"
 #include "rec/po.h"
+#include "rec/seed_po.h"
 #include "rec/si.h"
 #include "rec/so.h"
 
@@ -26,8 +27,13 @@ struct Places {  // where a file keeps what all of them have; 0 = it keeps none
     int quantity, left, price, code, part_price, taxable, description;
     u16 item, location, salesman;
     int their_order, terms, ship_via, posted, marks;
+    int unit = 0;
+    bool of_seed = false;  // the layout of that edition, which goes before the others
 };
 constexpr Places places[] = {
+    {&GBL::pofile, rec::seed_po::ordered, rec::seed_po::open_quantity, rec::seed_po::unit_cost, 0, 0, 0,
+     rec::seed_po::description, rec::seed_po::variety, rec::seed_po::lot, rec::seed_po::salesman, rec::seed_po::t_bn,
+     rec::seed_po::terms, rec::seed_po::ship_via, 0, 0, rec::seed_po::unit, true},
     {&GBL::sofile, rec::so::ordered, rec::so::open, rec::so::unit_price, rec::so::line_code, rec::so::part_price,
      rec::so::taxable, rec::so::description, rec::so::item, rec::so::location, rec::so::salesman, rec::so::customer_po,
      rec::so::terms, rec::so::ship_via, 0, rec::so::markers},
@@ -41,7 +47,7 @@ constexpr Places places[] = {
 };
 
 struct Line {
-    std::string item, quantity, left, price, place, account, marks;
+    std::string item, quantity, left, price, place, account, unit, marks;
     std::vector<std::string> words;
     i64 amount = 0;
     bool is_kit = false, is_taxed = false;
@@ -102,6 +108,7 @@ Line read_line(const Printed& p, const Places& at, u16 line)
     if (const Record place = at.location ? linked(dbcur, p.record, at.location, line) : Record())
         read.place = text_in(place, rec::aux::number);
     if (at.marks) read.marks = text_in(p.record, at.marks, line);
+    if (at.unit) read.unit = text_in(p.record, at.unit, line);
     read.is_taxed = at.taxable && *fdget(p.record, at.taxable, line) != 'N';
     const u16 posted = at.posted && p.entry ? u16(sbtol(fdget(p.record, at.posted, line))) : u16(0);
     if (const Record account = posted ? linked(dbcur, p.entry, rec::tj::account, posted) : Record())
@@ -228,10 +235,9 @@ void read_goods(DMA document)
 {
     sheet = {};
     const Printed p = read_document(document);
-    const Places* at = nullptr;
-    for (const Places& each : places)
-        if (is_of(p, each.file)) at = &each;
-    if (!at) return;
+    const auto* const at = std::ranges::find_if(
+        places, [&](const Places& each) { return is_of(p, each.file) && (!each.of_seed || DatabaseIsSeedCompany()); });
+    if (at == std::end(places)) return;
     const u16 lines = std::max({fdlin(p.record, at->quantity), fdlin(p.record, at->price),
                                 fdlin(p.record, at->description), rllin(p.record, at->item)});
     for (u16 line = 1; line <= lines; ++line) sheet.lines.push_back(read_line(p, *at, line));
@@ -292,8 +298,8 @@ const char* goods_text(i16 line, i16 what)
     }
     const Line* read = at_line(sheet.lines, line);
     if (!read) return "";
-    const std::string* const of_line[] = {&read->item,  &read->quantity, &read->left,
-                                          &read->price, &read->place,    &read->account};
+    const std::string* const of_line[] = {&read->item,  &read->quantity, &read->left, &read->price,
+                                          &read->place, &read->account,  &read->unit};
     return on_paper(what > 0 && size_t(what) <= std::size(of_line) ? *of_line[what - 1] : "");
 }
 

@@ -11,6 +11,7 @@
 #include "rec/po.h"
 #include "rec/screen.h"
 #include "rec/si.h"
+#include "rec/seed_po.h"
 #include "rec/so.h"
 
 using namespace trade;
@@ -113,9 +114,11 @@ namespace
 struct Party {  // where documents without an entry in the books name it, and where they name the place to ship to
     db_file GBL::*file;
     u16 name, ship_to;
-    int typed;  // name and address that stand in for a record
+    int typed;             // name and address that stand in for a record
+    bool of_seed = false;  // the layout of that edition, which goes before the others
 };
-constexpr Party parties[] = {{&GBL::cdfile, 0, 0, rec::cd::name_block},
+constexpr Party parties[] = {{&GBL::pofile, rec::seed_po::vendor, rec::seed_po::ship_to, 0, true},
+                             {&GBL::cdfile, 0, 0, rec::cd::name_block},
                              {&GBL::crfile, 0, 0, rec::cd::name_block},
                              {&GBL::sofile, rec::so::customer, rec::so::ship_to, rec::so::one_time_address},
                              {&GBL::pofile, rec::po::vendor, rec::po::ship_to, rec::po::oo},
@@ -126,7 +129,7 @@ const Party& party_of(const Printed& document)
 {
     static constexpr Party none{};
     for (const Party& party : parties)
-        if (is_of(document, party.file)) return party;
+        if (is_of(document, party.file) && (!party.of_seed || DatabaseIsSeedCompany())) return party;
     return none;
 }
 

@@ -2,6 +2,7 @@
 #include "seed_orders.h"
 #include <algorithm>
 #include "../../trade/goods.h"
+#include "varieties.h"
 #include "rec/lot.h"
 #include "rec/one.h"
 #include "rec/seed_po.h"
@@ -473,32 +474,87 @@ u16 line_numbered(MMD* order, u16 number)
 static std::set<DMA> varieties_on(u16 dbcur, MMD* order, bool only_open)
 {
     std::set<DMA> all;
-    for (u16 line = 1, last = rllin(order, po::variety); line <= last; ++line) {
-        const DMA variety = rlget(order, po::variety, line);
-        if (!variety || (only_open && !quantity_in(fdget(order, po::open_quantity, line)))) continue;
-        const Record record(rcredf(dbcur, variety, rec::variety::file));
-        const DMA master = record ? rlget(record, rec::variety::master, 1) : 0;
-        all.insert(master ? master : variety);
-    }
+    for (u16 line = 1, last = rllin(order, po::variety); line <= last; ++line)
+        if (!only_open || quantity_in(fdget(order, po::open_quantity, line)))
+            if (const DMA variety = rlget(order, po::variety, line)) all.insert(master_of(dbcur, variety));
     return all;
+}
+
+void touch_varieties(Touched& t, u16 dbcur, MMD* record, u16 relation)
+{
+    for (u16 line = 1, last = rllin(record, relation); line <= last; ++line)
+        t.address(master_of(dbcur, rlget(record, relation, line)));
 }
 
 void touch_draw(Touched& t, u16 dbcur, DMA address)
 {
     t.address(address);
     const Record order(address ? rcredf(dbcur, address, po::file) : nullptr);
-    if (!order) return;
-    for (const DMA variety : varieties_on(dbcur, order, false)) t.address(variety);
+    if (order) touch_varieties(t, dbcur, order, po::variety);
 }
 
-bool list_expected(u16 dbcur, MMD* order, bool stands)
+bool list_expected(u16 dbcur, MMD* order, MMD* before)
 {
-    const bool is_open = stands && !CheckFlagString(fdget(order, po::codes, 1), "0,1,C");
+    const bool is_open = !CheckFlagString(fdget(order, po::codes, 1), "0,1,C");
     const std::set<DMA> expected = is_open ? varieties_on(dbcur, order, true) : std::set<DMA>();
-    for (const DMA variety : varieties_on(dbcur, order, false))
-        if (!list_in(dbcur, variety, rec::variety::expecting, order->MMD_RCD->RCD_mlDMA, expected.contains(variety)))
-            return false;
-    return true;
+    std::set<DMA> all = varieties_on(dbcur, order, false);
+    if (before) all.merge(varieties_on(dbcur, before, false));
+    return std::ranges::all_of(all, [&](DMA variety) {
+        return list_in(dbcur, variety, rec::variety::expecting, order->MMD_RCD->RCD_mlDMA, expected.contains(variety));
+    });
+}
+
+bool unlist_expected(u16 dbcur, MMD* order)
+{
+    return std::ranges::all_of(varieties_on(dbcur, order, false), [&](DMA variety) {
+        return list_in(dbcur, variety, rec::variety::expecting, order->MMD_RCD->RCD_mlDMA, false);
+    });
+}
+
+// For each line where it stood before; 0: it is new.
+static std::vector<u16> places_before(MMD* before, MMD* order)
+{
+    const auto lines = [](MMD* of) {
+        return std::max({fdlin(of, po::ordered), fdlin(of, po::description), rllin(of, po::variety)});
+    };
+    const auto is_same = [&](u16 was, u16 line, bool exactly) {
+        if (rlget(before, po::variety, was) != rlget(order, po::variety, line)) return false;
+        return !exactly || (rlget(before, po::lot, was) == rlget(order, po::lot, line) &&
+                            text_in(before, po::description, was) == text_in(order, po::description, line));
+    };
+    const u16 old_last = lines(before), last = lines(order);
+    std::vector<u16> places(last);
+    std::vector<bool> taken(old_last + 1u);
+    for (const bool exactly : {true, false})
+        for (u16 line = 1; line <= last; ++line)
+            for (u16 was = 1; was <= old_last && !places[line - 1u]; ++was)
+                if (!taken[was] && is_same(was, line, exactly)) taken[places[line - 1u] = was] = true;
+    return places;
+}
+
+void follow_lines(MMD* before, MMD* order, const std::function<bool(int number, bool is_link)>& is_typed)
+{
+    const std::vector<u16> places = places_before(before, order);
+    for (int field = first_field; field <= last_field; ++field) {
+        const bool is_heading = std::ranges::find(headings, field) != std::end(headings);
+        const bool may_be_one = field >= po::t_ld && field <= po::t_prb;
+        const u16 held = fdlin(before, field);
+        if (is_heading || !held || (may_be_one && held == 1) || is_typed(field, false)) continue;
+        fdput(order, field, 0, "");
+        for (u16 line = 1; const u16 was : places) {
+            if (const std::string text = was ? text_in(before, field, was) : ""; !text.empty())
+                fdput(order, field, line, text.c_str());
+            ++line;
+        }
+    }
+    for (const u16 relation : columns) {
+        if (!rllin(before, relation) || is_typed(relation, true)) continue;
+        empty_relation(order, relation);
+        for (u16 line = 1; const u16 was : places) {
+            if (const DMA link = was ? rlget(before, relation, was) : 0) rlput(order, relation, line, link);
+            ++line;
+        }
+    }
 }
 
 }  // namespace seed

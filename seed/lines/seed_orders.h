@@ -38,9 +38,15 @@ inline constexpr char reopens_orders[] =
 u16 number_of(MMD* order, u16 line);
 u16 line_numbered(MMD* order, u16 number);  // 0: there is none
 
-void touch_draw(Touched& t, u16 dbcur, DMA order);  // and what lists it
-// In the varieties of its open lines, and in no other. stands: false when it ends, or before its lines change.
-bool list_expected(u16 dbcur, MMD* order, bool stands = true);
+void touch_draw(Touched& t, u16 dbcur, DMA order);                       // and what lists it
+void touch_varieties(Touched& t, u16 dbcur, MMD* record, u16 relation);  // null: of a prompt
+// In the varieties of its open lines, and in no other. before: the order as its lines were, when it is filed again.
+bool list_expected(u16 dbcur, MMD* order, MMD* before = nullptr);
+bool unlist_expected(u16 dbcur, MMD* order);  // it ends
+
+// The clerk may open, close and move lines on a screen that has not all of their columns: the others stay with their
+// lines. is_typed answers for a field, or for a relation.
+void follow_lines(MMD* before, MMD* order, const std::function<bool(int number, bool is_link)>& is_typed);
 
 }  // namespace seed
 #pragma GCC visibility pop

@@ -1,0 +1,209 @@
+// The purchase contract on which a line of an order draws: found, and taken over.
+#include "growerorders.h"
+#include "../../document/unit_prices.h"
+#include "../../trade/goods.h"
+#include "rec/ap.h"
+#include "rec/company.h"
+#include "rec/name.h"
+#include "rec/variety.h"
+
+namespace growerorders
+{
+
+using namespace document;
+using trade::quantity_in;
+namespace po = rec::seed_po;
+
+static u16 lines_of(MMD* contract)
+{
+    return std::max(fdlin(contract, po::open_quantity), fdlin(contract, po::description));
+}
+
+static bool is_open(MMD* contract, u16 line)
+{
+    return quantity_in(fdget(contract, po::open_quantity, line)) > 0 &&
+           !CheckFlagString(fdget(contract, po::line_codes, line), "C");
+}
+
+// ---- Which one
+
+DMA SeedOrder::choose_contract()
+{
+    PickList list(
+        pws,
+        {{"Order", COL_ID, 90}, {"Quantity", COL_TEXT, 90}, {"Description", COL_TEXT, 190}, {"Cost", COL_TEXT, 90}});
+    reset_ctrlc();
+    constexpr u16 open = 0;
+    for (Walk his(dbcur, gbl->poix2[dbcur], rlget(nullptr, p_.p_NM, 0), open); const DMA address : his) {
+        if (ctrlc() || list.user_is_done()) break;
+        const Record contract(address == own_.address ? nullptr : rcredf(dbcur, address, file()));
+        if (!contract) continue;
+        const char* number = nullptr;
+        const std::string first = text_in(contract, po::number);
+        for (u16 line = 1; line <= fdlin(contract, po::open_quantity); ++line) {
+            if (is_blank(fdget(contract, po::open_quantity, line)) ||
+                CheckFlagString(fdget(contract, po::line_codes, line), "C"))
+                continue;
+            const std::string cost = trade::quantity_text(filed_price(fdget(contract, po::unit_cost, line)));
+            list.add(address, {number ? number : first.c_str(), text_in(contract, po::open_quantity, line).c_str(),
+                               text_in(contract, po::description, line).c_str(), cost.c_str()});
+            number = "\" \"";
+        }
+    }
+    return list.empty() ? 0 : list.choice();
+}
+
+void SeedOrder::enter_contract()
+{
+    const u16 line = pws->G_fldlin;
+    if (pws->G_action == EXIT_DELETE_LINE) return enter_line();
+    if (enters_nothing(pws) || is_looked_for(*this) || change_refused(*this)) return;
+    take_star(pws);
+    const std::string typed(ctext(pws->G_kout).line());
+    DMA address = 0;
+    if (typed.empty()) return rlput(nullptr, p_.p_PC, line, 0);
+    if (typed.ends_with('*')) {
+        address = choose_contract();
+        if (!address) {
+            message(MSGF_NOTE, "Vendor has no open contracts");
+            set_link(p_.p_PC, line, "", 0);
+            return go_to(pws, p_.p_PC, line);
+        }
+    } else {
+        address = find_text(dbcur, index(), typed.c_str());
+    }
+    const Record contract(address && address != own_.address ? rcredf(dbcur, address, file()) : nullptr);
+    if (!contract || kind.status.of(contract) & STATUS_VOID) {
+        set_link(p_.p_PC, line, typed.c_str(), 0);
+        message(MSGF_TIMED, "Contract not found");
+        return go_to(pws, p_.p_PC, line);
+    }
+    if (!belongs_to_vendor(contract)) return;
+    pull_lines(contract);
+    take_heading(contract);
+    show_total();
+}
+
+// ---- Whose it is
+
+void SeedOrder::take_party(DMA address)
+{
+    const Record name(rcredf(dbcur, address, rec::name::file));
+    if (!name) return;
+    set_name(p_.p_NM, 1, name);
+    set(p_.p_POUND, address_line(name).c_str());
+    own_.bad_name = 0;
+}
+
+bool SeedOrder::belongs_to_vendor(MMD* contract)
+{
+    const DMA his = rlget(contract, po::vendor, 1), ours = rlget(nullptr, p_.p_NM, 0);
+    const Record name(his ? rcredf(dbcur, his, rec::name::file) : nullptr);
+    if (ours && his != ours) {
+        const std::string question =
+            name ? "Contract belongs to " + text_in(name, rec::name::full_name) + ". Process anyway"
+                 : "Contract doesn't belong to vendor. Process anyway";
+        if (!user_agrees(question.c_str())) {
+            set_link(p_.p_PC, pws->G_fldlin, "", 0);
+            return false;
+        }
+    }
+    const Record vendor = name ? linked(dbcur, name, rec::name::vendor) : Record();
+    if (vendor && !trade::deals_despite_hold(vendor)) {
+        set_link(p_.p_PC, pws->G_fldlin, "", 0);
+        rlput(nullptr, p_.p_NM, 1, 0);
+        own_.bad_name = 1;
+        go_to(pws, pws->G_prompt, pws->G_fldlin);
+        return false;
+    }
+    if (!ours && his) take_party(his);
+    return true;
+}
+
+// ---- What is still open in it
+
+void SeedOrder::pull_line(MMD* contract, u16 from, u16 line)
+{
+    const auto take = [&](u16 column, int field) {
+        if (on_screen(column)) set_line(column, line, text_in(contract, field, from).c_str());
+    };
+    for (const u16 quantity : {p_.p_QO, p_.p_ND}) take(quantity, po::open_quantity);
+    take(p_.p_EN, po::first_ordered);
+    take(p_.p_UM, po::unit);
+    take(p_.p_DS, po::description);
+    take(p_.p_TT, po::t_tt);
+    take(p_.p_CT, po::t_ct);
+    take(p_.p_ID, po::line_ship_date);
+    take(p_.p_VP, po::order_text);
+    const std::string package = text_in(contract, po::package, from);
+    const size_t colon = std::min(package.find(':'), package.size());
+    set_line(p_.p_HP, line, package.substr(0, colon).c_str());
+    if (on_screen(p_.p_LOC)) set_line(p_.p_LOC, line, colon < package.size() ? package.substr(colon + 1).c_str() : "");
+    if (const uchar* const cost = fdget(contract, po::unit_cost, from); !is_blank(cost)) {
+        put_exact_price(p_.p_UC, line, filed_price(cost));
+        if (on_screen(p_.p_CP)) set_line(p_.p_CP, line, trade::quantity_text(filed_price(cost)).c_str());
+        StoreBasePromptThenExchange(dbcur, dttos(text_of(p_.p_DT)), p_.p_UC, line);
+    }
+    if (on_screen(p_.p_PN)) set_line(p_.p_PN, line, std::to_string(seed::number_of(contract, from)).c_str());
+    if (const Record producer = on_screen(p_.p_PR) ? linked(dbcur, contract, po::producer, from) : Record(); producer)
+        set_name(p_.p_PR, line, producer);
+    set_link(p_.p_PC, line, fdget(contract, po::number, 1), contract->MMD_RCD->RCD_mlDMA);
+    if (const Record variety = linked(dbcur, contract, po::variety, from)) {
+        const Record lot = linked(dbcur, contract, po::lot, from);
+        const std::string text = text_in(variety, rec::variety::number) + (lot ? "." + text_in(lot, 1) : "");
+        set_link(p_.p_IN, line, text.c_str(), variety->MMD_RCD->RCD_mlDMA);
+        rlput(nullptr, u16(p_.p_IN + 1), line, lot ? lot->MMD_RCD->RCD_mlDMA : 0);
+    }
+    GL account{rlget(contract, po::account, from), rlget(contract, po::pc1, from), rlget(contract, po::pc2, from),
+               rlget(contract, po::pc3, from),     rlget(contract, po::pc4, from), rlget(contract, po::job, from)};
+    set_account(p_.p_AC, line, account.gl ? account : own_.other_account);
+    if (!on_screen(p_.p_PL)) return;
+    const bool as_pure = !is_blank(fdget(contract, po::pls_mark, from));
+    set_line(p_.p_PL, line, as_pure ? checked : "");
+    if (on_screen(p_.p_PS)) set_line(p_.p_PS, line, text_in(contract, po::pls_factor, from).c_str());
+    if (as_pure) show_pure_live(line, true);  // as the other lines stand there
+}
+
+void SeedOrder::pull_lines(MMD* contract)
+{
+    const u16 current = pws->G_fldlin;
+    const DMA wanted = rlget(nullptr, p_.p_IN, current), address = contract->MMD_RCD->RCD_mlDMA;
+    const auto is_there = [&](u16 from) {
+        const std::string number = std::to_string(seed::number_of(contract, from));
+        for (u16 line = 1; on_screen(p_.p_PN) && line <= rllin(nullptr, p_.p_PC); ++line)
+            if (rlget(nullptr, p_.p_PC, line) == address && text_in(nullptr, p_.p_PN, line) == number) return true;
+        return false;
+    };
+    bool has_quantities = false;
+    for (u16 line = 1, last = lines(); line <= last; ++line) has_quantities |= !is_blank(text_of(p_.p_QO, line));
+    if (has_quantities) return set_link(p_.p_PC, current, fdget(contract, po::number, 1), address);
+    u16 line = current;
+    for (u16 from = 1, last = lines_of(contract); from <= last; ++from)
+        if (is_open(contract, from) && (!wanted || rlget(contract, po::variety, from) == wanted) && !is_there(from))
+            pull_line(contract, from, line++);
+    if (line == current) set_link(p_.p_PC, current, fdget(contract, po::number, 1), address);
+}
+
+void SeedOrder::take_heading(MMD* contract)
+{
+    if (const std::string terms = text_in(contract, po::terms); !terms.empty()) {
+        set(p_.p_TR, terms.c_str());
+        trade::read_terms(head(), own_.terms);
+    }
+    const auto take = [&](u16 prompt_number, int field) {
+        if (on_screen(prompt_number) && is_blank(text_of(prompt_number)))
+            set(prompt_number, text_in(contract, field).c_str());
+    };
+    const auto take_name = [&](u16 prompt_number, u16 relation) {
+        if (!on_screen(prompt_number) || rlget(nullptr, prompt_number, 0)) return;
+        if (const Record name = linked(dbcur, contract, relation)) set_name(prompt_number, 0, name);
+    };
+    take(p_.p_SV, po::ship_via);
+    take_name(p_.p_BR, po::broker);
+    take_name(p_.p_ST, po::ship_to);
+    take(p_.p_FO, po::fob);
+    take(p_.p_SP, po::t_sp);
+    take(p_.p_BN, po::t_bn);
+}
+
+}  // namespace growerorders

@@ -1,0 +1,237 @@
+// From the record to the screen, and back.
+#include "growerorders.h"
+#include "../../document/unit_prices.h"
+#include "../../trade/goods.h"
+#include "rec/ap.h"
+#include "rec/company.h"
+#include "rec/name.h"
+
+namespace growerorders
+{
+
+using namespace document;
+using trade::quantity_in;
+using trade::quantity_text;
+namespace po = rec::seed_po;
+
+// ---- Lines
+
+// The screen moves all columns of a list together, wherever they stand.
+std::vector<u16> SeedOrder::columns() const
+{
+    std::vector<u16> columns;
+    const auto list_of = [this](u16 p) { return pws->pmtrec[p] ? pws->pmtrec[p]->group : u16(0); };
+    const u16 list = list_of(p_.p_QO);
+    for (u16 p = 1; p <= pws->maxprompt; ++p)
+        if (p == p_.p_QO || (list && list_of(p) == list)) columns.push_back(p);
+    return columns;
+}
+
+u16 SeedOrder::lines() const
+{
+    u16 last = 0;
+    for (const u16 column : {p_.p_QO, p_.p_ND, p_.p_IN, p_.p_DS, p_.p_UC})
+        last = std::max({last, fdlin(nullptr, column), rllin(nullptr, column)});
+    return last;
+}
+
+// ---- Linked records, line by line
+
+namespace
+{
+
+struct LinkColumn {
+    u16 Prompts::*prompt;
+    u16 relation;
+    enum Shown : u8 { number, lot, with_name, with_party } shown;  // with_party: whom it is about
+};
+constexpr LinkColumn link_columns[] = {
+    {&Prompts::p_PC, po::drawn_on, LinkColumn::number},    {&Prompts::p_PD, po::pcontract, LinkColumn::number},
+    {&Prompts::p_CRP, po::crop, LinkColumn::number},       {&Prompts::p_SL, po::stock_seed, LinkColumn::lot},
+    {&Prompts::p_PR, po::producer, LinkColumn::with_name}, {&Prompts::p_ON, po::sales_order, LinkColumn::with_party}};
+
+std::string text_for(u16 dbcur, MMD* record, LinkColumn::Shown shown)
+{
+    const std::string number = text_in(record, 1);
+    std::string name;
+    if (shown == LinkColumn::with_name) name = text_in(record, rec::name::full_name);
+    if (shown == LinkColumn::with_party) name = linked_name(dbcur, record, po::vendor);  // as in all files of documents
+    return (shown == LinkColumn::lot ? "." : "") + number + (name.empty() ? "" : ", " + name);
+}
+
+}  // namespace
+
+void SeedOrder::show_links(MMD* order)
+{
+    for (const LinkColumn& column : link_columns) {
+        const u16 shown = p_.*column.prompt;
+        for (u16 line = 1; on_screen(shown) && line <= rllin(order, column.relation); ++line)
+            if (const Record record = linked(dbcur, order, column.relation, line))
+                set_link(shown, line, text_for(dbcur, record, column.shown).c_str(), record->MMD_RCD->RCD_mlDMA);
+    }
+    u16 line = 0;
+    for (u16 i = 1; on_screen(p_.p_PI) && i <= rllin(order, po::documents); ++i)
+        if (const Record record = linked(dbcur, order, po::documents, i))
+            set_link(p_.p_PI, ++line, text_in(record, 1).c_str(), record->MMD_RCD->RCD_mlDMA);
+}
+
+// "50LB:BARN 2": the package, and where it stands.
+void SeedOrder::show_packages(MMD* order)
+{
+    for (u16 line = 1; line <= fdlin(order, po::package); ++line) {
+        const std::string text = text_in(order, po::package, line);
+        const size_t colon = std::min(text.find(':'), text.size());
+        if (colon) set_line(p_.p_HP, line, text.substr(0, colon).c_str());
+        if (on_screen(p_.p_LOC) && colon + 1 < text.size()) set_line(p_.p_LOC, line, text.substr(colon + 1).c_str());
+    }
+}
+
+// ---- Pure live seed: lines are filed in bulk and shown as they are priced
+
+i64 SeedOrder::pure_live(u16 line) const
+{
+    if (!on_screen(p_.p_PL) || is_blank(text_of(p_.p_PL, line)) || !rlget(nullptr, u16(p_.p_IN + 1), line)) return 0;
+    return s8btd(text_of(p_.p_PS, line));
+}
+
+void SeedOrder::show_pure_live(u16 line, bool on)
+{
+    const i64 factor = pure_live(line);
+    if (!factor) return;
+    const i64 times = on ? factor : 10000, by = on ? 10000 : factor;
+    for (const u16 column : {p_.p_QO, p_.p_ND})
+        if (!is_blank(text_of(column, line)))
+            set_line(column, line, quantity_text(share(quantity_in(text_of(column, line)), times, by)).c_str());
+    if (!is_blank(text_of(p_.p_UC, line))) show_cost(line, share(price_at(p_.p_UC, line), by, times));
+}
+
+// ---- Showing
+
+void SeedOrder::show_own()
+{
+    own_.remarks[0] = own_.answers[0] = 0;
+    MMD* const order = own_.record;
+    const std::vector<seed::GrowerShare> all = seed::growers_on(order);
+    seed::show_growers(dbcur, all, growers());
+    own_.line_account = company_account(own_.company_defaults, rec::company::l_expense);
+    const Record name = linked(dbcur, order, po::vendor);
+    own_.bad_name = !name;
+    if (!name) return;
+    set(p_.p_POUND, address_line(name).c_str());
+    const Record vendor = linked(dbcur, name, rec::name::vendor);
+    trade::offer_ship_to(*this, head(), vendor, false);
+    if (vendor)
+        own_.line_account =
+            own_or_company(trade::agreed_with(vendor).expense, own_.company_defaults, rec::company::l_expense);
+}
+
+void SeedOrder::shown()
+{
+    MMD* const order = own_.record;
+    if (const i32 code = fixget<i32>(order, po::terms_code); is_blank(text_of(p_.p_TR)) && code)
+        set(p_.p_TR, termtb(u32(code)));
+    trade::read_terms(head(), own_.terms);
+    show_links(order);
+    show_packages(order);
+    for (u16 line = 1, last = lines(); line <= last; ++line) {
+        const DMA lot = rlget(nullptr, u16(p_.p_IN + 1), line);
+        if (on_screen(p_.p_PS) && lot && is_blank(text_of(p_.p_PS, line)))
+            if (const i64 factor = seed::pure_live_of(lot)) set_line(p_.p_PS, line, std::to_string(factor).c_str());
+        if (on_screen(p_.p_CP) && is_blank(text_of(p_.p_CP, line)) && !is_blank(text_of(p_.p_UC, line)))
+            set_line(p_.p_CP, line, quantity_text(price_at(p_.p_UC, line)).c_str());
+        if (on_screen(p_.p_PL) && !is_blank(text_of(p_.p_PL, line))) {
+            const bool as_priced = text_of(p_.p_PL, line)[0] == '.';
+            set_line(p_.p_PL, line, checked);
+            if (!as_priced) show_pure_live(line, true);
+        }
+        if (on_screen(p_.p_QA) && !is_blank(text_of(p_.p_AR, line)))
+            if (const i64 factor = quantity_in(text_of(p_.p_AR, line)); factor)
+                set_line(p_.p_QA, line,
+                         quantity_text(share(quantity_in(text_of(p_.p_QO, line)), 10000, factor)).c_str());
+    }
+    show_total();
+}
+
+std::string SeedOrder::described_by() const { return name_on(p_.p_POUND); }
+
+// ---- In lists
+
+PickList SeedOrder::make_list() const
+{
+    return PickList(
+        pws,
+        {{"Date", COL_DATE, 60}, {"Order No.", COL_ID, 90}, {"Name", COL_TEXT, 200}, {"Description", COL_TEXT, 200}},
+        24);
+}
+
+void SeedOrder::list_row(PickList& list, DMA address, const Filed& filed)
+{
+    list.add(address,
+             {short_date(date_of(filed)).c_str(), fdget(filed.document, po::number, 1),
+              linked_name(dbcur, filed.document, po::vendor).c_str(), fdget(filed.document, po::description, 1)});
+}
+
+// What is still to come, and what it costs. Words without a price count nothing.
+static i64 total_of(MMD* order)
+{
+    i64 total = 0;
+    for (u16 line = 1; line <= fdlin(order, po::unit_cost); ++line)
+        total += price_of_all(filed_price(fdget(order, po::unit_cost, line)),
+                              quantity_in(fdget(order, po::open_quantity, line)));
+    return total;
+}
+
+i32 SeedOrder::search_own(const Filed& filed, u16) { return KeyTest(own_.sr, dbcur).number(total_of(filed.document)); }
+
+// ---- Storing
+
+void SeedOrder::store_bulk(MMD* order) const
+{
+    for (u16 line = 1, last = lines(); line <= last; ++line) {
+        const i64 factor = pure_live(line);
+        if (!factor) continue;
+        for (const int field : {po::ordered, po::open_quantity}) {
+            const std::string shown = text_in(order, field, line);
+            if (shown.empty()) continue;
+            const i64 quantity = quantity_in(text_of(field == po::ordered ? p_.p_QO : p_.p_ND, line));
+            i64 bulk = share(quantity, 10000, factor);
+            // Rounded there and back it would grow by each filing.
+            if (before_)
+                if (const i64 filed = quantity_in(fdget(before_, field, line)); share(filed, factor, 10000) == quantity)
+                    bulk = filed;
+            fdput(order, field, line, quantity_text(bulk).c_str());
+        }
+        if (!is_blank(text_of(p_.p_UC, line)))
+            fdput(order, po::unit_cost, line, std::to_string(share(price_at(p_.p_UC, line), factor, 10000)).c_str());
+    }
+}
+
+void SeedOrder::store_own(MMD* order) const
+{
+    if (on_screen(p_.p_PA)) {
+        seed::store_growers(order, seed::growers_typed(growers()));
+    } else if (const DMA vendor = rlget(nullptr, p_.p_NM, 0)) {
+        rlput(order, po::vendor, 1, vendor);
+    }
+    for (const LinkColumn& column : link_columns) {
+        const u16 typed = p_.*column.prompt;
+        if (!on_screen(typed)) continue;
+        empty_relation(order, column.relation);
+        for (u16 line = 1; line <= rllin(nullptr, typed); ++line)
+            if (const DMA link = rlget(nullptr, typed, line)) rlput(order, column.relation, line, link);
+    }
+    fdput(order, po::package, 0, "");
+    for (u16 line = 1, last = lines(); line <= last; ++line) {
+        const std::string place = on_screen(p_.p_LOC) ? text_in(nullptr, p_.p_LOC, line) : "";
+        const std::string package = text_in(nullptr, p_.p_HP, line) + (place.empty() ? "" : ":" + place);
+        if (!package.empty()) fdput(order, po::package, line, package.c_str());
+    }
+    store_bulk(order);
+    const u16 last_cost = is_order() ? fdlin(order, po::unit_cost) : u16(0);
+    if (last_cost) fdput(order, po::cost_text, 0, "");
+    for (u16 line = 1; line <= last_cost; ++line)
+        if (const uchar* const cost = fdget(order, po::unit_cost, line); !is_blank(cost))
+            fdput(order, po::cost_text, line, quantity_text(filed_price(cost)).c_str());
+}
+
+}  // namespace growerorders

@@ -1,0 +1,290 @@
+// What filing an order does to others: it draws on purchase contracts, and stands in the lists of varieties, production
+// contracts and lots.
+#include "growerorders.h"
+#include "../../trade/goods.h"
+#include "rec/lot.h"
+#include "rec/pcontract.h"
+#include "rec/variety.h"
+
+namespace growerorders
+{
+
+using namespace document;
+using seed::DrawResult, seed::Draws, seed::SeedDraw;
+using trade::quantity_in;
+namespace po = rec::seed_po;
+
+// ---- On which contracts an order draws
+
+SeedOrder::Drawn SeedOrder::drawn_by(MMD* order)
+{
+    Drawn drawn;
+    if (!order || CheckFlagString(fdget(order, po::codes, 1), "0,C")) return drawn;
+    for (u16 line = 1; line <= rllin(order, po::drawn_on); ++line) {
+        const DMA contract = rlget(order, po::drawn_on, line), variety = rlget(order, po::variety, line);
+        const std::string words = text_in(order, po::description, line);
+        if (!contract || (!variety && words.empty())) continue;
+        const uchar unit = fdget(order, po::unit, line)[0];
+        drawn[contract].push_back({.seed = {variety, rlget(order, po::lot, line)},
+                                   .quantity = quantity_in(fdget(order, po::ordered, line)),
+                                   .measure = {is_blank(&unit) ? uchar('L') : unit, text_in(order, po::package, line)},
+                                   .words = words,
+                                   .ship_date = text_in(order, po::line_ship_date, line),
+                                   .line = u16(sbtol(fdget(order, po::line_no, line)))});
+    }
+    return drawn;
+}
+
+namespace
+{
+
+using Lines = std::vector<SeedDraw>;
+
+// New lines take the place of the old ones. What is the same draws on the same lines of the contract.
+struct Exchange {
+    Lines before, now;
+    bool may_close = true;
+    std::string back = {}, anew = {};  // what the clerk answered
+
+    std::string* unanswered = nullptr;  // which of these lacks an answer
+    DrawResult on(MMD* contract)
+    {
+        unanswered = nullptr;
+        if (before == now) return {};
+        if (!before.empty())
+            if (const DrawResult result = give_back(contract, Draws::order, before, back); !result.asks.empty()) {
+                unanswered = &back;
+                return result;
+            }
+        if (now.empty()) return {};
+        DrawResult result = draw(contract, Draws::order, now, anew, may_close);
+        if (!result.asks.empty()) unanswered = &anew;
+        return result;
+    }
+};
+
+bool never_closes(MMD* order) { return order && CheckFlagString(fdget(order, po::codes, 1), "7"); }
+
+std::map<DMA, Exchange> exchanges(const std::map<DMA, Lines>& before, const std::map<DMA, Lines>& now, MMD* order)
+{
+    std::map<DMA, Exchange> all;
+    for (const auto& [contract, lines] : before) all[contract].before = lines;
+    for (const auto& [contract, lines] : now) all[contract].now = lines;
+    for (auto& [contract, exchange] : all) exchange.may_close = !never_closes(order);
+    return all;
+}
+
+// "Y,YN;" for each contract, in their order.
+void take_answers(std::map<DMA, Exchange>& all, const uchar* answers)
+{
+    std::string rest = reinterpret_cast<const char*>(answers);
+    for (auto& [contract, exchange] : all)
+        for (const auto& [part, end] : {std::pair{&exchange.back, ','}, std::pair{&exchange.anew, ';'}}) {
+            const size_t length = std::min(rest.find(end), rest.size());
+            *part = rest.substr(0, length);
+            rest.erase(0, length + 1);
+        }
+}
+
+void keep_text(uchar* place, size_t size, const std::string& text) { cpn(text.c_str(), place, int(size - 1)); }
+
+bool has_rest(MMD* order)
+{
+    for (u16 line = 1; line <= fdlin(order, po::ordered); ++line)
+        if (!is_blank(fdget(order, po::ordered, line)) && quantity_in(fdget(order, po::open_quantity, line)) > 0)
+            return true;
+    return false;
+}
+
+}  // namespace
+
+void SeedOrder::remember() const
+{
+    if (!before_ && own_.record) before_ = copy_of(own_.record);
+}
+
+Record SeedOrder::typed_order() const
+{
+    Record typed(rctmp());
+    store_rows(*this, typed);
+    fdput(typed, po::codes, 1, text_of(p_.p_FL));
+    store_own(typed);
+    return typed;
+}
+
+// Asked on copies of the contracts, before anything is held.
+void SeedOrder::ask_about_draws(MMD* now)
+{
+    std::string answers, remarks;
+    for (auto& [address, exchange] : exchanges(drawn_by(before_), drawn_by(now), now)) {
+        const Record contract(rcredf(dbcur, address, file()));
+        for (;;) {
+            const Record copy = copy_of(contract);
+            const DrawResult result = copy ? exchange.on(copy) : DrawResult();
+            if (exchange.unanswered) {
+                *exchange.unanswered += yesno(MSGF_BOX | MSGF_QUESTION, result.asks.c_str()) & 0xFF ? 'Y' : 'N';
+                continue;
+            }
+            if (!result.tells.empty()) remarks += (remarks.empty() ? "" : "\r") + result.tells;
+            break;
+        }
+        answers += exchange.back + "," + exchange.anew + ";";
+    }
+    keep_text(own_.answers, sizeof own_.answers, answers);
+    keep_text(own_.remarks, sizeof own_.remarks, remarks);
+}
+
+bool SeedOrder::refuses()
+{
+    if (is_blank(text_of(p_.p_NM)) || !rlget(nullptr, p_.p_NM, 0))
+        return refuse(*this, p_.p_NM,
+                      is_order() ? "Name error: the vendor is missing" : "Name error: the grower is missing");
+    for (u16 line = 1, last = lines(); line <= last; ++line)
+        if (lacks_link(p_.p_IN, line))
+            return refuse(*this, p_.p_IN, "Inventory error: * lists the varieties. Without one, leave it empty.", line);
+    remember();
+    const Record now = typed_order();
+    ask_about_draws(now);
+    if (!CheckFlagString(fdget(now, po::codes, 1), "1") || !has_rest(now)) return false;
+    const std::string others = reinterpret_cast<char*>(own_.remarks);
+    keep_text(own_.remarks, sizeof own_.remarks,
+              "You're closing a contract with remaining quantities." + (others.empty() ? "" : "\r" + others));
+    return false;
+}
+
+bool SeedOrder::objects(Fate)
+{
+    remember();
+    ask_about_draws(nullptr);
+    return false;
+}
+
+// Others may have drawn since he was asked: another line would be taken than the one he agreed to.
+bool SeedOrder::is_overtaken() const
+{
+    remember();
+    const Record now = typed_order();
+    std::map<DMA, Exchange> all = exchanges(drawn_by(before_), drawn_by(now), now);
+    take_answers(all, own_.answers);
+    for (auto& [address, exchange] : all) {
+        const Record contract(rcredf(dbcur, address, file())), copy = copy_of(contract);
+        if (copy) exchange.on(copy);
+        if (!exchange.unanswered) continue;
+        const std::string text =
+            "Contract " + text_in(contract, po::number) + " has changed meanwhile. Nothing was filed: file it again.";
+        message(MSGF_TIMED, text.c_str());
+        return true;
+    }
+    return false;
+}
+
+void SeedOrder::touches(Touched& t) const
+{
+    for (u16 line = 1; line <= rllin(own_.record, po::drawn_on) && own_.record; ++line)
+        seed::touch_draw(t, dbcur, rlget(own_.record, po::drawn_on, line));
+    for (u16 line = 1; on_screen(p_.p_PC) && line <= rllin(nullptr, p_.p_PC); ++line)
+        seed::touch_draw(t, dbcur, rlget(nullptr, p_.p_PC, line));
+    if (own_.record) seed::touch_varieties(t, dbcur, own_.record, po::variety);
+    seed::touch_varieties(t, dbcur, nullptr, p_.p_IN);
+    t.relation(own_.record, po::pcontract);
+    t.prompt(p_.p_PD);
+    if (is_order()) return;
+    t.relation(own_.record, po::lot);
+    t.prompt(u16(p_.p_IN + 1));
+}
+
+bool SeedOrder::draw_anew(MMD* order)
+{
+    const Drawn now = drawn_by(order);
+    std::map<DMA, Exchange> all = exchanges(drawn_by(before_), now, order);
+    take_answers(all, own_.answers);
+    for (u16 line = 1; before_ && line <= rllin(before_, po::drawn_on); ++line)  // a void one is listed, too
+        if (const DMA contract = rlget(before_, po::drawn_on, line)) all[contract];
+    for (auto& [address, exchange] : all) {
+        Record contract;
+        if (!hold_other(dbcur, address, contract)) return false;
+        if (!contract) continue;
+        if (exchange.on(contract).changed && !rcwrt(dbcur, contract)) return false;
+        if (!seed::list_expected(dbcur, contract)) return false;
+        contract.reset();
+        if (!list_in(dbcur, address, po::documents, own_.address, now.contains(address))) return false;
+    }
+    return true;
+}
+
+// Others name this one as long as it names them.
+static bool follow_links(u16 dbcur, MMD* before, MMD* order, u16 relation, u16 listed_in, DMA own)
+{
+    std::set<DMA> all, now;
+    for (u16 line = 1; before && line <= rllin(before, relation); ++line) all.insert(rlget(before, relation, line));
+    for (u16 line = 1; order && line <= rllin(order, relation); ++line) now.insert(rlget(order, relation, line));
+    all.insert(now.begin(), now.end());
+    return std::ranges::all_of(
+        all, [&](DMA other) { return !other || list_in(dbcur, other, listed_in, own, now.contains(other)); });
+}
+
+bool SeedOrder::keep_lists(MMD* order)
+{
+    const DMA own = own_.address;
+    const auto has = [order](const char* codes) { return order && CheckFlagString(fdget(order, po::codes, 1), codes); };
+    if (has("C")) empty_relation(order, po::pcontract);
+    MMD* const contract = has("0,C") ? nullptr : order;
+    return (order ? seed::list_expected(dbcur, order, before_) : seed::unlist_expected(dbcur, own_.record)) &&
+           follow_links(dbcur, before_, order, po::pcontract, rec::pcontract::orders, own) &&
+           (is_order() || follow_links(dbcur, before_, contract, po::lot, rec::lot::contracts, own));
+}
+
+// Whether the screen has said what the order keeps there.
+bool SeedOrder::is_typed(int number, bool is_link) const
+{
+    if (is_link && number >= po::account && number <= po::job) return true;
+    if (!is_link && (number == po::package || (number == po::cost_text && is_order()))) return true;
+    return std::any_of(own_.rows, own_.rows + own_.row_count, [&](const Mapped& row) {
+        const Slot& slot = row.slot;
+        if (is_link && slot.as == As::seed) return number == slot.at || number == slot.parts[0];
+        const bool keeps_links = slot.find == Find::documents || slot.find == Find::names;
+        return slot.at == number && is_link == keeps_links;
+    });
+}
+
+bool SeedOrder::write_own()
+{
+    MMD* const order = own_.record;
+    store_own(order);
+    if (before_)
+        seed::follow_lines(before_, order, [this](int number, bool is_link) { return is_typed(number, is_link); });
+    if (!own_.altered && is_blank(fdget(order, po::receipts_left, 1))) fdput(order, po::receipts_left, 0, "-1");
+    for (u16 line = 1; line <= fdlin(order, po::pls_mark); ++line) {
+        const DMA lot = is_blank(fdget(order, po::pls_mark, line)) ? 0 : rlget(order, po::lot, line);
+        if (!lot || !is_blank(fdget(order, po::pls_factor, line))) continue;
+        if (const i64 factor = seed::pure_live_of(lot))
+            fdput(order, po::pls_factor, line, std::to_string(factor).c_str());
+    }
+    return keep_lists(order) && draw_anew(order);
+}
+
+// Filed again, only what differs is given back: by write_own.
+bool SeedOrder::take_back(Fate fate)
+{
+    remember();
+    return fate != Fate::deleted || (keep_lists(nullptr) && draw_anew(nullptr));
+}
+
+// ---- Orders that drew on a contract draw on nothing when it is gone
+
+void SeedOrder::touches_when_deleted(Touched& t) const { t.relation(own_.record, po::documents); }
+
+bool SeedOrder::leave_others()
+{
+    for (u16 i = 1; i <= rllin(own_.record, po::documents); ++i) {
+        Record other;
+        if (!hold_other(dbcur, rlget(own_.record, po::documents, i), other)) return false;
+        if (!other || other->MMD_RCD->RCD_fl != file()) continue;
+        for (u16 line = 1; line <= rllin(other, po::drawn_on); ++line)
+            if (rlget(other, po::drawn_on, line) == own_.address) rlput(other, po::drawn_on, line, 0);
+        if (!rcwrt(dbcur, other)) return false;
+    }
+    return true;
+}
+
+}  // namespace growerorders

@@ -1,0 +1,168 @@
+// Seed that is ordered, grown for us or asked for: the screens PO, GROWER CONTRACT and RFQ, on one file. They post
+// nothing. Orders draw on what was agreed in purchase contracts; varieties, production contracts and lots list them.
+#pragma once
+#include <map>
+#include "../../document/kept.h"
+#include "../../trade/vendors.h"
+#include "../lines/growers.h"
+#include "../lines/seed_orders.h"
+#include "../lines/varieties.h"
+#include "rec/seed_po.h"
+
+namespace growerorders
+{
+
+struct Prompts : document::kept_pmt {
+    // Head
+    u16 p_POUND, p_OB, p_NC, p_SD, p_TR, p_SV, p_TA, p_CO, p_SH, p_SP, p_BN, p_CN, p_FO, p_PY, p_GT, p_ST, p_BR, p_FM,
+        p_SM, p_CL, p_BV;
+    u16 p_PA, p_MF, p_GL, p_DF, p_MP, p_GN;  // beside the names: how growers share a contract
+    // Columns of the lines
+    u16 p_QO, p_ND, p_OQ, p_UM, p_IN, p_HP, p_LOC, p_VP, p_DS, p_UC, p_CP, p_AC, p_PL, p_PS, p_RCV, p_ID, p_AD, p_QA,
+        p_AR, p_EN, p_PC, p_PN, p_TT, p_CT, p_PR, p_ON, p_PD, p_PI, p_SL, p_CRP, p_ZO, p_FI, p_CY, p_FH, p_CF, p_PF,
+        p_CTP, p_PRB, p_PDF;
+};
+
+constexpr char checked[] = "{{b=checkmark,w.16,d.08}}";
+
+}  // namespace growerorders
+
+struct GrowerordersStatic : document::kept_static {
+    growerorders::Prompts pmt;
+    trade::PayableAccounts owed;
+    GL line_account;   // of lines in words: the vendor's, or the one typed last
+    GL other_account;  // of seed that has none
+    term_struct terms;
+    u16 big_void, big_void_on;
+    u16 limits_salesman;
+    u16 shows_all;              // for reports, which are about all of them
+    uchar user_units[10][100];  // what the digits 0 to 9 stand for
+    // Of the clerk, for each contract drawn on: what he said when seed was given back, and drawn anew. He has gone on when
+    // the order is written.
+    uchar answers[400];
+    uchar remarks[1000];
+};
+
+namespace growerorders
+{
+
+using document::Fate, document::Filed, document::Touched;
+
+class SeedOrder final : public document::On<document::Kept, &PWS::Growerorders>
+{
+public:
+    explicit SeedOrder(PWS* pws);
+
+    document::Counter counter() const override;
+    PickList make_list() const override;
+    void list_row(PickList& list, DMA address, const Filed& filed) override;
+    void look_up(u16 prompt) override;
+    bool is_hidden(MMD* order) const override;
+    void put_defaults() override;
+    void show_own() override;
+    void shown() override;
+    void mark_void() override;
+    std::string described_by() const override;
+    bool refuses() override;
+    bool is_overtaken() const override;
+    const char* says_nothing() const override { return lines() ? nullptr : "Order has no lines"; }
+    void touches(Touched& t) const override;
+    void touches_when_deleted(Touched& t) const override;
+    bool leave_others() override;
+    bool write_own() override;
+    bool take_back(Fate fate) override;
+    bool objects(Fate fate) override;
+    void keep_copy() override;
+    std::string remarks() const override { return reinterpret_cast<const char*>(own_.remarks); }
+    u16 cursor() const override;
+    i32 search_own(const Filed& filed, u16 prompt) override;
+    std::unique_ptr<Kept> over(PWS* worker, document::kept_static& copy) const override;
+
+    const char* why_not(MMD* order) const;  // this screen, or this user, may not see it; null: they may
+    void say_void() const;
+
+    // Head
+    void enter_number();
+    void enter_day() { enter_order_day(*this, {p_.p_SD}); }
+    void enter_name();
+    void enter_other_name();
+    void enter_terms();
+    void enter_account();
+    void enter_ship_date();
+    void enter_share();
+    // Lines
+    void enter_seed();
+    void enter_unit();
+    void enter_line();
+    void tick();  // pure live seed, or received
+    void double_line();
+    void enter_crop();
+    void enter_stock_seed();
+    void enter_pool();
+    void enter_sales_order();
+    void enter_weight();
+    void enter_contract();             // on which the line draws
+    void enter_production_contract();  // of several seasons
+    void enter_pdf();
+    void keep_currency();
+
+private:
+    bool is_order() const;     // else a contract or a request
+    bool is_contract() const;  // of a grower: its lots list it
+    trade::VendorHead head() const { return {p_.p_ST, p_.p_TR, p_.p_SV, p_.p_TA}; }
+    seed::GrowerPrompts growers() const { return {p_.p_NM, p_.p_PA, p_.p_MF, p_.p_GL, p_.p_DF, p_.p_MP, p_.p_GN}; }
+
+    // Lines
+    std::vector<u16> columns() const;  // all prompts that belong to them
+    u16 lines() const;
+    i64 pure_live(u16 line) const;  // 10,000 = all of it; 0: the line is not priced so
+    void show_cost(u16 line, i64 cost);
+    void convert_cost(u16 line, const Measure& from, const Measure& to);
+    void propose_cost(const Seed& seed, u16 line);
+    void take_ordered(u16 line);
+    void follow_first_line(i64 ordered, i64 open);
+    void follow_factor(u16 column, u16 line);
+    void show_pure_live(u16 line, bool on);
+    void show_total();
+    void set_account_of(const Seed& seed, u16 line);
+
+    // The purchase contract of a line
+    bool belongs_to_vendor(MMD* contract);
+    void take_party(DMA name);
+    void pull_lines(MMD* contract);
+    void pull_line(MMD* contract, u16 from, u16 line);
+    void take_heading(MMD* contract);
+    DMA choose_contract();
+
+    // The production contract of a line
+    DMA choose_production();
+    bool suits_line(MMD* contract, u16 line);
+    void take_season(MMD* contract, u16 line);
+    void take_agreed(MMD* contract, u16 line);
+
+    // From and to the record
+    void show_links(MMD* order);
+    void show_packages(MMD* order);
+    void store_own(MMD* order) const;
+    void store_bulk(MMD* order) const;
+
+    // Drawing on purchase contracts, by their addresses
+    using Drawn = std::map<DMA, std::vector<seed::SeedDraw>>;
+    static Drawn drawn_by(MMD* order);  // null: nothing
+    void remember() const;              // the order as it was filed last
+    Record typed_order() const;         // as it would be filed now
+    void ask_about_draws(MMD* now);
+    bool draw_anew(MMD* now);  // null: it ends
+    bool keep_lists(MMD* now);
+    bool is_typed(int number, bool is_link) const;
+
+    mutable Record before_;
+};
+
+void ini();
+MMD* next_order(u16 dbcur, u16 restart);  // of all kinds and salesmen
+void turn_page();
+void show_seed();
+void SedPurgePO(u16 cutoff);
+
+}  // namespace growerorders

@@ -1,0 +1,126 @@
+// Whom an order goes to, who grows for us, on which terms, and where the total will stand.
+#include "growerorders.h"
+#include <mutex>
+#include "rec/ap.h"
+#include "rec/company.h"
+#include "rec/name.h"
+
+namespace growerorders
+{
+
+using namespace document;
+namespace po = rec::seed_po;
+
+void SeedOrder::look_up(u16 prompt_number)
+{
+    if (prompt_number == p_.p_NM) enter_name();
+    if (prompt_number == p_.p_IN) enter_seed();
+    if (prompt_number == p_.p_AC || prompt_number == p_.p_TA) enter_account();
+    for (const u16 other : {p_.p_ST, p_.p_BR, p_.p_FM, p_.p_SM, p_.p_CL, p_.p_PR})
+        if (prompt_number == other) enter_other_name();
+}
+
+// ---- The vendor, or the grower
+
+// "+" names once more whom the last order of this station was for.
+static std::string last_vendor(const std::string& now = {})
+{
+    static std::mutex lock;
+    static std::string last;
+    const std::lock_guard guard(lock);
+    if (!now.empty()) last = now;
+    return last;
+}
+
+void SeedOrder::enter_name()
+{
+    if (leads_elsewhere(pws) || change_refused(*this)) return;
+    if (pws->G_action == EXIT_CHAR && pws->G_lastkey == '+') {
+        cpn(last_vendor().c_str(), pws->G_kout, 2049);
+        pws->G_action = EXIT_ENTER;
+        pws->l_flag |= ED_TOUCHED;
+    }
+    const u16 line = pws->G_fldlin;
+    if (line > 1) {  // somebody who shares the contract
+        DMA chosen;
+        document::enter_name(pws, LK_EMPTY_OK, rec::name::vendor, chosen);
+        return;
+    }
+    Record name;
+    const Record vendor = enter_partner(*this, rec::name::vendor, "vendor", p_.p_POUND, name);
+    if (!vendor) return;
+    if (CheckFlagString(fdget(vendor, rec::ap::codes, 1), "0")) {
+        message(MSGF_NOTE, "Vendor is inactive");
+        set_link(p_.p_NM, 1, "", 0);
+        set(p_.p_POUND, "");
+        own_.bad_name = 1;
+        return go_to(pws, p_.p_NM);
+    }
+    last_vendor(text_in(name, rec::name::id));
+    if (on_screen(p_.p_GL) && is_blank(text_of(p_.p_GL, 1))) set_line(p_.p_GL, 1, "G");
+    if (own_.record) return trade::offer_ship_to(*this, head(), vendor, false);  // an order keeps what was agreed
+    const trade::Agreed agreed = trade::take_vendor(*this, head(), vendor, own_.terms, own_.owed);
+    own_.line_account = own_or_company(agreed.expense, own_.company_defaults, rec::company::l_expense);
+    if (on_screen(p_.p_CN)) set(p_.p_CN, fdget(vendor, rec::ap::ca, 1));
+    if (on_screen(p_.p_FO)) set(p_.p_FO, fdget(vendor, rec::ap::fo, 1));
+    if (on_screen(p_.p_MF) && CheckFlagString(fdget(vendor, rec::ap::codes, 1), "F")) {
+        set_line(p_.p_MF, 1, "M");
+        set_line(p_.p_MP, 1, "P");
+    }
+    if (on_screen(p_.p_DF) && !is_blank(fdget(vendor, rec::ap::da, 1))) set_line(p_.p_DF, 1, "D");
+}
+
+void SeedOrder::enter_other_name()
+{
+    if (leads_elsewhere(pws) || change_refused(*this)) return;
+    DMA chosen;
+    if (document::enter_name(pws, LK_EMPTY_OK, 0, chosen) != Entry::chosen || pws->G_prompt != p_.p_PR) return;
+    if (const Record name(rcredf(dbcur, chosen, rec::name::file)); name)
+        set_line(p_.p_PR, pws->G_fldlin,
+                 (text_in(name, rec::name::id) + ", " + text_in(name, rec::name::full_name)).c_str());
+}
+
+void SeedOrder::enter_share()
+{
+    if (pws->G_action == EXIT_DELETE_LINE || change_refused(*this)) return;
+    seed::spread_shares(p_.p_PA, pws->G_fldlin);
+}
+
+// ---- Terms and accounts
+
+void SeedOrder::enter_terms()
+{
+    if (is_looked_for(*this) || change_refused(*this)) return;
+    trade::read_terms(head(), own_.terms);
+}
+
+void SeedOrder::enter_account()
+{
+    if (leads_elsewhere(pws) || pws->G_action == EXIT_DELETE_LINE || change_refused(*this)) return;
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    GL account;
+    if (document::enter_account(*this, account) != Entry::chosen) return;
+    put_account(column, line, account);
+    (column == p_.p_AC ? own_.line_account : own_.owed.payable) = account;
+}
+
+// ---- Dates
+
+// The ship date of the order is that of every line.
+void SeedOrder::enter_ship_date()
+{
+    if (change_refused(*this)) return;
+    const u16 day = dttos(text_of(p_.p_SH));
+    if (!day || !on_screen(p_.p_ID)) return;
+    const std::string text = short_date(day);
+    for (u16 line = 1, last = lines(); line <= last; ++line)
+        if (line == 1 || !is_blank(text_of(p_.p_DS, line))) set_line(p_.p_ID, line, text.c_str());
+}
+
+void SeedOrder::keep_currency()
+{
+    if (change_refused(*this)) return;
+    StoreBasePrompt(dbcur, dttos(text_of(p_.p_DT)), pws->G_prompt, pws->G_fldlin);
+}
+
+}  // namespace growerorders

@@ -1,0 +1,168 @@
+// The production contract of a line: agreed for several seasons, of which the order's crop year is one.
+#include "growerorders.h"
+#include "../../trade/goods.h"
+#include "rec/name.h"
+#include "rec/pcontract.h"
+#include "rec/variety.h"
+
+namespace growerorders
+{
+
+using namespace document;
+using trade::quantity_in;
+using trade::quantity_text;
+namespace pc = rec::pcontract;
+
+// ---- Which one
+
+DMA SeedOrder::choose_production()
+{
+    const DMA grower = rlget(nullptr, p_.p_NM, 0), variety = rlget(nullptr, p_.p_IN, pws->G_fldlin);
+    PickList list(
+        pws, {{"Contract", COL_ID, 90}, {"Grower", COL_TEXT, 180}, {"Date", COL_DATE, 70}, {"Variety", COL_TEXT, 200}});
+    reset_ctrlc();
+    const auto add = [&](DMA address) {
+        const Record contract(rcredf(dbcur, address, pc::file));
+        if (!contract || (variety && rlget(contract, pc::variety, 1) != variety)) return;
+        list.add(address, {fdget(contract, pc::number, 1), linked_name(dbcur, contract, pc::growers).c_str(),
+                           short_date(fixget<u16>(contract, pc::date)).c_str(),
+                           seed::described(dbcur, linked(dbcur, contract, pc::variety)).c_str()});
+    };
+    constexpr u16 open = 0;
+    if (grower) {
+        for (Walk his(dbcur, gbl->pcontix3[dbcur], grower, open); const DMA address : his) {
+            if (ctrlc() || list.user_is_done()) break;
+            add(address);
+        }
+    } else {
+        for (Walk all(dbcur, gbl->pcontix3[dbcur]); const DMA address : all) {
+            if (ctrlc() || list.user_is_done()) break;
+            if (all.column<u16>(1) == open) add(address);
+        }
+    }
+    return list.empty() ? 0 : list.choice();
+}
+
+void SeedOrder::enter_production_contract()
+{
+    const u16 line = pws->G_fldlin;
+    if (pws->G_action == EXIT_DELETE_LINE) return enter_line();
+    if (enters_nothing(pws) || is_looked_for(*this) || change_refused(*this)) return;
+    take_star(pws);
+    const std::string typed(ctext(pws->G_kout).line());
+    if (typed.empty()) return rlput(nullptr, p_.p_PD, line, 0);
+    DMA address;
+    if (typed.ends_with('*')) {
+        address = choose_production();
+        if (!address) {
+            message(MSGF_NOTE, "Grower has no open contracts for specified variety");
+            set_link(p_.p_PD, line, "", 0);
+            return go_to(pws, p_.p_PD, line);
+        }
+    } else {
+        address = find_text(dbcur, gbl->pcontix1[dbcur], typed.c_str());
+    }
+    const Record contract(address ? rcredf(dbcur, address, pc::file) : nullptr);
+    if (!contract) {
+        set_link(p_.p_PD, line, typed.c_str(), 0);
+        return void(message(MSGF_TIMED, "Contract not found"));
+    }
+    if (!suits_line(contract, line)) return;
+    set_link(p_.p_PD, line, fdget(contract, pc::number, 1), address);
+    take_season(contract, line);
+    take_agreed(contract, line);
+    show_total();
+}
+
+// ---- Whether it is this grower's, and for this seed
+
+bool SeedOrder::suits_line(MMD* contract, u16 line)
+{
+    const DMA his = rlget(contract, pc::growers, 1), ours = rlget(nullptr, p_.p_NM, 0);
+    if (ours && his != ours) {
+        message(MSGF_TIMED, "Contract does not belong to grower");
+        go_to(pws, p_.p_PD, line);
+    } else if (!ours && his) {
+        take_party(his);
+    }
+    const DMA its = rlget(contract, pc::variety, 1), variety = rlget(nullptr, p_.p_IN, line);
+    if (variety && its != variety) message(MSGF_TIMED, "Contract is for a different variety");
+    const Record seed(!variety && its ? rcredf(dbcur, its, rec::variety::file) : nullptr);
+    if (!seed) return true;
+    set_link(p_.p_IN, line, fdget(seed, rec::variety::number, 1), its);
+    set_line(p_.p_DS, line, seed::described(dbcur, seed).c_str());
+    if (!rlget(nullptr, p_.p_AC, line)) set_account_of({its}, line);
+    return true;
+}
+
+// ---- What it says for the season
+
+void SeedOrder::take_season(MMD* contract, u16 line)
+{
+    const auto propose = [&](u16 column, const std::string& text) {
+        if (on_screen(column) && !text.empty() && is_blank(text_of(column, line))) set_line(column, line, text.c_str());
+    };
+    u16 year = on_screen(p_.p_PY) ? u16(sbtol(text_of(p_.p_PY))) : u16(0);
+    if (!year) {
+        year = GetCropYear(dttos(text_of(p_.p_DT)));
+        if (on_screen(p_.p_PY)) set(p_.p_PY, std::to_string(year).c_str());
+    }
+    const int first = fixget<u16>(contract, pc::first_season);
+    const int seasons = fixget<u16>(contract, pc::seasons) + sbtol(fdget(contract, pc::more_seasons, 1));
+    if (year < first || year > first + seasons - 1)
+        message(MSGF_TIMED, "Annual contract season exceeds number\rof seasons on perennial contract");
+    u16 season = fdfnd(contract, pc::season, std::to_string(year).c_str());
+    if (!season && !fdlin(contract, pc::season) && year >= first) season = u16(year - first + 1);
+    if (!season || is_blank(fdget(contract, pc::quantity, season))) season = 1;
+
+    const std::string quantity = text_in(contract, pc::quantity, season), acres = text_in(contract, pc::acres, season);
+    if (is_blank(text_of(p_.p_ND, line)))
+        for (const u16 column : {p_.p_QO, p_.p_ND, p_.p_OQ})
+            if (on_screen(column)) set_line(column, line, quantity.c_str());
+    propose(p_.p_AR, acres);
+    const i64 factor = acres.empty() ? 0 : quantity_in(fdget(contract, pc::acres, season));
+    if (factor && !quantity.empty())
+        propose(p_.p_QA, quantity_text(share(quantity_in(fdget(contract, pc::quantity, season)), 10000, factor)));
+    const std::string unit = text_in(contract, pc::unit, season);
+    propose(p_.p_UM, unit.empty() ? "L" : unit);
+    const u16 priced = is_blank(fdget(contract, pc::price, season)) ? u16(1) : season;
+    if (!is_blank(text_of(p_.p_UC, line)) || is_blank(fdget(contract, pc::price, priced))) return;
+    show_cost(line, quantity_in(fdget(contract, pc::price, priced)));
+}
+
+void SeedOrder::take_agreed(MMD* contract, u16 line)
+{
+    const auto take = [&](u16 prompt_number, int field, u16 at) {
+        if (on_screen(prompt_number)) set_line(prompt_number, at, text_in(contract, field).c_str());
+    };
+    if (const std::string terms = text_in(contract, pc::terms); !terms.empty()) {
+        set(p_.p_TR, terms.c_str());
+        trade::read_terms(head(), own_.terms);
+    }
+    if (is_blank(text_of(p_.p_CO))) take(p_.p_CO, pc::t_pr, 1);
+    take(p_.p_ZO, pc::zone, line);
+    take(p_.p_CY, pc::t_cy, line);
+    take(p_.p_FI, pc::land_number, line);
+    take(p_.p_SV, pc::ship_via, 1);
+    take(p_.p_FO, pc::fob, 1);
+    take(p_.p_FH, pc::t_ce, line);
+    take(p_.p_PF, pc::t_pf, line);
+    take(p_.p_CTP, pc::t_ct, line);
+    take(p_.p_PRB, pc::t_pb, line);
+    if (uchar package[40]; !is_blank(fdget(contract, pc::package, 1))) {
+        cpn(fdget(contract, pc::package, 1), package, 39);
+        set_line(p_.p_HP, line, NormalizeHowpak(package, nullptr));
+    }
+    if (const Record man = on_screen(p_.p_FM) ? linked(dbcur, contract, pc::field_man) : Record(); man) {
+        set_name(p_.p_FM, 0, man);
+        if (on_screen(p_.p_OB) && is_blank(text_of(p_.p_OB))) set(p_.p_OB, fdget(man, rec::name::full_name, 1));
+    }
+    std::string remark = text_in(contract, pc::t_cf);
+    if (const Record other = on_screen(p_.p_CL) ? linked(dbcur, contract, pc::t_cf_name) : Record(); other) {
+        set_name(p_.p_CL, 0, other);
+        if (remark.empty()) remark = text_in(other, rec::name::full_name);
+    }
+    if (on_screen(p_.p_CF)) set_line(p_.p_CF, line, remark.c_str());
+}
+
+}  // namespace growerorders

@@ -1,0 +1,93 @@
+// Varieties and lots, as documents show them.
+#include "varieties.h"
+#include <cmath>
+#include "../../document/links.h"
+#include "rec/lot.h"
+#include "rec/one.h"
+#include "rec/variety.h"
+
+namespace seed
+{
+
+using namespace document;
+
+Entry enter_seed(PWS* pws, u32 flags, ctext unit, Seed& seed, std::string& package)
+{
+    const u16 column = pws->G_prompt, line = pws->G_fldlin, dbcur = get_thread_dbcur();
+    const Seed before = linked_seed(column, line);
+    const std::string text_before(ctext(pws->G_old_kout).line());
+    const bool looks = only_looks(pws);
+    take_star(pws);
+    uchar chosen_package[100] = "";
+    seed = before;
+    {
+        const WithBits may_add(pws->G_1control, GC1_NO_ADD_QUESTION, false);
+        getvarietybook(flags, &seed.variety, &seed.lot, unit, 0, 0, chosen_package);
+    }
+    package = reinterpret_cast<char*>(chosen_package);
+    hold_refused_entry(pws);
+    if (looks && !seed.variety) {  // the list was left without a choice
+        if (before.variety) set_line(column, line, text_before.c_str());
+        return Entry::only_looked;
+    }
+    rlput(nullptr, column, line, seed.variety);
+    rlput(nullptr, u16(column + 1), line, seed.lot);
+    if (!seed.variety) return is_blank(text_of(column, line)) ? Entry::none : Entry::refused;
+    const Record variety(rcredf(dbcur, seed.variety, rec::variety::file)), lot(rcredf(dbcur, seed.lot, rec::lot::file));
+    set_line(column, line,
+             (text_in(variety, rec::variety::number) + (lot ? "." + text_in(lot, rec::lot::number) : "")).c_str());
+    return Entry::chosen;
+}
+
+i64 pure_live_of(DMA lot) { return lot ? std::llround(GetLotPLS(lot) * 10000) : 0; }
+
+Seed linked_seed(u16 prompt_number, u16 line)
+{
+    const DMA variety = rlget(nullptr, prompt_number, line);
+    return {variety, variety ? rlget(nullptr, u16(prompt_number + 1), line) : 0};
+}
+
+std::string described(u16 dbcur, MMD* variety)
+{
+    if (!variety) return {};
+    const Record company(rcone(dbcur, rec::one::company));
+    uchar value[100];
+    const auto setting = [&](const char* key) { return get_pref(company, -1, key, value); };
+    const bool name_first = ctext(setting("VARIETYFIRST")).whole() == "Y";
+    const bool shows_category = ucl(setting("SHOWCATEGORY"))[0] != 'N';
+    const bool category_last = ucl(setting("CATEGORYLAST"))[0] == 'Y';
+    const std::string kind = text_in(variety, rec::variety::kind), name = text_in(variety, rec::variety::name);
+    const std::string category = shows_category ? text_in(variety, rec::variety::category) : "";
+    const auto joined = [](const std::string& first, const char* between, const std::string& second) {
+        return first.empty() || second.empty() ? first + second : first + between + second;
+    };
+    const std::string what = category_last ? joined(kind, ", ", category) : joined(category, " ", kind);
+    return (name_first ? joined(name, " ", what) : joined(what, ", ", name)).substr(0, 99);
+}
+
+GL account_of_seed(u16 dbcur, const Seed& seed)
+{
+    GL account{};
+    const auto take = [&](MMD* record, u16 accounts, u16 centres) {
+        if (!record || account.gl) return;
+        account.gl = rlget(record, accounts, 1);
+        account.pc1 = account.gl ? rlget(record, centres, 1) : 0;
+    };
+    const Record lot(seed.lot ? rcredf(dbcur, seed.lot, rec::lot::file) : nullptr);
+    take(lot, rec::lot::account, rec::lot::pc1);
+    if (lot && !account.gl) take(linked(dbcur, lot, rec::lot::master), rec::lot::account, rec::lot::pc1);
+    if (!account.gl) {
+        const Record variety(seed.variety ? rcredf(dbcur, seed.variety, rec::variety::file) : nullptr);
+        take(variety, rec::variety::account, rec::variety::pc1);
+    }
+    return account;
+}
+
+DMA master_of(u16 dbcur, DMA variety)
+{
+    const Record record(variety ? rcredf(dbcur, variety, rec::variety::file) : nullptr);
+    const DMA master = record ? rlget(record, rec::variety::master, 1) : 0;
+    return master ? master : variety;
+}
+
+}  // namespace seed

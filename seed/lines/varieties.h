@@ -1,0 +1,21 @@
+// Varieties and lots on the lines of documents: how they are entered and called, and on which account they stand.
+#pragma once
+#include "../../document/document.h"
+#include "seed.h"
+
+#pragma GCC visibility push(default)
+namespace seed
+{
+
+// The seed typed under the cursor: the variety is linked there, its lot on the prompt behind. package: in which the
+// lot was chosen, with its place.
+document::Entry enter_seed(PWS* pws, u32 flags, ctext unit, Seed& seed, std::string& package);
+i64 pure_live_of(DMA lot);               // 10,000 = all of it is pure and germinates; 0: nobody has tested it
+Seed linked_seed(u16 prompt, u16 line);  // as it was entered there
+
+std::string described(u16 dbcur, MMD* variety);   // in the order that the company wants
+GL account_of_seed(u16 dbcur, const Seed& seed);  // of the lot, its master or the variety; empty: none has one
+DMA master_of(u16 dbcur, DMA variety);            // which lists what a substitute stands on; else itself
+
+}  // namespace seed
+#pragma GCC visibility pop
