@@ -40,28 +40,6 @@ namespace built  // entries of inventory
 {
 enum : u16 { p_NUMBER = 9, p_DEBIT = 23, p_RECEIVED = 26, p_ITEM = 27, p_ISSUED = 32 };
 }
-namespace form  // of labels
-{
-enum : u16 {
-    p_LABEL = 42,
-    p_COUNT,
-    p_FROM,
-    p_TO,
-    p_CUSTOMER,
-    p_CD = 48,
-    p_OF_ORDER = 62,
-    p_OF_INVOICE,
-    p_NUMBER = 65,
-    p_REFERENCE = 67,
-    p_SHIP_TO = 69,
-    p_ONLY = 114,
-    p_LINE_COUNT,
-    p_ITEM,
-    p_DESCRIPTION,
-    p_LINE_LABEL = 120
-};
-}
-
 void tell(const std::string& text) { krt_tell_user(text.c_str()); }
 
 i64 whole_quantity(const std::string& typed) { return i64(std::llround(sbtof(typed.c_str()))); }

@@ -1,13 +1,290 @@
+// Freight by a trucker's rates, quantities of boxes, bunches and stems, and a bill for the trucker.
+#include <cmath>
+#include "../../document/kept.h"
+#include "accounting.h"
 #include "entries.h"
+#include "freight.h"
+#include "partners.h"
+#include "plain_text.h"
+#include "rec/ap.h"
+#include "rec/company.h"
+#include "rec/inv.h"
+#include "rec/name.h"
+#include "rec/one.h"
+#include "rec/po.h"
+#include "run.h"
+#include "unseen.h"
+#include "walk.h"
 
 namespace partners
 {
 
-void put_id_on_po() {}
-void po_qty_cols() {}
-void pi_qty_cols() {}
-void pi_order() {}
-void make_freight_pi() {}
-void calc_freight() {}
+using namespace rec;
+
+namespace
+{
+
+std::string packed(std::string_view text)  // capitals without blanks
+{
+    std::string made = capitals(text);
+    std::erase(made, ' ');
+    return made;
+}
+
+i64 hundredths(const std::string& typed) { return std::llround(sbtof(typed.c_str()) * 100); }
+
+std::string text(u16 prompt, u16 line = 1) { return document::text_in(nullptr, prompt, line); }
+
+// A trucker is known by the first letters of how it is shipped.
+DMA trucker(u16 dbcur, u16 prompt)
+{
+    uchar key[64] = {};
+    const std::string wanted = packed(text(prompt)).substr(0, 10);
+    if (wanted.empty()) return 0;
+    keytext(wanted.c_str(), key, 10);
+    return ixstep(dbcur, gbl->nameix2[dbcur], key, 0);
+}
+
+// As if it had been typed.
+void enter_quantity(const char* program, u16 column, u16 twin, const std::string& quantity)
+{
+    PWS* const pws = krt_pws();
+    const u16 line = pws->G_fldlin;
+    document::set_line(column, line, quantity.c_str());
+    document::set_line(twin, line, quantity.c_str());
+    cpn(quantity.c_str(), pws->G_kout, 2049);
+    const AtPrompt there(pws, column, line);
+    entrypoint(program, "quantity", "");
+}
+
+std::string or_one(const std::string& typed) { return typed.empty() ? "1" : typed; }
+
+}  // namespace
+
+Rates rates_of(const std::vector<std::string>& notes)
+{
+    Rates rates;
+    for (const std::string& note : notes) {
+        const std::string words = packed(note);
+        for (const auto& [word, rate] : {std::pair{"CUBE=", &rates.cube},
+                                         {"BUCKET=", &rates.bucket},
+                                         {"BOX=", &rates.box},
+                                         {"SURCHARGE=", &rates.surcharge}}) {
+            const size_t at = words.find(word);
+            if (at == words.npos || *rate) continue;
+            const size_t begin = at + strlen(word), end = words.find_first_not_of("0123456789.", begin);
+            *rate = hundredths(words.substr(begin, end == words.npos ? end : end - begin));
+        }
+    }
+    return rates;
+}
+
+i64 freight_of_box(const Rates& rates, const std::string& box, std::string& missing)
+{
+    if (box.starts_with("BUCKET") || box.starts_with("BOX")) {
+        const bool is_bucket = box.starts_with("BUCKET");
+        const i64 rate = is_bucket ? rates.bucket : rates.box;
+        if (!rate)
+            missing = std::string("No freight rate for \"") + (is_bucket ? "BUCKET" : "BOX") + "\" for this trucker.";
+        return rate;
+    }
+    i64 inches = 1;
+    size_t at = 0;
+    for (int side = 0; side < 3; ++side) {
+        inches *= std::clamp<i64>(std::atoll(box.c_str() + std::min(at, box.size())), 0, 10000);
+        at = box.find('X', at);
+        at = at == box.npos ? box.size() : at + 1;
+    }
+    const i64 cubic_feet = (inches * 10000 / 1728 + 50) / 100;
+    return (cubic_feet * rates.cube + 50) / 100;
+}
+
+i64 product(i64 a, i64 b, i64 c) { return a * b * c / 1'000'000; }
+
+// ---- On purchase orders
+
+void calc_freight()
+{
+    enum : u16 { p_SHIP_VIA = 21, p_BOXES = 29, p_ITEM = 34, p_BOX = 39, p_FREIGHT = 51 };
+    const u16 dbcur = get_thread_dbcur();
+    if (cmpbn(get_screen_name(0), "PO")) return;
+    const Record carrier(rcred(dbcur, trucker(dbcur, p_SHIP_VIA)));
+    if (!carrier) return;
+    std::vector<std::string> notes;
+    for (u16 line = 1; line <= fdlin(carrier, name::notes); ++line)
+        notes.push_back(document::text_in(carrier, name::notes, line));
+    const Rates rates = rates_of(notes);
+    i64 total = 0;
+    for (u16 line = 1; (rates.cube || rates.bucket || rates.box) && !text(p_BOXES, line).empty(); ++line) {
+        if (text(p_BOX, line).empty()) {
+            const Record item(rcred(dbcur, rlget(nullptr, p_ITEM, line)));
+            document::set_line(p_BOX, line, packed(document::text_in(item, inv::unit)).c_str());
+        }
+        const std::string box = packed(text(p_BOX, line));
+        std::string missing;
+        if (box.empty()) missing = "Box dimensions missing on line " + std::to_string(line);
+        const i64 each = box.empty() ? 0 : freight_of_box(rates, box, missing);
+        if (!missing.empty()) {
+            message(0, missing.c_str());
+            continue;
+        }
+        const i64 freight = each * s8btd(text(p_BOXES, line).c_str());
+        total += freight + (freight * rates.surcharge + 5000) / 10000;
+    }
+    if (total) document::set(p_FREIGHT, std::to_string(total).c_str());
+}
+
+void po_qty_cols()
+{
+    enum : u16 { p_A = 29, p_B, p_C, p_QUANTITY, p_OPEN };
+    const u16 line = krt_pws()->G_fldlin;
+    const std::string a = text(p_A, line), b = text(p_B, line);
+    const std::string c = a.empty() && b.empty() ? text(p_C, line) : "";  // alone it is the quantity
+    enter_quantity("bloombuy", p_QUANTITY, p_OPEN,
+                   std::to_string(product(hundredths(or_one(a)), hundredths(or_one(b)), hundredths(or_one(c)))));
+}
+
+void put_id_on_po()
+{
+    constexpr u16 p_ORDERED_BY = 15;
+    document::set(p_ORDERED_BY, gbl->G_userID);
+}
+
+// ---- On purchase invoices
+
+namespace
+{
+namespace bill
+{
+enum : u16 {
+    p_NUMBER = 9,
+    p_VENDOR,
+    p_ORDER = 12,
+    p_TERMS = 14,
+    p_THEIR_NUMBER = 18,
+    p_SHIP_VIA,
+    p_A = 24,
+    p_B,
+    p_C,
+    p_ORDERED,
+    p_RECEIVED,
+    p_DESCRIPTION = 33,
+    p_AMOUNT = 36,
+    p_ACCOUNT,
+    p_FREIGHT = 44
+};
+}
+}  // namespace
+
+void pi_order()
+{
+    const Record order(rcred(get_thread_dbcur(), rlget(nullptr, bill::p_ORDER, 1)));
+    if (!order) return;
+    constexpr struct {
+        u16 prompt;
+        int field;
+    } columns[] = {{bill::p_A, po::case_a},
+                   {bill::p_B, po::case_b},
+                   {bill::p_C, po::case_c},
+                   {bill::p_FREIGHT, po::freight_total}};
+    for (const auto& [at, field] : columns) {
+        fdput(nullptr, at, 0, fdget(order, field, 0));
+        prompt(PF_VALUE, at);
+    }
+    PWS* const pws = krt_pws();
+    cpn(text(bill::p_FREIGHT).c_str(), pws->G_kout, 2049);
+    const AtPrompt there(pws, bill::p_FREIGHT, 1);
+    entrypoint("billdesk", "quantity", "");  // the total takes it in
+}
+
+void pi_qty_cols()
+{
+    const u16 line = krt_pws()->G_fldlin;
+    const auto factor = [line](u16 column) { return hundredths(or_one(text(column, line))); };
+    enter_quantity("billdesk", bill::p_ORDERED, bill::p_RECEIVED,
+                   std::to_string(product(factor(bill::p_A), factor(bill::p_B), factor(bill::p_C))));
+}
+
+namespace
+{
+
+// The trucker's bill opens for the user, filled in; he looks at it and files it.
+class FreightBill : public Run
+{
+public:
+    void work() override;
+
+    std::string number;  // of the bill for the goods
+    std::string trucker, amount, terms, their_number, ship_via;
+    std::vector<std::string> words;  // line by line
+
+private:
+    void fill(document::Desk& desk) const;
+    DMA account_for(DMA vendor) const;
+};
+
+DMA FreightBill::account_for(DMA vendor) const
+{
+    const Record name(rcred(dbcur, vendor)), role(rcred(dbcur, rlget(name, name::vendor, 1)));
+    if (const DMA own_account = rlget(role, ap::expense_account, 1)) return own_account;
+    return rlget(Record(rcone(dbcur, one::company)), company::accounts, company::l_freight);
+}
+
+void FreightBill::fill(document::Desk& desk) const
+{
+    if (text(bill::p_NUMBER) == number) {  // that bill isn't filed yet: the next one is this
+        uchar next[32] = {};
+        cpn(number.c_str(), next, sizeof next);
+        desk.enter(bill::p_NUMBER, 1, incdoc(next));
+    }
+    if (!trucker.empty()) desk.enter(bill::p_VENDOR, 1, trucker.c_str());
+    for (const auto& [at, value] :
+         {std::pair{bill::p_TERMS, &terms}, {bill::p_THEIR_NUMBER, &their_number}, {bill::p_SHIP_VIA, &ship_via}})
+        if (!value->empty()) desk.enter(at, 1, value->c_str());
+    for (u16 line = 1; line <= words.size(); ++line)
+        document::set_line(bill::p_DESCRIPTION, line, words[line - 1u].c_str());
+    desk.enter(bill::p_AMOUNT, 1, amount.c_str());
+    const Record account(rcred(dbcur, account_for(desk.link(bill::p_VENDOR))));
+    desk.enter(bill::p_ACCOUNT, 1, fdget(account, 1, 1));
+}
+
+void FreightBill::work()
+{
+    PWS* const shown = open_for_user("PI");
+    if (!shown) return krt_tell_user("The freight bill can't be opened now.");
+    document::at_screen(shown, [this](document::Desk& desk) { fill(desk); });
+    document::at_screen(asked_by, [](document::Desk& desk) { desk.enter(bill::p_FREIGHT, 1, ""); });
+}
+
+}  // namespace
+
+void make_freight_pi()
+{
+    const u16 dbcur = get_thread_dbcur();
+    if (is_somebody_at_work()) return stop_funcs();
+    const Record carrier(rcred(dbcur, trucker(dbcur, bill::p_SHIP_VIA)));
+    const std::string question =
+        carrier ? "Create a freight purchase invoice for " + document::text_in(carrier, name::full_name)
+                : "Create a purchase invoice for freight";
+    if (!(yesno(MSGF_BOX, question.c_str()) & 0xFF)) return;
+    stop_funcs();
+    auto run = std::make_unique<FreightBill>();
+    const Record order(rcred(dbcur, rlget(nullptr, bill::p_ORDER, 1)));
+    const std::string of_order = document::text_in(order, po::freight_total);
+    run->trucker = document::text_in(carrier, name::id).substr(0, 9);
+    run->amount = of_order.empty() ? text(bill::p_FREIGHT) : of_order;
+    const std::string vendor = text(bill::p_VENDOR);
+    const Record from(rcred(dbcur, name_with_id(dbcur, vendor.c_str())));
+    run->number = text(bill::p_NUMBER);
+    run->terms = text(bill::p_TERMS);
+    run->their_number = text(bill::p_THEIR_NUMBER);
+    run->ship_via = text(bill::p_SHIP_VIA);
+    run->words = {"Freight for PI# " + run->number + ", Vendor: " + vendor + " - " +
+                  (from ? document::text_in(from, name::full_name) : vendor)};
+    for (u16 line = 1; line <= fdlin(nullptr, bill::p_DESCRIPTION); ++line)
+        if (const std::string goods = text(bill::p_DESCRIPTION, line); !goods.empty())
+            run->words.push_back(("Freight - " + goods).substr(0, 99));
+    begin(std::move(run));
+}
 
 }  // namespace partners

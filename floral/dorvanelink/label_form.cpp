@@ -20,31 +20,8 @@ using namespace rec;
 namespace
 {
 
-enum : u16 {
-    p_LABEL = 42,
-    p_COUNT,
-    p_FROM,
-    p_TO,
-    p_CUSTOMER,
-    p_CD = 48,
-    p_OF_ORDER = 62,
-    p_OF_INVOICE,
-    p_NUMBER = 65,
-    p_REFERENCE = 67,
-    p_SHIP_TO = 69,
-    p_WORDS = 86,
-    p_MORE_WORDS,
-    p_ONLY = 114,
-    p_LINE_COUNT,
-    p_ITEM,
-    p_DESCRIPTION,
-    p_QUANTITY,
-    p_LINE_LABEL = 120,
-    p_RECIPE_ITEM = 27,
-    p_RECIPE_ORDER,
-    p_COPIES,
-    p_KIND
-};
+using namespace form;
+enum : u16 { p_RECIPE_ITEM = 27, p_RECIPE_ORDER, p_COPIES, p_KIND };
 constexpr i64 most_labels = 5000;
 
 using Lines = std::vector<std::string>;

@@ -6,6 +6,31 @@
 namespace partners
 {
 
+namespace form  // of labels: prompts of its launch screen
+{
+enum : u16 {
+    p_LABEL = 42,
+    p_COUNT,
+    p_FROM,
+    p_TO,
+    p_CUSTOMER,
+    p_CD = 48,
+    p_OF_ORDER = 62,
+    p_OF_INVOICE,
+    p_NUMBER = 65,
+    p_REFERENCE = 67,
+    p_SHIP_TO = 69,
+    p_WORDS = 86,
+    p_MORE_WORDS,
+    p_ONLY = 114,
+    p_LINE_COUNT,
+    p_ITEM,
+    p_DESCRIPTION,
+    p_QUANTITY,
+    p_LINE_LABEL = 120
+};
+}
+
 struct Component {  // one of the things in a box, with a label of its own
     DMA item = 0;
     i64 quantity = 0;

@@ -2,6 +2,7 @@
 #include "messages.h"
 #include <gtest/gtest.h>
 #include <random>
+#include "freight.h"
 #include "labels.h"
 #include "partners.h"
 
@@ -95,6 +96,23 @@ TEST(Partners, AddressLinesAreWrittenInManyWays)
         EXPECT_EQ(address.user, line.user);
         EXPECT_EQ(address.password, line.password);
     }
+}
+
+TEST(Freight, FollowsFromRatesAndDimensions)
+{
+    const Rates rates = rates_of({"Cube = 1.25, Box=3", "SURCHARGE=10"});
+    EXPECT_EQ(rates.cube, 125);
+    EXPECT_EQ(rates.box, 300);
+    EXPECT_EQ(rates.bucket, 0);
+    EXPECT_EQ(rates.surcharge, 1000);
+    std::string missing;
+    EXPECT_EQ(freight_of_box(rates, "24X12X12", missing), 250);
+    EXPECT_EQ(freight_of_box(rates, "BOX", missing), 300);
+    EXPECT_EQ(missing, "");
+    EXPECT_EQ(freight_of_box(rates, "BUCKET", missing), 0);
+    EXPECT_EQ(missing, "No freight rate for \"BUCKET\" for this trucker.");
+    EXPECT_EQ(product(1200, 100, 100), 12);
+    EXPECT_EQ(product(250, 100, 200), 5) << "fractions count to the end";
 }
 
 TEST(Labels, AreAFewMoreThanThePieces)

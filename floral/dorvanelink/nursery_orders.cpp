@@ -100,7 +100,6 @@ private:
     Lines lines_for(DMA nursery) const;
     void order_from(DMA nursery);
     bool wants_again(DMA nursery) const;
-    PWS* open_order();
     void fill(Desk& desk, DMA nursery, const Lines& lines);
     bool bill();
     void skip(const Lines& lines);
@@ -226,20 +225,6 @@ bool NurseryOrders::wants_again(DMA nursery) const
                   "     [NO] to skip");
 }
 
-// The purchase order's own screen, for the user. Null: it didn't open.
-PWS* NurseryOrders::open_order()
-{
-    constexpr u32 patience = 10000;
-    krt_commit();
-    screen(SCREEN_BY_NAME, 1, 0, "PO");
-    PutPWS(own);
-    for (const u32 start = timeGetTime(); timeGetTime() - start < patience && gbl->quit != 3; pause_ms(5)) {
-        PWS* const shown = own->childPWS;
-        if (shown && shown->app_handle && shown->G_10control & GC10_READY) return shown;
-    }
-    return nullptr;
-}
-
 void NurseryOrders::fill(Desk& desk, DMA nursery, const Lines& lines)
 {
     const auto day = [](u16 value) { return std::string(ctext(value ? stodt2000(value) : nullptr).line()); };
@@ -287,7 +272,7 @@ void NurseryOrders::order_from(DMA nursery)
     sent.sales_order = number_;
     sent.nursery = nursery;
     if (!wants_again(nursery)) return skip(lines);
-    PWS* const shown = open_order();
+    PWS* const shown = open_for_user("PO");
     if (!shown) return;
     const InUse alive(shown);
     document::at_screen(shown, [&](Desk& desk) { fill(desk, nursery, lines); });

@@ -66,6 +66,20 @@ void Run::open_popup(const char* name)
     PutPWS(own);
 }
 
+PWS* Run::open_for_user(const char* name)
+{
+    constexpr u32 patience = 10000;
+    krt_commit();
+    own->childPWS = nullptr;
+    screen(SCREEN_BY_NAME, 1, 0, name);
+    PutPWS(own);
+    for (const u32 start = timeGetTime(); timeGetTime() - start < patience && gbl->quit != 3; pause_ms(5)) {
+        PWS* const shown = own->childPWS;
+        if (shown && shown->app_handle && shown->G_10control & GC10_READY) return shown;
+    }
+    return nullptr;
+}
+
 // ---- What a run tells and asks stands in a popup: boxes need a window
 
 namespace

@@ -19,6 +19,8 @@ public:
 protected:
     // Shows a popup and goes on when it is closed. Its functions find the run by run_of_popup.
     void open_popup(const char* screen);
+    // A screen that the run fills in, by at_screen, and its user goes on with. Null: it didn't open.
+    PWS* open_for_user(const char* screen);
 };
 
 void begin(std::unique_ptr<Run> run);

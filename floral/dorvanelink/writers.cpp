@@ -178,12 +178,12 @@ void post_order(u16 dbcur, const SentOrder& order)
     put(11, whole(record, po::ordered));
     const std::string notes = whole(record, po::co);
     put(13, notes + (notes.empty() ? "" : "\xFF") + order.note);
-    put(15, whole(record, po::case_c));
+    put(15, whole(record, po::case_a));  // names beside the lines: the second source
     put(16, std::to_string((order.flag_128 ? 128 : 0) + (order.flag_256 ? 256 : 0)));
     const Record ship_to(rcred(dbcur, rlget(sales_order, so::ship_to, 1)));
     put(17, document::text_in(ship_to, name::full_name).substr(0, 59));
     put(18, whole(record, po::description));
-    put(20, whole(record, po::box_size));
+    put(20, whole(record, po::case_b));  // and where they are crossed
     put(21, day(sales_order, so::expires));
     put(22, document::text_in(sales_order, so::user));
     put(24, whole(record, po::freight_total));
