@@ -314,9 +314,7 @@ std::vector<DMA> with_related(u16 database, std::vector<DMA> centres)
     for (const centre_entry& centre : profit_centres(database)) {
         const Record record(rcred(database, centre.address));
         if (!record || has(centre.address)) continue;
-        bool is_related = leads_to_one(rlget(record, gl::parent, 1), gl::parent);
-        for (u16 child = 1; !is_related && child <= rllin(record, gl::children); ++child)
-            is_related = leads_to_one(rlget(record, gl::children, child), gl::children);
+        const bool is_related = leads_to_one(rlget(record, gl::parent, 1), gl::parent);
         if (is_related) centres.push_back(centre.address);
     }
     return centres;
