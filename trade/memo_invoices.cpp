@@ -61,8 +61,8 @@ bool Memo::may_correct(const Invoice& invoice)
         why = std::string("Invoice doesn't belong to this ") + ledger.party;
     else if (invoice.is_memo())
         why = "Can't select another debit/credit invoice";
-    else if (invoice.is_void())
-        why = "Invoice is void";
+    else if (const char* const refused = why_not_credited(invoice))
+        why = refused;
     if (!why.empty()) message(MSGF_TIMED, why.c_str());
     return why.empty();
 }

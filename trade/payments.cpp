@@ -237,10 +237,17 @@ static bool refuses_credits(const Invoice& invoice)
     return !user_agrees(("?More is credited than invoice " + number_of(invoice) + " comes to - file anyway").c_str());
 }
 
+const char* why_not_credited(const Invoice& invoice)
+{
+    return invoice.is_void()      ? "Invoice is void"
+           : invoice.is_layaway() ? "This layaway has its goods still here. Change or void it instead."
+                                  : nullptr;
+}
+
 bool refuses_too_much_credit(const Kept& m, const Invoice& invoice, i64 credited)
 {
-    if (invoice && invoice.is_void() && !m.block.record) {  // since it was chosen
-        message(MSGF_TIMED, "Invoice is void");
+    if (const char* const why = invoice && !m.block.record ? why_not_credited(invoice) : nullptr) {  // any more
+        message(MSGF_TIMED, why);
         return true;
     }
     return invoice && credited > std::max<i64>(left_by_memos(m, invoice, standing_total), 0) &&
@@ -255,16 +262,20 @@ bool refuses_less_than_credited(const Kept& m, i64 total)
            less > std::max<i64>(left_by_memos(m, invoice, standing_total), 0) && refuses_credits(invoice);
 }
 
-// Without it, what was credited for it is given for nothing.
-bool refuses_to_leave_memos(const Kept& m)
+bool has_memos(const Kept& m)
 {
     const Invoice invoice = read_invoice(m.dbcur, m.block.address);
     for (u16 line = 1; invoice && line <= rllin(invoice.record, invoice.memos()); ++line) {
         const Invoice memo = read_invoice(m.dbcur, rlget(invoice.record, invoice.memos(), line));
-        if (memo && memo.is_memo() && !memo.is_void())
-            return !user_agrees("Document was credited. You should void its memos first. Continue");
+        if (memo && memo.is_memo() && !memo.is_void()) return true;
     }
     return false;
+}
+
+// Without it, what was credited for it is given for nothing.
+bool refuses_to_leave_memos(const Kept& m)
+{
+    return has_memos(m) && !user_agrees("Document was credited. You should void its memos first. Continue");
 }
 
 i64 owed_now(const Kept& m)

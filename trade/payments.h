@@ -62,10 +62,13 @@ Invoice read_invoice(const Posted& m, DMA address);
 std::string number_of(const Invoice& invoice);  // the vendor's own, where it has one
 // An amount of an invoice, and what the memos for it have left of that; but for the one on the screen.
 i64 left_by_memos(const Kept& m, const Invoice& invoice, i64 (*amount)(const Invoice&));
+// Goods that never left can't come back. null: they can.
+const char* why_not_credited(const Invoice& invoice);
 // Two clerks, or one who has forgotten, would give the same goods back twice. Asked about; true: not wanted.
 bool refuses_too_much_credit(const Kept& m, const Invoice& invoice, i64 credited);
 // The same for the invoice on the screen, which comes to less than on file.
 bool refuses_less_than_credited(const Kept& m, i64 total);
+bool has_memos(const Kept& m);  // the invoice on the screen, and some of them stand
 // The invoice on the screen, about to be voided or deleted. Asked about; true when it is not wanted then.
 bool refuses_to_leave_memos(const Kept& m);
 i64 owed_now(const Kept& m);  // by the customer on the screen: others may have sold to him since his name was typed

@@ -1,6 +1,7 @@
 // Goods that a customer gives back, for themselves or for one of his invoices, and the numbers under which he orders.
 // What is given back is typed as it was sold; on file it stands the other way round, among his memos.
 #include "bloominvoice.h"
+#include "../../trade/payments.h"
 #include "../../trade/sales_orders.h"
 #include "rec/doc.h"
 #include "rec/tj.h"
@@ -45,18 +46,15 @@ void Invoice::enter_credited()
     set_link(p_.p_TO, 1, number.c_str(), 0);
     if (number.empty()) return;
     const DMA found = numbered(number.c_str());
-    const Record invoice(rcredf(dbcur, found, file()));
-    const Record entry = invoice ? entry_of(dbcur, invoice) : Record();
-    const Record name = entry ? name_of(dbcur, entry) : Record();
-    const char* const reason = !invoice ? "Invoice not found"
-                               : !name || name->MMD_RCD->RCD_mlDMA != rlget(nullptr, p_.p_NM, 0)
-                                   ? "Invoice doesn't belong to customer"
-                                   : nullptr;
+    const auto invoice = read_invoice(dbcur, found);
+    const char* const reason = !invoice                                       ? "Invoice not found"
+                               : invoice.name() != rlget(nullptr, p_.p_NM, 0) ? "Invoice doesn't belong to customer"
+                                                                              : why_not_credited(invoice);
     if (reason) {
         message(MSGF_TIMED, reason);
         return go_to(pws, p_.p_TO);
     }
-    set_link(p_.p_TO, 1, fdget(invoice, si::number, 1), found);
+    set_link(p_.p_TO, 1, invoice.number().c_str(), found);
     if (!gives_back()) take_terms((text_in(nullptr, p_.p_TR) + ",CRMEMO").c_str());
     show_totals(true);
 }

@@ -65,6 +65,8 @@ bool Invoice::refuses()
     const bool becomes_layaway = own_.payment.terms_flags & TERMS_LAYAWAY && own_.record && !(status() & si::f_layaway);
     if (becomes_layaway && rllin(own_.record, si::payments))
         return refuse(*this, p_.p_TR, "What receipts have paid can't be put by any more");
+    if (becomes_layaway && has_memos(*this))
+        return refuse(*this, p_.p_TR, "What was credited can't be put by any more");
     const Record buyer = customer();
     if (!own_.record && buyer && !user_passes_hold(buyer)) {
         pws->G_control |= GC_STAY;
