@@ -333,13 +333,15 @@ void add_change(std::optional<OfParts>& sum, const OfParts& before, const OfPart
     for (size_t n = 0; n < now.size(); ++n) (*sum)[n] += now[n] - before[n];
 }
 
-void count_parts(const Move& m, const OfParts& changes, i64 amount)
+// Whatever number money was sold under is a gift certificate from then on.
+void count_parts(const Move& m, const OfParts& changes, bool is_money, i64 amount)
 {
     const std::array parts = {m.parts.serial, m.parts.lot, m.parts.location};
     for (size_t n = 0; n < parts.size(); ++n) {
         Record part(parts[n] ? read_to_change(m.dbcur, parts[n], gbl->invauxfile[m.dbcur]) : nullptr);
         if (!part) continue;
         u16 kind = fixget<u16>(part, rec::aux::flags);
+        if (is_money && !(kind & (rec::aux::f_serial | rec::aux::f_location))) kind |= rec::aux::f_amount;
         const i64 count = parts_on_hand(part) + (kind & rec::aux::f_amount ? amount : changes[n]);
         fixput<i32>(part, rec::aux::on_hand, short_count(count));
         fixput<i64>(part, rec::aux::long_on_hand, count);
@@ -534,7 +536,7 @@ i64 change_on_hand(const Change& c, Move& move, MMD* item, i64 cost, i64 factor)
     merge_opposites(item);
     // A place that ran short had less to give than the document says: the rest came from elsewhere.
     if (counts) add_change(*move.of_kit, held, held_of(move, item));
-    count_parts(move, move.of_kit->value_or(OfParts{*c.on_hand, *c.on_hand, *c.on_hand}), amount);
+    count_parts(move, move.of_kit->value_or(OfParts{*c.on_hand, *c.on_hand, *c.on_hand}), is_money, amount);
     return cost;
 }
 

@@ -73,7 +73,7 @@ bool Invoice::refuses()
         return true;
     }
     if (refuses_parts_alone() || supply.refuses_missing_goods() ||
-        (!own_.charge[0] && supply.refuses_overspent_certificate()))
+        (!own_.charge[0] && (supply.refuses_overspent_certificate() || supply.refuses_spent_certificate())))
         return true;
     show_totals(true);
     if (refuses_without_account()) return true;
@@ -127,6 +127,7 @@ bool Invoice::objects(Fate fate)
     if (fate == Fate::unvoided) {  // its goods leave again
         if (till.is_card_void() && !user_agrees("Its card payment was voided, but it would count as paid. Continue"))
             return true;
+        if (!supply.user_spends_again({}, goods_sold(own_.record))) return true;
         lacks_knowingly_ =
             supply.user_sells_anyway(missing_goods({}, goods_sold(own_.record), stops_at_none()), " - continue");
         return !lacks_knowingly_;
@@ -134,6 +135,7 @@ bool Invoice::objects(Fate fate)
     if (!is_void() && !cards.is_voiding() && till.charged_on_file() &&
         !user_agrees("The card stays charged. \"Void card sale\" gives the money back, too. Continue"))
         return true;
+    if (has_effect() && !supply.user_spends_again(goods_sold(own_.record), {})) return true;
     if (is_paid && !user_agrees("Document is paid. You should un-pay it first. Continue")) return true;
     return !is_void() && refuses_to_leave_memos(*this);
 }

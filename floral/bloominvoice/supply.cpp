@@ -1,6 +1,7 @@
 // Goods that are missing and gift certificates that are spent, while lines are typed and when they are filed.
 #include "bloominvoice.h"
 #include "../../trade/sold.h"
+#include "rec/aux.h"
 #include "rec/inv.h"
 #include "rec/si.h"
 
@@ -84,7 +85,10 @@ std::vector<Goods> Supply::goods_on_screen() const
     std::vector<Goods> all;
     const bool stays = m_.gives_back() || own_.payment.terms_flags & TERMS_LAYAWAY;
     for (u16 line = 1; !stays && line <= rllin(nullptr, p_.p_IN); ++line)
-        if (text_of(p_.p_KT, line)[0] != KIT) all.push_back(m_.leaving(line));
+        if (text_of(p_.p_KT, line)[0] != KIT) {
+            all.push_back(m_.leaving(line));
+            all.back().price = m_.price_at(line);
+        }
     return all;
 }
 
@@ -141,7 +145,10 @@ void Supply::hold_to_certificate(u16 column, u16 line)
         put_cents(column, line, share(-left, 1, 100));
     else
         m_.put_price(line, is_returned ? left : -left);
-    message(MSGF_NOTE | MSGF_LOG, m_.certificate_left(left).c_str());
+    const bool is_named = rlget(nullptr, u16(p_.p_IN + 2), line);
+    message(MSGF_NOTE | MSGF_LOG, is_named
+                                      ? m_.certificate_left(left).c_str()
+                                      : "Which gift certificate pays? Type its number behind the item, as in GIFT.25");
 }
 
 // Others may have spent it since. What it has paid already stays paid.
@@ -155,6 +162,35 @@ bool Supply::refuses_overspent_certificate()
             return refuse(m_, p_.p_UP, m_.certificate_left(left_on_certificate(line)).c_str(), line);
     }
     return false;
+}
+
+// Who has paid with it keeps the goods, and the money for it would go back; or it would pay once more.
+bool Supply::user_spends_again(const std::vector<Goods>& before, const std::vector<Goods>& now)
+{
+    std::map<DMA, i64> changes;  // of what they are worth
+    const auto count = [&changes](const Goods& g, i64 times) {
+        if (g.lot) changes[g.lot] -= times * share(g.quantity, g.price, one_piece);
+    };
+    for (const Goods& g : before) count(g, -1);
+    for (const Goods& g : now) count(g, 1);
+    for (const auto& [address, change] : changes) {
+        const Record certificate(change < 0 ? rcredf(m_.dbcur, address, gbl->invauxfile[m_.dbcur]) : nullptr);
+        if (!certificate || !(fixget<u16>(certificate, rec::aux::flags) & rec::aux::f_amount)) continue;
+        const i64 missing = -(parts_on_hand(certificate) + change);
+        if (missing <= 0) continue;
+        const std::string question = "?$" + quantity_text(missing) + " of gift certificate " +
+                                     text_in(certificate, rec::aux::number) + " are spent already - continue";
+        if (!user_agrees(question.c_str())) return false;
+    }
+    return true;
+}
+
+bool Supply::refuses_spent_certificate()
+{
+    if (!own_.record || !m_.has_effect() || m_.gives_back()) return false;
+    if (user_spends_again(goods_sold(own_.record), goods_on_screen())) return false;
+    m_.pws->G_control |= GC_STAY;
+    return true;
 }
 
 }  // namespace bloominvoice
