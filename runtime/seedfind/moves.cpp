@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numeric>
 #include "units.h"
+#include "walk.h"
 #include "rec/lot.h"
 #include "rec/name.h"
 #include "rec/variety.h"
@@ -192,13 +193,8 @@ i64 on_hand_of(MMD* lot) { return fixget<i64>(lot, rec::lot::on_hand); }
 template <class Visit>
 void each_lot(u16 dbcur, DMA variety, Visit visit)
 {
-    MMD* const index = gbl->lotix2[dbcur];
-    uchar key[64] = {};
-    std::memcpy(key, &variety, sizeof variety);
-    for (DMA lot = ixstep(dbcur, index, key, 0); lot; lot = ixstep(dbcur, index, key, 1)) {
-        if (std::memcmp(key, &variety, sizeof variety)) return;
+    for (Walk lots(dbcur, gbl->lotix2[dbcur], variety); const DMA lot : lots)
         if (const Record record(rcredf(dbcur, lot, gbl->lotfile[dbcur])); record) visit(record.get());
-    }
 }
 
 i64 in_lots(u16 dbcur, DMA address, MMD* variety)

@@ -5,15 +5,7 @@
 
 using namespace seed;
 
-constexpr SeedSlots bought = {rec::seed_pi::variety,
-                              rec::seed_pi::lot,
-                              rec::seed_pi::received,
-                              rec::seed_pi::unit,
-                              rec::seed_pi::package,
-                              rec::seed_pi::unit_price,
-                              rec::seed_pi::moved,
-                              1,
-                              true};
+static const SeedSlots& bought = seed_bought;
 
 class SeedLines : public SeedCompany
 {
