@@ -474,7 +474,7 @@ bool PayingDocument::pay(const Payments& p, const FundedLine& posted, u16 line)
         listed |= rlget(invoice.record, payments, n) == block.address;
     if (!listed) rladdb(invoice.record, payments, 1, block.address);
     i64 amount = p.sign() * posted.amount;
-    if (invoice.at->line_paid) {
+    if (invoice.at->line_paid && !invoice.is_layaway()) {  // what is put by is put by for all of it
         const std::vector<PaidLine> taken = pay_lines(invoice, p.due(invoice, amount), pays_lines(line));
         fdput(block.record, applied, line, as_text(taken).c_str());
         amount = p.due(invoice, sum_of(taken));

@@ -19,9 +19,7 @@ void ini()
     PWS* const pws = krt_pws();
     ini_G_balefind();
     if (!receipts::prepare(pws, "BALECASHIN")) return;
-    cashin_static& b = *BaleReceipt::started();
-    b.Rgllay = {};  // nothing is put by here
-    b.IsFundAccounting = 0;
+    BaleReceipt::started()->IsFundAccounting = 0;
     BaleReceipt m(pws);
     receipts::begin(m, prompts, stack_prompt);
 }

@@ -145,6 +145,7 @@ std::string sell(SeedDay& day)
     at.type("NM", 1, customer, "name");
     const u16 last = u16(1 + day.any(4));
     for (u16 line = 1; line <= last; ++line) type_sale(day, at, line);
+    if (day.chance(15)) at.type("TR", 1, "LAYAWAY", "terms");
     at.press("file");
     return "sells to " + customer;
 }
