@@ -123,6 +123,7 @@ enum class Find : u8 {
     own,            // the program's own test
     own_letters,    // the same, with letters as keys
     own_items,      // the same, with items as keys
+    own_accounts,   // with accounts
     own_decimals    // with numbers that have a point
 };
 
@@ -232,6 +233,7 @@ struct kept_static {
     u16 altered;                         // filing replaces a record
     u16 savscreen, copyscreen;           // after filing: show it again, keep the values as a new one
     u16 locked;                          // "Change:"
+    u16 lent;                            // its lock, to a record that was opened from here
     u16 changed;
     u16 load_defs, screen_date;
     u16 sure;                   // nobody is asked whether to file again
@@ -448,6 +450,10 @@ bool begin_change(Kept& m);                                   // did_it_change; 
 // Functions of a prompt run ahead of the screen's did_it_change. Those that move the cursor or fill other prompts
 // begin the change themselves, else reading the record again would undo them. True when it was refused.
 bool change_refused(Kept& m);
+// A record that was opened from this screen changes the one that is held here, as a lot does its variety. What was typed
+// stays; the next edit, or filing, holds it again and shows what has become of the rest.
+void lend_lock(Kept& m);
+bool takes_lock_again(Kept& m);     // true also where it was not lent
 bool asks_by_sign(const PWS* pws);  // "+" or "-" changes something, though it is not typed into the field
 void forget_shown_keys(Kept& m);  // what was typed where values are only shown, to find a record by it
 bool something_typed(const Kept& m, u16 besides);  // what would be lost, but for one prompt

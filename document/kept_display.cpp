@@ -151,7 +151,7 @@ void empty_screen(Kept& m)
     propose_behind_filing(m);
     m.put_further_defaults();
     m.pws->BaseCurrencyStored = 0;
-    block.bad_name = block.bad_account = block.changed = block.locked = 0;
+    block.bad_name = block.bad_account = block.changed = block.locked = block.lent = 0;
     rewind_lines(m);
     set_menu_text(m.block.header);
     nothing_to_lose(m);
@@ -316,7 +316,7 @@ void open(Kept& m, DMA record)
 {
     m.release();
     m.block.address = record;
-    m.block.locked = m.block.changed = 0;
+    m.block.locked = m.block.changed = m.block.lent = 0;
     m.pws->G_control &= ~GC_CHANGED;
     show(m);
 }
@@ -338,11 +338,68 @@ bool is_sold_by_others(u16 dbcur, MMD* record, u16 salesman)
 
 // ---- Change
 
+void lend_lock(Kept& m)
+{
+    if (!m.block.record || !m.block.locked || !read(m)) return;
+    m.block.locked = 0;
+    m.block.lent = 1;
+    show_mode(m.pmt.p_ATSIGN, "Select:");
+}
+
+// Whoever typed into one column of a list may have moved the lines of all of them.
+static std::bitset<512> typed_with_their_lists(const Kept& m)
+{
+    const auto list_of = [&m](u16 p) {
+        const prompt_c* const known = p <= m.pws->maxprompt ? m.pws->pmtrec[p] : nullptr;
+        return known ? known->group : u16(0);
+    };
+    const std::bitset<512>& typed = m.block.typed_on;
+    std::bitset<512> all, lists;
+    for (u16 p = 1; p < typed.size(); ++p) {
+        if (!typed[p]) continue;
+        for (u16 behind = 0; behind <= m.links_behind(p); ++behind) all.set(size_t(p + behind));
+        if (list_of(p) < lists.size()) lists.set(list_of(p));
+    }
+    lists.reset(0);
+    for (u16 p = 1; p < all.size(); ++p)
+        if (list_of(p) < lists.size() && lists[list_of(p)]) all.set(p);
+    return all;
+}
+
+bool takes_lock_again(Kept& m)
+{
+    kept_static& block = m.block;
+    if (!block.lent) return true;
+    const Record before(rctmp());
+    rccpy(nullptr, before);
+    const std::bitset<512> typed = typed_with_their_lists(m);
+    block.lent = 0;
+    block.locked = 1;
+    show(m);
+    if (!block.locked) {  // another user has it, and was named: later it may be free
+        block.lent = block.changed = 1;
+        return false;
+    }
+    for (u16 p = 1; p < typed.size(); ++p) {
+        if (!typed[p]) continue;
+        fdput(nullptr, p, 0, fdget(before, p, 0));
+        empty_relation(nullptr, p);
+        for (u16 line = 1; line <= rllin(before, p); ++line) rlput(nullptr, p, line, rlget(before, p, line));
+    }
+    block.changed = 1;
+    return true;
+}
+
 bool begin_change(Kept& m)
 {
     kept_static& block = m.block;
     PWS* pws = m.pws;
     if (!is_edit(pws) && !(pws->G_control & GC_CHANGED)) return !block.record || block.locked;
+    if (block.lent) {
+        const TypedPrompt typed(pws, m.links_behind(pws->G_prompt));
+        if (!takes_lock_again(m)) return false;
+        typed.put_back();
+    }
     if (bring_back_unfiled(m)) {
         pws->G_control &= ~GC_CHANGED;
         return false;

@@ -479,6 +479,10 @@ void file(Kept& m)
     std::string notice;  // shown last, since a cleared screen takes boxes away
     u32 told = 0;
     bool is_on_file = true;
+    if (!takes_lock_again(m)) {
+        m.pws->G_control |= GC_STAY;
+        return;
+    }
     const bool unchanged = m.is_as_filed();
     const bool copies_void = m.status() & STATUS_VOID && block.copyscreen;  // the stored one is never written again
     if (!unchanged && !copies_void) {

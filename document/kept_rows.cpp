@@ -420,6 +420,7 @@ i32 compare(Kept& m, const Filed& filed, const Mapped& row)
         case Find::own:
         case Find::own_letters:
         case Find::own_items:
+        case Find::own_accounts:
         case Find::own_decimals:
             return m.search_own(filed, row.prompt);
     }

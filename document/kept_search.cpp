@@ -53,6 +53,7 @@ void take_key(Kept& m)
         case Find::account:
         case Find::kept_account:
         case Find::kept_accounts:
+        case Find::own_accounts:
             modifier = SEARCH_ACCOUNT;
             break;
         case Find::item:
@@ -255,6 +256,7 @@ private:
             case Find::item:
             case Find::seed:
             case Find::own_items:
+            case Find::own_accounts:
             case Find::documents:
                 return true;
             default:

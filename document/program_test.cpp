@@ -122,6 +122,28 @@ TEST_F(Varieties, CodesStayAsTypedButForThoseOfTheSystem)
     EXPECT_EQ(told, "");
 }
 
+TEST_F(Varieties, ALentLockComesBackWithWhatWasTypedMeanwhile)
+{
+    type(*m, "NO", "CLOVER40");
+    type(*m, "FL", "NDP");
+    file(*m);
+    const DMA clover = m->numbered("CLOVER40");
+    document::open(*m, clover);
+    type(*m, "FL", "CHM");
+    lend_lock(*m);
+    EXPECT_FALSE(m->block.locked);
+    {
+        const Record lot_screen(rcredl(db, clover));
+        ASSERT_TRUE(lot_screen);
+        fdput(lot_screen, rec::variety::number, 1, "CLOVER41");
+        rcwrt(db, lot_screen);
+        krt_commit();
+    }
+    EXPECT_EQ(shown("FL"), "CHM");
+    file(*m);
+    EXPECT_EQ(codes_of("CLOVER41"), "CHM,RF") << told;
+}
+
 TEST_F(Varieties, AStatusHas32Bits)
 {
     constexpr Status status{.at = -14, .high = -22};
