@@ -185,9 +185,18 @@ void screen_builder::share_deletion(int leader)
     }
 }
 
+// Its first column stands on several pages, and beside it on each one others.
+void screen_builder::turn_list()
+{
+    const box& first = prompts_.at(leader_).value_box;
+    list_right_ = std::max(list_right_, list_x_);
+    list_x_ = first.x + first.w;
+}
+
 void screen_builder::end_list(const source_line& at)
 {
     if (!in_list_) throw refused(at, "no list is open");
+    list_x_ = std::max(std::exchange(list_right_, 0), list_x_);
     in_list_ = false;
     if (!leader_) throw refused(at, "a list without columns");
     int number = at.words.size() > 1 ? number_of(at, at.words[1]) : next_number();
@@ -199,6 +208,7 @@ void screen_builder::end_list(const source_line& at)
     bar.picture = " ";
     bar.action = PA_CONTROL | PA_LIST_ROW | u64(PAH_SCROLL_BAR);
     bar.group = leader_;
+    bar.page = prompts_.at(leader_).page;
     bar.caption_box = {list_x_, y, bar_width, depth, bar_width, bar_width};
     bar.value_box = {list_x_ + 1, y + bar_width, bar_width - 2, std::min(30, depth - 2 * bar_width), 16, 16, 9, 9};
     bar.value_box.attr = bar.value_box.attr_lit = thumb_frame;
@@ -484,7 +494,7 @@ void screen_builder::check() const
         }
     }
     for (const function_entry& function : functions_)
-        if (function.written.find("(so)") != std::string::npos)
+        if (function.written.find("(so)") != std::string::npos && function.written.find(",ini") != std::string::npos)
             for (const std::string& label : labels_of_program(library_of(function.written)))
                 if (const std::string missing = what_lacks(label); !missing.empty()) fault(lines_[0], missing);
     if (!faults.empty()) throw refused(faults);

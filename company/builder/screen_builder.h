@@ -88,7 +88,7 @@ private:
 
     // The list being laid out: its columns share their lines
     bool in_list_ = false;
-    int list_x_ = 0, list_y_ = 0, list_lines_ = 0, leader_ = 0;
+    int list_x_ = 0, list_right_ = 0, list_y_ = 0, list_lines_ = 0, leader_ = 0;
 
     prompt_text& add(const source_line& at, int number);
     int next_number() { return ++given_; }  // behind all numbers that the text fixes
@@ -105,6 +105,7 @@ private:
     void place(prompt_text& p, bool beside);
     const prompt_text& neighbour_of(const prompt_text& p, bool may_be_button) const;
     void place_in_list(prompt_text& p);
+    void turn_list();
     void end_list(const source_line& at);
     void share_deletion(int leader);
     int place_key(const source_line& at, const std::string& caption, int key, int x, bool right = false);

@@ -347,6 +347,7 @@ void screen_builder::read_line(const source_line& line)
     } else if (word == "page") {
         page_ = words.at(1) == "all" ? "" : words[1];
         row_ = 0;
+        if (in_list_) turn_list();
     } else if (word == "column") {
         column_ = value(1), caption_width_ = value(2);
         row_ = words.size() > 3 ? atof(words[3].c_str()) : 0;

@@ -10,7 +10,8 @@
 //   report_view 11                     where reports are looked at, from that prompt on
 //   panel "Shipping" 45 6              frame with a title: characters across, rows down
 //   button "Print" beside              pressed, never typed into
-//   list 12 ... end                    columns that share 12 lines, and the bar that scrolls them
+//   list 12 ... end                    columns that share 12 lines, and the bar that scrolls them. Behind "page 3" within
+//                                      it come those that stand there beside the first one, which has "page=1,3"
 //   keys custledger                    the keys of every program that keeps records; "shown" behind it: of those that
 //                                      only look at them
 //   key fn7 "Sort" salespick,resort    one more: shown at the foot unless its caption is ""

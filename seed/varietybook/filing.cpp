@@ -1,0 +1,214 @@
+// What is filed of a variety beside its rows, and with whom: its master, its stock, and lots that nobody needs any more.
+#include "varietybook.h"
+#include "walk.h"
+#include "rec/lot.h"
+#include "rec/process.h"
+#include "rec/seed_po.h"
+#include "rec/seed_so.h"
+
+using namespace document;
+namespace rv = rec::variety;
+namespace rl = rec::lot;
+
+namespace varietybook
+{
+
+static bool has_lots(u16 dbcur, DMA variety)
+{
+    Walk lots(dbcur, gbl->lotix2[dbcur], variety);
+    return variety && *lots.begin();
+}
+
+// ---- What refuses, and what is asked
+
+static bool names(u16 dbcur, MMD* document, DMA variety)
+{
+    const u16 file = document->MMD_RCD->RCD_fl;
+    const auto stands_in = [&](int relation) {
+        for (u16 line = rllin(document, u16(relation)); line; --line)
+            if (rlget(document, u16(relation), line) == variety) return true;
+        return false;
+    };
+    if (file == gbl->sofile[dbcur]) return stands_in(rec::seed_so::variety);
+    if (file == gbl->pofile[dbcur]) return stands_in(rec::seed_po::variety);
+    return stands_in(rec::process::in_variety) || stands_in(rec::process::out_variety);
+}
+
+// Lots and orders stand in the lists of the master: they would be lost to those who look there.
+const char* Variety::why_not_renamed(DMA master) const
+{
+    const DMA before = own_.record ? rlget(own_.record, rv::master, 1) : 0;
+    if (master == before || !own_.record) return nullptr;
+    if (!before) {
+        for (const int list : {rv::lots, rv::committing, rv::expecting, rv::substitutes})
+            if (rllin(own_.record, u16(list))) return "It has lots, orders or substitutes of its own";
+        return nullptr;
+    }
+    const Record old_master(rcredf(dbcur, before, file()));
+    for (const int list : {rv::committing, rv::expecting})
+        for (u16 line = 1; old_master && line <= rllin(old_master, u16(list)); ++line)
+            if (const Record document = linked(dbcur, old_master, u16(list), line);
+                document && names(dbcur, document, own_.address))
+                return "Orders name it: they are its master's";
+    return nullptr;
+}
+
+bool Variety::refuses()
+{
+    if (own_.comments_open) close_comments();  // what was written there belongs to the variety
+    const std::string number(ctext(text_of(at_number)).line());
+    if (number.empty() || number.find('.') != number.npos) return refuse(*this, at_number, "Number error");
+    const DMA master = rlget(nullptr, at_master, 1);
+    if (!master && CheckFlagString(text_of(at_codes), "ALI"))
+        return refuse(*this, at_master, "Substitute varieties require a master variety");
+    if (const char* const why = why_not_renamed(master)) return refuse(*this, at_master, why);
+    own_.sweeps = 0;
+    constexpr u16 many = 10;
+    if (own_.empty_lots > many)
+        own_.sweeps = noyes(MSGF_BOX_STAYS | MSGF_QUESTION,
+                            "There are more than 10 empty lots in this variety.\xFE"
+                            "Do you want to flag them as dormant") &
+                      0xFF;
+    return false;
+}
+
+bool Variety::objects(Fate)
+{
+    const char* const why = rllin(own_.record, rv::lots)          ? "Variety has lots - can't delete"
+                            : has_lots(dbcur, own_.address)       ? "Variety has dormant lots - can't delete"
+                            : rllin(own_.record, rv::substitutes) ? "Variety has substitutes - can't delete"
+                                                                  : nullptr;
+    if (why) message(MSGF_NOTE | MSGF_LOG, why);
+    return why;
+}
+
+const Ending* Variety::choose_ending()
+{
+    if (!may(kind.right, deletes.right) || objects(deletes.fate)) return nullptr;
+    const bool is_sure = noyes(MSGF_QUESTION,
+                               "If this variety has been used,\xFE"
+                               "you SHOULD NOT DELETE IT!\xFE"
+                               "Delete this record") &
+                         0xFF;
+    return is_sure ? &deletes : nullptr;
+}
+
+static constexpr char logged_as[] = "SEED INVENTORY";
+void Variety::log_refiled(MMD* old_record, MMD*) const
+{
+    FileExceptionalEvent(old_record, own_.record, logged_as, EVENT_FILED);
+}
+void Variety::log_ended(u16 event) const { FileExceptionalEvent(own_.record, nullptr, logged_as, event); }
+
+// ---- Who changes along
+
+// Nothing there, nothing promised, and nothing on its way.
+std::vector<DMA> Variety::empty_lots() const
+{
+    std::vector<DMA> empty;
+    for (u16 line = 1; line <= rllin(own_.record, rv::lots); ++line) {
+        const DMA address = rlget(own_.record, rv::lots, line);
+        const Record lot(rcredf(dbcur, address, gbl->lotfile[dbcur]));
+        if (!lot || fixget<i64>(lot, rl::on_hand)) continue;
+        const SeedCount count = count_seed(dbcur, {own_.address, address}, {.all_years = true});
+        if (!count.committed && !count.expected) empty.push_back(address);
+    }
+    return empty;
+}
+
+void Variety::touches(Touched& t) const
+{
+    const DMA before = own_.record ? rlget(own_.record, rv::master, 1) : 0, now = rlget(nullptr, at_master, 1);
+    if (before != now || own_.IsDeleting) {
+        t.address(before);
+        t.address(now);
+    }
+    if (!own_.sweeps || !own_.record) return;
+    for (const DMA lot : empty_lots()) t.address(lot);
+}
+
+void Variety::touches_when_deleted(Touched& t) const { t.relation(own_.record, rv::master); }
+
+bool Variety::leave_others()
+{
+    const DMA master = rlget(own_.record, rv::master, 1);
+    return !master || list_in(dbcur, master, rv::substitutes, own_.address, false);
+}
+
+bool Variety::take_back(Fate fate)
+{
+    if (fate == Fate::refiled) before_ = copy_of(own_.record);
+    return true;
+}
+
+// ---- What the screen says
+
+bool Variety::write_master()
+{
+    const DMA before = before_ ? rlget(before_, rv::master, 1) : 0, now = rlget(own_.record, rv::master, 1);
+    if (before == now) return true;
+    return (!before || list_in(dbcur, before, rv::substitutes, own_.address, false)) &&
+           (!now || list_in(dbcur, now, rv::substitutes, own_.address, true));
+}
+
+// What is on hand follows from the lots. Only of seed that stands in none it can be typed, and what that costs.
+void Variety::write_stock()
+{
+    MMD* const record = own_.record;
+    const uchar letter = text_of(at_unit)[0];
+    fixput<u16>(record, rv::unit, unit_word(letter));
+    if (before_) {
+        constexpr int measures[] = {rv::package, rv::package2, rv::seed_count};
+        const bool counts_anew = fixget<u16>(before_, rv::unit) != fixget<u16>(record, rv::unit) ||
+                                 std::any_of(std::begin(measures), std::end(measures), [&](int field) {
+                                     return text_in(before_, field) != text_in(record, field);
+                                 });
+        if (counts_anew) recount_variety(dbcur, before_, record);
+    }
+    if (rlget(record, rv::master, 1) || has_lots(dbcur, own_.address)) return;
+    const i64 cost = s8btd(fdget(record, rv::unit_cost, 1)),
+              cost_before = before_ ? s8btd(fdget(before_, rv::unit_cost, 1)) : 0;
+    if (own_.typed_on[at_on_hand]) put_on_hand(dbcur, record, s8btd(text_of(at_on_hand)));
+    if (cost != cost_before) put_cost(dbcur, record, 0, cost);
+}
+
+static void write_codes(MMD* record)
+{
+    uchar codes[500];
+    cpn(fdget(record, rv::codes, 1), codes, 499);
+    const auto mark = [&codes](const char* code, bool on) {
+        if (on)
+            SetFlagString(codes, 499, code);
+        else
+            ClearFlagString(codes, code);
+    };
+    mark("ALI", rlget(record, rv::master, 1) != 0);
+    mark("GMO", *fdget(record, rv::trait, 0) != 0);
+    fdputf(record, rv::codes, 1, codes);
+}
+
+bool Variety::write_own()
+{
+    write_codes(own_.record);
+    store_accounts();
+    write_stock();
+    return write_master() && (!own_.sweeps || sweep());
+}
+
+bool Variety::sweep()
+{
+    for (const DMA address : empty_lots()) {
+        const Record lot(rcredlf(dbcur, address, gbl->lotfile[dbcur]));
+        if (!lot) continue;  // deleted since
+        uchar codes[500];
+        cpn(fdget(lot, rl::codes, 1), codes, 499);
+        SetFlagString(codes, 499, "DRM");
+        fdputf(lot, rl::codes, 1, codes);
+        if (!rcwrt(dbcur, lot)) return false;
+        for (u16 line = rllin(own_.record, rv::lots); line; --line)
+            if (rlget(own_.record, rv::lots, line) == address) rldel(own_.record, rv::lots, line);
+    }
+    return true;
+}
+
+}  // namespace varietybook

@@ -1,0 +1,58 @@
+// What other programs ask about one variety.
+#include "services.h"
+#include "many.h"
+#include "rec/lot.h"
+
+using namespace document;
+namespace rv = rec::variety;
+
+namespace varietybook
+{
+
+// A lot that is filed changes its variety, which may stand on the screen from which the lot was opened.
+void IsVarietyLocked(DMA variety)
+{
+    PWS* const own = krt_pws();
+    for (PWS* pws = own; pws; pws = pws->parentPWS) {
+        const VarietybookStatic* const block = pws->Varietybook;
+        if (!block || block->screen != pws || !block->locked || block->address != variety) continue;
+        PutPWS(pws);
+        Variety m(pws);
+        lend_lock(m);
+        PutPWS(own);
+    }
+}
+
+void GetVarietyAvailable(ctext number, uchar* out, int size)
+{
+    const u16 dbcur = krt_pws()->G_dbapl;
+    constexpr double not_on_file = -9999999999;
+    const DMA variety = find_text(dbcur, gbl->invix1[dbcur], number);
+    const SeedCount count = variety ? count_seed(dbcur, {variety}, {}) : SeedCount{};
+    sftob(variety ? double(count.on_hand - count.committed) / 10000 : not_on_file, out, size - 1);
+}
+
+void GetPrimaryUoM(DMA address, MMD* given, uchar* unit, uchar* package)
+{
+    const u16 dbcur = krt_pws()->G_dbapl;
+    const Record own(given || !address ? nullptr : rcred(dbcur, address));
+    MMD* const record = given ? given : own.get();
+    if (!record) return;
+    const bool is_lot = record->MMD_RCD->RCD_fl == gbl->lotfile[dbcur];
+    const uchar* text = fdget(record, is_lot ? int(rec::lot::package) : int(rv::package), 1);
+    if (!is_lot && is_blank(text)) text = fdget(record, rv::package2, 1);
+    if (package) cpn(text, package, 3);
+    if (unit) cvtuom(fixget<u16>(record, is_lot ? int(rec::lot::unit) : int(rv::unit)), unit);
+}
+
+uchar* print_invpix(uchar* out, uchar* size, uchar* work)
+{
+    const PWS* pws = krt_pws();  // the form's own, opened from that of the variety
+    while (pws && !(pws->Varietybook && pws->Varietybook->screen == pws)) pws = pws->parentPWS;
+    out[0] = 0;
+    if (!pws) return out;
+    const u16 line = std::max<u16>(pws->Varietybook->photos.enlarged, 1);
+    return print_photo(std::string(ctext(fdget(pws->screenRCD, at_photos, line)).line()), out, size, work);
+}
+
+}  // namespace varietybook
