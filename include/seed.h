@@ -52,8 +52,7 @@ bool follow_lot(u16 dbcur, MMD* before, MMD* now);  // null: there was none, or 
 // The same for who changes a variety's unit, package or seed count: what is on hand counts anew in the one that is about
 // to be written.
 void recount_variety(u16 dbcur, MMD* before, MMD* now);
-// What was typed on a lot that is about to be written, or on a variety without any: its quantity, at the cost it has, or
-// one element of the cost.
+// What was typed on a lot that is about to be written: its quantity, at the cost it has, or one element of the cost.
 void put_on_hand(u16 dbcur, MMD* lot, i64 quantity);
 void put_cost(u16 dbcur, MMD* lot_or_variety, int element, i64 cost);  // a variety has only one
 Worth worth_of(u16 dbcur, MMD* lot_or_variety);
