@@ -77,7 +77,7 @@ private:
     Paper paper_;
     Till till_;
     PartnerServer server_{build_folder() + "/partner_tools"};
-    std::string user_ = "A";
+    std::string user_ = "A", copied_;
     bool shaking_ = false;  // the pointer moves by a pixel while its button is down
 };
 
@@ -605,6 +605,11 @@ void Day::play(const std::string& written)
     }
     if (what == "pick") {  // "pick C:\\credit.pdf": what a person chooses in the next file picker
         system_->command("answer " + std::string(rest));
+        return;
+    }
+    if (what == "copied") {  // in another program: "copied LINE" adds one, "copied" alone ends the text
+        if (!rest.empty()) return void(copied_ += std::string(rest) + "\r");
+        system_->command("clipboard " + std::exchange(copied_, {}));
         return;
     }
     if (what == "started") return started(rest);

@@ -1,5 +1,6 @@
 // Bytes that come from outside.
 #include "messages.h"
+#include "order_page.h"
 #include <gtest/gtest.h>
 #include <random>
 #include "freight.h"
@@ -113,6 +114,40 @@ TEST(Freight, FollowsFromRatesAndDimensions)
     EXPECT_EQ(missing, "No freight rate for \"BUCKET\" for this trucker.");
     EXPECT_EQ(product(1200, 100, 100), 12);
     EXPECT_EQ(product(250, 100, 200), 5) << "fractions count to the end";
+}
+
+TEST(OrderPage, IsReadLineByLine)
+{
+    const std::string head =
+        "PO NUMBER: 77123  X\r\nSHIP DATE REQUEST: 1/5/2027\r\nARRIVAL DATE REQUEST: 01/07/27\r\nCARRIER: OWN TRUCK\r\n"
+        "ROUTING: Bay 4   SO Number\r\nSHIP TO: City Gardens, Fenworth\r\n80 Garden Street\r\nCUSTOMER: Store 12\r\n"
+        "BILL TO:\r\n City Gardens\r\nFenworth\r\nVENDOR: 7\r\nSENT BY: Quorra\r\n";
+    OrderPage page;
+    EXPECT_FALSE(read_page(head, page)) << "no lines yet";
+    EXPECT_FALSE(read_page("", page));
+    ASSERT_TRUE(read_page(head +
+                              "Order Details\r\n---- ----\r\n"
+                              "CANCELED BY\r\nA QTY\r\n10  EA\r\nITEM/SKU\r\n40011 X\r\nUPC n/a MULTI CONS Peony (E), x\r\n"
+                              "COST PRICE 3.10 EA\r\n1 L/B\r\n"
+                              "CANCELED BY\r\nA QTY / OQ\r\n2.5 / 3\r\nITEM/SKU\r\n40012\r\nVEN PRICE 1.20\r\n1 L/B\r\n"
+                              "CANCELED BY\r\nA QTY\r\nnone\r\n1 L/B\r\nCANCELED BY nobody",
+                          page));
+    EXPECT_EQ(page.their_number, "77123");
+    EXPECT_EQ(page.ships, "01052027");
+    EXPECT_EQ(page.arrives, "01072027");
+    EXPECT_EQ(page.carrier, "OWN TRUCK");
+    EXPECT_EQ(page.routing, "Bay 4");
+    EXPECT_EQ(page.customer, "Store 12");
+    EXPECT_EQ(page.bill_to.key, "CITYGARDEN");
+    EXPECT_EQ(page.bill_to.words, "CITY GARDENS\rFENWORTH\r");
+    ASSERT_EQ(page.lines.size(), 3u);
+    EXPECT_EQ(page.lines[0].quantity, "10");
+    EXPECT_EQ(page.lines[0].code, "40011");
+    EXPECT_EQ(page.lines[0].description, "Peony");
+    EXPECT_EQ(page.lines[0].price, "3.10");
+    EXPECT_EQ(page.lines[1].quantity, "2.5");
+    EXPECT_EQ(page.lines[1].price, "1.20");
+    EXPECT_EQ(page.lines[2].quantity, "");
 }
 
 TEST(Labels, AreAFewMoreThanThePieces)

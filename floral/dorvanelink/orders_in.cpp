@@ -170,7 +170,6 @@ public:
 
 private:
     void enter_header(document::Desk& desk);
-    void enter_lines(document::Desk& desk);
     void answer_broker();
     void print();
 
@@ -197,26 +196,6 @@ void OrderIn::enter_header(document::Desk& desk)
                                                   {prompt::wanted, order_.text(21)}};
     for (const auto& [at, value] : values)
         if (!value.empty()) desk.enter(at, 1, value.c_str());
-}
-
-// An order that comes again gets these lines in place of those it had.
-void OrderIn::enter_lines(document::Desk& desk)
-{
-    for (u16 line = 500; line; --line)
-        if (desk.link(prompt::item, line) || !desk.text(prompt::quantity, line).empty() ||
-            !desk.text(prompt::description, line).empty())
-            desk.take_out(prompt::quantity, line);
-    constexpr struct {
-        u16 at;
-        i32 field;
-    } columns[] = {{prompt::item, 10},    {prompt::quantity, 11},  {prompt::description, 18},
-                   {prompt::freight, 24}, {prompt::ship_from, 14}, {prompt::second, 15},
-                   {prompt::nursery, 19}, {prompt::cross_dock, 20}};
-    for (u16 line = 1; line <= fdlin(order_.fields, 11); ++line)
-        for (const auto& [at, field] : columns)
-            if (const std::string value = order_.text(field, line); !value.empty()) desk.enter(at, line, value.c_str());
-    for (u16 line = 1; line <= fdlin(order_.fields, 13); ++line)
-        desk.enter(prompt::note, line, order_.text(13, line).c_str());
 }
 
 void OrderIn::answer_broker()
@@ -248,7 +227,7 @@ void OrderIn::work()
         document::Desk desk("SO");
         if (!desk.is_open()) return krt_tell_user(desk.why().c_str());
         enter_header(desk);
-        enter_lines(desk);
+        enter_lines(desk, order_);
         desk.why();
         if (!file_asking(desk, [this] { answer_broker(); }))
             return krt_tell_user(
@@ -266,6 +245,25 @@ void OrderIn::work()
 }
 
 }  // namespace
+
+void enter_lines(document::Desk& desk, const Arrived& order)
+{
+    for (u16 line = 500; line; --line)
+        if (desk.link(prompt::item, line) || !desk.text(prompt::quantity, line).empty() ||
+            !desk.text(prompt::description, line).empty())
+            desk.take_out(prompt::quantity, line);
+    constexpr struct {
+        u16 at;
+        i32 field;
+    } columns[] = {{prompt::item, 10},    {prompt::quantity, 11},  {prompt::description, 18},
+                   {prompt::freight, 24}, {prompt::ship_from, 14}, {prompt::second, 15},
+                   {prompt::nursery, 19}, {prompt::cross_dock, 20}};
+    for (u16 line = 1; line <= fdlin(order.fields, 11); ++line)
+        for (const auto& [at, field] : columns)
+            if (const std::string value = order.text(field, line); !value.empty()) desk.enter(at, line, value.c_str());
+    for (u16 line = 1; line <= fdlin(order.fields, 13); ++line)
+        desk.enter(prompt::note, line, order.text(13, line).c_str());
+}
 
 Reading read_order(u16 dbcur, const Arrived& order)
 {

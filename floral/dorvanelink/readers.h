@@ -1,5 +1,6 @@
 // What becomes of a message that came in.
 #pragma once
+#include "../../document/desk.h"
 #include "messages.h"
 
 namespace partners
@@ -15,6 +16,8 @@ Reading read_label_job(u16 dbcur, const Arrived& message);
 // A purchase order: offered to the user, and kept as accepted with its bytes. The run that makes the sales order ends in
 // one commit with the reply.
 Reading read_order(u16 dbcur, const Arrived& message);
+// An order that comes again gets these lines in place of those it had.
+void enter_lines(document::Desk& desk, const Arrived& order);
 
 // Files that are no messages. True: they have done their work.
 bool import_label(u16 dbcur, std::string_view text);
