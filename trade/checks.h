@@ -15,6 +15,41 @@ struct Prompts : posted_pmt {
     LineRun lines() const { return {p_QU, u16((on_screen(p_DN) ? p_DN : p_IA) + 5)}; }
 };
 
+constexpr auto common_prompts()
+{
+    using namespace slots;
+    return std::array{Prompt{"NO:10", &Prompts::p_NO, text(rec::cd::number)},
+                      Prompt{"DT", &Prompts::p_DT, entry_date()},
+                      Prompt{"NM:11", &Prompts::p_NM, entry_name()},
+                      Prompt{"FL", &Prompts::p_FL, status()},
+                      Prompt{"BV", &Prompts::p_BV},
+                      Prompt{"PC+4", &Prompts::p_PC},
+                      Prompt{"OO+1", &Prompts::p_OO, address(rec::cd::name_block)},
+                      Prompt{"CA+1", &Prompts::p_CA, amounts(rec::cd::cash_line, -1)},
+                      Prompt{"CT", &Prompts::p_CT},
+                      Prompt{"CC:16+5", &Prompts::p_CC, posted_account(rec::cd::cash_line)},
+                      Prompt{"RD", &Prompts::p_RD, {As::nothing, Find::fixed_day, rec::cd::reconciled_on}},
+                      Prompt{"QU:26", &Prompts::p_QU, numbers(rec::cd::quantity)},
+                      Prompt{"PI:29", &Prompts::p_PI, documents(rec::cd::document)},
+                      Prompt{"DS:30", &Prompts::p_DS, text(rec::cd::description)},
+                      Prompt{"AM:31+1", &Prompts::p_AM, amounts(rec::cd::line)},
+                      Prompt{"DP:33", &Prompts::p_DP, numbers(rec::cd::disc_percent)},
+                      Prompt{"DA:34+1", &Prompts::p_DA, amounts(rec::cd::disc_line, -1)},
+                      Prompt{"NA:36+1", &Prompts::p_NA, own()},
+                      Prompt{"IA:38+5", &Prompts::p_IA, posted_account(rec::cd::line)}};
+}
+// The prompts of a program's own screen, and those that all have.
+template <size_t Count>
+constexpr auto with_common(const std::array<Prompt, Count>& own)
+{
+    constexpr auto common = common_prompts();
+    return [&]<size_t... I, size_t... J>(std::index_sequence<I...>, std::index_sequence<J...>)
+    {
+        return std::array{common[I]..., own[J]...};
+    }
+    (std::make_index_sequence<common.size()>(), std::make_index_sequence<Count>());
+}
+
 }  // namespace trade::checks
 
 struct cashout_static : document::posted_static {

@@ -29,6 +29,17 @@ std::map<DMA, i64> HayBill::paid_by_checks() const
     return paid;
 }
 
+LineRun run_over(std::initializer_list<u16> columns)
+{
+    LineRun run{u16(-1), 0};
+    for (const u16 column : columns) {
+        if (!on_screen(column)) continue;
+        run.first = std::min(run.first, column);
+        run.last = std::max(run.last, column);
+    }
+    return run;
+}
+
 // ---- An empty one, and one from file
 
 void HayBill::read_accounts()

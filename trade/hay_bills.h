@@ -2,6 +2,8 @@
 #pragma once
 #include "owed_parts.h"
 #include "vendors.h"
+#include "rec/doc.h"
+#include "rec/hay_pi.h"
 
 #pragma GCC visibility push(default)
 namespace trade
@@ -20,6 +22,26 @@ struct hay_bill_static : posted_static {
     term_struct gblterms;
     i64 paid;  // by checks
 };
+
+// Without what each edition keeps in its own places.
+inline constexpr Kind hay_purchases = {
+    .screen = "PI",
+    .file_name = "PI",
+    .title = "Hay Purchase",
+    .menu_title = "Purch Ivc",
+    .number_word = "invoice",
+    .right = rights::purchase_invoices,
+    .refile_right = RIGHT_REFILE,
+    .end_right = RIGHT_VOID | RIGHT_DELETE_POSTED,
+    .file = &GBL::pifile,
+    .index = &GBL::piix1,
+    .number = rec::hay_pi::number,
+    .status = {rec::hay_pi::status},
+    .state_mask = rec::doc::f_memo,
+    .in_company_money = true,
+    .entry_kind = TJ_PURCHASE,
+};
+LineRun run_over(std::initializer_list<u16> columns);  // those that the screen has
 
 class HayBill : public Posted
 {

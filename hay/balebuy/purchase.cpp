@@ -53,40 +53,20 @@ PROMPTS(prompts)
 static constexpr int line_fields[] = {hay::entry, hay::haul_entry, hay::payable_entry, hay::paid_vendor,
                                       hay::paid_trucker};
 static constexpr u16 line_relations[] = {hay::from_stack, hay::to_stack};
-static constexpr Kind purchases = {
-    .screen = "PI",
-    .file_name = "PI",
-    .title = "Hay Purchase",
-    .menu_title = "Purch Ivc",
-    .number_word = "invoice",
-    .right = rights::purchase_invoices,
-    .refile_right = RIGHT_REFILE,
-    .end_right = RIGHT_VOID | RIGHT_DELETE_POSTED,
-    .file = &GBL::pifile,
-    .index = &GBL::piix1,
-    .number = hay::number,
-    .status = {hay::status},
-    .state_mask = rec::doc::f_memo,
-    .in_company_money = true,
-    .user = hay::user,
-    .entry_kind = TJ_PURCHASE,
-    .line_fields = line_fields,
-    .line_relations = line_relations,
-};
+static constexpr Kind purchases = [] {
+    Kind own = hay_purchases;
+    own.user = hay::user;
+    own.line_fields = line_fields;
+    own.line_relations = line_relations;
+    return own;
+}();
 
 HayPurchase::HayPurchase(PWS* pws) : On(purchases, pws) {}
 
 LineRun Prompts::lines() const
 {
-    const std::initializer_list<u16> columns = {p_NM, p_IN, p_TS, p_BA, p_QR, p_TO, p_CT, p_UP, u16(p_AC + 5),
-                                                p_AM, p_SF, p_DS, p_WT, p_TK, p_HA, p_HH, p_P1, p_P2};
-    u16 first = u16(-1), last = 0;
-    for (const u16 column : columns) {
-        if (!on_screen(column)) continue;
-        first = std::min(first, column);
-        last = std::max(last, column);
-    }
-    return {first, last};
+    return run_over({p_NM, p_IN, p_TS, p_BA, p_QR, p_TO, p_CT, p_UP, u16(p_AC + 5), p_AM, p_SF, p_DS, p_WT, p_TK, p_HA,
+                     p_HH, p_P1, p_P2});
 }
 
 void ini()

@@ -46,39 +46,17 @@ PROMPTS(prompts)
 
 static constexpr int line_fields[] = {pi::entry, pi::freight_entry, pi::payable_entry, pi::part_paid};
 static constexpr u16 line_relations[] = {pi::stack, pi::header_stack};
-static constexpr Kind purchases = {
-    .screen = "PI",
-    .file_name = "PI",
-    .title = "Hay Purchase",
-    .menu_title = "Purch Ivc",
-    .number_word = "invoice",
-    .right = rights::purchase_invoices,
-    .refile_right = RIGHT_REFILE,
-    .end_right = RIGHT_VOID | RIGHT_DELETE_POSTED,
-    .file = &GBL::pifile,
-    .index = &GBL::piix1,
-    .number = pi::number,
-    .status = {pi::status},
-    .state_mask = rec::doc::f_memo,
-    .in_company_money = true,
-    .user = pi::user,
-    .entry_kind = TJ_PURCHASE,
-    .line_fields = line_fields,
-    .line_relations = line_relations,
-};
+static constexpr Kind purchases = [] {
+    Kind own = hay_purchases;
+    own.user = pi::user;
+    own.line_fields = line_fields;
+    own.line_relations = line_relations;
+    return own;
+}();
 
 Purchase::Purchase(PWS* pws) : On(purchases, pws) {}
 
-LineRun Prompts::lines() const
-{
-    u16 first = u16(-1), last = 0;
-    for (const u16 column : {p_WT, p_BR, p_QR, p_IN, p_DS, p_UP, p_AM, u16(p_AC + 5), p_WB}) {
-        if (!on_screen(column)) continue;
-        first = std::min(first, column);
-        last = std::max(last, column);
-    }
-    return {first, last};
-}
+LineRun Prompts::lines() const { return run_over({p_WT, p_BR, p_QR, p_IN, p_DS, p_UP, p_AM, u16(p_AC + 5), p_WB}); }
 
 void ini()
 {

@@ -13,34 +13,10 @@ namespace brokercashout
 using namespace slots;
 namespace pi = rec::broker_pi;
 
-static constexpr Prompt prompts[] = {
-    {"NO", &Prompts::p_NO, text(rec::cd::number)},
-    {"DT", &Prompts::p_DT, entry_date()},
-    {"NM", &Prompts::p_NM, entry_name()},
-    {"FL", &Prompts::p_FL, status()},
-    {"BV", &Prompts::p_BV},
-    {"PC+4", &Prompts::p_PC},
-    {"OO+1", &Prompts::p_OO, address(rec::cd::name_block)},
-    {"CA+1", &Prompts::p_CA, amounts(rec::cd::cash_line, -1)},
-    {"CT", &Prompts::p_CT},
-    {"CC+5", &Prompts::p_CC, posted_account(rec::cd::cash_line)},
-    {"RD", &Prompts::p_RD, {As::nothing, Find::fixed_day, rec::cd::reconciled_on}},
-    {"MM?", &Prompts::p_MM},
-    {"IV?", &Prompts::p_IV},
-    {"DY?", &Prompts::p_DY},
-    {"LI?", &Prompts::p_LI},
-    {"QU", &Prompts::p_QU, numbers(rec::cd::quantity)},
-    {"IN", &Prompts::p_SK, documents(rec::cd::stack)},
-    {"PI", &Prompts::p_PI, documents(rec::cd::document)},
-    {"DS", &Prompts::p_DS, text(rec::cd::description)},
-    {"AM+1", &Prompts::p_AM, amounts(rec::cd::line)},
-    {"DP", &Prompts::p_DP, numbers(rec::cd::disc_percent)},
-    {"DA+1", &Prompts::p_DA, amounts(rec::cd::disc_line, -1)},
-    {"NA+1", &Prompts::p_NA, own()},
-    {"IA+5", &Prompts::p_IA, posted_account(rec::cd::line)},
-    {"GOODS?", &Prompts::p_IN},  // a brokerage buys none by check
-    {"DN?", &Prompts::p_DN},
-};
+static constexpr auto prompts = with_common(std::array{Prompt{"IN:27+1", &Prompts::p_SK, documents(rec::cd::stack)},
+                                                       Prompt{"GOODS?", &Prompts::p_IN}, Prompt{"DN?", &Prompts::p_DN},
+                                                       Prompt{"MM?", &Prompts::p_MM}, Prompt{"IV?", &Prompts::p_IV},
+                                                       Prompt{"DY?", &Prompts::p_DY}, Prompt{"LI?", &Prompts::p_LI}});
 PROMPTS(prompts)
 
 static constexpr u16 line_relations[] = {rec::cd::document, rec::cd::stack};
