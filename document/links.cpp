@@ -41,4 +41,17 @@ bool list_in(u16 dbcur, DMA other, u16 relation, DMA own, bool listed)
     return (!changed && found == listed) || rcwrt(dbcur, record);
 }
 
+bool forget_in(u16 dbcur, DMA other, u16 relation, DMA own)
+{
+    Record record;
+    if (!hold_other(dbcur, other, record)) return false;
+    bool changed = false;
+    for (u16 line = record ? rllin(record, relation) : u16(0); line; --line) {
+        if (rlget(record, relation, line) != own) continue;
+        rlput(record, relation, line, 0);
+        changed = true;
+    }
+    return !changed || rcwrt(dbcur, record);
+}
+
 }  // namespace document

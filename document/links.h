@@ -18,5 +18,8 @@ bool hold_other(u16 dbcur, DMA address, Record& other);
 // written, and the user knows why.
 bool list_in(u16 dbcur, DMA other, u16 relation, DMA own, bool listed);
 
+// Lines of another record that name this one name none any more, but stay.
+bool forget_in(u16 dbcur, DMA other, u16 relation, DMA own);
+
 }  // namespace document
 #pragma GCC visibility pop

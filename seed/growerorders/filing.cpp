@@ -4,6 +4,7 @@
 #include "../../trade/goods.h"
 #include "rec/lot.h"
 #include "rec/pcontract.h"
+#include "rec/seed_pi.h"
 #include "rec/variety.h"
 
 namespace growerorders
@@ -270,20 +271,15 @@ bool SeedOrder::take_back(Fate fate)
     return fate != Fate::deleted || (keep_lists(nullptr) && draw_anew(nullptr));
 }
 
-// ---- Orders that drew on a contract draw on nothing when it is gone
+// ---- Orders that drew on it draw on nothing when it is gone, and invoices are for no order
 
 void SeedOrder::touches_when_deleted(Touched& t) const { t.relation(own_.record, po::documents); }
 
 bool SeedOrder::leave_others()
 {
-    for (u16 i = 1; i <= rllin(own_.record, po::documents); ++i) {
-        Record other;
-        if (!hold_other(dbcur, rlget(own_.record, po::documents, i), other)) return false;
-        if (!other || other->MMD_RCD->RCD_fl != file()) continue;
-        for (u16 line = 1; line <= rllin(other, po::drawn_on); ++line)
-            if (rlget(other, po::drawn_on, line) == own_.address) rlput(other, po::drawn_on, line, 0);
-        if (!rcwrt(dbcur, other)) return false;
-    }
+    for (u16 i = 1; i <= rllin(own_.record, po::documents); ++i)
+        for (const u16 relation : {po::drawn_on, rec::seed_pi::order})
+            if (!forget_in(dbcur, rlget(own_.record, po::documents, i), u16(relation), own_.address)) return false;
     return true;
 }
 

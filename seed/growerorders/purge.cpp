@@ -2,8 +2,10 @@
 #include "growerorders.h"
 #include "host.h"
 #include "printing.h"
+#include "rec/crop.h"
 #include "rec/lot.h"
 #include "rec/pcontract.h"
+#include "rec/seed_pi.h"
 
 namespace growerorders
 {
@@ -14,18 +16,44 @@ namespace po = rec::seed_po;
 namespace
 {
 
-// Whoever names it forgets it. What it drew on its contracts stays drawn: that seed has come.
-bool leave(u16 dbcur, MMD* order)
+// Where others name a record: in lists that they keep, or beside their lines, which stay.
+struct Named {
+    u16 relation, in;
+    bool by_line = false;
+};
+constexpr Named by_orders[] = {{po::drawn_on, po::documents},
+                               {po::pcontract, rec::pcontract::orders},
+                               {po::lot, rec::lot::contracts},
+                               {po::documents, po::drawn_on, true},
+                               {po::documents, rec::seed_pi::order, true}};
+constexpr Named by_contracts[] = {{rec::pcontract::orders, po::pcontract, true},
+                                  {rec::pcontract::crop, rec::crop::contract, true}};
+
+bool is_forgotten(u16 dbcur, MMD* record, std::span<const Named> places)
 {
-    const DMA own = order->MMD_RCD->RCD_mlDMA;
-    const auto leaves = [&](u16 relation, u16 listed_in) {
-        for (u16 line = 1; line <= rllin(order, relation); ++line)
-            if (const DMA other = rlget(order, relation, line); other && !list_in(dbcur, other, listed_in, own, false))
+    const DMA own = record->MMD_RCD->RCD_mlDMA;
+    for (const Named& place : places)
+        for (u16 line = 1; line <= rllin(record, place.relation); ++line)
+            if (const DMA other = rlget(record, place.relation, line);
+                other &&
+                !(place.by_line ? forget_in(dbcur, other, place.in, own) : list_in(dbcur, other, place.in, own, false)))
                 return false;
-        return true;
+    return true;
+}
+
+// What an order drew on its contracts stays drawn: that seed has come. One that somebody works with waits for the next
+// purge.
+bool take_out(u16 dbcur, MMD* record, std::span<const Named> places)
+{
+    const bool is_order = record->MMD_RCD->RCD_fl == po::file;
+    Touched touched;
+    const auto list = [&](Touched& t) {
+        t.address(record->MMD_RCD->RCD_mlDMA);
+        for (const Named& place : places) t.relation(record, place.relation);
+        if (is_order) seed::touch_varieties(t, dbcur, record, po::variety);
     };
-    return seed::unlist_expected(dbcur, order) && leaves(po::drawn_on, po::documents) &&
-           leaves(po::pcontract, rec::pcontract::orders) && leaves(po::lot, rec::lot::contracts);
+    return touched.hold(dbcur, list, {}, false) && is_forgotten(dbcur, record, places) &&
+           (!is_order || seed::unlist_expected(dbcur, record));
 }
 
 bool is_over(MMD* order, u16 cutoff)
@@ -48,18 +76,20 @@ void list_for_purge(MMD* record, int number)
 
 void SedPurgePO(u16 cutoff)
 {
+    if (!may(rights::purchase_orders, RIGHT_DELETE)) return;
     constexpr u16 progress = 19;
     const u16 dbcur = get_thread_dbcur();
     put_work_row(nullptr, COLUMN_TEXT, 20, COLUMN_ADDRESS, 8, 1, nullptr);
     put_prompt(progress, "{Purging purchase order records...}");
     for (Walk all(dbcur, gbl->poix2[dbcur]); const DMA address : all) {
         const Record order(rcredf(dbcur, address, po::file));
-        if (order && is_over(order, cutoff) && leave(dbcur, order)) list_for_purge(order, po::number);
+        if (order && is_over(order, cutoff) && take_out(dbcur, order, by_orders)) list_for_purge(order, po::number);
     }
     for (Walk all(dbcur, gbl->pcontix1[dbcur]); const DMA address : all) {
         const Record contract(rcredf(dbcur, address, rec::pcontract::file));
         if (contract && fixget<u16>(contract, rec::pcontract::date) <= cutoff &&
-            fixget<u16>(contract, rec::pcontract::status) & rec::pcontract::f_complete)
+            fixget<u16>(contract, rec::pcontract::status) & rec::pcontract::f_complete &&
+            take_out(dbcur, contract, by_contracts))
             list_for_purge(contract, rec::pcontract::number);
     }
 }

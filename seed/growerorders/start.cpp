@@ -254,6 +254,7 @@ void SeedOrder::keep_copy()
             set_line(p_.p_QO, line, first.c_str());
         set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
     }
+    show_total();
 }
 
 void SeedOrder::mark_void()
