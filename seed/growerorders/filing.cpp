@@ -24,9 +24,11 @@ SeedOrder::Drawn SeedOrder::drawn_by(MMD* order)
     for (u16 line = 1; line <= rllin(order, po::drawn_on); ++line) {
         const DMA contract = rlget(order, po::drawn_on, line), variety = rlget(order, po::variety, line);
         const std::string words = text_in(order, po::description, line);
-        if (!contract || (!variety && words.empty())) continue;
+        if (!contract) continue;
+        std::vector<SeedDraw>& lines = drawn[contract];  // which lists the order also when it is for nothing yet
+        if (!variety && words.empty()) continue;
         const uchar unit = fdget(order, po::unit, line)[0];
-        drawn[contract].push_back({.seed = {variety, rlget(order, po::lot, line)},
+        lines.push_back({.seed = {variety, rlget(order, po::lot, line)},
                                    .quantity = quantity_in(fdget(order, po::ordered, line)),
                                    .measure = {is_blank(&unit) ? uchar('L') : unit, text_in(order, po::package, line)},
                                    .words = words,

@@ -230,10 +230,10 @@ void Clerk::show(const std::string& number)
         press(fixget<u16>(memo, rec::si::status) & rec::doc::f_debit_memo ? "start_dr" : "start_cr");
     }
     type("NO", 1, number,
-         screen_ == "PO" || screen_ == "SO" || screen_ == "QUOTE"                               ? "order"
-         : screen_ == "SI" || screen_ == "POS" || screen_ == "PI" || screen_.ends_with("NOTES") ? "invoice"
-         : screen_ == "TIMETICKET"                                                              ? "names"
-                                                                                                : "number");
+         screen_ == "PO" || screen_ == "SO" || screen_ == "QUOTE" || screen_ == "GROWER CONTRACT" ? "order"
+         : screen_ == "SI" || screen_ == "POS" || screen_ == "PI" || screen_.ends_with("NOTES")   ? "invoice"
+         : screen_ == "TIMETICKET"                                                                ? "names"
+                                                                                                  : "number");
 }
 
 // ---- What stands there
@@ -244,8 +244,9 @@ u16 Clerk::prompt(const char* label) const
     if (std::isdigit(u8(*label))) return u16(std::atoi(label));
     const WithBits quiet(pws_->G_5control, GC5_QUIET_LABELS);
     static const std::map<std::string, const char*> numbers = {
-        {"PO", "PO"},        {"SI", "SI"},        {"SO", "SO"},         {"PI", "PI"},  {"QUOTE", "QN"},
-        {"CUSTNOTES", "SI"}, {"VENDNOTES", "PI"}, {"TIMETICKET", "NM"}, {"POS", "SI"}, {"JOB", "NU"}};
+        {"PO", "PO"},    {"GROWER CONTRACT", "PO"}, {"SI", "SI"},        {"SO", "SO"},         {"PI", "PI"},
+        {"QUOTE", "QN"}, {"CUSTNOTES", "SI"},       {"VENDNOTES", "PI"}, {"TIMETICKET", "NM"}, {"POS", "SI"},
+        {"JOB", "NU"}};
     const auto number = cmpb(label, "NO") ? numbers.end() : numbers.find(screen_);
     const u16 found = pmtlbl(number == numbers.end() ? label : number->second);
     return found > 1 ? found : u16(0);

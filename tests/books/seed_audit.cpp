@@ -258,6 +258,15 @@ static i64 weight(const Seed& seed, i64 quantity, const std::string& unit, const
     return converted(seed, quantity, measure, {'L', ""}).value_or(quantity) / 10;
 }
 
+// Seed that was never agreed in a contract is drawn from none of its lines.
+static bool is_agreed(DMA contract, DMA variety)
+{
+    const Record record(rcred(0, contract));
+    for (u16 line = 1; record && line <= rllin(record, rec::seed_po::variety); ++line)
+        if (rlget(record, rec::seed_po::variety, line) == variety) return true;
+    return false;
+}
+
 // By order: what is no longer open and what came beyond it, less what live documents received on it.
 static std::map<DMA, i64> drawn_otherwise()
 {
@@ -274,7 +283,8 @@ static std::map<DMA, i64> drawn_otherwise()
             const std::string beyond = line_of(order, po::beyond, line);
             drawn[at] += on_order(order, line, ordered - typed_quantity(line_of(order, po::open_quantity, line)));
             if (!beyond.empty()) drawn[at] += on_order(order, line, typed_quantity(beyond));
-            if (const DMA contract = rlget(order, po::drawn_on, line); contract && is_live)
+            const DMA contract = rlget(order, po::drawn_on, line);
+            if (contract && is_live && is_agreed(contract, rlget(order, po::variety, line)))
                 drawn[contract] -= on_order(order, line, ordered);
         }
     });
