@@ -207,7 +207,8 @@ bool SeedOrder::draw_anew(MMD* order)
         Record contract;
         if (!hold_other(dbcur, address, contract)) return false;
         if (!contract) continue;
-        if (exchange.on(contract).changed && !rcwrt(dbcur, contract)) return false;
+        exchange.on(contract);
+        if (exchange.before != exchange.now && !rcwrt(dbcur, contract)) return false;
         if (!seed::list_expected(dbcur, contract)) return false;
         contract.reset();
         if (!list_in(dbcur, address, po::documents, own_.address, now.contains(address))) return false;

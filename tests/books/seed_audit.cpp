@@ -279,6 +279,7 @@ static std::map<DMA, i64> drawn_otherwise()
     each(po::file, [&](DMA at, MMD* order) {
         const bool is_live = !CheckFlagString(fdget(order, po::codes, 1), "0,C");
         for (u16 line = 1; line <= rllin(order, po::variety); ++line) {
+            if (!rlget(order, po::variety, line)) continue;  // words
             const i64 ordered = typed_quantity(line_of(order, po::ordered, line));
             const std::string beyond = line_of(order, po::beyond, line);
             drawn[at] += on_order(order, line, ordered - typed_quantity(line_of(order, po::open_quantity, line)));
