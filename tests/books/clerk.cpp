@@ -115,6 +115,7 @@ document::kept_static& Clerk::block() const
                         : screen_ == "CUSTNOTES"              ? static_cast<void*>(pws_->arms)
                         : screen_ == "VENDNOTES"              ? static_cast<void*>(pws_->apms)
                         : screen_ == "TIMETICKET"             ? static_cast<void*>(pws_->tts)
+                        : screen_ == "INVENTORY"              ? static_cast<void*>(pws_->Varietybook)
                                                               : static_cast<void*>(pws_->gjs);
     return *static_cast<document::kept_static*>(block);
 }
@@ -129,6 +130,7 @@ MMD* Clerk::index() const
            : screen_ == "SO" || screen_ == "QUOTE"      ? gbl->soix1[company]
            : screen_ == "CUSTNOTES" || screen_ == "POS" ? gbl->siix1[company]
            : screen_ == "PI" || screen_ == "VENDNOTES"  ? gbl->piix1[company]
+           : screen_ == "INVENTORY"                     ? gbl->invix1[company]
                                                         : gbl->gjix1[company];
 }
 

@@ -331,6 +331,58 @@ std::string SeedAudit::orders_fault()
     return fault;
 }
 
+// ---- Back to a day
+
+static u16 day_of(MMD* document, u16 line)
+{
+    const auto of_entry = [](MMD* posted, u16 relation) {
+        const Record entry(posted ? rcred(0, rlget(posted, relation, 1)) : nullptr);
+        return entry ? fixget<u16>(entry, rec::tj::date) : u16(0);
+    };
+    const u16 file = document->MMD_RCD->RCD_fl;
+    if (file == rec::seed_pi::file)
+        if (const u16 received = fixget<u16>(document, rec::seed_pi::received_on)) return received;
+    if (file != rec::process::file) return of_entry(document, rec::seed_si::journal);
+    const u16 load = dttos(fdget(document, rec::process::load_date, line));
+    return load ? load : of_entry(Record(rcred(0, rlget(document, rec::process::gj, 1))), rec::seed_gj::tj);
+}
+
+// What was on hand at the end of a day is what there is now, less what documents moved since.
+static std::string counting_fault()
+{
+    const u16 today = KRT_get_global()->G_sys_date;
+    const u16 days[] = {today, u16(today - 6), u16(today - 100)};
+    std::map<DMA, std::array<i64, std::size(days)>> moved;
+    for (const SeedColumns* const columns : {&bought, &sold, &used, &made})
+        each_move(*columns, [&](MMD* document, u16 line, DMA of, const std::vector<std::string>& done) {
+            const u16 day = day_of(document, line);
+            for (size_t i = 0; i < std::size(days); ++i)
+                if (day > days[i]) moved[of][i] += number_at(done, 0);
+        });
+    std::string fault;
+    const auto compare = [&](const Seed& seed, MMD* record, i64 on_hand) {
+        const DMA at = seed.lot ? seed.lot : seed.variety;
+        for (size_t i = 0; i < std::size(days); ++i) {
+            const i64 wanted = on_hand - moved[at][i],
+                      found = count_seed(get_thread_dbcur(), seed, {.day = days[i]}).on_hand;
+            if (found != wanted)
+                fault += line_of(record, 1) + " is counted as " + std::to_string(found) + " " +
+                         std::to_string(today - days[i]) + " days ago, and had " + std::to_string(wanted) + "\n";
+        }
+    };
+    each(rec::lot::file, [&](DMA at, MMD* lot) {
+        compare({rlget(lot, rec::lot::variety, 1), at}, lot, fixget<i64>(lot, rec::lot::on_hand));
+    });
+    each(rec::variety::file, [&](DMA at, MMD* variety) {
+        const i64 on_hand = fixget<i64>(variety, rec::variety::on_hand);
+        const bool is_other_name = rlget(variety, rec::variety::master, 1);
+        if (!is_other_name && !rllin(variety, rec::variety::lots)) return compare({at, 0}, variety, on_hand);
+        if (!is_other_name && count_seed(get_thread_dbcur(), {at, 0}, {}).on_hand != on_hand)
+            fault += line_of(variety, 1) + " is counted otherwise than it says\n";
+    });
+    return fault;
+}
+
 // ---- All of it
 
 SeedAudit::SeedAudit()
@@ -340,5 +392,6 @@ SeedAudit::SeedAudit()
 
 std::string SeedAudit::fault()
 {
-    return stock_fault() + worth_fault() + orders_fault() + seed_lists_fault() + seed_numbers_fault();
+    return stock_fault() + worth_fault() + orders_fault() + seed_lists_fault() + seed_numbers_fault() +
+           counting_fault();
 }
