@@ -34,16 +34,16 @@ private:
 };
 
 // With START.APL, as the demonstration begins.
-inline fs::path folder_with_company(const char* name)
+inline fs::path folder_with_company(const char* name, const std::string& company = "STANDARD")
 {
     const fs::path build = fs::read_symlink("/proc/self/exe").parent_path(), folder = build / name;
-    if (!fs::exists(build / "company/STANDARD.APL")) {
+    if (!fs::exists(build / "company" / (company + ".APL"))) {
         std::fputs("play a day first: it builds the companies\n", stderr);
         _exit(1);
     }
     fs::remove_all(folder);
     fs::create_directories(folder);
-    fs::copy_file(build / "company/STANDARD.APL", folder / "START.APL");
+    fs::copy_file(build / "company" / (company + ".APL"), folder / "START.APL");
     return folder;
 }
 

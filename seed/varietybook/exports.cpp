@@ -129,5 +129,7 @@ static const krt_export table[] = {
     {73, "SedPurgeInv", reinterpret_cast<void (*)()>(SedPurgeInv), false, script::caller<purge>(purge)},
     ENTRY_AS(74, "ExpandComments", Shared::run<&Variety::open_comments>),
     ENTRY_AS(75, "ShrinkComments", Shared::run<&Variety::close_comments>),
+    SERVICE(76, seed_price),
+    SERVICE(77, seed_price_unit),
 };
 EXPORTS("varietybook", 111, 111, table)

@@ -1,6 +1,7 @@
 // What other programs ask about one variety.
 #include "services.h"
 #include "many.h"
+#include "../lines/sold_seed.h"
 #include "rec/lot.h"
 
 using namespace document;
@@ -43,6 +44,23 @@ void GetPrimaryUoM(DMA address, MMD* given, uchar* unit, uchar* package)
     if (!is_lot && is_blank(text)) text = fdget(record, rv::package2, 1);
     if (package) cpn(text, package, 3);
     if (unit) cvtuom(fixget<u16>(record, is_lot ? int(rec::lot::unit) : int(rv::unit)), unit);
+}
+
+static seed::SeedPrice listed_price(DMA variety, ctext level)
+{
+    return seed::price_of(krt_pws()->G_dbapl, {variety}, level.line().empty() ? uchar(0) : uchar(level.line()[0]),
+                          one_piece);
+}
+
+i64 seed_price(DMA variety, ctext level) { return listed_price(variety, level).price; }
+
+const char* seed_price_unit(DMA variety, ctext level)
+{
+    const Measure in = listed_price(variety, level).in, stock = measure_of({variety});
+    const uchar unit = in.unit ? in.unit : stock.unit;
+    const std::string package = in.package.empty() ? stock.package : in.package;
+    std::string text = unit == 'U' && !package.empty() ? package : std::string{char(unit)};
+    return reinterpret_cast<const char*>(cpn(text.c_str(), krt_result_text(), 40));
 }
 
 uchar* print_invpix(uchar* out, uchar* size, uchar* work)

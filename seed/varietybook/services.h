@@ -24,6 +24,9 @@ void GetTrait(MMD* variety, int end_user, int ship_to, int name, int line, int z
 void SedPurgeInv(purge_request request);
 void ImportVariety();
 void DoSeedMaintenance();
+// For price lists: what one costs without any agreement, and one of what. No level: the first price.
+i64 seed_price(DMA variety, ctext level);
+const char* seed_price_unit(DMA variety, ctext level);
 uchar* print_invpix(uchar* out, uchar* size, uchar* work);
 #pragma GCC visibility pop
 }  // namespace varietybook

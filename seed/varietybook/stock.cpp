@@ -182,7 +182,7 @@ private:
             LotRow row = lot;
             row.standing = '1';
             row.at(47) = package;
-            if (!place.empty()) row.at(43) = place;
+            row.at(43) = place;
             const i64 quantity = shown(there, {}), committed = shown(of.committed, counted_in_),
                       expected = shown(of.expected, counted_in_);
             row.at(44) = thousandths(quantity - (less_committed_ ? committed : 0));
@@ -207,7 +207,7 @@ private:
                 others.committed += quantity.committed;
                 others.expected += quantity.expected;
             }
-        if (rest || others.committed || others.expected) add_row(at_home, "", rest, others);
+        if (rest || others.committed || others.expected) add_row(at_home, lot.at(43), rest, others);
         if (!places) return;
         for (const auto& [name, quantity] : promised) {
             const auto [package, place] = package_and_place(name);
