@@ -350,8 +350,9 @@ static u16 day_of(MMD* document, u16 line)
 // What was on hand at the end of a day is what there is now, less what documents moved since.
 static std::string counting_fault()
 {
-    const u16 today = KRT_get_global()->G_sys_date;
-    const u16 days[] = {today, u16(today - 6), u16(today - 100)};
+    u16 last = 0;
+    each(rec::tj::file, [&last](DMA, MMD* entry) { last = std::max(last, fixget<u16>(entry, rec::tj::date)); });
+    const u16 days[] = {last, u16(last - 6), u16(last - 100)};
     std::map<DMA, std::array<i64, std::size(days)>> moved;
     for (const SeedColumns* const columns : {&bought, &sold, &used, &made})
         each_move(*columns, [&](MMD* document, u16 line, DMA of, const std::vector<std::string>& done) {
@@ -367,7 +368,7 @@ static std::string counting_fault()
                       found = count_seed(get_thread_dbcur(), seed, {.day = days[i]}).on_hand;
             if (found != wanted)
                 fault += line_of(record, 1) + " is counted as " + std::to_string(found) + " " +
-                         std::to_string(today - days[i]) + " days ago, and had " + std::to_string(wanted) + "\n";
+                         std::to_string(last - days[i]) + " days ago, and had " + std::to_string(wanted) + "\n";
         }
     };
     each(rec::lot::file, [&](DMA at, MMD* lot) {
