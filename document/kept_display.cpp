@@ -102,17 +102,23 @@ static bool only_shown(const Kept& m, u16 prompt_number)
                        [&](const Mapped& row) { return row.only_shown && row.prompt == prompt_number; });
 }
 
-static bool has_typed_lines(const Kept& m)
+// A number, a date and names are looked for, too; whatever else was typed begins a record.
+static bool begins_record(const Kept& m)
 {
+    const auto is_key = [&](u16 p) {
+        const auto names = [p](const Mapped& row) { return row.prompt == p && row.slot.find == Find::name; };
+        return p == m.pmt.p_NO || p == m.pmt.p_DT || only_shown(m, p) ||
+               std::any_of(m.block.rows, m.block.rows + m.block.row_count, names);
+    };
     for (u16 p = 1; p < m.block.typed_on.size(); ++p)
-        if (m.block.typed_on[p] && m.pws->pmtrec[p] && m.pws->pmtrec[p]->group) return true;
-    return false;
+        if (m.block.typed_on[p] && !is_key(p)) return true;
+    return m.block.record || m.block.locked;
 }
 
-// Typed among the values of a record it would look like one of them. A date, a name and a total are still looked for.
+// Typed among the values of a record it would look like one of them.
 static bool is_out_of_place(const Kept& m, u16 prompt_number)
 {
-    return only_shown(m, prompt_number) && (m.block.record || m.block.locked || has_typed_lines(m));
+    return only_shown(m, prompt_number) && begins_record(m);
 }
 
 void forget_shown_keys(Kept& m)
@@ -409,10 +415,9 @@ bool begin_change(Kept& m)
         pws->G_control &= ~GC_CHANGED;
         return false;
     }
-    if (pws->G_prompt < std::size(pws->pmtrec) && pws->pmtrec[pws->G_prompt] && pws->pmtrec[pws->G_prompt]->group)
-        forget_shown_keys(m);  // it becomes a record after all
     // A function that has led the cursor elsewhere began the change before it did.
     if (!(pws->G_control & GC_STAY) && pws->G_prompt < block.typed_on.size()) block.typed_on.set(pws->G_prompt);
+    if (begins_record(m)) forget_shown_keys(m);
     block.changed = 1;
     if (!block.record) {
         m.forget_beside();  // its amounts lead to no entry yet, least of all to the last one's

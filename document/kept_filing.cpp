@@ -1,5 +1,6 @@
 // Filing a record with all that changes along, in one piece. Until the first write everything may refuse or ask; from
 // there to the commit nothing does.
+#include "unseen.h"
 #include "kept.h"
 #include "printing.h"
 
@@ -228,6 +229,7 @@ bool lacks_something(Kept& m)
 bool user_files_again(const Kept& m)
 {
     return m.block.sure || !m.block.locked || !(gbl->G_environment & ENV_ASK_REFILE) ||
+           (m.pws->G_auto_mode && !krt_hearing()) ||  // a program that drives the screen means it
            noyes(MSGF_BOX_STAYS | MSGF_QUESTION, "You've altered this record - refile anyway") & 0xFF;
 }
 

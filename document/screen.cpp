@@ -1,5 +1,6 @@
 // Starting and leaving a screen, and its hand-over with the screen that opened it.
 #include "document.h"
+#include "unseen.h"
 
 GBL* gbl = KRT_get_global();  // no load routine: nothing is exported by number here
 
@@ -101,13 +102,20 @@ void tell_not_printed(const std::string& what)
     pws->G_2control |= closing;
 }
 
-bool user_agrees(ctext question) { return noyes(MSGF_BOX | MSGF_QUESTION, question) & 0xFF; }
+// A program that drives the screen means what it does. One that works unseen hears the questions.
+static bool answers_itself(const PWS* pws) { return pws->G_auto_mode && !krt_hearing(); }
+
+bool user_agrees(ctext question)
+{
+    return answers_itself(krt_pws()) || noyes(MSGF_BOX | MSGF_QUESTION, question) & 0xFF;
+}
 
 bool user_abandons() { return user_abandons(MSGF_BOX, "Abandon your changes"); }
 
 bool user_abandons(u32 flags, ctext question, u16 row, u16 col)
 {
     PWS* pws = krt_pws();
+    if (answers_itself(pws)) return true;
     const u32 closing = pws->G_2control & GC2_CLOSE_ASKED;  // the question must be answerable while the window closes
     pws->G_2control &= ~GC2_CLOSE_ASKED;
     const bool yes = noyes(flags, question, row, col) & 0xFF;

@@ -239,7 +239,7 @@ DMA find_account(const Entry& e, uchar* text)
     DMA address = resolve(e, account_kind(e.dbcur), text);
     if (fetches_nothing(e.pws))
         address = 0;
-    else if (!address && wants_to_add(e.pws, e.flags, "?Account not found - add it now", text, gbl->glfile[e.dbcur]))
+    else if (!address && wants_to_add(e.pws, e.flags, "?Account not found - add it now"))
         address = state.added_dma = add_on_screen(e.pws, "GL", text);
     const Record account(rcredf(e.dbcur, address, gbl->glfile[e.dbcur]));
     if (!account) {

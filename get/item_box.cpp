@@ -52,7 +52,8 @@ Stock stock_of(const ItemSearch& s, MMD* item, const ItemParts& parts)
         const Record lot(rcredf(s.dbcur, parts.lot, gbl->invauxfile[s.dbcur]));
         stock.on_hand = lot ? parts_on_hand(lot) : 0;
     } else {
-        for (u16 line = 1; line <= fdlin(item, rec::inv::stock_quantity); ++line) {
+        const u16 lines = fdlin(item, rec::inv::stock_quantity);
+        for (u16 line = 1; line <= lines; ++line) {
             const Slot slot{rlget(item, rec::inv::stock_serial, line), rlget(item, rec::inv::stock_lot, line),
                             rlget(item, rec::inv::stock_location, line), stock_quantity(item, line), false};
             if (!parts.fits(slot.serial, slot.lot, slot.location)) continue;

@@ -172,9 +172,9 @@ DMA look_up(const ItemSearch& s, uchar* text, int size)
     DMA address = !(s.flags & LK_NO_LIST) && is_pattern(text) ? pick_item(s, text) : TextSearch(s, text).run();
     if (fetches_nothing(s.pws))
         address = 0;
-    else if (!address && wants_to_add(s.pws, s.flags,
-                                      s.parts() ? "?Aux item not found - add it now" : "?Item not found - add it now",
-                                      text, s.file())) {
+    else if (!address &&
+             wants_to_add(s.pws, s.flags,
+                          s.parts() ? "?Aux item not found - add it now" : "?Item not found - add it now")) {
         const u16 mode = s.state().aux_mode;
         address = add_on_screen(s.pws, mode ? "INVENTORY AUX" : "INVENTORY", text);
         s.state().aux_mode = mode;

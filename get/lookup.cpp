@@ -50,9 +50,8 @@ bool may_ask_to_add(const PWS* pws, u32 flags)
     return !(pws->G_1control & GC1_NO_ADD_QUESTION || pws->G_6control & GC6_NO_ASKING || is_silent(flags));
 }
 
-bool wants_to_add(const PWS* pws, u32 flags, ctext question, const uchar* typed, u16 file)
+bool wants_to_add(const PWS* pws, u32 flags, ctext question)
 {
-    if (cmpb(typed, "*") == 0 && mlfirst(get_thread_dbcur(), file)) return false;
     return may_ask_to_add(pws, flags) && !krt_read_failed() &&
            noyes((flags & ~LK_NO_BOX) | MSGF_BOX | MSGF_QUESTION, question) & 0xFF;
 }

@@ -63,7 +63,7 @@ bool has_all_letters(ctext text, u32 letters_in_index, const uchar* key);
 // Asks whether a missing record is to be added. Never asked by driven screens, nor in silent checks. Who only looked
 // at the list of all there is in the file missed nothing.
 bool may_ask_to_add(const PWS* pws, u32 flags);
-bool wants_to_add(const PWS* pws, u32 flags, ctext question, const uchar* typed, u16 file);
+bool wants_to_add(const PWS* pws, u32 flags, ctext question);
 
 // What is filed on a screen opened from a field comes back only to a line without a record: while such a screen is
 // open, the line forgets the one it had.

@@ -187,8 +187,7 @@ DMA show_or_add_name(const NameSearch& search, DMA address)
     if (fetches_nothing(pws)) return address;
     if (!address) {
         const auto* typed = reinterpret_cast<const uchar*>(search.typed.c_str());
-        if (!wants_to_add(pws, search.flags, "?Name not found - add it now", typed, gbl->namefile[search.dbcur]))
-            return 0;
+        if (!wants_to_add(pws, search.flags, "?Name not found - add it now")) return 0;
         const WithBits adding(pws->G_control, GC_ADDING);
         const DMA added = add_on_screen(pws, screen_of_kind(search.kind), is_pattern(typed) ? ctext() : ctext(typed));
         if (added) gbl->G_rckav |= RES_FOUND;  // a name just filed needs no confirming

@@ -70,7 +70,7 @@ TEST_F(Names, WhatIsTypedBecomesANameOrTheCursorStays)
         {"light", "1002", 1, "1002", "1002", "", false, 3},
         {"light*", "1001", 1, "1001", "1001", "", false, 3},
         {"39", "", 1, "39", "", "?Name not found - add it now", true, 1},  // a wrong ID is nobody's
-        {"inn", "1001", 1, "1001", "1001", "", false, 3},                  // and not only who has it as his ID
+        {"inn", "", 1, "INNKEEPER", "INNKEEPER", "", false, 0},            // the only one whose search name begins so
         {"harborview", "1001", 1, "1001", "1001", "", false, 2},
         {"zz", "", 0, "zz", "", "?Name not found - add it now", true, 0},
         {"mill", "", 1, "MILL", "MILL", "MILL is not a customer", true, 0},

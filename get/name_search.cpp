@@ -101,9 +101,6 @@ DMA match_name(const NameSearch& search, const uchar* text)
             if (!indexes[i]) continue;
             const Hits hits = match_in(search, indexes[i], i, key, candidate);
             if (hits.count == 1 && !shortened) {
-                DMA other = hits.last;  // "bakery" is not only the Baker Yard
-                if (may_list && srhc(key, '*') && match_words(search, key, other))
-                    return open_list(search, key, shortened);
                 gbl->G_rckav |= RES_FOUND;
                 return hits.last;
             }
@@ -251,7 +248,7 @@ DMA pick_name(const NameSearch& search, const uchar* text, bool shortened)
                           {"Zip", COL_TEXT, 65}});
     NameList names(search, list);
     MMD* const indexes[] = {gbl->nameix2[search.dbcur], gbl->nameix1[search.dbcur], gbl->nameix3[search.dbcur]};
-    const bool two_passes = search.kind != 0;  // who is asked for stands first, whatever the installation says
+    const bool two_passes = search.kind && pws->gets->name_pass;
     const bool asked_kind_only = lookup_settings().asked_kind_only;
     const WithBits keep_selection(pws->G_4control, GC4_NO_SELECT, false);
     for (;;) {

@@ -11,7 +11,7 @@ static bool is_letter(u16 c)
     return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || (c >= 128 && c <= 154) || (c >= 160 && c <= 165) ||
            (c >= 224 && c <= 239);
 }
-static bool is_typed(u16 c) { return c == KEY_TAB || (c >= 32 && c <= 245) || c == 248; }
+static bool is_typed(u16 c) { return c == KEY_TAB || (c >= 32 && c <= 245) || (c >= 248 && c <= 253); }
 
 static uchar other_case(uchar c, uchar* (*change)(uchar*))
 {

@@ -39,13 +39,6 @@ static bool ends_input(const uchar* exits, u16 key)
     return false;
 }
 
-// One column alone must not move down: amounts would stand beside the accounts of other lines.
-static bool is_column(const Edit& e)
-{
-    const prompt_c* p = e.pws->G_prompt <= 512 ? e.pws->pmtrec[e.pws->G_prompt] : nullptr;
-    return e.is_prompt_line() && p && p->group;
-}
-
 static Action copy_key(Edit& e, ushort mode)
 {
     if (e.is(PA_SECRET)) return REFUSED;  // what is not shown is not handed on either
@@ -160,7 +153,7 @@ Action dispatch_key(Edit& e)
         case ctrl('Q'):
             return toggle_overwrite(e);
         case ctrl('R'):
-            return is_column(e) ? EXIT_COPY_ROW : EXIT_COPY_LINE;
+            return EXIT_COPY_LINE;
         case ctrl('V'):
             untouched(MOVED);  // until something is pasted: what is typed next goes behind it
             return paste_key(e);

@@ -138,12 +138,15 @@ private:
         if ((f->state & ED_TOUCHED) && is_on_line()) f->state |= ED_MOUSE_IN;
     }
 
+    inline static thread_local bool pressed_here = false;  // the button went down in the field that was being edited
+
     void press()
     {
         pws->caret_fixed_x = pws->G_mouse_x;  // in whatever line the screen makes current
+        pressed_here = is_on_line();
         if (!is_on_line())
             pws->did_doubleclick = 0;
-        else if (!found_untouched || !is_taken_whole(e))
+        else
             f->state |= ED_MOUSE_IN;
         const bool goes_on = std::exchange(pws->did_doubleclick, 0) && timeGetTime() - e.own->last_double < 500;
         if (!goes_on) f->state &= u16(~modes);
@@ -165,7 +168,7 @@ private:
     void release_in_amount()
     {
         const bool dragged = pws->G_drag_x1 && pws->G_drag_prompt == pws->G_prompt;
-        if (dragged && only_shook() && !(pws->G_control & GC_CHANGED)) {
+        if (dragged && !pressed_here && only_shook() && !(pws->G_control & GC_CHANGED)) {
             f->state &= u16(~ED_TOUCHED);
             pws->G_drag_x2 = pws->G_drag_x1;
             put_cursor(e, 1);

@@ -76,10 +76,12 @@ public:
 private:
     void put(const Column& column, const Value& value, program::Kind kind, char* to) const;
     i32 number(u32 row, program::Type of) const;
-    const char* bytes(u32 row) const { return bytes_.data() + size_t(order_[row]) * width_; }
+    const char* bytes(u32 row) const { return filed(order_[row]); }
+    const char* filed(u32 row) const { return blocks_[row / rows_in_block].get() + row % rows_in_block * size_t(width_); }
     std::vector<Column> columns_;
     u32 width_ = 0;
-    std::string bytes_;
+    static constexpr u32 rows_in_block = 4096;  // none is moved when more come
+    std::vector<std::unique_ptr<char[]>> blocks_;
     std::vector<DMA> addresses_;
     std::vector<u32> order_;
 };

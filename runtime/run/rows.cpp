@@ -60,10 +60,11 @@ void TemporaryIndex::add(const Value* values, const Call& call)
 {
     const u32 address = call.count - 3;
     if (columns_.empty() || addresses_.size() == UINT32_MAX) return;
-    const size_t start = bytes_.size();
-    bytes_.resize(start + width_);
+    const u32 row = rows();
+    if (row % rows_in_block == 0) blocks_.push_back(std::make_unique<char[]>(size_t(rows_in_block) * width_));
+    char* const to = blocks_.back().get() + row % rows_in_block * size_t(width_);
     for (u32 i = 0; i < columns_.size() && i * 2 < address; ++i)
-        put(columns_[i], values[i * 2], call.kind(i * 2), &bytes_[start + columns_[i].from]);
+        put(columns_[i], values[i * 2], call.kind(i * 2), to + columns_[i].from);
     addresses_.push_back(DMA(values[address].number.whole));
 }
 
@@ -72,11 +73,13 @@ void TemporaryIndex::put(const Column& column, const Value& value, Kind kind, ch
     const std::string_view written = kind == text ? std::string_view(value.text, value.size) : std::string_view();
     switch (kind_of(column.type)) {
         case text: {
-            std::string copy(written);
-            if (kind == whole) copy = std::to_string(value.number.whole);
-            if (kind == real) copy = text_of(value.number.real);
-            copy.resize(letters);
-            for (u32 i = 0; i < letters; ++i) to[i] = char(std::toupper(uchar(copy[i])));
+            const std::string made = kind == whole  ? std::to_string(value.number.whole)
+                                     : kind == real ? text_of(value.number.real)
+                                                    : "";
+            const std::string_view from = kind == text ? written : made;
+            const size_t count = std::min<size_t>(from.size(), letters);
+            for (size_t i = 0; i < count; ++i) to[i] = char(std::toupper(uchar(from[i])));
+            std::memset(to + count, 0, letters - count);
             return;
         }
         case real:
@@ -99,7 +102,7 @@ void TemporaryIndex::sort()
     order_.resize(addresses_.size());
     for (u32 i = 0; i < order_.size(); ++i) order_[i] = i;
     std::stable_sort(order_.begin(), order_.end(), [this](u32 a, u32 b) {
-        return std::memcmp(bytes_.data() + size_t(a) * width_, bytes_.data() + size_t(b) * width_, width_) < 0;
+        return std::memcmp(filed(a), filed(b), width_) < 0;
     });
 }
 
