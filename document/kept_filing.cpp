@@ -3,6 +3,7 @@
 #include "unseen.h"
 #include "kept.h"
 #include "printing.h"
+#include "said.h"
 
 namespace document
 {
@@ -475,6 +476,24 @@ bool print_if_wanted(const Kept& m, const Form& form, ctext number)
     return false;
 }
 
+static std::string words_for_filed(const Kept& m)
+{
+    const std::string_view word = m.kind.number_word;
+    std::string text = word == "document" || word == "control" ? m.kind.title : std::string(word);
+    text[0] = char(std::toupper(uchar(text[0])));
+    if (on_screen(m.pmt.p_NO)) text += " " + std::string(ctext(text_of(m.pmt.p_NO)).line());
+    return text + " filed";
+}
+
+void say_filed(const std::string& words)
+{
+    const WithBits quiet(krt_pws()->G_5control, GC5_QUIET_LABELS);
+    const u16 place = pmtlbl("@L");
+    if (place <= 1 || words.empty()) return;
+    set_line(place, 1, words.c_str());
+    set_line(place, 2, std::to_string(krt_pws()->G_prompt).c_str());  // as long as the cursor stays there
+}
+
 void file(Kept& m)
 {
     kept_static& block = m.block;
@@ -509,6 +528,7 @@ void file(Kept& m)
         if (const std::string remarks = m.remarks(); !remarks.empty()) notice += (notice.empty() ? "" : "\r") + remarks;
     }
     const DMA filed = is_on_file ? block.address : 0;
+    const std::string done = unchanged || copies_void || !is_on_file ? "" : words_for_filed(m);
     block.changed = block.locked = 0;
     if (m.kind.print_kind) set_hot_print(m.pws, text_of(m.pmt.p_NO), m.kind.print_kind, m.file());
     {
@@ -522,6 +542,7 @@ void file(Kept& m)
         page(1);
     }
     cursor_after_filing(m.pws, m.cursor());
+    say_filed(done);
     if (!notice.empty()) message(MSGF_TIMED, notice.c_str());
     bring_back_unfiled(m);
 }

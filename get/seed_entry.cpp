@@ -128,8 +128,7 @@ private:
     Found add_variety(const std::string& typed)
     {
         if (!may_ask_to_add(pws_, flags_)) return refused("Variety not found. * lists them.");
-        const uchar* const text = reinterpret_cast<const uchar*>(typed.c_str());
-        if (!wants_to_add(pws_, flags_, "?Variety not found - add it now", text, gbl->invfile[dbcur_])) return {};
+        if (!wants_to_add(pws_, flags_, "?Variety not found - add it now")) return {};
         return {add_on_screen(pws_, "INVENTORY", typed.c_str())};
     }
 
@@ -195,8 +194,7 @@ private:
     Found add_lot(DMA variety, const std::string& number)
     {
         if (!may_ask_to_add(pws_, flags_)) return refused("Lot " + number + " not found. * lists them.");
-        const uchar* const text = reinterpret_cast<const uchar*>(number.c_str());
-        if (!wants_to_add(pws_, flags_, "?Lot not found - add it now", text, gbl->lotfile[dbcur_])) return {};
+        if (!wants_to_add(pws_, flags_, "?Lot not found - add it now")) return {};
         cpn(number.c_str(), reinterpret_cast<uchar*>(pws_->Seedfind->new_lot), 39);
         const DMA lot = add_on_screen(pws_, "LOT", number.c_str());
         pws_->Seedfind->new_lot[0] = 0;

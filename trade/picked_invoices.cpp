@@ -1,5 +1,6 @@
 // Chosen orders become invoices, one after the other.
 #include "order_picks.h"
+#include "../document/said.h"
 #include <set>
 
 namespace trade
@@ -130,6 +131,9 @@ void OrderPicks::make_invoices()
     if (!why_not.empty()) message(MSGF_NOTE | MSGF_LOG, why_not.c_str());
     show_area(true);
     go_to(pws, first_prompt());
+    if (made)
+        say_filed(made == 1 ? "Invoice " + last + " filed"
+                            : std::to_string(made) + " invoices filed: " + first + " to " + last);
 }
 
 }  // namespace trade
