@@ -112,6 +112,8 @@ private:
     trade::VendorHead head() const { return {p_.p_ST, p_.p_TR, p_.p_SV, p_.p_TA}; }
     seed::GrowerPrompts growers() const { return {p_.p_NM, p_.p_PA, p_.p_MF, p_.p_GL, p_.p_DF, p_.p_MP, p_.p_GN}; }
 
+    void take_name(u16 line);
+
     // Lines
     std::vector<u16> columns() const;  // all prompts that belong to them
     u16 lines() const;

@@ -35,12 +35,19 @@ static std::string last_vendor(const std::string& now = {})
 void SeedOrder::enter_name()
 {
     if (leads_elsewhere(pws) || change_refused(*this)) return;
+    const u16 line = pws->G_fldlin;
+    take_name(line);
+    const bool is_named = rlget(nullptr, p_.p_NM, line) && !(pws->G_control & GC_STAY);
+    if (is_named && pws->G_action == EXIT_ENTER && on_screen(p_.p_PA)) go_to(pws, p_.p_PA, line);
+}
+
+void SeedOrder::take_name(u16 line)
+{
     if (pws->G_action == EXIT_CHAR && pws->G_lastkey == '+') {
         cpn(last_vendor().c_str(), pws->G_kout, 2049);
         pws->G_action = EXIT_ENTER;
         pws->l_flag |= ED_TOUCHED;
     }
-    const u16 line = pws->G_fldlin;
     if (line > 1) {  // somebody who shares the contract
         DMA chosen;
         document::enter_name(pws, LK_EMPTY_OK, rec::name::vendor, chosen);

@@ -139,6 +139,10 @@ void SeedOrder::take_agreed(MMD* contract, u16 line)
         set(p_.p_TR, terms.c_str());
         trade::read_terms(head(), own_.terms);
     }
+    // Who shares it, where nobody was typed but the one with whom it is.
+    const std::vector<seed::GrowerShare> typed = seed::growers_typed(growers());
+    if (on_screen(p_.p_PA) && typed.size() <= 1 && (typed.empty() || !typed[0].share))
+        seed::show_growers(dbcur, seed::growers_on(contract, seed::production_growers), growers());
     if (is_blank(text_of(p_.p_CO))) take(p_.p_CO, pc::t_pr, 1);
     take(p_.p_ZO, pc::zone, line);
     take(p_.p_CY, pc::t_cy, line);

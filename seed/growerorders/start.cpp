@@ -254,6 +254,10 @@ void SeedOrder::keep_copy()
             set_line(p_.p_QO, line, first.c_str());
         set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
     }
+    uchar codes[200];
+    cpn(text_of(p_.p_FL), codes, sizeof codes - 1);
+    ClearFlagString(codes, "3");
+    set(p_.p_FL, codes);
     show_total();
 }
 
