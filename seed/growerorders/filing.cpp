@@ -11,7 +11,7 @@ namespace growerorders
 {
 
 using namespace document;
-using seed::DrawResult, seed::Draws, seed::SeedDraw;
+using seed::Draws, seed::SeedDraw;
 using trade::quantity_in;
 namespace po = rec::seed_po;
 
@@ -41,53 +41,7 @@ SeedOrder::Drawn SeedOrder::drawn_by(MMD* order)
 namespace
 {
 
-using Lines = std::vector<SeedDraw>;
-
-// New lines take the place of the old ones. What is the same draws on the same lines of the contract.
-struct Exchange {
-    Lines before, now;
-    bool may_close = true;
-    std::string back = {}, anew = {};  // what the clerk answered
-
-    std::string* unanswered = nullptr;  // which of these lacks an answer
-    DrawResult on(MMD* contract)
-    {
-        unanswered = nullptr;
-        if (before == now) return {};
-        if (!before.empty())
-            if (const DrawResult result = give_back(contract, Draws::order, before, back); !result.asks.empty()) {
-                unanswered = &back;
-                return result;
-            }
-        if (now.empty()) return {};
-        DrawResult result = draw(contract, Draws::order, now, anew, may_close);
-        if (!result.asks.empty()) unanswered = &anew;
-        return result;
-    }
-};
-
 bool never_closes(MMD* order) { return order && CheckFlagString(fdget(order, po::codes, 1), "7"); }
-
-std::map<DMA, Exchange> exchanges(const std::map<DMA, Lines>& before, const std::map<DMA, Lines>& now, MMD* order)
-{
-    std::map<DMA, Exchange> all;
-    for (const auto& [contract, lines] : before) all[contract].before = lines;
-    for (const auto& [contract, lines] : now) all[contract].now = lines;
-    for (auto& [contract, exchange] : all) exchange.may_close = !never_closes(order);
-    return all;
-}
-
-// "Y,YN;" for each contract, in their order.
-void take_answers(std::map<DMA, Exchange>& all, const uchar* answers)
-{
-    std::string rest = reinterpret_cast<const char*>(answers);
-    for (auto& [contract, exchange] : all)
-        for (const auto& [part, end] : {std::pair{&exchange.back, ','}, std::pair{&exchange.anew, ';'}}) {
-            const size_t length = std::min(rest.find(end), rest.size());
-            *part = rest.substr(0, length);
-            rest.erase(0, length + 1);
-        }
-}
 
 void keep_text(uchar* place, size_t size, const std::string& text) { cpn(text.c_str(), place, int(size - 1)); }
 
@@ -115,26 +69,17 @@ Record SeedOrder::typed_order() const
     return typed;
 }
 
-// Asked on copies of the contracts, before anything is held.
+seed::Redrawing SeedOrder::drawing(MMD* now) const
+{
+    return {dbcur, Draws::order, drawn_by(before_), drawn_by(now), !never_closes(now)};
+}
+
 void SeedOrder::ask_about_draws(MMD* now)
 {
-    std::string answers, remarks;
-    for (auto& [address, exchange] : exchanges(drawn_by(before_), drawn_by(now), now)) {
-        const Record contract(rcredf(dbcur, address, file()));
-        for (;;) {
-            const Record copy = copy_of(contract);
-            const DrawResult result = copy ? exchange.on(copy) : DrawResult();
-            if (exchange.unanswered) {
-                *exchange.unanswered += yesno(MSGF_BOX | MSGF_QUESTION, result.asks.c_str()) & 0xFF ? 'Y' : 'N';
-                continue;
-            }
-            if (!result.tells.empty()) remarks += (remarks.empty() ? "" : "\r") + result.tells;
-            break;
-        }
-        answers += exchange.back + "," + exchange.anew + ";";
-    }
-    keep_text(own_.answers, sizeof own_.answers, answers);
-    keep_text(own_.remarks, sizeof own_.remarks, remarks);
+    seed::Redrawing all = drawing(now);
+    all.ask();
+    keep_text(own_.answers, sizeof own_.answers, all.answers());
+    keep_text(own_.remarks, sizeof own_.remarks, all.remarks());
 }
 
 bool SeedOrder::refuses()
@@ -167,18 +112,9 @@ bool SeedOrder::is_overtaken() const
 {
     remember();
     const Record now = typed_order();
-    std::map<DMA, Exchange> all = exchanges(drawn_by(before_), drawn_by(now), now);
-    take_answers(all, own_.answers);
-    for (auto& [address, exchange] : all) {
-        const Record contract(rcredf(dbcur, address, file())), copy = copy_of(contract);
-        if (copy) exchange.on(copy);
-        if (!exchange.unanswered) continue;
-        const std::string text =
-            "Contract " + text_in(contract, po::number) + " has changed meanwhile. Nothing was filed: file it again.";
-        message(MSGF_TIMED, text.c_str());
-        return true;
-    }
-    return false;
+    seed::Redrawing all = drawing(now);
+    all.take_answers(own_.answers);
+    return all.is_overtaken("Contract");
 }
 
 void SeedOrder::touches(Touched& t) const
@@ -199,21 +135,19 @@ void SeedOrder::touches(Touched& t) const
 bool SeedOrder::draw_anew(MMD* order)
 {
     const Drawn now = drawn_by(order);
-    std::map<DMA, Exchange> all = exchanges(drawn_by(before_), now, order);
-    take_answers(all, own_.answers);
-    for (u16 line = 1; before_ && line <= rllin(before_, po::drawn_on); ++line)  // a void one is listed, too
-        if (const DMA contract = rlget(before_, po::drawn_on, line)) all[contract];
-    for (auto& [address, exchange] : all) {
-        Record contract;
-        if (!hold_other(dbcur, address, contract)) return false;
-        if (!contract) continue;
-        exchange.on(contract);
-        if (exchange.before != exchange.now && !rcwrt(dbcur, contract)) return false;
-        if (!seed::list_expected(dbcur, contract)) return false;
-        contract.reset();
-        if (!list_in(dbcur, address, po::documents, own_.address, now.contains(address))) return false;
-    }
-    return true;
+    std::set<DMA> others;  // a void one is listed, too
+    for (u16 line = 1; before_ && line <= rllin(before_, po::drawn_on); ++line)
+        others.insert(rlget(before_, po::drawn_on, line));
+    seed::Redrawing all = drawing(order);
+    all.take_answers(own_.answers);
+    const bool drawn = all.carry_out([&](const seed::Redrawing::On& on) {
+        others.erase(on.order);
+        return (!on.changed || rcwrt(dbcur, on.record)) && seed::list_expected(dbcur, on.record) &&
+               list_in(dbcur, on.order, po::documents, own_.address, now.contains(on.order));
+    });
+    return drawn && std::ranges::all_of(others, [&](DMA contract) {
+               return !contract || list_in(dbcur, contract, po::documents, own_.address, false);
+           });
 }
 
 // Others name this one as long as it names them.

@@ -5,7 +5,7 @@
 #include "../../document/kept.h"
 #include "../../trade/vendors.h"
 #include "../lines/growers.h"
-#include "../lines/seed_orders.h"
+#include "../lines/redrawing.h"
 #include "../lines/varieties.h"
 #include "rec/seed_po.h"
 
@@ -149,10 +149,11 @@ private:
     void store_bulk(MMD* order) const;
 
     // Drawing on purchase contracts, by their addresses
-    using Drawn = std::map<DMA, std::vector<seed::SeedDraw>>;
+    using Drawn = seed::Drawn;
     static Drawn drawn_by(MMD* order);  // null: nothing
     void remember() const;              // the order as it was filed last
     Record typed_order() const;         // as it would be filed now
+    seed::Redrawing drawing(MMD* now) const;
     void ask_about_draws(MMD* now);
     bool draw_anew(MMD* now);  // null: it ends
     bool keep_lists(MMD* now);

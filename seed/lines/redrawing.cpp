@@ -1,0 +1,93 @@
+// Old lines of a document against its new ones, order by order.
+#include "redrawing.h"
+
+namespace seed
+{
+
+using namespace document;
+
+Redrawing::Redrawing(u16 dbcur, Draws by, const Drawn& before, const Drawn& now, bool may_close)
+    : dbcur_(dbcur), by_(by), may_close_(may_close)
+{
+    for (const auto& [order, lines] : before) all_[order].before = lines;
+    for (const auto& [order, lines] : now) all_[order].now = lines;
+}
+
+DrawResult Redrawing::draw_on(MMD* order, Exchange& exchange) const
+{
+    exchange.unanswered = nullptr;
+    if (exchange.before == exchange.now) return {};
+    DrawResult result;
+    if (!exchange.before.empty()) {
+        result = give_back(order, by_, exchange.before, exchange.back);
+        if (!result.asks.empty()) exchange.unanswered = &exchange.back;
+    }
+    if (exchange.unanswered || exchange.now.empty()) return result;
+    result = draw(order, by_, exchange.now, exchange.anew, may_close_);
+    if (!result.asks.empty()) exchange.unanswered = &exchange.anew;
+    return result;
+}
+
+void Redrawing::ask()
+{
+    for (auto& [address, exchange] : all_) {
+        const Record order(rcredf(dbcur_, address, gbl->pofile[dbcur_]));
+        for (;;) {
+            const Record copy = copy_of(order);
+            const DrawResult result = copy ? draw_on(copy, exchange) : DrawResult();
+            if (exchange.unanswered) {
+                *exchange.unanswered += yesno(MSGF_BOX | MSGF_QUESTION, result.asks.c_str()) & 0xFF ? 'Y' : 'N';
+                continue;
+            }
+            if (!result.tells.empty()) remarks_ += (remarks_.empty() ? "" : "\r") + result.tells;
+            break;
+        }
+    }
+}
+
+// "Y,YN;" for each order, in their order.
+std::string Redrawing::answers() const
+{
+    std::string answers;
+    for (const auto& [order, exchange] : all_) answers += exchange.back + "," + exchange.anew + ";";
+    return answers;
+}
+
+void Redrawing::take_answers(ctext answers)
+{
+    std::string rest(answers.whole());
+    for (auto& [order, exchange] : all_)
+        for (const auto& [part, end] : {std::pair{&exchange.back, ','}, std::pair{&exchange.anew, ';'}}) {
+            const size_t length = std::min(rest.find(end), rest.size());
+            *part = rest.substr(0, length);
+            rest.erase(0, length + 1);
+        }
+}
+
+bool Redrawing::is_overtaken(const char* word)
+{
+    for (auto& [address, exchange] : all_) {
+        const Record order(rcredf(dbcur_, address, gbl->pofile[dbcur_])), copy = copy_of(order);
+        if (copy) draw_on(copy, exchange);
+        if (!exchange.unanswered) continue;
+        const std::string text =
+            word + (" " + text_in(order, 1)) + " has changed meanwhile. Nothing was filed: file it again.";
+        message(MSGF_TIMED, text.c_str());
+        return true;
+    }
+    return false;
+}
+
+bool Redrawing::carry_out(const std::function<bool(const On&)>& then)
+{
+    for (auto& [address, exchange] : all_) {
+        Record order;
+        if (!hold_other(dbcur_, address, order)) return false;
+        if (!order) continue;
+        draw_on(order, exchange);
+        if (!then({address, order, exchange.before != exchange.now})) return false;
+    }
+    return true;
+}
+
+}  // namespace seed

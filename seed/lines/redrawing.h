@@ -1,0 +1,49 @@
+// A document that draws on orders is filed again: its new lines take the place of the old ones. What is the same draws
+// on the same lines of the order. The clerk answers before anything is held; written is what he agreed to, or nothing.
+#pragma once
+#include <map>
+#include "seed_orders.h"
+
+#pragma GCC visibility push(default)
+namespace seed
+{
+
+using Drawn = std::map<DMA, std::vector<SeedDraw>>;  // by order
+
+class Redrawing
+{
+public:
+    Redrawing(u16 dbcur, Draws by, const Drawn& before, const Drawn& now, bool may_close = true);
+
+    void ask();  // on copies of the orders
+    std::string answers() const;
+    const std::string& remarks() const { return remarks_; }
+
+    void take_answers(ctext answers);
+    bool is_overtaken(const char* word);  // others have drawn since he was asked; told so
+
+    struct On {
+        DMA order;
+        MMD* record;
+        bool changed;  // else it stands as before
+    };
+    // On each order, held, as answered. False: another user has one, or then couldn't write.
+    bool carry_out(const std::function<bool(const On&)>& then);
+
+private:
+    struct Exchange {
+        std::vector<SeedDraw> before, now;
+        std::string back, anew;             // what the clerk answered
+        std::string* unanswered = nullptr;  // which of these lacks an answer
+    };
+    DrawResult draw_on(MMD* order, Exchange& exchange) const;
+
+    const u16 dbcur_;
+    const Draws by_;
+    const bool may_close_;
+    std::map<DMA, Exchange> all_;
+    std::string remarks_;
+};
+
+}  // namespace seed
+#pragma GCC visibility pop
