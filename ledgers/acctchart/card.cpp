@@ -58,7 +58,6 @@ static constexpr Kind cards[] = {
     card_of("LOT", "LOT", "Lot", rights::parts, &GBL::lotfile, &GBL::lotix1, looked_at),
     card_of("CROP", "CROP", "Crop", rights::crops, &GBL::cropfile, &GBL::cropix1, looked_at),
     card_of("APMULTICONTRACT", "CONTRACT", "Contract", rights::contracts, &GBL::pcontfile, &GBL::pcontix1, looked_at),
-    card_of("PROCESS", "PROCESS", "Process", rights::processing, &GBL::procfile, &GBL::procix1, looked_at),
     card_of("PO", "PO", "Order", rights::purchase_orders, &GBL::pofile, &GBL::poix1, looked_at),
     card_of("PI", "PI", "Invoice", rights::purchase_invoices, &GBL::pifile, &GBL::piix1, looked_at, rec::pi::number),
     card_of("CD", "CD", "Check", rights::checks, &GBL::cdfile, &GBL::cdix1, looked_at),

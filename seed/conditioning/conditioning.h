@@ -1,0 +1,279 @@
+// What is done to seed in the plant: received from growers by the truck, cleaned, treated, packed anew, moved, composed.
+// Screens PROCESS, RECEIVER and COMPOSE, on one file. What goes in stands on lines, and so does what comes out; each has
+// two postings in a document of the general journal.
+#pragma once
+#include <map>
+#include "../../document/posted.h"
+#include "../lines/growers.h"
+#include "../lines/seed_lines.h"
+#include "../lines/redrawing.h"
+#include "operation.h"
+#include "rec/process.h"
+
+namespace conditioning
+{
+
+struct Prompts : document::posted_pmt {
+    // Head
+    u16 p_POUND, p_PR, p_DE, p_CO, p_DO, p_TN, p_TY, p_ST, p_SO, p_SH, p_DT2, p_SD, p_FD, p_PFD, p_GC, p_PL, p_T1, p_CP,
+        p_PE;
+    u16 p_PA, p_MF, p_GL, p_DF, p_MP, p_GN, p_IP;  // growers of the contract
+    // What goes in, and what comes out
+    u16 p_IF, p_QF, p_U1, p_FH, p_FLO, p_AF, p_XF, p_CF, p_G1, p_G2;
+    u16 p_IT, p_QT, p_U2, p_TH, p_TLO, p_AT, p_XT, p_CT, p_G3, p_G4;
+    // Loads of a receiver
+    u16 p_GW, p_TW, p_NW, p_GT, p_TT, p_NT, p_DK, p_MO, p_LD, p_BI, p_TC;
+    // Cleaning and what it costs
+    u16 p_TI, p_CL, p_DI, p_SC, p_CD, p_CW, p_RA, p_CC, p_TG, p_DR, p_CR;
+    // Hours of people and machines
+    u16 p_STM, p_ETM, p_DN, p_ELT, p_TTW, p_PM, p_WH1, p_LH, p_TL, p_TMH, p_CS2;
+    // Compositions
+    u16 p_GM, p_OP, p_QTO, p_QTB, p_WH2;
+    u16 p_SZ, p_CCD, p_TR, p_PRI;
+};
+
+}  // namespace conditioning
+
+struct ConditioningStatic : document::posted_static {
+    conditioning::Prompts pmt;
+    GL stock, offset;  // of the company, for seed that has none
+    GL breeding, coating, in_dirt, relocating, reserve;
+    u16 sees_hidden;
+    u16 lets_quantity_open;  // nobody proposes how much comes out
+    u16 receivers_have_costs, docks_moisture;
+    uchar places[200];  // to which the user is limited
+    uchar types[1000];  // of which one client offers a part
+    uchar answers[400], remarks[1000];
+};
+
+namespace conditioning
+{
+
+using document::Fate, document::Filed, document::Touched;
+
+enum class Plant : u8 { process, receiver, compose, blend };  // screens
+Plant home_of(MMD* process);
+
+struct Side {  // the columns of what goes in, or of what comes out
+    u16 Prompts::*seed;
+    u16 Prompts::*quantity;
+    u16 Prompts::*unit;
+    u16 Prompts::*package;
+    u16 Prompts::*place;
+    u16 Prompts::*cost;
+    u16 Prompts::*value;
+    u16 Prompts::*codes;
+    u16 Prompts::*stock;
+    u16 Prompts::*offset;
+};
+extern const Side in, out;
+
+DMA contract_of(MMD* process, u16 line);  // on which it was received
+
+struct Charge {
+    i64 rate = 0, price = 0;
+    bool is_known = false;  // the company's table has a rate for it
+};
+Charge cleaning_charge(u16 dbcur, const std::string& code, const std::string& product, i64 pounds, i64 typed,
+                       bool fresh);
+
+class Process final : public document::On<document::Posted, &PWS::Conditioning>
+{
+public:
+    explicit Process(PWS* pws);
+
+    document::Counter counter() const override;
+    PickList make_list() const override;
+    void list_row(PickList& list, DMA address, const Filed& filed) override;
+    void look_up(u16 prompt) override;
+    bool is_hidden(MMD* process) const override;
+    const char* taken_by(ctext number) const override;
+    u16 numbering_file() const override { return gbl->gjfile[dbcur]; }
+    std::optional<std::unordered_set<DMA>> about(DMA) const override { return {}; }
+    i32 search_own(const Filed& filed, u16 prompt) override;
+
+    void put_defaults() override;
+    void show_own() override;
+    void shown() override;
+    std::string described_by() const override;
+    void keep_copy() override;
+    u16 cursor() const override;
+    std::string remarks() const override { return reinterpret_cast<const char*>(own_.remarks); }
+
+    bool refuses() override;
+    bool is_overtaken() const override;
+    bool objects(Fate fate) override;
+    void touches(Touched& t) const override;
+    DMA entries_of(MMD* process) const override;
+    bool reverses(u16 line) const override { return line == 1; }  // charges for cleaning are deleted
+    bool has_effect() const override { return !is_void(); }
+    void make_beside() override;
+    bool write_own() override;
+    bool take_back(Fate fate) override;
+    void comes_back() override;
+    std::unique_ptr<Kept> over(PWS* worker, document::kept_static& copy) const override;
+
+    // Head
+    void enter_number();
+    void enter_codes();
+    void enter_name();
+    void enter_account();
+    void enter_flags();
+    void enter_sales_order();
+    void enter_template();
+    void enter_contract();
+    void keep_currency();
+    // Lines
+    void enter_seed();
+    void enter_unit();
+    void enter_package();
+    void enter_quantity();
+    void enter_cost();
+    // Loads, cleaning, hours
+    void enter_weight();
+    void enter_fraction();
+    void weigh();
+    void check_sample();
+    void enter_charge();
+    void enter_time();
+
+private:
+    seed::GrowerPrompts growers() const { return {p_.p_NM, p_.p_PA, p_.p_MF, p_.p_GL, p_.p_DF, p_.p_MP, p_.p_GN}; }
+    u16 at(u16 Prompts::*column) const { return p_.*column; }
+    bool is_on(Plant screen) const;
+    Operation operation() const;
+    Operation operation_on(const Side& side, u16 line) const;
+    bool stands_still(u32 bits) const;  // nothing is moved, nor worth anything: a promise, or a template
+
+    // Lines
+    std::vector<u16> columns(const Side& side) const;
+    u16 lines(const Side& side) const;
+    Seed seed_at(const Side& side, u16 line) const;
+    Measure measure_at(const Side& side, u16 line) const;
+    i64 number_at(u16 Prompts::*column, u16 line) const;
+    void put_number(u16 Prompts::*column, u16 line, i64 value) const;
+    void show_value(const Side& side, u16 line) const;
+    const Side& side_of(u16 prompt) const;
+    i64 usual_cost(const Seed& seed, const Measure& wanted) const;
+    void show_cost(const Side& side, u16 line, i64 cost);
+    GL offset_of(const Seed& seed, const GL& stock) const;
+    const GL* account_of_operation(const Side& side) const;  // null: it has none
+    void set_accounts(const Side& side, u16 line, const Seed& seed, const GL* agreed);
+    void place_seed(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package);
+    void drop_empty_lines(const Side& side) const;
+
+    void place_line(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package);
+    bool is_supply(const Seed& seed) const;  // bags and chemicals need no lot
+    bool is_allowed_place(const std::string& place) const;
+    std::string places_allowed() const;
+    void split_line(u16 line, i64 rest);
+    i64 weight_at(const Side& side, u16 line) const;
+
+    // What a line begins with
+    i64 there_is(const Seed& seed, const std::string& package, const Measure& wanted) const;
+    void propose_clean(const Seed& seed, u16 line);
+    void find_contract_of(const Seed& seed, u16 line);
+    void copy_to_output(u16 line);
+    void propose_output(const Seed& seed, const std::string& package, u16 line);
+    void propose_adjustment(const Seed& seed, u16 line);
+    void propose_rest(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package);
+    void show_grams() const;
+    void take_recipe();
+    void follow_product();
+
+    // Costs and hours
+    struct Sharer {
+        u16 line;
+        double quantity, weight;
+    };
+    std::vector<Sharer> sharers(const Operation& done, const Measure& common, double& value) const;
+    void spread_costs();
+    void show_hours() const;
+    void show_speed() const;
+
+    // Loads and cleaning
+    bool is_by_deduction() const;
+    i64 clean_fraction() const;
+    void show_fraction_prompt() const;
+    void show_load_totals() const;
+    void show_clean_total(i64 pounds) const;
+    void take_weight(u16 column, u16 line);
+    void take_tests();
+    void follow_fraction();
+    void show_cleaned() const;
+    void take_cleaned(u16 column);
+    void charge_line(u16 column, u16 line);
+    void show_charges() const;
+    void propose_charge_accounts() const;
+    void show_loads(MMD* process) const;
+    void show_words(MMD* process) const;
+    void store_loads(MMD* process) const;
+
+    // Contracts
+    bool has_one_contract() const;  // for all lines
+    DMA choose_contract();
+    i64 agreed_cost(MMD* contract, u16 from, const Seed& seed, const Measure& wanted) const;
+    u16 line_on(MMD* contract, DMA variety) const;  // 0: there is none
+    void take_line(MMD* contract, u16 from, u16 line);
+    void take_load(MMD* contract);
+    void take_open_lines(MMD* contract, u16 line);
+    void show_zone(MMD* contract) const;
+    std::string choose_open_receipt();
+    seed::Drawn drawn_by(MMD* process) const;
+    seed::Redrawing drawing(MMD* before, MMD* now) const;
+    void ask_about_draws(MMD* before, MMD* now);
+    bool draw_anew(MMD* before, MMD* now);
+
+    std::vector<DMA> templates(const std::string& beginning, bool all) const;
+    void take_template(MMD* one);
+    bool has_taken_name() const;
+    void offer_types() const;
+
+    // To the record
+    void store_own(MMD* process) const;
+    Record typed_process() const;  // as it would be filed now
+
+    // Filing
+    bool needs_lot(const Side& side, u16 line) const;
+    DMA first_lot() const;
+    bool lacks_lot();
+    DMA make_lot(DMA variety);
+    bool make_lots();
+    bool lacks_account_on(const Side& side);
+    bool is_out_of_place(const Side& side);
+    std::string users_of(const Seed& seed) const;
+    bool is_missed(MMD* now, const char* verb);
+    bool list_promised(MMD* process, bool stands) const;
+    bool keep_history(MMD* process, bool stands) const;
+    bool keep_recipe() const;
+    bool describe_lot() const;
+
+    // Seed
+    struct Moves {
+        std::vector<SeedMove> used, made;
+    };
+    Moves moves_on(MMD* process) const;
+    bool move_seed(const Operation& operation);
+
+    // The journal
+    bool post(const Operation& operation);
+    struct Share {
+        DMA name;
+        i64 cents;
+        GL account;
+    };
+    GL cash_income() const;
+    std::vector<Share> shares_of_charges(MMD* contract) const;
+    bool post_charges(u16 rows);
+
+    Record before_;         // as it was filed last
+    bool is_back_ = false;  // no longer void
+};
+
+void ini();
+void show_seed();
+void show_packed_seed();
+void turn_page();
+void add_quickly();
+
+}  // namespace conditioning

@@ -1,0 +1,265 @@
+// Seed that growers deliver: the contract on which it comes, and receipts that are still under way.
+#include "conditioning.h"
+#include <cmath>
+#include "../../trade/goods.h"
+#include "../lines/varieties.h"
+#include "rec/lot.h"
+#include "rec/name.h"
+#include "rec/seed_po.h"
+#include "rec/variety.h"
+
+namespace conditioning
+{
+
+using namespace document;
+using trade::quantity_in;
+namespace pr = rec::process;
+namespace po = rec::seed_po;
+
+static bool is_listed(const PWS* pws, u16 prompt_number)
+{
+    return pws->pmtrec[prompt_number] && pws->pmtrec[prompt_number]->group;
+}
+bool Process::has_one_contract() const { return !is_listed(pws, p_.p_GC); }
+
+// ---- What is received on them
+
+// On a receiver all loads are of one contract.
+DMA contract_of(MMD* process, u16 line)
+{
+    const DMA own = rlget(process, pr::contract, line);
+    return own || !(fixget<u16>(process, pr::status) & pr::f_receiver) ? own : rlget(process, pr::contract, 1);
+}
+
+seed::Drawn Process::drawn_by(MMD* process) const
+{
+    seed::Drawn drawn;
+    if (!process || stands_still(fixget<u16>(process, pr::status))) return drawn;
+    const Operation done = Operation::read(ctext(fdget(process, pr::codes, 1)).line());
+    if (!done.receives || done.leaves_contracts) return drawn;
+    for (u16 line = 1; line <= rllin(process, pr::out_variety); ++line) {
+        const Seed seed{rlget(process, pr::out_variety, line), rlget(process, pr::out_lot, line)};
+        const DMA contract = seed.variety ? contract_of(process, line) : 0;
+        const i64 quantity = s8btd(fdget(process, pr::out_quantity, line));
+        const uchar unit = fdget(process, pr::out_unit, line)[0];
+        if (contract && quantity)
+            drawn[contract].push_back(
+                {.seed = seed,
+                 .quantity = quantity,
+                 .measure = {is_blank(&unit) ? uchar('L') : unit, text_in(process, pr::out_package, line)}});
+    }
+    return drawn;
+}
+
+seed::Redrawing Process::drawing(MMD* before, MMD* now) const
+{
+    return {dbcur, seed::Draws::receipt, drawn_by(before), drawn_by(now)};
+}
+
+static void keep_text(uchar* place, size_t size, const std::string& text) { cpn(text.c_str(), place, int(size - 1)); }
+
+void Process::ask_about_draws(MMD* before, MMD* now)
+{
+    seed::Redrawing all = drawing(before, now);
+    all.ask();
+    keep_text(own_.answers, sizeof own_.answers, all.answers());
+    keep_text(own_.remarks, sizeof own_.remarks, all.remarks());
+}
+
+bool Process::draw_anew(MMD* before, MMD* now)
+{
+    seed::Redrawing all = drawing(before, now);
+    all.take_answers(own_.answers);
+    return all.carry_out([&](const seed::Redrawing::On& on) {
+        if (!on.changed) return true;
+        if (now) fixput<u16>(on.record, po::last_receipt, fixget<u16>(now, pr::date));
+        return rcwrt(dbcur, on.record) && seed::list_expected(dbcur, on.record);
+    });
+}
+
+bool Process::is_overtaken() const
+{
+    if (!own_.answers[0]) return false;
+    const Record now = typed_process();
+    seed::Redrawing all = drawing(own_.record, now);
+    all.take_answers(own_.answers);
+    return all.is_overtaken("Contract");
+}
+
+// ---- Choosing one
+
+DMA Process::choose_contract()
+{
+    PickList list(pws,
+                  {{"Date", COL_DATE, 70},
+                   {"Contract", COL_ID, 90},
+                   {"Name", COL_TEXT, 200},
+                   {"Variety", COL_TEXT, 150},
+                   {"Qty Remaining", COL_TEXT, 110}},
+                  24);
+    reset_ctrlc();
+    constexpr u16 open = 0;
+    for (Walk his(dbcur, gbl->poix2[dbcur], rlget(nullptr, p_.p_NM, 0), open); const DMA address : his) {
+        if (ctrlc() || list.user_is_done()) break;
+        const Record contract(rcredf(dbcur, address, po::file));
+        if (!contract) continue;
+        const Record variety = linked(dbcur, contract, po::variety);
+        list.add(address, {short_date(fixget<u16>(contract, po::date)).c_str(), fdget(contract, po::number, 1),
+                           linked_name(dbcur, contract, po::vendor).c_str(),
+                           (variety ? text_in(variety, rec::variety::name) : "").c_str(),
+                           (text_in(contract, po::open_quantity) + " " + text_in(contract, po::unit)).c_str()});
+    }
+    return list.empty() ? 0 : list.choice();
+}
+
+void Process::enter_contract()
+{
+    if (enters_nothing(pws) || pws->G_action == EXIT_DELETE_LINE || is_looked_for(*this) || change_refused(*this))
+        return;
+    const u16 line = pws->G_fldlin;
+    const bool wants_list = take_star(pws);
+    const std::string typed(ctext(pws->G_kout).line());
+    DMA address = 0;
+    if (wants_list || typed.ends_with('*')) {
+        address = choose_contract();
+        if (!address) {
+            message(MSGF_NOTE, "No open contracts");
+            set_link(p_.p_GC, line, "", 0);
+            return go_to(pws, p_.p_GC, line);
+        }
+    } else if (!typed.empty()) {
+        address = find_text(dbcur, gbl->poix1[dbcur], typed.c_str());
+        if (!address) message(MSGF_TIMED, "Contract not found");
+    }
+    const Record contract(rcredf(dbcur, address, po::file));
+    rlput(nullptr, p_.p_GC, line, contract ? address : 0);
+    if (!contract) return;
+    const uchar* const codes = fdget(contract, po::codes, 1);
+    if (CheckFlagString(codes, "0")) message(MSGF_NOTE, "Contract is voided");
+    if (CheckFlagString(codes, "1")) message(MSGF_NOTE, "Contract is already completed");
+    if (!rlget(nullptr, p_.p_NM, 0)) {
+        seed::show_growers(dbcur, seed::growers_on(contract), growers());
+        if (const Record name = linked(dbcur, contract, po::vendor); name) set(p_.p_POUND, address_line(name).c_str());
+        own_.bad_name = 0;
+    }
+    set_link(p_.p_GC, line, fdget(contract, po::number, 1), address);
+    if (is_on(Plant::receiver))
+        take_load(contract);
+    else if (!rlget(nullptr, p_.p_IT, line))
+        take_open_lines(contract, line);
+    show_zone(contract);
+}
+
+// ---- What it says about a line
+
+i64 Process::agreed_cost(MMD* contract, u16 from, const Seed& seed, const Measure& wanted) const
+{
+    double price = 0;
+    GetContractPrice(seed.lot, 0, 4, text_in(contract, po::cost_text, from).c_str(), &price, 0);
+    const i64 cost = price != 0 ? std::llround(price * 10000) : s8btd(fdget(contract, po::unit_cost, from));
+    const uchar unit = fdget(contract, po::unit, from)[0];
+    return cost_in(seed, cost, {is_blank(&unit) ? uchar('L') : unit, text_in(contract, po::package, from)}, wanted)
+        .value_or(cost);
+}
+
+u16 Process::line_on(MMD* contract, DMA variety) const
+{
+    for (u16 line = 1; contract && line <= rllin(contract, po::variety); ++line)
+        if (rlget(contract, po::variety, line) == variety) return line;
+    return 0;
+}
+
+void Process::take_line(MMD* contract, u16 from, u16 line)
+{
+    const Seed seed{rlget(contract, po::variety, from), rlget(contract, po::lot, from)};
+    const Record variety(rcredf(dbcur, seed.variety, rec::variety::file)), lot(rcredf(dbcur, seed.lot, rec::lot::file));
+    if (!variety) return;
+    if (!rlget(nullptr, p_.p_IT, line)) {
+        set_link(p_.p_IT, line,
+                 (text_in(variety, rec::variety::number) + (lot ? "." + text_in(lot, rec::lot::number) : "")).c_str(),
+                 seed.variety);
+        rlput(nullptr, u16(p_.p_IT + 1), line, lot ? seed.lot : 0);
+    }
+    place_seed(out, line, {}, seed, text_in(contract, po::package, from));
+}
+
+// Trucks are weighed for a contract of one variety: what comes is known.
+void Process::take_load(MMD* contract)
+{
+    if (rllin(contract, po::variety) != 1) return;
+    take_line(contract, 1, 1);
+    if (on_screen(p_.p_PL) && is_blank(text_of(p_.p_PL))) {
+        const Record lot = linked(dbcur, contract, po::lot);
+        const std::string package = text_in(contract, po::package), place = lot ? text_in(lot, rec::lot::place) : "";
+        const size_t colon = std::min(package.find(':'), package.size());
+        set(p_.p_PL, (!place.empty() ? place : colon < package.size() ? package.substr(colon + 1) : "").c_str());
+    }
+    go_to(pws, on_screen(p_.p_GW) ? p_.p_GW : p_.p_IF);
+}
+
+void Process::take_open_lines(MMD* contract, u16 line)
+{
+    const std::string number = text_in(contract, po::number);
+    for (u16 from = 1; from <= rllin(contract, po::variety); ++from) {
+        const i64 open = quantity_in(fdget(contract, po::open_quantity, from));
+        if (!open || is_blank(fdget(contract, po::open_quantity, from)) || !rlget(contract, po::variety, from))
+            continue;
+        if (!has_one_contract()) set_link(p_.p_GC, line, number.c_str(), contract->MMD_RCD->RCD_mlDMA);
+        if (is_blank(text_of(p_.p_U2, line))) set_line(p_.p_U2, line, text_in(contract, po::unit, from).c_str());
+        take_line(contract, from, line);
+        put_number(out.quantity, line, open);
+        show_value(out, line);
+        ++line;
+    }
+}
+
+// Cleaning is priced by the zone in which the seed has grown.
+void Process::show_zone(MMD* contract) const
+{
+    if (!on_screen(p_.p_CD) || !operation().cleans) return;
+    const u16 from = line_on(contract, rlget(nullptr, p_.p_IF, 1));
+    const std::string zone = from ? text_in(contract, po::zone, from) : "";
+    for (u16 line = 1; !zone.empty() && line <= fdlin(nullptr, p_.p_CD); ++line)
+        if (text_in(nullptr, p_.p_CD, line).starts_with("ZONE"))
+            return set_line(p_.p_CD, line, ("ZONE " + zone.substr(0, 1)).c_str());
+}
+
+// ---- Receipts that are still open
+
+std::string Process::choose_open_receipt()
+{
+    const DMA name = rlget(nullptr, p_.p_NM, 0), contract = rlget(nullptr, p_.p_GC, 1);
+    PickList list(pws,
+                  {{"Date", COL_DATE, 60},
+                   {"Receiver", COL_ID, 100},
+                   {"Name", COL_TEXT, 300},
+                   {"Lot", COL_TEXT, 150},
+                   {"Variety", COL_TEXT, 200}},
+                  24);
+    reset_ctrlc();
+    const auto add = [&](DMA address) {
+        const Record receipt(rcredf(dbcur, address, file()));
+        if (!receipt || fixget<u16>(receipt, pr::status) & (pr::f_void | pr::f_closed)) return;
+        const Operation done = Operation::read(ctext(fdget(receipt, pr::codes, 1)).line());
+        const Record entry = beside(receipt), whose = entry ? name_of(dbcur, entry) : Record();
+        if (!done.receives || !done.in_process || !whose || (name && whose->MMD_RCD->RCD_mlDMA != name)) return;
+        const Record lot = linked(dbcur, receipt, pr::out_lot), variety = linked(dbcur, receipt, pr::out_variety);
+        const std::string seed =
+            variety ? text_in(variety, rec::variety::name) + " " + text_in(variety, rec::variety::kind) : "";
+        list.add(address, {short_date(fixget<u16>(receipt, pr::date)).c_str(), fdget(receipt, pr::number, 1),
+                           fdget(whose, rec::name::full_name, 1), (lot ? text_in(lot, 1) : "").c_str(), seed.c_str()});
+    };
+    const auto goes_on = [&] { return !ctrlc() && !list.user_is_done(); };
+    constexpr u16 open = 0;
+    if (contract) {
+        for (Walk on_it(dbcur, gbl->procix4[dbcur], contract); const DMA address : on_it)
+            if (goes_on()) add(address);
+    } else {
+        for (Walk all(dbcur, gbl->procix5[dbcur], open); const DMA address : all)
+            if (goes_on()) add(address);
+    }
+    const Record chosen(list.empty() ? nullptr : rcredf(dbcur, list.choice(), file()));
+    return chosen ? text_in(chosen, pr::number) : "";
+}
+
+}  // namespace conditioning

@@ -1,0 +1,233 @@
+// From the record to the screen, and back.
+#include "conditioning.h"
+#include "../lines/varieties.h"
+#include "rec/name.h"
+
+namespace conditioning
+{
+
+using namespace document;
+namespace pr = rec::process;
+
+// ---- Lines
+
+// The screen moves all columns of a list together, wherever they stand.
+std::vector<u16> Process::columns(const Side& side) const
+{
+    std::vector<u16> columns;
+    const auto list_of = [this](u16 p) { return pws->pmtrec[p] ? pws->pmtrec[p]->group : u16(0); };
+    const u16 list = list_of(at(side.seed));
+    for (u16 p = 1; p <= pws->maxprompt; ++p)
+        if (p == at(side.seed) || (list && list_of(p) == list)) columns.push_back(p);
+    return columns;
+}
+
+u16 Process::lines(const Side& side) const
+{
+    u16 last = rllin(nullptr, at(side.seed));
+    for (const auto column : {side.seed, side.quantity, side.cost}) last = std::max(last, fdlin(nullptr, at(column)));
+    return last;
+}
+
+Seed Process::seed_at(const Side& side, u16 line) const
+{
+    const u16 column = at(side.seed);
+    return {rlget(nullptr, column, line), rlget(nullptr, u16(column + 1), line)};
+}
+
+Measure Process::measure_at(const Side& side, u16 line) const
+{
+    const uchar unit = text_of(at(side.unit), line)[0];
+    return {is_blank(&unit) ? uchar(0) : unit, text_in(nullptr, at(side.package), line)};
+}
+
+i64 Process::number_at(u16 Prompts::*column, u16 line) const { return s8btd(text_of(at(column), line)); }
+
+void Process::put_number(u16 Prompts::*column, u16 line, i64 value) const
+{
+    if (on_screen(at(column))) set_line(at(column), line, value ? std::to_string(value).c_str() : "");
+}
+
+void Process::show_value(const Side& side, u16 line) const
+{
+    put_number(side.value, line, share(number_at(side.cost, line), number_at(side.quantity, line), 10000));
+}
+
+// A line without seed says nothing: those below it move up.
+void Process::drop_empty_lines(const Side& side) const
+{
+    const std::vector<u16> all = columns(side);
+    for (u16 line = lines(side); line; --line) {
+        if (rlget(nullptr, at(side.seed), line)) continue;
+        for (const u16 column : all) {
+            if (line <= fdlin(nullptr, column)) fddel(nullptr, column, line);
+            if (line <= rllin(nullptr, column)) rldel(nullptr, column, line);
+        }
+    }
+}
+
+// ---- Showing
+
+// "50LB:NORTH": the package, and where it stands.
+static void show_packages(MMD* process, int field, u16 package, u16 place)
+{
+    for (u16 line = 1; line <= fdlin(process, field); ++line) {
+        const std::string text = text_in(process, field, line);
+        const size_t colon = std::min(text.find(':'), text.size());
+        if (colon) set_line(package, line, text.substr(0, colon).c_str());
+        if (colon + 1 < text.size()) set_line(place, line, text.substr(colon + 1).c_str());
+    }
+}
+
+void Process::show_own()
+{
+    own_.remarks[0] = own_.answers[0] = 0;
+    MMD* const process = own_.record;
+    show_packages(process, pr::in_package, p_.p_FH, p_.p_FLO);
+    show_packages(process, pr::out_package, p_.p_TH, p_.p_TLO);
+    const Record contract = linked(dbcur, process, pr::contract);
+    const Record name = own_.entry ? name_of(dbcur, own_.entry) : Record();
+    if (on_screen(p_.p_MF) && contract)
+        seed::show_growers(dbcur, seed::growers_on(contract), growers());
+    else if (name)
+        set_name(p_.p_NM, 0, name);
+    if (name) set(p_.p_POUND, address_line(name).c_str());
+    for (u16 line = 1, last = has_one_contract() ? 1 : rllin(process, pr::contract); line <= last; ++line)
+        if (const Record one = linked(dbcur, process, pr::contract, line))
+            set_link(p_.p_GC, line, fdget(one, 1, 1), one->MMD_RCD->RCD_mlDMA);
+    show_loads(process);
+    show_words(process);
+}
+
+// Weights are kept with four decimals, and shown in whole pounds.
+void Process::show_loads(MMD* process) const
+{
+    if (on_screen(p_.p_CP)) {
+        const bool deducts = fixget<u16>(process, pr::status) & pr::f_by_deduction;
+        u32 fraction = fixget<u32>(process, pr::fraction);
+        constexpr u32 hundredths_before = 10000;  // of a percent: old receivers, and only what is clean
+        if (!deducts && fraction < hundredths_before) fraction *= 100;
+        if (fraction) set(deducts ? p_.p_CP : p_.p_PE, std::to_string(fraction).c_str());
+        show_fraction_prompt();
+    }
+    if (!on_screen(p_.p_NW)) return;
+    for (u16 line = 1; line <= std::max(fdlin(process, pr::gross), fdlin(process, pr::tare)); ++line) {
+        const i64 gross = s8btd(fdget(process, pr::gross, line)) / 10000,
+                  tare = s8btd(fdget(process, pr::tare, line)) / 10000;
+        if (!gross && !tare) continue;
+        set_line(p_.p_GW, line, std::to_string(gross).c_str());
+        set_line(p_.p_TW, line, std::to_string(tare).c_str());
+        set_line(p_.p_NW, line, std::to_string(gross - tare).c_str());
+    }
+    show_load_totals();
+}
+
+void Process::show_words(MMD* process) const
+{
+    if (on_screen(p_.p_TN)) {
+        std::string names(ctext(fdget(process, pr::templates, 0)).whole());
+        std::ranges::replace(names, '\xFF', ',');
+        set(p_.p_TN, names.c_str());
+    }
+    for (u16 line = 1; on_screen(p_.p_T1) && line <= 6; ++line) {
+        std::string text = text_in(process, pr::t_t1, line);
+        std::ranges::replace(text, '\xFE', '\xFF');
+        fdput(nullptr, u16(p_.p_T1 + line - 1), 0, text.c_str());
+    }
+    if (!on_screen(p_.p_TG)) return;
+    set(p_.p_TG, fixget<u16>(process, pr::status) & pr::f_charges ? "Y" : "N");
+    const Record entries(rcred(dbcur, entries_of(process))),
+        charge(entries ? rcredf(dbcur, rlget(entries, POSTED_ENTRIES, 2), gbl->tjfile[dbcur]) : nullptr);
+    if (charge && !(fixget<u16>(charge, rec::tj::flags) & TJ_SECOND)) {
+        if (on_screen(p_.p_DT2)) set(p_.p_DT2, stodt2000(fixget<u16>(charge, rec::tj::date)));
+        for (const auto& [prompt_number, line] : {std::pair{p_.p_DR, 1}, {p_.p_CR, 2}}) {
+            GL account{};
+            trnaccount(charge, u16(line), &account, nullptr, 0, nullptr, 0);
+            set_account(prompt_number, 0, account);
+        }
+    }
+    propose_charge_accounts();
+}
+
+void Process::shown()
+{
+    for (const Side* const side : {&in, &out})
+        for (u16 line = 1, last = lines(*side); line <= last; ++line) {
+            if (const Record variety = Record(rcredf(dbcur, rlget(nullptr, at(side->seed), line), gbl->invfile[dbcur])))
+                set_line(u16(at(side->seed) + 1), line, seed::described(dbcur, variety).c_str());
+            show_value(*side, line);
+        }
+    show_hours();
+    show_grams();
+    if (is_on(Plant::receiver)) {
+        i64 clean = 0;
+        for (u16 line = 1, last = lines(out); line <= last; ++line) clean += number_at(out.quantity, line);
+        if (on_screen(p_.p_TC)) set(p_.p_TC, std::to_string(share(clean, 1, 10000)).c_str());
+    } else {
+        if (on_screen(p_.p_CL) && !is_blank(text_of(p_.p_TI)))
+            set(p_.p_CL,
+                std::to_string(s8btd(text_of(p_.p_TI)) - s8btd(text_of(p_.p_DI)) - s8btd(text_of(p_.p_SC))).c_str());
+        show_charges();
+    }
+}
+
+// ---- Storing
+
+static void store_packages(MMD* process, int field, u16 package, u16 place)
+{
+    fdput(process, field, 0, "");
+    for (u16 line = 1, last = std::max(fdlin(nullptr, package), fdlin(nullptr, place)); line <= last; ++line) {
+        const std::string where = text_in(nullptr, place, line);
+        const std::string text = text_in(nullptr, package, line) + (where.empty() ? "" : ":" + where);
+        if (!text.empty()) fdput(process, field, line, text.c_str());
+    }
+}
+
+void Process::store_own(MMD* process) const
+{
+    store_packages(process, pr::in_package, p_.p_FH, p_.p_FLO);
+    store_packages(process, pr::out_package, p_.p_TH, p_.p_TLO);
+    empty_relation(process, pr::contract);
+    for (u16 line = 1; line <= rllin(nullptr, p_.p_GC); ++line)
+        if (const DMA contract = rlget(nullptr, p_.p_GC, line)) rlput(process, pr::contract, line, contract);
+    if (on_screen(p_.p_TN)) {
+        std::string names(ctext(text_of(p_.p_TN)).line());
+        std::ranges::replace(names, ',', '\xFF');
+        fdput(process, pr::templates, 0, names.c_str());
+    }
+    for (u16 line = 1; on_screen(p_.p_T1) && line <= 6; ++line) {
+        std::string text(ctext(fdget(nullptr, u16(p_.p_T1 + line - 1), 0)).whole());
+        std::ranges::replace(text, '\xFF', '\xFE');
+        fdput(process, pr::t_t1, line, text.c_str());
+    }
+    if (is_on(Plant::receiver)) store_loads(process);
+}
+
+// All of them come on the contract at the head, and stand where the truck was sent.
+void Process::store_loads(MMD* process) const
+{
+    fixput<u16>(process, pr::status, fixget<u16>(process, pr::status) | pr::f_receiver);
+    if (const u16 from = is_by_deduction() ? p_.p_CP : p_.p_PE; on_screen(from))
+        fixput<u32>(process, pr::fraction, u32(s8btd(text_of(from))));
+    for (const auto& [column, field] : {std::pair{p_.p_GW, int(pr::gross)}, {p_.p_TW, int(pr::tare)}}) {
+        if (!on_screen(column)) continue;
+        fdput(process, field, 0, "");
+        for (u16 line = 1; line <= fdlin(nullptr, column); ++line)
+            if (!is_blank(text_of(column, line)))
+                fdput(process, field, line, std::to_string(s8btd(text_of(column, line)) * 10000).c_str());
+    }
+    for (const auto& [column, field] : {std::pair{p_.p_DK, int(pr::dockage)}, {p_.p_MO, int(pr::moisture)}})
+        for (u16 line = 1; on_screen(column) && line <= fdlin(nullptr, column); ++line)
+            if (const std::string text = text_in(nullptr, column, line); !text.empty() && text.find('.') == text.npos)
+                fdput(process, field, line, (text + ".").c_str());
+    const DMA contract = rlget(nullptr, p_.p_GC, 1);
+    for (u16 line = 1, last = lines(out); line <= last; ++line) {
+        if (contract && has_one_contract()) rlput(process, pr::contract, line, contract);
+        const std::string own = on_screen(p_.p_BI) ? text_in(nullptr, p_.p_BI, line) : "",
+                          pallet = own.empty() && on_screen(p_.p_PL) ? text_in(nullptr, p_.p_PL) : own;
+        if (!pallet.empty())
+            fdput(process, pr::out_package, line, (text_in(nullptr, p_.p_TH, line) + ":" + pallet).c_str());
+    }
+}
+
+}  // namespace conditioning

@@ -1,0 +1,368 @@
+// What filing a process asks and refuses, and what it does to others: lots, varieties, contracts and the journal.
+#include "conditioning.h"
+#include "../lines/sold_seed.h"
+#include "../lines/varieties.h"
+#include "rec/lot.h"
+#include "rec/registry.h"
+#include "rec/seed_gj.h"
+#include "rec/si.h"
+#include "rec/variety.h"
+
+namespace conditioning
+{
+
+using namespace document;
+namespace pr = rec::process;
+
+Operation Process::operation() const { return Operation::read(ctext(text_of(p_.p_PR)).line()); }
+
+Operation Process::operation_on(const Side& side, u16 line) const
+{
+    return operation().on_line(ctext(text_of(at(side.codes), line)).line());
+}
+
+bool Process::stands_still(u32 bits) const { return bits & (pr::f_commits_only | pr::f_template); }
+
+// ---- Lots
+
+bool Process::needs_lot(const Side& side, u16 line) const
+{
+    const Seed seed = seed_at(side, line);
+    if (!seed.variety || seed.lot || !number_at(side.quantity, line)) return false;
+    if (typed_status(*this) & (pr::f_commits_only | pr::f_template)) return false;
+    return !operation().stays && !(&side == &out && operation_on(side, line).stays) && !is_supply(seed);
+}
+
+// Of the first seed that goes in.
+DMA Process::first_lot() const
+{
+    for (u16 line = 1, last = lines(in); line <= last; ++line)
+        if (const Seed seed = seed_at(in, line); seed.lot && !is_supply(seed)) return seed.lot;
+    return 0;
+}
+
+static DMA lot_named(u16 dbcur, DMA variety, const std::string& number)
+{
+    for (Walk lots(dbcur, gbl->lotix2[dbcur], seed::master_of(dbcur, variety), ctext(number.c_str()));
+         const DMA lot : lots)
+        return lot;
+    return 0;
+}
+
+bool Process::lacks_lot()
+{
+    static constexpr char required[] = "Lot number required.\r(Non-seed items require\ra variety status of 7.)";
+    for (u16 line = 1, last = lines(in); line <= last; ++line)
+        if (needs_lot(in, line)) return refuse(*this, p_.p_IF, required, line);
+    const Record model(rcredf(dbcur, first_lot(), rec::lot::file));
+    for (u16 line = 1, last = lines(out); line <= last; ++line) {
+        if (!needs_lot(out, line)) continue;
+        const std::string number = model ? text_in(model, rec::lot::number) : "";
+        const char* const verb = is_on(Plant::compose) ? "Compose with " : "Move to ";
+        if (!model || !user_agrees((verb + ("lot #" + number)).c_str())) return refuse(*this, p_.p_IT, required, line);
+        spread_costs();
+        const DMA variety = rlget(nullptr, p_.p_IT, line);
+        if (const DMA lot = lot_named(dbcur, variety, number)) {
+            rlput(nullptr, u16(p_.p_IT + 1), line, lot);
+            set_line(p_.p_IT, line, seed::seed_text(dbcur, {variety, lot}).c_str());
+        }
+    }
+    return false;
+}
+
+// The clerk has agreed to it. As the lot that goes in, but for what is its own: stock, tests stay those of the seed.
+DMA Process::make_lot(DMA variety)
+{
+    const Record model(rcredf(dbcur, first_lot(), rec::lot::file));
+    if (!model) return 0;
+    const std::string number = text_in(model, rec::lot::number);
+    if (const DMA there = lot_named(dbcur, variety, number)) return there;
+    const DMA stocked = seed::master_of(dbcur, variety);
+    Record lot(rcalc(dbcur, gbl->lotfile[dbcur]));
+    rccpy(model, lot);
+    using namespace rec::lot;
+    for (const u16 link : {committing, other_lot, history, master, contracts, mother, children})
+        empty_relation(lot, link);
+    for (const int field : {sub_package, sub_quantity,     cost_0,    cost_1,     cost_2, cost_3,       cost_4,
+                            cost_5,      cost_6,           cost_7,    cost_8,     cost_9, cost_10,      cost_11,
+                            other_costs, other_cost_texts, unit_cost, cost_basis, worth,  history_date, history_text})
+        fdput(lot, field, 0, "");
+    fixput<i64>(lot, on_hand, 0);
+    const Record record(rcredf(dbcur, stocked, rec::variety::file));
+    fixput<u16>(lot, unit, record ? fixget<u16>(record, rec::variety::unit) : u16(0));
+    rlput(lot, rec::lot::variety, 1, stocked);
+    const DMA made = rcwrt(dbcur, lot);
+    return made && list_in(dbcur, stocked, rec::variety::lots, made, true) ? made : 0;
+}
+
+bool Process::make_lots()
+{
+    for (u16 line = 1, last = lines(out); line <= last; ++line) {
+        if (!needs_lot(out, line)) continue;
+        const DMA variety = rlget(nullptr, p_.p_IT, line), lot = make_lot(variety);
+        if (!lot) return false;
+        rlput(nullptr, u16(p_.p_IT + 1), line, lot);
+        rlput(own_.record, pr::out_lot, line, lot);
+    }
+    return true;
+}
+
+// ---- Before
+
+// On the receiver and where products are composed, the screen says what is done.
+void Process::make_beside()
+{
+    drop_empty_lines(in);
+    drop_empty_lines(out);
+    std::string codes = text_in(nullptr, p_.p_PR);
+    if (is_on(Plant::receiver)) {
+        for (const char* const code : {"6", "G"}) codes = with_code(codes, code);
+        if (!own_.receivers_have_costs) codes = with_code(codes, "T");
+    }
+    if (is_on(Plant::compose)) codes = with_code(codes, "CMP");
+    set(p_.p_PR, codes.c_str());
+}
+
+Record Process::typed_process() const
+{
+    Record typed(rctmp());
+    store_rows(*this, typed);
+    kind.status.put(typed, typed_status(*this));
+    store_own(typed);
+    if (is_on(Plant::receiver)) fdput(typed, pr::codes, 1, with_code(text_in(typed, pr::codes), "6").c_str());
+    return typed;
+}
+
+void Process::touches(Touched& t) const
+{
+    Posted::touches(t);
+    const auto seed_in = [&](MMD* record, u16 variety) {
+        std::vector<SeedMove> lines(rllin(record, variety));
+        for (u16 line = 1; line <= lines.size(); ++line)
+            lines[line - 1u].seed = {rlget(record, variety, line), rlget(record, u16(variety + 1), line)};
+        seed::touch_seed(t, dbcur, lines);
+    };
+    if (own_.record) seed_in(own_.record, pr::in_variety);
+    if (own_.record) seed_in(own_.record, pr::out_variety);
+    seed_in(nullptr, p_.p_IF);
+    seed_in(nullptr, p_.p_IT);
+    for (u16 line = 1; own_.record && line <= rllin(own_.record, pr::contract); ++line)
+        seed::touch_draw(t, dbcur, rlget(own_.record, pr::contract, line));
+    for (u16 line = 1; line <= rllin(nullptr, p_.p_GC); ++line)
+        seed::touch_draw(t, dbcur, rlget(nullptr, p_.p_GC, line));
+}
+
+bool Process::lacks_account_on(const Side& side)
+{
+    if (typed_status(*this) & (pr::f_commits_only | pr::f_template) || operation().posts_nothing) return false;
+    if (is_on(Plant::receiver) && !own_.receivers_have_costs) return false;
+    for (u16 line = 1, last = lines(side); line <= last; ++line) {
+        if (!number_at(side.cost, line)) continue;
+        const auto first = &side == &in ? side.offset : side.stock, second = &side == &in ? side.stock : side.offset;
+        for (const auto account : {first, second})
+            if (!rlget(nullptr, at(account), line))
+                return refuse(*this, at(account), "G/L account must be specified", line);
+    }
+    return false;
+}
+
+bool Process::is_out_of_place(const Side& side)
+{
+    for (u16 line = 1, last = lines(side); own_.places[0] && line <= last; ++line)
+        if (seed_at(side, line).lot && !is_allowed_place(text_in(nullptr, at(side.place), line)))
+            return refuse(*this, at(side.place), places_allowed().c_str(), line);
+    return false;
+}
+
+bool Process::refuses()
+{
+    if (Posted::refuses()) return true;
+    if (operation().blends)
+        return refuse(*this, p_.p_PR, "You can't create or edit a mix or blend with the process screen");
+    for (const Side* const side : {&in, &out})
+        for (u16 line = 1, last = lines(*side); line <= last; ++line)
+            if (lacks_link(at(side->seed), line))
+                return refuse(*this, at(side->seed),
+                              "Inventory error: * lists what there is. Without seed, leave it empty.", line);
+    if (lacks_account_on(in) || lacks_account_on(out) || lacks_lot() || is_out_of_place(in) || is_out_of_place(out))
+        return true;
+    if (has_taken_name())
+        return refuse(*this, p_.p_TN, "Template Name has been used on another template. Select a unique name.");
+    const Operation done = operation();
+    const bool is_still = typed_status(*this) & (pr::f_commits_only | pr::f_template);
+    if (rlget(nullptr, p_.p_GC, 1) && !is_on(Plant::receiver) && !done.receives && !done.leaves_contracts &&
+        !is_still && yesno(MSGF_BOX | MSGF_QUESTION, "Are you receiving against a contract/order") & 0xFF)
+        set(p_.p_PR, with_code(text_in(nullptr, p_.p_PR), "6").c_str());
+    const Record now = typed_process();
+    if (is_missed(now, "file")) return true;
+    ask_about_draws(own_.record, now);
+    return false;
+}
+
+// ---- Seed that this one made, and later ones have used
+
+std::string Process::users_of(const Seed& seed) const
+{
+    std::set<std::string> users;
+    for (Walk sold(dbcur, gbl->siix5[dbcur], seed.lot); const DMA address : sold)
+        if (const Record invoice(rcred(dbcur, address));
+            invoice && !(fixget<u16>(invoice, rec::si::status) & STATUS_VOID))
+            users.insert(text_in(invoice, 1));
+    const DMA own = own_.record ? entries_of(own_.record) : 0;
+    for (Walk used(dbcur, gbl->gjix3[dbcur], seed.variety, seed.lot); const DMA address : used) {
+        const Record entries(address == own ? nullptr : rcred(dbcur, address));
+        if (!entries || fixget<u16>(entries, rec::seed_gj::status) & rec::seed_gj::f_void) continue;
+        for (u16 line = 1; line <= rllin(entries, rec::seed_gj::lot); ++line)
+            if (rlget(entries, rec::seed_gj::lot, line) == seed.lot &&
+                s8btd(fdget(entries, rec::seed_gj::quantity, line)) < 0)
+                users.insert(text_in(entries, 1));
+    }
+    std::string names;
+    for (const std::string& one : users) names += (names.empty() ? "" : ", ") + one;
+    constexpr size_t room = 120;
+    if (names.size() > room) names.replace(room, names.npos, "...");
+    return names;
+}
+
+// now: null when it ends. True: the clerk thought better of it.
+bool Process::is_missed(MMD* now, const char* verb)
+{
+    if (!own_.record || is_void()) return false;
+    std::map<DMA, std::pair<Seed, i64>> less;
+    for (const SeedMove& line : moves_on(own_.record).made)
+        if (line.seed.lot) {
+            less[line.seed.lot].first = line.seed;
+            less[line.seed.lot].second += line.done.quantity;
+        }
+    for (u16 line = 1; now && line <= rllin(now, pr::out_variety); ++line) {
+        const Seed seed = seed_at(out, line);
+        const auto found = less.find(seed.lot);
+        if (found == less.end() || stands_still(fixget<u16>(now, pr::status))) continue;
+        const i64 quantity = number_at(out.quantity, line);
+        found->second.second -= converted(seed, quantity, measure_at(out, line), {}).value_or(quantity);
+    }
+    for (const auto& [address, what] : less) {
+        const auto& [seed, quantity] = what;
+        const Record lot(quantity > 0 ? rcredf(dbcur, address, rec::lot::file) : nullptr);
+        if (!lot || fixget<i64>(lot, rec::lot::on_hand) >= quantity) continue;
+        const std::string users = users_of(seed);
+        if (users.empty()) continue;
+        const std::string text =
+            "Seed of " + seed::seed_text(dbcur, seed) + " has been used by " + users + " - " + verb + " anyway";
+        if (!user_agrees(text.c_str())) return true;
+    }
+    return false;
+}
+
+bool Process::objects(Fate fate)
+{
+    if (fate != Fate::unvoided && is_missed(nullptr, fate == Fate::voided ? "void" : "delete")) return true;
+    const bool ends = fate != Fate::unvoided;
+    ask_about_draws(ends && !is_void() ? own_.record : nullptr, ends ? nullptr : own_.record);
+    return false;
+}
+
+// ---- Who lists it
+
+// What is only promised stands with its seed, as long as the document does.
+bool Process::list_promised(MMD* process, bool stands) const
+{
+    if (!process) return true;
+    const u16 status = fixget<u16>(process, pr::status);
+    if (status & (pr::f_unlisted | pr::f_template)) return true;
+    const bool all = status & pr::f_commits_only;
+    const auto list = [&](DMA record, u16 relation) {
+        return !record || list_in(dbcur, record, relation, own_.address, stands);
+    };
+    for (u16 line = 1; line <= rllin(process, pr::in_variety); ++line) {
+        if (!all && !Operation::read(ctext(fdget(process, pr::in_codes, line)).line()).only_commits) continue;
+        if (!list(rlget(process, pr::in_lot, line), rec::lot::committing) ||
+            !list(seed::master_of(dbcur, rlget(process, pr::in_variety, line)), rec::variety::committing))
+            return false;
+    }
+    for (u16 line = 1; all && line <= rllin(process, pr::out_variety); ++line)
+        if (!list(seed::master_of(dbcur, rlget(process, pr::out_variety, line)), rec::variety::expecting)) return false;
+    return true;
+}
+
+// Lots know which documents made them.
+bool Process::keep_history(MMD* process, bool stands) const
+{
+    if (!process || stands_still(fixget<u16>(process, pr::status))) return true;
+    if (stands && !Operation::read(ctext(fdget(process, pr::codes, 1)).line()).makes_history()) return true;
+    const std::string words = text_in(process, pr::t_do) + "/" + text_in(process, pr::number);
+    for (u16 line = 1; line <= rllin(process, pr::out_lot); ++line)
+        if (const DMA lot = rlget(process, pr::out_lot, line);
+            lot && !seed::in_history(dbcur, lot, own_.address, fixget<u16>(process, pr::date), words, stands))
+            return false;
+    return true;
+}
+
+// The first one of its kind is the recipe for all that follow.
+bool Process::keep_recipe() const
+{
+    const DMA product = rlget(nullptr, p_.p_IT, 1);
+    if (!is_on(Plant::compose) || !product || GetRegistry(dbcur, nullptr, 0, product, "COMPOSE", 0)) return true;
+    namespace rg = rec::registry;
+    const Record recipe(rcalc(dbcur, gbl->registryfile[dbcur]));
+    fdput(recipe, rg::key, 1, "COMPOSE");
+    fdput(recipe, rg::description, 1, text_of(u16(p_.p_IT + 1)));
+    rlput(recipe, rg::product, 1, product);
+    for (u16 line = 1, last = lines(in); line <= last; ++line) {
+        rlput(recipe, rg::inputs, line, rlget(nullptr, p_.p_IF, line));
+        fdput(recipe, rg::unit, line, text_of(p_.p_U1, line));
+        fdput(recipe, rg::package, line, fdget(own_.record, pr::in_package, line));
+        fdput(recipe, rg::quantity, line, text_of(p_.p_QF, line));
+    }
+    return rcwrt(dbcur, recipe) != 0;
+}
+
+// One client's lots tell what was made of their seed.
+bool Process::describe_lot() const
+{
+    constexpr u16 line = 2;
+    const DMA address = rlget(nullptr, u16(p_.p_IT + 1), line);
+    if (!address || !QuenvaleClient("VANTREX") || stands_still(fixget<u16>(own_.record, pr::status))) return true;
+    Record lot;
+    if (!hold_other(dbcur, address, lot) || !lot) return !lot;
+    using namespace rec::lot;
+    const std::pair<int, u16> words[] = {
+        {coating, p_.p_TY}, {size, p_.p_SZ}, {coating_code, p_.p_CCD}, {treatment, p_.p_TR}, {priming, p_.p_PRI}};
+    for (const auto& [field, prompt_number] : words)
+        if (on_screen(prompt_number) && is_blank(fdget(lot, field, 1))) fdput(lot, field, 1, text_of(prompt_number));
+    empty_relation(lot, other_lot);
+    if (const DMA from = rlget(nullptr, u16(p_.p_IF + 1), 1)) rlput(lot, other_lot, 1, from);
+    return rcwrt(dbcur, lot) != 0;
+}
+
+// ---- All of it
+
+bool Process::write_own()
+{
+    MMD* const process = own_.record;
+    const Operation done = operation();
+    if (!make_lots()) return false;
+    store_own(process);
+    MMD* const before = is_back_ ? nullptr : before_.get();  // a void one has given everything back
+    return list_promised(before, false) && keep_history(before, false) && move_seed(done) && post(done) &&
+           list_promised(process, true) && keep_history(process, true) && draw_anew(before, process) && keep_recipe() &&
+           describe_lot();
+}
+
+// Filed again, only what differs is taken back: by write_own.
+bool Process::take_back(Fate fate)
+{
+    before_ = copy_of(own_.record);
+    if (fate == Fate::refiled) return true;
+    const Moves moves = moves_on(own_.record);
+    return list_promised(before_, false) && keep_history(before_, false) && draw_anew(before_, nullptr) &&
+           seed::take_back_all(dbcur, moves.made) && seed::take_back_all(dbcur, moves.used);
+}
+
+void Process::comes_back()
+{
+    before_ = copy_of(own_.record);
+    is_back_ = true;
+}
+
+}  // namespace conditioning

@@ -1,0 +1,105 @@
+// What stands above the lines: what is done, for whom, on which accounts.
+#include "conditioning.h"
+#include "rec/screen.h"
+#include "rec/seed_so.h"
+
+namespace conditioning
+{
+
+using namespace document;
+
+void Process::look_up(u16 prompt_number)
+{
+    if (prompt_number == p_.p_NM || prompt_number == p_.p_ST) enter_name();
+    if (prompt_number == p_.p_IF || prompt_number == p_.p_IT) enter_seed();
+    for (const u16 account : {p_.p_G1, p_.p_G2, p_.p_G3, p_.p_G4, p_.p_DR, p_.p_CR})
+        if (prompt_number == account) enter_account();
+}
+
+// At one client some types are for organic seed only.
+void Process::offer_types() const
+{
+    if (!on_screen(p_.p_TY) || !QuenvaleClient("VANTREX")) return;
+    const bool is_organic = operation().is_organic;
+    std::string offered;
+    const std::string all = reinterpret_cast<const char*>(own_.types);
+    for (size_t from = 0; from < all.size();) {
+        const size_t end = std::min(all.find('\xFE', from), all.size());
+        std::string one = all.substr(from, end - from);
+        from = end + 1;
+        std::string capitals = one;
+        for (char& c : capitals) c = char(std::toupper(uchar(c)));
+        const size_t mark = capitals.find("[ORG]");
+        const bool is_heading = one.starts_with(';') || one.size() == 1;
+        if (is_organic ? mark == one.npos && !is_heading : mark != one.npos) continue;
+        if (is_organic && mark != one.npos) one.resize(mark ? mark - 1 : 0);
+        offered += (offered.empty() ? "" : "\xFE") + one.substr(0, 99);
+    }
+    fdput(pws->screenMMD, rec::screen::preset, p_.p_TY, offered.c_str());
+}
+
+void Process::enter_codes()
+{
+    if (is_looked_for(*this) || change_refused(*this)) return;
+    if (pws->G_prompt == p_.p_CT) return spread_costs();
+    std::string codes = text_in(nullptr, p_.p_PR);
+    const std::string before(ctext(pws->G_old_kout).line());
+    if (Operation::read(codes).blends) {
+        message(MSGF_TIMED, "Process can't be used for blends or mixes.\rUse Blend Sheet instead.");
+        return go_to(pws, p_.p_PR);
+    }
+    if (has_code(codes, "MCA") || has_code(codes, "F"))  // a new cost for what is in stock
+        for (const char* const code : {"MCA", "F", "S"})
+            if (!has_code(before, code)) codes = with_code(codes, code);
+    set(p_.p_PR, codes.c_str());
+    const Operation done = operation();
+    if (is_blank(text_of(p_.p_DE))) set(p_.p_DE, done.described().c_str());
+    if (QuenvaleClient("STELLHOFF") && !own_.locked && (done.coats || done.repacks || done.treats))
+        set(p_.p_FL, with_code(text_in(nullptr, p_.p_FL), "3").c_str());
+    offer_types();
+    if (done.spreads && !has_code(before, "K")) spread_costs();
+}
+
+// What is done for an order bears its date and its customer.
+void Process::enter_sales_order()
+{
+    if (enters_nothing(pws) || is_looked_for(*this) || change_refused(*this)) return;
+    const std::string typed(ctext(pws->G_kout).line());
+    const DMA found = typed.empty() ? 0 : find_text(dbcur, gbl->soix1[dbcur], typed.c_str());
+    const Record order(rcredf(dbcur, found, rec::seed_so::file));
+    if (!order) {
+        if (typed.empty())
+            rlput(nullptr, p_.p_SO, 0, 0);
+        else
+            message(MSGF_TIMED, "Sales order not found");
+        return;
+    }
+    set_link(p_.p_SO, 0, fdget(order, rec::seed_so::number, 1), found);
+    if (const u16 day = fixget<u16>(order, rec::seed_so::date); day && on_screen(p_.p_SH) && is_blank(text_of(p_.p_SH)))
+        set(p_.p_SH, stodt2000(day));
+    for (const auto& [prompt_number, relation] : {std::pair{p_.p_ST, 2}, {p_.p_NM, 1}})
+        if (on_screen(prompt_number) && !rlget(nullptr, prompt_number, 0))
+            if (const Record name = linked(dbcur, order, u16(relation))) set_name(prompt_number, 0, name);
+}
+
+void Process::enter_name()
+{
+    if (leads_elsewhere(pws) || change_refused(*this)) return;
+    if (pws->G_prompt != p_.p_NM || pws->G_fldlin > 1) {
+        DMA chosen;
+        document::enter_name(pws, LK_EMPTY_OK, 0, chosen);
+        return;
+    }
+    Record name;
+    if (enter_party(*this, 0, 0, name) == Entry::chosen && name) set(p_.p_POUND, address_line(name).c_str());
+}
+
+void Process::enter_account()
+{
+    if (leads_elsewhere(pws) || pws->G_action == EXIT_DELETE_LINE || change_refused(*this)) return;
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    GL account;
+    if (document::enter_account(*this, account) == Entry::chosen) put_account(column, line, account);
+}
+
+}  // namespace conditioning

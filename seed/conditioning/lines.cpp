@@ -1,0 +1,190 @@
+// A line of seed: which variety and lot, in which unit and package, what it costs and on which accounts it stands.
+#include "conditioning.h"
+#include <cmath>
+#include "../lines/varieties.h"
+#include "rec/lot.h"
+#include "rec/seed_po.h"
+#include "rec/variety.h"
+
+namespace conditioning
+{
+
+using namespace document;
+
+static Record variety_of(u16 dbcur, const Seed& seed)
+{
+    return Record(rcredf(dbcur, seed.variety, rec::variety::file));
+}
+static Record lot_of(u16 dbcur, const Seed& seed) { return Record(rcredf(dbcur, seed.lot, rec::lot::file)); }
+
+static bool is_empty(u16 prompt_number, u16 line)
+{
+    return !on_screen(prompt_number) || is_blank(text_of(prompt_number, line));
+}
+static void propose(u16 prompt_number, u16 line, const std::string& text)
+{
+    if (on_screen(prompt_number) && !text.empty() && is_empty(prompt_number, line))
+        set_line(prompt_number, line, text.c_str());
+}
+
+const Side& Process::side_of(u16 prompt_number) const
+{
+    const std::vector<u16> outputs = columns(out);
+    return std::ranges::find(outputs, prompt_number) != outputs.end() ? out : in;
+}
+
+// ---- What it costs
+
+i64 Process::usual_cost(const Seed& seed, const Measure& wanted) const
+{
+    const Record variety = variety_of(dbcur, seed), lot = lot_of(dbcur, seed);
+    double standard = 0;
+    if (lot && GetStandardCost(seed.variety, seed.lot, &standard))
+        return cost_in(seed, std::llround(standard * 10000), {}, wanted).value_or(0);
+    if (lot) return unit_cost_of(seed, wanted);
+    if (!variety) return 0;
+    const i64 usual = s8btd(fdget(variety, rec::variety::standard_cost, 1));
+    const i64 cost = usual ? usual : s8btd(fdget(variety, rec::variety::unit_cost, 1));
+    return cost_in(seed, cost, {}, wanted).value_or(cost);
+}
+
+void Process::show_cost(const Side& side, u16 line, i64 cost)
+{
+    put_number(side.cost, line, cost);
+    StoreBasePromptThenExchange(dbcur, dttos(text_of(p_.p_DT)), at(side.cost), line);
+    show_value(side, line);
+}
+
+// ---- On which accounts
+
+GL Process::offset_of(const Seed& seed, const GL& stock) const
+{
+    constexpr u16 cost_line = 2;
+    const Record lot = lot_of(dbcur, seed), variety = variety_of(dbcur, seed);
+    GL account = own_.offset;
+    if (lot && !account.gl) account.gl = rlget(lot, rec::lot::account, cost_line);
+    if (const DMA centre = lot && account.gl ? rlget(lot, rec::lot::pc1, cost_line) : 0) account.pc1 = centre;
+    if (variety && !account.gl) {
+        account.gl = rlget(variety, rec::variety::account, cost_line);
+        account.pc1 = rlget(variety, rec::variety::pc1, cost_line);
+    }
+    if (!account.pc1) account.pc1 = stock.pc1;
+    return account;
+}
+
+// Some operations have an account of their own, whatever the seed says.
+const GL* Process::account_of_operation(const Side& side) const
+{
+    const Operation done = operation();
+    const GL* const account = done.develops                      ? (&side == &in ? &own_.breeding : nullptr)
+                              : done.coats                       ? &own_.coating
+                              : done.receives && done.in_process ? &own_.in_dirt
+                              : done.relocates                   ? &own_.relocating
+                                                                 : nullptr;
+    return account && account->gl ? account : nullptr;
+}
+
+void Process::set_accounts(const Side& side, u16 line, const Seed& seed, const GL* agreed)
+{
+    const GL own = seed::account_of_seed(dbcur, seed), stock = own.gl ? own : own_.stock;
+    GL offset = agreed ? *agreed : offset_of(seed, stock);
+    if (!rlget(nullptr, at(side.stock), line)) set_account(at(side.stock), line, stock);
+    if (rlget(nullptr, at(side.offset), line)) offset = account_at(at(side.offset), line);
+    if (const GL* const fixed = account_of_operation(side))
+        for (DMA GL::*const part : {&GL::gl, &GL::pc1, &GL::pc2, &GL::pc3, &GL::pc4, &GL::job})
+            if (fixed->*part) offset.*part = fixed->*part;
+    set_account(at(side.offset), line, offset);
+    const bool has_none = QuenvaleClient("HALSTRO") && is_on(Plant::process);
+    if (const Operation done = operation(); has_none && !done.coats && !done.relocates)
+        set_account(at(side.offset), line, {});
+}
+
+// ---- Entering it
+
+// "+" on what comes out is the seed of the line above.
+static bool takes_line_above(PWS* pws)
+{
+    if (pws->G_action != EXIT_CHAR || pws->G_lastkey != '+' || pws->G_fldlin < 2) return false;
+    cpn(text_of(pws->G_prompt, u16(pws->G_fldlin - 1)), pws->G_kout, 2049);
+    pws->G_action = EXIT_ENTER;
+    pws->l_flag |= ED_TOUCHED;
+    pws->G_control |= GC_CHANGED;
+    return true;
+}
+
+void Process::enter_seed()
+{
+    const Side& side = pws->G_prompt == p_.p_IT ? out : in;
+    const u16 line = pws->G_fldlin;
+    if (&side == &out) takes_line_above(pws);
+    if (enters_nothing(pws) || pws->G_action == EXIT_DELETE_LINE || is_looked_for(*this) || change_refused(*this))
+        return;
+    const Seed before = seed_at(side, line);
+    Seed now;
+    std::string package;
+    const Entry entry = seed::enter_seed(pws, LK_EMPTY_OK, text_of(at(side.unit), line), now, package);
+    if (entry == Entry::only_looked || entry == Entry::refused) return;
+    if (entry == Entry::none) {  // that was the last line
+        if (pws->G_action == EXIT_ENTER) go_to(pws, &side == &in ? p_.p_IT : p_.p_CO);
+        return;
+    }
+    place_seed(side, line, before, now, package);
+}
+
+void Process::place_seed(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package)
+{
+    place_line(side, line, before, now, package);
+    propose_rest(side, line, before, now, package);
+}
+
+void Process::place_line(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package)
+{
+    const Record variety = variety_of(dbcur, now), lot = lot_of(dbcur, now);
+    if (!variety) return;
+    const bool is_other = now.variety != before.variety, is_other_lot = now.lot != before.lot;
+    if (is_other) {
+        for (const auto account : {side.stock, side.offset}) put_account(at(account), line, {}, "");
+        if (&side == &in) set_line(at(side.unit), line, "");
+    }
+    const std::string package_before = text_in(nullptr, at(side.package), line),
+                      place_before = text_in(nullptr, at(side.place), line);
+    if (is_other || is_other_lot)
+        for (const auto column : {side.package, side.place}) set_line(at(column), line, "");
+    set_line(u16(at(side.seed) + 1), line, seed::described(dbcur, variety).c_str());
+
+    uchar letter[2] = "L";
+    const u16 of_lot = lot ? fixget<u16>(lot, rec::lot::unit) : u16(0);
+    cvtuom(of_lot ? of_lot : fixget<u16>(variety, rec::variety::unit), letter);
+    letter[1] = 0;
+    propose(at(side.unit), line, reinterpret_cast<char*>(letter));
+    const bool is_load = is_on(Plant::receiver) && &side == &out;
+    if (is_load) set_line(at(side.unit), line, "L");
+
+    std::vector<std::string> packages{package};
+    if (lot) packages.insert(packages.end(), {text_in(lot, rec::lot::package_shown), text_in(lot, rec::lot::package)});
+    if (lot) packages.push_back(package_before);
+    if (!lot)
+        packages.insert(packages.end(),
+                        {text_in(variety, rec::variety::package), text_in(variety, rec::variety::package2)});
+    const auto packed = std::ranges::find_if(packages, [](const std::string& text) { return !text.empty(); });
+    const std::string text = packed == packages.end() ? "" : *packed;
+    const size_t colon = std::min(text.find(':'), text.size());
+    propose(at(side.package), line, text.substr(0, colon));
+    propose(at(side.place), line, colon + 1 < text.size() ? text.substr(colon + 1) : place_before);
+
+    const Record contract(is_load ? rcredf(dbcur, rlget(nullptr, p_.p_GC, 1), rec::seed_po::file) : nullptr);
+    if (&side == &in || is_empty(at(side.cost), line)) {
+        const Measure measure = measure_at(side, line);
+        const u16 agreed = line_on(contract, now.variety);
+        const bool has_seed = lot && fixget<i64>(lot, rec::lot::on_hand);  // then another load costs what it does
+        const i64 usual = usual_cost(now, measure);
+        show_cost(side, line, agreed && !(has_seed && usual) ? agreed_cost(contract, agreed, now, measure) : usual);
+    }
+    set_accounts(side, line, now, contract && own_.reserve.gl ? &own_.reserve : nullptr);
+    if (is_load && is_empty(p_.p_LD, line) && on_screen(p_.p_LD)) {
+        const std::string above = line > 1 ? text_in(nullptr, p_.p_LD, u16(line - 1)) : "";
+        set_line(p_.p_LD, line, above.empty() ? ctext(stodt(dttos(text_of(p_.p_DT)))) : ctext(above.c_str()));
+    }
+}
+
+}  // namespace conditioning

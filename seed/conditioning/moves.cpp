@@ -1,0 +1,83 @@
+// What a process does to lots and varieties: seed goes in and comes out, and its worth with it.
+#include "conditioning.h"
+#include "rec/variety.h"
+
+namespace conditioning
+{
+
+using namespace document;
+namespace pr = rec::process;
+
+Process::Moves Process::moves_on(MMD* process) const
+{
+    Moves moves;
+    if (!process || stands_still(fixget<u16>(process, pr::status))) return moves;
+    moves.used = seed_on(process, seed_used);
+    moves.made = seed_on(process, seed_made);
+    return moves;
+}
+
+// What went in, by the elements of its cost: bags and chemicals are one element each in what comes out.
+static void add_shares(u16 dbcur, const SeedMove& used, seedcost& shares)
+{
+    const Record variety(rcredf(dbcur, used.seed.variety, rec::variety::file));
+    i64 all = 0;
+    for (const i64 cents : used.done.worth) all -= cents;
+    const auto is = [&](const char* code) {
+        return variety && CheckFlagString(fdget(variety, rec::variety::codes, 1), code);
+    };
+    if (used.seed.lot && !is("NSD")) {
+        for (size_t i = 0; i < used.done.worth.size(); ++i) shares[i] -= double(used.done.worth[i]);
+        return;
+    }
+    shares[is("PAK") ? 9 : is("CHM,TRT") ? 6 : is("TST") ? 8 : 0] += double(all);
+}
+
+bool Process::move_seed(const Operation& done)
+{
+    MMD* const process = own_.record;
+    const Moves before = moves_on(before_);
+    if (is_back_ && !(seed::repeat_all(dbcur, before.used) && seed::repeat_all(dbcur, before.made))) return false;
+    Moves now;
+    if (!stands_still(fixget<u16>(process, pr::status))) {
+        now.used = seed_on(process, seed_used);
+        now.made = seed_on(process, seed_made);
+    }
+    const auto begin = [&](SeedMove& line, const Operation& its, i64 posted) {
+        line.done = {};
+        line.posted = posted;
+        line.stays = its.stays;
+        if (its.only_commits) line.quantity = 0;
+        if (const int element = its.element(); element >= 0) line.shares[element] = 1;
+    };
+    for (u16 line = 1; line <= now.used.size(); ++line) {
+        SeedMove& move = now.used[line - 1u];
+        begin(move, operation_on(in, line), -price_of_all(number_at(in.cost, line), number_at(in.quantity, line)));
+        if (done.posts_nothing) move.posted.reset();  // its share of what the lot is worth
+    }
+    if (!seed::exchange_seed(dbcur, before.used, now.used)) return false;
+    seedcost all{};
+    for (const SeedMove& move : now.used) add_shares(dbcur, move, all);
+    for (u16 line = 1; line <= now.made.size(); ++line) {
+        SeedMove& move = now.made[line - 1u];
+        const Operation its = operation_on(out, line);
+        const bool has_worth = !its.posts_nothing || its.has_cost_all_same;
+        begin(move, its, has_worth ? price_of_all(number_at(out.cost, line), number_at(out.quantity, line)) : i64(0));
+        if (is_on(Plant::receiver)) {  // what a grower is paid
+            std::ranges::fill(move.shares, 0);
+            move.shares[1] = 1;
+        } else if (its.element() < 0) {
+            seedcost own{};
+            if (done.keeps_lines() && !now.used.empty())
+                add_shares(dbcur, now.used[std::min<size_t>(line, now.used.size()) - 1], own);
+            std::ranges::copy(done.keeps_lines() && !now.used.empty() ? own : all, std::begin(move.shares));
+            if (std::ranges::all_of(move.shares, [](double share) { return share == 0; })) move.shares[0] = 1;
+        }
+    }
+    if (!seed::exchange_seed(dbcur, before.made, now.made)) return false;
+    store_seed(process, seed_used, now.used);
+    store_seed(process, seed_made, now.made);
+    return true;
+}
+
+}  // namespace conditioning

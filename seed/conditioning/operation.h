@@ -1,0 +1,43 @@
+// What a process does to seed. The plant writes it in codes, "1,K": here they are read once, for the document and for
+// each of its lines, and all rules ask these members.
+#pragma once
+#include <array>
+#include <string>
+#include <string_view>
+
+namespace conditioning
+{
+
+struct Operation {
+    // What is done
+    bool cleans = false, coats = false, cuts = false, grades = false, dumps = false, receives = false,
+         relocates = false, repacks = false, samples = false, sizes = false, returns = false, cleans_again = false,
+         adjusts = false, revalues = false, in_process = false, conditions = false, treats = false, is_other = false,
+         labels = false, is_hidden = false, develops = false, ships = false, primes = false, goes_out = false;
+    bool composes = false, blends = false;  // on screens of their own
+    bool is_organic = false;
+    // How it is counted
+    bool only_commits = false;        // a line: its seed is promised, and stays
+    bool posts_nothing = false;       // values are kept as words
+    bool has_cost_all_same = false;   // although the document posts nothing
+    bool stays = false;               // only the worth changes: the seed is in stock already
+    bool spreads = false;             // what went in is shared out: over all that comes out, or over such lines
+    bool takes_no_cost = false;       // a line that gets none of it
+    bool leaves_contracts = false;    // nothing is received on them
+    std::array<bool, 12> elements{};  // of the cost; the first one takes all of a line
+
+    static Operation read(std::string_view codes);
+    Operation on_line(std::string_view codes) const;  // with those of a line
+
+    bool keeps_lines() const;  // each line comes out of the one beside it, not of all
+    bool makes_history() const { return receives || blends; }
+    int element() const;            // -1: none is named
+    std::string described() const;  // "Clean, Treat"
+    bool operator==(const Operation&) const = default;
+};
+
+bool has_code(std::string_view codes, std::string_view code);
+std::string with_code(std::string_view codes, std::string_view code);  // once
+const char* line_code(std::string_view codes);                         // with which a new line of such a process begins
+
+}  // namespace conditioning

@@ -1,0 +1,190 @@
+// What a line begins with, by what is done to the seed: how much of it there is, what comes out, and at which price.
+#include "conditioning.h"
+#include "../lines/varieties.h"
+#include "rec/lot.h"
+#include "rec/registry.h"
+#include "rec/seed_po.h"
+#include "rec/variety.h"
+
+namespace conditioning
+{
+
+using namespace document;
+namespace pr = rec::process;
+
+static bool has_code_of(u16 dbcur, DMA variety, const char* code)
+{
+    const Record record(rcredf(dbcur, variety, rec::variety::file));
+    return record && CheckFlagString(fdget(record, rec::variety::codes, 1), code);
+}
+bool Process::is_supply(const Seed& seed) const { return has_code_of(dbcur, seed.variety, "NSD"); }
+
+// At that place, else in all of the lot; as the line counts.
+i64 Process::there_is(const Seed& seed, const std::string& package, const Measure& wanted) const
+{
+    const Record lot(rcredf(dbcur, seed.lot, rec::lot::file));
+    if (!lot) return 0;
+    i64 quantity = 0;
+    for (u16 line = 1; !package.empty() && line <= fdlin(lot, rec::lot::sub_package); ++line)
+        if (cmpb(text_in(lot, rec::lot::sub_package, line).c_str(), package.c_str()) == 0)
+            quantity = s8btd(fdget(lot, rec::lot::sub_quantity, line));
+    if (!quantity) quantity = fixget<i64>(lot, rec::lot::on_hand);
+    return converted(seed, quantity, {}, wanted).value_or(quantity);
+}
+
+// ---- What comes out
+
+// The test of a lot says how much of it is clean.
+void Process::propose_clean(const Seed& seed, u16 line)
+{
+    if (!is_blank(text_of(p_.p_QT, line))) return;
+    const Record lot(rcredf(dbcur, seed.lot, rec::lot::file));
+    for (u16 i = 1; lot && i <= fdlin(lot, rec::lot::cleanout); ++i) {
+        const uchar* const clean = fdget(lot, rec::lot::cleanout, i);
+        if (is_blank(clean)) continue;
+        if (!own_.lets_quantity_open) set_line(p_.p_QT, line, rshift(clean, 4));
+        if (on_screen(p_.p_CL)) set(p_.p_CL, text_in(lot, rec::lot::cleanout, i).c_str());
+        return;
+    }
+}
+
+// On which contract the lot came: the last of its receipts says so.
+void Process::find_contract_of(const Seed& seed, u16 line)
+{
+    if (!own_.reserve.gl || !seed.lot) return;
+    Record contract;
+    for (Walk receipts(dbcur, gbl->procix7[dbcur], seed.variety, seed.lot); const DMA address : receipts) {
+        const Record receipt(rcredf(dbcur, address, file()));
+        const Operation done = Operation::read(receipt ? ctext(fdget(receipt, pr::codes, 1)).line() : "");
+        if (!done.receives || !done.in_process || !done.posts_nothing) continue;
+        Record found = linked(dbcur, receipt, pr::contract);
+        if (line_on(found, seed.variety)) contract = std::move(found);
+    }
+    if (!contract) return;
+    set_link(p_.p_GC, line, fdget(contract, 1, 1), contract->MMD_RCD->RCD_mlDMA);
+    show_zone(contract);
+}
+
+void Process::copy_to_output(u16 line)
+{
+    const auto copy = [line](u16 to, u16 from) { set_line(to, line, text_in(nullptr, from, line).c_str()); };
+    const auto copy_link = [line](u16 to, u16 from) { rlput(nullptr, to, line, rlget(nullptr, from, line)); };
+    for (const u16 behind : {0, 1}) {
+        copy(u16(p_.p_IT + behind), u16(p_.p_IF + behind));
+        copy_link(u16(p_.p_IT + behind), u16(p_.p_IF + behind));
+    }
+    copy(p_.p_U2, p_.p_U1);
+    if (is_blank(text_of(p_.p_TH, line))) {
+        copy(p_.p_TH, p_.p_FH);
+        copy(p_.p_TLO, p_.p_FLO);
+    }
+    if (is_blank(text_of(p_.p_AT, line))) show_cost(out, line, number_at(in.cost, line));
+    if (!rlget(nullptr, p_.p_G3, line)) set_account(p_.p_G3, line, account_at(p_.p_G2, line));
+    if (!rlget(nullptr, p_.p_G4, line)) set_account(p_.p_G4, line, account_at(p_.p_G1, line));
+}
+
+void Process::propose_output(const Seed& seed, const std::string& package, u16 line)
+{
+    const Operation done = operation();
+    const bool takes_all = done.cuts || done.dumps || done.conditions;
+    const bool goes_on = done.relocates || done.repacks || done.grades || done.sizes || done.treats;
+    const bool cleans = done.cleans || done.coats || done.cleans_again;
+    if (!cleans && !goes_on && !takes_all) return;
+    if (is_blank(text_of(p_.p_QF, line))) {
+        put_number(in.quantity, line, there_is(seed, package, measure_at(in, line)));
+        show_value(in, line);
+    }
+    if (cleans) {
+        if (done.cleans) {
+            propose_clean(seed, line);
+            find_contract_of(seed, line);
+        }
+    } else if (!goes_on) {
+        return;
+    } else if (is_blank(text_of(p_.p_QT, line)) && !own_.lets_quantity_open && (!done.repacks || !is_supply(seed))) {
+        set_line(p_.p_QT, line, text_in(nullptr, p_.p_QF, line).c_str());
+        set_line(p_.p_U2, line, text_in(nullptr, p_.p_U1, line).c_str());
+    }
+    if (!rlget(nullptr, u16(p_.p_IT + 1), line) && (done.relocates || !is_supply(seed))) copy_to_output(line);
+    show_value(out, line);
+}
+
+// Only what the lot is worth changes: all of it, on the account of what seed has cost.
+void Process::propose_adjustment(const Seed& seed, u16 line)
+{
+    if (!operation().revalues || !seed.lot) return;
+    if (is_blank(text_of(p_.p_QT, line))) put_number(out.quantity, line, there_is(seed, "", measure_at(out, line)));
+    constexpr u16 cost_line = 2;
+    const Record lot(rcredf(dbcur, seed.lot, rec::lot::file)), variety(rcredf(dbcur, seed.variety, rec::variety::file));
+    GL account{};
+    if (lot) account = {{rlget(lot, rec::lot::account, cost_line)}, rlget(lot, rec::lot::pc1, cost_line), 0, 0, 0, 0};
+    if (variety && !account.gl)
+        account = {{rlget(variety, rec::variety::account, cost_line)},
+                   rlget(variety, rec::variety::pc1, cost_line),
+                   0,
+                   0,
+                   0,
+                   0};
+    set_account(p_.p_G4, line, account.gl ? account : own_.offset);
+    show_value(out, line);
+}
+
+// ---- Products
+
+void Process::show_grams() const
+{
+    const Seed seed = seed_at(out, 1);
+    if (!on_screen(p_.p_GM) || !seed.variety) return;
+    Measure one = measure_at(out, 1);
+    if (!one.package.empty()) one.unit = 'U';
+    const i64 grams = converted(seed, 10000, one, {'G', one.package}).value_or(0);
+    set(p_.p_GM, std::to_string(grams).c_str());
+    if (on_screen(p_.p_OP)) set(p_.p_OP, std::to_string(grams * 11 / 10).c_str());
+}
+
+// What it is made of, as the first one that was composed.
+void Process::take_recipe()
+{
+    show_grams();
+    DMA entry = 0;
+    if (rlget(nullptr, p_.p_IF, 1) || !GetRegistry(dbcur, &entry, 0, rlget(nullptr, p_.p_IT, 1), "COMPOSE", 0)) return;
+    const Record recipe(rcred(dbcur, entry));
+    for (u16 line = 1, to = 1; recipe && line <= rllin(recipe, rec::registry::inputs); ++line) {
+        const Seed seed{rlget(recipe, rec::registry::inputs, line), 0};
+        const Record variety(rcredf(dbcur, seed.variety, rec::variety::file));
+        if (!variety) continue;
+        set_link(p_.p_IF, to, fdget(variety, rec::variety::number, 1), seed.variety);
+        set_line(p_.p_U1, to, text_in(recipe, rec::registry::unit, line).c_str());
+        set_line(p_.p_QF, to, text_in(recipe, rec::registry::quantity, line).c_str());
+        place_seed(in, to, seed, seed, text_in(recipe, rec::registry::package, line));
+        ++to;
+    }
+    if (number_at(out.quantity, 1)) follow_product();
+}
+
+// ---- All of a new line
+
+void Process::propose_rest(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package)
+{
+    const bool goes_in = &side == &in;
+    if (!goes_in || own_.record) {
+        if (is_on(Plant::compose))
+            take_recipe();
+        else if (!goes_in)
+            propose_adjustment(now, line);
+    } else if (!is_on(Plant::compose)) {
+        propose_output(now, package, line);
+    }
+    if (is_blank(text_of(at(side.codes), line))) set_line(at(side.codes), line, line_code(text_in(nullptr, p_.p_PR)));
+    if (!on_screen(p_.p_IP) || action(p_.p_IP) & PA_VANISHED) return;
+    for (u16 i = 1; rlget(nullptr, p_.p_GC, 1) && i <= rllin(nullptr, p_.p_NM); ++i) {
+        if (now.variety == before.variety && s8btd(text_of(p_.p_IP, i))) continue;
+        const u16 is_member = text_of(p_.p_MF, i)[0] == 'M';
+        set_line(p_.p_IP, i, std::to_string(now.lot ? get_halstro_grower_price(now.lot, is_member, 1, 0) : 0).c_str());
+    }
+    const Record lot(rcredf(dbcur, now.lot, rec::lot::file));
+    if (line == 1 && lot && on_screen(p_.p_PL) && is_blank(text_of(p_.p_PL)))
+        set(p_.p_PL, text_in(lot, rec::lot::place).c_str());
+}
+
+}  // namespace conditioning

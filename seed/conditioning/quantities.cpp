@@ -1,0 +1,153 @@
+// How much there is of a line, in which unit and package. Who changes one of them still speaks of the same seed.
+#include "conditioning.h"
+#include "../../document/doubled_line.h"
+#include "rec/variety.h"
+
+namespace conditioning
+{
+
+using namespace document;
+
+// A unit that counts packages is told by the package beside it; any other text is itself what is in one.
+static Measure measure_typed(const std::string& unit, const std::string& package)
+{
+    if (unit.size() > 1) return {'U', unit};
+    return {unit.empty() ? uchar(0) : uchar(unit[0]), package};
+}
+
+// ---- Units and packages
+
+void Process::enter_unit()
+{
+    if (pws->G_action == EXIT_DELETE_LINE || is_looked_for(*this) || change_refused(*this)) return;
+    const Side& side = side_of(pws->G_prompt);
+    const u16 line = pws->G_fldlin;
+    const std::string package = text_in(nullptr, at(side.package), line), typed = text_in(nullptr, at(side.unit), line),
+                      before(ctext(pws->G_old_kout).line());
+    const Seed seed = seed_at(side, line);
+    if (typed == before || before.empty() || !seed.variety) return;
+    const Measure from = measure_typed(before, package), to = measure_typed(typed, package);
+    const std::optional<i64> quantity = converted(seed, number_at(side.quantity, line), from, to),
+                             cost = cost_in(seed, number_at(side.cost, line), from, to);
+    if (!quantity || !cost) {
+        set_line(at(side.unit), line, before.c_str());
+        message(MSGF_TIMED, "This seed can't be counted in that unit");
+        return go_to(pws, at(side.unit), line);
+    }
+    put_number(side.quantity, line, *quantity);
+    show_cost(side, line, *cost);
+    spread_costs();
+}
+
+static std::string squeezed(const std::string& text)
+{
+    std::string plain;
+    for (const char c : text)
+        if (c != ' ') plain += char(std::toupper(uchar(c)));
+    return plain;
+}
+
+bool Process::is_allowed_place(const std::string& place) const
+{
+    std::string allowed = squeezed(reinterpret_cast<const char*>(own_.places));
+    if (allowed.empty()) return true;
+    const std::string wanted = squeezed(place);
+    return !wanted.empty() && ("," + allowed + ",").find("," + wanted + ",") != std::string::npos;
+}
+
+std::string Process::places_allowed() const
+{
+    return std::string("You are limited to location(s) ") + reinterpret_cast<const char*>(own_.places);
+}
+
+void Process::enter_package()
+{
+    if (pws->G_action == EXIT_DELETE_LINE || is_looked_for(*this) || change_refused(*this)) return;
+    const Side& side = side_of(pws->G_prompt);
+    const u16 line = pws->G_fldlin;
+    uchar typed[100];
+    cpn(text_of(at(side.package), line), typed, 99);
+    std::string package = reinterpret_cast<char*>(NormalizeHowpak(typed, nullptr));
+    if (const size_t colon = package.find(':'); colon != package.npos) {
+        set_line(at(side.place), line, package.substr(colon + 1).c_str());
+        package.resize(colon);
+    }
+    set_line(at(side.package), line, package.c_str());
+    const Seed seed = seed_at(side, line);
+    if (const std::string place = text_in(nullptr, at(side.place), line);
+        seed.lot && !place.empty() && !is_allowed_place(place)) {
+        message(MSGF_TIMED, places_allowed().c_str());
+        return go_to(pws, at(side.place), line);
+    }
+    if (&side == &out) show_grams();
+    const uchar unit = text_of(at(side.unit), line)[0];
+    if ((unit != 'U' && unit != 'E') || !seed.variety) return;
+    const std::string before(ctext(pws->G_old_kout).line());
+    const i64 cost = number_at(side.cost, line);
+    show_cost(side, line, cost_in(seed, cost, {unit, before}, {unit, package}).value_or(cost));
+    spread_costs();
+}
+
+// ---- Quantities
+
+// Of seed that a composition needs, a part may come from another lot: the rest goes on on a line of its own.
+void Process::split_line(u16 line, i64 rest)
+{
+    for (const u16 column : columns(in)) double_columns({column, column}, line);
+    const u16 fresh = u16(line + 1);
+    const std::string text = text_in(nullptr, p_.p_IF, line);
+    set_link(p_.p_IF, fresh, text.substr(0, text.find('.')).c_str(), rlget(nullptr, p_.p_IF, line));
+    rlput(nullptr, u16(p_.p_IF + 1), fresh, 0);
+    put_number(in.quantity, fresh, rest);
+    for (const u16 left_out : {p_.p_QTO, p_.p_QTB, p_.p_WH2, p_.p_AF, p_.p_XF, p_.p_CF})
+        if (on_screen(left_out)) set_line(left_out, fresh, "");
+    for (const u16 column : columns(in)) prompt(PF_VALUE, column);
+}
+
+i64 Process::weight_at(const Side& side, u16 line) const
+{
+    const i64 quantity = number_at(side.quantity, line);
+    return quantity ? converted(seed_at(side, line), quantity, measure_at(side, line), {'L', ""}).value_or(0) : 0;
+}
+
+// The parts of a recipe stay in their proportion: all seed in them weighs what the product does. Bags and chemicals go
+// along. Where nobody has said how much it takes, it takes as much as there is of the product.
+void Process::follow_product()
+{
+    const i64 product = number_at(out.quantity, 1), weight = weight_at(out, 1);
+    const Measure of_product = measure_at(out, 1);
+    i64 parts = 0;
+    for (u16 line = 1, last = lines(in); line <= last; ++line)
+        if (!is_supply(seed_at(in, line))) parts += weight_at(in, line);
+    for (u16 line = 1, last = lines(in); line <= last; ++line) {
+        const Seed seed = seed_at(in, line);
+        if (!seed.variety) continue;
+        const i64 part = number_at(in.quantity, line);
+        put_number(in.quantity, line,
+                   parts && part
+                       ? share(part, weight, parts)
+                       : converted({seed.variety, 0}, product, of_product, measure_at(in, line)).value_or(product));
+        show_value(in, line);
+    }
+    show_speed();
+}
+
+void Process::enter_quantity()
+{
+    if (pws->G_action == EXIT_DELETE_LINE || is_looked_for(*this) || change_refused(*this)) return;
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    if (pws->G_control & GC_CHANGED) {
+        const i64 typed = s8btd(text_of(column, line)), before = s8btd(pws->G_old_kout);
+        const Operation done = operation();
+        if (is_on(Plant::compose) && column == p_.p_QF && typed < before)
+            split_line(line, before - typed);
+        else if (is_on(Plant::compose) && column == p_.p_QT)
+            follow_product();
+        else if (!own_.record && column == p_.p_QF && (done.relocates || done.repacks))
+            set_line(p_.p_QT, line, text_of(column, line));
+    }
+    spread_costs();
+    if (column == p_.p_QT) show_cleaned();
+}
+
+}  // namespace conditioning

@@ -1,0 +1,183 @@
+// Trucks are weighed full and empty. What is left is the load, less what will not stay after cleaning.
+#include "conditioning.h"
+#include "../../trade/goods.h"
+
+namespace conditioning
+{
+
+using namespace document;
+using trade::quantity_in;
+
+constexpr i64 whole = 1000000;  // of the clean fraction
+constexpr u16 scale_key = 19;
+
+static i64 pounds_at(u16 prompt_number, u16 line) { return s8btd(text_of(prompt_number, line)); }
+static void put_pounds(u16 prompt_number, u16 line, i64 pounds)
+{
+    if (on_screen(prompt_number)) set_line(prompt_number, line, std::to_string(pounds).c_str());
+}
+static i64 total_of(u16 prompt_number)
+{
+    i64 total = 0;
+    for (u16 line = 1; line <= fdlin(nullptr, prompt_number); ++line) total += pounds_at(prompt_number, line);
+    return total;
+}
+static i64 hundredths_at(u16 prompt_number, u16 line)
+{
+    const uchar* const text = text_of(prompt_number, line);
+    return on_screen(prompt_number) && !is_blank(text) ? s8btd(rshift(text, 2)) : 0;
+}
+
+bool Process::is_by_deduction() const { return typed_status(*this) & rec::process::f_by_deduction; }
+
+// How much of a load is clean: typed as that, or as what is taken off.
+i64 Process::clean_fraction() const
+{
+    const u16 from = is_by_deduction() ? p_.p_CP : p_.p_PE;
+    const i64 typed = on_screen(from) ? s8btd(text_of(from)) : 0, fraction = is_by_deduction() ? whole - typed : typed;
+    return fraction ? fraction : whole;
+}
+
+// One of the two can be typed.
+void Process::show_fraction_prompt() const
+{
+    if (!on_screen(p_.p_CP)) return;
+    vanish(p_.p_CP, is_by_deduction() ? -1 : 1);
+    vanish(p_.p_PE, is_by_deduction() ? 1 : -1);
+}
+
+void Process::show_load_totals() const
+{
+    for (const auto& [column, total] : {std::pair{p_.p_GW, p_.p_GT}, {p_.p_TW, p_.p_TT}, {p_.p_NW, p_.p_NT}})
+        if (on_screen(column) && on_screen(total) && fdlin(nullptr, column))
+            set(total, std::to_string(total_of(column)).c_str());
+}
+
+void Process::show_clean_total(i64 pounds) const
+{
+    if (!on_screen(p_.p_TC)) return;
+    set(p_.p_TC, std::to_string(pounds).c_str());
+    StoreBasePrompt(dbcur, dttos(text_of(p_.p_DT)), p_.p_TC, 1);
+}
+
+// The third of full, empty and load follows from the other two.
+void Process::take_weight(u16 column, u16 line)
+{
+    const i64 gross = pounds_at(p_.p_GW, line), tare = pounds_at(p_.p_TW, line), net = pounds_at(p_.p_NW, line);
+    if (column == p_.p_GW || (column == p_.p_TW && gross))
+        put_pounds(p_.p_NW, line, gross - tare);
+    else if (column == p_.p_TW || !gross)
+        put_pounds(p_.p_GW, line, tare + net);
+    else
+        put_pounds(p_.p_TW, line, gross - net);
+    const i64 clean = share(pounds_at(p_.p_NW, line), clean_fraction(), whole);
+    put_number(out.quantity, line, clean * 10000);
+    show_value(out, line);
+    show_load_totals();
+    show_clean_total(share(total_of(p_.p_NW), clean_fraction(), whole));
+}
+
+// What is too moist or too foul is not paid for.
+void Process::take_tests()
+{
+    const u16 loads = fdlin(nullptr, p_.p_NW);
+    for (u16 line = 1; line <= loads; ++line) {
+        i32 pounds = i32(pounds_at(p_.p_NW, line));
+        if (own_.docks_moisture)
+            GetSafflowerCleaning(&pounds, i32(hundredths_at(p_.p_MO, line)), i32(hundredths_at(p_.p_DK, line)), nullptr,
+                                 nullptr);
+        put_number(out.quantity, line, i64(pounds) * 10000);
+        show_value(out, line);
+    }
+    const i64 clean = total_of(p_.p_QT), net = total_of(p_.p_NW);
+    show_clean_total(share(clean, 1, 10000));
+    if (on_screen(p_.p_CP) && net) set(p_.p_CP, std::to_string(whole - share(clean, 100, net)).c_str());
+}
+
+void Process::enter_weight()
+{
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    if (column == p_.p_LD) {
+        if (pws->G_action != EXIT_CHAR || pws->G_lastkey != '+' || change_refused(*this)) return;
+        set_line(column, line, stodt(gbl->G_sys_date));
+        pws->G_action = EXIT_ENTER;
+        return;
+    }
+    if (pws->G_action == EXIT_DELETE_LINE || is_looked_for(*this) || change_refused(*this)) return;
+    if (!(pws->G_control & GC_CHANGED)) return;
+    if (column == p_.p_DK || column == p_.p_MO) return take_tests();
+    take_weight(column, line);
+}
+
+void Process::enter_fraction()
+{
+    if (is_looked_for(*this) || change_refused(*this)) return;
+    follow_fraction();
+}
+
+void Process::follow_fraction()
+{
+    if (!on_screen(p_.p_NW)) return;
+    for (u16 line = 1, loads = fdlin(nullptr, p_.p_NW); line <= loads; ++line) {
+        put_number(out.quantity, line, share(pounds_at(p_.p_NW, line), clean_fraction(), 100));
+        show_value(out, line);
+    }
+    show_clean_total(share(total_of(p_.p_NW), clean_fraction(), whole));
+}
+
+// The letter F says that what is taken off is typed.
+void Process::enter_flags()
+{
+    document::enter_flags(*this);
+    if (!on_screen(p_.p_CP) || is_looked_for(*this)) return;
+    const bool was = btflag(pws->G_old_kout) & rec::process::f_by_deduction;
+    if (was == is_by_deduction()) return;
+    const u16 from = was ? p_.p_CP : p_.p_PE, to = was ? p_.p_PE : p_.p_CP;
+    if (is_blank(text_of(to))) set(to, text_in(nullptr, from).c_str());
+    set(from, "");
+    show_fraction_prompt();
+    prompt(PF_SCREEN, 0);
+    follow_fraction();
+}
+
+// ---- The scale
+
+void Process::weigh()
+{
+    if (pws->G_lastkey != scale_key) return;
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    uchar value[12] = "", unit[12] = "";
+    get_weight(value, unit);
+    if (is_blank(value)) return go_to(pws, column, line);  // nothing there: it is typed
+    const Side& side = column == p_.p_QF ? in : out;
+    const Seed seed = seed_at(side, line);
+    const uchar from = is_blank(unit) ? uchar('L') : unit[0], typed = text_of(at(side.unit), line)[0];
+    const uchar to = is_blank(&typed) ? from : typed;
+    const std::string package = text_in(nullptr, at(side.package), line);
+    i64 weight = quantity_in(value);
+    if (seed.variety) weight = converted(seed, weight, {from, package}, {to, package}).value_or(weight);
+    if (is_on(Plant::receiver)) weight = share(weight, 1, 10000);  // whole pounds
+    const std::string text = std::to_string(weight);
+    cpn(text.c_str(), pws->G_kout, 2049);
+    set_line(column, line, text.c_str());
+    if (is_blank(&typed)) set_line(at(side.unit), line, std::string(1, char(to)).c_str());
+    pws->G_control |= GC_CHANGED | GC_STAY;
+}
+
+// What one package should weigh, and what the one on the table does.
+void Process::check_sample()
+{
+    const Seed seed = seed_at(out, 1);
+    const std::string package = text_in(nullptr, p_.p_TH);
+    uchar unit = text_of(p_.p_U2)[0];
+    if (unit == 'M') unit = 'G';
+    if (unit == 'U' || unit == 'E') unit = ParseHowpak(package.c_str());
+    if (unit == 'M') unit = 'G';
+    const i64 weight = s8btd(pws->G_kout), wanted = converted(seed, 10000, {'U', package}, {unit, package}).value_or(0);
+    if (!weight || !seed.variety) return;
+    const i64 off = 100 - wanted * 100 / weight;
+    if (off > 10) message(MSGF_NOTE, "Sample weight is too high");
+    if (off < -10) message(MSGF_NOTE, "Sample weight is too low");
+}
+
+}  // namespace conditioning
