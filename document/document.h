@@ -206,8 +206,9 @@ bool user_leaves(PWS* pws, const std::function<void(u16 prompt)>& look_up, const
 // Leaves the screen and lets go of the screen that opened it.
 void leave_screen(PWS* pws);
 
-// Gives the filed record to the prompt from which this screen was opened. False when nothing waits for it.
-bool hand_back(PWS* pws, ctext text, DMA address);
+// Gives the filed record to the prompt from which this screen was opened, or to the links so many prompts behind it.
+// False when nothing waits for it.
+bool hand_back(PWS* pws, ctext text, DMA address, u16 behind = 0);
 bool opener_waits(const PWS* pws);
 
 bool wants_copy(const PWS* pws);  // of the record that is filed and stays on the screen

@@ -365,6 +365,7 @@ public:
     virtual void after_filing() {}                        // before the screen is left or cleared
     virtual std::string remarks() const { return {}; }    // what came up while it was checked: told last
     virtual std::string handed_back() const;              // to the prompt from which this screen was opened
+    virtual u16 link_handed_back() const { return 0; }    // so many prompts behind that one
     virtual u16 cursor() const;                           // where the next one begins
     virtual void resolve_key(u16) {}
     virtual i32 search_own(const Filed&, u16) { return 1; }

@@ -330,12 +330,13 @@ void offer_copy(Kept& m)
 bool leave_or_clear(Kept& m, DMA filed)
 {
     const std::string text = m.handed_back();
+    const u16 behind = m.link_handed_back();
     m.release();
     if (filed) {
         for (const Form& form : m.kind.forms) print_if_wanted(m, form);
         m.after_filing();
     }
-    if (hand_back(m.pws, text.c_str(), filed) && m.pws->G_lastkey != KEY_FILE_STAY) {
+    if (hand_back(m.pws, text.c_str(), filed, behind) && m.pws->G_lastkey != KEY_FILE_STAY) {
         m.block.address = 0;
         rcclr(nullptr);
         leave(m);

@@ -25,7 +25,7 @@ bool hold_other(u16 dbcur, DMA address, Record& other)
     return false;
 }
 
-bool list_in(u16 dbcur, DMA other, u16 relation, DMA own, bool listed)
+bool list_in(u16 dbcur, DMA other, u16 relation, DMA own, bool listed, bool newest_first)
 {
     Record record;
     if (!hold_other(dbcur, other, record)) return false;
@@ -37,7 +37,10 @@ bool list_in(u16 dbcur, DMA other, u16 relation, DMA own, bool listed)
         rldel(record, relation, line);
         changed = true;
     }
-    if (listed && !found) rlput(record, relation, u16(rllin(record, relation) + 1), own);
+    if (listed && !found && newest_first)
+        rladdb(record, relation, 1, own);
+    else if (listed && !found)
+        rlput(record, relation, u16(rllin(record, relation) + 1), own);
     return (!changed && found == listed) || rcwrt(dbcur, record);
 }
 

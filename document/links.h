@@ -14,9 +14,9 @@ std::string linked_name(u16 dbcur, MMD* record, u16 relation);      // of whom i
 // and was named.
 bool hold_other(u16 dbcur, DMA address, Record& other);
 
-// Keeps the list in which another record names this one: once and without gaps, or not at all. False: it could not be
-// written, and the user knows why.
-bool list_in(u16 dbcur, DMA other, u16 relation, DMA own, bool listed);
+// Keeps the list in which another record names this one: once and without gaps, or not at all. A new one comes last, or
+// first. False: it could not be written, and the user knows why.
+bool list_in(u16 dbcur, DMA other, u16 relation, DMA own, bool listed, bool newest_first = false);
 
 // Lines of another record that name this one name none any more, but stay.
 bool forget_in(u16 dbcur, DMA other, u16 relation, DMA own);

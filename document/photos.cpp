@@ -58,9 +58,9 @@ std::string Photos::path(u16 line) const
 }
 
 // A file that is gone leaves its place to the next one.
-bool Photos::place(u16 line, u16 prompt_number)
+bool Photos::place(const std::string& named, u16 prompt_number)
 {
-    const std::string named = path(line), shown = p_.icon && is_pdf(named) ? p_.icon : named;
+    const std::string shown = p_.icon && is_pdf(named) ? p_.icon : named;
     const bool is_icon = shown != named;
     const Size picture = is_icon ? Size{1, 1} : size_of(named);
     if (!on_screen(prompt_number) || picture.w <= 0 || picture.h <= 0) return false;
@@ -171,6 +171,7 @@ void Photos::open_page()
     state_.shown = 1;
     for (u16 line = p_.first_beside; line <= p_.most; ++line)
         if (place(line, u16(p_.beside + state_.shown - 1))) ++state_.shown;
+    go_to(pws, p_.large);  // where Esc and Enter lead back
 }
 
 void Photos::leave()

@@ -38,11 +38,12 @@ public:
     void leave();
     void enter();
     void print();
-    void choose_printer();  // elsewhere the same key sets a search key
+    void choose_printer();                            // elsewhere the same key sets a search key
+    bool place(const std::string& file, u16 prompt);  // false: it can't be shown
 
 private:
     std::string path(u16 line) const;
-    bool place(u16 line, u16 prompt);
+    bool place(u16 line, u16 prompt) { return place(path(line), prompt); }
     void open_page();
     void empty_small_ones();
     void name_printer();

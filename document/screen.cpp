@@ -185,19 +185,20 @@ bool opener_waits(const PWS* pws)
     return prompt_number && prompt_number == parent->G_prompt && parent->G_SuperEditLine == parent->G_fldlin;
 }
 
-bool hand_back(PWS* pws, ctext text, DMA address)
+bool hand_back(PWS* pws, ctext text, DMA address, u16 behind)
 {
     PWS* parent = pws->parentPWS;
     if (!address || !opener_waits(pws)) return false;
     const u16 prompt_number = parent->G_SuperEditPrompt;
     const WhileWaiting waiting(parent);
     if (!waiting) return false;
-    if (!rlget(parent_screen, prompt_number, parent->G_fldlin)) {
+    const u16 links = u16(prompt_number + behind);
+    if (!rlget(parent_screen, links, parent->G_fldlin)) {
         uchar shown[2050];
         cpn(text, shown, 2049);
         cpn(shown, parent->G_kout, 2049);
         fdput(parent_screen, prompt_number, parent->G_fldlin, shown);
-        rlput(parent_screen, prompt_number, parent->G_fldlin, address);
+        rlput(parent_screen, links, parent->G_fldlin, address);
         parent->G_SuperEditDMA = address;
         PutPWS(parent);
         prompt(PF_CURRENT, prompt_number);

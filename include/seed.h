@@ -4,6 +4,7 @@
 #include <functional>
 #include <optional>
 #include <span>
+#include <span>
 #include <string>
 #include <vector>
 #include "accounting.h"
@@ -20,6 +21,8 @@ Measure measure_of(const Seed& seed);  // in which it is in stock
 // Rounded once. Nothing: there is no seed count, or one doesn't turn acres into pounds.
 std::optional<i64> converted(const Seed& seed, i64 quantity, const Measure& from, const Measure& to);
 std::optional<i64> cost_in(const Seed& seed, i64 cost, const Measure& from, const Measure& to);  // inversely
+// The same for a lot as it is being typed.
+std::optional<i64> converted(u16 dbcur, MMD* lot, i64 quantity, const Measure& from, const Measure& to);
 u16 unit_word(uchar letter);                            // as lots and varieties keep it; cvtuom reads it
 i64 unit_cost_of(const Seed& seed, const Measure& in);  // a substitute costs what its master does
 
@@ -52,9 +55,16 @@ bool follow_lot(u16 dbcur, MMD* before, MMD* now);  // null: there was none, or 
 // The same for who changes a variety's unit, package or seed count: what is on hand counts anew in the one that is about
 // to be written.
 void recount_variety(u16 dbcur, MMD* before, MMD* now);
+// And of a lot: what it is worth stays, to the last cent.
+void recount_lot(u16 dbcur, MMD* before, MMD* now);
 // What was typed on a lot that is about to be written: its quantity, at the cost it has, or one element of the cost.
 void put_on_hand(u16 dbcur, MMD* lot, i64 quantity);
 void put_cost(u16 dbcur, MMD* lot_or_variety, int element, i64 cost);  // a variety has only one
+struct SeedPlace {
+    std::string package;  // with ":" and the place
+    i64 quantity;
+};
+void put_places(u16 dbcur, MMD* lot, std::span<const SeedPlace> places);  // what they lack lies where the lot does
 Worth worth_of(u16 dbcur, MMD* lot_or_variety);
 
 // Where a document keeps its seed, line by line.

@@ -282,7 +282,7 @@ void screen_builder::read_prompt(const source_line& line)
 
     // Slots behind an account or an item: links without a box of their own; other prompts may stand on their numbers.
     // Behind an amount stands what it is in the company's own currency.
-    bool is_amount = behind == 1 && (p.action & PA_DECIMALS_2);
+    bool is_amount = behind == 1 && (p.action & PA_DECIMALS_2 || line.words.at(2) == "price");
     for (int i = 1; i <= behind; ++i) slots_.push_back({line, number + i, p.group, is_amount ? label + "$" : ""});
     given_ = std::max(given_, number + behind);
     last_ = &p;

@@ -74,6 +74,18 @@ bool krt_thread(u32 function, PWS* pws, void (*body)(void*), void* argument)
     return true;
 }
 
+bool krt_files_apart()
+{
+    const auto files = [](const void* entry) {
+        const auto* const trace = static_cast<const krt_trace*>(entry);
+        return trace && trace->depth && trace->function[0] == TRACE_FILING;
+    };
+    krt_lock_threads(1);
+    const bool found = std::any_of(std::begin(gbl->trace_table), std::end(gbl->trace_table), files);
+    krt_lock_threads(0);
+    return found;
+}
+
 void krt_hand_over(PWS* pws)
 {
     if (!pws) return;

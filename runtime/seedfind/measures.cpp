@@ -15,6 +15,12 @@ std::optional<i64> converted(const Seed& seed, i64 quantity, const Measure& from
     return ratio ? times(quantity, ratio) : std::nullopt;
 }
 
+std::optional<i64> converted(u16 dbcur, MMD* lot, i64 quantity, const Measure& from, const Measure& to)
+{
+    const Ratio ratio = pieces(in_stock(dbcur, lot), from, to);
+    return ratio ? times(quantity, ratio) : std::nullopt;
+}
+
 std::optional<i64> cost_in(const Seed& seed, i64 cost, const Measure& from, const Measure& to)
 {
     return converted(seed, cost, to, from);

@@ -388,6 +388,40 @@ void put_cost(u16 dbcur, MMD* record, int element, i64 cost)
     put_number(record, rec::lot::unit_cost, 1, number(record, rec::lot::unit_cost) + cost - before);
     if (there > 0) worth[size_t(element)] = cents_now.value_or(0);
     put_worth(stock, worth);
+    put_unit_costs(stock, worth, there);  // of a few pieces only so many cents can be shared out
+}
+
+void put_places(u16 dbcur, MMD* lot, std::span<const SeedPlace> places)
+{
+    fdput(lot, rec::lot::sub_package, 0, "");
+    fdput(lot, rec::lot::sub_quantity, 0, "");
+    i64 rest = fixget<i64>(lot, rec::lot::on_hand);
+    for (const SeedPlace& place : places) {
+        if (place.package.empty() || !place.quantity) continue;
+        move_place(lot, place_in(dbcur, lot, place.package), place.quantity);
+        rest -= place.quantity;
+    }
+    move_place(lot, place_in(dbcur, lot, ""), rest);
+}
+
+// Its costs count the other way round. They follow from what it is worth only while something is there.
+void recount_lot(u16 dbcur, MMD* before, MMD* now)
+{
+    const Stock was{dbcur, before}, is{dbcur, now};
+    const Ratio ratio = pieces(is.counted, {was.counted.unit, was.counted.package}, {});
+    if (!ratio || ratio.over == ratio.under) return;
+    const i64 on_hand = fixget<i64>(before, rec::lot::on_hand);
+    const Worth worth = worth_kept(was, on_hand), costs = costs_of(was);
+    is.put_quantity(times(on_hand, ratio).value_or(on_hand));
+    put_worth(is, worth);
+    std::vector<SeedPlace> places;
+    for (u16 line = 1; line <= fdlin(before, rec::lot::sub_package); ++line)
+        places.push_back({std::string(ctext(fdget(before, rec::lot::sub_package, line)).line()),
+                          times(number(before, rec::lot::sub_quantity, line), ratio).value_or(0)});
+    put_places(dbcur, now, places);
+    if (is.on_hand() > 0) return put_unit_costs(is, worth, is.on_hand());
+    if (!ctext(fdget(now, rec::lot::cost_basis, 1)).line().empty()) return;  // they are those of so many of their own
+    for (size_t i = 0; i < elements; ++i) put_cost(dbcur, now, int(i), times(costs[i], Ratio{1} / ratio).value_or(0));
 }
 
 void recount_variety(u16 dbcur, MMD* before, MMD* now)
