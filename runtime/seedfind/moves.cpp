@@ -381,6 +381,8 @@ void put_cost(u16 dbcur, MMD* record, int element, i64 cost)
         return;
     }
     const i64 before = costs_of(stock)[size_t(element)];
+    if (cents_now && there > 0)  // of a few pieces only so many cents can be shared out
+        cost = times(*cents_now, Ratio{cents, there} / stock.basis()).value_or(cost);
     if (element == int(others))
         put_other_costs(record, cost);
     else
@@ -388,7 +390,6 @@ void put_cost(u16 dbcur, MMD* record, int element, i64 cost)
     put_number(record, rec::lot::unit_cost, 1, number(record, rec::lot::unit_cost) + cost - before);
     if (there > 0) worth[size_t(element)] = cents_now.value_or(0);
     put_worth(stock, worth);
-    put_unit_costs(stock, worth, there);  // of a few pieces only so many cents can be shared out
 }
 
 void put_places(u16 dbcur, MMD* lot, std::span<const SeedPlace> places)

@@ -116,6 +116,7 @@ document::kept_static& Clerk::block() const
                         : screen_ == "VENDNOTES"              ? static_cast<void*>(pws_->apms)
                         : screen_ == "TIMETICKET"             ? static_cast<void*>(pws_->tts)
                         : screen_ == "INVENTORY"              ? static_cast<void*>(pws_->Varietybook)
+                        : screen_ == "LOT"                    ? static_cast<void*>(pws_->Lotbook)
                                                               : static_cast<void*>(pws_->gjs);
     return *static_cast<document::kept_static*>(block);
 }
@@ -131,6 +132,7 @@ MMD* Clerk::index() const
            : screen_ == "CUSTNOTES" || screen_ == "POS" ? gbl->siix1[company]
            : screen_ == "PI" || screen_ == "VENDNOTES"  ? gbl->piix1[company]
            : screen_ == "INVENTORY"                     ? gbl->invix1[company]
+           : screen_ == "LOT"                           ? gbl->lotix1[company]
                                                         : gbl->gjix1[company];
 }
 

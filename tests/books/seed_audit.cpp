@@ -183,6 +183,25 @@ static std::string costs_fault(DMA, MMD* lot)
     return fault;
 }
 
+// In another unit, package or variety. From then on its documents say in the new measure what they have moved.
+std::map<DMA, size_t> SeedAudit::recounted()
+{
+    std::map<DMA, size_t> times;
+    const std::string measures[] = {
+        "B" + std::to_string(-rec::lot::unit) + ":",   "B" + std::to_string(-rec::lot::seed_count),
+        "F" + std::to_string(rec::lot::package) + ":", "F" + std::to_string(rec::lot::package) + ".",
+        "R" + std::to_string(rec::lot::variety) + ":", "R" + std::to_string(rec::lot::variety) + "."};
+    each(rec::ee::file, [&](DMA, MMD* event) {
+        const std::string values(ctext(fdget(event, rec::ee::new_values, 0)).whole());
+        for (const std::string& slot : measures)
+            if (values.starts_with(slot) || values.find('\xFF' + slot) != values.npos) {
+                ++times[rlget(event, rec::ee::record, 1)];
+                return;
+            }
+    });
+    return times;
+}
+
 std::string SeedAudit::stock_fault()
 {
     std::string fault;
@@ -192,8 +211,9 @@ std::string SeedAudit::stock_fault()
         i64 cents = 0;
         for (size_t i = 0; i < stock.worth.size(); ++i) cents += stock.worth[i] - before.worth[i];
         const Record about(rcred(0, record));
-        fault += std::string(about && about->MMD_RCD->RCD_fl == rec::lot::file ? "lot " : "variety ") +
-                 line_of(about, 1) + " has " + std::to_string(stock.quantity - before.quantity) +
+        if (!about) continue;  // deleted, whoever names it
+        fault += std::string(about->MMD_RCD->RCD_fl == rec::lot::file ? "lot " : "variety ") + line_of(about, 1) +
+                 " has " + std::to_string(stock.quantity - before.quantity) +
                  " more on hand than its documents say, worth " + std::to_string(cents) + " cents more" +
                  (cents || stock.quantity != before.quantity ? "" : ", or other elements") + "\n";
     }
@@ -393,6 +413,11 @@ SeedAudit::SeedAudit()
 
 std::string SeedAudit::fault()
 {
+    for (const auto& [lot, times] : recounted()) {
+        if (std::exchange(recounted_[lot], times) == times) continue;
+        stock_otherwise_.erase(lot);
+        drawn_otherwise_ = drawn_otherwise();  // lines without a package of their own count as the lot does
+    }
     return stock_fault() + worth_fault() + orders_fault() + seed_lists_fault() + seed_numbers_fault() +
            counting_fault();
 }

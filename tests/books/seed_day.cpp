@@ -19,6 +19,7 @@ void SeedDay::step()
     answers.says_yes = [this] { return chance(70); };
     answers.may = [](u32, int, int bits) { return bits != RIGHT_LIMITED; };
     const std::string what = move->second(*this);
+    while (krt_files_apart()) Sleep(1);
     last_ = move->first + ": " + (what.empty() ? "nothing to do" : what);
     done_ += !what.empty();
     krt_end_read();

@@ -1,0 +1,136 @@
+// The documents on which a lot stands. When it moves to another variety, their lines go along.
+#include "lotbook.h"
+#include "../lines/seed_orders.h"
+#include "../lines/sold_seed.h"
+#include "rec/process.h"
+#include "rec/seed_gj.h"
+#include "rec/seed_pi.h"
+#include "rec/seed_po.h"
+#include "rec/seed_si.h"
+#include "rec/seed_so.h"
+#include "rec/variety.h"
+
+using namespace document;
+
+namespace lotbook
+{
+
+struct Columns {  // of a file's lines
+    int file;
+    u16 variety, lot;
+};
+static constexpr Columns columns[] = {{rec::seed_po::file, rec::seed_po::variety, rec::seed_po::lot},
+                                      {rec::seed_so::file, rec::seed_so::variety, rec::seed_so::lot},
+                                      {rec::seed_pi::file, rec::seed_pi::variety, rec::seed_pi::lot},
+                                      {rec::seed_si::file, rec::seed_si::variety, rec::seed_si::lot},
+                                      {rec::seed_gj::file, rec::seed_gj::variety, rec::seed_gj::lot},
+                                      {rec::process::file, rec::process::in_variety, rec::process::in_lot},
+                                      {rec::process::file, rec::process::out_variety, rec::process::out_lot}};
+
+// Lines may name the variety by one of its other names.
+Documents::Documents(u16 dbcur, DMA lot, DMA variety) : dbcur_(dbcur), lot_(lot), variety_(variety), varieties_{variety}
+{
+    if (const Record record(rcredf(dbcur, variety, gbl->invfile[dbcur])); record)
+        for (u16 line = 1; line <= rllin(record, rec::variety::substitutes); ++line)
+            varieties_.push_back(rlget(record, rec::variety::substitutes, line));
+    for (const DMA name : varieties_) {
+        for (MMD* const index : {gbl->poix4[dbcur], gbl->soix4[dbcur], gbl->gjix3[dbcur], gbl->procix7[dbcur]})
+            for (Walk lines(dbcur, index, name, lot); const DMA document : lines) found_.insert(document);
+        for (MMD* const index : {gbl->piix5[dbcur], gbl->siix5[dbcur]})
+            for (Walk lines(dbcur, index, lot, name); const DMA document : lines) found_.insert(document);
+    }
+    std::set<DMA> processes;  // the journal has a document of the same number for each
+    for (const DMA address : found_)
+        if (const Record entry(rcredf(dbcur, address, gbl->gjfile[dbcur])); entry)
+            if (const DMA process = find_text(dbcur, gbl->procix1[dbcur], fdget(entry, rec::seed_gj::number, 1)))
+                processes.insert(process);
+    found_.merge(processes);
+    const Record record(rcredf(dbcur, lot, gbl->lotfile[dbcur]));
+    for (const u16 relation : {rec::lot::committing, rec::lot::history})  // processes that take it
+        for (u16 line = 1; record && line <= rllin(record, relation); ++line)
+            if (const DMA document = rlget(record, relation, line)) found_.insert(document);
+}
+
+void Documents::touch(Touched& t) const
+{
+    for (const DMA address : found_) {
+        t.address(address);
+        seed::touch_committed(t, dbcur_, address);
+        if (Record(rcredf(dbcur_, address, gbl->pofile[dbcur_]))) seed::touch_draw(t, dbcur_, address);
+    }
+}
+
+bool Documents::move_to(DMA variety) const
+{
+    for (const DMA address : found_) {
+        Record document;
+        if (!hold_other(dbcur_, address, document)) return false;
+        if (document && !move(document, variety)) return false;
+    }
+    return true;
+}
+
+bool Documents::move(MMD* document, DMA variety) const
+{
+    const u16 file = document->MMD_RCD->RCD_fl;
+    const Record before = copy_of(document);
+    const bool is_sale = file == rec::seed_so::file;
+    if (is_sale && !seed::list_committed(dbcur_, document, false)) return false;
+    bool names_others = false;
+    for (const Columns& of : columns)
+        for (u16 line = 1; of.file == file && line <= rllin(document, of.variety); ++line) {
+            const DMA named = rlget(document, of.variety, line);
+            if (std::find(varieties_.begin(), varieties_.end(), named) == varieties_.end()) continue;
+            if (rlget(document, of.lot, line) == lot_)
+                rlput(document, of.variety, line, variety);
+            else
+                names_others = true;
+        }
+    if (!rcwrt(dbcur_, document)) return false;
+    if (is_sale) return seed::list_committed(dbcur_, document, true);
+    if (file == rec::seed_po::file) return seed::list_expected(dbcur_, document, before);
+    if (file != rec::process::file) return true;  // that stands where it stood
+    const DMA address = document->MMD_RCD->RCD_mlDMA;
+    for (const u16 relation : {rec::variety::committing, rec::variety::expecting}) {
+        const Record record(rcredf(dbcur_, variety_, gbl->invfile[dbcur_]));
+        if (!record || !names(record, relation, address)) continue;
+        if ((!names_others && !list_in(dbcur_, variety_, relation, address, false)) ||
+            !list_in(dbcur_, variety, relation, address, true))
+            return false;
+    }
+    return true;
+}
+
+// Taken back later, they give the lot what they took, as it counts by then.
+bool Documents::recount(MMD* before, MMD* now) const
+{
+    uchar unit = 0;
+    cvtuom(fixget<u16>(before, rec::lot::unit), &unit);
+    const Measure was{unit, text_in(before, rec::lot::package)};
+    const auto turn = [&](MMD* document, u16 lots, int moved) {
+        bool is_changed = false;
+        for (u16 line = 1, last = fdlin(document, moved); line <= last; ++line) {
+            std::string done = text_in(document, moved, line);
+            const auto quantity = converted(dbcur_, now, s8btd(done.c_str()), was, {});
+            if (done.empty() || rlget(document, lots, line) != lot_ || !quantity) continue;
+            done.replace(0, std::min(done.find('\xFE'), done.size()), std::to_string(*quantity));
+            fdput(document, moved, line, done.c_str());
+            is_changed = true;
+        }
+        return is_changed;
+    };
+    for (const DMA address : found_) {
+        Record document;
+        if (!hold_other(dbcur_, address, document)) return false;
+        bool is_changed = false;
+        for (const auto& [file, slots] : {std::pair{rec::seed_pi::file, &seed_bought},
+                                          {rec::seed_si::file, &seed_sold},
+                                          {rec::process::file, &seed_used},
+                                          {rec::process::file, &seed_made}})
+            if (document && document->MMD_RCD->RCD_fl == file) is_changed |= turn(document, slots->lot, slots->moved);
+        if (is_changed && !rcwrt(dbcur_, document)) return false;
+    }
+    return true;
+}
+
+}  // namespace lotbook

@@ -1,0 +1,347 @@
+// Filing a lot, and what changes along: its variety, the lot it came out of, and the documents that name it.
+#include "lotbook.h"
+#include "host.h"
+#include "../lines/seed_orders.h"
+#include "../lines/sold_seed.h"
+#include "rec/process.h"
+#include "rec/seed_gj.h"
+#include "rec/seed_pi.h"
+#include "rec/seed_po.h"
+#include "rec/seed_si.h"
+#include "rec/seed_so.h"
+#include "rec/variety.h"
+
+using namespace document;
+
+namespace lotbook
+{
+
+namespace rl = rec::lot;
+
+// ---- What may be filed
+
+bool Lot::refuses()
+{
+    if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Lot number error");
+    if (!variety() || own_.bad_variety) return refuse(*this, p_.p_IN, "Variety number error");
+    if (own_.bad_contract) return refuse(*this, own_.bad_contract, "Production contract number error");
+    if (has_wrong_master() || lacks_count()) return true;
+    if (CheckFlagString(text_of(p_.p_FL), "DRM") && cents_at(p_.p_OH, 1))
+        return refuse(*this, p_.p_FL, "Remove quantity before flagging DORMANT");
+    if (is_elsewhere()) {
+        const std::string places = reinterpret_cast<const char*>(own_.settings.places);
+        message(MSGF_TIMED, ("You are limited to location(s) " + places).c_str());
+        pws->G_control |= GC_STAY;
+        return true;
+    }
+    // The variety may stand on the screen from which this lot was opened, held for change.
+    using LetGo = void (*)(DMA);
+    if (const auto let_go = reinterpret_cast<LetGo>(krt_find("varietybook", "IsVarietyLocked"))) let_go(variety());
+    return false;
+}
+
+bool Lot::has_wrong_master()
+{
+    const DMA master = rlget(nullptr, p_.p_MS, 0);
+    if (!master) return false;
+    if (master == own_.address) return refuse(*this, p_.p_MS, "Master lot can't reference itself");
+    const Record record(rcredf(dbcur, master, file()));
+    return record && rlget(record, rl::variety, 1) != variety() &&
+           refuse(*this, p_.p_MS, "Master lot must be the same variety as this variety");
+}
+
+// A variety has on hand what its lots have, so each must be countable in its unit.
+bool Lot::lacks_count()
+{
+    const Measure now = measure();
+    if (now.unit == 'H') return refuse(*this, p_.p_UM, "Hectares can't be kept. Count the lot in acres (A).");
+    const Record lot = as_typed(now), of(rcredf(dbcur, variety(), gbl->invfile[dbcur]));
+    constexpr i64 one = 10000;
+    if (!of || converted(dbcur, lot, one, now, measure_of({variety(), 0}))) return false;
+    if (now.unit == 'A' || measure_of({variety(), 0}).unit == 'A')
+        return cents_at(p_.p_OH, 1) && refuse(*this, p_.p_UM, "This variety and its lots can't be counted together");
+    return refuse(*this, p_.p_SC, "Seedcount is required");
+}
+
+bool Lot::is_elsewhere() const
+{
+    uchar allowed[200], text[2050];
+    ucl(rmvwhite(cpn(own_.settings.places, allowed, 199)));
+    if (!allowed[0]) return false;
+    const auto names = [&](u16 column, const char* before, const std::string& place) {
+        for (u16 line = 1; line <= fdlin(nullptr, column); ++line) {
+            ucl(rmvwhite(cpn(text_of(column, line), text, 2049)));
+            if (srhs(text, (before + place).c_str())) return true;
+        }
+        return false;
+    };
+    const bool is_there = cents_at(p_.p_OH, 1) != 0;
+    std::string places = reinterpret_cast<char*>(allowed);
+    for (size_t at = 0, end; at <= places.size(); at = end + 1) {
+        end = std::min(places.find(',', at), places.size());
+        const std::string place = places.substr(at, end - at);
+        if (!place.empty() && (is_there ? names(p_.p_QD, ":", place) : names(p_.p_WA, "", place))) return false;
+    }
+    return true;
+}
+
+// ---- What changes along
+
+void Lot::touches(Touched& t) const
+{
+    MMD* const lot = own_.record;  // null: there is none on file
+    t.prompt(p_.p_IN);
+    t.prompt(p_.p_MOL);
+    t.prompt(p_.p_BRL);
+    if (!lot) return;
+    for (const u16 relation : {rl::variety, rl::mother, rl::children}) t.relation(lot, relation);
+    const DMA stands_in = rlget(lot, rl::variety, 1);
+    if (stands_in != variety() || counts_otherwise(lot)) Documents(dbcur, own_.address, stands_in).touch(t);
+}
+
+// ---- Writing
+
+bool Lot::take_back(Fate fate)
+{
+    before_ = copy_of(own_.record);
+    before_->MMD_dbID = own_.record->MMD_dbID;
+    if (fate != Fate::deleted) return true;
+    return follow_lot(dbcur, before_, nullptr) &&
+           list_in(dbcur, rlget(before_, rl::variety, 1), rec::variety::lots, own_.address, false);
+}
+
+bool Lot::leave_others()
+{
+    const DMA mother = rlget(own_.record, rl::mother, 1);
+    if (mother && !list_in(dbcur, mother, rl::children, own_.address, false)) return false;
+    for (u16 line = 1; line <= rllin(own_.record, rl::children); ++line)
+        if (!take_as_child(rlget(own_.record, rl::children, line), false)) return false;
+    return true;
+}
+
+bool Lot::write_own()
+{
+    MMD* const lot = own_.record;
+    write_measure(lot);
+    write_tests(lot);
+    write_links(lot);
+    write_codes(lot);
+    leave_to_master(lot);
+    write_stock(lot);
+    if (!join_family(lot) || !join_variety(lot)) return false;
+    const DMA stood_in = before_ ? rlget(before_, rl::variety, 1) : 0;
+    if (before_ && counts_otherwise(before_) && !Documents(dbcur, own_.address, stood_in).recount(before_, lot))
+        return false;
+    return !stood_in || stood_in == variety() || Documents(dbcur, own_.address, stood_in).move_to(variety());
+}
+
+// Than it did: in another unit, or in larger bags.
+bool Lot::counts_otherwise(MMD* lot) const
+{
+    constexpr i64 one = 1000000;
+    uchar unit = 0;
+    cvtuom(fixget<u16>(lot, rl::unit), &unit);
+    return converted(dbcur, as_typed(measure()), one, {unit, text_in(lot, rl::package)}, measure()) != one;
+}
+
+void Lot::write_measure(MMD* lot) const
+{
+    const Measure now = measure();
+    const bool is_shown_for_another = !is_blank(fdget(lot, rl::package_shown, 1));
+    fdput(lot, is_shown_for_another ? rl::package_shown : rl::package, 1, now.package.c_str());
+    fixput<u16>(lot, rl::unit, unit_word(now.unit));
+    if (own_.settings.counts_grams && before_ && !has_typed(p_.p_SC)) return;  // a weight is rounded
+    fixput<u32>(lot, rl::seed_count, u32(seeds_typed()));
+}
+
+static void put_link(MMD* lot, u16 relation, DMA link)
+{
+    empty_relation(lot, relation);
+    if (link) rlput(lot, relation, 1, link);
+}
+
+void Lot::write_links(MMD* lot) const
+{
+    const std::pair<u16, u16> links[] = {{p_.p_IN, rl::variety},  {p_.p_OL, rl::other_lot}, {p_.p_MS, rl::master},
+                                         {p_.p_MPL, rl::parent1}, {p_.p_FPL, rl::parent2},  {p_.p_MOL, rl::mother}};
+    for (const auto& [prompt_number, relation] : links)
+        if (on_screen(prompt_number)) put_link(lot, relation, rlget(nullptr, prompt_number, 0));
+    empty_relation(lot, rl::account);
+    empty_relation(lot, rl::pc1);
+    for (u16 line = 1; line <= 3; ++line) {
+        const GL account = account_at(account_prompt(p_, line), 1);
+        if (account.gl) rlput(lot, rl::account, line, account.gl);
+        if (account.gl && account.pc1) rlput(lot, rl::pc1, line, account.pc1);
+    }
+    fdput(lot, rl::history_text, 0, fdget(nullptr, p_.p_RE, 0));
+    empty_relation(lot, rl::history);
+    for (u16 line = 1; line <= rllin(nullptr, p_.p_RE); ++line)
+        if (const DMA document = rlget(nullptr, p_.p_RE, line)) rlput(lot, rl::history, line, document);
+    write_contracts(lot);
+}
+
+// Those that have a line of the lot: who types another one was told so.
+void Lot::write_contracts(MMD* lot) const
+{
+    std::vector<DMA> contracts;
+    const auto add = [&](DMA address) {
+        const Record contract(address ? rcredf(dbcur, address, gbl->pofile[dbcur]) : nullptr);
+        if (contract && names(contract, rec::seed_po::lot, own_.address) &&
+            std::find(contracts.begin(), contracts.end(), address) == contracts.end())
+            contracts.push_back(address);
+    };
+    for (u16 line = 1; line <= rllin(lot, rl::contracts); ++line) add(rlget(lot, rl::contracts, line));
+    for (u16 line = 1; line <= rllin(nullptr, p_.p_GCT); ++line) add(rlget(nullptr, p_.p_GCT, line));
+    empty_relation(lot, rl::contracts);
+    for (size_t i = 0; i < contracts.size(); ++i) rlput(lot, rl::contracts, u16(i + 1), contracts[i]);
+}
+
+// What is coated, treated, certified or came out of another lot is found by its codes.
+void Lot::write_codes(MMD* lot) const
+{
+    uchar codes[1000];
+    cpn(fdget(lot, rl::codes, 1), codes, 999);
+    const auto says = [this](u16 prompt_number, std::initializer_list<const char*> nothing) {
+        const std::string text(ctext(text_of(prompt_number)).line());
+        return !text.empty() && std::none_of(nothing.begin(), nothing.end(), [&text](const std::string& word) {
+            return !cmpbn(text.substr(0, word.size()).c_str(), word.c_str());
+        });
+    };
+    const auto is_none = [](u16 prompt_number) {
+        const uchar* const text = text_of(prompt_number);
+        return !cmpbn(text, "NONE") || !cmpbn(text, "NO");
+    };
+    if ((says(p_.p_CZ, {}) || says(p_.p_CT, {})) && !is_none(p_.p_CZ)) SetFlagString(codes, 999, "CTD");
+    if (says(p_.p_TR, {}) && !is_none(p_.p_TR)) SetFlagString(codes, 999, "TRT");
+    if (says(p_.p_CE, {"NONE", "UNCE", "NO "})) SetFlagString(codes, 999, "CRT");
+    if (CheckFlagString(codes, "FND")) ClearFlagString(codes, "CRT");
+    if (rlget(lot, rl::mother, 1))
+        SetFlagString(codes, 999, "BRN");
+    else if (before_ && rlget(before_, rl::mother, 1))
+        ClearFlagString(codes, "BRN");
+    fdput(lot, rl::codes, 1, codes);
+}
+
+// What is on hand costs what it did; only what was typed changes that.
+void Lot::write_stock(MMD* lot) const
+{
+    if (before_) recount_lot(dbcur, before_, lot);
+    if (!before_ || has_typed(p_.p_OH)) put_on_hand(dbcur, lot, cents_at(p_.p_OH, 1));
+    if (!before_ || has_typed(p_.p_QD) || has_typed(p_.p_LQ)) {
+        std::vector<SeedPlace> places;
+        for (u16 line = 1; line <= fdlin(nullptr, p_.p_LQ); ++line)
+            places.push_back({std::string(ctext(text_of(p_.p_QD, line)).line()), cents_at(p_.p_LQ, line)});
+        put_places(dbcur, lot, places);
+    }
+    const bool all_anew = !before_ || has_typed(p_.p_CU);
+    int element = 0;
+    for (const auto& [prompt_number, field] : cost_prompts) {
+        if (all_anew || has_typed(p_.*prompt_number)) put_cost(dbcur, lot, element, cents_at(p_.*prompt_number, 1));
+        ++element;
+    }
+    if (!all_anew && !has_typed(p_.p_AC) && !has_typed(p_.p_AD)) return;
+    i64 others = 0;
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_AC); ++line) others += cents_at(p_.p_AC, line);
+    put_cost(dbcur, lot, element, others);
+    i64 kept = 0;  // a few pieces are worth so many cents, and can't cost a part of one more
+    for (u16 line = 1; line <= fdlin(lot, rl::other_costs); ++line) kept += s8btd(fdget(lot, rl::other_costs, line));
+    fdput(lot, rl::other_costs, 0, fdget(nullptr, p_.p_AC, 0));
+    if (kept != others) fdput(lot, rl::other_costs, 1, std::to_string(cents_at(p_.p_AC, 1) + kept - others).c_str());
+}
+
+// ---- The family
+
+bool Lot::take_as_child(DMA address, bool is_one)
+{
+    Record child;
+    if (!hold_other(dbcur, address, child)) return false;
+    const DMA mother = child ? rlget(child, rl::mother, 1) : 0;
+    if (!child || mother == (is_one ? own_.address : 0) || (mother && mother != own_.address)) return true;
+    uchar codes[1000];
+    cpn(fdget(child, rl::codes, 1), codes, 999);
+    put_link(child, rl::mother, is_one ? own_.address : 0);
+    if (is_one)
+        SetFlagString(codes, 999, "BRN");
+    else
+        ClearFlagString(codes, "BRN");
+    fdput(child, rl::codes, 1, codes);
+    return rcwrt(dbcur, child);
+}
+
+// Mother and children name each other.
+bool Lot::join_family(MMD* lot)
+{
+    const DMA mother = rlget(lot, rl::mother, 1), before = before_ ? rlget(before_, rl::mother, 1) : 0;
+    if (before && before != mother && !list_in(dbcur, before, rl::children, own_.address, false)) return false;
+    if (mother) return list_in(dbcur, mother, rl::children, own_.address, true);
+    std::set<DMA> typed;
+    for (u16 line = 1; line <= rllin(nullptr, p_.p_BRL); ++line)
+        if (const DMA child = rlget(nullptr, p_.p_BRL, line)) typed.insert(child);
+    for (u16 line = 1; before_ && line <= rllin(before_, rl::children); ++line)
+        if (const DMA child = rlget(before_, rl::children, line); child && !typed.contains(child))
+            if (!take_as_child(child, false)) return false;
+    empty_relation(lot, rl::children);
+    for (const DMA child : typed) {
+        if (!take_as_child(child, true)) return false;
+        const Record record(rcredf(dbcur, child, file()));
+        if (record && rlget(record, rl::mother, 1) == own_.address)
+            rlput(lot, rl::children, u16(rllin(lot, rl::children) + 1), child);
+    }
+    return true;
+}
+
+// A variety lists its lots, the newest first, but for those that sleep.
+bool Lot::join_variety(MMD* lot)
+{
+    const DMA now = rlget(lot, rl::variety, 1), before = before_ ? rlget(before_, rl::variety, 1) : 0;
+    const bool is_awake = !CheckFlagString(fdget(lot, rl::codes, 1), "DRM");
+    return (!before || before == now || list_in(dbcur, before, rec::variety::lots, own_.address, false)) &&
+           list_in(dbcur, now, rec::variety::lots, own_.address, is_awake, true) && follow_lot(dbcur, before_, lot);
+}
+
+void Lot::log_refiled(MMD* old_record, MMD*) const
+{
+    FileExceptionalEvent(old_record, own_.record, "SEED LOT", EVENT_FILED);
+}
+void Lot::log_ended(u16 event) const { FileExceptionalEvent(own_.record, nullptr, "SEED LOT", event); }
+
+// ---- Deleting
+
+static bool agrees(const char* question) { return noyes(MSGF_BOX | MSGF_QUESTION, question) & 0xFF; }
+
+bool Lot::has_sub_lots() const
+{
+    for (Walk lots(dbcur, gbl->lotix2[dbcur], rlget(own_.record, rl::variety, 1)); const DMA address : lots) {
+        const Record lot(rcredf(dbcur, address, file()));
+        if (lot && rlget(lot, rl::master, 1) == own_.address) return true;
+    }
+    return false;
+}
+
+const Ending* Lot::choose_ending()
+{
+    if (!may(kind.right, deletes.right)) return nullptr;
+    if (has_sub_lots()) {  // they keep only what differs from it
+        message(MSGF_NOTE | MSGF_LOG, "This lot has sub-lots, which would lose what it says for them.");
+        return nullptr;
+    }
+    if (!Documents(dbcur, own_.address, rlget(own_.record, rl::variety, 1)).empty() &&
+        !agrees("This lot has been used on documents!\r"
+                "You should remove it from all documents before deleting!\rDelete lot anyway"))
+        return nullptr;
+    const bool is_there = fixget<i64>(own_.record, rl::on_hand) != 0;
+    return agrees(is_there ? "Lot has a quantity. Delete lot anyway" : "Delete this record") ? &deletes : nullptr;
+}
+
+// ---- To who opened the screen
+
+std::string Lot::handed_back() const
+{
+    const std::string number(ctext(text_of(p_.p_NO)).line());
+    if (IsScreenName(0xFFFF, "INVENTORY", 0)) return number;
+    return std::string(ctext(text_of(p_.p_IN)).line()) + "." + number;
+}
+
+u16 Lot::link_handed_back() const { return IsScreenName(0xFFFF, "INVENTORY", 0) ? 0 : 1; }
+
+}  // namespace lotbook

@@ -1,0 +1,249 @@
+// What a lot is called, which variety it is of, and the lots it comes from. Each of these prompts may lead to another
+// lot that is on file.
+#include "lotbook.h"
+#include "rec/variety.h"
+
+using namespace document;
+
+namespace lotbook
+{
+
+namespace rl = rec::lot;
+
+void Lot::look_up(u16 prompt_number)
+{
+    if (prompt_number == p_.p_IN) enter_variety();
+    for (const u16 lot : {p_.p_MS, p_.p_MPL, p_.p_FPL, p_.p_MOL, p_.p_OL, p_.p_BRL})
+        if (prompt_number == lot) enter_other_lot();
+    for (const u16 name : {p_.p_SO, p_.p_GW, p_.p_OW, p_.p_LO, p_.p_C3})
+        if (prompt_number == name) enter_name();
+    for (const u16 account : {p_.p_G1, p_.p_G2, p_.p_G3})
+        if (prompt_number == account) enter_account();
+}
+
+void Lot::fill(u16 prompt_number, ctext text)
+{
+    set(prompt_number, text);
+    if (on_screen(prompt_number)) own_.typed_on.set(prompt_number);
+}
+
+DMA Lot::choose_seed(u32 flags, DMA in_variety, DMA& lot) const
+{
+    const WithBits old_ones(pws->G_1control, own_.settings.hides_dormant ? 0 : GC1_SHOW_DORMANT);
+    DMA variety = in_variety;
+    getvarietybook(flags | LK_NO_BOX, &variety, &lot, "", 0, 0, nullptr);
+    return variety;
+}
+
+// In place of what stands on the screen. True also when the user would rather keep that.
+bool Lot::opens_another(DMA lot)
+{
+    if (!lot || lot == own_.address) return false;
+    const u16 prompt_number = pws->G_prompt;
+    std::bitset<512> typed = own_.typed_on;
+    for (const u16 names_it : {p_.p_NO, p_.p_IN, prompt_number}) typed.reset(names_it);  // that is no work
+    pws->G_control &= ~GC_CHANGED;
+    if ((own_.locked || typed.any()) && !user_abandons())
+        set(prompt_number, pws->G_old_kout);
+    else
+        document::open(*this, lot);
+    return true;
+}
+
+// ---- The number
+
+void Lot::enter_number()
+{
+    if (leads_elsewhere(pws) || is_looked_for(*this)) return;
+    const bool asks = take_star(pws);
+    uchar typed[2050];
+    rmvwhite(cpn(pws->G_kout, typed, 2049));
+    if (!typed[0]) return;
+    std::string number = reinterpret_cast<char*>(typed);
+    DMA found = 0;
+    if (const size_t point = number.find('.'); variety() && !asks) {
+        if (point != number.npos) number.erase(0, point + 1);
+        found = numbered_within(dbcur, index(), number.c_str(), variety());
+    }
+    if (!found && (asks || number.find_first_of(".*") != number.npos)) {
+        cpn(number.c_str(), pws->G_kout, 2049);
+        choose_seed(LK_ALONE | LK_EMPTY_OK, variety(), found);
+        if (!found) {  // nothing was chosen
+            pws->G_control &= ~GC_CHANGED;
+            set(p_.p_NO, pws->G_old_kout);
+            return hold_refused_entry(pws);
+        }
+    }
+    if (found == own_.address && found) {  // its own number again is no change
+        pws->G_control &= ~GC_CHANGED;
+        set(p_.p_NO, fdget(own_.record, rl::number, 1));
+        return;
+    }
+    if (opens_another(found) || change_refused(*this)) return;
+    set(p_.p_NO, number.c_str());
+    if (own_.settings.tells_same_numbers) tell_same_numbers(number.c_str());
+}
+
+void Lot::tell_same_numbers(ctext number) const
+{
+    const std::string heading = "Lot #" + std::string(number.line()) + " has already been used with these varieties:\r";
+    std::string text = heading;
+    for (Walk same(dbcur, index(), number); const DMA lot : same) {
+        const Record variety(lot == own_.address ? nullptr : rcredf(dbcur, same.column<DMA>(1), gbl->invfile[dbcur]));
+        if (variety)
+            text += text_in(variety, rec::variety::number) + "-" + text_in(variety, rec::variety::kind) + "," +
+                    text_in(variety, rec::variety::name) + "\r";
+    }
+    if (text != heading) message(MSGF_NOTE | MSGF_LOG, text.substr(0, 499).c_str());
+}
+
+const char* Lot::taken_by(ctext number) const
+{
+    const DMA other = numbered_within(dbcur, index(), number, variety());
+    return other && other != own_.address ? kind.taken_word : nullptr;
+}
+
+Counter Lot::counter() const
+{
+    const bool is_filing = own_.address != 0;
+    return is_filing && has_typed(p_.p_NO) ? Counter() : Counter("lot", "nm");  // one typed by hand is no next one
+}
+
+// ---- The variety
+
+void Lot::enter_variety()
+{
+    if (leads_elsewhere(pws) || is_looked_for(*this)) return;
+    const DMA before = variety();
+    const bool looks = only_looks(pws);
+    take_star(pws);
+    DMA lot = 0;
+    const DMA chosen = choose_seed(LK_EMPTY_OK, 0, lot);
+    if (!chosen && looks) {
+        const Record kept(rcredf(dbcur, before, gbl->invfile[dbcur]));
+        return set_link(p_.p_IN, 1, kept ? ctext(fdget(kept, rec::variety::number, 1)) : "", before);
+    }
+    if (lot && opens_another(lot)) return;
+    if (change_refused(*this)) return;
+    own_.bad_variety = 0;
+    const Record record(rcredf(dbcur, chosen, gbl->invfile[dbcur]));
+    if (!record) {
+        own_.bad_variety = 1;
+        set(u16(p_.p_IN + 1), "");
+        rlput(nullptr, p_.p_IN, 1, 0);
+        return;
+    }
+    if (is_new() && opens_another(numbered_within(dbcur, index(), text_of(p_.p_NO), chosen))) return;
+    if (rlget(record, rec::variety::master, 1)) message(MSGF_NOTE | MSGF_LOG, "This is an alias (daughter) variety.");
+    if (is_moved_to(record)) take_variety(record);
+}
+
+// Its seed, and every document line of it, goes along when it is filed.
+bool Lot::is_moved_to(MMD* chosen)
+{
+    const DMA address = chosen->MMD_RCD->RCD_mlDMA, stands_in = is_new() ? 0 : rlget(own_.record, rl::variety, 1);
+    if (!stands_in || stands_in == address) return true;
+    if (pws->G_4control & GC4_SYSOP) {
+        message(MSGF_NOTE | MSGF_LOG, "You are assigning this lot to a different variety.");
+        return true;
+    }
+    message(MSGF_NOTE | MSGF_LOG,
+            "You are attempting to assign this lot to a different variety.\rYou must be a SYSOP to perform this "
+            "function.");
+    own_.bad_variety = 1;
+    rlput(nullptr, p_.p_IN, 1, address);
+    return false;
+}
+
+// A new lot begins as its variety is usually kept.
+void Lot::take_variety(MMD* record)
+{
+    namespace rv = rec::variety;
+    set_link(p_.p_IN, 1, fdget(record, rv::number, 1), record->MMD_RCD->RCD_mlDMA);
+    set(u16(p_.p_IN + 1), described(own_.settings, record).c_str());
+    if (!is_new()) return;
+    own_.typed_on.set(p_.p_IN);
+    uchar unit[2] = {};
+    cvtuom(fixget<u16>(record, rv::unit), unit);
+    set(p_.p_UM, unit);
+    const auto offer = [&](u16 prompt_number, const std::string& text) {
+        if (on_screen(prompt_number) && is_blank(text_of(prompt_number))) set(prompt_number, text.c_str());
+    };
+    if (is_blank(text_of(p_.p_UC))) offer(p_.p_PR, text_in(record, rv::unit_cost));
+    const std::string package = text_in(record, rv::package);
+    offer(p_.p_HP, package.empty() ? text_in(record, rv::package2) : package);
+    offer(p_.p_UA, text_in(record, rv::lot_ua));
+    offer(p_.p_UB, text_in(record, rv::lot_ub));
+    offer(p_.p_PO, text_in(record, rv::lot_po));
+    note_unit();
+    set(p_.p_MD, caption_of(own_.unit));
+    show_sum();
+}
+
+// ---- Other lots
+
+void Lot::enter_other_lot()
+{
+    if (leads_elsewhere(pws) || is_looked_for(*this) || change_refused(*this)) return;
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    const DMA before = rlget(nullptr, column, line);
+    const bool looks = only_looks(pws), has_star = take_star(pws);
+    const std::string typed(ctext(pws->G_kout).line());
+    DMA lot = 0;
+    if (!typed.empty()) {
+        if (typed.find('.') == typed.npos) cpn(("." + typed).c_str(), pws->G_kout, 2049);
+        const bool in_variety = column != p_.p_OL && column != p_.p_BRL;
+        choose_seed(LK_ALONE | LK_THIS_ONLY | LK_EMPTY_OK, in_variety || !has_star ? variety() : 0, lot);
+    }
+    if (!lot && (looks || has_star)) lot = before;
+    const char* const refusal = why_not_related(column, lot);
+    if (refusal) {
+        message(MSGF_NOTE | MSGF_LOG, refusal);
+        lot = 0;
+    }
+    const std::string whole = lot ? lot_text(dbcur, lot) : "";
+    const bool by_number = column == p_.p_MS || column == p_.p_OL;  // of the same variety, or known without it
+    set_link(column, line, by_number ? whole.substr(whole.find('.') + 1).c_str() : whole.c_str(), lot);
+    if (column != p_.p_MS || !lot || lot == before) return;
+    const Record master(rcredf(dbcur, lot, file()));
+    if (master) take_master(master);
+}
+
+const char* Lot::why_not_related(u16 column, DMA lot) const
+{
+    if (!lot) return nullptr;
+    const Record other(rcredf(dbcur, lot, file()));
+    const auto has = [&](u16 relation) { return other && rlget(other, relation, 1) != 0; };
+    if (column == p_.p_MPL || column == p_.p_FPL) {
+        const u16 beside = column == p_.p_MPL ? p_.p_FPL : p_.p_MPL;
+        return rlget(nullptr, beside, 1) == lot ? "Parent lots can't be the same" : nullptr;
+    }
+    if (column == p_.p_MS) {
+        if (lot == own_.address) return "Master lot can't reference itself";
+        return has(rl::master) ? "Master lot can't be another sublot" : nullptr;
+    }
+    if (column == p_.p_MOL) {
+        if (lot == own_.address) return "We can't be our own mother lot";
+        return has(rl::mother) ? "Mother lot can't be another child lot" : nullptr;
+    }
+    if (column != p_.p_BRL) return nullptr;
+    if (lot == own_.address) return "We can't be our own mother lot";
+    if (has(rl::children)) return "Mother lot can't be another child lot";
+    return has(rl::mother) && rlget(other, rl::mother, 1) != own_.address ? "This lot has another mother lot" : nullptr;
+}
+
+void Lot::take_master(MMD* master)
+{
+    fill(p_.p_PP, fdget(master, rl::pls, 1));
+    for (const auto& [prompt_number, field] : cost_prompts)
+        if (is_blank(text_of(p_.*prompt_number)) && !is_blank(fdget(master, field, 1)))
+            fill(p_.*prompt_number, fdget(master, field, 1));
+    if (!*fdget(nullptr, p_.p_AC, 0) && *fdget(master, rl::other_costs, 0)) {
+        own_.typed_on.set(p_.p_AC);
+        fdput(nullptr, p_.p_AC, 0, fdget(master, rl::other_costs, 0));
+        fdput(nullptr, p_.p_AD, 0, fdget(master, rl::other_cost_texts, 0));
+    }
+    show_sum();
+}
+
+}  // namespace lotbook

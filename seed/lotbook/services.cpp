@@ -1,0 +1,145 @@
+// What other programs ask about lots, without their screen.
+#include "lotbook.h"
+#include "host.h"
+#include "seedfind.h"
+#include "../lines/sold_seed.h"
+#include "rec/process.h"
+#include "rec/seed_gj.h"
+#include "rec/seed_pi.h"
+#include "rec/seed_si.h"
+#include "rec/tj.h"
+#include "rec/variety.h"
+
+using namespace document;
+
+namespace lotbook
+{
+
+namespace rl = rec::lot;
+
+// ---- The lot on a line of another screen
+
+namespace line_prompts
+{
+constexpr u16 lot = 14, variety = 15, places = 16, package = 17, on_hand = 18, available = 19, unit = 20,
+              germination = 21;
+}
+
+void GetLot()
+{
+    namespace at = line_prompts;
+    PWS* const pws = krt_pws();
+    const u16 line = pws->G_fldlin, dbcur = pws->G_dbapl;
+    const bool asks = pws->G_action == EXIT_CHAR || pws->G_lastkey == KEY_STAR;
+    if (pws->G_action == EXIT_UP || pws->G_action == EXIT_DELETE_LINE || pws->G_action == EXIT_SPLIT_LINE) return;
+    if (!pws->G_kout[0] && !asks) return;
+    const std::string typed(ctext(pws->G_kout).line());
+    if (!typed.starts_with('.')) cpn(("." + typed).c_str(), pws->G_kout, 2049);
+    DMA variety = rlget(nullptr, at::variety, line), lot = rlget(nullptr, at::lot, line);
+    uchar package[100] = {};
+    getvarietybook(LK_EMPTY_OK, &variety, &lot, "", 0, 0, package);
+    const Record chosen(lot ? rcredf(dbcur, lot, gbl->lotfile[dbcur]) : nullptr);
+    const Record of(variety ? rcredf(dbcur, variety, gbl->invfile[dbcur]) : nullptr);
+    set_link(at::variety, line, of ? ctext(fdget(of, rec::variety::number, 1)) : "", variety);
+    set_link(at::lot, line, chosen ? ctext(fdget(chosen, rl::number, 1)) : "", lot);
+    prompt(PF_VALUE, at::lot);
+    go_to(pws, at::lot, line);
+    if (!chosen) return;
+    constexpr i64 hundredths = 100;
+    const auto put = [&](u16 column, const std::string& text) { set_line(column, line, text.substr(0, 39).c_str()); };
+    const auto in_units = [&](i64 quantity) {
+        return std::to_string(
+            share(converted({variety, lot}, quantity, {}, {'U', ""}).value_or(quantity), 1, hundredths));
+    };
+    const i64 tested = s8btd(fdget(chosen, rl::germination, 1)) + s8btd(fdget(chosen, rl::hard_seed, 1));
+    put(at::germination, reinterpret_cast<char*>(rmvtrlz(decimal(
+                             std::to_string(tested ? tested : s8btd(fdget(chosen, rl::germ_24, 1))).c_str(), 2))));
+    put(at::unit, "U");
+    const SeedfindStatic* const found = pws->Seedfind;
+    const i64 on_hand = found && found->on_hand ? found->on_hand : fixget<i64>(chosen, rl::on_hand);
+    put(at::on_hand, in_units(on_hand));
+    put(at::available, in_units(found ? found->available : on_hand));
+    const std::string whole = reinterpret_cast<char*>(package);
+    put(at::package, whole.substr(0, whole.find(':')));
+    std::string places;
+    for (const std::string& place : texts_in(chosen, rl::sub_package))
+        if (const size_t sign = place.find(':'); sign != place.npos && sign + 1 < place.size())
+            places += (places.empty() ? "" : ",") + place.substr(sign + 1);
+    put(at::places, places);
+}
+
+// ---- Lots that nobody needs any more
+
+// The last day on which a document has moved it; 0 = there was none.
+static u16 last_used(u16 dbcur, DMA lot, DMA variety, u16 until)
+{
+    u16 latest = 0;
+    const auto day_of = [&](MMD* document, u16 entry) {
+        const Record journal = linked(dbcur, document, entry);
+        return journal ? fixget<u16>(journal, rec::tj::date) : u16(0);
+    };
+    const auto look = [&](MMD* index, DMA first, DMA second, const std::function<u16(MMD*)>& day) {
+        for (Walk lines(dbcur, index, first, second); const DMA address : lines) {
+            if (latest >= until) return;
+            const Record document(rcred(dbcur, address));
+            if (document) latest = std::max(latest, day(document));
+        }
+    };
+    look(gbl->piix5[dbcur], lot, variety, [&](MMD* bill) {
+        const u16 received = fixget<u16>(bill, rec::seed_pi::received_on),
+                  posted = received ? received : day_of(bill, rec::seed_pi::tj);
+        return posted ? posted : fixget<u16>(bill, rec::seed_pi::date2);
+    });
+    look(gbl->siix5[dbcur], lot, variety, [&](MMD* invoice) { return day_of(invoice, rec::seed_si::journal); });
+    look(gbl->gjix3[dbcur], variety, lot, [&](MMD* entry) { return day_of(entry, rec::seed_gj::tj); });
+    return latest;
+}
+
+static bool may_sleep(u16 dbcur, MMD* lot, u16 until)
+{
+    if (fixget<i64>(lot, rl::on_hand) || CheckFlagString(fdget(lot, rl::codes, 1), "DRM")) return false;
+    const Seed seed{rlget(lot, rl::variety, 1), lot->MMD_RCD->RCD_mlDMA};
+    const u16 used = last_used(dbcur, seed.lot, seed.variety, until);
+    if (!used || used >= until) return false;
+    const SeedCount count =
+        count_seed(dbcur, seed, {.all_years = true});  // promised or still to come, it counted nowhere
+    return !count.committed && !count.expected;
+}
+
+static bool put_to_sleep(u16 dbcur, DMA address, u16 until)
+{
+    const OnePiece marking;
+    const Record lot(rcredlf(dbcur, address, gbl->lotfile[dbcur]));
+    if (!lot || !may_sleep(dbcur, lot, until)) return false;
+    put_status(fdget(lot, rl::number, 1));
+    uchar codes[1000];
+    cpn(fdget(lot, rl::codes, 1), codes, 999);
+    SetFlagString(codes, 999, "DRM");
+    fdput(lot, rl::codes, 1, codes);
+    return rcwrt(dbcur, lot) && list_in(dbcur, rlget(lot, rl::variety, 1), rec::variety::lots, address, false);
+}
+
+void DormantAllLots()
+{
+    PWS* const pws = krt_pws();
+    const u16 dbcur = pws->G_dbapl, until = dttos(pws->G_kout);
+    if (!until) {
+        message(MSGF_TIMED, "Enter a cutoff date");
+        return;
+    }
+    put_status("Working...");
+    for (DMA address = mlfirst(dbcur, gbl->lotfile[dbcur]); address; address = mlget(dbcur, address)) {
+        const Record lot(rcredf(dbcur, address, gbl->lotfile[dbcur]));
+        if (!lot || !may_sleep(dbcur, lot, until)) continue;
+        const DMA variety = rlget(lot, rl::variety, 1);
+        Touched held;  // what somebody works on is awake
+        const bool is_free = held.hold_if_free(dbcur, [&](Touched& t) {
+            t.address(address);
+            t.address(variety);
+        });
+        if (is_free && (!put_to_sleep(dbcur, address, until) || !krt_commit())) krt_rollback();
+    }
+    put_status("Done");
+}
+
+}  // namespace lotbook

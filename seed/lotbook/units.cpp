@@ -1,0 +1,189 @@
+// The unit in which a lot is kept, and what one of it costs.
+#include "lotbook.h"
+#include "rec/variety.h"
+
+using namespace document;
+
+namespace lotbook
+{
+
+namespace rl = rec::lot;
+
+const char* caption_of(uchar unit)
+{
+    static constexpr std::pair<char, const char*> captions[] = {
+        {'K', "= KILOGRAMS"},   {'G', "= GRAMS"},        {'O', "= OUNCES"},        {'S', "= PER SEED"},
+        {'M', "= PER 1M SEED"}, {'X', "= PER 10M SEED"}, {'C', "= PER 100M SEED"}, {'E', "= EACH"},
+        {'U', "= UNIT"},        {'B', "= BUSHELS"},      {'A', "= ACRES"},         {'Z', "= PER 1,000M SEED"},
+        {'H', "= HECTARES"}};
+    for (const auto& [letter, caption] : captions)
+        if (letter == unit) return caption;
+    return "= POUNDS";
+}
+
+Measure Lot::measure() const
+{
+    const uchar letter = text_of(p_.p_UM)[0];
+    return {is_blank(&letter) || !letter ? uchar('L') : letter, std::string(ctext(text_of(p_.p_HP)).line())};
+}
+
+Record Lot::as_typed(const Measure& in) const
+{
+    Record lot(make_record());
+    rlput(lot, rl::variety, 1, variety());
+    if (const DMA master = rlget(nullptr, p_.p_MS, 0)) rlput(lot, rl::master, 1, master);
+    fdput(lot, rl::package, 1, in.package.c_str());
+    fixput<u16>(lot, rl::unit, unit_word(in.unit));
+    fixput<u32>(lot, rl::seed_count, u32(seeds_typed()));
+    return lot;
+}
+
+// In a pound.
+i64 Lot::seeds_typed() const
+{
+    const i64 typed = cents_at(p_.p_SC, 1);
+    return own_.settings.counts_grams ? share(grams_in_pounds, 1, typed) : typed;
+}
+
+void Lot::note_unit()
+{
+    const Measure now = measure();
+    own_.unit = now.unit;
+    cpn(now.package.c_str(), own_.package, 99);
+}
+
+// "3" stands for a unit of the company's own: each in a package of its setting.
+bool Lot::takes_own_unit(uchar digit)
+{
+    uchar package[100];
+    const std::string key{char(digit)};
+    MMD* const company = own_.company_defaults;
+    if (!get_pref(company, -1, ("UOM" + key).c_str(), package)[0] && !get_pref(company, -1, key.c_str(), package)[0])
+        return false;
+    set(p_.p_UM, "E");
+    cpn("E", pws->G_kout, 2049);
+    set(p_.p_HP, package);
+    return true;
+}
+
+void Lot::enter_unit()
+{
+    if (leads_elsewhere(pws) || is_looked_for(*this) || change_refused(*this)) return;
+    const u16 column = pws->G_prompt;
+    const Measure before = {own_.unit, reinterpret_cast<char*>(own_.package)};
+    if (const uchar digit = text_of(p_.p_UM)[0]; std::isdigit(digit) && !takes_own_unit(digit)) {
+        message(MSGF_NOTE | MSGF_LOG, "No definition for that unit of measure");
+        return go_to(pws, p_.p_UM);
+    }
+    Measure now = measure();
+    if (!convert(before, now)) {
+        message(MSGF_NOTE | MSGF_LOG, ("What is in " + std::string{char(before.unit)} + " can't be counted in " +
+                                       std::string{char(now.unit)} + ". Nothing was converted.")
+                                          .c_str());
+        set(p_.p_UM, std::string{char(before.unit)}.c_str());
+        set(p_.p_HP, before.package.c_str());
+        now = before;
+        go_to(pws, column);
+    }
+    own_.typed_on.set(p_.p_UM);
+    note_unit();
+    set(p_.p_MD, caption_of(now.unit));
+    show_in_packages(now.package);
+    show_sum();
+}
+
+// All that is counted or priced by that unit on the screen. False: nobody can say how much it would be.
+bool Lot::convert(const Measure& from, const Measure& to)
+{
+    if (from.unit == to.unit && from.package == to.package) return true;
+    const Record lot = as_typed(to);
+    constexpr i64 one = 10000;
+    const auto ratio = converted(dbcur, lot, one, from, to);
+    const auto has_amounts = [this] {
+        return cents_at(p_.p_OH, 1) || cents_at(p_.p_UC, 1) || *fdget(nullptr, p_.p_SP, 0);
+    };
+    if (!ratio) return !has_amounts();
+    const auto turn = [&](u16 column, bool is_price, const std::function<bool(u16)>& counts_so) {
+        for (u16 line = 1, last = fdlin(nullptr, column); on_screen(column) && line <= last; ++line) {
+            if (is_blank(text_of(column, line)) || (counts_so && !counts_so(line))) continue;
+            const i64 value = cents_at(column, line);
+            const auto turned =
+                is_price ? converted(dbcur, lot, value, to, from) : converted(dbcur, lot, value, from, to);
+            put_cents(column, line, turned.value_or(value), "0");
+        }
+    };
+    turn(p_.p_SP, true, [this](u16 line) { return is_blank(text_of(p_.p_UP, line)); });
+    if (is_blank(text_of(p_.p_CU))) {
+        for (const auto& [column, field] : cost_prompts) turn(p_.*column, true, {});
+        turn(p_.p_AC, true, {});
+    }
+    for (const u16 column : {p_.p_OH, p_.p_PV, p_.p_EX, p_.p_CM, p_.p_CQ, p_.p_LQ}) turn(column, false, {});
+    return true;
+}
+
+// On hand in another package, to look at.
+void Lot::show_in_packages(const std::string& package)
+{
+    if (package.empty()) return set(p_.p_OQ, "");
+    const Measure now = measure();
+    const auto packages = converted(dbcur, as_typed(now), cents_at(p_.p_OH, 1), now, {'U', package});
+    put_cents(p_.p_OQ, 1, packages.value_or(0));
+}
+
+void Lot::show_in_package()
+{
+    if (leads_elsewhere(pws) || !pws->G_kout[0]) return;
+    pws->G_control &= ~GC_CHANGED;  // it is only looked at
+    uchar package[100];
+    NormalizeHowpak(cpn(pws->G_kout, package, 99), nullptr);
+    const std::string whole = reinterpret_cast<char*>(package);
+    set(pws->G_prompt, whole.substr(0, whole.find(':')).c_str());
+    show_in_packages(whole);
+}
+
+// ---- Costs
+
+// Of several places the quantities are typed: what is on hand follows from them.
+void Lot::add_up_places()
+{
+    i64 all = 0;
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_LQ); ++line) all += cents_at(p_.p_LQ, line);
+    put_cents(p_.p_OH, 1, all);
+    own_.typed_on.set(p_.p_OH);
+    show_in_packages(measure().package);
+}
+
+void Lot::add_up()
+{
+    if (leads_elsewhere(pws) || is_looked_for(*this) || change_refused(*this)) return;
+    const u16 column = pws->G_prompt;
+    if (pws->G_action == EXIT_DELETE_LINE) {  // it goes behind this
+        const u16 amount = column == p_.p_QD ? p_.p_LQ : column == p_.p_AD ? p_.p_AC : column;
+        set_line(amount, pws->G_fldlin, "0");
+    }
+    if (column == p_.p_LQ || (column == p_.p_QD && pws->G_action == EXIT_DELETE_LINE)) return add_up_places();
+    if (column == p_.p_OH) {
+        show_in_packages(measure().package);
+        return show_pure_live();
+    }
+    show_sum();
+}
+
+void Lot::show_sum()
+{
+    i64 all = 0, others = 0;
+    for (const auto& [column, field] : cost_prompts) all += cents_at(p_.*column, 1);
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_AC); ++line) others += cents_at(p_.p_AC, line);
+    put_cents(p_.p_MA, 1, others);
+    put_cents(p_.p_UC, 1, all + others, is_blank(text_of(p_.p_PR)) && is_blank(text_of(p_.p_CN)) ? "" : "0");
+}
+
+void Lot::enter_account()
+{
+    if (leads_elsewhere(pws) || change_refused(*this)) return;
+    GL account{};
+    if (document::enter_account(*this, account) != Entry::chosen) return;
+    set_account(pws->G_prompt, 1, {account.gl, account.pc1, 0, 0, 0, 0});  // a lot knows no more of it
+}
+
+}  // namespace lotbook
