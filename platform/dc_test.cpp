@@ -436,6 +436,16 @@ TEST(Pictures, PlayDrawings)
     const HENHMETAFILE aside = SetEnhMetaFileBits(u32(far.size()), far.data());
     EXPECT_TRUE(pf_metafile_draw(aside, canvas.dc, 0, 0, 60, 40));
     DeleteEnhMetaFile(aside);
+
+    Steps senseless;                                           // a circle larger than any page would be drawn for ever
+    constexpr i32 huge = 0x7E967699, circle = 42, units = 35;  // 10 to the 38th
+    senseless.add(units, {huge, 0, 0, huge, 0, 0});
+    senseless.add(circle, {0, 0, 50, 50});
+    senseless.add(14, {0, 0, 0});
+    const HENHMETAFILE large = SetEnhMetaFileBits(u32(senseless.bytes.size()), senseless.bytes.data());
+    ASSERT_TRUE(large);
+    EXPECT_TRUE(pf_metafile_draw(large, canvas.dc, 0, 0, 60, 40));
+    DeleteEnhMetaFile(large);
 }
 
 TEST(Pictures, ReadWhatWasWrittenAndRefuseDamage)

@@ -98,6 +98,15 @@ public:
     }
 
 private:
+    // Larger than any page, a curve would be parted into more pieces than there is time for.
+    static bool is_drawable(const cairo_matrix_t& m)
+    {
+        constexpr double most = 1e5, farthest = 1e9;
+        const auto within = [](double value, double limit) { return std::abs(value) <= limit; };  // no number is not
+        return within(m.xx, most) && within(m.xy, most) && within(m.yx, most) && within(m.yy, most) &&
+               within(m.x0, farthest) && within(m.y0, farthest);
+    }
+
     // The file's own coordinates. A matrix that cannot be inverted would spoil the whole page.
     void use_units()
     {
@@ -109,7 +118,7 @@ private:
         }
         cairo_matrix_multiply(&units, &now_.world, &units);
         cairo_matrix_t back = units;
-        if (cairo_matrix_invert(&back) == CAIRO_STATUS_SUCCESS) cairo_set_matrix(cairo_, &units);
+        if (is_drawable(units) && cairo_matrix_invert(&back) == CAIRO_STATUS_SUCCESS) cairo_set_matrix(cairo_, &units);
     }
     void colour(u32 pixel) const
     {

@@ -1,5 +1,7 @@
 // The fonts of the screens and of the company's reports, each with a sample.
 #include "printers.h"
+#include "rights.h"
+#include "screen.h"
 
 namespace
 {
@@ -24,14 +26,15 @@ void sample(u16 line)
     fdput(nullptr, samples, line, text.substr(0, 139).c_str());
 }
 
-// Whoever types 160 for 16 would find no screen legible any more, nor would anybody else of his company.
+// Whoever types 160 for 16 would find no screen and no report legible any more, nor would anybody else of his company.
 bool are_sizes_legible(PWS* pws)
 {
-    for (const u16 prompt : {screen_size, caption_size}) {
+    for (const u16 prompt : {screen_size, caption_size, report_size}) {
         const std::string size = shown(prompt);
         const i32 dots = sbtol(size.c_str());
         if (size.empty() || (dots >= 8 && dots <= 24)) continue;
-        message(MSGF_NOTE, "Screens can be read with sizes from 8 to 24.");
+        message(MSGF_NOTE, prompt == report_size ? "Reports can be read with sizes from 8 to 24."
+                                                 : "Screens can be read with sizes from 8 to 24.");
         pws->G_prompt = prompt;
         pws->G_control |= GC_STAY;
         return false;
@@ -75,6 +78,12 @@ void file_fonts()
 {
     PWS* pws = krt_pws();
     ini_G_printers();
+    // The Task line runs this on any screen, whose fields are no fonts; and these are the letters of the whole firm.
+    if (cmpb(get_screen_name(0), "FONTS")) return;
+    if (!priv_ok(rights::installation.area, rights::installation.function, RIGHT_CHANGE)) {
+        pws->G_control |= GC_STAY;
+        return;
+    }
     if (!are_sizes_legible(pws)) return;
     Record company(rconel(0, rec::one::company));
     if (!company) return;

@@ -135,6 +135,13 @@ Filed filed_as(const std::string& name)
     return filed;
 }
 
+// Where everybody finds it
+void tell_menu()
+{
+    krt_commit();
+    if (const auto changed = reinterpret_cast<void (*)()>(krt_find("menu", "lists_changed"))) changed();
+}
+
 // The program that everybody runs. The one filed before stays until this one compiles.
 bool register_program(const std::string& path, const std::string& title)
 {
@@ -149,7 +156,9 @@ bool register_program(const std::string& path, const std::string& title)
     MMD* record = filed ? rcredl(db, filed) : nullptr;
     if (!record) return filed != 0;
     fdputf(record, rec::report::title, 1, title.c_str());
-    return rcwrtd(db, record) != 0;
+    const bool is_filed = rcwrtd(db, record) != 0;
+    tell_menu();
+    return is_filed;
 }
 
 void run_program(const std::string& name)
@@ -282,6 +291,7 @@ void delet()
         MMD* record = rcredl(db, filed);
         if (!record) return tell("Somebody else holds the report.");
         rcdel(db, record);
+        tell_menu();
     } else {
         message(MSGF_NOTE, "No report found to delete.");
     }

@@ -140,7 +140,12 @@ std::shared_ptr<const Contents> contents()
     return current;
 }
 
-void choose(u16 prompt) { start(new Chosen{prompt}); }
+void choose(u16 prompt)
+{
+    if (prompt < first_list) return start(new Chosen{prompt});
+    for (const Entry& entry : contents()->entries)
+        if (entry.prompt == prompt) return run_task("run " + entry.code);
+}
 void run_task(const std::string& typed) { start(new Chosen{0, {}, typed}); }
 void sign_out_from_menu() { start(new Chosen{0, {}, {}, true}); }
 
@@ -167,6 +172,7 @@ void build_menu()
         entry.shown = entry.heading || may_open(entry);
         made->entries.push_back(std::move(entry));
     }
+    add_own_lists(made->entries);
     hide_empty_headings(made->entries);
     menu_pws = pws;
     gbl->menu_screenMMD = pws->screenMMD;
@@ -176,6 +182,20 @@ void build_menu()
     }
     SendMessageA(gbl->main_menu_handle, WM_COMMAND, 0, 0);
     gbl->G_control |= GBL_MENU_BUILT;
+}
+
+void lists_changed()
+{
+    const auto made = std::make_shared<Contents>(*contents());
+    if (made->entries.empty()) return;
+    std::erase_if(made->entries, [](const Entry& entry) { return entry.prompt >= first_list; });
+    add_own_lists(made->entries);
+    hide_empty_headings(made->entries);
+    {
+        LockWord lock(contents_lock);
+        current = made;
+    }
+    PostMessageA(gbl->main_menu_handle, WM_COMMAND, 0, 0);
 }
 
 void menu_open(const std::string& screen) { start(new Chosen{0, screen}); }

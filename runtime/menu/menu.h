@@ -6,7 +6,8 @@
 
 #pragma GCC visibility push(default)
 i64 menu_window(HWND window, u32 message, u64 what, i64 value);
-i32 menu_width();  // on a display of this size: its letters grow with those of the screens
+void lists_changed();  // the firm has one more of its own, or one less
+i32 menu_width();      // on a display of this size: its letters grow with those of the screens
 void menu_open_windows(const std::vector<HWND>& windows);  // the oldest first
 void menu_key_pressed(u16 code);                           // while no screen takes the keys
 bool menu_takes_keys();                                    // false while nobody is signed in
@@ -34,6 +35,8 @@ struct Entry : Called {
     bool shown = true;  // not what the user may not open; the Task line knows it, and its screen says why
 };
 bool may_open(const Entry& entry);
+constexpr u16 first_list = 0x8000;  // numbers of the firm's own lists, which no prompt of the menu names
+void add_own_lists(std::vector<Entry>& entries);
 struct Contents {
     std::string company, user;
     std::vector<Entry> entries;

@@ -101,9 +101,10 @@ void share_like_company(const std::string& path, const std::string& company)
 {
     struct stat from;
     if (stat(company.c_str(), &from)) return;
-    // Both fail when the file belongs to somebody else, who has shared it then.
-    if (chown(path.c_str(), geteuid() ? uid_t(-1) : from.st_uid, from.st_gid) == 0)
-        chmod(path.c_str(), from.st_mode & 0666);
+    // Both fail when the file belongs to somebody else, who has shared it then. A group that is not ours can't be given;
+    // the rights can, else the company's owner would be kept out by whoever starts first.
+    const bool is_given = chown(path.c_str(), geteuid() ? uid_t(-1) : from.st_uid, from.st_gid) == 0;
+    if (is_given || errno == EPERM) chmod(path.c_str(), from.st_mode & 0666);
 }
 
 // Byte 0 of the file lets one process in, the lock word one of its threads.

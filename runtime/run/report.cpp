@@ -41,7 +41,10 @@ Function* of_pages(const char* name)  // the print library needs this one to be 
 void refuse(PWS* pws, const std::string& why)
 {
     pws->childPWS = nullptr;
-    message(MSGF_WARNING, why.c_str());
+    if (pws->app_handle)
+        message(MSGF_WARNING, why.c_str());
+    else
+        krt_tell_user(why.c_str());  // it was chosen in the menu
     gbl->G_rcusr1 = 1;
 }
 
