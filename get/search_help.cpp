@@ -117,7 +117,7 @@ Target target_of_kind(PWS* pws, u16 dbcur, u16 kind)
         case ACCOUNT:
             if (cmpbn(pws->G_arg, "job") == 0)
                 return {"JOB", find(dbcur, gbl->jobix1[dbcur], text.substr(0, text.find('+')))};
-            return {"GL", find(dbcur, gbl->glix1[dbcur], point == 0 ? text : before)};
+            return {"GL", find(dbcur, gbl->glix1[dbcur], (point == 0 ? text : before).substr(0, text.find('+')))};
         case ITEM:
         case PART:
             if (const DMA item = point == std::string::npos ? 0 : find(dbcur, gbl->invix1[dbcur], text))

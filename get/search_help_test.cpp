@@ -32,6 +32,7 @@ TEST_F(Help, TheScreenOfWhatThePromptNamesOpens)
                  {shelp_cust, "plain", "NAME", plain},  // no customer yet
                  {shelp_cust, "", "AR", 0},
                  {shelp_acctchart, "4000.10", "GL", sales},
+                 {shelp_acctchart, "4000+J100", "GL", sales},
                  {shelp_inv, "drill", "INVENTORY", drill},
                  {shelp_inv, "drill.8", "INVENTORY", bolt},
                  {shelp_inv, "drill.s1", "INVENTORY AUX", s1},

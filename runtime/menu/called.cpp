@@ -24,9 +24,10 @@ size_t entry_called(const std::vector<const Called*>& choices, const std::string
             if (const size_t each = (first + n) % choices.size(); is_meant(*choices[each])) return each;
         return choices.size();
     };
-    size_t found = text.size() < 2 ? choices.size() : next([&](const Called& entry) {
-        return entry.code.size() == text.size() && begins(entry.code, text);
-    });
+    const auto is_whole = [&](const std::string& name) { return name.size() == text.size() && begins(name, text); };
+    size_t found = text.size() < 2 ? choices.size() : next([&](const Called& entry) { return is_whole(entry.text); });
+    if (found == choices.size() && text.size() > 1)
+        found = next([&](const Called& entry) { return is_whole(entry.code); });
     if (found == choices.size()) found = next([&](const Called& entry) { return begins(entry.text, text); });
     if (found == choices.size()) found = next([&](const Called& entry) { return begins(entry.code, text); });
     if (found == choices.size() && text.size() > 1)

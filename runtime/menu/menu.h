@@ -24,7 +24,7 @@ namespace mainmenu
 struct Called {
     std::string text, code;  // as menu and Task line call a screen
 };
-// The code counts when it is whole, else the name, a code that begins so, and last a word within the name. From entry
+// Name or code count when they are whole, else the name, a code that begins so, and last a word within the name. From entry
 // "first" on, in a circle; their count when there is none.
 size_t entry_called(const std::vector<const Called*>& choices, const std::string& text, size_t first);
 
