@@ -205,7 +205,7 @@ PriceAnswer Price::find()
     answer.is_special = special.is_agreed();
     const Record group = table_of_group();
     MMD* const table = group ? group.get() : item_;
-    const bool has_full_case = full_cases(asked_.quantity, pack) > 0,
+    const bool has_full_case = full_cases(std::abs(asked_.quantity), pack) > 0,
                is_typed = special.level.empty() && is_level_typed();
     answer.level = !special.level.empty() ? special.level.substr(0, 1)
                    : is_typed             ? asked_.level
@@ -222,7 +222,8 @@ PriceAnswer Price::find()
     u16 first = 0;
     for (u16 row = 1; !first && row <= fdlin(table, inv::price_level); ++row)
         if (text_in(table, inv::price_level, row) == answer.level) first = row;
-    const u16 row = row_for(table, answer.level, sold, first);
+    const GroupSales given_or_back{std::abs(sold.pieces), std::abs(sold.cases), std::abs(sold.worth)};
+    const u16 row = row_for(table, answer.level, given_or_back, first);
 
     i64 price = base == -1 ? 0 : listed(table, row, base, has_full_case);
     if (const std::optional<i64> own = is_typed ? std::nullopt : own_price()) {

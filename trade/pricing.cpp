@@ -132,7 +132,8 @@ PriceAnswer price_for(const PriceQuestion& asked)
     answer.level = special.level.empty() ? asked.level : special.level;
 
     u16 base = line_of_level(table, answer.level.c_str());
-    const u16 chosen = line_for_quantity(table, answer.level.c_str(), base, asked.quantity);
+    const i64 pieces = std::abs(asked.quantity);  // those that come back are worth what they were sold at
+    const u16 chosen = line_for_quantity(table, answer.level.c_str(), base, pieces);
     const u16 line = chosen ? chosen : base ? base : u16(1);
     if (!base) base = line;
     i64 price = price_at(table, line);

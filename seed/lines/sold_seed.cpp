@@ -101,7 +101,7 @@ SeedPrice price_of(u16 dbcur, const Seed& seed, uchar level, i64 quantity)
         of_lot(master),
         {variety, variety::price, variety::price_level, variety::price_break, variety::price_unit}};
     for (const PriceTable& table : tables) {
-        const u16 line = table.record ? line_of_price(table, level, quantity) : u16(0);
+        const u16 line = table.record ? line_of_price(table, level, std::abs(quantity)) : u16(0);
         if (!line) continue;
         SeedPrice found{s8btd(fdget(table.record, table.price, line)), {}};
         const std::string unit = text_in(table.record, table.unit, line);
