@@ -23,13 +23,16 @@ static i64 finer(u16 prompt_number)
 
 bool shows_cents(u16 prompt_number) { return action(prompt_number) & PA_DECIMALS_2; }
 
-// In another currency that prompt holds what the price is in the company's own.
+// In another currency that prompt holds what the price is in the company's own. Columns that an edition has put there
+// for itself, "#0" to "#9", have one behind them.
 static u16 twin_of(u16 prompt_number)
 {
     const PWS* const pws = krt_pws();
-    const u16 next = u16(prompt_number + 1);
-    const bool is_free = !(pws->G_6control & GC6_FOREIGN_CURRENCY) &&
-                         is_blank(fdget(pws->screenMMD, rec::screen::label, next)) && next <= pws->maxprompt;
+    const auto label = [pws](u16 at) { return fdget(pws->screenMMD, rec::screen::label, at); };
+    u16 next = u16(prompt_number + 1);
+    while (label(next)[0] == '#' && std::isdigit(label(next)[1])) ++next;
+    const bool is_free =
+        !(pws->G_6control & GC6_FOREIGN_CURRENCY) && is_blank(label(next)) && next <= pws->maxprompt;
     return is_free ? next : u16(0);
 }
 

@@ -51,7 +51,7 @@ void PricedLines::show_amount(u16 line)
 void PricedLines::price_from_amount(u16 line)
 {
     const i64 quantity = counted(line);
-    put_price(line, price_of_one(cents_at(c_.p_XP, line), quantity ? quantity : one_piece));
+    put_exact_price(c_.p_UP, line, price_of_one(cents_at(c_.p_XP, line), quantity ? quantity : one_piece));
 }
 
 void PricedLines::take_amount(u16 line)

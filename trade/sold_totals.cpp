@@ -88,7 +88,7 @@ SalesTotals PricedLines::screen_totals()
     const SalesTotals totals = add_up(
         lines(), [this](u16 line) { return values_at(line); },
         [this](u16 line, i64 price) {
-            put_price(line, price);
+            put_exact_price(c_.p_UP, line, price);
             show_amount(line);
         });
     place_boxes();
