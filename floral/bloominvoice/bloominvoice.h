@@ -181,7 +181,7 @@ private:
     void take_price(u16 line);
     void take_amount(u16 line);
     void take_cost(u16 line);
-    void split_line(u16 line, i64 rest);
+    bool split_line(u16 line, i64 rest);
     i64 owed_more() const;
     void warn_of_limit();
 

@@ -173,12 +173,16 @@ void Invoice::warn_of_limit()
 
 // ---- What is typed
 
-// What is ordered less than before stands on a line of its own.
-void Invoice::split_line(u16 line, i64 rest)
+// What is ordered less than before stands on a line of its own, at the price of all of them. Who has only slipped on a
+// new invoice wants no such line.
+bool Invoice::split_line(u16 line, i64 rest)
 {
+    const std::string question = "?Bill the other " + quantity_text(rest) + " on a line of their own";
+    if (lines() >= most_lines || (!own_.record && !user_agrees(question.c_str()))) return false;
     copy_line(line);
     for (const u16 column : {p_.p_QO, p_.p_ND}) set_line(column, u16(line + 1), quantity_text(rest).c_str());
     show_amount(u16(line + 1));
+    return true;
 }
 
 void Invoice::take_ordered(u16 line)
@@ -187,10 +191,10 @@ void Invoice::take_ordered(u16 line)
               now = quantity_in(text_of(p_.p_QO, line));
     const bool is_alone = is_blank(text_of(p_.p_KT, line)) && rlget(nullptr, p_.p_IN, line),
                is_typed = !is_blank(text_of(p_.p_QO, line));  // who empties it orders nothing less
-    if (is_alone && is_typed && now > 0 && now < before && lines() < most_lines) split_line(line, before - now);
+    const bool is_split = is_alone && is_typed && now > 0 && now < before && split_line(line, before - now);
     set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
     supply.sell_what_is_there(line);
-    const bool is_agreed = is_alone && is_typed && now <= before && is_part_of_order(line);
+    const bool is_agreed = is_split || (is_alone && is_typed && now <= before && is_part_of_order(line));
     if (!is_agreed) quantity_typed(line);  // which asks what so many cost
     take_shipped(line);                    // all of a kit's parts, too
     leaves_to_client("inventory_invoicedesk_tornel");
