@@ -137,8 +137,9 @@ PriceAnswer price_for(const PriceQuestion& asked)
     const u16 line = chosen ? chosen : base ? base : u16(1);
     if (!base) base = line;
     i64 price = price_at(table, line);
-    if (!price) price = price_at(table, 1);
-    if (!price && !follows_cost) price = fixget<i64>(item, inv::base_price);  // it has one price for everybody
+    const bool is_free = !price && !is_blank(fdget(table, inv::price, line));  // nothing is a price, too
+    if (!price && !is_free) price = price_at(table, 1);
+    if (!price && !is_free && !follows_cost) price = fixget<i64>(item, inv::base_price);  // one price for everybody
 
     if (!special.price.empty())
         price = s8btd(special.price.c_str());

@@ -41,7 +41,12 @@ GL agreed_account(MMD* customer, u16 relation, const GL& usual);  // some have a
 
 // Sales invoices and memos keep five decimals of a tax rate.
 inline u16 filed_tax_rate(i64 rate) { return u16(share(rate, 1, 10)); }
-inline i64 tax_rate_of(MMD* invoice) { return fixget<u16>(invoice, rec::si::tax_rate) * 10; }
+// A rate that has more is meant with all of them: usual, what the customer pays today.
+inline i64 tax_rate_of(MMD* invoice, i64 usual)
+{
+    const u16 filed = fixget<u16>(invoice, rec::si::tax_rate);
+    return filed == filed_tax_rate(usual) ? usual : filed * 10;
+}
 
 }  // namespace trade
 #pragma GCC visibility pop

@@ -127,6 +127,8 @@ private:
     void show_discounts();
     bool takes_discount(u16 line) const;
     void give_general_discount(u16 line);
+    void take_general_discount();
+    void give_cash_discount();
     bool is_part_of_order(u16 line) const;
     bool is_agreed(u16 line, Sold now) const override { return now == Sold::less && is_part_of_order(line); }
     void take_counted(u16 line);

@@ -102,6 +102,25 @@ void Invoice::give_general_discount(u16 line)
         set_line(p_.p_DP, line, text_in(nullptr, p_.p_DI).c_str());
 }
 
+void Invoice::take_general_discount()
+{
+    for (u16 n = 1; n <= lines(); ++n) {
+        if (is_blank(text_of(p_.p_UP, n)) || !takes_discount(n)) continue;
+        set_line(p_.p_DP, n, text_in(nullptr, p_.p_DI).c_str());
+        take_discount(p_.p_DP, n);
+    }
+}
+
+// "5% CASH": who pays at once gets it off everything here, unless somebody has typed another one.
+void Invoice::give_cash_discount()
+{
+    if (!own_.pos_mode || own_.typed_on[p_.p_DI]) return;
+    const i64 before = cents_at(p_.p_DI, 0), off = own_.payment.terms_flags & TERMS_CASH ? own_.payment.discount : 0;
+    if (off == before) return;
+    put_cents(p_.p_DI, 0, off);
+    take_general_discount();
+}
+
 void Invoice::show_amount(u16 line)
 {
     PricedLines::show_amount(line);
@@ -133,12 +152,7 @@ void Invoice::take_counted(u16 line)
 void Invoice::enter_counter_line(u16 column, u16 line)
 {
     if (column == p_.p_DI) {
-        if (!user_may_change_price(column, 0)) return;
-        for (u16 n = 1; n <= lines(); ++n) {
-            if (is_blank(text_of(p_.p_UP, n)) || !takes_discount(n)) continue;
-            set_line(p_.p_DP, n, text_in(nullptr, p_.p_DI).c_str());
-            take_discount(p_.p_DP, n);
-        }
+        if (user_may_change_price(column, 0)) take_general_discount();
         return;
     }
     if (line > most_counter_lines && column == p_.p_ND) {

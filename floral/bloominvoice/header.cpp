@@ -161,6 +161,7 @@ void Invoice::take_customer(MMD* customer)
 {
     take_terms(agreed_terms(customer, own_.company_defaults).c_str());
     own_.cash_only = own_.payment.terms_flags & TERMS_CASH ? CASH_USUALLY : CASH_NO;
+    give_cash_discount();
     if (const uchar* via = fdget(customer, rec::ar::ship_via, 1); !is_blank(via)) set(p_.p_SV, via);
     if (const Record place = linked(dbcur, customer, rec::ar::ship_to))
         set_name(p_.p_ST, 0, place);

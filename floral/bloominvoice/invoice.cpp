@@ -257,7 +257,7 @@ void Invoice::show_own()
     own_.allowed = 0;
 
     // A sale that was taxed without saying how much is taxed as the customer's others are.
-    const i64 rate = tax_rate_of(invoice);
+    const i64 rate = tax_rate_of(invoice, own_.terms.tax_rate);
     const i64 tax = -posted_amount(filed, si::tax_line, 1);
     if (rate || !tax) own_.terms.tax_rate = rate;
     put_cents(p_.p_XR, 0, own_.terms.tax_rate);
@@ -347,7 +347,7 @@ i32 Invoice::search_own(const Filed& filed, u16 prompt_number)
 {
     KeyTest key(block.sr, dbcur);
     MMD* const invoice = filed.document;
-    if (prompt_number == p_.p_XR) return key.number(tax_rate_of(invoice));
+    if (prompt_number == p_.p_XR) return key.number(tax_rate_of(invoice, own_.terms.tax_rate));
     if (prompt_number == p_.p_PD) return key.number(fixget<i64>(invoice, si::paid));
     if (prompt_number == p_.p_GT)
         return key.number(posted_amount(filed, si::total_line, 1) + posted_amount(filed, si::cash_line, 1));

@@ -49,6 +49,8 @@ void Invoice::begin_scan()
     go_to(pws, p_.p_IN, waits_for_item ? line : next);
 }
 
+static bool asks_price(MMD* item) { return item && fixget<u16>(item, rec::inv::flags) & rec::inv::f_ask_price; }
+
 // The same from another lot or place is something else, and each gift certificate has its own amount.
 bool Invoice::was_sold_before(u16 line)
 {
@@ -60,7 +62,8 @@ bool Invoice::was_sold_before(u16 line)
         const Goods goods = linked_goods(p_.p_IN, n);
         return std::array{goods.item, goods.lot, goods.place};
     };
-    if (const Record item = item_at(line); !item || fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_amount)
+    if (const Record item = item_at(line);
+        !item || fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_amount || asks_price(item))
         return false;
     for (u16 n = 1; n < line; ++n) {
         if (links(n) != links(line) || !is_plain(n) || !is_plain(line)) continue;
@@ -108,6 +111,8 @@ void Invoice::take_scanned(u16 line)
     show_total();
     if (!is_another)
         go_to(pws, p_.p_IN, line);
+    else if (asks_price(item_at(line)))
+        go_to(pws, p_.p_UP, line);
     else if (pws->G_action == EXIT_ENTER && price_at(line))
         go_to(pws, p_.p_IN, u16(lines() + 1));
 }

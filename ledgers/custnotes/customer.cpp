@@ -84,7 +84,7 @@ void CustomerMemo::show_own()
     const DMA name = party_of(filed);
     own_.terms.put_usual(own_.company_defaults);
     own_.terms.read(dbcur, name, linked(dbcur, Record(rcred(dbcur, name)), rec::name::customer));
-    own_.terms.tax_rate = tax_rate_of(filed.document);
+    own_.terms.tax_rate = tax_rate_of(filed.document, own_.terms.tax_rate);
     put_cents(p_.p_TA, 0, -stored() * posted_amount(filed, rec::si::tax_line, 1));
     set_account(p_.p_TC, 0, own_.tax);
     show_posted_account(filed, rec::si::tax_line, 1, p_.p_TC);

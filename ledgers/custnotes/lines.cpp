@@ -175,7 +175,7 @@ void CustomerMemo::copy_rest(const Filed& invoice, u16 last)
     for (u16 line = 1; line <= last; ++line) keep_kit_price(line);
     const i64 in_cash = posted_amount(invoice, rec::si::cash_line, 1);
     const bool was_cash = own_.payment.terms_flags & TERMS_CASH;
-    own_.terms.tax_rate = tax_rate_of(invoice.document);
+    own_.terms.tax_rate = tax_rate_of(invoice.document, own_.terms.tax_rate);
     put_cents(p_.p_TA, 0, -posted_amount(invoice, rec::si::tax_line, 1));
     show_posted_account(invoice, rec::si::tax_line, 1, p_.p_TC);
     own_.cash_follows = was_cash || in_cash;

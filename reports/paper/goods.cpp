@@ -202,7 +202,9 @@ void put_posted(const Printed& p, const Places& at)
     // A tax that was typed over does not follow from the usual rate.
     SalesTotals posted;
     for (const Line& line : sheet.lines) posted.taxable += line.is_taxed ? line.amount : 0;
-    const i64 rate = tax_rate_of(p.record);
+    SalesTerms usual{};
+    usual.read_tax(get_thread_dbcur(), invoice.name(), 0, 0);
+    const i64 rate = tax_rate_of(p.record, usual.tax_rate);
     sheet.tax = -sign * invoice.entry_amount(rec::si::tax_line);
     sheet.tax_words = words_of_tax(sheet.tax, posted.tax(rate) == sheet.tax ? rate : 0);
 }
