@@ -21,6 +21,7 @@ static void fill_line(SeedDay& day, Clerk& at, u16 line)
     if (day.chance(80)) at.type("IN", line, day.one_of(seed), "inventory");
     at.type("QO", line, std::to_string(1 + day.any(300)) + (day.chance(20) ? ".25" : ""), "quantity");
     if (day.chance(20)) at.type("UM", line, day.one_of(units), "unit_of_measure");
+    if (day.chance(20)) at.click("PL", line, "pls");
 }
 
 static bool is_purchase(MMD* order) { return !CheckFlagString(fdget(order, po::codes, 1), "5"); }
@@ -48,6 +49,7 @@ static std::string correct(SeedDay& day)
     at.show(number);
     const u16 line = u16(1 + day.any(3));
     if (day.chance(60)) fill_line(day, at, line);
+    if (day.chance(10)) at.type("ND", line, std::to_string(day.any(100)), "quantity");
     if (day.chance(15)) at.delete_line("IN", line, "inventory");
     if (day.chance(15)) at.type("FL", 1, day.chance(50) ? "0" : "", nullptr);
     if (day.chance(15)) at.type("CO", 1, "Call first", nullptr);
