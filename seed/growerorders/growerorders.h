@@ -75,6 +75,7 @@ public:
     void keep_copy() override;
     std::string remarks() const override { return reinterpret_cast<const char*>(own_.remarks); }
     u16 cursor() const override;
+    bool goes_on() const override;
     i32 search_own(const Filed& filed, u16 prompt) override;
     std::unique_ptr<Kept> over(PWS* worker, document::kept_static& copy) const override;
 

@@ -86,6 +86,7 @@ public:
         line_ = &line;
         rest_ = line.quantity;
         taken_.clear();
+        agreed_.clear();
         matched_ = 0;
         variety_.reset(line.seed.variety ? rcredf(dbcur_, line.seed.variety, rec::variety::file) : nullptr);
         lot_.reset(line.seed.lot ? rcredf(dbcur_, line.seed.lot, rec::lot::file) : nullptr);
@@ -184,14 +185,17 @@ private:
         if (kind(variety_) != kind(other)) return false;
         if (by_ == Draws::invoice) return true;
         const std::string own = text_in(variety_, rec::variety::name), its = text_in(other, rec::variety::name);
+        if (const auto known = agreed_.find(line); known != agreed_.end()) return known->second;
         if (by_ == Draws::receipt)
-            return agrees("Attempting to match process lines with purchase order.\xFE{{a0}}Variety {{c=blue}}" + own +
-                          "{{a=,c=}} not found on order, but\xFE{{a0}}Specie {{c=blue}}" + kind(other) + " (" + its +
-                          "){{a=,c=}} matches. Adjust it");
+            return agreed_[line] =
+                       agrees("Attempting to match process lines with purchase order.\xFE{{a0}}Variety {{c=blue}}" +
+                              own + "{{a=,c=}} not found on order, but\xFE{{a0}}Specie {{c=blue}}" + kind(other) +
+                              " (" + its + "){{a=,c=}} matches. Adjust it");
         if (back_ ? open(line) >= ordered(line) : open(line) <= 0) return false;
-        return agrees("Attempting to match purchase order lines with purchase contract.\xFEInsufficient {{c=blue}}" +
-                      own + "{{c=}} found on order, but\xFESpecie {{c=blue}}" + text_in(other, rec::variety::kind) +
-                      " (" + its + "){{c=}} matches. Adjust it");
+        return agreed_[line] = agrees(
+                   "Attempting to match purchase order lines with purchase contract.\xFEInsufficient {{c=blue}}" + own +
+                   "{{c=}} found on order, but\xFESpecie {{c=blue}}" + text_in(other, rec::variety::kind) + " (" + its +
+                   "){{c=}} matches. Adjust it");
     }
 
     Fit fit(u16 line, const Turn& turn)
@@ -410,6 +414,7 @@ private:
     u16 preferred_ = 0, matched_ = 0;
     Fit refused_ = Fit::no;
     std::vector<Taken> taken_;
+    std::map<u16, bool> agreed_;  // lines of another variety that the clerk was asked about
 };
 
 DrawResult change(MMD* order, Draws by, std::span<const SeedDraw> lines, const std::string& answers, bool back,
