@@ -50,6 +50,7 @@ void Desk::sit_down()
     if (!is_shown_) krt_hear(&heard_);
     set_thread_dbcur(own_->G_dbapl);
     own_->G_control &= ~(GC_STAY | GC_CHANGED);
+    own_->stopfuncs = 0;  // of the key before
 }
 
 void Desk::put(u16 prompt, u16 line, ctext value)

@@ -96,7 +96,7 @@ private:
     void fax_to(MMD* customer);
     void mail_to(MMD* customer);
     std::vector<DMA> nurseries() const;
-    DMA grower_of(u16 line) const;
+    DMA grower_of(u16 line) const { return partners::grower_of(dbcur, order_, line); }
     Lines lines_for(DMA nursery) const;
     void order_from(DMA nursery);
     bool wants_again(DMA nursery) const;
@@ -180,16 +180,7 @@ void NurseryOrders::mail_to(MMD* customer)
     if (!to.empty()) email_document(to.c_str(), copies.c_str(), number_.c_str(), MAIL_SALES_ORDER, 1);
 }
 
-// ---- Who grows what. A line without a nursery has that of its item; words without an item have none.
-
-DMA NurseryOrders::grower_of(u16 line) const
-{
-    if (const DMA nursery = rlget(order_, so::nursery, line)) return nursery;
-    const Record item(rcred(dbcur, rlget(order_, so::item, line)));
-    for (u16 n = 1; n <= fdlin(item, inv::codes); ++n)
-        if (!cmpbn(fdget(item, inv::codes, n), "NURSERY")) return rlget(item, inv::source, n);
-    return 0;
-}
+// ---- Who grows what
 
 std::vector<DMA> NurseryOrders::nurseries() const
 {
@@ -377,6 +368,15 @@ void answered(char letter)
 }
 
 }  // namespace
+
+DMA grower_of(u16 dbcur, MMD* order, u16 line)
+{
+    if (const DMA nursery = rlget(order, so::nursery, line)) return nursery;
+    const Record item(rcred(dbcur, rlget(order, so::item, line)));
+    for (u16 n = 1; n <= fdlin(item, inv::codes); ++n)
+        if (!cmpbn(fdget(item, inv::codes, n), "NURSERY")) return rlget(item, inv::source, n);
+    return 0;
+}
 
 // On the screen of sales orders, for the order that it shows.
 void nursery_po_setup()

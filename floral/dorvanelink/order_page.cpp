@@ -181,7 +181,8 @@ void Building::add_line(u16 n, const PageLine& line, const std::string& carrier)
     put(f_price, line.price, n);
     const auto [address, is_alone] = find_item(dbcur, line.code);
     if (!address || !is_alone) {
-        const std::string what = (address ? "***DUPLICATE ITEM CODE*** ITEM: " : "***BAD ITEM CODE*** ITEM: ") + line.code;
+        const std::string what =
+            (address ? "***DUPLICATE ITEM CODE*** ITEM: " : "***BAD ITEM CODE*** ITEM: ") + line.code;
         complain(what + "\rDesc: " + line.description);
         return put(f_words, what + " Desc: " + line.description, n);
     }
@@ -204,7 +205,8 @@ void Building::find_earlier()
         for (Walk same(dbcur, gbl->soix4[dbcur], done, ctext(number.c_str())); const DMA at : same) {
             const Record earlier(rcred(dbcur, at));
             if (!earlier || fixget<u16>(earlier, so::status) & (so::f_quote | so::f_void)) continue;
-            if (document::text_in(Record(rcred(dbcur, rlget(earlier, so::customer, 1))), name::id) != customer) continue;
+            if (document::text_in(Record(rcred(dbcur, rlget(earlier, so::customer, 1))), name::id) != customer)
+                continue;
             put(f_number, document::text_in(earlier, so::number));
             return put(f_date, ctext(stodt2000(fixget<u16>(earlier, so::date))).line().data());
         }
@@ -266,9 +268,9 @@ void type_order(Desk& desk, const Arrived& order)
 {
     desk.press(KEY_CLEAR);
     constexpr std::pair<u16, i32> header[] = {
-        {p_NUMBER, f_number},       {p_BILL_TO, f_bill_to},         {p_DATE, f_date},         {p_SHIPS, f_ships},
+        {p_NUMBER, f_number},       {p_BILL_TO, f_bill_to},           {p_DATE, f_date},         {p_SHIPS, f_ships},
         {p_SHIP_TO, f_ship_to},     {p_THEIR_NUMBER, f_their_number}, {p_CUSTOMER, f_customer}, {p_ROUTING, f_routing},
-        {p_REFERENCE, f_reference}, {p_CARRIER, f_carrier},         {p_ARRIVES, f_arrives}};
+        {p_REFERENCE, f_reference}, {p_CARRIER, f_carrier},           {p_ARRIVES, f_arrives}};
     for (const auto& [at, field] : header)
         if (const std::string value = order.text(field); !value.empty()) desk.enter(at, 1, value.c_str());
     enter_lines(desk, order);

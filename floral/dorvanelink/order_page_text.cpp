@@ -40,7 +40,10 @@ std::string day(const std::string& typed)
     return made;
 }
 
-bool is_number(const std::string& text) { return !text.empty() && (text[0] == '.' || (text[0] >= '0' && text[0] <= '9')); }
+bool is_number(const std::string& text)
+{
+    return !text.empty() && (text[0] == '.' || (text[0] >= '0' && text[0] <= '9'));
+}
 
 PageLine read_line(const PageText& block)
 {

@@ -314,14 +314,15 @@ void keep_letter(u16 dbcur, const std::string& to, const std::string& about, con
 
 static std::string id_of(const std::string& run, const std::string& step) { return "=" + run + "/" + step; }
 
-bool is_marked(u16 dbcur, const std::string& run, const std::string& step)
+std::string marked(u16 dbcur, const std::string& run, const std::string& step)
 {
-    return find_text(dbcur, Record(ixopen(dbcur, message::file, 1)), id_of(run, step).c_str()) != 0;
+    const DMA known = find_text(dbcur, Record(ixopen(dbcur, message::file, 1)), id_of(run, step).c_str());
+    return document::text_in(Record(rcred(dbcur, known)), message::about);
 }
 
-void mark(u16 dbcur, const std::string& run, const std::string& step)
+void mark(u16 dbcur, const std::string& run, const std::string& step, const std::string& made)
 {
-    write_record(dbcur, id_of(run, step), message::k_step, message::s_done, 0, nullptr, run.c_str());
+    write_record(dbcur, id_of(run, step), message::k_step, message::s_done, 0, nullptr, made.c_str());
 }
 
 }  // namespace partners

@@ -36,8 +36,8 @@ void keep_aside(u16 dbcur, const std::string& id, u16 kind, const std::string& f
 void keep_letter(u16 dbcur, const std::string& to, const std::string& about,
                  const std::string& why);  // "" = it was sent
 
-// Run and step have 30 characters together.
-bool is_marked(u16 dbcur, const std::string& run, const std::string& step);
-void mark(u16 dbcur, const std::string& run, const std::string& step);
+// Run and step have 30 characters together. "made" is the number of what the step has made, and what marked() answers.
+void mark(u16 dbcur, const std::string& run, const std::string& step, const std::string& made);
+std::string marked(u16 dbcur, const std::string& run, const std::string& step);
 
 }  // namespace partners

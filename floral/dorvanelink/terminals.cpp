@@ -21,14 +21,16 @@ struct Screen {
     const char *english, *spanish;
 };
 
-constexpr Screen menu = {"@C0@1,1,0, QUENVALE INVENTORY @2,1,0,  MAKE A SELECTION @3,1,0,1-ScanBox  3-CkLabel"
-                         "@4,1,1,2-ScanPlt  4-NotUsed",
-                         "@C0@1,1,0, QUENVALE OPCIONES @2,1,0,1-Marca Caja @3,1,0,2-Marca Tarima"
-                         "@4,1,1,3-Revisar Etiqueta"};
-constexpr Screen menu_again = {"@C3@C4@V22@1,1,0, QUENVALE INVENTORY @2,1,0,  MAKE A SELECTION  @3,1,0,1-ScanBox  "
-                               "3-CkLabel@4,1,1,2-ScanPlt  4-NotUsed",
-                               "@C3@C4@V22@1,1,0, QUENVALE OPCIONES @2,1,0,1-Marca Caja @3,1,0,2-Marca Tarima"
-                               "@4,1,1,3-Revisar Etiqueta"};
+constexpr Screen menu = {
+    "@C0@1,1,0, QUENVALE INVENTORY @2,1,0,  MAKE A SELECTION @3,1,0,1-ScanBox  3-CkLabel"
+    "@4,1,1,2-ScanPlt  4-NotUsed",
+    "@C0@1,1,0, QUENVALE OPCIONES @2,1,0,1-Marca Caja @3,1,0,2-Marca Tarima"
+    "@4,1,1,3-Revisar Etiqueta"};
+constexpr Screen menu_again = {
+    "@C3@C4@V22@1,1,0, QUENVALE INVENTORY @2,1,0,  MAKE A SELECTION  @3,1,0,1-ScanBox  "
+    "3-CkLabel@4,1,1,2-ScanPlt  4-NotUsed",
+    "@C3@C4@V22@1,1,0, QUENVALE OPCIONES @2,1,0,1-Marca Caja @3,1,0,2-Marca Tarima"
+    "@4,1,1,3-Revisar Etiqueta"};
 constexpr Screen scan_box = {"@C2@C3@C4@1,1,0, QUENVALE INVENTORY @2,1,0,     SCAN BOXES @3,1,1,Scan Box:",
                              "@C2@C3@C4@1,1,0, QUENVALE INVENTORY @2,1,0,    MARCAR CAJAS @3,1,1,Marcar Caja:"};
 constexpr Screen scan_pallet = {"@C2@C3@C4@1,1,0, QUENVALE INVENTORY @2,1,0,    SCAN PALLET @3,1,1,Scan Box:",
@@ -40,9 +42,8 @@ constexpr Screen already_scanned = {
     "@C2@C3@C4@1,1,0, QUENVALE INVENTORY @2,1,0,    MARCAR CAJAS @4,1,0,Caja Marcar@3,1,1,Marcar Caja:"};
 constexpr Screen packer_of_order = {"@C4@1,1,0, QUENVALE INVENTORY @2,1,0,     SCAN BOXES @4,1,1,Scan Packer:",
                                     "@C4@1,1,0, QUENVALE INVENTORY @2,1,0,    MARCAR CAJAS @4,1,1,Scan Sp Packer:"};
-constexpr Screen packer_of_invoice = {
-    "@C4@1,1,0, QUENVALE INVENTORY @2,1,0,     SCAN BOXES @4,1,1,Scan Packer:",
-    "@C4@1,1,0, QUENVALE INVENTORY @2,1,0,    MARCAR CAJAS @4,1,1,Marcar Empacador:"};
+constexpr Screen packer_of_invoice = {"@C4@1,1,0, QUENVALE INVENTORY @2,1,0,     SCAN BOXES @4,1,1,Scan Packer:",
+                                      "@C4@1,1,0, QUENVALE INVENTORY @2,1,0,    MARCAR CAJAS @4,1,1,Marcar Empacador:"};
 constexpr Screen no_document = {
     "@C2@C3@C4@1,1,0, QUENVALE INVENTORY @2,1,0,     SCAN BOXES @4,1,0,Not order/invoice@3,1,1,Scan Box:",
     "@C2@C3@C4@1,1,0, QUENVALE INVENTORY @2,1,0,    MARCAR CAJAS @4,1,0,No orden/recivo@3,1,1,Marcar Caja:"};

@@ -18,6 +18,9 @@ struct SentOrder {
     };
     std::vector<Line> lines;
 };
+// Of a line of a sales order. One without a nursery has that of its item; words without an item have none.
+DMA grower_of(u16 dbcur, MMD* order, u16 line);
+
 void post_items(u16 dbcur, const SentOrder& order);  // with their photos
 void post_customer(u16 dbcur, const SentOrder& order);
 void post_order(u16 dbcur, const SentOrder& order);  // and marks it as sent

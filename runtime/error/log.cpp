@@ -97,7 +97,6 @@ void tell_later(const std::string& text) { tell_later(MSGF_SERIOUS | MSGF_ATTENT
 
 void krt_tell_user(ctext text)
 {
-    if (is_heard(text)) return;
     pf_log(std::string(text.whole()).c_str());
     tell_later(MSGF_NOTE, std::string(text.whole()));
 }
