@@ -27,13 +27,17 @@ static void did_it_change()
         Shared::did_it_change();
 }
 
+// Whose lots are shown is kept for the next time, and for everybody.
 static void quit()
 {
     const VarietybookStatic* const own = Shared::opened();
     const u16 dbcur = krt_pws()->G_dbapl;
-    const std::string filter = own && own->filter[0] ? reinterpret_cast<const char*>(own->filter) : "*";
+    const std::string filter = own ? reinterpret_cast<const char*>(own->filter) : "";
     Shared::quit();
-    if (own) PutModscreenCounter(dbcur, "inventory", "LF", 0, filter.c_str());
+    uchar kept[100];
+    GetModscreenCounter(dbcur, "inventory", "LF", 0, kept, 99);
+    if (own && filter != reinterpret_cast<char*>(kept))
+        PutModscreenCounter(dbcur, "inventory", "LF", 0, filter.c_str());
 }
 
 // "3" stands for a unit of the company.

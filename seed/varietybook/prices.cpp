@@ -96,7 +96,7 @@ void sort_prices()
     constexpr i16 on_heading = 3;
     const bool is_click = pws->where_click == on_heading && pws->G_mouse_prompt == column &&
                           (pws->G_action == EXIT_PRESS || pws->G_action == EXIT_SEARCH);
-    if (!is_click || column < price_list.first || column > at_p4 || is_blank(fdget(nullptr, column, 0))) return;
+    if (!is_click || column < price_list.first || column > at_p4 || !*fdget(nullptr, column, 0)) return;
     // The column before decides among equals. The direction turns with each click.
     i16(&by)[3] = block_of(pws).sorted_by;
     const bool upwards = by[0] > 0;

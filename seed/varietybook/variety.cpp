@@ -10,7 +10,7 @@ namespace rv = rec::variety;
 namespace varietybook
 {
 
-static constexpr Slot counted{As::nothing, Find::own_decimals};  // and never typed
+static constexpr Slot counted{As::nothing, Find::own};  // and never typed
 static constexpr Slot documents_of(u16 relation) { return {As::nothing, Find::documents, relation}; }
 static constexpr Slot own_account{As::nothing, Find::own_accounts};
 
@@ -259,7 +259,7 @@ i32 Variety::search_own(const Filed& filed, u16 prompt)
                                               {at_not_for_sale, count.not_for_sale},
                                               {at_on_hand, count.on_hand}};
     for (const auto& [at, quantity] : quantities)
-        if (at == prompt) return key.decimals(decimal(sdtob(quantity), 4));
+        if (at == prompt) return key.number(quantity);
     return 1;
 }
 
