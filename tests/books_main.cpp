@@ -1,7 +1,7 @@
 // The books agree, whatever happens. The real programs run without windows on a company of their own; the exit code
 // tells whether all held.
 //   books steps|layaways|flowers|till|seed|hay|haybroker COUNT SEED [aloud|each]
-//   books corners, books beginning, books empty, books kill TIMES SEED, books clerks HOW_MANY
+//   books corners, books seed_corners, books beginning, books empty, books kill TIMES SEED, books clerks HOW_MANY
 #include <csignal>
 #include <filesystem>
 #include <iostream>
@@ -395,6 +395,12 @@ int main(int argc, char** argv)
         const Audit audit;
         const std::string faults = corners() + background();
         failed = report(faults + books_fault(audit), "rare things");
+    }
+    if (trial == "seed_corners") {
+        open_company(make_company("seed"));
+        const Audit audit;
+        const std::string faults = seed_corners();
+        failed = report(faults + books_fault(audit, Audit::Numbers::typed), "rare things of a seed house");
     }
     if (trial == "beginning") {
         const fs::path company = make_company("standard library"), installation = folder / "LIBRARY.APL";

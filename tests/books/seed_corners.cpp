@@ -1,0 +1,251 @@
+// What hardly ever happens with varieties: many empty lots, a lot filed from the screen of its variety, history that is
+// purged, and varieties of another company.
+#include "corners.h"
+#include <filesystem>
+#include "agreement.h"
+#include "seed.h"
+#include "../../seed/varietybook/services.h"
+#include "rec/lot.h"
+#include "rec/name.h"
+#include "rec/seed_gj.h"
+#include "rec/variety.h"
+
+namespace
+{
+
+std::string faults;
+
+void same(const std::string& what, const std::string& found, const std::string& wanted)
+{
+    if (found != wanted) faults += what + ":\n  found  " + found + "\n  wanted " + wanted + "\n";
+}
+void same(const std::string& what, double found, double wanted)
+{
+    same(what, std::to_string(found), std::to_string(wanted));
+}
+
+template <class Function>
+Function* service(const char* name)
+{
+    return reinterpret_cast<Function*>(krt_find("varietybook", name));
+}
+
+DMA variety_called(const char* number) { return find_text(1, gbl->invix1[1], number); }
+
+std::string on_file(DMA record, int field, u16 line = 1)
+{
+    krt_end_read();
+    return line_of(Record(rcred(1, record)), field, line);
+}
+
+Clerk& desk()
+{
+    static Clerk clerk("varietybook", "INVENTORY");
+    return clerk;
+}
+
+void file_and_wait()
+{
+    desk().press("file");
+    desk().show("ADVICE");
+}
+
+// ---- Lots that nobody needs
+
+DMA make_lot(DMA variety, int number, i64 on_hand)
+{
+    Record lot(rcalc(1, rec::lot::file));
+    fdput(lot, rec::lot::number, 1, ("E" + std::to_string(number)).c_str());
+    fixput<i64>(lot, rec::lot::on_hand, on_hand);
+    if (on_hand) {
+        fdput(lot, rec::lot::sub_package, 1, "L:HERE");
+        fdput(lot, rec::lot::sub_quantity, 1, std::to_string(on_hand).c_str());
+    }
+    rlput(lot, rec::lot::variety, 1, variety);
+    return rcwrtd(1, lot.release());
+}
+
+void many_empty_lots()
+{
+    constexpr u16 lots = 12;
+    Record variety(rcalc(1, rec::variety::file));
+    fdput(variety, rec::variety::number, 1, "EMPTY");
+    const DMA address = rcwrt(1, variety);
+    DMA first = 0, full = 0;
+    for (u16 n = 1; n <= lots; ++n) {
+        const DMA lot = make_lot(address, n, n == lots ? 50000 : 0);
+        rlput(variety, rec::variety::lots, n, lot);
+        if (n == 1) first = lot;
+        full = lot;
+    }
+    fixput<i64>(variety, rec::variety::on_hand, 50000);
+    rcwrtd(1, variety.release());
+    krt_commit();
+
+    answers.says_yes = [] { return !answers.told.ends_with("flag them as dormant\n"); };
+    desk().show("EMPTY");
+    desk().type("KD", 1, "CLOVER", nullptr);
+    file_and_wait();
+    same("empty lots that stay", on_file(first, rec::lot::codes), "");
+    answers.says_yes = nullptr;
+    desk().show("EMPTY");
+    desk().type("KD", 1, "RYE", nullptr);
+    file_and_wait();
+    same("an empty lot", on_file(first, rec::lot::codes), "DRM");
+    same("one with seed", on_file(full, rec::lot::codes), "");
+    krt_end_read();
+    same("lots that are left", rllin(Record(rcred(1, address)), rec::variety::lots), 1);
+}
+
+// ---- A lot is filed from the screen of its variety, which is being changed
+
+void lent_while_it_is_changed()
+{
+    const DMA variety = variety_called("ALF200");
+    desk().show("ALF200");
+    desk().type("NM", 2, "Sun", nullptr);
+    desk().type("PR", 2, "1234", "price_pc");
+    service<decltype(varietybook::IsVarietyLocked)>("IsVarietyLocked")(variety);
+    {
+        Clerk other("varietybook", "INVENTORY");
+        other.show("ALF200");
+        other.type("CT", 1, "PASTURE", nullptr);
+        other.press("file");
+        other.show("ADVICE");
+    }
+    same("what was typed", desk().text("NM", 2), "Sun");
+    file_and_wait();
+    same("the name", on_file(variety, rec::variety::name, 2), "Sun");
+    same("the price", on_file(variety, rec::variety::price, 2), "1234");
+    same("what another one changed", on_file(variety, rec::variety::category), "PASTURE");
+}
+
+// ---- What sales ask
+
+void allocation()
+{
+    DMA customer = 0;
+    for (DMA at = mlfirst(1, rec::name::file); at; at = mlget(1, at))
+        if (line_of(Record(rcred(1, at)), rec::name::id) == "CUST1") customer = at;
+    double committed = -1, shipped = -1, allocated = 0;
+    uchar unit[2] = {};
+    const auto ask = service<decltype(varietybook::GetAllocation)>("GetAllocation");
+    ask(variety_called("ALF100"), nullptr, customer, &committed, &shipped, &allocated, unit, 0);
+    same("allocated", allocated, 200);
+    same("on his orders", committed, 4);
+    same("in", reinterpret_cast<char*>(unit), "U");
+    ask(variety_called("ALF200"), nullptr, customer, &committed, &shipped, &allocated, unit, 0);
+    same("without an allocation", allocated, -1);
+}
+
+void trait()
+{
+    constexpr int zone = 300, trait = 310, treatment = 330, coating = 350, name = 371;
+    Clerk& at = desk();
+    at.press("clear");
+    for (DMA who = mlfirst(1, rec::name::file); who; who = mlget(1, who))
+        if (line_of(Record(rcred(1, who)), rec::name::id) == "CUST1") rlput(nullptr, name, 1, who);
+    const Record soybeans(rcred(1, variety_called("SOY9")));
+    service<decltype(varietybook::GetTrait)>("GetTrait")(soybeans, 369, 370, name, 2, zone, trait, treatment, coating,
+                                                         0, 0, 0, nullptr);
+    const auto shown = [](int prompt) { return std::string(ctext(fdget(nullptr, u16(prompt), 2)).line()); };
+    same("trait", shown(trait), "GLY-7");
+    same("zone", shown(zone), "EAST");
+    same("fee", shown(trait + 1), "8500");
+    same("second fee", shown(trait + 8), "1500");
+    same("its account", rlget(nullptr, trait + 9, 2) == account_numbered("2200"), true);
+    for (int prompt = zone; prompt <= name; ++prompt) {
+        fdput(nullptr, u16(prompt), 0, "");
+        while (const u16 last = rllin(nullptr, u16(prompt))) rldel(nullptr, u16(prompt), last);
+    }
+}
+
+// ---- History that is purged
+
+void balance_forward()
+{
+    const DMA alfalfa = variety_called("ALF100");
+    const i64 before = count_seed(1, {alfalfa}, {}).on_hand, in_june = count_seed(1, {alfalfa}, {.day = 46000}).on_hand;
+    const auto entries = [] {
+        std::vector<DMA> all;
+        for (DMA at = mlfirst(1, rec::seed_gj::file); at; at = mlget(1, at)) all.push_back(at);
+        return all;
+    };
+    const size_t stood_there = entries().size();
+    const auto purge = service<decltype(varietybook::SedPurgeInv)>("SedPurgeInv");
+    purge({u16(kav_date()), account_numbered("1300"), 2, "Balance forward", 0, 1});
+    krt_commit();
+    same("mode 2", entries().size(), stood_there);
+    purge({u16(kav_date()), account_numbered("1300"), 0, "Balance forward", 0, 1});
+    krt_commit();
+    krt_end_read();
+    same("entries", entries().size(), stood_there + 1);
+    if (entries().size() == stood_there) {
+        faults += answers.told;
+        return;
+    }
+    const Record entry(rcred(1, entries().back())), journal(rcred(1, rlget(entry, rec::seed_gj::tj, 1)));
+    const u16 lines = fdlin(entry, rec::seed_gj::description);
+    same("its last line", line_of(entry, rec::seed_gj::description, lines), "Balance forward");
+    i64 sum = 0;
+    for (u16 line = 1; line <= fdlin(journal, rec::tj::amount); ++line)
+        sum += s8btd(fdget(journal, rec::tj::amount, line));
+    same("its amounts", double(sum), 0);
+    same("on hand", double(count_seed(1, {alfalfa}, {}).on_hand), double(before));
+    same("on hand in June", double(count_seed(1, {alfalfa}, {.day = 46000}).on_hand), double(in_june));
+}
+
+// ---- Varieties of another company
+
+void remove_other()
+{
+    for (const char* const file : {"YES.APL", "YES.APL-wal", "YES.APL-shm", "YES.locks"}) std::filesystem::remove(file);
+}
+
+void other_company()  // called what the clerk answers
+{
+    remove_other();
+    u16 other = 0;
+    if (!krt_create_database("YES.APL", "SEED") || !dbopn("YES.APL", &other)) {
+        faults += "no other company\n";
+        return;
+    }
+    for (const char* const number : {"ALF100", "IMPORTED"}) {
+        Record variety(rcalc(other, rec::variety::file));
+        fdput(variety, rec::variety::number, 1, number);
+        fdput(variety, rec::variety::kind, 1, "THEIRS");
+        fdput(variety, rec::variety::price, 1, "999");
+        fixput<i64>(variety, rec::variety::on_hand, 777);
+        rlput(variety, rec::variety::master, 1, 5000);
+        rcwrtd(other, variety.release());
+    }
+    krt_commit();
+    dbcls(&other);
+    desk().press("clear");
+    desk().press("ImportVariety");
+    remove_other();
+    krt_end_read();
+    same("ours", on_file(variety_called("ALF100"), rec::variety::kind), "ALFALFA");
+    const Record imported(rcred(1, variety_called("IMPORTED")));
+    if (!imported) {
+        faults += "nothing was imported\n" + answers.told;
+        return;
+    }
+    same("kind", line_of(imported, rec::variety::kind), "THEIRS");
+    same("price", line_of(imported, rec::variety::price), "");
+    same("on hand", double(fixget<i64>(imported, rec::variety::on_hand)), 0);
+    same("master", double(rlget(imported, rec::variety::master, 1)), 0);
+    same("account", rlget(imported, rec::variety::account, 1) == account_numbered("1300"), true);
+}
+
+}  // namespace
+
+std::string seed_corners()
+{
+    for (const auto corner :
+         {many_empty_lots, lent_while_it_is_changed, allocation, trait, balance_forward, other_company}) {
+        answers = {};
+        corner();
+    }
+    return faults;
+}
