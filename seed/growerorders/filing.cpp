@@ -29,11 +29,11 @@ SeedOrder::Drawn SeedOrder::drawn_by(MMD* order)
         if (!variety && words.empty()) continue;
         const uchar unit = fdget(order, po::unit, line)[0];
         lines.push_back({.seed = {variety, rlget(order, po::lot, line)},
-                                   .quantity = quantity_in(fdget(order, po::ordered, line)),
-                                   .measure = {is_blank(&unit) ? uchar('L') : unit, text_in(order, po::package, line)},
-                                   .words = words,
-                                   .ship_date = text_in(order, po::line_ship_date, line),
-                                   .line = u16(sbtol(fdget(order, po::line_no, line)))});
+                         .quantity = quantity_in(fdget(order, po::ordered, line)),
+                         .measure = {is_blank(&unit) ? uchar('L') : unit, text_in(order, po::package, line)},
+                         .words = words,
+                         .ship_date = text_in(order, po::line_ship_date, line),
+                         .line = u16(sbtol(fdget(order, po::line_no, line)))});
     }
     return drawn;
 }
@@ -185,10 +185,19 @@ bool SeedOrder::is_typed(int number, bool is_link) const
     });
 }
 
+// What was deleted since it was typed is named no more.
+static void forget_deleted(u16 dbcur, MMD* order, u16 relation)
+{
+    for (u16 line = 1; line <= rllin(order, relation); ++line)
+        if (const DMA other = rlget(order, relation, line); other && !Record(rcred(dbcur, other)))
+            rlput(order, relation, line, 0);
+}
+
 bool SeedOrder::write_own()
 {
     MMD* const order = own_.record;
     store_own(order);
+    for (const u16 relation : {po::drawn_on, po::pcontract}) forget_deleted(dbcur, order, u16(relation));
     if (before_)
         seed::follow_lines(before_, order, [this](int number, bool is_link) { return is_typed(number, is_link); });
     if (!own_.altered && is_blank(fdget(order, po::receipts_left, 1))) fdput(order, po::receipts_left, 0, "-1");

@@ -89,8 +89,8 @@ void SeedOrder::enter_other_name()
 
 void SeedOrder::enter_share()
 {
-    if (pws->G_action == EXIT_DELETE_LINE || change_refused(*this)) return;
-    seed::spread_shares(p_.p_PA, pws->G_fldlin);
+    if (pws->G_action == EXIT_DELETE_LINE) return void(begin_change(*this));  // whoever stands there goes
+    if (!change_refused(*this)) seed::spread_shares(p_.p_PA, pws->G_fldlin);
 }
 
 // ---- Terms and accounts
