@@ -39,7 +39,7 @@ struct GrowerordersStatic : document::kept_static {
     uchar user_units[10][100];  // what the digits 0 to 9 stand for
     // Of the clerk, for each contract drawn on: what he said when seed was given back, and drawn anew. He has gone on when
     // the order is written.
-    uchar answers[400];
+    uchar answers[2048];
     uchar remarks[1000];
 };
 
@@ -109,7 +109,7 @@ public:
 
 private:
     bool is_order() const;     // else a contract or a request
-    bool is_contract() const;  // of a grower: its lots list it
+    bool is_contract() const;  // of a grower
     trade::VendorHead head() const { return {p_.p_ST, p_.p_TR, p_.p_SV, p_.p_TA}; }
     seed::GrowerPrompts growers() const { return {p_.p_NM, p_.p_PA, p_.p_MF, p_.p_GL, p_.p_DF, p_.p_MP, p_.p_GN}; }
 
