@@ -156,8 +156,13 @@ label_number = label_number+1
 return
 )";
 
-// Who reads one page of several knows by its foot that there are others.
+// Who reads one page of several knows by its foot that there are others. What belongs together says with "room_for" how
+// many lines it has, and calls "room": without that many left it begins a new page.
 constexpr char pages_frame[] = R"(
+room:
+if _ROW # 0 and _ROW+room_for > _BODYLENGTH formfeed(1)
+return
+
 sheet_head:
 sheet_page = sheet_page+1
 <head>
@@ -176,6 +181,7 @@ ini_report()
 <begin of walk>
 number = ucl(<from>)
 last = ucl(<to>)
+<all of them>
 if last = "" last = number
 for frame_n = 1 to numbers_from(number,last)
 restart(documents >= number)
@@ -187,7 +193,21 @@ this = select(documents)
 endwhile
 if number = last break
 incdoc(number)
-next)";
+next
+walk_ends:)";
+
+// Who says nothing of the first one means all, up to the last one where that is said. A longer number is a later one.
+constexpr char walk_all[] = R"(
+if number # "" goto numbered
+restart(documents >= number)
+this = select(documents)
+while this # 0
+number = ucl($<key> OF <file>$)
+if last = "" call sheet else if len(number) < len(last) call sheet else if len(number) = len(last) and number <= last call sheet
+this = select(documents)
+endwhile
+goto walk_ends
+numbered:)";
 
 constexpr char walk_once[] = R"(run_report:
 ini_report()
@@ -234,9 +254,9 @@ std::string prompt_lines(const form_text& form)
     std::string lines = prompt_line(34, false, names ? "From" : "From number", "text",
                                     form.file == "FF" ? "INCOME or BALANCE in both fields is one statement alone."
                                     : names           ? "The first name to print."
-                                                      : "The first document to print. It prints once it is filed.");
+                                                      : "The first document to print; empty is from the first on.");
     lines += prompt_line(35, !more, names ? "To" : "To number", "text",
-                         names ? "The last one." : "The last one; empty prints one alone.");
+                         names ? "The last one." : "The last one; empty is the first alone, or all.");
     for (const question& asked : form.questions)
         lines += prompt_line(asked.prompt, &asked == &form.questions.back(), asked.caption, asked.kind, asked.help);
     return lines;
@@ -263,7 +283,8 @@ std::string program_of(const form_text& form)
                        std::to_string(form.lines - (has_pages ? foot_lines : 0)) + "): pagewidth(" +
                        std::to_string(line_room) + ")";
     text += ": _ENVIRONMENT = _ENVIRONMENT|64";  // each sheet is a document of its own
-    if (has_pages) text += ": header(sheet_head): footer(sheet_foot)\nword sheet_page,sheet_right,sheet_goes_on";
+    if (has_pages)
+        text += ": header(sheet_head): footer(sheet_foot)\nword sheet_page,sheet_right,sheet_goes_on,room_for";
     if (form.right)  // the area's number counts from 1
         text += "\nif priv_ok(1L<<" + std::to_string(form.right - 1) + ",0,32) = 0 unhelp(): end";
     // What stands in fixed places needs its whole sheet, though margins that align it leave the printer fewer lines.
@@ -277,6 +298,7 @@ std::string program_of(const form_text& form)
         {"<walk>", form.is_own_walk     ? walk_once
                    : form.is_of_names() ? walk_names
                                         : walk_documents},
+        {"\n<all of them>", form.at_once ? "" : walk_all},
         {"<begin of walk>", whole_sheet + (form.is_labels ? "label_number = 0" : "")},
         {"<end of walk>", form.is_labels ? "if label_number formfeed(1)" : ""},
         {"<head>\n", form.has("head") ? "call head\n" : ""},
