@@ -104,7 +104,7 @@ Line read_line(const Printed& p, const Places& at, u16 line)
     const u16 column = at.file == &GBL::pifile ? 20 : 30;  // accounts stand beside what was bought
     const std::string words = text_in(p.record, at.description, line);
     const bool is_box = at.code && *fdget(p.record, at.code, line) == LINE_BOX;
-    read.words = broken(is_box ? without_codes(words) : words, column);
+    read.words = broken(is_box ? without_codes(words) : words, column, u16(column - 1));
     if (const Record place = at.location ? linked(dbcur, p.record, at.location, line) : Record())
         read.place = text_in(place, rec::aux::number);
     if (at.marks) read.marks = text_in(p.record, at.marks, line);

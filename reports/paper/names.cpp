@@ -81,14 +81,66 @@ const char* line_on_paper(const std::vector<std::string>& lines, i16 line)
     return text ? on_paper(*text) : "";
 }
 
-std::vector<std::string> broken(const std::string& text, u16 column)
+namespace
+{
+
+// How wide texts are on paper, in the letters of the company's reports.
+class Ruler
+{
+public:
+    explicit Ruler(i32 points) : dc_(CreateCompatibleDC(0))
+    {
+        const Record company(rcone(get_thread_dbcur(), rec::one::company));
+        const auto value = [&](u16 line) { return company ? text_in(company, rec::company::values, line) : ""; };
+        const std::string face = value(rec::company::l_report_font);
+        const i32 usual = std::atoi(value(rec::company::l_report_size).c_str());
+        LOGFONTA wanted{};
+        wanted.lfHeight = (points ? points : usual > 0 ? usual : 12) * dots_in_point;
+        std::strncpy(wanted.lfFaceName, face.empty() ? "ARIAL" : face.c_str(), sizeof wanted.lfFaceName - 1);
+        font_ = CreateFontIndirectA(&wanted);
+        before_ = SelectObject(dc_, font_);
+    }
+    ~Ruler()
+    {
+        SelectObject(dc_, before_);
+        DeleteObject(font_);
+        DeleteDC(dc_);
+    }
+    Ruler(const Ruler&) = delete;
+    Ruler& operator=(const Ruler&) = delete;
+    bool fits(const std::string& text, u16 columns) const
+    {
+        SIZE size{};
+        GetTextExtentPoint32A(dc_, text.c_str(), i32(text.size()), &size);
+        return size.cx * 10 <= columns * 72 * dots_in_point;  // ten columns are an inch
+    }
+
+private:
+    static constexpr i32 dots_in_point = 10;
+    HDC dc_;
+    HFONT font_;
+    HANDLE before_;
+};
+
+}  // namespace
+
+std::vector<std::string> broken(const std::string& text, u16 characters, u16 columns, i32 points)
 {
     std::vector<std::string> lines;
+    if (text.empty()) return lines;
+    const Ruler ruler(points);
     std::vector<uchar> rest(text.begin(), text.end()), part(text.size() + 2u);
     rest.push_back(0);
-    while (*linebreakxc(2, rest.data(), column, part.data(), rest.data()))
+    for (;;) {
+        std::vector<uchar> left(rest.size());
+        for (int room = characters; room > 0; --room) {
+            linebreakxc(2, rest.data(), room, part.data(), left.data());
+            if (ruler.fits(std::string(ctext(part.data()).line()), columns)) break;
+        }
+        if (!part[0]) return lines;
         lines.emplace_back(ctext(part.data()).line());
-    return lines;
+        rest = left;
+    }
 }
 
 static std::vector<std::string> sender_lines(bool with_telephone)
@@ -204,27 +256,38 @@ const char* address_line(DMA document, i16 line)
 namespace
 {
 
-std::vector<std::string> broken_lines(const std::vector<std::string>& address, u16 column)
+// On a sheet, or on a label of 25 columns
+struct Room {
+    u16 characters, columns;
+    i32 points = 0;
+};
+
+std::vector<std::string> broken_lines(const std::vector<std::string>& address, const Room& room)
 {
     std::vector<std::string> lines;
     for (const std::string& each : address)
-        for (const std::string& part : broken(each, column)) lines.push_back(part);
+        for (const std::string& part : broken(each, room.characters, room.columns, room.points)) lines.push_back(part);
     return lines;
 }
 
-// Letters without their city don't arrive: where there is no room for every line, those in front of it give way.
-std::vector<std::string> fitted_lines(const std::vector<std::string>& address, u16 column, size_t most)
+// Letters without their city don't arrive: where there is no room for every line, others give way.
+std::vector<std::string> fitted_lines(const std::vector<std::string>& address, const Room& room, size_t most)
 {
-    std::vector<std::string> lines = broken_lines(address, column);
+    std::vector<std::string> lines = broken_lines(address, room);
     if (lines.size() <= most) return lines;
     const bool ends_with_country = address.back().find_first_of("0123456789") == std::string::npos;
     const size_t last = std::min<size_t>(ends_with_country ? 2 : 1, address.size());
-    const size_t kept = std::min(broken_lines({address.end() - i64(last), address.end()}, column).size(), most - 1);
-    lines.erase(lines.begin() + i64(most - kept), lines.end() - i64(kept));
+    const size_t kept = std::min(broken_lines({address.end() - i64(last), address.end()}, room).size(), most - 1);
+    // The rest of a long name goes first: the street is needed, too.
+    const size_t of_name = broken_lines({address.front()}, room).size(),
+                 surplus = std::min(of_name - 1, lines.size() - most);
+    lines.erase(lines.begin() + i64(of_name - surplus), lines.begin() + i64(of_name));
+    if (lines.size() > most) lines.erase(lines.begin() + i64(most - kept), lines.end() - i64(kept));
     return lines;
 }
 
-constexpr u16 half_sheet = 36, half_sheet_lines = 6;
+constexpr Room half_sheet{36, 36};
+constexpr size_t half_sheet_lines = 6;
 
 }  // namespace
 
@@ -260,7 +323,8 @@ i16 is_listed(DMA name, ctext kinds)
 // Five lines of an inch. An address that would need more is written smaller.
 const char* label_line(DMA name, i16 line)
 {
-    constexpr u16 wide = 28, small = 38, most = 5;
+    constexpr Room wide{28, 25}, small{38, 25, 8};
+    constexpr size_t most = 5;
     const Record record(rcredf(get_thread_dbcur(), name, gbl->namefile[get_thread_dbcur()]));
     const std::vector<std::string> address = lines_of_name(record);
     std::vector<std::string> lines = broken_lines(address, wide);

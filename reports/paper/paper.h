@@ -13,8 +13,9 @@ const T* at_line(const std::vector<T>& lines, i16 line)
 }
 const char* line_on_paper(const std::vector<std::string>& lines, i16 line);  // "" behind the last
 
-// Too long for its column, a text goes on below.
-std::vector<std::string> broken(const std::string& text, u16 column);
+// Too long for its column, a text goes on below. It has so many characters at most, and fits into so many columns of a
+// sheet, which letters in capitals fill sooner; 0 points = as large as the company prints.
+std::vector<std::string> broken(const std::string& text, u16 characters, u16 columns, i32 points = 0);
 
 // A document as it stands on file, whatever program keeps it.
 struct Printed {
