@@ -172,7 +172,7 @@ void Payments::read_invoice(MMD* invoice, i64 discount)
     }
     Sale sale = sale_of(order);
     const i64 left = (price ? price : cost) - freight - brokers - discount;
-    if (left < cost) {
+    if (cost > 0 && left < cost) {
         constexpr i64 step = 1000;  // a tenth of a percent
         sale.short_by = (document::share(cost - left, whole, cost) + step / 2) / step * step;
         unpaid_ += cost - left;

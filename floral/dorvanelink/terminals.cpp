@@ -81,6 +81,16 @@ Box labelled_box(u16 dbcur, const std::string& scanned)  // "SO DV1001:3"
 
 bool is_marked(MMD* record, int field, u16 line) { return *fdget(record, field, line) == '.'; }
 
+void keep_hash(u16 dbcur, DMA item, u16 line, const std::string& word, const std::string& behind)
+{
+    char hash[128];
+    Record logins(rcredl(dbcur, item));
+    if (!logins || !pf_password_hash(word.c_str(), hash, sizeof hash - 1)) return;
+    fdputf(logins, inv::codes, line, (hash + behind).c_str());
+    rcwrtd(dbcur, logins.release());
+    krt_commit();
+}
+
 // ---- One terminal
 
 class Terminal
@@ -116,16 +126,22 @@ std::string Terminal::show_login(bool after_error)
                        : "@C0@1,1,0, QUENVALE INVENTORY @2,1,1,   Enter Login:";
 }
 
-// The words are lines of an item of their own; behind a word stands the language of who logs in with it.
+// The words are lines of an item of their own; behind a word stands the language of who logs in with it. People type
+// them there, and the first login leaves only what tells whether a word is right.
 std::string Terminal::log_in(u16 dbcur, const std::string& word)
 {
-    const Record logins(rcred(dbcur, find_text(dbcur, gbl->invix1[dbcur], "YEDNYSQIJ")));
+    const DMA item = find_text(dbcur, gbl->invix1[dbcur], "YEDNYSQIJ");
+    const Record logins(rcred(dbcur, item));
     for (u16 line = 1; !word.empty(); ++line) {
-        std::string known = document::text_in(logins, inv::codes, line);
-        if (known.empty()) break;
-        const size_t english = known.find(" E"), spanish = english == known.npos ? known.find(" S") : known.npos;
-        known.resize(std::min({known.size(), english, spanish}));
-        if (known != word) continue;
+        const std::string written = document::text_in(logins, inv::codes, line);
+        if (written.empty()) break;
+        const size_t english = written.find(" E"),
+                     spanish = english == written.npos ? written.find(" S") : written.npos;
+        const size_t end = std::min({written.size(), english, spanish});
+        const std::string known = written.substr(0, end);
+        const bool is_clear = known == word;
+        if (!is_clear && !(known.starts_with('$') && pf_password_ok(word.c_str(), known.c_str()))) continue;
+        if (is_clear) keep_hash(dbcur, item, line, word, written.substr(end));
         is_spanish_ = spanish != std::string::npos;
         return show(menu, State::menu);
     }
