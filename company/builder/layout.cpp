@@ -258,9 +258,13 @@ void screen_builder::line_keys(const source_line& at)
     right = place_key(at, "Ctrl+G Copy line", ctrl_g, right, true);
     place_key(at, "Ctrl+B Insert line", ctrl_b, right, true);
     const Keep<std::string> second(page_, "2");
-    place_key(at, "Ctrl+PgUp " + (names_pages ? at.words[1] : "First page"), ctrl_pgup, 2 * unit);
+    left = place_key(at, "Ctrl+PgUp " + (names_pages ? at.words[1] : "First page"), ctrl_pgup, 2 * unit);
     last_->label = first_page;
     hide_if_unnamed(*last_);
+    if (at.words.size() < 4) return;
+    place_key(at, "Ctrl+PgDn " + at.words[3], ctrl_pgdn, left);
+    const Keep<std::string> third(page_, "3");
+    place_key(at, "Ctrl+PgUp " + at.words[2], ctrl_pgup, 2 * unit);
 }
 
 // What stands on the pages before and behind this one: without tabs nobody would look for it.

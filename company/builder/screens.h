@@ -15,7 +15,7 @@
 //   keys custledger                    the keys of every program that keeps records; "shown" behind it: of those that
 //                                      only look at them
 //   key fn7 "Sort" salespick,resort    one more: shown at the foot unless its caption is ""
-//   line_keys "Order" "More"           those that work on lines, and what pages 1 and 2 are called
+//   line_keys "Order" "More"           those that work on lines, and what pages 1 and 2 are called; or 3, too
 //   when (so) custledger,ini           a function of the screen, by event, library and name
 //   record gl                          prompts may be slots of this record
 //   void_mark                          VOID across the page, while the document is
