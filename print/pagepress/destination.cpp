@@ -176,7 +176,7 @@ bool create_file(Report& p)
 {
     run_static& r = p.r;
     set_path(r, full_path(r.out_path));
-    r.out_file = open_file(r.out_path, 4);
+    open_output(r);
     if (!is_open(r.out_file)) {
         r.out_file = INVALID_HANDLE;
         return false;
@@ -409,8 +409,7 @@ void choose(Report& p, Request request)
     } else if (kind == 'F') {
         if (!to_text_file(p, request.file)) return abandon(p);
         if (!r.to_csv && capitals(r.out_path).ends_with(".PDF")) {  // readers of such files open no text
-            close_file(r.out_file);
-            delete_file(r.out_path);  // its printer makes it anew, if pages come
+            drop_output(r);  // its printer makes it anew, if pages come
             r.to_file = 0;
             r.to_pdf = 1;
             chosen = choose_printer(p, request, kind);

@@ -388,6 +388,10 @@ string table_row(const run_static& r, string_view line)
 
 // ---- writing
 
+string beside(const run_static& r) { return string(r.out_path) + ".new"; }
+
+bool exists(const string& path) { return GetFileAttributesA(path.c_str()) != u32(-1); }
+
 bool offers_another_diskette(Report& p, const string& trouble)
 {
     PWS* pws = p.pws;
@@ -408,8 +412,8 @@ void write_out(Report& p, const string& text)
     if (write_file(r.out_file, text.data(), u32(text.size())) == i32(text.size())) return;
     lseek_file(r.out_file, place);
     SetEndOfFile(r.out_file);
-    close_file(r.out_file);
-    if (!place) delete_file(r.out_path);  // nothing of it was written
+    const bool leaves_part = place && !exists(beside(r));
+    leaves_part ? void(close_file(r.out_file)) : drop_output(r);
     const char drive = r.out_path[0] & ~0x20;
     if ((drive == 'A' || drive == 'B') && r.out_path[1] == ':') {
         for (string trouble; offers_another_diskette(p, trouble); trouble = "Error creating file. ") {
@@ -448,12 +452,33 @@ void write_line(Report& p, string line, MMD*)
     write_out(p, (as_it_is ? line : pf_utf8(line)) + "\r\n");
 }
 
+void open_output(run_static& r)
+{
+    const bool replaces = exists(r.out_path);
+    if (replaces) {  // nobody may write to a company's file, nor to what is open elsewhere
+        r.out_file = CreateFileA(r.out_path, FILE_READ | FILE_WRITE, 0, nullptr, FILE_MUST_EXIST, 0, 0);
+        if (!is_open(r.out_file)) return;
+        close_file(r.out_file);
+    }
+    delete_file(beside(r).c_str());
+    r.out_file = open_file(replaces ? beside(r).c_str() : r.out_path, 4);
+    if (replaces && !is_open(r.out_file)) r.out_file = open_file(r.out_path, 4);  // a folder that takes no other file
+}
+
+void drop_output(run_static& r)
+{
+    close_file(r.out_file);
+    delete_file(exists(beside(r)) ? beside(r).c_str() : r.out_path);
+}
+
 // Abandoned before its first line, a report leaves no file behind.
 void close_output(run_static& r)
 {
-    const bool is_empty = is_open(r.out_file) && !GetFileSize(r.out_file, nullptr);
+    if (!is_open(r.out_file)) return;
+    const bool is_empty = !GetFileSize(r.out_file, nullptr), replaces = exists(beside(r));
+    if (r.ptr_abort && (is_empty || replaces)) return drop_output(r);
     close_file(r.out_file);
-    if (is_empty && r.ptr_abort) delete_file(r.out_path);
+    if (replaces) pf_replace(beside(r).c_str(), r.out_path);
 }
 
 // What is left of the last page would be records without anything in them to the program that reads them.

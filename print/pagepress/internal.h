@@ -132,6 +132,9 @@ std::string csv_line(run_static& r, std::string_view line);
 void write_line(Report& p, std::string line, MMD* row);
 void end_file(Report& p);
 void close_output(run_static& r);
+// A report that takes the place of an older file is written beside it, and replaces it when it is whole.
+void open_output(run_static& r);
+void drop_output(run_static& r);  // closed; an older file stays
 std::string text_line(const Report& p, std::string line);  // positions become blanks
 std::string found_at(const char* file);                    // as people look for it with other programs
 void tell_pdf(const run_static& r);                        // where it lies

@@ -108,7 +108,7 @@ static void print_thread(void* workspace)
         r.ptr_abort = abandoned_by_fault;
         free_drawing(pws);
         pf_guard(give_up_document, pws, exception_trap);
-        close_file(r.out_file);
+        close_output(r);
     }
     close_spool(r);
     r.spool_pending = 0;

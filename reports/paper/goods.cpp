@@ -185,7 +185,11 @@ void put_posted(const Printed& p, const Places& at)
         const u16 posted = u16(sbtol(fdget(p.record, at.posted, line)));
         if (!posted || !p.entry) continue;
         const i64 cents = s8btd(fdget(p.entry, rec::tj::amount, posted));
-        sheet.lines[line - 1u].amount = invoice.purchase ? sign * cents : -sign * cents;
+        Line& read = sheet.lines[line - 1u];
+        const i64 off = read.amount - (invoice.purchase ? sign * cents : -sign * cents);
+        read.amount -= off;
+        if (!invoice.purchase && off > 0 && read.amount >= 0 && !read.price.empty())
+            read.words.push_back("Discount " + price_text(off * 100));
     }
     sheet.total = sign * invoice.total();
     sheet.paid = sign * invoice.paid();
