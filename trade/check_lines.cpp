@@ -14,10 +14,26 @@ namespace
 
 // ---- Money
 
+// What a memo gives back of the freight of its bill: it stands among the lines there.
+i64 freight_credited(const Posted& m, const Invoice& memo)
+{
+    const Invoice bill = corrected_by(m, memo);
+    const i64 freight = bill ? bill.entry_amount(rec::pi::freight_line) : 0;
+    if (freight <= 0 || memo.total() >= 0) return 0;
+    const Filed charged{bill.record, bill.entry}, credited{memo.record, memo.entry};
+    const DMA account = account_posted(charged, rec::pi::freight_line, 1).gl;
+    i64 back = 0;
+    for (u16 line = 1; line <= fdlin(memo.record, rec::pi::line); ++line)
+        if (!rlget(memo.record, rec::pi::item, line) && account_posted(credited, rec::pi::line, line).gl == account)
+            back += posted_amount(credited, rec::pi::line, line);
+    return std::clamp<i64>(back, -freight, 0);
+}
+
 // Terms discounts leave freight out.
 i64 freight_of(const Posted& m, const Invoice& invoice, i64 percent)
 {
     if (!invoice || !invoice.purchase) return 0;
+    if (invoice.is_memo()) return freight_credited(m, invoice);
     return left_undiscounted(m, payments(), invoice, invoice.entry_amount(rec::pi::freight_line), percent);
 }
 
@@ -57,7 +73,7 @@ void compute_line(Posted& m, u16 prompt_number, u16 line)
     if (!is_blank(text_of(p.p_NA, line))) give_account(columns, line, invoice, Check::started()->glvendgross);
     show_totals();
     const bool new_discount = cents_at(p.p_DA, line) && (!had_discount || prompt_number != p.p_AM);
-    if (m.pws->G_control & GC_CHANGED && freight && new_discount) warn_of_freight(freight);
+    if (m.pws->G_control & GC_CHANGED && freight > 0 && new_discount) warn_of_freight(freight);
 }
 
 }  // namespace
@@ -176,7 +192,7 @@ bool place_invoice(Posted& m, const Invoice& invoice, u16 line, bool listed = fa
     give_account(payments(), line, invoice, Check::started()->glap);
     if (!cents_at(p.p_AM, line)) {
         put_worth(m, p.p_AM, line, open_amount(m, payments(), invoice));
-        const double rate = invoice.purchase ? terms_discount(m, invoice) : 0;
+        const double rate = invoice.purchase ? terms_discount(m, payments(), invoice) : 0;
         set_line(p.p_DA, line, "");
         set_line(p.p_DP, line, rate == 0 ? ctext("") : ctext(sftobr(rate * double(hundred_percent))));
     }

@@ -380,14 +380,33 @@ void enter_invoices(Posted& m, const Payments& p, const InvoiceEntry& entry)
         entry.enter(m, reinterpret_cast<char*>(typed), line);
 }
 
-double terms_discount(const Posted& m, const Invoice& invoice)
+Invoice corrected_by(const Posted& m, const Invoice& memo)
+{
+    return memo.is_memo() ? read_invoice(m.dbcur, rlget(memo.record, memo.memos(), 1)) : Invoice();
+}
+
+// What is given back of an invoice that was paid is worth what was paid for it.
+static double discount_taken(const Posted& m, const Invoice& invoice)
+{
+    const std::vector<PartPayment> parts = other_payments(m, invoice);
+    if (std::ranges::none_of(parts, [](const PartPayment& part) { return part.discount != 0; })) return 0;
+    uchar text[101], date[10];
+    term_struct terms;
+    cvterms(0, cpn(invoice.terms().c_str(), text, 100), &terms, nullptr, 0);
+    double rate = 0;
+    calc_discount(&terms, stodt2000(invoice.date(), date), date, &rate);
+    return rate;
+}
+
+double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice)
 {
     if (invoice.flags() & invoice.at->no_discount) return 0;
     // What a memo takes off an invoice that is still to be paid takes no more discount than that does.
-    const Invoice corrected =
-        invoice.is_memo() ? read_invoice(m.dbcur, rlget(invoice.record, invoice.memos(), 1)) : Invoice();
-    if (!corrected && invoice.flags() & rec::doc::f_credit_memo) return 0;  // given as it stands, for no invoice
-    const bool is_open = corrected && !corrected.is_void() && !(corrected.flags() & rec::doc::f_paid);
+    const Invoice corrected = corrected_by(m, invoice);
+    const bool is_credit = invoice.flags() & rec::doc::f_credit_memo, stands = corrected && !corrected.is_void();
+    if (is_credit && !stands) return 0;  // given as it stands, for no invoice
+    const bool is_open = stands && (!(corrected.flags() & rec::doc::f_paid) || is_on_lines(p, corrected.address()));
+    if (is_credit && !is_open) return discount_taken(m, corrected);
     const Invoice& agreed = is_open ? corrected : invoice;
     uchar text[101], date[10];
     term_struct terms;

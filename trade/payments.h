@@ -189,7 +189,8 @@ struct InvoiceEntry {  // what follows on what is typed in the column of invoice
 void enter_invoices(Posted& m, const Payments& p, const InvoiceEntry& entry);
 
 // Fraction for a payment on the day of the document on the screen; 0 = none.
-double terms_discount(const Posted& m, const Invoice& invoice);
+double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice);
+Invoice corrected_by(const Posted& m, const Invoice& memo);  // empty: none, or it is no memo
 
 // ---- Filing
 

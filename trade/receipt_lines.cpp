@@ -69,14 +69,43 @@ i64 extension(const Invoice& invoice, u16 line)
     return price_of_all(s8btd(fdget(invoice.record, invoice.at->price, line)), quantity);
 }
 
+bool takes_none(MMD* item) { return item && fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_no_discount; }
+
+Record item_on(const Posted& m, const Invoice& invoice, u16 line)
+{
+    return Record(rcredf(m.dbcur, rlget(invoice.record, rec::si::item, line), gbl->invfile[m.dbcur]));
+}
+
+// Where the clerk has allowed one on all of the invoice, what comes back of it had one, too.
+bool has_discount_on_all(const Posted& m, const Invoice& invoice)
+{
+    const Prompts& p = Receipt::started()->pmt;
+    const double rate = terms_discount(m, payments(), invoice);
+    for (u16 line = 1; invoice && line <= rllin(nullptr, p.p_SI); ++line)
+        if (rlget(nullptr, p.p_SI, line) == invoice.address())
+            return cents_at(p.p_DA, line) && cents_at(p.p_DA, line) >= i64(double(cents_at(p.p_AM, line)) * rate);
+    return false;
+}
+
+// Goods that were sold without one come back at their whole price.
+i64 undiscounted_credit(const Posted& m, const Invoice& memo)
+{
+    i64 exempt = 0;
+    for (u16 line = 1; line <= rllin(memo.record, rec::si::item); ++line)
+        if (takes_none(item_on(m, memo, line))) exempt += extension(memo, line);
+    return exempt < 0 && !has_discount_on_all(m, corrected_by(m, memo)) ? std::max(exempt, memo.total()) : 0;
+}
+
 // What the clerk leaves out of the discount on so much of an invoice.
 i64 undiscounted(Posted& m, const Invoice& invoice, i64 amount, i64 percent)
 {
     i64 exempt = 0;
-    if (!invoice || invoice.purchase || amount <= 0) return 0;
+    if (!invoice || invoice.purchase) return 0;
+    if (invoice.is_memo() && amount < 0) return std::max(shown_for(m, undiscounted_credit(m, invoice)), amount);
+    if (amount <= 0) return 0;
     for (u16 line = 1; line <= rllin(invoice.record, rec::si::item); ++line) {
-        const Record item(rcredf(m.dbcur, rlget(invoice.record, rec::si::item, line), gbl->invfile[m.dbcur]));
-        if (!item || !(fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_no_discount)) continue;
+        const Record item = item_on(m, invoice, line);
+        if (!takes_none(item)) continue;
         const std::string text =
             "Invoice item \"" + text_in(item, rec::inv::description) + "\" is non-discounted. Allow discount anyway";
         if (!(noyes(MSGF_PLACED | MSGF_BOX | MSGF_QUESTION, text.c_str()) & 0xFF)) exempt += extension(invoice, line);
@@ -273,8 +302,9 @@ i64 credit_behind(Posted& m, const Invoice& invoice, u16 line)
     for (const Invoice& memo : memos_to_place(m, payments(), invoice, line)) {
         const i64 open = shown_for(m, open_amount(m, payments(), memo));
         if (open >= 0) continue;
-        const double rate = memo.purchase ? 0 : terms_discount(m, memo);
-        credit -= open - i64(std::round(double(open) * rate));
+        const double rate = memo.purchase ? 0 : terms_discount(m, payments(), memo);
+        const i64 exempt = rate != 0 ? undiscounted(m, memo, open, 0) : 0;
+        credit -= open - i64(std::round(double(open - exempt) * rate));
     }
     return credit;
 }
@@ -289,7 +319,7 @@ void apply_money(Posted& m, const Invoice& invoice, u16 line)
     i64 left = money_left(m, p, line) + credit_behind(m, invoice, line);
     if (cents_at(p.p_RA, 0) > 0) left = std::max<i64>(left, 0);  // else it would owe what others got too much
     const bool must_suffice = b.fixed_cr_amount && open > 0;
-    double rate = invoice.purchase ? 0 : terms_discount(m, invoice);
+    double rate = invoice.purchase ? 0 : terms_discount(m, payments(), invoice);
     const auto shortage = [&] { return must_suffice ? open - i64(std::round(double(open) * rate)) - left : 0; };
     if (shortage() > worth_asking) rate = 0;
     const i64 exempt = rate != 0 ? undiscounted(m, invoice, open, i64(rate * double(hundred_percent))) : 0;
