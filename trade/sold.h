@@ -25,9 +25,10 @@ void post_sold(JournalMap& map, MMD* invoice, std::span<const SoldLine> lines, c
 std::vector<Goods> goods_sold(MMD* invoice);
 
 // What a payment by card writes among the lines. It is no part of what was sold.
-constexpr char card_not_paid[] = "!!! INVOICE NOT PAID !!!", card_voided[] = "Void $";
-constexpr const char* card_words[] = {"Paid $",          "Refund $",   card_voided, "Adjust $", "Received Cash Back $",
-                                      "Pre-authorize $", card_not_paid};
+constexpr char card_not_paid[] = "!!! INVOICE NOT PAID !!!", card_voided[] = "Void $",
+               card_authorized[] = "Pre-authorize $";
+constexpr const char* card_words[] = {"Paid $",        "Refund $",   card_voided, "Adjust $", "Received Cash Back $",
+                                      card_authorized, card_not_paid};
 
 // What there is too little of for the lines, beside what the document has taken before: others may have sold it since
 // it was typed.

@@ -319,6 +319,36 @@ void CardDesk::say_charged(const CardAnswer& answer, const Tender& tender, u16 l
     if (own_.pos_mode) put_cents(p_.p_TE, tender.line, paid);  // the card pays for what he gets out of the drawer
 }
 
+// Where it says what was authorized and not yet paid. 0: nowhere.
+u16 CardDesk::authorized_line() const
+{
+    u16 open = 0;
+    for (u16 line = 1, last = m_.lines(); line <= last; ++line)
+        if (text_in(nullptr, p_.p_DS, line).starts_with(card_not_paid)) open = line;
+    return open;
+}
+
+// Who buys less than was authorized is charged less, and who buys nothing gets no money back that he never paid.
+i64 CardDesk::follow_sale(i64 total)
+{
+    const u16 open = m_.till.is_authorized() ? authorized_line() : u16(0);
+    if (!open || is_blank(text_of(p_.p_XP, open))) return total;  // its card is being charged
+    const i64 before = -cents_at(p_.p_XP, open), sold = total + before;
+    i64 authorized = before;
+    const std::string words = card_authorized;
+    for (u16 line = 1; line < open; ++line)
+        if (const std::string text = text_in(nullptr, p_.p_DS, line); text.starts_with(words))
+            authorized =
+                s8btd(rshift(text.substr(words.size(), text.find(' ', words.size()) - words.size()).c_str(), 2));
+    const bool says_how = own_.pos_mode && (own_.typed_on[p_.p_TE] || own_.record);
+    const i64 otherwise = own_.paid + (says_how ? m_.till.handed_over() : 0);
+    const i64 now = std::clamp<i64>(sold - otherwise, 0, authorized);
+    if (now == before) return total;
+    put_cents(p_.p_XP, open, -now, "0");
+    document::put_price(p_.p_UP, open, -now * 100);
+    return sold - now;
+}
+
 void CardDesk::sell_by(const CardSale& sale)
 {
     if (!begin_change(m_) || refuses_settled(sale.nothing)) return;
@@ -328,9 +358,7 @@ void CardDesk::sell_by(const CardSale& sale)
         return go_to(m_.pws, p_.p_CB);
     }
     const bool completes = sale.tender == '2' && m_.till.is_authorized();
-    u16 open = 0;  // line of what was authorized and not yet paid
-    for (u16 line = 1; completes && line <= m_.lines(); ++line)
-        if (text_in(nullptr, p_.p_DS, line).starts_with(card_not_paid)) open = line;
+    const u16 open = completes ? authorized_line() : u16(0);
     Tender tender = m_.till.tender_for(sale.tender);
     if (open) tender.cents = std::abs(cents_at(p_.p_XP, open));
     const i64 cents = tender.cents;
@@ -410,7 +438,7 @@ void CardDesk::credit_authorize()
     const CardAnswer answer = charge("PREAUTH", swiped_credit_authorization, cents, "");
     if (!answer.accepted) return tell_declined(answer, "The pre-authorization");
     keep_answer(answer, tender);
-    add_words("Pre-authorize $" + dollars(cents) + " " + answer.type + " " + answer.card);
+    add_words(card_authorized + dollars(cents) + " " + answer.type + " " + answer.card);
     const u16 line = add_words(card_not_paid);
     put_cents(p_.p_XP, line, -cents);
     document::put_price(p_.p_UP, line, -cents * 100);

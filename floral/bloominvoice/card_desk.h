@@ -26,6 +26,7 @@ public:
     void set_up();
     void forget_card();
     void tell_of_open_charges();
+    i64 follow_sale(i64 total);  // with what was authorized and not yet taken; answers what it comes to then
 
     bool refuses_dropped_payment();  // which the card has made: nobody gives it back
     bool refuses_declined_card();    // that would count as paid
@@ -51,6 +52,7 @@ private:
     void file_charged(const CardAnswer& answer);
     std::string card_payment();
     std::string authorization() const;
+    u16 authorized_line() const;
 
     bool is_voiding_ = false;  // before the invoice ends
     const document::Ending* agreed_ = nullptr;

@@ -92,7 +92,8 @@ void Invoice::show_discounts()
 bool Invoice::takes_discount(u16 line) const
 {
     const Record item = item_at(line);
-    return !item || !(fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_no_discount);
+    if (!item) return !text_in(nullptr, p_.p_DS, line).starts_with(card_not_paid);
+    return !(fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_no_discount);
 }
 
 // What is given off all of it holds for what is added later, too.

@@ -110,6 +110,13 @@ Tender Till::tender_for(char kind) const
     return tender;
 }
 
+i64 Till::handed_over() const
+{
+    i64 paid = -change_on_file();
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_TE); ++line) paid += cents_at(p_.p_TE, line);
+    return paid;
+}
+
 // Nobody types what is paid when it is what the sale comes to. The rest is owed, also by whom too much was given back;
 // what he paid too much is given back.
 void Till::take_tenders(i64 total)
@@ -120,8 +127,7 @@ void Till::take_tenders(i64 total)
         put_cents(p_.p_TE, 1, total);
         set_line(p_.p_BY, 1, "0");
     }
-    i64 paid = -change_on_file();
-    for (u16 line = 1; line <= fdlin(nullptr, p_.p_TE); ++line) paid += cents_at(p_.p_TE, line);
+    const i64 paid = handed_over();
     const i64 open = m_.still_open(), at_once = total < 0 ? paid : std::min(paid, open);
     put_cents(p_.p_CA, 0, at_once);
     put_cents(p_.p_TT, 0, total - at_once);

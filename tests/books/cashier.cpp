@@ -24,7 +24,7 @@ static void process(card_request* r)
             processor_fault += "a payment of " + std::to_string(moved[earlier]) + " is void as " + r->amount + "\n";
         to_firm = -moved[earlier];
     }
-    if (word == "FORCE" && put_by[earlier] != cents)
+    if (word == "FORCE" && cents > put_by[earlier])
         processor_fault += std::string(r->amount) + " is taken of " + std::to_string(put_by[earlier]) + " put by\n";
     const std::string reference = word == "ADJUSTMENT" ? earlier : "R" + std::to_string(moved.size() + 1);
     moved[reference] += to_firm;
