@@ -150,6 +150,21 @@ TEST(OrderPage, IsReadLineByLine)
     EXPECT_EQ(page.lines[2].quantity, "");
 }
 
+TEST(OrderPage, IsReadWhateverItHolds)
+{
+    constexpr const char* words[] = {"SHIP TO:", "CUSTOMER:",   "SENT BY:",  "BILL TO:",      "Order Details",
+                                     "----\r\n", "CANCELED BY", " QTY\r\n",  " QTY / OQ\r\n", "/SKU\r\n",
+                                     " L/B\r\n", "COST PRICE",  "PO NUMBER", "1/2/3",         " n/a ",
+                                     "  ",       "\r\n",        "7.5"};
+    std::mt19937 dice(7);
+    for (int n = 0; n < 20000; ++n) {
+        std::string text = "SHIP TO:CUSTOMER:SENT BY:BILL TO:Order Details";
+        for (int k = 0; k < 40; ++k) text.insert(dice() % (text.size() + 1), words[dice() % std::size(words)]);
+        OrderPage page;
+        read_page(text, page);
+    }
+}
+
 TEST(Labels, AreAFewMoreThanThePieces)
 {
     constexpr i64 counts[][2] = {{0, 1}, {12, 13}, {13, 15}, {48, 50}, {49, 52}, {96, 99}, {97, 101}};
