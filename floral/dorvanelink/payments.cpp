@@ -83,6 +83,7 @@ private:
     Sale sale_of(MMD* order) const;
 
     bool read_receipt();
+    DMA grower_of_item(MMD* order, DMA item) const;
     void read_memo(MMD* memo, i64 percent);
     void read_invoice(MMD* invoice, i64 discount);
     void share_out(MMD* order, const Sale& sale);
@@ -134,7 +135,14 @@ Payments::Sale Payments::sale_of(MMD* order) const
     return sale;
 }
 
-// A memo's line names the nursery that gives the money back.
+DMA Payments::grower_of_item(MMD* order, DMA item) const
+{
+    for (u16 line = 1; item && line <= rllin(order, so::item); ++line)
+        if (rlget(order, so::item, line) == item) return grower_of(dbcur, order, line);
+    return 0;
+}
+
+// A memo's line names the nursery that gives the money back, or brings back what it has grown.
 void Payments::read_memo(MMD* memo, i64 percent)
 {
     const Record entry(rcred(dbcur, rlget(memo, si::journal, 1))), credited(rcred(dbcur, rlget(memo, si::memos, 1))),
@@ -146,7 +154,9 @@ void Payments::read_memo(MMD* memo, i64 percent)
         const i64 amount = at ? number_in(entry, tj::amount, at) : 0;
         if (!amount) continue;
         const std::string id = text_in(memo, si::user, line);
-        const DMA nursery = id.size() == 2 && id >= "01" && id <= "05" ? name_with_id(dbcur, id.c_str()) : 0;
+        const DMA nursery = id.size() == 2 && id >= "01" && id <= "05"
+                                ? name_with_id(dbcur, id.c_str())
+                                : grower_of_item(order, rlget(memo, si::item, line));
         is_complete &= nursery != 0;
         if (!nursery) continue;
         CheckLine taken{{}, "Credit taken on " + sale.words()};
