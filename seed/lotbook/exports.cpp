@@ -53,5 +53,7 @@ static const krt_export table[] = {
     ENTRY_AS(47, "GetPurity", Shared::run<static_cast<void (Lot::*)()>(&Lot::show_details)>),
     ENTRY_AS(48, "PutPurity", Shared::run<&Lot::keep_details>),
     ENTRY(49, GetLot),
+    SERVICE(50, put_lots_to_sleep),
+    SERVICE(51, lot_on_screen),
 };
 EXPORTS("lotbook", 112, 112, table)

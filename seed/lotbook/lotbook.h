@@ -221,6 +221,8 @@ void GetLot();
 #pragma GCC visibility push(default)
 void ShowPix(ctext path, u16 prompt, u16 no_viewer);
 uchar* print_lotpix(uchar* out, uchar* size, uchar* work);
+const char* lot_on_screen();       // what the form prints below it: "ALF100.A1"
+u32 put_lots_to_sleep(u16 until);  // the empty ones that were last used before that day; answers how many
 #pragma GCC visibility pop
 
 }  // namespace lotbook

@@ -155,14 +155,27 @@ Photos Lot::photos()
 }
 
 // The form runs in a workspace of its own, opened from that of the lot.
-uchar* print_lotpix(uchar* out, uchar* size, uchar* work)
+static const PWS* screen_of_form()
 {
     const PWS* pws = krt_pws();
     while (pws && !pws->Lotbook) pws = pws->parentPWS;
+    return pws && on_screen(pws->Lotbook->pmt.p_GP) ? pws : nullptr;
+}
+
+uchar* print_lotpix(uchar* out, uchar* size, uchar* work)
+{
+    const PWS* const pws = screen_of_form();
     out[0] = 0;
-    if (!pws || !on_screen(pws->Lotbook->pmt.p_GP)) return out;
+    if (!pws) return out;
     const u16 line = std::max<u16>(pws->Lotbook->photos.enlarged, 1);
     return print_photo(std::string(ctext(fdget(pws->screenRCD, pws->Lotbook->pmt.p_GP, line)).line()), out, size, work);
+}
+
+const char* lot_on_screen()
+{
+    const PWS* const pws = screen_of_form();
+    const std::string text = pws ? lot_text(pws->G_dbapl, pws->Lotbook->address) : "";
+    return reinterpret_cast<const char*>(cpn(text.c_str(), krt_result_text(), 99));
 }
 
 void ShowPix(ctext path, u16 prompt_number, u16 no_viewer)

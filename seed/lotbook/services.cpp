@@ -119,15 +119,10 @@ static bool put_to_sleep(u16 dbcur, DMA address, u16 until)
     return rcwrt(dbcur, lot) && list_in(dbcur, rlget(lot, rl::variety, 1), rec::variety::lots, address, false);
 }
 
-void DormantAllLots()
+u32 put_lots_to_sleep(u16 until)
 {
-    PWS* const pws = krt_pws();
-    const u16 dbcur = pws->G_dbapl, until = dttos(pws->G_kout);
-    if (!until) {
-        message(MSGF_TIMED, "Enter a cutoff date");
-        return;
-    }
-    put_status("Working...");
+    const u16 dbcur = krt_pws()->G_dbapl;
+    u32 sleeping = 0;
     for (DMA address = mlfirst(dbcur, gbl->lotfile[dbcur]); address; address = mlget(dbcur, address)) {
         const Record lot(rcredf(dbcur, address, gbl->lotfile[dbcur]));
         if (!lot || !may_sleep(dbcur, lot, until)) continue;
@@ -137,8 +132,24 @@ void DormantAllLots()
             t.address(address);
             t.address(variety);
         });
-        if (is_free && (!put_to_sleep(dbcur, address, until) || !krt_commit())) krt_rollback();
+        if (!is_free) continue;
+        if (put_to_sleep(dbcur, address, until) && krt_commit())
+            ++sleeping;
+        else
+            krt_rollback();
     }
+    return sleeping;
+}
+
+void DormantAllLots()
+{
+    const u16 until = dttos(krt_pws()->G_kout);
+    if (!until) {
+        message(MSGF_TIMED, "Enter a cutoff date");
+        return;
+    }
+    put_status("Working...");
+    put_lots_to_sleep(until);
     put_status("Done");
 }
 
