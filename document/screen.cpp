@@ -144,7 +144,10 @@ bool user_leaves(PWS* pws, const std::function<void(u16 prompt)>& look_up, const
 void leave_screen(PWS* pws)
 {
     pws->G_control |= GC_LEAVE;
-    if (PWS* parent = pws->parentPWS) parent->G_SuperEditLine = parent->G_SuperEditPrompt = 0;
+    PWS* const parent = pws->parentPWS;
+    if (!parent) return;
+    parent->G_SuperEditLine = parent->G_SuperEditPrompt = 0;
+    parent->RedisplayScreen = 1;  // what it shows may follow from what was filed here
 }
 
 namespace

@@ -9,6 +9,18 @@ using Shared = KeptEntriesOf<Variety>;
 
 static void nothing() {}
 
+// Back from a lot: the variety has on hand what its lots have. What is typed here stays.
+static void refresh()
+{
+    PWS* const pws = krt_pws();
+    if (!std::exchange(pws->RedisplayScreen, u16(0)) || !Shared::opened()) return;
+    Variety m(pws);
+    if (!m.block.record || m.would_lose()) return;
+    krt_end_read();  // the books as they are by now
+    document::show(m);
+    redisplay();
+}
+
 // Screens of many varieties have functions of the same name.
 template <auto Step, auto Elsewhere>
 static void here_or_there()
@@ -117,7 +129,7 @@ static const krt_export table[] = {
     ENTRY_AS(57, "SortLines", sort_planned),
     SERVICE(58, GetVarietyAvailable),
     ENTRY_AS(59, "StoreCurrency", Shared::run<&Variety::store_currency>),
-    ENTRY_AS(60, "refresh", nothing),
+    ENTRY(60, refresh),
     SERVICE(61, CompareCropYearToDocYear),
     ENTRY_AS(62, "SelectPrices", select_varieties),
     ENTRY_AS(63, "SortPrices", sort_prices),
