@@ -421,7 +421,7 @@ bool begin_change(Kept& m)
     block.changed = 1;
     if (!block.record) {
         m.forget_beside();  // its amounts lead to no entry yet, least of all to the last one's
-        if (m.kind.print_kind) set_hot_print(pws, "", 0, 0);  // nor does its paper
+        if (m.kind.print_kind) set_hot_print(pws, "", m.kind.print_kind, m.file());  // nor has it a paper
     }
     if (!block.record || block.locked) return true;
     const TypedPrompt typed(pws, m.links_behind(pws->G_prompt));

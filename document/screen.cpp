@@ -82,12 +82,12 @@ void HotPrint::put_back(PWS* pws)
     kept = false;
 }
 
-// The upper byte of a type is the file: the number of a check is no invoice.
+// The upper byte of a type is the file: the number of a check is no invoice. Without a number it has no paper yet.
 void set_hot_print(PWS* pws, ctext text, u16 type, u16 file)
 {
     cpn(text, pws->s_hot_print, 99);
     cpn(text, pws->e_hot_print, 99);
-    pws->hot_print_type = pws->s_hot_print[0] ? u16(type | file << 8) : u16(0);
+    pws->hot_print_type = type ? u16(type | file << 8) : u16(0);
 }
 
 void tell_not_printed(const std::string& what)

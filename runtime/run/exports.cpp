@@ -31,6 +31,12 @@ static int prints_from(ctext file)
     run->is_of_opener = run->print_kind >> 8 == dadfil(get_thread_dbcur(), file);
     return run->is_of_opener;
 }
+// Whether the screen behind shows a document of that file that has no paper yet, since it is not filed.
+static int is_unfiled(ctext file)
+{
+    const Run* run = current_run();
+    return run && run->print_from.empty() && run->print_kind >> 8 == dadfil(get_thread_dbcur(), file);
+}
 
 // The Task line runs any entry. Programs do whatever they say, so only who may do everything files them from there.
 static void file_by_hand()
@@ -54,5 +60,6 @@ static const krt_export table[] = {
     SERVICE(107, prints_from),
     SERVICE(108, krt_page_printed),
     SERVICE(109, krt_page_holds),
+    SERVICE(110, is_unfiled),
 };
 EXPORTS("run", 130, 130, table)
