@@ -2,7 +2,9 @@
 #include "varietybook.h"
 #include "walk.h"
 #include "rec/company.h"
+#include "rec/labels.h"
 #include "rec/lot.h"
+#include "rec/one.h"
 
 using namespace document;
 namespace rv = rec::variety;
@@ -143,6 +145,23 @@ bool is_not_off(MMD* company, const char* setting)
     return ucl(get_pref(company, -1, setting, value))[0] != 'N';
 }
 
+// What bags are labelled with: the forms of the installation, and those of the company.
+static void offer_labels(u16 dbcur)
+{
+    constexpr u16 empty = 1, add = 8;
+    constexpr int words = rec::labels::value + 10;
+    load_listbox(empty, at_label, reinterpret_cast<const uchar*>(""));
+    const auto offer = [](const std::string& name, const std::string& about) {
+        const std::string row = name + (about.empty() ? "" : "; - {" + about + "}");
+        load_listbox(add, at_label, reinterpret_cast<const uchar*>(row.c_str()));
+    };
+    const Record labels(rcone(dbcur, rec::one::labels));
+    for (u16 line = 1; labels && line <= fdlin(labels, rec::labels::name); ++line)
+        offer(text_in(labels, rec::labels::name, line), text_in(labels, words, line));
+    for (Walk all(dbcur, gbl->labelix5[dbcur]); const DMA address : all)
+        if (const Record label(rcred(dbcur, address)); label) offer(text_in(label, 2), text_in(label, 3));
+}
+
 void ini()
 {
     PWS* const pws = krt_pws();
@@ -156,6 +175,7 @@ void ini()
     constexpr int lines[] = {rec::company::l_inventory, rec::company::l_cost_of_goods, rec::company::l_income};
     for (size_t i = 0; i < std::size(lines); ++i) own.usual[i] = company_account(own.company_defaults, lines[i]);
     GetModscreenCounter(pws->G_dbapl, "inventory", "LF", 0, own.filter, 99);
+    offer_labels(pws->G_dbapl);
     begin(m);
     pws->DatePrompt = m.pmt.p_DATE;
 }

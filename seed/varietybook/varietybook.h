@@ -44,6 +44,7 @@ enum At : u16 {
     at_price_break = 109,
     at_photos = 113,
     at_related = 114,
+    at_label = 116,
     at_comments = 117,
     at_trait = 126,
     at_trait_fees = 128,
