@@ -55,6 +55,7 @@ bool follow_lot(u16 dbcur, MMD* before, MMD* now);  // null: there was none, or 
 // The same for who changes a variety's unit, package or seed count: what is on hand counts anew in the one that is about
 // to be written.
 void recount_variety(u16 dbcur, MMD* before, MMD* now);
+bool can_recount_variety(u16 dbcur, MMD* before, MMD* now);  // false: some of its seed has no quantity there
 // And of a lot: what it is worth stays, to the last cent.
 void recount_lot(u16 dbcur, MMD* before, MMD* now);
 // What was typed on a lot that is about to be written: its quantity, at the cost it has, or one element of the cost.

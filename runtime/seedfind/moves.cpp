@@ -425,6 +425,18 @@ void recount_lot(u16 dbcur, MMD* before, MMD* now)
     for (size_t i = 0; i < elements; ++i) put_cost(dbcur, now, int(i), times(costs[i], Ratio{1} / ratio).value_or(0));
 }
 
+bool can_recount_variety(u16 dbcur, MMD* before, MMD* now)
+{
+    const InStock was = in_stock(dbcur, before), is = in_stock(dbcur, now);
+    const DMA address = now->MMD_RCD->RCD_mlDMA;
+    bool counts = !loose(dbcur, address, before) || pieces(is, {was.unit, was.package}, {});
+    each_lot(dbcur, address, [&](MMD* lot) {
+        counts =
+            counts && (!on_hand_of(lot) || pieces(in_stock(dbcur, lot, {nullptr, now}), {}, {is.unit, is.package}));
+    });
+    return counts;
+}
+
 void recount_variety(u16 dbcur, MMD* before, MMD* now)
 {
     const InStock was = in_stock(dbcur, before), is = in_stock(dbcur, now);

@@ -34,15 +34,26 @@ static bool names(u16 dbcur, MMD* document, DMA variety)
     return stands_in(rec::process::in_variety) || stands_in(rec::process::out_variety);
 }
 
+// Seed of a substitute is its master's. What was moved under one of the two names stays there.
+static bool has_moved(u16 dbcur, DMA variety)
+{
+    for (MMD* const index : {gbl->siix3[dbcur], gbl->piix3[dbcur], gbl->procix7[dbcur]}) {
+        Walk lines(dbcur, index, variety);
+        if (*lines.begin()) return true;
+    }
+    return false;
+}
+
 // Lots and orders stand in the lists of the master: they would be lost to those who look there.
 const char* Variety::why_not_renamed(DMA master) const
 {
     const DMA before = own_.record ? rlget(own_.record, rv::master, 1) : 0;
     if (master == before || !own_.record) return nullptr;
+    if (has_moved(dbcur, own_.address)) return "Documents have moved seed under this name";
     if (!before) {
         for (const int list : {rv::lots, rv::committing, rv::expecting, rv::substitutes})
             if (rllin(own_.record, u16(list))) return "It has lots, orders or substitutes of its own";
-        return nullptr;
+        return fixget<i64>(own_.record, rv::on_hand) ? "There is seed on hand under this name" : nullptr;
     }
     const Record old_master(rcredf(dbcur, before, file()));
     for (const int list : {rv::committing, rv::expecting})
@@ -51,6 +62,30 @@ const char* Variety::why_not_renamed(DMA master) const
                 document && names(dbcur, document, own_.address))
                 return "Orders name it: they are its master's";
     return nullptr;
+}
+
+static bool counts_otherwise(MMD* before, MMD* now)
+{
+    constexpr int measures[] = {rv::package, rv::package2, rv::seed_count};
+    return fixget<u16>(before, rv::unit) != fixget<u16>(now, rv::unit) ||
+           std::any_of(std::begin(measures), std::end(measures),
+                       [&](int field) { return text_in(before, field) != text_in(now, field); });
+}
+
+// Nothing is lost in a unit that says nothing about what is there.
+bool Variety::lacks_count()
+{
+    const uchar letter = text_of(at_unit)[0];
+    if (!is_blank(text_of(at_unit)) && letter != 'L' && !unit_word(letter))
+        return refuse(*this, at_unit, "There is no such unit. F1 tells which there are.");
+    if (!own_.record) return false;
+    const Record now = copy_of(own_.record);
+    fixput<u16>(now, rv::unit, unit_word(letter));
+    for (const auto& [prompt, field] :
+         {std::pair{at_package, rv::package}, {at_package2, rv::package2}, {at_seed_count, rv::seed_count}})
+        fdput(now, field, 1, text_of(prompt));
+    if (!counts_otherwise(own_.record, now) || can_recount_variety(dbcur, own_.record, now)) return false;
+    return refuse(*this, at_unit, "What is on hand can't be counted so. Seeds need their number in a pound.");
 }
 
 bool Variety::refuses()
@@ -62,6 +97,7 @@ bool Variety::refuses()
     if (!master && CheckFlagString(text_of(at_codes), "ALI"))
         return refuse(*this, at_master, "Substitute varieties require a master variety");
     if (const char* const why = why_not_renamed(master)) return refuse(*this, at_master, why);
+    if (lacks_count()) return true;
     own_.sweeps = 0;
     constexpr u16 many = 10;
     if (own_.empty_lots > many)
@@ -157,14 +193,7 @@ void Variety::write_stock()
     MMD* const record = own_.record;
     const uchar letter = text_of(at_unit)[0];
     fixput<u16>(record, rv::unit, unit_word(letter));
-    if (before_) {
-        constexpr int measures[] = {rv::package, rv::package2, rv::seed_count};
-        const bool counts_anew = fixget<u16>(before_, rv::unit) != fixget<u16>(record, rv::unit) ||
-                                 std::any_of(std::begin(measures), std::end(measures), [&](int field) {
-                                     return text_in(before_, field) != text_in(record, field);
-                                 });
-        if (counts_anew) recount_variety(dbcur, before_, record);
-    }
+    if (before_ && counts_otherwise(before_, record)) recount_variety(dbcur, before_, record);
     if (rlget(record, rv::master, 1) || has_lots(dbcur, own_.address)) return;
     const i64 cost = s8btd(fdget(record, rv::unit_cost, 1)),
               cost_before = before_ ? s8btd(fdget(before_, rv::unit_cost, 1)) : 0;

@@ -11,7 +11,7 @@ namespace varietybook
 namespace
 {
 
-constexpr u16 at_words = 9, at_with_codes = 10, at_package = 11, at_traits = 12;
+constexpr u16 at_words = 9, at_with_codes = 10, at_wanted_package = 11, at_traits = 12;
 constexpr u16 at_formula1 = 13, at_formula4 = 16;
 constexpr u16 at_p1 = 21, at_p4 = 24;  // prices
 constexpr u16 at_filed_p1 = 25;        // the same as they stood on file, hidden
@@ -66,7 +66,7 @@ void select_varieties()
     block_of(pws).list_changed = 0;
     const u16 dbcur = pws->G_dbapl;
     const Condition words(text_of(at_words)), codes(text_of(at_with_codes)), traits(text_of(at_traits));
-    const std::string package = normal(text_of(at_package), nullptr);
+    const std::string package = normal(text_of(at_wanted_package), nullptr);
     std::vector<Sheet::Row> rows;
     reset_ctrlc();
     for (Walk all(dbcur, gbl->invix1[dbcur]); const DMA address : all) {

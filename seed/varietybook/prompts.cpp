@@ -77,15 +77,6 @@ void Variety::enter_seed()
     set_line(u16(prompt + 1), line, other ? ctext(fdget(other, rv::name, 1)) : "");
 }
 
-void Variety::enter_unit()
-{
-    if (leads_elsewhere(pws) || is_looked_for(*this) || change_refused(*this)) return;
-    const uchar letter = text_of(at_unit)[0];
-    if (is_blank(text_of(at_unit)) || unit_word(letter) || letter == 'L') return;
-    go_to(pws, at_unit);
-    message(MSGF_TIMED, "There is no such unit. F1 tells which there are.");
-}
-
 // ---- Prices
 
 static i64 less_percent(i64 price, i64 percent) { return price - share(price, percent, 10000); }

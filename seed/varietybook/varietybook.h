@@ -16,6 +16,7 @@ enum At : u16 {
     at_category = 11,
     at_name = 12,
     at_unit = 16,
+    at_package2 = 17,
     at_codes = 18,
     at_filter = 19,  // of the list of lots, by their places
     at_available = 20,
@@ -34,6 +35,8 @@ enum At : u16 {
     at_master = 76,
     at_substitutes = 77,
     at_unit_cost = 78,
+    at_seed_count = 86,
+    at_package = 90,
     at_tax_rate = 94,
     at_tax_account = 101,
     at_price_percent = 103,
@@ -123,7 +126,6 @@ public:
     void enter_account();
     void enter_codes();
     void enter_price();
-    void enter_unit();
     void enter_seed();  // master, and others that belong to it
     void copy_prices();
     void toggle_check();
@@ -152,6 +154,7 @@ private:
     void copy_discounts(MMD* other);
     void copy_price_lines(MMD* other);
     const char* why_not_renamed(DMA master) const;
+    bool lacks_count();
     void write_stock();
     bool write_master();
     std::vector<DMA> empty_lots() const;

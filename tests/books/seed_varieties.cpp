@@ -21,7 +21,7 @@ void change(SeedDay& day, Clerk& at)
 {
     static const std::vector<std::string> units = {"L", "L", "U", "K", "M", "E"},
                                           packages = {"50LB", "25LB", "80M", ""}, codes = {"", "NSD", "OSM", "GMO"};
-    if (day.chance(30)) at.type("UM", 1, day.one_of(units), "status");
+    if (day.chance(30)) at.type("UM", 1, day.one_of(units), nullptr);
     if (day.chance(20)) at.type("P2", 1, day.one_of(packages), nullptr);
     if (day.chance(20)) at.type("PK", 1, day.one_of(packages), nullptr);
     if (day.chance(20)) at.type("SC", 1, day.chance(80) ? std::to_string(1000 + day.any(200000)) : "", nullptr);
