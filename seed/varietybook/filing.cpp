@@ -49,12 +49,13 @@ const char* Variety::why_not_renamed(DMA master) const
 {
     const DMA before = own_.record ? rlget(own_.record, rv::master, 1) : 0;
     if (master == before || !own_.record) return nullptr;
-    if (has_moved(dbcur, own_.address)) return "Documents have moved seed under this name";
     if (!before) {
         for (const int list : {rv::lots, rv::committing, rv::expecting, rv::substitutes})
             if (rllin(own_.record, u16(list))) return "It has lots, orders or substitutes of its own";
-        return fixget<i64>(own_.record, rv::on_hand) ? "There is seed on hand under this name" : nullptr;
+        if (fixget<i64>(own_.record, rv::on_hand)) return "There is seed on hand under this name";
     }
+    if (has_moved(dbcur, own_.address)) return "Documents have moved seed under this name";
+    if (!before) return nullptr;
     const Record old_master(rcredf(dbcur, before, file()));
     for (const int list : {rv::committing, rv::expecting})
         for (u16 line = 1; old_master && line <= rllin(old_master, u16(list)); ++line)
