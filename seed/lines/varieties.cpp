@@ -47,6 +47,17 @@ Seed linked_seed(u16 prompt_number, u16 line)
     return {variety, variety ? rlget(nullptr, u16(prompt_number + 1), line) : 0};
 }
 
+std::string described(const NamingOrder& order, MMD* variety)
+{
+    const std::string kind = text_in(variety, rec::variety::kind), name = text_in(variety, rec::variety::name);
+    const std::string category = order.shows_category ? text_in(variety, rec::variety::category) : "";
+    const auto joined = [](const std::string& first, const char* between, const std::string& second) {
+        return first.empty() || second.empty() ? first + second : first + between + second;
+    };
+    const std::string what = order.category_last ? joined(kind, ", ", category) : joined(category, " ", kind);
+    return (order.name_first ? joined(name, " ", what) : joined(what, ", ", name)).substr(0, 99);
+}
+
 std::string described(u16 dbcur, MMD* variety)
 {
     if (!variety) return {};
@@ -55,14 +66,7 @@ std::string described(u16 dbcur, MMD* variety)
     const auto setting = [&](const char* key) { return get_pref(company, -1, key, value); };
     const bool name_first = ctext(setting("VARIETYFIRST")).whole() == "Y";
     const bool shows_category = ucl(setting("SHOWCATEGORY"))[0] != 'N';
-    const bool category_last = ucl(setting("CATEGORYLAST"))[0] == 'Y';
-    const std::string kind = text_in(variety, rec::variety::kind), name = text_in(variety, rec::variety::name);
-    const std::string category = shows_category ? text_in(variety, rec::variety::category) : "";
-    const auto joined = [](const std::string& first, const char* between, const std::string& second) {
-        return first.empty() || second.empty() ? first + second : first + between + second;
-    };
-    const std::string what = category_last ? joined(kind, ", ", category) : joined(category, " ", kind);
-    return (name_first ? joined(name, " ", what) : joined(what, ", ", name)).substr(0, 99);
+    return described({name_first, shows_category, ucl(setting("CATEGORYLAST"))[0] == 'Y'}, variety);
 }
 
 GL account_of_seed(u16 dbcur, const Seed& seed)

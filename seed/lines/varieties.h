@@ -13,6 +13,10 @@ document::Entry enter_seed(PWS* pws, u32 flags, ctext unit, Seed& seed, std::str
 i64 pure_live_of(DMA lot);               // 10,000 = all of it is pure and germinates; 0: nobody has tested it
 Seed linked_seed(u16 prompt, u16 line);  // as it was entered there
 
+struct NamingOrder {
+    bool name_first, shows_category, category_last;
+};
+std::string described(const NamingOrder& order, MMD* variety);
 std::string described(u16 dbcur, MMD* variety);   // in the order that the company wants
 GL account_of_seed(u16 dbcur, const Seed& seed);  // of the lot, its master or the variety; empty: none has one
 DMA master_of(u16 dbcur, DMA variety);            // which lists what a substitute stands on; else itself

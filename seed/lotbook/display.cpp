@@ -200,7 +200,7 @@ void Lot::show_others()
                 set(u16(name + 1), fdget(record, rec::name::full_name, 1));
     if (const Record variety = linked(dbcur, lot, rl::variety); variety) {
         set_link(p_.p_IN, 1, fdget(variety, rec::variety::number, 1), variety->MMD_RCD->RCD_mlDMA);
-        set(u16(p_.p_IN + 1), described(own_.settings, variety).c_str());
+        set(u16(p_.p_IN + 1), seed::described(own_.settings.naming, variety).c_str());
     }
     if (const Record other = linked(dbcur, lot, rl::other_lot); other)
         set_link(p_.p_OL, 1, fdget(other, rl::number, 1), other->MMD_RCD->RCD_mlDMA);

@@ -18,6 +18,13 @@ namespace lotbook
 
 namespace rl = rec::lot;
 
+// It may stand on the screen from which this lot was opened, held for change.
+static void free_variety(DMA variety)
+{
+    using LetGo = void (*)(DMA);
+    if (const auto let_go = reinterpret_cast<LetGo>(krt_find("varietybook", "IsVarietyLocked"))) let_go(variety);
+}
+
 // ---- What may be filed
 
 bool Lot::refuses()
@@ -34,9 +41,7 @@ bool Lot::refuses()
         pws->G_control |= GC_STAY;
         return true;
     }
-    // The variety may stand on the screen from which this lot was opened, held for change.
-    using LetGo = void (*)(DMA);
-    if (const auto let_go = reinterpret_cast<LetGo>(krt_find("varietybook", "IsVarietyLocked"))) let_go(variety());
+    free_variety(variety());
     return false;
 }
 
@@ -63,24 +68,27 @@ bool Lot::lacks_count()
     return refuse(*this, p_.p_SC, "Seedcount is required");
 }
 
+// Where the lot lies counts, not where he says that it does by now.
 bool Lot::is_elsewhere() const
 {
     uchar allowed[200], text[2050];
     ucl(rmvwhite(cpn(own_.settings.places, allowed, 199)));
     if (!allowed[0]) return false;
-    const auto names = [&](u16 column, const char* before, const std::string& place) {
-        for (u16 line = 1; line <= fdlin(nullptr, column); ++line) {
-            ucl(rmvwhite(cpn(text_of(column, line), text, 2049)));
-            if (srhs(text, (before + place).c_str())) return true;
+    const bool is_there = cents_at(p_.p_OH, 1) != 0;
+    const int prompt_number = is_there ? p_.p_QD : p_.p_WA, field = is_there ? rl::sub_package : rl::warehouse;
+    MMD* const lot = own_.record;
+    const auto names = [&](const std::string& place) {
+        for (u16 line = 1, at = u16(lot ? field : prompt_number); line <= fdlin(lot, at); ++line) {
+            ucl(rmvwhite(cpn(fdget(lot, at, line), text, 2049)));
+            if (srhs(text, ((is_there ? ":" : "") + place).c_str())) return true;
         }
         return false;
     };
-    const bool is_there = cents_at(p_.p_OH, 1) != 0;
-    std::string places = reinterpret_cast<char*>(allowed);
+    const std::string places = reinterpret_cast<char*>(allowed);
     for (size_t at = 0, end; at <= places.size(); at = end + 1) {
         end = std::min(places.find(',', at), places.size());
         const std::string place = places.substr(at, end - at);
-        if (!place.empty() && (is_there ? names(p_.p_QD, ":", place) : names(p_.p_WA, "", place))) return false;
+        if (!place.empty() && names(place)) return false;
     }
     return true;
 }
@@ -330,7 +338,9 @@ const Ending* Lot::choose_ending()
                 "You should remove it from all documents before deleting!\rDelete lot anyway"))
         return nullptr;
     const bool is_there = fixget<i64>(own_.record, rl::on_hand) != 0;
-    return agrees(is_there ? "Lot has a quantity. Delete lot anyway" : "Delete this record") ? &deletes : nullptr;
+    if (!agrees(is_there ? "Lot has a quantity. Delete lot anyway" : "Delete this record")) return nullptr;
+    free_variety(variety());
+    return &deletes;
 }
 
 // ---- To who opened the screen

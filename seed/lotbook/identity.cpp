@@ -133,7 +133,7 @@ void Lot::enter_variety()
         rlput(nullptr, p_.p_IN, 1, 0);
         return;
     }
-    if (is_new() && opens_another(numbered_within(dbcur, index(), text_of(p_.p_NO), chosen))) return;
+    if (opens_another(numbered_within(dbcur, index(), text_of(p_.p_NO), chosen))) return;
     if (rlget(record, rec::variety::master, 1)) message(MSGF_NOTE | MSGF_LOG, "This is an alias (daughter) variety.");
     if (is_moved_to(record)) take_variety(record);
 }
@@ -160,7 +160,7 @@ void Lot::take_variety(MMD* record)
 {
     namespace rv = rec::variety;
     set_link(p_.p_IN, 1, fdget(record, rv::number, 1), record->MMD_RCD->RCD_mlDMA);
-    set(u16(p_.p_IN + 1), described(own_.settings, record).c_str());
+    set(u16(p_.p_IN + 1), seed::described(own_.settings.naming, record).c_str());
     if (!is_new()) return;
     own_.typed_on.set(p_.p_IN);
     uchar unit[2] = {};

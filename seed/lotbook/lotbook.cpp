@@ -252,13 +252,11 @@ static Settings settings_of(MMD* company)
 {
     const auto begins = [company](const char* key, const char* with) {
         uchar value[100];
-        return u16(get_pref(company, -1, key, value)[0] && strchr(with, value[0]) != nullptr);
+        return (get_pref(company, -1, key, value)[0] && strchr(with, value[0]) != nullptr);
     };
     Settings s{};
     s.counts_grams = begins("SC_IS_GR_K", "Y");
-    s.hides_category = begins("SHOWCATEGORY", "Nn");
-    s.category_last = begins("CATEGORYLAST", "Yy");
-    s.variety_first = begins("VARIETYFIRST", "Yy");
+    s.naming = {begins("VARIETYFIRST", "Yy"), !begins("SHOWCATEGORY", "Nn"), begins("CATEGORYLAST", "Yy")};
     s.hides_dormant = begins("NEVERSHOWDORMANT", "Yy");
     s.warns = begins("LOTWARNINGS", "Yy");
     s.averages = begins("AVERAGETESTS", "Yy");
@@ -355,22 +353,6 @@ void Lot::keep_copy()
 
 // ---- In lists and searches
 
-std::string described(const Settings& s, MMD* variety)
-{
-    const std::string kind = text_in(variety, rec::variety::kind), name = text_in(variety, rec::variety::name),
-                      category = s.hides_category ? "" : text_in(variety, rec::variety::category);
-    const auto joined = [](std::initializer_list<std::string_view> parts, const char* between) {
-        std::string all;
-        for (const std::string_view part : parts)
-            if (!part.empty()) all += (all.empty() ? "" : between) + std::string(part);
-        return all;
-    };
-    if (s.category_last && !category.empty())
-        return s.variety_first ? joined({joined({name, kind}, " "), category}, ", ")
-                               : joined({kind, category, name}, ", ");
-    return s.variety_first ? joined({name, category, kind}, " ") : joined({joined({category, kind}, " "), name}, ", ");
-}
-
 PickList Lot::make_list() const
 {
     return PickList(pws, {{"Number", COL_TEXT, 150}, {"Inventory", COL_TEXT, 400}, {"On Hand", COL_MONEY, 130}}, 18);
@@ -381,7 +363,7 @@ void Lot::list_row(PickList& list, DMA address, const Filed& filed)
     MMD* const lot = filed.document;
     const Record variety = linked(dbcur, lot, rl::variety);
     const std::string about =
-        variety ? text_in(variety, rec::variety::number) + "-" + described(own_.settings, variety) : "";
+        variety ? text_in(variety, rec::variety::number) + "-" + seed::described(own_.settings.naming, variety) : "";
     const i64 on_hand = fixget<i64>(lot, rl::on_hand);
     uchar unit[2] = {};
     cvtuom(fixget<u16>(lot, rl::unit), unit);

@@ -3,7 +3,7 @@
 #pragma once
 #include "../../document/kept.h"
 #include "../../document/photos.h"
-#include "seed.h"
+#include "../lines/varieties.h"
 #include "rec/lot.h"
 
 namespace lotbook
@@ -29,7 +29,8 @@ struct Prompts : document::kept_pmt {
 enum : u16 { last_page = 4, photo_page = 4, comments_page = 6 };
 
 struct Settings {  // of the company, as they were when the screen started
-    u16 counts_grams, hides_category, category_last, variety_first, hides_dormant, warns, tells_same_numbers, averages;
+    seed::NamingOrder naming;
+    bool counts_grams, hides_dormant, warns, tells_same_numbers, averages;
     uchar places[200];  // to which the user is limited
 };
 
@@ -146,6 +147,7 @@ private:
     bool takes_own_unit(uchar digit);
     bool convert(const Measure& from, const Measure& to);
     void add_up_places();
+    void empty_deleted_line();  // which goes as soon as its function has run
 
     // Tests
     void average(u16 names, u16 dates, bool has_point);
@@ -192,9 +194,6 @@ constexpr u16 HOT_LOT = 4;
 const char* caption_of(uchar unit);        // "= POUNDS"
 std::string lot_text(u16 dbcur, DMA lot);  // "ALF100.A1"
 bool names(MMD* record, u16 relation, DMA link);
-
-// What a variety is called: "ALFALFA, Valley Green", with its category where the company wants it.
-std::string described(const Settings& settings, MMD* variety);
 
 // The documents on which a lot stands.
 class Documents

@@ -82,6 +82,7 @@ void Lot::enter_test()
 {
     if (leads_elsewhere(pws) || is_looked_for(*this) || change_refused(*this)) return;
     const u16 column = pws->G_prompt;
+    empty_deleted_line();
     const auto is_one_of = [column](std::initializer_list<u16> columns) {
         return std::find(columns.begin(), columns.end(), column) != columns.end();
     };
@@ -145,9 +146,14 @@ void Lot::keep_details()
 {
     const u16 line = own_.purity_line;
     if (leads_elsewhere(pws) || change_refused(*this)) return;
-    own_.purity_line = line;
+    const std::vector<u16> beside =
+        pws->G_action == EXIT_DELETE_LINE ? columns_beside(pws->G_prompt) : std::vector<u16>();
     for (const auto& [list, column] : details) {
+        const bool is_shorter = std::find(beside.begin(), beside.end(), p_.*list) != beside.end();
+        const std::string deleted = text_in(nullptr, p_.*list, pws->G_fldlin);
+        if (is_shorter) fddel(nullptr, p_.*list, pws->G_fldlin);
         std::string text(ctext(fdget(nullptr, p_.*list, 0)).whole());
+        if (is_shorter) fdaddb(nullptr, p_.*list, pws->G_fldlin, deleted.c_str());  // the screen takes it out itself
         std::replace(text.begin(), text.end(), '\xFF', '\xFE');
         set_line(p_.*column, line, text.c_str());
     }
@@ -157,6 +163,7 @@ void Lot::keep_details()
 void Lot::enter_weed()
 {
     if (leads_elsewhere(pws)) return;
+    if (pws->G_action == EXIT_DELETE_LINE) return keep_details();
     const std::string typed(ctext(pws->G_kout).line());
     if (!getweed(LK_EMPTY_OK | LK_NO_BOX)) {
         cpn(typed.c_str(), pws->G_kout, 2049);

@@ -147,21 +147,29 @@ void Lot::show_in_package()
 void Lot::add_up_places()
 {
     i64 all = 0;
-    for (u16 line = 1; line <= fdlin(nullptr, p_.p_LQ); ++line) all += cents_at(p_.p_LQ, line);
+    bool has_some = false;
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_LQ); ++line) {
+        all += cents_at(p_.p_LQ, line);
+        has_some |= !is_blank(text_of(p_.p_LQ, line));
+    }
+    if (!has_some) return;
     put_cents(p_.p_OH, 1, all);
     own_.typed_on.set(p_.p_OH);
     show_in_packages(measure().package);
+}
+
+void Lot::empty_deleted_line()
+{
+    if (pws->G_action != EXIT_DELETE_LINE) return;
+    for (const u16 column : columns_beside(pws->G_prompt)) set_line(column, pws->G_fldlin, "");
 }
 
 void Lot::add_up()
 {
     if (leads_elsewhere(pws) || is_looked_for(*this) || change_refused(*this)) return;
     const u16 column = pws->G_prompt;
-    if (pws->G_action == EXIT_DELETE_LINE) {  // it goes behind this
-        const u16 amount = column == p_.p_QD ? p_.p_LQ : column == p_.p_AD ? p_.p_AC : column;
-        set_line(amount, pws->G_fldlin, "0");
-    }
-    if (column == p_.p_LQ || (column == p_.p_QD && pws->G_action == EXIT_DELETE_LINE)) return add_up_places();
+    empty_deleted_line();
+    if (column == p_.p_LQ || column == p_.p_QD) return add_up_places();
     if (column == p_.p_OH) {
         show_in_packages(measure().package);
         return show_pure_live();
