@@ -33,6 +33,10 @@ bool move_stock(MovingDocument& m)
         g.serial = rlget(nullptr, u16(p.p_IN + 1), line);
         g.quantity = cents_at(p.p_QU, line);
         take_cost(g, cents_at(p.p_AM, line));
+        GL account = account_at(p.p_IA, line);
+        const DMA typed = account.gl;
+        place_bought(m.dbcur, g, account);
+        if (account.gl != typed) set_account(p.p_IA, line, account);
     }
     if (!exchange_goods(m.goods, lines)) return false;
     store_goods(m.block.record, bought_slots, lines);
@@ -127,8 +131,10 @@ bool Check::take_back(Fate fate)
     MMD* const document = block.record;
     const Filed filed{document, block.entry};
     std::vector<Goods> lines = goods_on(document, bought_slots);
-    for (u16 line = 1; line <= lines.size(); ++line)
+    for (u16 line = 1; line <= lines.size(); ++line) {
         take_cost(lines[line - 1u], posted_amount(filed, rec::cd::line, line));
+        place_bought_before(dbcur, lines[line - 1u], account_posted(filed, rec::cd::line, line).gl);
+    }
     if (fate == Fate::refiled)
         goods = std::move(lines);
     else if (!take_back_all(lines))

@@ -3,6 +3,7 @@
 #include "get.h"
 #include "../document/kept.h"
 #include "rec/company.h"
+#include "rec/gl.h"
 #include "rec/inv.h"
 #include "rec/one.h"
 
@@ -89,7 +90,7 @@ void add_moved_along(u16 dbcur, std::set<DMA>& links)
 bool Goods::moves_like(const Goods& other) const
 {
     return item == other.item && serial == other.serial && lot == other.lot && place == other.place &&
-           quantity == other.quantity &&
+           quantity == other.quantity && (other.is_back || is_used == other.is_used) &&
            (other.is_back || (price == other.price && posted == other.posted &&
                               ((quantity < 0 && !at_cost) || cost == other.cost)));  // what leaves costs what it did
 }
@@ -131,6 +132,30 @@ GL account_of_goods(u16 dbcur, MMD* item)
     GL centre{};
     centre.pc1 = rlget(item, rec::inv::accounts, 2);
     return centre;
+}
+
+// What has no stock is used wherever it is posted.
+static bool is_bought_for_use(u16 dbcur, const Goods& goods, DMA account, DMA& own)
+{
+    const Record item(goods.moves() && account ? rcredf(dbcur, goods.item, gbl->invfile[dbcur]) : nullptr);
+    if (!item || (fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock && !rllin(item, rec::inv::part)))
+        return false;
+    own = account_of_goods(dbcur, item).gl;
+    return account != own && !(account_type(dbcur, account) & rec::gl::f_inventory);
+}
+
+void place_bought(u16 dbcur, Goods& goods, GL& account)
+{
+    DMA own = 0;
+    goods.is_used = is_bought_for_use(dbcur, goods, account.gl, own);
+    if (own && !goods.is_used) account.gl = own;
+}
+
+void place_bought_before(u16 dbcur, Goods& goods, DMA posted_on)
+{
+    DMA own = 0;
+    const bool moved_none = std::ranges::none_of(goods.moved, [](const Moved& one) { return one.quantity != 0; });
+    goods.is_used = goods.moved_at && moved_none && is_bought_for_use(dbcur, goods, posted_on, own);
 }
 
 bool lacks_part(const Goods& goods)
@@ -210,6 +235,10 @@ i64 cost_of(const Goods& goods)
 
 std::optional<i64> move_goods(Goods& goods)
 {
+    if (goods.is_used) {
+        goods.moved = {{goods.item, 0}};
+        return goods.moved_at = goods.cost;
+    }
     leave_where_it_stands(goods);
     if (goods.has_place && !goods.place) goods.place = gbl->G_default_location;
     const bool is_exact = goods.at_cost && (goods.quantity < 0 || !goods.cost);  // else 0 means the item's own cost
@@ -220,6 +249,7 @@ std::optional<i64> move_goods(Goods& goods)
 
 std::optional<i64> take_back_goods(const Goods& goods)
 {
+    if (goods.is_used) return goods.cost;
     Goods back = goods;
     i64 cost = goods.moved_at.value_or(std::abs(goods.cost));
     if (!cost && !goods.moved_at) {

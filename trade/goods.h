@@ -26,6 +26,7 @@ struct Goods {
     i64 pieces = 0;               // in stock, of one as bought when it came; 0: as many as the item says today
     std::vector<Moved> moved = {};  // itself or its parts, when it came or went; empty: as the item says today
     bool is_back = false;           // their document is void
+    bool is_used = false;           // they are posted elsewhere than where the stock stands, and never come into it
 
     bool moves() const { return item && quantity; }
     bool moves_like(const Goods& other) const;
@@ -44,7 +45,11 @@ constexpr ItemAccount stock_account = {1, rec::company::l_inventory}, cost_accou
 // Whatever goods come in or leave on asks here: they would else come back to another account than they left.
 GL account_of_item(MMD* item, const ItemAccount& which, MMD* company, const GL& sale = {});
 GL account_of_goods(u16 dbcur, MMD* item);  // on which they are bought; work has none but its own
-bool follows_price(MMD* item);              // what is in stock, or what it costs, is a part of what it is sold for
+// What is bought comes into stock on the account of that; on one of costs it is used at once, else it would cost again
+// when it is sold. Posted on another stock, it is moved to its own.
+void place_bought(u16 dbcur, Goods& goods, GL& account);
+void place_bought_before(u16 dbcur, Goods& goods, DMA posted_on);  // the same of what is on file
+bool follows_price(MMD* item);  // what is in stock, or what it costs, is a part of what it is sold for
 inline constexpr char part_is_required[] =
     "Auxiliary record required\rType its serial number behind the item: DRILL.S1, or DRILL.* for a list.";
 bool lacks_part(const Goods&);  // some goods can't come or go without saying which: a serial number, lot or location
