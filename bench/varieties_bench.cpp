@@ -40,6 +40,38 @@ void make_lots(DMA variety, const std::string& number, u16 count)
     rcwrtd(0, record.release());
 }
 
+template <class Work>
+double time(const Work& work)
+{
+    const Stopwatch begin;
+    work();
+    return begin.ms();
+}
+
+// One of all these lots, and one of a variety that has 2,000.
+bool lots()
+{
+    Clerk clerk("lotbook", "LOT");
+    const auto open = [&clerk](const char* variety, const char* number) {
+        clerk.type("IN", 1, variety, "inventory");
+        return time([&] { clerk.type("NM", 1, number, "number"); });
+    };
+    open("ALF100", "A1");
+    clerk.press("clear");
+    const double one = open("B110002", "B110002-5");
+    const bool is_shown = clerk.text("OH") == "1000000";
+    const double changing = time([&] { clerk.type("OH", 1, "900000", "calc_costs"); });
+    const double filing = time([&] { clerk.press("file"); });
+    const double many = open("MANY", "M-1500");  // waits for the one that is still being written
+    const double filing_of_many = (clerk.type("OH", 1, "900000", "calc_costs"), time([&] { clerk.press("file"); }));
+    const double written = open("MANY", "M-1501");
+    std::printf(
+        "a lot: opens in %.1f ms (at most 20), is changed in %.1f, filed in %.1f (at most 30)\n"
+        "one of 2,000 lots: opens in %.1f ms (at most 20), filed in %.1f (at most 30), written after %.1f\n",
+        one, changing, filing, many, filing_of_many, written);
+    return is_shown && one <= 20 && filing <= 30 && many <= 20 && filing_of_many <= 30;
+}
+
 bool varieties(const fs::path& company)
 {
     constexpr u32 on_file = 20'000;
@@ -53,11 +85,6 @@ bool varieties(const fs::path& company)
     make_lots(make_variety("MANY"), "M", very_many);
     krt_commit();
     Clerk clerk("varietybook", "INVENTORY");
-    const auto time = [](const auto& work) {
-        const Stopwatch begin;
-        work();
-        return begin.ms();
-    };
     clerk.type("NO", 1, "ALF100", "number");
     const double one = time([&] { clerk.type("NO", 1, "B110000", "number"); });
     const bool is_shown = !clerk.text("LT", lots_each).empty();
@@ -70,7 +97,7 @@ bool varieties(const fs::path& company)
         "one with %u lots opens in %.1f ms (at most 100)\n",
         on_file, one, changing, filing, very_many, many);
     clerk.type("NO", 1, "B110000", "number");  // waits for the one that is still being written
-    return is_shown && one <= 20 && many <= 100 && filing <= 30;
+    return lots() && is_shown && one <= 20 && many <= 100 && filing <= 30;
 }
 
 }  // namespace
