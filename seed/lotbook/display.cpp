@@ -189,6 +189,8 @@ void Lot::show_pure_live()
     put_cents(p_.p_PV, 1, share(cents_at(p_.p_OH, 1), both, all * all));
 }
 
+void Lot::show_live_quantity() { put_cents(p_.p_PV, 1, share(cents_at(p_.p_OH, 1), cents_at(p_.p_PP, 1), 10000)); }
+
 // ---- Other records
 
 void Lot::show_others()
@@ -288,8 +290,8 @@ void Lot::shown()
     cpn(now.package.c_str(), own_.package, 99);
     set(p_.p_MD, caption_of(now.unit));
     const bool has_master = rlget(own_.record, rl::master, 1) != 0;
-    if (const i64 live = has_master ? 0 : cents_at(p_.p_PP, 1))
-        put_cents(p_.p_PV, 1, share(cents_at(p_.p_OH, 1), live, 10000));
+    if (!has_master && cents_at(p_.p_PP, 1))
+        show_live_quantity();
     else
         show_pure_live();
     show_documents();

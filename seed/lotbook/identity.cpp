@@ -60,6 +60,7 @@ void Lot::enter_number()
     rmvwhite(cpn(pws->G_kout, typed, 2049));
     if (!typed[0]) return;
     std::string number = reinterpret_cast<char*>(typed);
+    if (begins_in_variety(number)) return;
     DMA found = 0;
     if (const size_t point = number.find('.'); variety() && !asks) {
         if (point != number.npos) number.erase(0, point + 1);
@@ -67,6 +68,7 @@ void Lot::enter_number()
     }
     if (!found && (asks || number.find_first_of(".*") != number.npos)) {
         cpn(number.c_str(), pws->G_kout, 2049);
+        const WithBits only_those_on_file(pws->G_1control, GC1_NO_ADD_QUESTION);  // a new one is begun here
         choose_seed(LK_ALONE | LK_EMPTY_OK, variety(), found);
         if (!found) {  // nothing was chosen
             pws->G_control &= ~GC_CHANGED;
@@ -82,6 +84,20 @@ void Lot::enter_number()
     if (opens_another(found) || change_refused(*this)) return;
     set(p_.p_NO, number.c_str());
     if (own_.settings.tells_same_numbers) tell_same_numbers(number.c_str());
+}
+
+// "ALF100.N5" on an empty screen, where no such lot is on file.
+bool Lot::begins_in_variety(const std::string& typed)
+{
+    const size_t point = typed.find('.');
+    if (!is_new() || variety() || !point || point + 1 >= typed.size() || typed.find_first_of("*?") != typed.npos)
+        return false;
+    const DMA address = find_text(dbcur, gbl->invix1[dbcur], typed.substr(0, point).c_str());
+    const Record of(rcredf(dbcur, address, gbl->invfile[dbcur]));
+    if (!of || numbered_within(dbcur, index(), typed.c_str() + point + 1, address)) return false;
+    take_variety(of);
+    set(p_.p_NO, typed.c_str() + point + 1);
+    return true;
 }
 
 void Lot::tell_same_numbers(ctext number) const

@@ -117,6 +117,7 @@ private:
     void fill(u16 prompt, ctext text);  // as if it was typed
     DMA choose_seed(u32 flags, DMA in_variety, DMA& lot) const;
     bool opens_another(DMA lot);
+    bool begins_in_variety(const std::string& typed);
     const char* why_not_related(u16 column, DMA lot) const;
     void tell_same_numbers(ctext number) const;
     void take_variety(MMD* variety);
@@ -135,6 +136,7 @@ private:
     void show_master();
     void show_documents();
     void show_pure_live();
+    void show_live_quantity();
     void show_costs();
     void show_sum();
     void show_in_packages(const std::string& package);
@@ -147,6 +149,7 @@ private:
     bool takes_own_unit(uchar digit);
     bool convert(const Measure& from, const Measure& to);
     void add_up_places();
+    void show_quantities();
     void empty_deleted_line();  // which goes as soon as its function has run
 
     // Tests

@@ -90,10 +90,7 @@ void Lot::enter_test()
         if (is_one_of({p_.p_PE, p_.p_24, p_.p_HS, p_.p_DG, p_.p_CG, p_.p_HG, p_.p_SG})) average(p_.p_TN, p_.p_GD, true);
         if (is_one_of({p_.p_PU, p_.p_PH, p_.p_OC, p_.p_IR, p_.p_WS, p_.p_C})) average(p_.p_PS, p_.p_PD, false);
     }
-    if (column == p_.p_PP) {
-        put_cents(p_.p_PV, 1, share(cents_at(p_.p_OH, 1), cents_at(p_.p_PP, 1), all_of_it));
-        return;
-    }
+    if (column == p_.p_PP) return show_live_quantity();
     if (is_one_of({p_.p_MP, p_.p_MG})) mix();
     if (is_one_of({p_.p_PU, p_.p_OC, p_.p_IR, p_.p_WS, p_.p_C}) && pws->G_action != EXIT_DELETE_LINE)
         enter_part(pws->G_fldlin);

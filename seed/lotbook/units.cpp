@@ -155,7 +155,17 @@ void Lot::add_up_places()
     if (!has_some) return;
     put_cents(p_.p_OH, 1, all);
     own_.typed_on.set(p_.p_OH);
+    show_quantities();
+}
+
+// What follows from the quantity on hand.
+void Lot::show_quantities()
+{
     show_in_packages(measure().package);
+    if (cents_at(p_.p_PP, 1))
+        show_live_quantity();
+    else
+        show_pure_live();
 }
 
 void Lot::empty_deleted_line()
@@ -170,10 +180,7 @@ void Lot::add_up()
     const u16 column = pws->G_prompt;
     empty_deleted_line();
     if (column == p_.p_LQ || column == p_.p_QD) return add_up_places();
-    if (column == p_.p_OH) {
-        show_in_packages(measure().package);
-        return show_pure_live();
-    }
+    if (column == p_.p_OH) return show_quantities();
     show_sum();
 }
 
