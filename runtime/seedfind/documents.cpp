@@ -1,4 +1,5 @@
 // Where documents keep their seed, and what they did with it.
+#include <map>
 #include <numeric>
 #include <set>
 #include "units.h"
@@ -179,6 +180,15 @@ private:
 
     bool is_new(DMA document) { return seen_.insert(document).second; }
 
+    // What was in a lot that is deleted is no longer the variety's.
+    bool is_gone(DMA lot)
+    {
+        if (!lot || lot_) return false;
+        const auto [known, is_new] = lots_.try_emplace(lot, false);
+        if (is_new) known->second = !Record(rcredf(dbcur_, lot, gbl->lotfile[dbcur_]));
+        return known->second;
+    }
+
     u16 day_of_entry(MMD* document, u16 relation) const
     {
         const Record entry(rcred(dbcur_, rlget(document, relation, 1)));
@@ -191,7 +201,7 @@ private:
             const DMA variety = rlget(document, slots.variety, line);
             const bool is_asked = lot_ ? rlget(document, slots.lot, line) == lot_
                                        : std::find(names_.begin(), names_.end(), variety) != names_.end();
-            if (!is_asked || !counts(line)) continue;
+            if (!is_asked || !counts(line) || is_gone(rlget(document, slots.lot, line))) continue;
             if (const SeedMove move = line_on(document, slots, line); move.done.quantity) move_(move);
         }
     }
@@ -260,7 +270,8 @@ private:
         const Record document(rcred(dbcur_, address));
         if (!document) return;
         const u16 status = fixget<u16>(document, rec::process::status);
-        constexpr u16 only_commits = rec::process::f_commits_only | rec::process::f_no_template;
+        constexpr u16 only_commits =
+            rec::process::f_commits_only | rec::process::f_no_template | rec::process::f_template;
         if (status & rec::process::f_void) return;
         if (!has_moved(document, seed_made, status, only_commits) &&
             !has_moved(document, seed_used, status, only_commits))
@@ -278,6 +289,7 @@ private:
     DMA lot_ = 0;
     std::vector<DMA> names_;
     std::set<DMA> seen_;
+    std::map<DMA, bool> lots_;  // whether they are gone
 };
 
 }  // namespace

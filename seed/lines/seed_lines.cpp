@@ -1,6 +1,9 @@
 // Seed on the lines of documents.
 #include "seed_lines.h"
+#include <set>
+#include "varieties.h"
 #include "rec/lot.h"
+#include "rec/process.h"
 #include "rec/variety.h"
 
 GBL* gbl = KRT_get_global();  // no load routine: nothing is exported by number here
@@ -102,6 +105,36 @@ bool exchange_seed(u16 dbcur, const std::vector<SeedMove>& before, std::vector<S
     }
     return take_back_all(dbcur, gone) &&
            std::all_of(come.begin(), come.end(), [dbcur](SeedMove* line) { return move_seed(dbcur, *line); });
+}
+
+using Lists = std::set<std::pair<DMA, u16>>;  // of a record, in a relation
+
+static Lists lists_of(u16 dbcur, MMD* process)
+{
+    using namespace rec::process;
+    Lists lists;
+    const u16 bits = process ? fixget<u16>(process, status) : u16(f_void);
+    if (bits & (f_void | f_unlisted | f_template)) return lists;
+    const bool all = bits & f_commits_only;
+    for (u16 line = 1; line <= rllin(process, in_variety); ++line) {
+        if (!all && !CheckFlagString(fdget(process, in_codes, line), "CMT")) continue;
+        lists.insert({rlget(process, in_lot, line), u16(rec::lot::committing)});
+        lists.insert({master_of(dbcur, rlget(process, in_variety, line)), u16(rec::variety::committing)});
+    }
+    for (u16 line = 1; all && line <= rllin(process, out_variety); ++line)
+        lists.insert({master_of(dbcur, rlget(process, out_variety, line)), u16(rec::variety::expecting)});
+    return lists;
+}
+
+bool list_promised(u16 dbcur, MMD* before, MMD* now, DMA process)
+{
+    const Lists was = lists_of(dbcur, before), is = lists_of(dbcur, now);
+    const auto change = [&](const Lists& of, const Lists& others, bool listed) {
+        return std::ranges::all_of(of, [&](const auto& list) {
+            return !list.first || others.contains(list) || list_in(dbcur, list.first, list.second, process, listed);
+        });
+    };
+    return change(was, is, false) && change(is, was, true);
 }
 
 bool in_history(u16 dbcur, DMA lot, DMA document, u16 day, const std::string& words, bool listed)

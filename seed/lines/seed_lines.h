@@ -23,6 +23,8 @@ void touch_seed(Touched& t, u16 dbcur, std::span<const SeedMove> lines);  // lot
 bool exchange_seed(u16 dbcur, const std::vector<SeedMove>& before, std::vector<SeedMove>& now);
 bool take_back_all(u16 dbcur, std::span<const SeedMove> lines);  // their document ends
 bool repeat_all(u16 dbcur, std::span<const SeedMove> lines);     // it is no longer void
+// What a process only promises stands in the lists of its lots and varieties: as it was, and as it is. Null: nothing.
+bool list_promised(u16 dbcur, MMD* before, MMD* now, DMA process);
 // The lot says which documents made it: with their day and words, each once.
 bool in_history(u16 dbcur, DMA lot, DMA document, u16 day, const std::string& words, bool listed);
 

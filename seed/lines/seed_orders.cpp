@@ -20,7 +20,7 @@ namespace
 {
 
 // The columns of an order. Carried texts may be columns or not: those that reach a line have one there.
-constexpr int first_field = po::ordered, last_field = po::parted;
+constexpr int first_field = po::ordered, last_field = po::lot_given;
 constexpr int headings[] = {po::t_fr,          po::receipts_left,
                             po::comments,      po::invoice_text,
                             po::terms,         po::ship_via,
@@ -101,7 +101,11 @@ public:
         else
             for (const Turn& turn : by_ == Draws::receipt ? std::span<const Turn>(of_receipts) : of_invoices)
                 try_turn(turn);
-        if (result.asks.empty() && !back_) part();
+        if (!result.asks.empty()) return;
+        if (back_)
+            take_lots_back();
+        else
+            part();
     }
 
     void close(bool may_close)
@@ -351,6 +355,17 @@ private:
         tell("Quantity of " + seed + "\ron invoice greater than on order " + number);
     }
 
+    // Nothing has come of the line any more: it is for any lot again.
+    void take_lots_back()
+    {
+        for (const auto& [line, amount] : taken_) {
+            const std::string given = text_in(order_, po::lot_given, line);
+            if (given.empty() || open(line) < ordered(line)) continue;
+            if (std::to_string(rlget(order_, po::lot, line)) == given) rlput(order_, po::lot, line, 0);
+            fdput(order_, po::lot_given, line, "");
+        }
+    }
+
     // ---- A line without lot gets the one that came
 
     void part()
@@ -360,7 +375,10 @@ private:
         const auto [line, amount] = taken_[0];
         const bool is_seed = !CheckFlagString(fdget(variety_, rec::variety::codes, 1), "NSD,NDP");
         if (rlget(order_, po::lot, line) || amount <= 0 || !is_seed || !is_exactly_yes(dbcur_, "SPLITPOLINE")) return;
-        if (open(line) <= 0) return rlput(order_, po::lot, line, line_->seed.lot);
+        if (open(line) <= 0) {
+            fdput(order_, po::lot_given, line, std::to_string(line_->seed.lot).c_str());
+            return rlput(order_, po::lot, line, line_->seed.lot);
+        }
         fdput(order_, po::ordered, line, quantity_text(ordered(line) - amount).c_str());
         const u16 own = u16(line + 1);
         make_room(own);
@@ -513,6 +531,17 @@ bool unlist_expected(u16 dbcur, MMD* order)
 {
     return std::ranges::all_of(varieties_on(dbcur, order, false), [&](DMA variety) {
         return list_in(dbcur, variety, rec::variety::expecting, order->MMD_RCD->RCD_mlDMA, false);
+    });
+}
+
+bool list_lots(u16 dbcur, MMD* order, const std::set<DMA>& lots)
+{
+    const uchar* const codes = fdget(order, po::codes, 1);
+    if (!CheckFlagString(codes, "5") || CheckFlagString(codes, "0,C")) return true;
+    std::set<DMA> named;
+    for (u16 line = 1; line <= rllin(order, po::lot); ++line) named.insert(rlget(order, po::lot, line));
+    return std::ranges::all_of(lots, [&](DMA lot) {
+        return !lot || list_in(dbcur, lot, rec::lot::contracts, order->MMD_RCD->RCD_mlDMA, named.contains(lot));
     });
 }
 

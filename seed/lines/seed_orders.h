@@ -43,6 +43,8 @@ void touch_varieties(Touched& t, u16 dbcur, MMD* record, u16 relation);  // null
 // In the varieties of its open lines, and in no other. before: the order as its lines were, when it is filed again.
 bool list_expected(u16 dbcur, MMD* order, MMD* before = nullptr);
 bool unlist_expected(u16 dbcur, MMD* order);  // it ends
+// What came on a grower's contract may have given its lots to lines that had none, or taken them back.
+bool list_lots(u16 dbcur, MMD* order, const std::set<DMA>& lots);
 
 // The clerk may open, close and move lines on a screen that has not all of their columns: the others stay with their
 // lines. is_typed answers for a field, or for a relation.

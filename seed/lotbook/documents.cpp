@@ -1,5 +1,6 @@
 // The documents on which a lot stands. When it moves to another variety, their lines go along.
 #include "lotbook.h"
+#include "../lines/seed_lines.h"
 #include "../lines/seed_orders.h"
 #include "../lines/sold_seed.h"
 #include "rec/process.h"
@@ -76,29 +77,17 @@ bool Documents::move(MMD* document, DMA variety) const
     const Record before = copy_of(document);
     const bool is_sale = file == rec::seed_so::file;
     if (is_sale && !seed::list_committed(dbcur_, document, false)) return false;
-    bool names_others = false;
     for (const Columns& of : columns)
         for (u16 line = 1; of.file == file && line <= rllin(document, of.variety); ++line) {
             const DMA named = rlget(document, of.variety, line);
             if (std::find(varieties_.begin(), varieties_.end(), named) == varieties_.end()) continue;
-            if (rlget(document, of.lot, line) == lot_)
-                rlput(document, of.variety, line, variety);
-            else
-                names_others = true;
+            if (rlget(document, of.lot, line) == lot_) rlput(document, of.variety, line, variety);
         }
     if (!rcwrt(dbcur_, document)) return false;
     if (is_sale) return seed::list_committed(dbcur_, document, true);
     if (file == rec::seed_po::file) return seed::list_expected(dbcur_, document, before);
     if (file != rec::process::file) return true;  // that stands where it stood
-    const DMA address = document->MMD_RCD->RCD_mlDMA;
-    for (const u16 relation : {rec::variety::committing, rec::variety::expecting}) {
-        const Record record(rcredf(dbcur_, variety_, gbl->invfile[dbcur_]));
-        if (!record || !names(record, relation, address)) continue;
-        if ((!names_others && !list_in(dbcur_, variety_, relation, address, false)) ||
-            !list_in(dbcur_, variety, relation, address, true))
-            return false;
-    }
-    return true;
+    return seed::list_promised(dbcur_, before, document, document->MMD_RCD->RCD_mlDMA);
 }
 
 // Taken back later, they give the lot what they took, as it counts by then.
