@@ -596,6 +596,7 @@ void Day::play(const std::string& written)
         return system_->add_setting("station", std::string(rest));  // "setting CC TEST = Y"; before it
     if (what == "pole" && rest == "unplugged") return till_.unplug_pole();
     if (what == "terminal") return till_.type_at_pole(std::string(rest));  // "terminal 3SO DV1001:2": 3 scans that
+    if (what == "scale") return till_.send(std::string(rest));  // "scale 48000 L", read by the next Ctrl+S
     if (what == "pole") return system_->add_setting("devices", std::string(rest) + " = " + till_.open_pole());
     if (what == "file") {  // "file credit.pdf" lies in the company's folder from now on; "file OTHER.APL" is a company
         if (rest.ends_with(".APL")) return system_->add_company(std::string(rest));

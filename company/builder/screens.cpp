@@ -116,6 +116,8 @@ void screen_builder::read_option(prompt_text& p, const std::string& word, int& s
         p.is_bare = true;
     } else if (word == "lookup") {  // "*" asks for the list
         p.exits = "*";
+    } else if (word == "scale") {  // Ctrl+S reads it
+        p.exits += 'S' - '@';
     } else if (!(value = option(word, "shown")).empty()) {
         shown = number_of(p.at, value);
     } else if (!(value = option(word, "lines")).empty()) {

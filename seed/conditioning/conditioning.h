@@ -146,6 +146,7 @@ private:
     bool stands_still(u32 bits) const;  // nothing is moved, nor worth anything: a promise, or a template
 
     // Lines
+    u16 list_of(u16 prompt) const;
     std::vector<u16> columns(const Side& side) const;
     u16 lines(const Side& side) const;
     Seed seed_at(const Side& side, u16 line) const;
@@ -197,6 +198,7 @@ private:
     void show_fraction_prompt() const;
     void show_load_totals() const;
     void show_clean_total(i64 pounds) const;
+    void take_seed_above(u16 line);
     void take_weight(u16 column, u16 line);
     void take_tests();
     void follow_fraction();
@@ -243,7 +245,6 @@ private:
     bool is_out_of_place(const Side& side);
     std::string users_of(const Seed& seed) const;
     bool is_missed(MMD* now, const char* verb);
-    bool list_promised(MMD* process, bool stands) const;
     bool keep_history(MMD* process, bool stands) const;
     bool keep_recipe() const;
     bool describe_lot() const;

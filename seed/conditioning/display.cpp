@@ -2,6 +2,7 @@
 #include "conditioning.h"
 #include "../lines/varieties.h"
 #include "rec/name.h"
+#include "rec/screen.h"
 
 namespace conditioning
 {
@@ -11,11 +12,16 @@ namespace pr = rec::process;
 
 // ---- Lines
 
+// The prompt with which its list begins; 0: it stands alone.
+u16 Process::list_of(u16 prompt_number) const
+{
+    return u16(sbtos(fdget(pws->screenMMD, rec::screen::group, prompt_number)));
+}
+
 // The screen moves all columns of a list together, wherever they stand.
 std::vector<u16> Process::columns(const Side& side) const
 {
     std::vector<u16> columns;
-    const auto list_of = [this](u16 p) { return pws->pmtrec[p] ? pws->pmtrec[p]->group : u16(0); };
     const u16 list = list_of(at(side.seed));
     for (u16 p = 1; p <= pws->maxprompt; ++p)
         if (p == at(side.seed) || (list && list_of(p) == list)) columns.push_back(p);
@@ -138,12 +144,13 @@ void Process::show_words(MMD* process) const
     set(p_.p_TG, fixget<u16>(process, pr::status) & pr::f_charges ? "Y" : "N");
     const Record entries(rcred(dbcur, entries_of(process))),
         charge(entries ? rcredf(dbcur, rlget(entries, POSTED_ENTRIES, 2), gbl->tjfile[dbcur]) : nullptr);
-    if (charge && !(fixget<u16>(charge, rec::tj::flags) & TJ_SECOND)) {
+    if (charge && (fixget<u16>(process, pr::status) & (pr::f_charges | pr::f_void)) == pr::f_charges) {
         if (on_screen(p_.p_DT2)) set(p_.p_DT2, stodt2000(fixget<u16>(charge, rec::tj::date)));
         for (const auto& [prompt_number, line] : {std::pair{p_.p_DR, 1}, {p_.p_CR, 2}}) {
             GL account{};
-            trnaccount(charge, u16(line), &account, nullptr, 0, nullptr, 0);
-            set_account(prompt_number, 0, account);
+            uchar text[101] = "";
+            trnaccount(charge, u16(line), &account, text, 100, nullptr, 0);
+            put_account(prompt_number, 0, account, text);
         }
     }
     propose_charge_accounts();

@@ -181,9 +181,8 @@ bool Process::refuses()
         return refuse(*this, p_.p_PR, "You can't create or edit a mix or blend with the process screen");
     for (const Side* const side : {&in, &out})
         for (u16 line = 1, last = lines(*side); line <= last; ++line)
-            if (lacks_link(at(side->seed), line))
-                return refuse(*this, at(side->seed),
-                              "Inventory error: * lists what there is. Without seed, leave it empty.", line);
+            if (lacks_link(at(side->seed), line) || (number_at(side->quantity, line) && !seed_at(*side, line).variety))
+                return refuse(*this, at(side->seed), "Inventory error: * lists what there is.", line);
     if (lacks_account_on(in) || lacks_account_on(out) || lacks_lot() || is_out_of_place(in) || is_out_of_place(out))
         return true;
     if (has_taken_name())
@@ -264,27 +263,6 @@ bool Process::objects(Fate fate)
 
 // ---- Who lists it
 
-// What is only promised stands with its seed, as long as the document does.
-bool Process::list_promised(MMD* process, bool stands) const
-{
-    if (!process) return true;
-    const u16 status = fixget<u16>(process, pr::status);
-    if (status & (pr::f_unlisted | pr::f_template)) return true;
-    const bool all = status & pr::f_commits_only;
-    const auto list = [&](DMA record, u16 relation) {
-        return !record || list_in(dbcur, record, relation, own_.address, stands);
-    };
-    for (u16 line = 1; line <= rllin(process, pr::in_variety); ++line) {
-        if (!all && !Operation::read(ctext(fdget(process, pr::in_codes, line)).line()).only_commits) continue;
-        if (!list(rlget(process, pr::in_lot, line), rec::lot::committing) ||
-            !list(seed::master_of(dbcur, rlget(process, pr::in_variety, line)), rec::variety::committing))
-            return false;
-    }
-    for (u16 line = 1; all && line <= rllin(process, pr::out_variety); ++line)
-        if (!list(seed::master_of(dbcur, rlget(process, pr::out_variety, line)), rec::variety::expecting)) return false;
-    return true;
-}
-
 // Lots know which documents made them.
 bool Process::keep_history(MMD* process, bool stands) const
 {
@@ -344,9 +322,9 @@ bool Process::write_own()
     if (!make_lots()) return false;
     store_own(process);
     MMD* const before = is_back_ ? nullptr : before_.get();  // a void one has given everything back
-    return list_promised(before, false) && keep_history(before, false) && move_seed(done) && post(done) &&
-           list_promised(process, true) && keep_history(process, true) && draw_anew(before, process) && keep_recipe() &&
-           describe_lot();
+    return seed::list_promised(dbcur, before, process, own_.address) && keep_history(before, false) &&
+           move_seed(done) && post(done) && keep_history(process, true) && draw_anew(before, process) &&
+           keep_recipe() && describe_lot();
 }
 
 // Filed again, only what differs is taken back: by write_own.
@@ -355,8 +333,9 @@ bool Process::take_back(Fate fate)
     before_ = copy_of(own_.record);
     if (fate == Fate::refiled) return true;
     const Moves moves = moves_on(own_.record);
-    return list_promised(before_, false) && keep_history(before_, false) && draw_anew(before_, nullptr) &&
-           seed::take_back_all(dbcur, moves.made) && seed::take_back_all(dbcur, moves.used);
+    return seed::list_promised(dbcur, before_, nullptr, own_.address) && keep_history(before_, false) &&
+           draw_anew(before_, nullptr) && seed::take_back_all(dbcur, moves.made) &&
+           seed::take_back_all(dbcur, moves.used);
 }
 
 void Process::comes_back()

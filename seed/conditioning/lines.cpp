@@ -129,6 +129,7 @@ void Process::enter_seed()
         return;
     }
     place_seed(side, line, before, now, package);
+    spread_costs();
 }
 
 void Process::place_seed(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package)

@@ -60,9 +60,20 @@ void Process::show_clean_total(i64 pounds) const
     StoreBasePrompt(dbcur, dttos(text_of(p_.p_DT)), p_.p_TC, 1);
 }
 
+// One truck after the other brings the same seed, unless somebody says otherwise.
+void Process::take_seed_above(u16 line)
+{
+    if (line < 2 || !is_blank(text_of(p_.p_IT, line)) || !rlget(nullptr, p_.p_IT, u16(line - 1))) return;
+    const Seed seed = seed_at(out, u16(line - 1));
+    set_link(p_.p_IT, line, text_in(nullptr, p_.p_IT, u16(line - 1)).c_str(), seed.variety);
+    rlput(nullptr, u16(p_.p_IT + 1), line, seed.lot);
+    place_seed(out, line, {}, seed, "");
+}
+
 // The third of full, empty and load follows from the other two.
 void Process::take_weight(u16 column, u16 line)
 {
+    take_seed_above(line);
     const i64 gross = pounds_at(p_.p_GW, line), tare = pounds_at(p_.p_TW, line), net = pounds_at(p_.p_NW, line);
     if (column == p_.p_GW || (column == p_.p_TW && gross))
         put_pounds(p_.p_NW, line, gross - tare);
@@ -161,7 +172,7 @@ void Process::weigh()
     cpn(text.c_str(), pws->G_kout, 2049);
     set_line(column, line, text.c_str());
     if (is_blank(&typed)) set_line(at(side.unit), line, std::string(1, char(to)).c_str());
-    pws->G_control |= GC_CHANGED | GC_STAY;
+    pws->G_control |= GC_CHANGED | GC_KEEP_COLUMN | GC_STAY;
 }
 
 // What one package should weigh, and what the one on the table does.

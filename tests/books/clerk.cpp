@@ -102,6 +102,11 @@ void Clerk::sit_down() const
     set_thread_dbcur(pws_->G_dbapl);
 }
 
+static bool is_of_plant(const std::string& screen)
+{
+    return screen == "PROCESS" || screen == "RECEIVER" || screen == "COMPOSE";
+}
+
 document::kept_static& Clerk::block() const
 {
     void* const block = screen_ == "CD"                       ? static_cast<void*>(pws_->cds)
@@ -117,6 +122,7 @@ document::kept_static& Clerk::block() const
                         : screen_ == "TIMETICKET"             ? static_cast<void*>(pws_->tts)
                         : screen_ == "INVENTORY"              ? static_cast<void*>(pws_->Varietybook)
                         : screen_ == "LOT"                    ? static_cast<void*>(pws_->Lotbook)
+                        : is_of_plant(screen_)                ? static_cast<void*>(pws_->Conditioning)
                                                               : static_cast<void*>(pws_->gjs);
     return *static_cast<document::kept_static*>(block);
 }
@@ -133,6 +139,7 @@ MMD* Clerk::index() const
            : screen_ == "PI" || screen_ == "VENDNOTES"  ? gbl->piix1[company]
            : screen_ == "INVENTORY"                     ? gbl->invix1[company]
            : screen_ == "LOT"                           ? gbl->lotix1[company]
+           : is_of_plant(screen_)                       ? gbl->procix1[company]
                                                         : gbl->gjix1[company];
 }
 
@@ -215,6 +222,13 @@ void Clerk::delete_line(const char* label, u16 line, const char* function)
     pws_->G_lastkey = KEY_ENTER;
     answers.told += "line " + std::to_string(line) + " taken out\n";
     run(function);
+    if (is_of_plant(screen_)) {  // as the screen does: all columns of the list
+        const auto list_of = [this](u16 p) { return sbtos(fdget(pws_->screenMMD, rec::screen::group, p)); };
+        const u16 column = prompt(label);
+        for (u16 p = 1; p <= pws_->maxprompt; ++p)
+            if (list_of(p) && list_of(p) == list_of(column)) document::remove_line({p, p}, line);
+        return;
+    }
     const document::LineRun run = screen_ == "CD" ? document::LineRun{prompt("QU"), u16(prompt("DN") + 5)}
                                   : screen_ == "SI" || screen_ == "POS" ? document::LineRun{prompt("QO"), prompt("TX")}
                                   : screen_ == "PI"        ? document::LineRun{prompt("QO"), u16(prompt("AC") + 5)}
@@ -250,7 +264,7 @@ u16 Clerk::prompt(const char* label) const
     static const std::map<std::string, const char*> numbers = {
         {"PO", "PO"},    {"GROWER CONTRACT", "PO"}, {"SI", "SI"},        {"SO", "SO"},         {"PI", "PI"},
         {"QUOTE", "QN"}, {"CUSTNOTES", "SI"},       {"VENDNOTES", "PI"}, {"TIMETICKET", "NM"}, {"POS", "SI"},
-        {"JOB", "NU"}};
+        {"JOB", "NU"},   {"PROCESS", "PN"},         {"RECEIVER", "PN"},  {"COMPOSE", "PN"}};
     const auto number = cmpb(label, "NO") ? numbers.end() : numbers.find(screen_);
     const u16 found = pmtlbl(number == numbers.end() ? label : number->second);
     return found > 1 ? found : u16(0);

@@ -4,5 +4,5 @@
 
 std::string corners();  // what went wrong; empty = nothing
 std::string background();
-std::string seed_corners();  // of a seed house
+std::string seed_corners();    // of a seed house
 std::string first_settings();  // of a company and an installation without any

@@ -287,6 +287,33 @@ static bool is_agreed(DMA contract, DMA variety)
     return false;
 }
 
+// Another variety of the same kind may stand for what was agreed: the clerk is asked.
+static bool was_asked_about(MMD* order, const Seed& seed)
+{
+    const auto kind_of = [](DMA variety) { return line_of(Record(rcred(0, variety)), rec::variety::kind); };
+    for (u16 line = 1; order && line <= rllin(order, rec::seed_po::variety); ++line)
+        if (const DMA variety = rlget(order, rec::seed_po::variety, line);
+            variety && variety != seed.variety && kind_of(variety) == kind_of(seed.variety))
+            return true;
+    return false;
+}
+
+// A contract for other lots leaves what comes of this one alone.
+static bool takes_lot(MMD* order, const Seed& seed)
+{
+    const auto master_of = [](DMA lot) {
+        const Record record(lot ? rcred(0, lot) : nullptr);
+        return record ? rlget(record, rec::lot::master, 1) : 0;
+    };
+    for (u16 line = 1; order && line <= rllin(order, rec::seed_po::variety); ++line) {
+        const DMA lot = rlget(order, rec::seed_po::lot, line);
+        if (rlget(order, rec::seed_po::variety, line) == seed.variety &&
+            (!lot || lot == seed.lot || master_of(seed.lot) == lot || (seed.lot && master_of(lot) == seed.lot)))
+            return true;
+    }
+    return false;
+}
+
 // By order: what is no longer open and what came beyond it, less what live documents received on it.
 static std::map<DMA, i64> drawn_otherwise()
 {
@@ -323,10 +350,12 @@ static std::map<DMA, i64> drawn_otherwise()
         const uchar* const operations = fdget(receipt, codes, 1);
         if (!moves_seed(receipt) || !CheckFlagString(operations, "6") || CheckFlagString(operations, "U")) return;
         for (u16 line = 1; line <= rllin(receipt, out_variety); ++line) {
-            const DMA own = rlget(receipt, contract, line), order = own ? own : rlget(receipt, contract, 1);
+            const bool is_load = fixget<u16>(receipt, status) & f_receiver;
+            const DMA own = rlget(receipt, contract, line), order = own || !is_load ? own : rlget(receipt, contract, 1);
             const Seed seed{rlget(receipt, out_variety, line), rlget(receipt, out_lot, line)};
             const Record lot(seed.lot ? rcred(0, seed.lot) : nullptr);
             if (!order || (lot && CheckFlagString(fdget(lot, rec::lot::codes, 1), "PRD"))) continue;
+            if (!takes_lot(Record(rcred(0, order)), seed)) continue;
             drawn[order] -= weight(seed, s8btd(fdget(receipt, out_quantity, line)), line_of(receipt, out_unit, line),
                                    line_of(receipt, out_package, line));
         }
@@ -336,13 +365,21 @@ static std::map<DMA, i64> drawn_otherwise()
 
 std::string SeedAudit::orders_fault()
 {
+    each(rec::process::file, [&](DMA, MMD* receipt) {
+        using namespace rec::process;
+        for (u16 line = 1; line <= rllin(receipt, contract); ++line)
+            for (u16 made = 1; made <= rllin(receipt, out_variety); ++made)
+                if (const DMA order = rlget(receipt, contract, line);
+                    order && was_asked_about(Record(rcred(0, order)), {rlget(receipt, out_variety, made), 0}))
+                    asked_about_.insert(order);
+    });
     std::set<DMA> typed;  // quantities on the order itself
     each(rec::ee::file, [&](DMA, MMD* event) { typed.insert(rlget(event, rec::ee::record, 1)); });
     constexpr i64 rounded = 100;  // a tenth of a pound: each line is turned into the order's unit once
     std::string fault;
     for (const auto& [order, rest] : drawn_otherwise()) {
         i64& before = drawn_otherwise_.try_emplace(order, 0).first->second;
-        if (typed.contains(order))
+        if (typed.contains(order) || asked_about_.contains(order))
             before = rest;
         else if (std::abs(rest - before) > rounded)
             fault += "order " + line_of(Record(rcred(0, order)), 1) + " has " + std::to_string(rest - before) +

@@ -22,9 +22,10 @@ private:
     std::string stock_fault();
     std::string orders_fault();
 
-    Stocks stock_otherwise_;              // beside what documents moved and people typed
+    Stocks stock_otherwise_;  // beside what documents moved and people typed
     std::map<DMA, size_t> recounted_;
     std::map<DMA, i64> places_before_;    // of lots: what their places have less than they
+    std::set<DMA> asked_about_;           // orders on which another variety may have been received
     std::map<DMA, i64> drawn_otherwise_;  // of orders, in thousandths of a pound
 };
 

@@ -57,13 +57,28 @@ bool is_live_order(MMD* order)
     return !(fixget<u16>(order, rec::seed_so::status) & ended);
 }
 
+// A process may promise some of its lines only.
+Links promised(u16 relation)
+{
+    using namespace rec::process;
+    Links links;
+    each(file, [&](DMA at, MMD* process) {
+        if (fixget<u16>(process, status) & (f_void | f_unlisted | f_template)) return;
+        for (u16 line = 1; line <= rllin(process, relation); ++line)
+            if (const DMA seed = rlget(process, relation, line);
+                seed && (commits_seed(process) || CheckFlagString(fdget(process, in_codes, line), "CMT")))
+                add(links, {{seed, {at}}});
+    });
+    return links;
+}
+
 std::string committed_fault()
 {
     using namespace rec;
     Links lots = named_by(seed_so::file, seed_so::lot, is_live_order),
           varieties = named_by(seed_so::file, seed_so::variety, is_live_order);
-    add(lots, named_by(process::file, process::in_lot, commits_seed));
-    add(varieties, named_by(process::file, process::in_variety, commits_seed));
+    add(lots, promised(process::in_lot));
+    add(varieties, promised(process::in_variety));
     return list_fault(lot::file, lot::committing, lots) +
            list_fault(variety::file, variety::committing, by_master(varieties));
 }

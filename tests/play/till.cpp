@@ -32,6 +32,11 @@ void Till::type_at_pole(const std::string& line)
     termios now{};
     for (int n = 0; n < patience && !tcgetattr(pole_, &now) && now.c_lflag & ECHO; ++n)
         usleep(pause_us);  // not open yet
+    send(line);
+}
+
+void Till::send(const std::string& line)
+{
     const std::string whole = line + "\r";
     if (write(pole_, whole.data(), whole.size()) != ssize_t(whole.size()))
         throw Miss{"a terminal", "it is switched off"};

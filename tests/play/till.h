@@ -11,6 +11,7 @@ public:
     std::string open_pole();  // the port under which the system finds it
     void unplug_pole();
     void type_at_pole(const std::string& line);  // a terminal that stands there
+    void send(const std::string& line);          // a scale does so, whether anybody listens or not
     void expect_on_pole(std::string_view part);            // what the customer reads now
     static void expect_drawer(const std::string& folder);  // opened since the last time
 
