@@ -355,15 +355,36 @@ private:
         tell("Quantity of " + seed + "\ron invoice greater than on order " + number);
     }
 
-    // Nothing has come of the line any more: it is for any lot again.
+    // Nothing has come of the line any more: it is for any lot again. What a receipt has parted goes back.
     void take_lots_back()
     {
+        std::ranges::sort(taken_, std::greater(), &Taken::line);
         for (const auto& [line, amount] : taken_) {
+            if (open(line) < ordered(line)) continue;
             const std::string given = text_in(order_, po::lot_given, line);
-            if (given.empty() || open(line) < ordered(line)) continue;
-            if (std::to_string(rlget(order_, po::lot, line)) == given) rlput(order_, po::lot, line, 0);
-            fdput(order_, po::lot_given, line, "");
+            if (!given.empty() && std::to_string(rlget(order_, po::lot, line)) == given)
+                rlput(order_, po::lot, line, 0);
+            if (!given.empty()) fdput(order_, po::lot_given, line, "");
+            if (by_ == Draws::receipt && !is_blank(fdget(order_, po::parted, line))) join(line);
         }
+        taken_.clear();
+    }
+
+    void join(u16 line)
+    {
+        u16 whole = line;
+        while (whole > 1 && !is_blank(fdget(order_, po::parted, whole))) --whole;
+        const auto is_same = [&](int field) { return text_in(order_, field, line) == text_in(order_, field, whole); };
+        if (rlget(order_, po::lot, whole) || rlget(order_, po::variety, whole) != rlget(order_, po::variety, line) ||
+            !std::ranges::all_of(parts_fields, is_same))
+            return;
+        fdput(order_, po::ordered, whole, quantity_text(ordered(whole) + ordered(line)).c_str());
+        fdput(order_, po::open_quantity, whole, quantity_text(open(whole) + open(line)).c_str());
+        for (int field = first_field; field <= last_field; ++field)
+            if (std::ranges::find(headings, field) == std::end(headings) && fdlin(order_, field) >= line)
+                fddel(order_, field, line);
+        for (const u16 relation : columns)
+            if (rllin(order_, relation) >= line) rldel(order_, relation, line);
     }
 
     // ---- A line without lot gets the one that came

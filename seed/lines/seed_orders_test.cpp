@@ -102,6 +102,19 @@ TEST_F(Contract, ReceiptsGoBelowNothingOnTheFirstLineOfTheirSeed)
     EXPECT_EQ(lines(), "600/-600 800/0");
 }
 
+TEST_F(Contract, AReceiptThatIsTakenBackLeavesNoLotBehind)
+{
+    add_line(alfalfa, 0, "1000", "1000");
+    set("SPLITPOLINE=Y");
+    for (const int pounds : {300, 1000}) {
+        draws(Draws::receipt, of(alfalfa, lot, pounds));
+        gives(Draws::receipt, of(alfalfa, lot, pounds));
+        EXPECT_EQ(text(order, po::ordered, 1) + " " + text(order, po::open_quantity, 1), "1000 1000");
+        EXPECT_EQ(rllin(order, po::variety), 1);
+        EXPECT_FALSE(rlget(order, po::lot, 1)) << "the same seed may come as another lot";
+    }
+}
+
 TEST_F(Contract, APartThatWasReceivedBecomesALineOfItsOwn)
 {
     add_line(alfalfa, 0, "1000", "1000");
