@@ -252,11 +252,11 @@ static int house_by_chance(const std::string& house, u32 count, u32 seed, const 
 
 // ---- Clerks at stations of their own
 
-static pid_t start_station(const std::string& work, u32 count, u32 seed)
+static pid_t start_station(const std::string& work, u32 count, u32 seed, const char* edition = "STANDARD")
 {
     const pid_t station = fork();
     if (station) return station;
-    const std::string program = fs::read_symlink("/proc/self/exe"), company = folder / "STANDARD.APL";
+    const std::string program = fs::read_symlink("/proc/self/exe"), company = folder / (std::string(edition) + ".APL");
     execl(program.c_str(), "books", work.c_str(), std::to_string(count).c_str(), std::to_string(seed).c_str(),
           company.c_str(), nullptr);
     _exit(127);
@@ -312,21 +312,23 @@ static int pay(u32 count)
     return 0;
 }
 
-static int kill_stations(u32 times, std::mt19937& random)
+static int kill_stations(u32 times, std::mt19937& random, bool in_seed_house)
 {
-    open_company(make_company());
-    add_invoices();
+    const char* const edition = in_seed_house ? "SEED" : "STANDARD";
+    open_company(make_company(in_seed_house ? "seed" : "standard"));
+    if (!in_seed_house) add_invoices();
     const Audit audit;
-    const auto last_written = [] { return fs::last_write_time(folder / "STANDARD.APL-wal"); };
+    const auto last_written = [edition] { return fs::last_write_time(folder / (std::string(edition) + ".APL-wal")); };
     for (u32 n = 1; n <= times; ++n) {
         krt_end_read();
         const auto before = last_written();
-        const pid_t station = start_station("work", 1000000, random());
+        const pid_t station = start_station(in_seed_house ? "house" : "work", 1000000, random(), edition);
         for (u32 ms = 0; last_written() == before && ms < 10000; ++ms) usleep(1000);
         usleep(random() % 50000);
         ::kill(station, SIGKILL);
         waitpid(station, nullptr, 0);
-        if (report(books_fault(audit, Audit::Numbers::without_gaps), "after kill " + std::to_string(n))) return 1;
+        const Audit::Numbers numbers = in_seed_house ? Audit::Numbers::typed : Audit::Numbers::without_gaps;
+        if (report(books_fault(audit, numbers), "after kill " + std::to_string(n))) return 1;
     }
     std::cout << "killed " << times << " times, " << documents_on_file() << " documents on file: the books agree\n";
     u16 company = 1;
@@ -377,6 +379,29 @@ static int together(u32 stations, u32 seed)
     return 0;
 }
 
+// The clerks of a seed house, each at everything.
+static int house_together(u32 stations, u32 seed)
+{
+    constexpr u32 steps = 150;
+    open_company(make_company("seed"));
+    const Audit audit;
+    std::vector<pid_t> running;
+    for (u32 n = 0; n < stations; ++n) running.push_back(start_station("house", steps, seed + n, "SEED"));
+    const std::string fault = all_end(running, 120) ? "" : "a clerk waited too long\n";
+    krt_end_read();
+    if (report(fault + books_fault(audit, Audit::Numbers::typed), "everybody at everything")) return 1;
+    std::cout << stations << " clerks of a seed house: the books agree\n";
+    return 0;
+}
+
+static int work_in_house(u32 count, u32 seed)
+{
+    SeedDay day(seed);
+    for (u32 n = 0; n < count; ++n) day.step();
+    std::cout << count << " steps, " << day.done() << " did something\n";
+    return 0;
+}
+
 int main(int argc, char** argv)
 {
     setenv("KAV_TODAY", KAV_TEST_DAY, 0);
@@ -410,17 +435,18 @@ int main(int argc, char** argv)
         krt_open_database(("Z:" + installation.string()).c_str(), library);
         failed = report(first_settings(), "a new company");
     }
-    if (trial == "kill") {
+    if (trial == "kill" || trial == "seed_kill") {
         std::mt19937 random(seed);
         constexpr u32 at_once = 20;  // then a new company, since checking a large one takes long
         failed = 0;
         for (u32 n = 0; n < count && !failed; n += at_once)
-            failed = kill_stations(std::min(at_once, count - n), random);
+            failed = kill_stations(std::min(at_once, count - n), random, trial == "seed_kill");
     }
     if (trial == "clerks") failed = together(count, seed);
-    if ((trial == "work" || trial == "pay") && argc > 4) {
+    if (trial == "seed_clerks") failed = house_together(count, seed);
+    if ((trial == "work" || trial == "pay" || trial == "house") && argc > 4) {
         open_company(argv[4]);
-        failed = trial == "pay" ? pay(count) : work(count, seed);
+        failed = trial == "pay" ? pay(count) : trial == "house" ? work_in_house(count, seed) : work(count, seed);
     }
     std::cout.flush();
     if (!failed && !folder.empty()) fs::remove_all(folder);
