@@ -156,7 +156,7 @@ std::vector<DMA> Variety::empty_lots() const
 void Variety::touches(Touched& t) const
 {
     const DMA before = own_.record ? rlget(own_.record, rv::master, 1) : 0, now = rlget(nullptr, at_master, 1);
-    if (before != now || own_.IsDeleting) {
+    if (before != now) {
         t.address(before);
         t.address(now);
     }

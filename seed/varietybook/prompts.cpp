@@ -81,9 +81,19 @@ void Variety::enter_seed()
 
 static i64 less_percent(i64 price, i64 percent) { return price - share(price, percent, 10000); }
 
+void Variety::enter_on_hand()
+{
+    if (leads_elsewhere(pws) || is_looked_for(*this) || !own_.record) return;
+    if (stock() == own_.address && !rllin(own_.record, rv::lots)) return;
+    pws->G_control &= ~GC_CHANGED;
+    set(at_on_hand, pws->G_old_kout);
+    message(MSGF_TIMED, "What is on hand follows from the lots. Change it there.");
+}
+
 // A price is typed, or follows from the first one.
 void Variety::enter_price()
 {
+    if (pws->G_prompt == at_on_hand) return enter_on_hand();
     if (leads_elsewhere(pws) || is_looked_for(*this) || change_refused(*this)) return;
     const u16 prompt = pws->G_prompt, line = pws->G_fldlin;
     if (prompt != at_price_percent) return StoreBasePrompt(dbcur, 0, prompt, line);

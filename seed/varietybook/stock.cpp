@@ -487,7 +487,8 @@ private:
                                                          : rec::process::date);
         row.day = InterpretShipdte(2, day, date, &from, &to, row.number.c_str());
         row.date = waiting.date;
-        row.quantity = (waiting.is_later ? "{{c=white}}" : "") + quantity_text(waiting.quantity, "###,###,###,###^##");
+        row.quantity =
+            (waiting.is_later ? "{{c=white}}" : "") + quantity_text(waiting.quantity, "{{r68}}###,###,###^##");
         rows_[expected_].push_back(std::move(row));
     }
 

@@ -125,8 +125,8 @@ public:
     void enter_description();
     void enter_account();
     void enter_codes();
-    void enter_price();
-    void enter_seed();  // master, and others that belong to it
+    void enter_price();  // and what is on hand
+    void enter_seed();   // master, and others that belong to it
     void copy_prices();
     void toggle_check();
     void store_currency();
@@ -140,6 +140,7 @@ public:
     document::Photos photos();
 
 private:
+    void enter_on_hand();
     DMA stock() const;  // whose lots these are: its master's, when it is only another name
     bool picks_other();
     void show_as_master(MMD* master);

@@ -28,7 +28,7 @@ void change(SeedDay& day, Clerk& at)
     if (day.chance(30)) at.type("PR", u16(1 + day.any(5)), std::to_string(day.any(3000000)), "price_pc");
     if (day.chance(20)) at.type("PP", u16(2 + day.any(4)), std::to_string(day.any(5000)), "price_pc");
     if (day.chance(20)) at.type("UC", 1, std::to_string(day.any(90000)), "price_pc");
-    if (day.chance(20)) at.type("OH", 1, std::to_string(day.any(9000000)), nullptr);
+    if (day.chance(20)) at.type("OH", 1, std::to_string(day.any(9000000)), "price_pc");
     if (day.chance(10)) at.type("FL", 1, day.one_of(codes), "status");
     if (day.chance(10)) at.type("A1", 1, day.chance(80) ? "1300" : "5000", "account");
     if (day.chance(15)) at.type("MV", 1, day.chance(70) ? "ALF100" : day.any_number(rec::variety::file), "inventory");
