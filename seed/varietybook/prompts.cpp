@@ -123,7 +123,8 @@ void Variety::toggle_check()
     if (change_refused(*this)) return;
     set_line(at_price_check, line, is_blank(text_of(at_price_check, line)) ? check_mark : "");
     prompt(PF_VALUE, at_price_check);
-    pws->G_action = EXIT_NONE;
+    pws->G_control &= ~GC_CHANGED;
+    go_to(pws, at_price_check, line);  // the field is entered anew, with what stands there now
 }
 
 static void copy_columns(MMD* other, std::initializer_list<std::pair<u16, int>> columns)
@@ -165,8 +166,12 @@ void Variety::copy_prices()
     const DMA found = number[0] ? find_text(dbcur, index(), number) : 0;
     const Record other(found != own_.address ? rcredf(dbcur, found, file()) : nullptr);
     if (!other || change_refused(*this)) return;
-    if (noyes(MSGF_QUESTION, "Copy discount structure") & 0xFF) copy_discounts(other);
-    if (noyes(MSGF_QUESTION, "Copy price array") & 0xFF) copy_price_lines(other);
+    const std::string stood(ctext(pws->G_old_kout).line());
+    const bool takes_discounts = noyes(MSGF_QUESTION, "Copy discount structure") & 0xFF;
+    if (takes_discounts) copy_discounts(other);
+    if (!(noyes(MSGF_QUESTION, "Copy price array") & 0xFF)) return;
+    copy_price_lines(other);
+    if (!takes_discounts) set_line(at_discount_text, 1, stood.c_str());  // the number was no discount
 }
 
 // ---- Pages

@@ -178,6 +178,10 @@ void ini()
     offer_labels(pws->G_dbapl);
     begin(m);
     pws->DatePrompt = m.pmt.p_DATE;
+    const PWS* const parent = pws->parentPWS;
+    if (own.record || !parent || gbl->G_rcusr != HAND_ADD || !parent->G_arg[0]) return;
+    set(at_number, parent->G_arg);  // which was looked for in vain where this screen was opened
+    own.changed = 1;
 }
 
 DMA Variety::stock() const
