@@ -13,7 +13,7 @@ constexpr size_t table_rows = 6;
 
 struct Stock {
     std::vector<Slot> slots;
-    i64 rest = 0, on_hand = 0, available = 0;
+    i64 rest = 0, on_hand = 0, coming = 0, available = 0;
 
     void add(const Slot& line)
     {
@@ -72,8 +72,9 @@ Stock stock_of(const ItemSearch& s, MMD* item, const ItemParts& parts)
     visit_orders(s.dbcur, item, orders_in, [&](MMD* order, u16 line, i64 ordered) {
         if (parts.fits(rlget(order, orders_in.serial, line), rlget(order, orders_in.lot, line),
                        rlget(order, orders_in.location, line)))
-            stock.available += ordered;
+            stock.coming += ordered;
     });
+    stock.available += stock.coming;
     return stock;
 }
 
@@ -93,6 +94,9 @@ std::string stock_text(u16 dbcur, const Stock& stock)
     }
     text += table ? "\xFE{{168}}{On Hand:}{{240}}" : "\xFE{On Hand:}{{x66}} ";
     text += quantity(stock.on_hand, "");
+    // The list of items counts only what is there: the difference is told here.
+    if (stock.coming)
+        text += (table ? "\xFE{{168}}{Ordered:}{{240}}" : "\xFE{Ordered:}{{x66}} ") + quantity(stock.coming, "");
     text += table ? "\xFE{{168}}{Available:}{{240}}" : "\xFE{Available:}{{x66}} ";
     return text + quantity(stock.available, "");
 }

@@ -412,6 +412,30 @@ constexpr const char* names_are_found =
 constexpr const char* accounts_are_found =
     "* lists what there is.\xFEWhere a profit center is required, it follows behind a point: 6010.10";
 
+// What a caption means is the same on all screens.
+static const char* meaning_of(const std::string& caption)
+{
+    static constexpr const char* known[][2] = {
+        {"Ship via", "How the goods travel: UPS, TRUCK, PICKED UP."},
+        {"Terms", "NET 30, 2% 10 NET 30, CASH, ON RECEIPT"},
+        {"Their order", "The number that his own order has. It stands on our papers."},
+        {"Their number", "The number on the vendor's own paper."},
+        {"Ordered by", "Who has ordered it, and can be asked."},
+        {"State", "Two letters: CA"},
+        {"Zip", "It knows its city and state."},
+        {"Country", "Empty for our own: it stands on letters that go abroad."},
+        {"FOB", "Up to where the seller bears costs and risks: FACTORY, OAKLAND."},
+        {"Price level", "A, B or another that the items have prices for."},
+        {"Invoice type", "A word of your own, by which orders are selected when they are billed."},
+        {"Group 1", "A word of your own: lists can be limited to those that have it."},
+        {"Group 2", "A word of your own: lists can be limited to those that have it."},
+        {"Group 3", "A word of your own: lists can be limited to those that have it."},
+        {"Group 4", "A word of your own: lists can be limited to those that have it."}};
+    for (const auto& [name, text] : known)
+        if (caption == name) return text;
+    return nullptr;
+}
+
 // F1 has an answer in every field: how its kind is typed stands below what the screen itself says.
 void screen_builder::explain_kinds()
 {
@@ -425,6 +449,7 @@ void screen_builder::explain_kinds()
         }
         if (p.help.empty() && (p.caption == "Flags" || p.caption == "Codes") && !(p.action & PA_LISTBOX))
             throw refused(p.at, "nobody knows these letters: a help line says what they mean");
+        if (const char* const meaning = p.help.empty() ? meaning_of(p.caption) : nullptr) p.help = meaning;
         const bool is_found = std::any_of(keys_.begin(), keys_.end(), [](auto& key) { return key.words[1] == "sf6"; });
         const bool has_list = p.exits.find('*') != p.exits.npos, is_told = p.help.find("* ") != p.help.npos;
         const char* const how = has_list               ? is_told        ? ""
