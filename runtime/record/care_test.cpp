@@ -69,6 +69,18 @@ TEST_F(Care, ACopyTakenWhileStationsWorkIsWholeSecondsAfterTheLastFiling)
     EXPECT_TRUE(file_name("on it goes"));
 }
 
+TEST_F(Care, AFileWithTwoNamesIsRefused)
+{
+    ASSERT_TRUE(file_name("SMITH"));
+    close();
+    fs::create_hard_link(path, folder / "OTHER.APL");
+    EXPECT_FALSE(dbopn(name().c_str(), &db));
+    EXPECT_NE(told.find("second name"), told.npos) << told;
+    fs::remove(folder / "OTHER.APL");
+    open();
+    EXPECT_TRUE(file_name("JONES"));
+}
+
 TEST_F(Care, AFileMovedOrReplacedWhileOpenTakesNothingMoreAndStaysAsItIs)
 {
     const fs::path backup = folder / "BACKUP", away = folder / "AWAY";

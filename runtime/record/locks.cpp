@@ -134,6 +134,11 @@ LockFile::~LockFile()
 
 bool LockFile::open(const std::string& path, const std::string& company, std::string& why)
 {
+    struct stat named;
+    if (!stat(company.c_str(), &named) && named.st_nlink > 1) {  // each name would have locks and a log of its own
+        why = "it has a second name on this disk, under which others could open it. Delete that one";
+        return false;
+    }
     path_ = path;
     company_ = company;
     made_ = !place_of(path).inode;
