@@ -7,19 +7,17 @@ namespace seed
 
 using namespace document;
 
-static i64 tested(MMD* lot)
-{
-    const auto newest = [lot](int field) { return s8btd(fdget(lot, field, 1)); };
-    const i64 usual = newest(rec::lot::germination) + newest(rec::lot::hard_seed);
-    return usual ? usual : newest(rec::lot::germ_24);
-}
-
+// Of the newest test. What a lot doesn't say, its master says for it.
 i64 germination_of(u16 dbcur, MMD* lot)
 {
     if (!lot) return 0;
-    if (const i64 own = tested(lot)) return own;
     const Record master(rcredf(dbcur, rlget(lot, rec::lot::master, 1), gbl->lotfile[dbcur]));
-    return master ? tested(master) : 0;
+    const auto newest = [&](int field) {
+        const bool is_own = !master || *fdget(lot, field, 0);
+        return s8btd(fdget(is_own ? lot : master.get(), field, 1));
+    };
+    const i64 usual = newest(rec::lot::germination) + newest(rec::lot::hard_seed);
+    return usual ? usual : newest(rec::lot::germ_24);
 }
 
 GerminationLimits::GerminationLimits(MMD* company_defaults)

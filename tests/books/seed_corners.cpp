@@ -238,12 +238,28 @@ void other_company()  // called what the clerk answers
     same("account", rlget(imported, rec::variety::account, 1) == account_numbered("1300"), true);
 }
 
+// ---- A lot on the line of a screen that knows its prompts by number
+
+void lot_on_a_line()
+{
+    Clerk clerk("lotbook", "LOT");
+    clerk.type("GW", 1, "ALF100.A1", "GetLot");  // prompt 14
+    const auto shown = [&](u16 prompt) { return line_of(clerk.workspace()->screenRCD, prompt); };
+    same("lot", shown(14), "A1");
+    same("variety", shown(15), "ALF100");
+    same("places", shown(16), "NORTH,SOUTH");
+    same("on hand", shown(18), "3500");
+    same("available", shown(19), "2800");
+    same("unit", shown(20), "U");
+    same("germination", shown(21), "96.5");
+}
+
 }  // namespace
 
 std::string seed_corners()
 {
-    for (const auto corner :
-         {many_empty_lots, lent_while_it_is_changed, allocation, trait, balance_forward, other_company}) {
+    for (const auto corner : {many_empty_lots, lent_while_it_is_changed, allocation, trait, balance_forward,
+                              lot_on_a_line, other_company}) {
         answers = {};
         corner();
     }
