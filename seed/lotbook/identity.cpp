@@ -21,12 +21,6 @@ void Lot::look_up(u16 prompt_number)
         if (prompt_number == account) enter_account();
 }
 
-void Lot::fill(u16 prompt_number, ctext text)
-{
-    set(prompt_number, text);
-    if (on_screen(prompt_number)) own_.typed_on.set(prompt_number);
-}
-
 DMA Lot::choose_seed(u32 flags, DMA in_variety, DMA& lot) const
 {
     const WithBits old_ones(pws->G_1control, own_.settings.hides_dormant ? 0 : GC1_SHOW_DORMANT);
@@ -185,7 +179,10 @@ void Lot::take_variety(MMD* record)
     const auto offer = [&](u16 prompt_number, const std::string& text) {
         if (on_screen(prompt_number) && is_blank(text_of(prompt_number))) set(prompt_number, text.c_str());
     };
-    if (is_blank(text_of(p_.p_UC))) offer(p_.p_PR, text_in(record, rv::unit_cost));
+    if (is_blank(text_of(p_.p_UC)) && is_blank(text_of(p_.p_PR))) {
+        offer(p_.p_PR, text_in(record, rv::unit_cost));
+        StoreBasePromptThenExchange(dbcur, 0, p_.p_PR, 1);
+    }
     const std::string package = text_in(record, rv::package);
     offer(p_.p_HP, package.empty() ? text_in(record, rv::package2) : package);
     offer(p_.p_UA, text_in(record, rv::lot_ua));
@@ -250,15 +247,16 @@ const char* Lot::why_not_related(u16 column, DMA lot) const
 
 void Lot::take_master(MMD* master)
 {
-    fill(p_.p_PP, fdget(master, rl::pls, 1));
-    for (const auto& [prompt_number, field] : cost_prompts)
-        if (is_blank(text_of(p_.*prompt_number)) && !is_blank(fdget(master, field, 1)))
-            fill(p_.*prompt_number, fdget(master, field, 1));
-    if (!*fdget(nullptr, p_.p_AC, 0) && *fdget(master, rl::other_costs, 0)) {
-        own_.typed_on.set(p_.p_AC);
-        fdput(nullptr, p_.p_AC, 0, fdget(master, rl::other_costs, 0));
-        fdput(nullptr, p_.p_AD, 0, fdget(master, rl::other_cost_texts, 0));
-    }
+    set(p_.p_PP, fdget(master, rl::pls, 1));
+    const auto take = [&](u16 column, int field) {
+        if (*fdget(nullptr, column, 0) || !*fdget(master, field, 0)) return;
+        fdput(nullptr, column, 0, fdget(master, field, 0));
+        own_.typed_on.set(column);
+        for (u16 line = 1; line <= fdlin(nullptr, column); ++line) StoreBasePromptThenExchange(dbcur, 0, column, line);
+    };
+    for (const auto& [column, field] : cost_prompts) take(p_.*column, field);
+    if (!*fdget(nullptr, p_.p_AC, 0)) fdput(nullptr, p_.p_AD, 0, fdget(master, rl::other_cost_texts, 0));
+    take(p_.p_AC, rl::other_costs);
     show_sum();
 }
 

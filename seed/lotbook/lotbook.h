@@ -114,7 +114,6 @@ private:
     DMA variety() const { return rlget(nullptr, p_.p_IN, 1); }
     bool is_new() const { return !own_.record; }
     bool has_typed(u16 prompt) const { return own_.typed_on[prompt]; }
-    void fill(u16 prompt, ctext text);  // as if it was typed
     DMA choose_seed(u32 flags, DMA in_variety, DMA& lot) const;
     bool opens_another(DMA lot);
     bool begins_in_variety(const std::string& typed);

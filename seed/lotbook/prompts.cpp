@@ -76,13 +76,15 @@ void Lot::enter_price()
 {
     if (leads_elsewhere(pws) || is_looked_for(*this) || change_refused(*this)) return;
     const u16 line = pws->G_fldlin;
-    if (pws->G_prompt != p_.p_PM || is_blank(text_of(p_.p_PM, line))) return;
-    if (line == 1) {
-        message(MSGF_TIMED, "Can't use a percentage on the first line");
-        return set_line(p_.p_PM, 1, "");
+    if (pws->G_prompt == p_.p_PM && !is_blank(text_of(p_.p_PM, line))) {
+        if (line == 1) {
+            message(MSGF_TIMED, "Can't use a percentage on the first line");
+            return set_line(p_.p_PM, 1, "");
+        }
+        const i64 first = cents_at(p_.p_SP, 1);
+        put_cents(p_.p_SP, line, first - share(first, cents_at(p_.p_PM, line), 10000));
     }
-    const i64 first = cents_at(p_.p_SP, 1);
-    put_cents(p_.p_SP, line, first - share(first, cents_at(p_.p_PM, line), 10000));
+    StoreBasePrompt(dbcur, 0, p_.p_SP, line);
 }
 
 void Lot::enter_money()

@@ -110,6 +110,7 @@ bool Lot::convert(const Measure& from, const Measure& to)
             const auto turned =
                 is_price ? converted(dbcur, lot, value, to, from) : converted(dbcur, lot, value, from, to);
             put_cents(column, line, turned.value_or(value), "0");
+            if (is_price) StoreBasePrompt(dbcur, 0, column, line);
         }
     };
     turn(p_.p_SP, true, [this](u16 line) { return is_blank(text_of(p_.p_UP, line)); });
@@ -181,6 +182,7 @@ void Lot::add_up()
     empty_deleted_line();
     if (column == p_.p_LQ || column == p_.p_QD) return add_up_places();
     if (column == p_.p_OH) return show_quantities();
+    if (column != p_.p_AD) StoreBasePrompt(dbcur, 0, column, pws->G_fldlin);
     show_sum();
 }
 
@@ -191,6 +193,7 @@ void Lot::show_sum()
     for (u16 line = 1; line <= fdlin(nullptr, p_.p_AC); ++line) others += cents_at(p_.p_AC, line);
     put_cents(p_.p_MA, 1, others);
     put_cents(p_.p_UC, 1, all + others, is_blank(text_of(p_.p_PR)) && is_blank(text_of(p_.p_CN)) ? "" : "0");
+    StoreBasePrompt(dbcur, 0, p_.p_UC, 1);
 }
 
 void Lot::enter_account()
