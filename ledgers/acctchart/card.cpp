@@ -47,6 +47,7 @@ static constexpr Kind cards[] = {
     card_of("TJ", "TJ", "Journal entry", rights::journal, &GBL::tjfile, &GBL::tjix1, looked_at),
     card_of("SI", "SI", "Invoice", rights::sales_invoices, &GBL::sifile, &GBL::siix1, looked_at),
     card_of("SO", "SO", "Order", rights::sales_orders, &GBL::sofile, &GBL::soix1, looked_at),
+    card_of("BLEND", "PROCESS", "Blend", rights::processing, &GBL::procfile, &GBL::procix1, looked_at),
     card_of("SALESCONTRACT", "SALES CONTRACT", "Contract", rights::sales_orders, &GBL::scontfile, &GBL::scontix1,
             looked_at),
     card_of("LAND", "LAND", "Land", rights::crops, &GBL::landfile, &GBL::landix1),

@@ -70,6 +70,8 @@ extern const Side in, out;
 
 DMA contract_of(MMD* process, u16 line);  // on which it was received
 
+void forget_tests(MMD* lot);
+
 struct Charge {
     i64 rate = 0, price = 0;
     bool is_known = false;  // the company's table has a rate for it
@@ -125,6 +127,7 @@ public:
     void keep_currency();
     // Lines
     void enter_seed();
+    void double_line();
     void enter_unit();
     void enter_package();
     void enter_quantity();
@@ -220,7 +223,8 @@ private:
     void take_load(MMD* contract);
     void take_open_lines(MMD* contract, u16 line);
     void show_zone(MMD* contract) const;
-    std::string choose_open_receipt();
+    std::string choose_open_receipt();  // "": none
+    void go_on_with(const std::string& number);
     seed::Drawn drawn_by(MMD* process) const;
     seed::Redrawing drawing(MMD* before, MMD* now) const;
     void ask_about_draws(MMD* before, MMD* now);
@@ -248,6 +252,8 @@ private:
     bool keep_history(MMD* process, bool stands) const;
     bool keep_recipe() const;
     bool describe_lot() const;
+    bool is_mixture() const;
+    bool test_mixture() const;
 
     // Seed
     struct Moves {

@@ -1,5 +1,6 @@
 // From the record to the screen, and back.
 #include "conditioning.h"
+#include "../../document/doubled_line.h"
 #include "../lines/varieties.h"
 #include "rec/name.h"
 #include "rec/screen.h"
@@ -70,6 +71,16 @@ void Process::drop_empty_lines(const Side& side) const
             if (line <= rllin(nullptr, column)) rldel(nullptr, column, line);
         }
     }
+}
+
+void Process::double_line()
+{
+    const std::vector<u16> all = columns(side_of(pws->G_prompt));
+    const u16 current = pws->G_prompt, line = pws->G_fldlin;
+    if (std::ranges::find(all, current) == all.end() || !wants_double(pws, {current, current})) return;
+    for (const u16 column : all) double_columns({column, column}, line);
+    if (on_screen(p_.p_NW)) show_load_totals();
+    spread_costs();
 }
 
 // ---- Showing

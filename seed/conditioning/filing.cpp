@@ -87,6 +87,10 @@ DMA Process::make_lot(DMA variety)
                             cost_5,      cost_6,           cost_7,    cost_8,     cost_9, cost_10,      cost_11,
                             other_costs, other_cost_texts, unit_cost, cost_basis, worth,  history_date, history_text})
         fdput(lot, field, 0, "");
+    if (is_mixture()) {  // of several growers, and tested by nobody
+        forget_tests(lot);
+        for (const u16 link : {source, owner, grower, parent1, parent2}) empty_relation(lot, link);
+    }
     fixput<i64>(lot, on_hand, 0);
     const Record record(rcredf(dbcur, stocked, rec::variety::file));
     fixput<u16>(lot, unit, record ? fixget<u16>(record, rec::variety::unit) : u16(0));
@@ -324,7 +328,7 @@ bool Process::write_own()
     MMD* const before = is_back_ ? nullptr : before_.get();  // a void one has given everything back
     return seed::list_promised(dbcur, before, process, own_.address) && keep_history(before, false) &&
            move_seed(done) && post(done) && keep_history(process, true) && draw_anew(before, process) &&
-           keep_recipe() && describe_lot();
+           keep_recipe() && describe_lot() && test_mixture();
 }
 
 // Filed again, only what differs is taken back: by write_own.

@@ -274,6 +274,16 @@ DMA Process::entries_of(MMD* process) const { return rlget(process, pr::gj, 1); 
 // Numbers are shared with the general journal, whose documents have screens of their own.
 void Process::enter_number()
 {
+    if (on_screen(p_.p_PA) && take_star(pws)) {
+        const std::string chosen = choose_open_receipt();
+        if (chosen.empty()) {
+            message(MSGF_NOTE, "No open receivers");
+            set(p_.p_NO, pws->G_old_kout);
+            pws->G_control &= ~GC_CHANGED;
+            return go_to(pws, p_.p_NO);
+        }
+        return go_on_with(chosen);
+    }
     const DMA found = numbered(pws->G_kout);
     const Record filed(found ? rcredf(dbcur, found, file()) : nullptr);
     const auto stays_as_it_was = [this] {
@@ -303,6 +313,15 @@ void Process::enter_number()
     screen(SCREEN_BY_NAME, 1, 0, screens[size_t(home_of(filed))]);
     pws->G_action = EXIT_NONE;
     pws->G_lastkey = 0;
+}
+
+// The next truck of a receipt that is still open.
+void Process::go_on_with(const std::string& number)
+{
+    cpn(number.c_str(), pws->G_kout, 2049);
+    document::enter_number(*this);
+    if (own_.record && text_in(nullptr, p_.p_NO) == number)
+        go_to(pws, on_screen(p_.p_GW) ? p_.p_GW : p_.p_IT, u16(lines(out) + 1));
 }
 
 // ---- Pages, and what there is of a line's seed
@@ -401,6 +420,10 @@ void Process::keep_copy()
         set(left_out, "");
         empty_relation(nullptr, left_out);
     }
+    for (const Side* const side : {&in, &out})  // seed costs what it does today
+        for (u16 line = 1, last = lines(*side); line <= last; ++line)
+            if (const Seed seed = seed_at(*side, line); seed.variety)
+                show_cost(*side, line, usual_cost(seed, measure_at(*side, line)));
 }
 
 }  // namespace conditioning
