@@ -31,6 +31,11 @@ bool Making::post(const JournalMap& map, Heading heading)
 
 bool Making::is_taken(const uchar* number) const
 {
+    if (place_.within) {
+        const DMA other = numbered_within(dbcur_, (KRT_get_global()->*place_.index)[dbcur_], number,
+                                          rlget(record_, place_.within, 1));
+        return other && other != record_->MMD_RCD->RCD_mlDMA;
+    }
     const GBL* const global = KRT_get_global();
     if (is_taken_in((global->*place_.index)[dbcur_], number)) return true;
     const DMA other = place_.shares_numbers ? find_text(dbcur_, (global->*place_.shares_numbers)[dbcur_], number) : 0;
@@ -54,21 +59,24 @@ bool Making::is_taken_in(MMD* index, const uchar* number) const
 void Making::claim_number(ctext wished)
 {
     uchar number[102] = {};
-    rmvwhite(cpn(wished, number, 20));
-    const Counter counter(place_.counter_of, place_.counter_name);
+    rmvwhite(cpn(wished, number, place_.number_length));
+    const auto& [second, third, fourth] = place_.further_counters;
+    const Counter counter{
+        {place_.counter_of, place_.counter_name}, {second[0], second[1]}, {third[0], third[1]}, {fourth[0], fourth[1]}};
     if (!number[0]) next_number(dbcur_, counter, number, 99);
     if (!number[0]) cpn("1", number, 99);
-    raise_until_free(number, 20, [this](const uchar* wanted) { return is_taken(wanted); });
+    raise_until_free(number, size_t(place_.number_length), [this](const uchar* wanted) { return is_taken(wanted); });
     number_ = reinterpret_cast<char*>(number);
     fdput(record_, place_.number, 1, number);
-    move_counter(dbcur_, counter, number);
+    if (!stands_for_) move_counter(dbcur_, counter, number);  // else it bears the number of that one
 }
 
 // Numbers come last: who waits for them holds all else that changes.
 bool Making::keep(ctext wished)
 {
     if (!record_) return false;
-    const NumberingLock numbers(dbcur_, record_->MMD_RCD->RCD_fl);
+    const NumberingLock numbers(
+        dbcur_, place_.numbered_by ? (KRT_get_global()->*place_.numbered_by)[dbcur_] : record_->MMD_RCD->RCD_fl);
     claim_number(wished);
     is_filed_ = write() != 0;
     return is_filed_;

@@ -269,6 +269,19 @@ TEST_F(Lots, NumbersAreUniqueWithinTheirVariety)
     EXPECT_NE(told.find(number + " has been used.\rAssigning 2026-NORTH-FIELD-LOWER-SILO-18"), told.npos) << told;
 }
 
+TEST_F(Lots, AreMadeWithoutAScreenToo)
+{
+    const DMA alfalfa = make(rec::variety::file, "ALFALFA"), clover = make(rec::variety::file, "CLOVER");
+    for (const auto& [variety, number] : {std::pair{alfalfa, "2026-NORTH-FIELD-LOWER-SILO-17"},
+                                          {clover, "2026-NORTH-FIELD-LOWER-SILO-17"},
+                                          {alfalfa, "2026-NORTH-FIELD-LOWER-SILO-18"}}) {
+        Making lot(db, places::lots);
+        rlput(lot.record(), rec::lot::variety, 1, variety);
+        ASSERT_TRUE(lot.commit("2026-NORTH-FIELD-LOWER-SILO-17"));
+        EXPECT_EQ(lot.number(), number);
+    }
+}
+
 // ---- Orders: seed on lines, and something to mend before they are shown
 
 namespace
@@ -498,6 +511,17 @@ TEST_F(Loads, EntriesStandInTheJournalsDocument)
     end_as('D');
     EXPECT_EQ(books_of("801"), "none, 0") << told;
     EXPECT_FALSE(on_file(list));
+}
+
+TEST_F(Loads, AreMadeWithoutAScreenToo)
+{
+    make(rec::gj::file, "800");
+    Making load(db, places::processes);
+    ASSERT_TRUE(load.keep("800"));
+    EXPECT_EQ(load.number(), "801") << "the journal has that one";
+    Making in_journal(db, places::journal_documents, load.address());
+    ASSERT_TRUE(in_journal.commit(load.number().c_str()));
+    EXPECT_EQ(in_journal.number(), "801");
 }
 
 TEST_F(Loads, LeaveTheBooksAsTheirProgramSays)
