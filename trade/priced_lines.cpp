@@ -465,6 +465,32 @@ void PricedLines::enter_item(u32 lookup_flags)
 
 void PricedLines::follow_kit(u16 part, i64) { set_line(c_.p_ND, part, text_in(nullptr, c_.p_QO, part).c_str()); }
 
+std::map<u16, i64> PricedLines::parts_with(u16 kit, i64 now, i64 before) const
+{
+    std::map<DMA, i64> machines;
+    const auto machine_on = [this](u16 part) {
+        return rlget(nullptr, u16(c_.p_IN + 1), part) ? rlget(nullptr, c_.p_IN, part) : 0;
+    };
+    const auto ordered = [this](u16 part) { return quantity_in(text_of(c_.p_QO, part)); };
+    u16 last = kit;
+    while (is_kit_part(text_of(c_.p_KT, u16(last + 1))[0])) {
+        ++last;
+        if (const DMA item = machine_on(last)) machines[item] += ordered(last);
+    }
+    for (auto& [item, pieces] : machines) pieces = share(pieces, now, before);
+    std::map<u16, i64> parts;
+    for (u16 part = u16(kit + 1); part <= last; ++part) {
+        const DMA item = machine_on(part);
+        if (!item || now > before) {
+            parts[part] = share(ordered(part), now, before);
+            continue;
+        }
+        parts[part] = std::min(ordered(part), machines[item]);
+        machines[item] -= parts[part];
+    }
+    return parts;
+}
+
 // Of more kits there are more parts. A line typed among parts is one of them.
 void PricedLines::quantity_typed(u16 line)
 {
@@ -476,12 +502,13 @@ void PricedLines::quantity_typed(u16 line)
     const i64 before = quantity_in(m_.pws->G_old_kout), now = quantity_in(text_of(c_.p_QO, line));
     if (text_of(c_.p_KT, line)[0] == KIT && !before && now) renew_parts(line);
     if (text_of(c_.p_KT, line)[0] == KIT && before && before != now)
-        for (u16 part = u16(line + 1); is_kit_part(text_of(c_.p_KT, part)[0]); ++part) {
+        for (const auto& [part, wanted] : parts_with(line, now, before)) {
             if (is_blank(text_of(c_.p_QO, part))) continue;
-            const i64 ordered = quantity_in(text_of(c_.p_QO, part)), wanted = share(ordered, now, before);
+            const i64 ordered = quantity_in(text_of(c_.p_QO, part));
             set_line(c_.p_QO, part, quantity_text(wanted).c_str());
             if (text_of(c_.p_KT, part)[0] == PART_PRICED) follow_quantity(part, ordered, wanted);
             if (on_screen(c_.p_ND) && !is_blank(text_of(c_.p_ND, part))) follow_kit(part, ordered);
+            show_amount(part);  // some are paid besides
         }
     follow_quantity(line, before, now);
     show_amount(line);

@@ -155,6 +155,8 @@ protected:
     void go_on_from_words(u16 line);  // to their price: a level is for goods
     void go_on_from_quantity(u16 line);
     void quantity_typed(u16 line);
+    // How many of each part, by line, belong to so many kits. Machines go whole: half of them can't be used.
+    std::map<u16, i64> parts_with(u16 kit, i64 now, i64 before) const;
     bool leaves_to_client(const char* step) const;  // one client's cases have lines of their own; true: it is done
     virtual void follow_kit(u16 part, i64 before);  // its own quantity has changed: how many are still to come
     virtual void follow_quantity(u16 line, i64 before, i64 now);  // prices that depend on it
@@ -185,6 +187,7 @@ private:
     PriceAnswer answer_for(u16 line, MMD* item, i64 quantity) const;
     PriceAnswer answer_for(u16 line, MMD* item, i64 quantity, ctext level) const;
     bool bears_price(u16 line, i64 price) const;
+    void agree_on_kit(u16 line);
     struct UsualPrices {  // of lines, unless somebody has typed or agreed otherwise
         std::map<u16, i64> of_lines;
         SoldGroups groups;  // what was sold then, from which all other lines follow

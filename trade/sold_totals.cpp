@@ -82,8 +82,33 @@ LineValues PricedLines::values_at(u16 line) const
             text_of(c_.p_TX, line)[0] != 'N'};
 }
 
+// Who agrees on a price for a kit whose parts have said what it costs pays that for all of them.
+void PricedLines::agree_on_kit(u16 line)
+{
+    const bool says_costs = on_screen(c_.p_UC);
+    const i64 kits = quantity_in(text_of(c_.p_QO, line));
+    i64 cost = 0;
+    for (u16 part = u16(line + 1); text_of(c_.p_KT, part)[0] == PART_PRICED; ++part) {
+        std::string code = text_in(nullptr, c_.p_KT, part);
+        code[0] = char(PART_OF_WHOLE);
+        set_line(c_.p_KT, part, code.c_str());
+        set_line(c_.p_KP, part, "");
+        if (!says_costs) continue;
+        cost += share(cents_at(c_.p_UC, part), quantity_in(text_of(c_.p_QO, part)), kits ? kits : one_piece);
+        put_cents(c_.p_UC, part, 0, "0");
+        if (const Record item = item_at(part)) item_placed(part, item, {});
+    }
+    if (says_costs) put_cents(c_.p_UC, line, cost, "0");
+}
+
 SalesTotals PricedLines::screen_totals()
 {
+    const PWS* const pws = m_.pws;
+    const u16 line = pws->G_fldlin;
+    const bool is_price_typed =
+        pws->G_control & GC_CHANGED && (pws->G_prompt == c_.p_UP || pws->G_prompt == c_.p_XP) && price_at(line);
+    if (is_price_typed && text_of(c_.p_KT, line)[0] == KIT && text_of(c_.p_KT, u16(line + 1))[0] == PART_PRICED)
+        agree_on_kit(line);
     take_part_prices();
     const SalesTotals totals = add_up(
         lines(), [this](u16 line) { return values_at(line); },

@@ -210,8 +210,11 @@ void Invoice::take_shipped(u16 line)
     if (is_blank(text_of(p_.p_ND, line)) && !is_blank(text_of(p_.p_QO, line))) set_line(p_.p_ND, line, "0");
     supply.sell_what_is_there(line);
     const i64 ordered = quantity_in(text_of(p_.p_QO, line)), shipped = counted(line);
-    for (u16 part = u16(line + 1); text_of(p_.p_KT, line)[0] == KIT && is_kit_part(text_of(p_.p_KT, part)[0]); ++part)
-        set_line(p_.p_ND, part, quantity_text(share(quantity_in(text_of(p_.p_QO, part)), shipped, ordered)).c_str());
+    if (text_of(p_.p_KT, line)[0] == KIT)
+        for (const auto& [part, goes] : parts_with(line, shipped, ordered)) {
+            set_line(p_.p_ND, part, quantity_text(goes).c_str());
+            show_amount(part);
+        }
     show_amount(line);
 }
 
