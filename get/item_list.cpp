@@ -179,11 +179,13 @@ private:
         std::vector<MMD*> indexes{s_.parts() ? gbl->invauxix1[db] : gbl->invix1[db]};
         if (!s_.parts() && key[0] != '*' && key[1] != '*')
             indexes.insert(indexes.end(), {gbl->invix2[db], gbl->invix3[db], gbl->invix4[db], gbl->invix5[db]});
+        if (s_.parts()) indexes.resize(3, indexes[0]);  // serial numbers, then lots, then places
         for (;;) {
-            for (MMD* index : indexes) {
+            for (MMD*& index : indexes) {
                 WILD wild{};
                 wild.index = index;
                 if (!index) continue;
+                part_kind_ = &index - indexes.data();
                 cpn(key, wild.key, 20);
                 while (const DMA address = idxwld(db, &wild)) {
                     if (list_->user_is_done() || ctrlc()) return;
@@ -203,6 +205,7 @@ private:
         DMA owner;
         std::memcpy(&owner, entry + 20, 8);
         const uchar kind = entry[28];
+        if (part_kind_ != (kind & rec::aux::f_serial ? 0 : kind & rec::aux::f_location ? 2 : 1)) return false;
         const DMA only = s_.state().aux_dir_item;
         if (only && ((owner && owner != only) || (kind & 2 && !owner))) return false;
         const u32 wanted = pws_->G_4control & (GC4_SERIAL_ONLY | GC4_LOT_ONLY | GC4_LOCATION_ONLY);
@@ -329,6 +332,7 @@ private:
     std::vector<Term> terms_;
     LookupList* list_ = nullptr;
     DMA part_rows_ = 0;
+    ptrdiff_t part_kind_ = 0;  // of which the list is now
 };
 
 }  // namespace

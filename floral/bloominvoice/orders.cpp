@@ -235,7 +235,10 @@ void Invoice::enter_order()
     const Record other(before && before != found ? rcredf(dbcur, before, gbl->sofile[dbcur]) : nullptr);
     const bool has_others = own_.order_as_taken && other && !is_quote(other) && lines();
     if (has_others && user_takes_other_lines(fdget(order, so::number, 1))) drop_lines();
+    const bool takes_lines = !lines();
     take_ordered_lines(order);
+    for (u16 line = 1; takes_lines && line <= lines(); ++line)  // nobody knew them when it was ordered
+        if (lacks_part(line)) choose_parts(line);
     own_.order_as_taken = own_.record ? 0 : still_to_come(order, sales_orders);
     if (!lent) set_link(p_.p_SO, 0, fdget(order, so::number, 1), found);
     show_total();
