@@ -146,6 +146,24 @@ struct Weight {
     i64 amount;
 };
 
+// As the invoice has shared out what is owed of it; empty: it hasn't.
+std::vector<Weight> funds_owed(MMD* entry, i16 total)
+{
+    std::vector<Weight> weights;
+    if (total <= 0) return weights;
+    const DMA account = rlget(entry, rec::tj::account, u16(total));
+    i64 rest = s8btd(fdget(entry, rec::tj::amount, u16(total)));
+    for (u16 line = u16(total + 1); line <= fdlin(entry, rec::tj::amount); ++line) {
+        const DMA fund = rlget(entry, rec::tj::pc, line);
+        if (!fund || rlget(entry, rec::tj::account, line) != account) continue;
+        const i64 amount = s8btd(fdget(entry, rec::tj::amount, line));
+        weights.push_back({fund, amount});
+        rest -= amount;
+    }
+    if (!weights.empty() && rest) weights.push_back({0, rest});
+    return weights;
+}
+
 // The funds of an invoice's own lines. Freight and tax without a fund follow them in proportion; freight that has one
 // is no matter of theirs.
 std::vector<Weight> weights_of(u16 dbcur, DMA document)
@@ -158,7 +176,9 @@ std::vector<Weight> weights_of(u16 dbcur, DMA document)
     if (!entry) return weights;
     const auto fund_of = [&](int number) { return number > 0 ? rlget(entry, rec::tj::pc, u16(number)) : DMA(0); };
     const auto amount_of = [&](i16 number) { return s8btd(fdget(entry, rec::tj::amount, u16(number))); };
-    if (fund_of(sbtos(fdget(invoice, purchase ? rec::pi::total_line : rec::si::total_line, 1)))) return weights;
+    const i16 total = sbtos(fdget(invoice, purchase ? rec::pi::total_line : rec::si::total_line, 1));
+    if (fund_of(total)) return weights;
+    if (const std::vector<Weight> owed = funds_owed(entry, total); !owed.empty()) return owed;
     const int field = purchase ? rec::pi::line : rec::si::income_line;
     for (u16 line = 1; line <= fdlin(invoice, field); ++line) {
         const i16 number = sbtos(fdget(invoice, field, line));
@@ -207,6 +227,46 @@ void add_fund_lines(Posted& m, JournalMap& map, const std::vector<FundedLine>& l
             if (loose_discount) moves.add(line.discount_account.gl, fund, part);
         });
     }
+    moves.post(map);
+}
+
+bool keeps_funds(MMD* company)
+{
+    uchar funds[100];
+    return ucl(get_pref(company, 0, "FUND ACCOUNTING", funds))[0] == 'Y';
+}
+
+void add_fund_lines(JournalMap& map, MMD* company, MMD* invoice, const FundSlots& slots)
+{
+    if (!keeps_funds(company)) return;
+    const auto named = [&](int field, u16 line) -> TMS_line {
+        const i16 number = field ? sbtos(fdget(invoice, field, line)) : i16(0);
+        return number > 0 ? map.line(u16(number)) : TMS_line{};
+    };
+    Moves moves;
+    std::vector<Weight> owed, taxed;
+    for (u16 line = 1; line <= fdlin(invoice, slots.line); ++line) {
+        const TMS_line own = named(slots.line, line);
+        const DMA fund = own.account.pc1;
+        owed.push_back({fund, own.amount});
+        const bool is_taxed = !slots.taxable || std::toupper(fdget(invoice, slots.taxable, line)[0]) != 'N';
+        taxed.push_back({fund, is_taxed ? own.amount : 0});
+        for (const int field : {slots.cost, slots.stock})
+            if (const TMS_line cost = named(field, line); fund && cost.amount && !cost.account.pc1)
+                moves.add(cost.account.gl, fund, cost.amount);
+    }
+    const TMS_line tax = named(slots.tax, 1);
+    i64 of_none = tax.amount;
+    if (!tax.account.pc1)  // else it is no matter of theirs
+        cut(tax.amount, taxed, [&](DMA fund, i64 part) {
+            moves.add(tax.account.gl, fund, part);
+            owed.push_back({fund, part});
+            of_none -= part;
+        });
+    owed.push_back({0, of_none});
+    for (const int field : {slots.total, slots.cash})
+        if (const TMS_line total = named(field, 1); !total.account.pc1)
+            cut(total.amount, owed, [&](DMA fund, i64 part) { moves.add(total.account.gl, fund, part); });
     moves.post(map);
 }
 

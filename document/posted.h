@@ -3,6 +3,8 @@
 // Relation 1 keeps their entries: the entry first, then an automatic reversal or the reversing entries of a void.
 #pragma once
 #include "kept.h"
+#include "rec/pi.h"
+#include "rec/si.h"
 #include "rec/tj.h"
 
 #pragma GCC visibility push(default)
@@ -154,6 +156,7 @@ public:
     // The same, and the document's line keeps that number.
     void add(MMD* document, int field, u16 document_line, i64 amount, const GL& account);
     i64 sum() const;
+    const TMS_line& line(u16 number) const { return lines_[number - 1u]; }
     void turn_around();  // for an automatic reversal
     // Files the entry as the document's first, or with TJ_SECOND its second; 0 = refused, and the user knows.
     DMA file(Posted& m, u16 day, u16 flags = TJ_ORDINARY);
@@ -190,6 +193,19 @@ struct FundedLine {
 };
 // Each fund (profit centre 1) gets its share of the money that moved on a cash account without one.
 void add_fund_lines(Posted& m, JournalMap& map, const std::vector<FundedLine>& lines, const GL& cash);
+
+// Fields of an invoice that name lines of its entry; 0: it has none.
+struct FundSlots {
+    int line, cost, stock;  // one for each of its own
+    int tax, taxable;       // for those that say so
+    int total, cash;
+};
+constexpr FundSlots funds_sold = {rec::si::income_line, rec::si::cost_line,  rec::si::stock_line, rec::si::tax_line,
+                                  rec::si::taxable,     rec::si::total_line, rec::si::cash_line},
+                    funds_bought = {rec::pi::line, 0, 0, rec::pi::freight_line, 0, rec::pi::total_line, 0};
+bool keeps_funds(MMD* company);
+// The same for an invoice: what a fund has sold is owed to it, and its tax and costs are its own.
+void add_fund_lines(JournalMap& map, MMD* company, MMD* invoice, const FundSlots& slots);
 
 }  // namespace document
 #pragma GCC visibility pop

@@ -10,8 +10,7 @@ namespace document
 bool start_posted(PWS* pws, posted_static& block, const Right& right)
 {
     if (!start(pws, block, right)) return false;
-    uchar funds[100];
-    block.IsFundAccounting = ucl(get_pref(block.company_defaults, 0, "FUND ACCOUNTING", funds))[0] == 'Y';
+    block.IsFundAccounting = keeps_funds(block.company_defaults);
     return true;
 }
 

@@ -31,8 +31,7 @@ static u16 twin_of(u16 prompt_number)
     const auto label = [pws](u16 at) { return fdget(pws->screenMMD, rec::screen::label, at); };
     u16 next = u16(prompt_number + 1);
     while (label(next)[0] == '#' && std::isdigit(label(next)[1])) ++next;
-    const bool is_free =
-        !(pws->G_6control & GC6_FOREIGN_CURRENCY) && is_blank(label(next)) && next <= pws->maxprompt;
+    const bool is_free = !(pws->G_6control & GC6_FOREIGN_CURRENCY) && is_blank(label(next)) && next <= pws->maxprompt;
     return is_free ? next : u16(0);
 }
 
@@ -43,7 +42,8 @@ i64 price_at(u16 prompt_number, u16 line)
     const u16 twin = twin_of(prompt_number);
     const i64 filed = twin ? cents_at(twin, line) : 0;
     if (filed && share(filed, 1, cent) == shown) return filed;
-    if (filed) set_line(twin, line, "");  // another one was typed: who types the old cents again means no more than them
+    if (filed)
+        set_line(twin, line, "");  // another one was typed: who types the old cents again means no more than them
     return shown * cent;
 }
 

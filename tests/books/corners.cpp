@@ -258,6 +258,25 @@ void funds()
         fill(at, c.check ? "MILL" : "SMITH", c.lines);
         same("funds", posted(at, file(at)), c.posted);
     }
+    // 60.00 and 40.00 of two funds, with 8.25 on what is taxed: each is owed its own, and nothing once it is paid.
+    Clerk sales("bloominvoice", "SI");
+    sales.press("clear");
+    sales.type("NM", 1, "SMITH", "name");
+    for (u16 line = 1;
+         const auto& [cents, account, tax] : {std::tuple{"6000", "4000.20", "Y"}, {"4000", "4000.30", "N"}}) {
+        sales.type("DS", line, "Work", "quantity");
+        sales.type("AM", line, cents, "quantity");
+        sales.type("AC", line, account, "account");
+        sales.type("TX", line++, tax, "quantity");
+    }
+    sales.type("TC", 1, "2200", "account");
+    const std::string number = file(sales);
+    same(
+        "funds on an invoice", posted(sales, number),
+        "4000.20:-6000 4000.30:-4000 2200:-495 1200:10495 2200.20:-495 1200.20:6495 1200.30:4000 2200:495 1200:-10495");
+    fill(receipts, "SMITH", {{number.c_str()}});
+    same("funds of an invoice that is paid", posted(receipts, file(receipts)),
+         "1200:-10495 1000:10495 1000.20:6495 1200.20:-6495 1000.30:4000 1200.30:-4000 1000:-10495 1200:10495");
     set_company(rec::company::settings, 0, "FUND ACCOUNTING=N");
 }
 
