@@ -3,6 +3,8 @@
 #include "lookup_fixture.h"
 #include "seed.h"
 #include "seedfind.h"
+#include "numbered.h"
+#include "rec/crop.h"
 #include "rec/land.h"
 #include "rec/lot.h"
 #include "rec/variety.h"
@@ -141,4 +143,37 @@ TEST_F(SeedEntry, LandAndWeeds)
     EXPECT_EQ(getweed(LK_EMPTY_OK | LK_NO_BOX), DMA(0));
     EXPECT_EQ(told, "") << "the test may say so all the same";
     EXPECT_FALSE(stays());
+}
+
+TEST_F(SeedEntry, CropsAreKnownByAnyOfTheirWords)
+{
+    const DMA canal = file(rec::land::file, {{rec::land::number, "F7"}, {rec::land::location, "North"}});
+    const auto crop = [&](const char* number, DMA of, u16 status) {
+        const DMA made = file(rec::crop::file, {{rec::crop::number, number}, {rec::crop::acres, "3850"}});
+        change(made, [&](MMD* record) {
+            rlput(record, rec::crop::variety, 1, of);
+            rlput(record, rec::crop::land, 1, canal);
+            fixput<u16>(record, rec::crop::status, status);
+        });
+        return made;
+    };
+    const DMA first = crop("300", vernal, 0), second = crop("3011", 0, 0), closed = crop("302", vernal, 1);
+    const auto find = [&](const char* typed, DMA variety = 0) {
+        type(typed);
+        told.clear();
+        return getcrop(LK_EMPTY_OK | LK_NO_BOX, 0, variety, 0);
+    };
+    EXPECT_EQ(find("300"), first);
+    EXPECT_EQ(find("302/c"), closed);
+    EXPECT_NE(find("302"), closed);
+    EXPECT_EQ(find("301"), second) << "as it begins";
+    EXPECT_EQ(find("3011", vernal), DMA(0));
+    EXPECT_NE(told.find("Variety on crop record doesn't match"), std::string::npos) << told;
+    EXPECT_TRUE(stays());
+    EXPECT_EQ(find(""), DMA(0));
+    EXPECT_FALSE(stays());
+    type("*", "3011");
+    EXPECT_EQ(getcrop(LK_EMPTY_OK | LK_NO_BOX, 0, 0, 0), second);
+    ASSERT_EQ(rows.size(), 2u);
+    EXPECT_EQ(rows[0], "300|VERNAL ALFALFA|North||38.5");
 }

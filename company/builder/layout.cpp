@@ -359,12 +359,20 @@ void screen_builder::button(const source_line& line)
 }
 
 // What stands on the pages, by name: a click leads there. The shown page's own tab is marked.
+static bool offers(const std::string& library, std::string_view entry)
+{
+    const krt_library* program = krt_library_named(library.c_str());
+    return program && std::any_of(program->exports, program->exports + program->count,
+                                  [&](const krt_export& e) { return e.name && entry == e.name; });
+}
+
 void screen_builder::tabs(const source_line& line)
 {
     if (line.words.size() < 4) throw refused(line, "tabs library \"Page 1\" \"Page 2\" ...");
     top_ += tabs_depth;
     int x = 2 * unit - 4;
     const size_t pages = line.words.size() - 2;
+    const std::string turns = line.words[1] + (offers(line.words[1], "NextPage") ? ",NextPage/" : ",pg_updn/");
     for (size_t page = 1; page <= pages; ++page) {
         const std::string& title = line.words[page + 1];
         const int width = text_pixels(title) + 16;
@@ -379,19 +387,10 @@ void screen_builder::tabs(const source_line& line)
             p.caption_box = {x, status_row + box_depth + 1, width, tabs_depth, 2, 2, 8, 2};
             p.caption_box.attr = shown ? dark_line_below : button_frame;
             p.caption_box.attr_lit = shown ? dark_line_below : button_lit;
-            if (!shown)
-                p.functions.push_back(
-                    resolve_function(line, "when (lu) " + line.words[1] + ",pg_updn/" + std::to_string(page)));
+            if (!shown) p.functions.push_back(resolve_function(line, "when (lu) " + turns + std::to_string(page)));
         }
         x += width + 2;
     }
-}
-
-static bool offers(const std::string& library, std::string_view entry)
-{
-    const krt_library* program = krt_library_named(library.c_str());
-    return program && std::any_of(program->exports, program->exports + program->count,
-                                  [&](const krt_export& e) { return e.name && entry == e.name; });
 }
 
 // The keys of every program that keeps records, so that they are the same everywhere.

@@ -138,7 +138,6 @@ private:
     DMA choose_contract();
 
     // The production contract of a line
-    DMA choose_production();
     bool suits_line(MMD* contract, u16 line);
     void take_season(MMD* contract, u16 line);
     void take_agreed(MMD* contract, u16 line);

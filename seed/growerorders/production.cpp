@@ -1,6 +1,7 @@
 // The production contract of a line: agreed for several seasons, of which the order's crop year is one.
 #include "growerorders.h"
 #include "../../trade/goods.h"
+#include "../lines/production.h"
 #include "rec/name.h"
 #include "rec/pcontract.h"
 #include "rec/variety.h"
@@ -15,60 +16,14 @@ namespace pc = rec::pcontract;
 
 // ---- Which one
 
-DMA SeedOrder::choose_production()
-{
-    const DMA grower = rlget(nullptr, p_.p_NM, 0), variety = rlget(nullptr, p_.p_IN, pws->G_fldlin);
-    PickList list(
-        pws, {{"Contract", COL_ID, 90}, {"Grower", COL_TEXT, 180}, {"Date", COL_DATE, 70}, {"Variety", COL_TEXT, 200}});
-    reset_ctrlc();
-    const auto add = [&](DMA address) {
-        const Record contract(rcredf(dbcur, address, pc::file));
-        if (!contract || (variety && rlget(contract, pc::variety, 1) != variety)) return;
-        list.add(address, {fdget(contract, pc::number, 1), linked_name(dbcur, contract, pc::growers).c_str(),
-                           short_date(fixget<u16>(contract, pc::date)).c_str(),
-                           seed::described(dbcur, linked(dbcur, contract, pc::variety)).c_str()});
-    };
-    constexpr u16 open = 0;
-    if (grower) {
-        for (Walk his(dbcur, gbl->pcontix3[dbcur], grower, open); const DMA address : his) {
-            if (ctrlc() || list.user_is_done()) break;
-            add(address);
-        }
-    } else {
-        for (Walk all(dbcur, gbl->pcontix3[dbcur]); const DMA address : all) {
-            if (ctrlc() || list.user_is_done()) break;
-            if (all.column<u16>(1) == open) add(address);
-        }
-    }
-    return list.empty() ? 0 : list.choice();
-}
-
 void SeedOrder::enter_production_contract()
 {
     const u16 line = pws->G_fldlin;
     if (pws->G_action == EXIT_DELETE_LINE) return enter_line();
     if (enters_nothing(pws) || is_looked_for(*this) || change_refused(*this)) return;
-    take_star(pws);
-    const std::string typed(ctext(pws->G_kout).line());
-    if (typed.empty()) return rlput(nullptr, p_.p_PD, line, 0);
-    DMA address;
-    if (typed.ends_with('*')) {
-        address = choose_production();
-        if (!address) {
-            message(MSGF_NOTE, "Grower has no open contracts for specified variety");
-            set_link(p_.p_PD, line, "", 0);
-            return go_to(pws, p_.p_PD, line);
-        }
-    } else {
-        address = find_text(dbcur, gbl->pcontix1[dbcur], typed.c_str());
-    }
-    const Record contract(address ? rcredf(dbcur, address, pc::file) : nullptr);
-    if (!contract) {
-        set_link(p_.p_PD, line, typed.c_str(), 0);
-        return void(message(MSGF_TIMED, "Contract not found"));
-    }
-    if (!suits_line(contract, line)) return;
-    set_link(p_.p_PD, line, fdget(contract, pc::number, 1), address);
+    const Record contract = seed::enter_production(*this, rlget(nullptr, p_.p_NM, 0), rlget(nullptr, p_.p_IN, line));
+    if (!contract || !suits_line(contract, line)) return;
+    set_link(p_.p_PD, line, fdget(contract, pc::number, 1), contract->MMD_RCD->RCD_mlDMA);
     take_season(contract, line);
     take_agreed(contract, line);
     show_total();

@@ -1,13 +1,190 @@
 // Seasons of crops, and of the contracts under which they grow.
 #include "seasons.h"
+#include "../../trade/goods.h"
+#include "rec/crop.h"
+#include "rec/pcontract.h"
 
 namespace seed
 {
 
-i64 Season::pounds() const { return (acres * rate + 5000) / 10000; }
+using namespace document;
+namespace rc = rec::crop;
+namespace pc = rec::pcontract;
 
-bool tie_season(u16, DMA, DMA, const Season&) { return true; }
+i64 Season::pounds() const { return share(acres, rate, 10000); }
 
-bool untie_season(u16, DMA, DMA, u16) { return true; }
+namespace
+{
+
+std::string year_text(u16 year) { return year ? std::to_string(year) : ""; }
+
+bool has_year(std::span<const Season> seasons, u16 year)
+{
+    return std::ranges::find(seasons, year, &Season::year) != seasons.end();
+}
+
+i64 decimals_at(MMD* record, int field, u16 line)  // 4 of them
+{
+    const uchar* const text = fdget(record, field, line);
+    return is_blank(text) ? 0 : trade::quantity_in(text);
+}
+
+// What crops and contracts say alike, each in its own slots.
+class Lines
+{
+public:
+    virtual ~Lines() = default;
+    virtual Season at(u16 line) const = 0;
+    virtual u16 count() const = 0;
+    virtual void put(u16 line, const Season& season) = 0;
+
+    std::vector<Season> all() const
+    {
+        std::vector<Season> seasons;
+        for (u16 line = 1, last = count(); line <= last; ++line) seasons.push_back(at(line));
+        return seasons;
+    }
+    // false: what it said itself stays
+    bool follow(DMA other, std::span<const Season> said, bool drops)
+    {
+        bool changed = false;
+        const auto set = [&](u16 line, const Season& now) {
+            if (line <= count() && at(line) == now) return;
+            put(line, now);
+            changed = true;
+        };
+        for (u16 line = 1; drops && line <= count(); ++line) {
+            Season own = at(line);
+            if (own.other != other || has_year(said, own.year)) continue;
+            own.other = 0;
+            set(line, own);
+        }
+        for (const Season& season : said) {
+            const u16 line = place_of(season.year, other);
+            Season now = line <= count() ? at(line) : Season{};
+            now.year = season.year;
+            now.other = other;
+            now.acres = season.acres;
+            if (!now.rate) now.rate = season.rate;
+            set(line, now);
+        }
+        return changed;
+    }
+
+private:
+    u16 place_of(u16 year, DMA other) const
+    {
+        const std::vector<Season> own = all();
+        for (const Season wanted : {Season{year, 0, 0, other}, Season{0, 0, 0, other}, Season{year, 0, 0, 0}})
+            for (size_t i = 0; i < own.size(); ++i)
+                if (own[i].year == wanted.year && own[i].other == wanted.other) return u16(i + 1);
+        return u16(own.size() + 1);
+    }
+};
+
+class CropLines final : public Lines
+{
+public:
+    explicit CropLines(MMD* crop) : crop_(crop) {}
+    u16 count() const override
+    {
+        return std::max({fdlin(crop_, rc::season), fdlin(crop_, rc::acres), rllin(crop_, rc::contract)});
+    }
+    Season at(u16 line) const override
+    {
+        return {u16(sbtol(fdget(crop_, rc::season, line))), s8btd(fdget(crop_, rc::acres, line)),
+                s8btd(fdget(crop_, rc::rate, line)), rlget(crop_, rc::contract, line)};
+    }
+    void put(u16 line, const Season& season) override
+    {
+        fdput(crop_, rc::season, line, year_text(season.year).c_str());
+        fdput(crop_, rc::acres, line, std::to_string(season.acres).c_str());
+        if (season.rate) fdput(crop_, rc::rate, line, std::to_string(season.rate).c_str());
+        rlput(crop_, rc::contract, line, season.other);
+    }
+
+private:
+    MMD* const crop_;
+};
+
+class ContractLines final : public Lines
+{
+public:
+    explicit ContractLines(MMD* contract) : contract_(contract) {}
+    u16 count() const override
+    {
+        return std::max({fdlin(contract_, pc::season), fdlin(contract_, pc::acres), fdlin(contract_, pc::quantity),
+                         rllin(contract_, pc::crop)});
+    }
+    Season at(u16 line) const override
+    {
+        const i64 acres = decimals_at(contract_, pc::acres, line) / 100;
+        return {year_at(line), acres, share(decimals_at(contract_, pc::quantity, line), 1, acres),
+                rlget(contract_, pc::crop, line)};
+    }
+    void put(u16 line, const Season& season) override
+    {
+        if (!fdlin(contract_, pc::season)) name_years();
+        fdput(contract_, pc::season, line, year_text(season.year).c_str());
+        fdput(contract_, pc::acres, line, trade::quantity_text(season.acres * 100).c_str());
+        rlput(contract_, pc::crop, line, season.other);
+        if (is_blank(fdget(contract_, pc::quantity, line)) && season.pounds())
+            fdput(contract_, pc::quantity, line, std::to_string(season.pounds()).c_str());
+        if (is_blank(fdget(contract_, pc::unit, line))) fdput(contract_, pc::unit, line, "L");
+    }
+
+private:
+    void name_years()  // lines without a year count from the first one, but not beside others that have theirs
+    {
+        const std::vector<Season> own = all();
+        for (size_t i = 0; i < own.size(); ++i)
+            fdput(contract_, pc::season, u16(i + 1), year_text(own[i].year).c_str());
+    }
+    u16 year_at(u16 line) const
+    {
+        const auto typed = u16(sbtol(fdget(contract_, pc::season, line)));
+        if (typed || fdlin(contract_, pc::season)) return typed;
+        return u16(fixget<u16>(contract_, pc::first_season) + line - 1);
+    }
+    MMD* const contract_;
+};
+
+}  // namespace
+
+std::vector<Season> seasons_of_crop(MMD* crop) { return CropLines(crop).all(); }
+std::vector<Season> seasons_of_contract(MMD* contract) { return ContractLines(contract).all(); }
+
+std::vector<Season> seasons_with(std::vector<Season> all, DMA other)
+{
+    std::erase_if(all, [other](const Season& season) { return season.other != other || !season.year; });
+    return all;
+}
+
+bool runs_in(MMD* contract, u16 year)
+{
+    const int first = fixget<u16>(contract, pc::first_season);
+    const int seasons = fixget<u16>(contract, pc::seasons) + sbtol(fdget(contract, pc::more_seasons, 1));
+    return year >= first && year < first + seasons;
+}
+
+bool follow_crop(MMD* contract, DMA crop, std::span<const Season> said)
+{
+    return ContractLines(contract).follow(crop, said, true);
+}
+
+bool follow_contract(MMD* crop, DMA contract, std::span<const Season> said)
+{
+    return CropLines(crop).follow(contract, said, true);
+}
+
+bool learn_seasons(MMD* crop, DMA crop_at, MMD* contract)
+{
+    std::vector<Season> lacks = seasons_with(seasons_of_contract(contract), crop_at);
+    const DMA own = contract->MMD_RCD->RCD_mlDMA;
+    const std::vector<Season> has = seasons_with(seasons_of_crop(crop), own);
+    std::erase_if(lacks,
+                  [&](const Season& season) { return !runs_in(contract, season.year) || has_year(has, season.year); });
+    return CropLines(crop).follow(own, lacks, false);
+}
 
 }  // namespace seed

@@ -1,18 +1,31 @@
-// A season line of a crop and the line of the same season on its production contract name each other.
+// Seasons stand twice: on the crop that a grower sows, and on the production contract under which he does. Each names the
+// other on the line of the season, with the same acres; whichever is filed last is right.
 #pragma once
-#include "workspace.h"
+#include <span>
+#include "../../document/document.h"
 
 #pragma GCC visibility push(default)
 namespace seed
 {
 
 struct Season {
-    u16 season;
-    i64 acres, rate;     // hundredths of acres, and of pounds an acre
-    i64 pounds() const;  // acres x rate / 10,000, rounded; a contract that has its own quantity keeps it
+    u16 year = 0;
+    i64 acres = 0, rate = 0;  // hundredths of acres, and of pounds an acre
+    DMA other = 0;            // on a crop its contract, on a contract its crop
+    i64 pounds() const;       // rounded; a contract that has its own quantity keeps it
+    bool operator==(const Season&) const = default;
 };
-bool tie_season(u16 dbcur, DMA crop, DMA contract, const Season& season);
-bool untie_season(u16 dbcur, DMA crop, DMA contract, u16 season);
+std::vector<Season> seasons_of_crop(MMD* crop);
+std::vector<Season> seasons_of_contract(MMD* contract);
+std::vector<Season> seasons_with(std::vector<Season> all, DMA other);
+bool runs_in(MMD* contract, u16 year);
+
+// The lines of one that name the other follow what that says about both; true when any has changed. Seasons stay on the
+// contract as they were agreed when nothing grows in them any more.
+bool follow_crop(MMD* contract, DMA crop, std::span<const Season> said);
+bool follow_contract(MMD* crop, DMA contract, std::span<const Season> said);
+// Of those filed before they knew one another: the crop takes what it lacks, and keeps the rest.
+bool learn_seasons(MMD* crop, DMA crop_at, MMD* contract);
 
 }  // namespace seed
 #pragma GCC visibility pop

@@ -133,6 +133,18 @@ std::string seasons_fault()
                          " differ about the acres of " + season + "\n";
         }
     });
+    each(rec::pcontract::file, [&](DMA at, MMD* contract) {
+        for (u16 line = 1; line <= rllin(contract, rec::pcontract::crop); ++line) {
+            const Record crop(rcred(0, rlget(contract, rec::pcontract::crop, line)));
+            bool names_it = !crop;
+            for (u16 i = 1; crop && i <= rllin(crop, rec::crop::contract); ++i)
+                names_it |= rlget(crop, rec::crop::contract, i) == at &&
+                            line_of(crop, rec::crop::season, i) == line_of(contract, rec::pcontract::season, line);
+            if (!names_it)
+                fault += "crop " + line_of(crop, 1) + " doesn't know line " + std::to_string(line) + " of contract " +
+                         line_of(contract, 1) + "\n";
+        }
+    });
     return fault;
 }
 

@@ -1,0 +1,118 @@
+// Who grows it, what and where, and under which contract.
+#include "plantings.h"
+#include "numbered.h"
+#include "../lines/production.h"
+#include "../lines/varieties.h"
+#include "rec/land.h"
+#include "rec/name.h"
+#include "rec/pcontract.h"
+#include "rec/variety.h"
+
+namespace plantings
+{
+
+using namespace document;
+namespace pc = rec::pcontract;
+
+void Crop::look_up(u16 prompt_number)
+{
+    if (prompt_number == p_.p_NM) enter_grower();
+    if (prompt_number == p_.p_VA) enter_variety();
+    if (prompt_number == p_.p_LA) enter_land();
+    if (prompt_number == p_.p_CT) enter_contract();
+}
+
+void Crop::enter_grower()
+{
+    if (leads_elsewhere(pws) || change_refused(*this)) return;
+    if (pws->G_prompt != p_.p_NM) {  // the field man
+        DMA chosen;
+        enter_name(pws, LK_EMPTY_OK, 0, chosen);
+        return;
+    }
+    Record name;
+    enter_partner(*this, rec::name::vendor, "grower", p_.p_AD, name);
+}
+
+void Crop::enter_variety()
+{
+    if (enters_nothing(pws) || change_refused(*this)) return;
+    Seed seed;
+    std::string package;
+    if (seed::enter_seed(pws, LK_EMPTY_OK, "", seed, package) == Entry::only_looked) return;
+    rlput(nullptr, u16(p_.p_VA + 1), 1, 0);  // a crop is of no lot yet
+    const Record variety(rcredf(dbcur, seed.variety, rec::variety::file));
+    if (variety) set_line(p_.p_VA, 1, fdget(variety, rec::variety::number, 1));
+    set(p_.p_DV, variety ? seed::described(dbcur, variety).c_str() : "");
+}
+
+void Crop::enter_land()
+{
+    if (enters_nothing(pws) || pws->G_action == EXIT_DELETE_LINE || change_refused(*this)) return;
+    const u16 line = pws->G_fldlin;
+    const Record before(rcred(dbcur, rlget(nullptr, p_.p_LA, line)));
+    const Notes own = notes_without(line == 1 ? before.get() : nullptr);
+    DMA found;
+    if (enter_linked(
+            pws, [] { return getland(LK_EMPTY_OK, 0); }, found) == Entry::only_looked ||
+        line > 1)
+        return;
+    const Record land(rcredf(dbcur, found, rec::land::file));
+    show_notes(land, own);
+    if (land && on_screen(p_.p_31) && is_blank(text_of(p_.p_31))) set(p_.p_31, fdget(land, rec::land::crop_text, 1));
+}
+
+// ---- Seasons
+
+void Crop::enter_quantity()
+{
+    if (!change_refused(*this)) show_totals();
+}
+
+bool Crop::belongs_to_grower(MMD* contract)
+{
+    const DMA his = rlget(contract, pc::growers, 1), ours = rlget(nullptr, p_.p_NM, 0);
+    if (ours) return his == ours;
+    if (const Record name = linked(dbcur, contract, pc::growers)) {
+        set_name(p_.p_NM, 0, name);
+        set(p_.p_AD, address_line(name).c_str());
+    }
+    return true;
+}
+
+bool Crop::is_of_variety(MMD* contract)
+{
+    const DMA its = rlget(contract, pc::variety, 1), ours = rlget(nullptr, p_.p_VA, 1);
+    if (ours) return its == ours;
+    if (const Record variety = linked(dbcur, contract, pc::variety)) {
+        set_link(p_.p_VA, 1, fdget(variety, rec::variety::number, 1), its);
+        set(p_.p_DV, seed::described(dbcur, variety).c_str());
+    }
+    return true;
+}
+
+void Crop::enter_contract()
+{
+    const u16 line = pws->G_fldlin;
+    const bool adds = pws->G_action == EXIT_CHAR && pws->G_lastkey == '!';
+    if (pws->G_action == EXIT_DELETE_LINE) return enter_quantity();
+    if ((!adds && enters_nothing(pws)) || is_looked_for(*this) || change_refused(*this)) return;
+    const DMA added = adds ? add_on_its_screen("APMULTICONTRACT") : 0;
+    const Record contract = added ? Record(rcredf(dbcur, added, pc::file))
+                            : adds
+                                ? Record()
+                                : seed::enter_production(*this, rlget(nullptr, p_.p_NM, 0), rlget(nullptr, p_.p_VA, 1));
+    if (!contract) return;
+    const char* const fault = !belongs_to_grower(contract) ? "Contract does not belong to grower"
+                              : !is_of_variety(contract)   ? "Contract is for a different variety"
+                                                           : nullptr;
+    if (fault) {
+        message(MSGF_TIMED, fault);
+        return go_to(pws, p_.p_CT, line);
+    }
+    set_link(p_.p_CT, line, fdget(contract, pc::number, 1), contract->MMD_RCD->RCD_mlDMA);
+    if (is_blank(text_of(p_.p_SE, line)))
+        set_line(p_.p_SE, line, std::to_string(fixget<u16>(contract, pc::first_season)).c_str());
+}
+
+}  // namespace plantings
