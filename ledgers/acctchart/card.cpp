@@ -56,7 +56,6 @@ static constexpr Kind cards[] = {
     card_of("STACK", "STACK", "Stack", rights::items, nullptr, nullptr),
     card_of("HAYCONTRACT", "HAY CONTRACT", "Hay contract", rights::purchase_orders, nullptr, nullptr),
     // Where an edition has no program of its own for them yet
-    card_of("APMULTICONTRACT", "CONTRACT", "Contract", rights::contracts, &GBL::pcontfile, &GBL::pcontix1, looked_at),
     card_of("PO", "PO", "Order", rights::purchase_orders, &GBL::pofile, &GBL::poix1, looked_at),
     card_of("PI", "PI", "Invoice", rights::purchase_invoices, &GBL::pifile, &GBL::piix1, looked_at, rec::pi::number),
     card_of("CD", "CD", "Check", rights::checks, &GBL::cdfile, &GBL::cdix1, looked_at),

@@ -39,6 +39,27 @@ Entry enter_seed(PWS* pws, u32 flags, ctext unit, Seed& seed, std::string& packa
     return Entry::chosen;
 }
 
+void show_variety(u16 prompt_number, MMD* variety)
+{
+    set_link(prompt_number, 1, variety ? fdget(variety, rec::variety::number, 1) : nullptr,
+             variety ? variety->MMD_RCD->RCD_mlDMA : 0);
+    set(u16(prompt_number + 1), variety ? described(krt_pws()->G_dbapl, variety).c_str() : "");
+}
+
+Record enter_variety(PWS* pws, u16 prompt_number)
+{
+    Seed seed;
+    std::string package;
+    const Entry entry = enter_seed(pws, LK_EMPTY_OK, "", seed, package);
+    rlput(nullptr, u16(prompt_number + 1), pws->G_fldlin, 0);
+    Record variety(rcredf(pws->G_dbapl, seed.variety, rec::variety::file));
+    if (variety)
+        show_variety(prompt_number, variety);
+    else if (entry != Entry::only_looked)
+        set(u16(prompt_number + 1), "");
+    return variety;
+}
+
 i64 pure_live_of(DMA lot) { return lot ? std::llround(GetLotPLS(lot) * 10000) : 0; }
 
 Seed linked_seed(u16 prompt_number, u16 line)
@@ -92,6 +113,21 @@ DMA master_of(u16 dbcur, DMA variety)
     const Record record(variety ? rcredf(dbcur, variety, rec::variety::file) : nullptr);
     const DMA master = record ? rlget(record, rec::variety::master, 1) : 0;
     return master ? master : variety;
+}
+
+void show_numbers(u16 dbcur, MMD* record, u16 relation, u16 prompt_number)
+{
+    for (u16 line = 1; on_screen(prompt_number) && line <= rllin(record, relation); ++line)
+        if (const Record other = linked(dbcur, record, relation, line))
+            set_link(prompt_number, line, fdget(other, known_by, 1), other->MMD_RCD->RCD_mlDMA);
+}
+
+std::set<DMA> links_in(MMD* record, u16 relation)
+{
+    std::set<DMA> links;
+    for (u16 line = 1; line <= rllin(record, relation); ++line) links.insert(rlget(record, relation, line));
+    links.erase(0);
+    return links;
 }
 
 }  // namespace seed

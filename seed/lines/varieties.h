@@ -1,5 +1,6 @@
 // Varieties and lots on the lines of documents: how they are entered and called, and on which account they stand.
 #pragma once
+#include <set>
 #include "../../document/document.h"
 #include "seed.h"
 
@@ -10,8 +11,11 @@ namespace seed
 // The seed typed under the cursor: the variety is linked there, its lot on the prompt behind. package: in which the
 // lot was chosen, with its place.
 document::Entry enter_seed(PWS* pws, u32 flags, ctext unit, Seed& seed, std::string& package);
-i64 pure_live_of(DMA lot);               // 10,000 = all of it is pure and germinates; 0: nobody has tested it
-Seed linked_seed(u16 prompt, u16 line);  // as it was entered there
+// A variety without a lot, as contracts and crops have one: its number, and behind it what it is. Empty: none.
+Record enter_variety(PWS* pws, u16 prompt);
+void show_variety(u16 prompt, MMD* variety);  // null: none
+i64 pure_live_of(DMA lot);                    // 10,000 = all of it is pure and germinates; 0: nobody has tested it
+Seed linked_seed(u16 prompt, u16 line);       // as it was entered there
 
 struct NamingOrder {
     bool name_first, shows_category, category_last;
@@ -20,6 +24,10 @@ std::string described(const NamingOrder& order, MMD* variety);
 std::string described(u16 dbcur, MMD* variety);   // in the order that the company wants
 GL account_of_seed(u16 dbcur, const Seed& seed);  // of the lot, its master or the variety; empty: none has one
 DMA master_of(u16 dbcur, DMA variety);            // which lists what a substitute stands on; else itself
+
+// Other records that a document names, by their numbers and line by line.
+void show_numbers(u16 dbcur, MMD* record, u16 relation, u16 prompt);
+std::set<DMA> links_in(MMD* record, u16 relation);
 
 }  // namespace seed
 #pragma GCC visibility pop

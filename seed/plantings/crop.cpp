@@ -188,13 +188,6 @@ Notes Crop::notes_without(MMD* land) const
 
 // ---- Showing
 
-static void show_numbers(u16 dbcur, MMD* record, u16 relation, u16 column)
-{
-    for (u16 line = 1; on_screen(column) && line <= rllin(record, relation); ++line)
-        if (const Record other = linked(dbcur, record, relation, line))
-            set_link(column, line, fdget(other, known_by, 1), other->MMD_RCD->RCD_mlDMA);
-}
-
 bool Crop::learn_seasons(MMD* crop) const
 {
     std::set<DMA> contracts;
@@ -223,12 +216,9 @@ void Crop::show_own()
 {
     MMD* const crop = own_.record;
     if (const Record grower = linked(dbcur, crop, rc::grower)) set(p_.p_AD, address_line(grower).c_str());
-    if (const Record variety = linked(dbcur, crop, rc::variety)) {
-        set_link(p_.p_VA, 1, fdget(variety, rec::variety::number, 1), variety->MMD_RCD->RCD_mlDMA);
-        set(p_.p_DV, seed::described(dbcur, variety).c_str());
-    }
+    if (const Record variety = linked(dbcur, crop, rc::variety)) seed::show_variety(p_.p_VA, variety);
     for (const auto& [relation, column] : {std::pair{rc::land, p_.p_LA}, {rc::contract, p_.p_CT}, {rc::t_41, p_.p_41}})
-        show_numbers(dbcur, crop, u16(relation), column);
+        seed::show_numbers(dbcur, crop, u16(relation), column);
     Notes own;
     for (u16 i = 0; i < note_count; ++i) own[i] = texts_in(crop, rc::note_1 + i);
     show_notes(linked(dbcur, crop, rc::land), own);
@@ -323,14 +313,6 @@ bool Crop::tell_contracts(const std::set<DMA>& contracts, MMD* crop) const
     });
 }
 
-static std::set<DMA> links_in(MMD* record, u16 relation)
-{
-    std::set<DMA> links;
-    for (u16 line = 1; line <= rllin(record, relation); ++line) links.insert(rlget(record, relation, line));
-    links.erase(0);
-    return links;
-}
-
 bool Crop::write_own()
 {
     MMD* const crop = own_.record;
@@ -338,7 +320,7 @@ bool Crop::write_own()
         message(MSGF_TIMED, "Crop number has been used");
         return false;
     }
-    std::set<DMA> contracts = links_in(crop, rc::contract), land = links_in(crop, rc::land);
+    std::set<DMA> contracts = seed::links_in(crop, rc::contract), land = seed::links_in(crop, rc::land);
     empty_relation(crop, rc::variety);
     if (const DMA variety = rlget(nullptr, p_.p_VA, 0)) rlput(crop, rc::variety, 1, variety);
     store_links(crop, rc::land, p_.p_LA);
@@ -346,8 +328,8 @@ bool Crop::write_own()
     store_contracts(crop);
     const Notes notes = notes_without(linked(dbcur, crop, rc::land));
     for (u16 i = 0; i < note_count; ++i) fdput(crop, rc::note_1 + i, 0, merged({}, notes[i]).c_str());
-    contracts.merge(links_in(crop, rc::contract));
-    const std::set<DMA> now = links_in(crop, rc::land);
+    contracts.merge(seed::links_in(crop, rc::contract));
+    const std::set<DMA> now = seed::links_in(crop, rc::land);
     land.insert(now.begin(), now.end());
     return tell_contracts(contracts, crop) && std::ranges::all_of(land, [&](DMA one) {
                return list_in(dbcur, one, rec::land::crops, own_.address, now.contains(one), true);
@@ -358,8 +340,8 @@ bool Crop::write_own()
 bool Crop::take_back(Fate fate)
 {
     if (fate != Fate::deleted) return true;
-    return tell_contracts(links_in(own_.record, rc::contract), nullptr) &&
-           std::ranges::all_of(links_in(own_.record, rc::land),
+    return tell_contracts(seed::links_in(own_.record, rc::contract), nullptr) &&
+           std::ranges::all_of(seed::links_in(own_.record, rc::land),
                                [&](DMA one) { return list_in(dbcur, one, rec::land::crops, own_.address, false); });
 }
 

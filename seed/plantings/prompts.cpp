@@ -37,13 +37,7 @@ void Crop::enter_grower()
 void Crop::enter_variety()
 {
     if (enters_nothing(pws) || change_refused(*this)) return;
-    Seed seed;
-    std::string package;
-    if (seed::enter_seed(pws, LK_EMPTY_OK, "", seed, package) == Entry::only_looked) return;
-    rlput(nullptr, u16(p_.p_VA + 1), 1, 0);  // a crop is of no lot yet
-    const Record variety(rcredf(dbcur, seed.variety, rec::variety::file));
-    if (variety) set_line(p_.p_VA, 1, fdget(variety, rec::variety::number, 1));
-    set(p_.p_DV, variety ? seed::described(dbcur, variety).c_str() : "");
+    seed::enter_variety(pws, p_.p_VA);
 }
 
 void Crop::enter_land()
@@ -84,10 +78,7 @@ bool Crop::is_of_variety(MMD* contract)
 {
     const DMA its = rlget(contract, pc::variety, 1), ours = rlget(nullptr, p_.p_VA, 1);
     if (ours) return its == ours;
-    if (const Record variety = linked(dbcur, contract, pc::variety)) {
-        set_link(p_.p_VA, 1, fdget(variety, rec::variety::number, 1), its);
-        set(p_.p_DV, seed::described(dbcur, variety).c_str());
-    }
+    if (const Record variety = linked(dbcur, contract, pc::variety)) seed::show_variety(p_.p_VA, variety);
     return true;
 }
 

@@ -1,5 +1,6 @@
 // What other programs ask about one variety.
 #include "services.h"
+#include "../../document/lent.h"
 #include "many.h"
 #include "../lines/sold_seed.h"
 #include "rec/lot.h"
@@ -11,18 +12,7 @@ namespace varietybook
 {
 
 // A lot that is filed changes its variety, which may stand on the screen from which the lot was opened.
-void IsVarietyLocked(DMA variety)
-{
-    PWS* const own = krt_pws();
-    for (PWS* pws = own; pws; pws = pws->parentPWS) {
-        const VarietybookStatic* const block = pws->Varietybook;
-        if (!block || block->screen != pws || !block->locked || block->address != variety) continue;
-        PutPWS(pws);
-        Variety m(pws);
-        lend_lock(m);
-        PutPWS(own);
-    }
-}
+void IsVarietyLocked(DMA variety) { lend_from_screens<Variety, &PWS::Varietybook>(variety); }
 
 void GetVarietyAvailable(ctext number, uchar* out, int size)
 {

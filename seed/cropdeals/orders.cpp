@@ -1,0 +1,218 @@
+// Orders and grower contracts of each year, as the contract of several seasons shows them.
+#include "cropdeals.h"
+#include "../../document/desk.h"
+#include "../../trade/goods.h"
+#include "../lines/varieties.h"
+#include "rec/pcontract.h"
+#include "rec/seed_po.h"
+#include "rec/variety.h"
+
+namespace cropdeals
+{
+
+using namespace document;
+using trade::quantity_in;
+using trade::quantity_text;
+namespace pc = rec::pcontract;
+namespace po = rec::seed_po;
+
+static bool names(MMD* order, DMA contract)
+{
+    for (u16 line = 1; contract && line <= rllin(order, po::pcontract); ++line)
+        if (rlget(order, po::pcontract, line) == contract) return true;
+    return false;
+}
+
+std::vector<DMA> Contract::orders_shown() const
+{
+    std::vector<DMA> orders;
+    for (u16 line = 1; line <= rllin(nullptr, p_.p_PO); ++line)
+        if (const DMA order = rlget(nullptr, p_.p_PO, line); order && std::ranges::find(orders, order) == orders.end())
+            orders.push_back(order);
+    return orders;
+}
+
+void Contract::show_orders(const std::vector<DMA>& orders)
+{
+    struct Line {
+        std::string season, land, acres, price, ordered, open, number;
+        DMA order;
+        bool is_closed;
+    };
+    std::vector<Line> lines;
+    for (const DMA address : orders) {
+        const Record order(rcredf(dbcur, address, po::file));
+        if (!order) continue;
+        const bool is_named = names(order, own_.address);
+        const auto whole_units = [&](int field, u16 line) {
+            const uchar* const text = fdget(order, field, line);
+            return is_blank(text) ? "" : std::to_string(share(quantity_in(text), 1, 10000));
+        };
+        for (u16 line = 1; line <= std::max(rllin(order, po::pcontract), u16(1)); ++line)
+            if (!is_named ? line == 1 : rlget(order, po::pcontract, line) == own_.address)
+                lines.push_back({text_in(order, po::crop_year), text_in(order, po::land_number, line),
+                                 text_in(order, po::acres, line), text_in(order, po::unit_cost, line),
+                                 whole_units(po::ordered, line), whole_units(po::open_quantity, line),
+                                 text_in(order, po::number), address,
+                                 bool(CheckFlagString(fdget(order, po::codes, 1), "0,1"))});
+    }
+    std::ranges::stable_sort(lines, {}, &Line::season);
+    for (const u16 column : {p_.p_PO, p_.p_SE, p_.p_FI, p_.p_AR, p_.p_PP, p_.p_PQ, p_.p_CL, p_.p_AP, p_.p_AQ}) {
+        fdput(nullptr, column, 0, "");
+        if (column == p_.p_PO) empty_relation(nullptr, column);
+    }
+    u16 at = 0;
+    for (const Line& one : lines) {
+        set_link(p_.p_PO, ++at, one.number.c_str(), one.order);
+        for (const auto& [column, text] : {std::pair{p_.p_SE, &one.season},
+                                           {p_.p_FI, &one.land},
+                                           {p_.p_AR, &one.acres},
+                                           {p_.p_PP, &one.price},
+                                           {p_.p_PQ, &one.ordered},
+                                           {p_.p_AP, &one.price},
+                                           {p_.p_AQ, &one.open}})
+            set_line(column, at, text->c_str());
+        if (one.is_closed) set_line(p_.p_CL, at, "Y");
+    }
+    sum_up_orders();
+}
+
+void Contract::sum_up_orders()
+{
+    struct Sum {
+        i64 acres = 0, ordered = 0, open = 0;
+    };
+    std::map<std::string, Sum> seasons;
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_PO); ++line) {
+        Sum& sum = seasons[text_in(nullptr, p_.p_SE, line)];
+        if (!is_blank(text_of(p_.p_AR, line))) sum.acres += quantity_in(text_of(p_.p_AR, line));
+        sum.ordered += s8btd(text_of(p_.p_PQ, line));
+        sum.open += s8btd(text_of(p_.p_AQ, line));
+    }
+    for (const u16 column : {p_.p_T1, p_.p_T2, p_.p_T3, p_.p_T4}) fdput(nullptr, column, 0, "");
+    u16 at = 0;
+    for (const auto& [season, sum] : seasons) {
+        set_line(p_.p_T1, ++at, season.c_str());
+        set_line(p_.p_T2, at, quantity_text(sum.acres).c_str());
+        set_line(p_.p_T3, at, std::to_string(sum.ordered).c_str());
+        set_line(p_.p_T4, at, std::to_string(sum.open).c_str());
+    }
+}
+
+// ---- Typing one
+
+DMA Contract::choose_order()
+{
+    PickList list(pws, {{"Order", COL_ID, 75}, {"Date", COL_DATE, 60}, {"Description", COL_TEXT, 200}}, 24);
+    const std::vector<DMA> shown = orders_shown();
+    reset_ctrlc();
+    for (Walk his(dbcur, gbl->poix2[dbcur], rlget(nullptr, p_.p_NM, 1)); const DMA address : his) {
+        if (ctrlc() || list.user_is_done()) break;
+        const Record order(rcredf(dbcur, address, po::file));
+        if (!order || CheckFlagString(fdget(order, po::codes, 1), "0,1") ||
+            std::ranges::find(shown, address) != shown.end())
+            continue;
+        list.add(address, {fdget(order, po::number, 1), short_date(fixget<u16>(order, po::date)).c_str(),
+                           fdget(order, po::description, 1)});
+    }
+    if (!list.empty()) return list.choice();
+    message(MSGF_NOTE, "Grower has no open orders");
+    return 0;
+}
+
+bool Contract::suits(MMD* order)
+{
+    const DMA his = rlget(order, po::vendor, 1), ours = rlget(nullptr, p_.p_NM, 1);
+    if (ours && ours != his) {
+        message(MSGF_TIMED, "Purchase contract does not belong to grower");
+        return false;
+    }
+    const std::set<DMA> its = seed::links_in(order, po::variety);
+    const DMA variety = rlget(nullptr, p_.p_VA, 1);
+    if (variety && !its.contains(variety)) {
+        message(MSGF_TIMED, "Purchase contract does not contain this variety");
+        return false;
+    }
+    if (const Record name = linked(dbcur, order, po::vendor); name && !ours) {
+        set_name(p_.p_NM, 1, name);
+        take_grower(1, his);
+    }
+    if (!variety && !its.empty()) seed::show_variety(p_.p_VA, linked(dbcur, order, po::variety));
+    return true;
+}
+
+void Contract::enter_order()
+{
+    const u16 line = pws->G_fldlin;
+    if (pws->G_action == EXIT_DELETE_LINE) return void(begin_change(*this));
+    if (enters_nothing(pws) || is_looked_for(*this) || change_refused(*this)) return;
+    take_star(pws);
+    const std::string typed(ctext(pws->G_kout).line());
+    rlput(nullptr, p_.p_PO, line, 0);
+    if (typed.empty()) return show_orders(orders_shown());
+    const bool is_list = typed.ends_with('*');
+    const DMA found = is_list ? choose_order() : find_text(dbcur, gbl->poix1[dbcur], typed.c_str());
+    const Record order(rcredf(dbcur, found, po::file));
+    if (!order || !suits(order)) {
+        if (!order && !is_list) message(MSGF_TIMED, "Order not found");
+        set_line(p_.p_PO, line, "");
+        return go_to(pws, p_.p_PO, line);
+    }
+    rlput(nullptr, p_.p_PO, line, found);
+    show_orders(orders_shown());
+}
+
+// Each order says under which contract a line of it stands, and lists itself here when it is filed.
+void Contract::store_orders(MMD* contract) const
+{
+    std::vector<DMA> orders;
+    for (u16 line = 1; line <= rllin(contract, pc::orders); ++line) orders.push_back(rlget(contract, pc::orders, line));
+    for (const DMA typed : orders_shown())
+        if (std::ranges::find(orders, typed) == orders.end()) orders.push_back(typed);
+    empty_relation(contract, pc::orders);
+    u16 at = 0;
+    for (const DMA address : orders)
+        if (names(Record(rcredf(dbcur, address, po::file)), own_.address)) rlput(contract, pc::orders, ++at, address);
+}
+
+// ---- The grower contract of a season, from what was agreed for all of them
+
+std::string Contract::next_season() const
+{
+    std::set<std::string> made;
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_SE); ++line) made.insert(text_in(nullptr, p_.p_SE, line));
+    std::string next;
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_YR); ++line)
+        if (const std::string year = text_in(nullptr, p_.p_YR, line);
+            !made.contains(year) && (next.empty() || year < next))
+            next = year;
+    return next;
+}
+
+void Contract::make_grower_contract()
+{
+    if (!own_.record || own_.locked)
+        return void(message(MSGF_NOTE, "File this contract first. Then the season's is made."));
+    const std::string season = next_season(), grower = text_in(nullptr, p_.p_NM);
+    if (season.empty()) return void(message(MSGF_NOTE, "Each season has its grower contract"));
+    std::string made, why;
+    {
+        Desk desk("GROWER CONTRACT");
+        if (!desk.is_open()) return;
+        desk.enter(desk.labelled("NM"), 1, grower.c_str());
+        desk.enter(desk.labelled("PY"), 1, season.c_str());
+        desk.enter(desk.labelled("PD"), 1, text_in(own_.record, pc::number).c_str());
+        made = desk.text(desk.labelled("PO"));
+        why = desk.why();
+        if (!desk.file()) {
+            why += desk.why() + desk.refused();
+            made.clear();
+        }
+    }
+    PutPWS(pws);
+    refresh();
+    message(MSGF_NOTE, made.empty() ? ("The grower contract is not filed.\r" + why).c_str()
+                                    : ("Grower contract " + made + " is made for " + season + ".").c_str());
+}
+
+}  // namespace cropdeals
