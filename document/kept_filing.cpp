@@ -517,7 +517,8 @@ void file(Kept& m)
         show_mode(m.pmt.p_ATSIGN, "Filing...");
         unhelp();
         const bool existing = block.record != nullptr;
-        const bool in_background = m.kind.background && wait_for_filing(m);
+        // Whoever files for another program goes on only with what is on file.
+        const bool in_background = m.kind.background && wait_for_filing(m) && !krt_hearing();
         const bool waits = block.savscreen || !m.goes_on() || opener_waits(m.pws);
         is_on_file = !in_background || waits;
         if (!(in_background ? file_in_background(m, waits, notice) : write(m, notice))) {
