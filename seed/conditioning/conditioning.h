@@ -260,6 +260,7 @@ private:
         std::vector<SeedMove> used, made;
     };
     Moves moves_on(MMD* process) const;
+    std::vector<SeedMove> typed_moves(const Side& side) const;
     bool move_seed(const Operation& operation);
 
     // The journal

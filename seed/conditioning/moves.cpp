@@ -33,16 +33,27 @@ static void add_shares(u16 dbcur, const SeedMove& used, seedcost& shares)
     shares[is("PAK") ? 9 : is("CHM,TRT") ? 6 : is("TST") ? 8 : 0] += double(all);
 }
 
+std::vector<SeedMove> Process::typed_moves(const Side& side) const
+{
+    const bool goes_in = &side == &in;
+    std::vector<SeedMove> moves(rllin(nullptr, at(side.seed)));
+    for (u16 line = 1; line <= moves.size(); ++line) {
+        SeedMove& move = moves[line - 1u];
+        move.seed = seed_at(side, line);
+        move.quantity = goes_in ? -number_at(side.quantity, line) : number_at(side.quantity, line);
+        move.measure = measure_at(side, line);
+        move.measure.package = text_in(own_.record, goes_in ? pr::in_package : pr::out_package, line);
+    }
+    return moves;
+}
+
 bool Process::move_seed(const Operation& done)
 {
     MMD* const process = own_.record;
     const Moves before = moves_on(before_);
     if (is_back_ && !(seed::repeat_all(dbcur, before.used) && seed::repeat_all(dbcur, before.made))) return false;
     Moves now;
-    if (!stands_still(fixget<u16>(process, pr::status))) {
-        now.used = seed_on(process, seed_used);
-        now.made = seed_on(process, seed_made);
-    }
+    if (!stands_still(fixget<u16>(process, pr::status))) now = {typed_moves(in), typed_moves(out)};
     const auto begin = [&](SeedMove& line, const Operation& its, i64 posted) {
         line.done = {};
         line.posted = posted;
