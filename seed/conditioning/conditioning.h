@@ -246,6 +246,7 @@ private:
     DMA make_lot(DMA variety);
     bool make_lots();
     bool lacks_account_on(const Side& side);
+    std::string place_at(const Side& side, u16 line) const;
     bool is_out_of_place(const Side& side);
     std::string users_of(const Seed& seed) const;
     bool is_missed(MMD* now, const char* verb);

@@ -241,8 +241,7 @@ void Process::store_loads(MMD* process) const
     const DMA contract = rlget(nullptr, p_.p_GC, 1);
     for (u16 line = 1, last = lines(out); line <= last; ++line) {
         if (contract && has_one_contract()) rlput(process, pr::contract, line, contract);
-        const std::string own = on_screen(p_.p_BI) ? text_in(nullptr, p_.p_BI, line) : "",
-                          pallet = own.empty() && on_screen(p_.p_PL) ? text_in(nullptr, p_.p_PL) : own;
+        const std::string pallet = place_at(out, line);
         if (!pallet.empty())
             fdput(process, pr::out_package, line, (text_in(nullptr, p_.p_TH, line) + ":" + pallet).c_str());
     }

@@ -171,11 +171,21 @@ bool Process::lacks_account_on(const Side& side)
     return false;
 }
 
+// Loads go where the truck was sent.
+std::string Process::place_at(const Side& side, u16 line) const
+{
+    if (!is_on(Plant::receiver)) return text_in(nullptr, at(side.place), line);
+    const std::string own = on_screen(p_.p_BI) ? text_in(nullptr, p_.p_BI, line) : "";
+    return own.empty() && on_screen(p_.p_PL) ? text_in(nullptr, p_.p_PL) : own;
+}
+
 bool Process::is_out_of_place(const Side& side)
 {
-    for (u16 line = 1, last = lines(side); own_.places[0] && line <= last; ++line)
-        if (seed_at(side, line).lot && !is_allowed_place(text_in(nullptr, at(side.place), line)))
-            return refuse(*this, at(side.place), places_allowed().c_str(), line);
+    for (u16 line = 1, last = lines(side); own_.places[0] && line <= last; ++line) {
+        if (!seed_at(side, line).lot || is_allowed_place(place_at(side, line))) continue;
+        if (is_on(Plant::receiver)) return refuse(*this, p_.p_PL, places_allowed().c_str());
+        return refuse(*this, at(side.place), places_allowed().c_str(), line);
+    }
     return false;
 }
 
