@@ -55,6 +55,7 @@ void file();
 void did_it_change();
 void working_dir();
 void change_margins();
+void drag_page();
 void paint_page();
 void plus_minus();
 void doldol_res();

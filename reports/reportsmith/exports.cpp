@@ -86,7 +86,7 @@ static const krt_export table[] = {
     FORM_ENTRY(5, previous),      FORM_ENTRY(6, group),
     FORM_ENTRY(7, delet),         ENTRY(8, quit),
     FORM_ENTRY(9, file),          FORM_ENTRY(10, did_it_change),
-    FORM_ENTRY(11, working_dir),  ENTRY(12, change_margins),
+    FORM_ENTRY(11, working_dir),  FORM_ENTRY(12, change_margins),
     ENTRY(13, paint_page),        ENTRY(14, plus_minus),
     FORM_ENTRY(15, doldol_res),   FORM_ENTRY(16, get_subtot),
     FORM_ENTRY(17, test_compil),  ENTRY(18, paint_help),
@@ -101,5 +101,6 @@ static const krt_export table[] = {
     SERVICE(101, build_report),   ENTRY(103, pg_updn),
     SERVICE(102, quotes_doubled), SERVICE(104, screen_of),
     SERVICE(105, report_title),   SERVICE(106, parted_value),
+    FORM_ENTRY(107, drag_page),
 };
 EXPORTS("reportsmith", 73, 73, table)
