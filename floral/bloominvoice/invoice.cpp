@@ -339,6 +339,7 @@ void Invoice::shown()
     if (on_screen(p_.p_DP)) show_discounts();
     if (own_.pos_mode) till.show_tender();
     show_cost();
+    pws->G_10control |= GC10_READY;  // for a program that drives the screen
 }
 
 std::string Invoice::described_by() const { return name_on(p_.p_POUND); }

@@ -205,8 +205,26 @@ bool Invoice::give_back_order(Fate fate)
 
 // ---- What is typed
 
+// Whoever drives the screen waits until the order is taken, or refused.
+class TellsDriver
+{
+public:
+    explicit TellsDriver(PWS* pws) : pws_(pws) {}
+    ~TellsDriver()
+    {
+        pws_->G_2control &= ~GC2_DELETE_RUNNING;
+        pws_->G_10control |= GC10_READY;
+    }
+    TellsDriver(const TellsDriver&) = delete;
+    TellsDriver& operator=(const TellsDriver&) = delete;
+
+private:
+    PWS* const pws_;
+};
+
 void Invoice::enter_order()
 {
+    const TellsDriver when_done(pws);
     if (is_looked_for(*this) || leads_elsewhere(pws) || goes_back(pws)) return;
     if (own_.sells_seed) return enter_seed_order();
     take_star(pws);

@@ -350,6 +350,32 @@ endwhile
     EXPECT_EQ(run(program), "1004|1003|1002|1001");
 }
 
+TEST_F(Records, SortLettersWithAccentsAmongTheOthers)
+{
+    const std::string program = R"(
+word h,t
+doubleint at
+string name[40]
+h = open_select(CD by NUMBER)
+t = open_select(CD by temp)
+tmpidx(0L, _STRING,14, 0L)
+restart(h)
+while select(h) # 0
+at = $ADDRESS OF CD$
+name = "Fan"
+if $NUMBER OF CD$ = "1002" name = chr(144) + "lan"
+if $NUMBER OF CD$ = "1003" name = "Dan"
+if $NUMBER OF CD$ = "1004" name = "Eland"
+tmpidx(&name,14, &at,8, 0L)
+endwhile
+restart(t)
+while select(t) # 0
+?? $NUMBER OF CD$
+endwhile
+)";
+    EXPECT_EQ(run(program), "1003|1002|1004|1001");
+}
+
 // A program as the report designer writes it.
 TEST_F(Records, RunAGeneratedReport)
 {

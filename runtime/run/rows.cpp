@@ -68,6 +68,15 @@ void TemporaryIndex::add(const Value* values, const Call& call)
     addresses_.push_back(DMA(values[address].number.whole));
 }
 
+// Capitals, and letters with accents beside those without: "Elan" with one beside "Elan" without.
+static char sorted_as(uchar letter)
+{
+    constexpr std::string_view from_128 = "CUEAAAACEEEIIIAAEAAOOOUUYOU", from_160 = "AIOUNN";
+    if (letter >= 128 && letter - 128u < from_128.size()) return from_128[letter - 128u];
+    if (letter >= 160 && letter - 160u < from_160.size()) return from_160[letter - 160u];
+    return char(std::toupper(letter));
+}
+
 void TemporaryIndex::put(const Column& column, const Value& value, Kind kind, char* to) const
 {
     const std::string_view written = kind == text ? std::string_view(value.text, value.size) : std::string_view();
@@ -78,8 +87,13 @@ void TemporaryIndex::put(const Column& column, const Value& value, Kind kind, ch
                                                     : "";
             const std::string_view from = kind == text ? written : made;
             const size_t count = std::min<size_t>(from.size(), letters);
-            for (size_t i = 0; i < count; ++i) to[i] = char(std::toupper(uchar(from[i])));
+            uchar accents = 0;  // who differs by them alone stands beside, but not among the others
+            for (size_t i = 0; i < count; ++i) {
+                to[i] = sorted_as(uchar(from[i]));
+                if (uchar(from[i]) >= 128) accents = uchar(accents * 31 + uchar(from[i]) + i);
+            }
             std::memset(to + count, 0, letters - count);
+            if (accents) to[letters - 1] = char(accents);
             return;
         }
         case real:
@@ -101,9 +115,8 @@ void TemporaryIndex::sort()
     if (order_.size() == addresses_.size()) return;
     order_.resize(addresses_.size());
     for (u32 i = 0; i < order_.size(); ++i) order_[i] = i;
-    std::stable_sort(order_.begin(), order_.end(), [this](u32 a, u32 b) {
-        return std::memcmp(filed(a), filed(b), width_) < 0;
-    });
+    std::stable_sort(order_.begin(), order_.end(),
+                     [this](u32 a, u32 b) { return std::memcmp(filed(a), filed(b), width_) < 0; });
 }
 
 u32 TemporaryIndex::first_at_least(const Value& value, Kind kind) const
