@@ -16,6 +16,7 @@ bool something_typed(const Kept& m, u16 besides)
 void enter_number(Kept& m)
 {
     PWS* pws = m.pws;
+    wait_for_filing(m);  // it may be the one that was filed just now
     const DMA found = m.numbered(pws->G_kout);
     if (!found) return;
     if (found == m.block.address) {  // its own number again is no change
@@ -34,6 +35,7 @@ void enter_number(Kept& m)
 void enter_number_unless(Kept& m, const std::function<const char*(MMD* filed)>& why_not)
 {
     PWS* const pws = m.pws;
+    wait_for_filing(m);
     const DMA found = m.numbered(pws->G_kout);
     const Record filed(found && found != m.block.address ? rcredf(m.dbcur, found, m.file()) : nullptr);
     const char* const reason = filed ? why_not(filed) : nullptr;
