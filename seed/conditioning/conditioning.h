@@ -199,6 +199,8 @@ private:
     bool is_by_deduction() const;
     i64 clean_fraction() const;
     void show_fraction_prompt() const;
+    void turn_fraction() const;
+    void note_safflower(MMD* variety) const;
     void show_load_totals() const;
     void show_clean_total(i64 pounds) const;
     void take_seed_above(u16 line);

@@ -182,6 +182,7 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
         show_cost(side, line, agreed && !(has_seed && usual) ? agreed_cost(contract, agreed, now, measure) : usual);
     }
     set_accounts(side, line, now, contract && own_.reserve.gl ? &own_.reserve : nullptr);
+    note_safflower(variety);
     if (is_load && is_empty(p_.p_LD, line) && on_screen(p_.p_LD)) {
         const std::string above = line > 1 ? text_in(nullptr, p_.p_LD, u16(line - 1)) : "";
         set_line(p_.p_LD, line, above.empty() ? ctext(stodt(dttos(text_of(p_.p_DT)))) : ctext(above.c_str()));

@@ -284,6 +284,7 @@ void Process::enter_number()
         }
         return go_on_with(chosen);
     }
+    wait_for_filing(*this);
     const DMA found = numbered(pws->G_kout);
     const Record filed(found ? rcredf(dbcur, found, file()) : nullptr);
     const auto stays_as_it_was = [this] {
@@ -318,10 +319,11 @@ void Process::enter_number()
 // The next truck of a receipt that is still open.
 void Process::go_on_with(const std::string& number)
 {
-    cpn(number.c_str(), pws->G_kout, 2049);
-    document::enter_number(*this);
-    if (own_.record && text_in(nullptr, p_.p_NO) == number)
-        go_to(pws, on_screen(p_.p_GW) ? p_.p_GW : p_.p_IT, u16(lines(out) + 1));
+    const DMA found = numbered(number.c_str());
+    const bool has_loads = own_.locked || lines(out);  // else only its grower or contract was typed, to find it by
+    if (!found || (has_loads && !user_abandons())) return;
+    document::open(*this, found);
+    if (own_.record) go_to(pws, on_screen(p_.p_GW) ? p_.p_GW : p_.p_IT, u16(lines(out) + 1));
 }
 
 // ---- Pages, and what there is of a line's seed

@@ -1,6 +1,7 @@
 // Trucks are weighed full and empty. What is left is the load, less what will not stay after cleaning.
 #include "conditioning.h"
 #include "../../trade/goods.h"
+#include "rec/variety.h"
 
 namespace conditioning
 {
@@ -136,6 +137,17 @@ void Process::follow_fraction()
     show_clean_total(share(total_of(p_.p_NW), clean_fraction(), whole));
 }
 
+// 95 % clean is 5 % taken off: who changes the way of saying it changes no load.
+void Process::turn_fraction() const
+{
+    const u16 from = is_by_deduction() ? p_.p_PE : p_.p_CP, to = is_by_deduction() ? p_.p_CP : p_.p_PE;
+    if (is_blank(text_of(to)) && !is_blank(text_of(from)))
+        set(to, std::to_string(whole - s8btd(text_of(from))).c_str());
+    set(from, "");
+    show_fraction_prompt();
+    prompt(PF_SCREEN, 0);
+}
+
 // The letter F says that what is taken off is typed.
 void Process::enter_flags()
 {
@@ -143,12 +155,18 @@ void Process::enter_flags()
     if (!on_screen(p_.p_CP) || is_looked_for(*this)) return;
     const bool was = btflag(pws->G_old_kout) & rec::process::f_by_deduction;
     if (was == is_by_deduction()) return;
-    const u16 from = was ? p_.p_CP : p_.p_PE, to = was ? p_.p_PE : p_.p_CP;
-    if (is_blank(text_of(to))) set(to, text_in(nullptr, from).c_str());
-    set(from, "");
-    show_fraction_prompt();
-    prompt(PF_SCREEN, 0);
+    turn_fraction();
     follow_fraction();
+}
+
+// Safflower is paid by what is taken off for moisture and dirt.
+void Process::note_safflower(MMD* variety) const
+{
+    std::string kind = text_in(variety, rec::variety::kind);
+    for (char& c : kind) c = char(std::toupper(uchar(c)));
+    if (!on_screen(p_.p_CP) || is_by_deduction() || kind.find("SAFFLOWER") == kind.npos) return;
+    set(p_.p_FL, flagtb(typed_status(*this) | rec::process::f_by_deduction));
+    turn_fraction();
 }
 
 // ---- The scale

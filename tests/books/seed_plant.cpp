@@ -144,6 +144,30 @@ static std::string end(SeedDay& day)
     return "ends " + number + " by " + answers.ending;
 }
 
+// The same once more: with what its seed costs by now, and on no contract.
+static std::string copy(SeedDay& day)
+{
+    std::string number;
+    Clerk& at = open(day, number);
+    at.press("savescreen");
+    if (day.chance(50)) at.type("CO", 1, "Once more", nullptr);
+    file(at);
+    return "copies " + number;
+}
+
+// Two lines change places with a third one.
+static std::string rearrange(SeedDay& day)
+{
+    std::string number;
+    Clerk& at = open(day, number);
+    at.delete_line(day.chance(50) ? "IF" : "IT", 1, "inventory");
+    if (day.chance(60)) fill_line(day, at, u16(2 + day.any(3)));
+    file(at);
+    return "rearranges " + number;
+}
+
+static const SeedMove copying("plant, copied", copy);
+static const SeedMove rearranging("plant, rearranged", rearrange);
 static const SeedMove receiving("plant, trucks", receive);
 static const SeedMove processing("plant, processes", process);
 static const SeedMove composing("plant, products", compose);
