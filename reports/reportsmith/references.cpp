@@ -489,6 +489,24 @@ static std::string with_days(const std::string& text, bool follows_day)
     return made;
 }
 
+// Cents and unit costs, which have four decimals, are brought to the fewer ones where they are added or subtracted: 0 =
+// nothing is to be brought anywhere.
+u32 Resolver::shared_decimals(const std::string& text, const Places& found)
+{
+    std::string between;
+    u32 fewest = 0;
+    size_t at = 0;
+    for (const auto& [from, to] : found) {
+        between += text.substr(at, from - at);
+        at = to + 1;
+        const Variable* const value = known(text, {from, to}).value;
+        const u32 own = value && !value->tells_day() ? value->implied_decimals() : 0;
+        if (own && (!fewest || own < fewest)) fewest = own;
+    }
+    between += text.substr(at);
+    return found.size() > 1 && between.find_first_of("+-") != between.npos ? fewest : 0;
+}
+
 std::string Resolver::translated(const std::string& text, Use use)
 {
     const std::string with_marks = marked(text);
@@ -499,14 +517,18 @@ std::string Resolver::translated(const std::string& text, Use use)
     std::string result;
     size_t at = 0;
     bool is_behind_day = false;
+    const u32 decimals = use == Use::linked ? 0 : shared_decimals(with_marks, found);
     for (const auto& [from, to] : found) {
         const std::string written = with_marks.substr(from, to - from + 1);
         const bool stands_alone =
             trimmed(with_marks.substr(0, from)).empty() && trimmed(with_marks.substr(to + 1)).empty();
         const std::string script = reference(written, use, stands_alone, is_read_alone(with_marks, {from, to}));
         if (use == Use::linked) return script;
-        result += with_days(with_marks.substr(at, from - at), is_behind_day) + script;
         const Variable* const value = known(with_marks, {from, to}).value;
+        const u32 surplus =
+            value && decimals ? value->implied_decimals() - std::min(value->implied_decimals(), decimals) : 0;
+        result += with_days(with_marks.substr(at, from - at), is_behind_day) +
+                  (surplus ? "(" + script + "/1" + std::string(surplus, '0') + ".0)" : script);
         is_behind_day = value && value->tells_day();
         at = to + 1;
     }

@@ -59,6 +59,7 @@ private:
     bool take_apart(const std::string& text, Wanted& wanted);
     Wanted alone(const std::string& data);
     using Places = std::vector<std::pair<size_t, size_t>>;
+    u32 shared_decimals(const std::string& text, const Places& found);
     std::string suggested_mask(const std::string& text, const Places& found, const Wanted& wanted);
     void name_record(Wanted& wanted) const;
     bool is_share(const std::string& text);
