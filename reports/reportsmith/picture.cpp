@@ -292,6 +292,12 @@ void idle_paint()
     if (const u16 shown = page(0); std::exchange(form.last_page, shown) != shown) paint_picture();
     const std::string typed(ctext(pws->G_kout).line());
     const u16 prompt = pws->G_prompt;
+    if (prompt == rgp_launch_help) {
+        const bool stays = pws->G_control & GC_STAY;
+        paint_help();
+        if (!stays) pws->G_control &= ~GC_STAY;
+        return;
+    }
     if (prompt < rgp_report_name || prompt > rgp_sub_justify) return;
     if (typed == form.last_typed && prompt == form.last_prompt) return;
     const bool same_field = prompt == form.last_prompt;
