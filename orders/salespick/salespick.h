@@ -89,6 +89,7 @@ private:
     void take_account(u16 line, const GL& account) override { put_income(line, account); }
     std::string overspent_certificate(const Picked& picked) const;
     std::string unpaid_kit(const Picked& picked) const;
+    std::string why_not_to_customer(const Picked& picked) const;
     std::string why_not(const Picked& picked) const override;
     bool make(const Picked& picked, document::Making& invoice) override;
     void print() override;

@@ -5,6 +5,7 @@
 #include "rec/ar.h"
 #include "rec/company.h"
 #include "rec/inv.h"
+#include "rec/name.h"
 #include "rec/so.h"
 
 using namespace trade;
@@ -307,8 +308,29 @@ std::string Selection::unpaid_kit(const Picked& picked) const
     return item ? "sends parts of " + text_in(item, rec::inv::number) + ", but none of it that would be paid." : "";
 }
 
+// What the invoice's own screen demands or asks a supervisor. There it can still be billed.
+std::string Selection::why_not_to_customer(const Picked& picked) const
+{
+    const Record name(rcredf(dbcur, picked.party(), gbl->namefile[dbcur]));
+    const Record buyer = name ? linked(dbcur, name, rec::name::customer) : Record();
+    if (!buyer) return {};
+    const u16 flags = fixget<u16>(buyer, rec::ar::flags);
+    if (flags & rec::ar::f_hold) return "is for a customer with a hold on all activity.";
+    if (flags & rec::ar::f_po_required && text(picked, f_customer_po).empty())
+        return "lacks the customer's own order number, which he requires.";
+    term_struct terms;
+    cvterms(0, text(picked, f_terms).c_str(), &terms, nullptr, 0);
+    if (terms.terms_flags & (TERMS_CASH | TERMS_CARD | TERMS_LAYAWAY)) return {};
+    if (flags & rec::ar::f_cash_only) return "is on account, which its customer may not charge.";
+    const i64 limit = s8btd(fdget(buyer, rec::ar::credit_limit, 1)), total = s8btd(text(picked, f_total).c_str());
+    return limit && total > 0 && fixget<i64>(buyer, rec::ar::balance) + total >= limit
+               ? "goes beyond the customer's credit limit."
+               : "";
+}
+
 std::string Selection::why_not(const Picked& picked) const
 {
+    if (const std::string reason = why_not_to_customer(picked); !reason.empty()) return reason;
     std::vector<Goods> leaving;
     const std::vector<std::string> quantities = lines_of(text(picked, f_quantities)),
                                    codes = lines_of(text(picked, f_codes));
