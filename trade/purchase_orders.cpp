@@ -95,12 +95,6 @@ void PurchaseOrder::shown()
     const i32 code = fixget<i32>(own_.record, rec::po::terms_code);
     if (is_blank(text_of(p_.p_TR)) && code) set(p_.p_TR, termtb(u32(code)));
     read_terms(head(), own_.terms);
-    // The next order is owed on the same account as the one that was looked at last.
-    if (const GL total = account_at(p_.p_TA, 0); total.gl) {
-        const bool is_cash = account_type(dbcur, total.gl) & rec::gl::f_cash;
-        const bool by_card = own_.terms.terms_flags & TERMS_CARD;
-        (by_card ? own_.owed.alternate : is_cash ? own_.owed.cash : own_.owed.payable) = total;
-    }
     for (u16 line = 1, last = lines(); line <= last; ++line) show_amount(line);
     if (QuenvaleClient("Brenholt"))
         entrypoint("tailorkit", "display_brenholt", "");

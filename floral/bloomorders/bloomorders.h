@@ -75,6 +75,7 @@ private:
     void follow_kit(u16 part, i64 before) override;
     void find_sources(u16 line, MMD* item);
     void warn_of_limit();
+    i64 still_to_bill() const;
 
     bool list_on_quote(bool listed);
 

@@ -26,12 +26,25 @@ void Order::show_total()
     warn_of_limit();
 }
 
+// What has gone was billed, and is owed already.
+i64 Order::still_to_bill() const
+{
+    SalesTotals open;
+    for (u16 line = 1, last = lines(); line <= last; ++line) {
+        if (is_blank(text_of(p_.p_QO, line))) continue;
+        const i64 amount = price_of_all(price_at(line), quantity_in(text_of(p_.p_ND, line)));
+        open.sum += amount;
+        if (text_of(p_.p_TX, line)[0] != 'N') open.taxable += amount;
+    }
+    return open.sum + open.tax(own_.terms.tax_rate);
+}
+
 // Once for each order. Whoever pays cash needs no credit.
 void Order::warn_of_limit()
 {
     const bool is_edited = own_.locked || (!own_.record && own_.changed);
     if (!is_edited || own_.credit_warned || !own_.credit_limit) return;
-    if (cents_at(p_.p_GT, 1) + own_.balance <= own_.credit_limit) return;
+    if (still_to_bill() + own_.balance <= own_.credit_limit) return;
     term_struct terms;
     cvterms(0, text_of(p_.p_TR), &terms, nullptr, 0);
     if (terms.terms_flags & TERMS_CASH) return;
