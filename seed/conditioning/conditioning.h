@@ -192,6 +192,7 @@ private:
     };
     std::vector<Sharer> sharers(const Operation& done, const Measure& common, double& value) const;
     void spread_costs();
+    void part_labels() const;
     void show_hours() const;
     void show_speed() const;
 
@@ -214,6 +215,8 @@ private:
     void propose_charge_accounts() const;
     void show_loads(MMD* process) const;
     void show_words(MMD* process) const;
+    void show_old_costs(MMD* entries) const;
+    void show_journal();
     void store_loads(MMD* process) const;
 
     // Contracts

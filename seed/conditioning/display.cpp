@@ -4,6 +4,7 @@
 #include "../lines/varieties.h"
 #include "rec/name.h"
 #include "rec/screen.h"
+#include "rec/seed_gj.h"
 
 namespace conditioning
 {
@@ -167,8 +168,35 @@ void Process::show_words(MMD* process) const
     propose_charge_accounts();
 }
 
+// Documents of old keep what a line costs in the journal alone.
+void Process::show_old_costs(MMD* entries) const
+{
+    u16 row = 1;
+    for (const Side* const side : {&in, &out})
+        for (u16 line = 1, last = rllin(nullptr, at(side->seed)); line <= last; ++line, row = u16(row + 2)) {
+            const i64 quantity = number_at(side->quantity, line);
+            if (!is_blank(text_of(at(side->cost), line)) || !quantity) continue;
+            const i16 number = sbtos(fdget(entries, rec::seed_gj::entry, row));
+            const i64 posted = own_.entry && number > 0 ? s8btd(fdget(own_.entry, rec::tj::amount, u16(number))) : 0,
+                      cents = own_.entry ? posted : s8btd(fdget(entries, rec::seed_gj::value, row));
+            put_number(side->cost, line, price_of_one(cents, quantity));
+        }
+}
+
+void Process::show_journal()
+{
+    const Record entries(rcred(dbcur, entries_of(own_.record)));
+    const std::string number = entries ? text_in(entries, rec::seed_gj::number) : "";
+    if (entries) show_old_costs(entries);
+    if (own_.locked || is_void() || (entries && number == text_in(own_.record, pr::number))) return;
+    const std::string text = entries ? "Journal entry #" + number + " doesn't match process number"
+                                     : "No journal entry for this process record";
+    message(MSGF_NOTE, text.c_str());
+}
+
 void Process::shown()
 {
+    show_journal();
     for (const Side* const side : {&in, &out})
         for (u16 line = 1, last = lines(*side); line <= last; ++line) {
             if (const Record variety = Record(rcredf(dbcur, rlget(nullptr, at(side->seed), line), gbl->invfile[dbcur])))

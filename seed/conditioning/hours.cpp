@@ -19,6 +19,21 @@ static int minutes_in(const std::string& text)
     return number(hours, minutes - hours) * 60 + number(minutes, 2);
 }
 
+// "Foreman/12.50": who works, and what an hour costs.
+void Process::part_labels() const
+{
+    for (u16 line = 1; on_screen(p_.p_TL) && on_screen(p_.p_CS2) && line <= fdlin(nullptr, p_.p_TL); ++line) {
+        const std::string text = text_in(nullptr, p_.p_TL, line);
+        const size_t slash = text.find('/');
+        if (text.empty()) return;
+        if (slash == text.npos) continue;
+        const size_t end = text.find_last_not_of(' ', slash ? slash - 1 : 0),
+                     rate = std::min(text.find_first_not_of(' ', slash + 1), text.size());
+        set_line(p_.p_TL, line, text.substr(0, slash ? end + 1 : 0).c_str());
+        set_line(p_.p_CS2, line, rshift(text.substr(rate).c_str(), 2));
+    }
+}
+
 // A text that is not there is no time; midnight is one.
 void Process::show_hours() const
 {

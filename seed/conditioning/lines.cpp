@@ -2,6 +2,7 @@
 #include "conditioning.h"
 #include <cmath>
 #include "../lines/varieties.h"
+#include "seedfind.h"
 #include "rec/lot.h"
 #include "rec/seed_po.h"
 #include "rec/variety.h"
@@ -122,6 +123,11 @@ void Process::enter_seed()
     const Seed before = seed_at(side, line);
     Seed now;
     std::string package;
+    if (&side == &in && is_on(Plant::compose) && pws->Seedfind) {  // lots in the package of the product come first
+        const Record product(rcredf(dbcur, rlget(nullptr, p_.p_IT, 1), rec::variety::file));
+        cpn(product ? fdget(product, rec::variety::package2, 1) : ctext(""),
+            reinterpret_cast<uchar*>(pws->Seedfind->package), sizeof pws->Seedfind->package - 1);
+    }
     const Entry entry = seed::enter_seed(pws, LK_EMPTY_OK, text_of(at(side.unit), line), now, package);
     if (entry == Entry::only_looked || entry == Entry::refused) return;
     if (entry == Entry::none) {  // that was the last line

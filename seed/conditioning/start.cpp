@@ -407,6 +407,7 @@ void Process::put_defaults()
          {p_.p_DT2, is_on(Plant::compose) ? p_.p_PFD : u16(0), is_on(Plant::compose) ? p_.p_SD : u16(0)})
         if (on_screen(proposed)) set(proposed, own_.dateS);
     if (on_screen(p_.p_TG)) propose_charge_accounts();
+    part_labels();
     show_fraction_prompt();
 }
 

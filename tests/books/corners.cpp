@@ -484,12 +484,12 @@ void printed_checks()
     answers.may = nullptr;
 }
 
+}  // namespace
+
 // ---- Functions that scripts and other screens call, also where their program never started or was left
 
-void every_function()
+std::string every_function(const Programs& programs)
 {
-    constexpr std::array<std::pair<const char*, const char*>, 5> programs = {
-        {{"cashout", "CD"}, {"cashin", "CR"}, {"journalbook", "GJ"}, {"journalbook", "IC"}, {"journalbook", "INVJOB"}}};
     const Balances before = read_balances();
     for (const auto& [program, screen] : programs) {
         const krt_library* const library = krt_library_named(program);
@@ -521,10 +521,8 @@ void every_function()
                 return clerk.workspace();
             });
     }
-    faults += unlike("nothing was typed: balance", read_balances().kept, before.kept);
+    return unlike("nothing was typed: balance", read_balances().kept, before.kept);
 }
-
-}  // namespace
 
 std::string corners()
 {
@@ -538,7 +536,8 @@ std::string corners()
     other_currency();
     unknown_goods();
     printed_checks();
-    every_function();
+    faults += every_function(
+        {{"cashout", "CD"}, {"cashin", "CR"}, {"journalbook", "GJ"}, {"journalbook", "IC"}, {"journalbook", "INVJOB"}});
     return faults;
 }
 

@@ -263,5 +263,6 @@ std::string seed_corners()
         answers = {};
         corner();
     }
+    faults += every_function({{"conditioning", "PROCESS"}, {"conditioning", "RECEIVER"}, {"conditioning", "COMPOSE"}});
     return faults;
 }
