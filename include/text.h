@@ -146,6 +146,7 @@ void NewCurrency();           // entry function of the currency prompt
 uchar* GetModscreenCounter(ushort dbcur, ctext screen, ctext label, int subfield, uchar* buffer, int max = 29);
 uchar* GetModscreenValue(ushort dbcur, ctext screen, ctext label, int subfield, uchar* buffer, int max);
 int PutModscreenCounter(ushort dbcur, ctext screen, ctext label, int subfield, ctext text);
+int BeginModscreenCounter(ushort dbcur, ctext screen, ctext label, ctext text);  // where none was kept
 
 // ---- prefstore: settings and rights
 uchar* get_pref(MMD* record, int line, ctext key, uchar* buffer, int max = 99);  // "" = not set

@@ -42,7 +42,7 @@ static void begin_counter(const Receipt& m)
 {
     uchar number[102];
     if (m.block.altered || next_number(m.dbcur, m.counter(), number, 99)[0]) return;
-    PutModscreenCounter(m.dbcur, "cr", "no", 0, incdoc(cpn(text_of(m.pmt.p_NO), number, 99)));
+    BeginModscreenCounter(m.dbcur, "cr", "no", incdoc(cpn(text_of(m.pmt.p_NO), number, 99)));
 }
 
 bool Receipt::write_own()

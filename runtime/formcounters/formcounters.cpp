@@ -91,7 +91,7 @@ static MMD* new_modification(ushort dbcur, ctext screen)
     return modification;
 }
 
-static int put_preset(ushort dbcur, ctext screen, ctext label, ctext text)
+static int put_new(ushort dbcur, int field, ctext screen, ctext label, ctext text)
 {
     DMA address = find_modification(dbcur, screen);
     MMD* modification = address ? lock_modification(dbcur, address) : new_modification(dbcur, screen);
@@ -101,13 +101,18 @@ static int put_preset(ushort dbcur, ctext screen, ctext label, ctext text)
         line = u16(fdlin(modification, rec::modification::label) + 1);
         fdput(modification, rec::modification::label, line, label);
     }
-    fdput(modification, rec::modification::preset, line, text);
+    fdput(modification, field, line, text);
     return rcwrtd(dbcur, modification) != 0;
+}
+
+int BeginModscreenCounter(ushort dbcur, ctext screen, ctext label, ctext text)
+{
+    return put_new(dbcur, rec::modification::counters, screen, label, text);
 }
 
 int PutModscreenCounter(ushort dbcur, ctext screen, ctext label, int subfield, ctext text)
 {
-    if (is_preset(screen, label)) return put_preset(dbcur, screen, label, text);
+    if (is_preset(screen, label)) return put_new(dbcur, rec::modification::preset, screen, label, text);
 
     const DMA address = find_modification(dbcur, screen);
     {

@@ -66,6 +66,9 @@ TEST_F(Counters, OnlyKeptOnesMove)
     EXPECT_FALSE(PutModscreenCounter(db, "custnotes", "si", 0, "1"));
     EXPECT_FALSE(PutModscreenCounter(db, "AP", "ID", 0, "1"));
     EXPECT_EQ(next("AP", "ID"), "");
+    EXPECT_TRUE(BeginModscreenCounter(db, "AP", "ID", "301"));
+    EXPECT_TRUE(PutModscreenCounter(db, "AP", "ID", 0, "302"));
+    EXPECT_EQ(next("AP", "ID"), "302");
 }
 
 // A new item starts with the last one's entry in "LF"; that is kept even when nothing was kept before.
