@@ -39,7 +39,7 @@ std::set<u16> settling_lines(AccountTypes& types, const Printed& p, MMD* entry)
 {
     std::set<u16> settling;
     const auto add = [&](int field, u16 line) { settling.insert(posted_line(p, field, line)); };
-    bool puts_by = false, hands_over = false;
+    std::vector<std::pair<DMA, bool>> put_by;  // for which layaways, and whether their sales count
     for (u16 line = 1; line <= rllin(p.record, rec::cd::document); ++line) {
         const DMA document = rlget(p.record, rec::cd::document, line);
         if (!document) continue;
@@ -47,15 +47,20 @@ std::set<u16> settling_lines(AccountTypes& types, const Printed& p, MMD* entry)
         const bool counts = counts_on(invoice, statement.day) && invoice.name() == statement.name;
         const u16 posted = posted_line(p, rec::cd::line, line);
         const bool is_put_by = posted && !(types.of(rlget(entry, rec::tj::account, posted)) & rec::gl::f_receivable);
-        puts_by |= is_put_by;
-        hands_over |= is_put_by && counts;
+        if (is_put_by && std::find(put_by.begin(), put_by.end(), std::pair(document, counts)) == put_by.end())
+            put_by.emplace_back(document, counts);
         if (!counts) continue;
         add(rec::cd::line, line);
         add(rec::cd::disc_line, line);
     }
-    if (settling.empty() || (puts_by && !hands_over)) return settling;  // the layaway was given up since
+    const auto hands_over = [](const auto& layaway) { return layaway.second; };
+    if (settling.empty() || (!put_by.empty() && std::none_of(put_by.begin(), put_by.end(), hands_over)))
+        return settling;        // the layaway was given up since
+    std::vector<u16> closings;  // in the order of the layaways
     for (u16 line = 1; line <= fdlin(p.record, rec::cd::description); ++line)
-        if (text_in(p.record, rec::cd::description, line) == closes_layaway) add(rec::cd::line, u16(line + 1));
+        if (text_in(p.record, rec::cd::description, line) == closes_layaway) closings.push_back(u16(line + 1));
+    for (size_t n = 0; n < closings.size(); ++n)
+        if (closings.size() != put_by.size() || hands_over(put_by[n])) add(rec::cd::line, closings[n]);
     return settling;
 }
 
