@@ -1,7 +1,8 @@
 // The books agree, whatever happens. The real programs run without windows on a company of their own; the exit code
 // tells whether all held.
 //   books steps|layaways|flowers|till|seed|hay|haybroker COUNT SEED [aloud|each]
-//   books corners, books seed_corners, books beginning, books empty, books kill TIMES SEED, books clerks HOW_MANY
+//   books corners, books seed_corners, books beginning, books empty
+//   books kill TIMES SEED [seed|hay|haybroker], books clerks HOW_MANY SEED [seed|hay|haybroker]
 #include <csignal>
 #include <filesystem>
 #include <iostream>
@@ -26,7 +27,7 @@
 namespace fs = std::filesystem;
 GBL* gbl = KRT_get_global();
 constexpr u16 library = 25;  // whatever company is open beside it
-static fs::path folder;
+static fs::path folder, company_file;
 
 static int report(const std::string& fault, const std::string& when)
 {
@@ -158,11 +159,12 @@ static fs::path make_company(const std::string& names = "standard")
     fs::create_directories(folder);
     if (std::system(("'" + (build / "builder").string() + "' '" + folder.string() + "' " + names).c_str()))
         std::exit(3);
-    return folder / (names == "floral"      ? "FLORAL.APL"
-                     : names == "seed"      ? "SEED.APL"
-                     : names == "hay"       ? "HAY.APL"
-                     : names == "haybroker" ? "HAYBROKER.APL"
-                                            : "STANDARD.APL");
+    company_file = folder / (names == "floral"      ? "FLORAL.APL"
+                             : names == "seed"      ? "SEED.APL"
+                             : names == "hay"       ? "HAY.APL"
+                             : names == "haybroker" ? "HAYBROKER.APL"
+                                                    : "STANDARD.APL");
+    return company_file;
 }
 
 // Programs never delete what is there once.
@@ -252,23 +254,22 @@ static int house_by_chance(const std::string& house, u32 count, u32 seed, const 
 
 // ---- Clerks at stations of their own
 
-static pid_t start_station(const std::string& work, u32 count, u32 seed, const char* edition = "STANDARD")
+static pid_t start_station(const std::string& work, u32 count, u32 seed, const std::string& house)
 {
     const pid_t station = fork();
     if (station) return station;
-    const std::string program = fs::read_symlink("/proc/self/exe"), company = folder / (std::string(edition) + ".APL");
+    const std::string program = fs::read_symlink("/proc/self/exe");
     execl(program.c_str(), "books", work.c_str(), std::to_string(count).c_str(), std::to_string(seed).c_str(),
-          company.c_str(), nullptr);
+          company_file.c_str(), house.c_str(), nullptr);
     _exit(127);
 }
 
 // Whatever comes to a clerk's mind, also with what the others have filed.
-static bool work_on(u32 count, u32 seed)
+static bool work_on(auto& day, u32 count, bool may_be_refused)
 {
-    Day day(seed);
-    day.join();
     for (u32 n = 0; n < count; ++n) {
         day.step();
+        if (may_be_refused) continue;
         // Nobody here keeps an invoice for himself, so nobody is turned away after a long wait.
         if (answers.told.find("locked. Nothing was filed") == std::string::npos) continue;
         std::cout << day.last() << ":\n" << answers.told;
@@ -277,16 +278,26 @@ static bool work_on(u32 count, u32 seed)
     return true;
 }
 
+static bool work_on(u32 count, u32 seed, const std::string& house)
+{
+    const bool may_be_refused = house == "seed";  // orders there wait for lots, and lots for orders
+    const auto join = [&](auto day) {
+        day.join();
+        return work_on(day, count, may_be_refused);
+    };
+    return house.empty() ? join(Day(seed)) : join(SeedDay(seed, house.c_str()));
+}
+
 // Two at each station, since people keep several screens open.
-static int work(u32 count, u32 seed)
+static int work(u32 count, u32 seed, const std::string& house)
 {
     bool well = false;
     std::thread second([&] {
         set_thread_dbcur(1);
-        well = work_on(count, seed + 1000);
+        well = work_on(count, seed + 1000, house);
         close_database();
     });
-    const bool first = work_on(count, seed);
+    const bool first = work_on(count, seed, house);
     second.join();
     return !(first && well);
 }
@@ -312,22 +323,27 @@ static int pay(u32 count)
     return 0;
 }
 
-static int kill_stations(u32 times, std::mt19937& random, bool in_seed_house)
+static Audit::Numbers open_for_all(const std::string& house)
 {
-    const char* const edition = in_seed_house ? "SEED" : "STANDARD";
-    open_company(make_company(in_seed_house ? "seed" : "standard"));
-    if (!in_seed_house) add_invoices();
+    open_company(make_company(house.empty() ? "standard" : house));
+    if (!house.empty()) return Audit::Numbers::typed;
+    add_invoices();
+    return Audit::Numbers::without_gaps;
+}
+
+static int kill_stations(u32 times, std::mt19937& random, const std::string& house)
+{
+    const Audit::Numbers numbers = open_for_all(house);
     const Audit audit;
-    const auto last_written = [edition] { return fs::last_write_time(folder / (std::string(edition) + ".APL-wal")); };
+    const auto last_written = [] { return fs::last_write_time(company_file.string() + "-wal"); };
     for (u32 n = 1; n <= times; ++n) {
         krt_end_read();
         const auto before = last_written();
-        const pid_t station = start_station(in_seed_house ? "house" : "work", 1000000, random(), edition);
+        const pid_t station = start_station("work", 1000000, random(), house);
         for (u32 ms = 0; last_written() == before && ms < 10000; ++ms) usleep(1000);
         usleep(random() % 50000);
         ::kill(station, SIGKILL);
         waitpid(station, nullptr, 0);
-        const Audit::Numbers numbers = in_seed_house ? Audit::Numbers::typed : Audit::Numbers::without_gaps;
         if (report(books_fault(audit, numbers), "after kill " + std::to_string(n))) return 1;
     }
     std::cout << "killed " << times << " times, " << documents_on_file() << " documents on file: the books agree\n";
@@ -350,12 +366,9 @@ static bool all_end(const std::vector<pid_t>& stations, u32 seconds)
     return well;
 }
 
-static int together(u32 stations, u32 seed)
+static int pay_together(u32 stations, const Audit& audit)
 {
-    constexpr u32 payments = 50, steps = 200;
-    open_company(make_company());
-    add_invoices();
-    const Audit audit;
+    constexpr u32 payments = 50;
     const auto paid = [] {
         i64 all = 0;
         for (const auto& invoice : payments_on_file()) all += invoice.second;
@@ -364,41 +377,26 @@ static int together(u32 stations, u32 seed)
     const size_t documents = documents_on_file();
     const i64 before = paid();
     std::vector<pid_t> running;
-    for (u32 n = 0; n < stations; ++n) running.push_back(start_station("pay", payments, n));
+    for (u32 n = 0; n < stations; ++n) running.push_back(start_station("pay", payments, n, ""));
     std::string fault = all_end(running, 60) ? "" : "a clerk waited too long\n";
     krt_end_read();
     if (documents_on_file() != documents + stations * payments) fault += "receipts are missing\n";
     if (paid() != before + stations * payments) fault += "payments are missing\n";
-    if (report(fault + books_fault(audit, Audit::Numbers::without_gaps), "one invoice paid by all")) return 1;
-
-    running.clear();
-    for (u32 n = 0; n < stations; ++n) running.push_back(start_station("work", steps, seed + n));
-    fault = all_end(running, 120) ? "" : "a clerk waited too long\n";
-    if (report(fault + books_fault(audit, Audit::Numbers::without_gaps), "everybody at everything")) return 1;
-    std::cout << stations << " clerks, " << documents_on_file() << " documents on file: the books agree\n";
-    return 0;
+    return report(fault + books_fault(audit, Audit::Numbers::without_gaps), "one invoice paid by all");
 }
 
-// The clerks of a seed house, each at everything.
-static int house_together(u32 stations, u32 seed)
+static int together(u32 stations, u32 seed, const std::string& house)
 {
-    constexpr u32 steps = 150;
-    open_company(make_company("seed"));
+    constexpr u32 steps = 200;
+    const Audit::Numbers numbers = open_for_all(house);
     const Audit audit;
+    if (house.empty() && pay_together(stations, audit)) return 1;
     std::vector<pid_t> running;
-    for (u32 n = 0; n < stations; ++n) running.push_back(start_station("house", steps, seed + n, "SEED"));
+    for (u32 n = 0; n < stations; ++n) running.push_back(start_station("work", steps, seed + n, house));
     const std::string fault = all_end(running, 120) ? "" : "a clerk waited too long\n";
     krt_end_read();
-    if (report(fault + books_fault(audit, Audit::Numbers::typed), "everybody at everything")) return 1;
-    std::cout << stations << " clerks of a seed house: the books agree\n";
-    return 0;
-}
-
-static int work_in_house(u32 count, u32 seed)
-{
-    SeedDay day(seed);
-    for (u32 n = 0; n < count; ++n) day.step();
-    std::cout << count << " steps, " << day.done() << " did something\n";
+    if (report(fault + books_fault(audit, numbers), "everybody at everything")) return 1;
+    std::cout << stations << " clerks, " << documents_on_file() << " documents on file: the books agree\n";
     return 0;
 }
 
@@ -407,14 +405,14 @@ int main(int argc, char** argv)
     setenv("KAV_TODAY", KAV_TEST_DAY, 0);
     const std::string trial = argc > 1 ? argv[1] : "";
     const u32 count = argc > 2 ? u32(std::atoi(argv[2])) : 0, seed = argc > 3 ? u32(std::atoi(argv[3])) : 1;
+    const std::string fourth = argc > 4 ? argv[4] : "";
     int failed = 2;
-    if (trial == "steps") failed = steps(Day::Trade::everything, count, seed, argc > 4 ? argv[4] : "");
-    if (trial == "layaways") failed = steps(Day::Trade::layaways, count, seed, argc > 4 ? argv[4] : "");
-    if (trial == "flowers") failed = steps(Day::Trade::flowers, count, seed, argc > 4 ? argv[4] : "");
+    if (trial == "steps") failed = steps(Day::Trade::everything, count, seed, fourth);
+    if (trial == "layaways") failed = steps(Day::Trade::layaways, count, seed, fourth);
+    if (trial == "flowers") failed = steps(Day::Trade::flowers, count, seed, fourth);
     if (trial == "empty") failed = empty_books();
-    if (trial == "seed" || trial == "hay" || trial == "haybroker")
-        failed = house_by_chance(trial, count, seed, argc > 4 ? argv[4] : "");
-    if (trial == "till") failed = till(count, seed, argc > 4 ? argv[4] : "");
+    if (trial == "seed" || trial == "hay" || trial == "haybroker") failed = house_by_chance(trial, count, seed, fourth);
+    if (trial == "till") failed = till(count, seed, fourth);
     if (trial == "corners") {
         open_company(make_company());
         const Audit audit;
@@ -435,18 +433,17 @@ int main(int argc, char** argv)
         krt_open_database(("Z:" + installation.string()).c_str(), library);
         failed = report(first_settings(), "a new company");
     }
-    if (trial == "kill" || trial == "seed_kill") {
+    if (trial == "kill") {
         std::mt19937 random(seed);
         constexpr u32 at_once = 20;  // then a new company, since checking a large one takes long
         failed = 0;
         for (u32 n = 0; n < count && !failed; n += at_once)
-            failed = kill_stations(std::min(at_once, count - n), random, trial == "seed_kill");
+            failed = kill_stations(std::min(at_once, count - n), random, fourth);
     }
-    if (trial == "clerks") failed = together(count, seed);
-    if (trial == "seed_clerks") failed = house_together(count, seed);
-    if ((trial == "work" || trial == "pay" || trial == "house") && argc > 4) {
-        open_company(argv[4]);
-        failed = trial == "pay" ? pay(count) : trial == "house" ? work_in_house(count, seed) : work(count, seed);
+    if (trial == "clerks") failed = together(count, seed, fourth);
+    if ((trial == "work" || trial == "pay") && argc > 4) {
+        open_company(fourth);
+        failed = trial == "pay" ? pay(count) : work(count, seed, argc > 5 ? argv[5] : "");
     }
     std::cout.flush();
     if (!failed && !folder.empty()) fs::remove_all(folder);

@@ -97,9 +97,10 @@ bool move_to_receivables(Posted& m, const Layaway& l)
     if (!rcwrt(m.dbcur, document)) return false;
     const Record entry(rcredlf(m.dbcur, rlget(document, rec::cr::journal, 1), tjfile(m)));
     if (!entry) return false;
-    // Behind all others, also one that names an invoice and pays nothing.
+    // Behind all others, also one that names an invoice or a stack and pays nothing.
     u16 line = u16(1 + std::max({fdlin(document, rec::cr::description), fdlin(document, rec::cr::line),
-                                 fdlin(document, rec::cr::disc_line), rllin(document, rec::cr::document)}));
+                                 fdlin(document, rec::cr::disc_line), rllin(document, rec::cr::document),
+                                 rllin(document, rec::cr::stack)}));
     const auto move = [&](i64 amount, const GL& account) {
         const u16 number = u16(fdlin(entry, rec::tj::amount) + 1);
         uchar text[12];

@@ -5,6 +5,7 @@
 #include "accounting.h"
 #include "host.h"
 #include "../../document/document.h"
+#include "../../trade/owed_parts.h"
 #include "rec/company.h"
 #include "rec/gl.h"
 #include "rec/inv.h"
@@ -80,6 +81,10 @@ static const std::set<DMA>& layaway_accounts()
 // What was paid at once stands on an account of its own kind.
 static DMA account_of_total(MMD* invoice, bool purchase)
 {
+    if (purchase && trade::owes_in_parts(get_thread_dbcur())) {  // all on one account
+        const std::vector<trade::OwedPart> parts = trade::parts_of(get_thread_dbcur(), invoice);
+        return parts.empty() ? 0 : rlget(Record(rcred(0, parts[0].entry)), rec::tj::account, parts[0].payable);
+    }
     const i16 total = sbtos(fdget(invoice, purchase ? int(rec::pi::total_line) : int(rec::si::total_line), 1));
     const Record entry(rcred(get_thread_dbcur(), rlget(invoice, rec::si::journal, 1)));
     return entry && total > 0 ? rlget(entry, rec::tj::account, u16(total)) : 0;
@@ -236,19 +241,37 @@ static std::string statements_fault()
     return unlike("statement", stated, owed);
 }
 
+// What receipts have put by for a layaway stays there when it is voided, until they are given back or moved on.
+static i64 left_by_void(DMA at, MMD* layaway, const std::set<DMA>& accounts)
+{
+    i64 cents = 0;
+    std::set<DMA> payers;
+    for (u16 n = 1; n <= rllin(layaway, rec::si::payments); ++n) payers.insert(rlget(layaway, rec::si::payments, n));
+    for (const DMA payer : payers) {
+        const Record receipt(rcred(0, payer)), entry(receipt ? rcred(0, rlget(receipt, 1, 1)) : nullptr);
+        for (u16 line = 1; entry && !is_void(receipt) && line <= rllin(receipt, rec::cr::document); ++line) {
+            const u16 number = u16(sbtos(fdget(receipt, rec::cr::line, line)));
+            if (rlget(receipt, rec::cr::document, line) == at && number &&
+                accounts.contains(rlget(entry, rec::tj::account, number)))
+                cents -= s8btd(fdget(entry, rec::tj::amount, number));
+        }
+    }
+    return cents;
+}
+
 // Customers' money for what is put by, and nothing else, stands on the layaway account. With the last payment deposits
 // become receipts; an invoice that hands the goods over itself, on account or for cash, has them as its own cash.
 std::string Audit::layaway_fault(std::map<DMA, i64>& paid) const
 {
     i64 put_by = 0;
     std::string fault;
+    const std::set<DMA>& accounts = layaway_accounts();
     each(rec::si::file, [&](DMA at, MMD* invoice) {
         if (fixget<u16>(invoice, rec::si::status) & rec::si::f_layaway)
-            put_by += is_void(invoice) ? 0 : fixget<i64>(invoice, rec::si::paid);
+            put_by += is_void(invoice) ? left_by_void(at, invoice, accounts) : fixget<i64>(invoice, rec::si::paid);
         else if (layaways_.contains(at))
             paid[at] = amount_named(invoice, Record(rcred(0, rlget(invoice, rec::si::journal, 1))), rec::si::cash_line);
     });
-    const std::set<DMA>& accounts = layaway_accounts();
     const i64 kept = krt_balance(0, *accounts.begin());
     if (accounts.size() == 1 && kept != -put_by)  // another one may hold other money, too
         fault = "the layaway account has " + std::to_string(kept) + ", put by are " + std::to_string(put_by) + "\n";

@@ -72,7 +72,10 @@ static std::string stack_lists_fault()
         for (u16 line = 1; !is_void(receipt) && line <= rllin(receipt, rec::cr::stack); ++line) {
             const DMA stack = rlget(receipt, rec::cr::stack, line);
             const i16 number = sbtos(fdget(receipt, rec::cr::line, line));
-            if (!stack || rlget(receipt, rec::cr::document, line) || number <= 0) continue;
+            // What paid an invoice that was deleted since is no deposit until the receipt is filed as one.
+            const bool paid =
+                rlget(receipt, rec::cr::document, line) || !document::is_blank(fdget(receipt, rec::cr::applied, line));
+            if (!stack || paid || number <= 0) continue;
             deposited[stack].insert(at);
             wanted[stack] -= number_in(entry, rec::tj::amount, u16(number));
         }
@@ -219,8 +222,9 @@ static std::string paid_lines_fault()
         const bool pays_by_line = paid || fdlin(sale, rec::hay_si::line_paid);
         const i64 whole = fixget<i64>(sale, rec::si::paid);
         // Of one that was filed again, lines may be gone that were paid.
+        const bool is_credit = fixget<u16>(sale, rec::si::status) & rec::doc::f_credit_memo;
         const bool may_be_less = fixget<u16>(sale, rec::si::status) & rec::doc::f_refiled;
-        if (pays_by_line && paid != whole && !(may_be_less && std::abs(paid) <= std::abs(whole)))
+        if (pays_by_line && paid != whole && !(may_be_less && (is_credit ? paid >= whole : paid <= whole)))
             fault += called(sale) + ": its lines are paid " + std::to_string(paid) + "\n";
     });
     return fault;

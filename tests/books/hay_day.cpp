@@ -71,43 +71,80 @@ std::string change(SeedDay& day)
     return "changes " + number;
 }
 
+// Money put by for a layaway stays on its account when that is given up against the program's advice.
+bool is_paid_layaway(int file, MMD* record)
+{
+    return file == rec::si::file && fixget<u16>(record, rec::si::status) & rec::si::f_layaway &&
+           rllin(record, rec::si::payments);
+}
+
 std::string end(SeedDay& day, Clerk& at, int file, int number_at = 1)
 {
-    const std::string number = day.any_number(file, number_at);
+    const std::string number =
+        day.any_number(file, number_at, [file](MMD* record) { return !is_paid_layaway(file, record); });
     if (number.empty()) return "";
     at.show(number);
-    answers.ending = "VUD"[day.any(3)];
+    answers.ending = day.ending();
     at.press("delet");
     return "ends " + number + " by " + answers.ending;
+}
+
+// Who stands on a document, and its number: on hay that came each farmer and trucker has an entry of his own.
+using Partners = std::vector<std::pair<std::string, std::string>>;
+
+Partners partners_on(int file, int number)
+{
+    constexpr u16 entries = 1;
+    Partners all;
+    each(u16(file), [&](DMA, MMD* document) {
+        for (u16 line = 1; !is_void(document) && line <= rllin(document, entries); ++line) {
+            const Record entry(rcred(0, rlget(document, entries, line)));
+            const Record name(entry ? rcred(0, rlget(entry, rec::tj::name, 1)) : nullptr);
+            if (name) all.emplace_back(line_of(name, rec::name::id), line_of(document, number));
+        }
+    });
+    return all;
+}
+
+// Somebody's own documents, now and then another's.
+std::string any_of(SeedDay& day, const Partners& all, const std::string& name)
+{
+    Partners his = all;
+    if (!day.chance(5)) std::erase_if(his, [&](const auto& one) { return one.first != name; });
+    return his.empty() ? "" : day.one_of(his).second;
 }
 
 std::string pay(SeedDay& day)
 {
     Clerk& at = day.clerk(checks(), "CD");
     at.press("clear");
-    if (day.chance(85)) at.type("NM", 1, any_vendor(day), "name");
+    const Partners owed = partners_on(rec::hay_pi::file, rec::hay_pi::number);
+    if (owed.empty()) return "";
+    const std::string vendor = day.one_of(owed).first;
+    if (day.chance(85)) at.type("NM", 1, vendor, "name");
     std::string paid;
     for (u16 line = 1, last = u16(1 + day.any(3)); line <= last; ++line) {
-        const std::string number = day.any_number(rec::hay_pi::file, rec::hay_pi::number);
+        const std::string number = any_of(day, owed, vendor);
         at.type("PI", line, number, "pi");
         if (day.chance(30)) at.type("AM", line, std::to_string(1 + day.any(60000)), "amount");
         paid += " " + number;
     }
     at.press("file");
-    return "pays" + paid;
+    return "pays" + paid + " to " + vendor;
 }
 
 std::string receive(SeedDay& day)
 {
     Clerk& at = day.clerk(receipts(), "CR");
     at.press("clear");
-    const std::string customer = day.any_number(rec::name::file, rec::name::id,
-                                                [](MMD* name) { return rlget(name, rec::name::customer, 1) != 0; });
+    const Partners sold = partners_on(rec::si::file, rec::si::number);
+    if (sold.empty()) return "";
+    const std::string customer = day.one_of(sold).first;
     at.type("NM", 1, customer, "name");
     if (day.chance(40)) at.type("RA", 1, std::to_string(1 + day.any(30000)), "amount");
     const u16 last = u16(1 + day.any(2));
     for (u16 line = 1; line <= last; ++line) {
-        at.type("SI", line, day.chance(80) ? day.any_number(rec::si::file) : "", "si");
+        at.type("SI", line, day.chance(80) ? any_of(day, sold, customer) : "", "si");
         if (!is_brokerage() && day.chance(30)) at.type("26", line, any_stack(day), "stack");  // it has no label
         if (day.chance(40)) at.type("DS", line, day.chance(50) ? "TK#501" : "for TK#502 ", nullptr);
         if (day.chance(40)) at.type("AM", line, std::to_string(1 + day.any(20000)), "amount");

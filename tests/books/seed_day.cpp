@@ -22,6 +22,8 @@ void SeedDay::step()
     while (krt_files_apart()) Sleep(1);
     last_ = move->first + ": " + (what.empty() ? "nothing to do" : what);
     done_ += !what.empty();
+    for (const auto& [screen, clerk] : clerks_)
+        if (has_others_) clerk->press("clear");
     krt_end_read();
 }
 

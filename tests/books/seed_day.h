@@ -23,6 +23,9 @@ class SeedDay
 public:
     explicit SeedDay(u32 seed, const char* house = "seed") : random_(seed), house_(house) {}
     void step();
+    // With others at work he leaves no screen with something that they wait for, and deletes nothing.
+    void join() { has_others_ = true; }
+    char ending() { return "VUD"[any(has_others_ ? 2 : 3)]; }
     const std::string& last() const { return last_; }
     size_t done() const { return done_; }
 
@@ -43,6 +46,7 @@ private:
     std::map<std::string, std::unique_ptr<Clerk>> clerks_;
     std::string last_;
     size_t done_ = 0;
+    bool has_others_ = false;
 };
 
 struct SeedMove {

@@ -55,7 +55,7 @@ static std::string end(SeedDay& day)
     const std::string number = day.any_number(rec::seed_si::file);
     Clerk& at = desk(day);
     at.show(number);
-    answers.ending = "VUD"[day.any(3)];
+    answers.ending = day.ending();
     at.press("delet");
     return std::string("ends ") + number + " by " + answers.ending;
 }
