@@ -41,9 +41,9 @@ struct ConditioningStatic : document::posted_static {
     u16 sees_hidden;
     u16 lets_quantity_open;  // nobody proposes how much comes out
     u16 receivers_have_costs, docks_moisture;
-    uchar places[200];  // to which the user is limited
-    uchar types[1000];  // of which one client offers a part
-    uchar answers[400], remarks[1000];
+    uchar places[200];                   // to which the user is limited
+    uchar types[1000];                   // of which one client offers a part
+    uchar answers[4000], remarks[1000];  // about contracts: the clerk has gone on when it is written
 };
 
 namespace conditioning
@@ -71,6 +71,7 @@ extern const Side in, out;
 DMA contract_of(MMD* process, u16 line);  // on which it was received
 
 void forget_tests(MMD* lot);
+void keep_types(const PWS* pws, u16 prompt, uchar (&types)[1000]);  // that the screen offers
 
 struct Charge {
     i64 rate = 0, price = 0;

@@ -16,6 +16,13 @@ void Process::look_up(u16 prompt_number)
         if (prompt_number == account) enter_account();
 }
 
+void keep_types(const PWS* pws, u16 prompt_number, uchar (&types)[1000])
+{
+    if (!on_screen(prompt_number) || !QuenvaleClient("VANTREX")) return;
+    const std::string all(ctext(fdget(pws->screenMMD, rec::screen::preset, prompt_number)).whole());
+    std::snprintf(reinterpret_cast<char*>(types), sizeof types, "%s", all.c_str());
+}
+
 // At one client some types are for organic seed only.
 void Process::offer_types() const
 {

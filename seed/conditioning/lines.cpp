@@ -188,6 +188,10 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
         show_cost(side, line, agreed && !(has_seed && usual) ? agreed_cost(contract, agreed, now, measure) : usual);
     }
     set_accounts(side, line, now, contract && own_.reserve.gl ? &own_.reserve : nullptr);
+    if (const u16 agreed = line_on(contract, now.variety); agreed && on_screen(p_.p_PL) && is_empty(p_.p_PL, 1)) {
+        const std::string there = text_in(contract, rec::seed_po::package, agreed);
+        if (const size_t sign = there.find(':'); sign != there.npos) set(p_.p_PL, there.substr(sign + 1).c_str());
+    }
     note_safflower(variety);
     if (is_load && is_empty(p_.p_LD, line) && on_screen(p_.p_LD)) {
         const std::string above = line > 1 ? text_in(nullptr, p_.p_LD, u16(line - 1)) : "";

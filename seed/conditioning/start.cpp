@@ -238,6 +238,7 @@ void ini()
         std::ranges::replace(places, ';', ',');
         cpn(places.c_str(), b.places, sizeof b.places - 1);
     }
+    keep_types(pws, b.pmt.p_TY, b.types);
     set_howpak_prompts(m.dbcur, pws, b.pmt.p_FH, b.pmt.p_FLO);
     set_howpak_prompts(m.dbcur, pws, b.pmt.p_TH, b.pmt.p_TLO);
     begin_posted(m);
@@ -408,6 +409,7 @@ void Process::put_defaults()
         if (on_screen(proposed)) set(proposed, own_.dateS);
     if (on_screen(p_.p_TG)) propose_charge_accounts();
     part_labels();
+    offer_types();
     show_fraction_prompt();
 }
 
