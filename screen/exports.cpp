@@ -46,10 +46,11 @@ static void go_on()
     if (!to || here > 512 || !pws->pmtrec[here] || pws->G_control & (GC_STAY | GC_LEAVE)) return;
     const u16 list = pws->pmtrec[here]->group;
     const bool stays_in_line = list && pws->pmtrec[to]->group == list;
-    if (list && !stays_in_line && !line_is_empty(pws, list, line)) return;
+    const bool begins_line = stays_in_line && pws->pmtrec[to]->value_box.x < pws->pmtrec[here]->value_box.x;
+    if (list && (begins_line || !stays_in_line) && line_is_empty(pws, list, line) == begins_line) return;
     if (!list && action(here) & PA_BY_LINE && has_words(fdget(nullptr, here, line))) return;
     pws->G_prompt = to;
-    pws->G_fldlin = !stays_in_line ? u16(1) : to < here ? u16(line + 1) : line;
+    pws->G_fldlin = !stays_in_line ? u16(1) : begins_line ? u16(line + 1) : line;
     pws->G_control |= GC_STAY;
 }
 

@@ -156,6 +156,19 @@ void screen_builder::place_in_list(prompt_text& p)
     list_x_ += width;
 }
 
+// The columns of a list are counted from its leader on, wherever that stands.
+void screen_builder::lead_as_told()
+{
+    const int before = leader_;
+    for (const auto& [number, p] : prompts_)
+        if (!led_by_.empty() && p.label == led_by_) leader_ = number;
+    if (leader_ == before) return;
+    for (auto& [number, p] : prompts_)
+        if (p.group == before) p.group = leader_;
+    for (link_slot& slot : slots_)
+        if (slot.group == before) slot.group = leader_;
+}
+
 // A list ends with the bar that scrolls it.
 // A line goes as a whole, whichever column the cursor is in: what one of them is told of it, all are.
 void screen_builder::share_deletion(int leader)
@@ -199,6 +212,7 @@ void screen_builder::end_list(const source_line& at)
     list_x_ = std::max(std::exchange(list_right_, 0), list_x_);
     in_list_ = false;
     if (!leader_) throw refused(at, "a list without columns");
+    lead_as_told();
     int number = at.words.size() > 1 ? number_of(at, at.words[1]) : next_number();
     // Lines are opened and closed over the whole run of numbers, and the bar is found behind it: none is left out.
     for (int n = leader_ + 1; n < number; ++n) slots_.push_back({at, n, leader_, ""});

@@ -89,6 +89,7 @@ private:
     // The list being laid out: its columns share their lines
     bool in_list_ = false;
     int list_x_ = 0, list_right_ = 0, list_y_ = 0, list_lines_ = 0, leader_ = 0;
+    std::string led_by_;  // the column with the first number, where another one stands in front of it
 
     prompt_text& add(const source_line& at, int number);
     int next_number() { return ++given_; }  // behind all numbers that the text fixes
@@ -107,6 +108,7 @@ private:
     void place_in_list(prompt_text& p);
     void turn_list();
     void end_list(const source_line& at);
+    void lead_as_told();
     void share_deletion(int leader);
     int place_key(const source_line& at, const std::string& caption, int key, int x, bool right = false);
     void line_keys(const source_line& at);

@@ -361,6 +361,7 @@ void screen_builder::read_line(const source_line& line)
         if (row_ > 0) row_ += 0.25;
         in_list_ = true;
         list_lines_ = value(1);
+        led_by_ = words.size() > 2 ? words[2] : "";
         list_x_ = column_ * unit;
         list_y_ = top_ + int(row_ * row_pitch);
     } else if (word == "end") {
