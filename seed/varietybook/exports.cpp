@@ -100,7 +100,7 @@ static const krt_export table[] = {
     ENTRY_AS(28, "inv_f5", Shared::photos<&Photos::choose_printer>),
     SERVICE(29, print_invpix),
     ENTRY_AS(30, "pg_updn", Shared::run<&Variety::turn_page>),
-    ENTRY_AS(31, "get_photo", Shared::photos<&Photos::enter>),
+    ENTRY_AS(31, "get_photo", Shared::run<&Variety::enter_photo>),
     SERVICE(32, GetAllocation),
     SERVICE(33, IsVarietyLocked),
     ENTRY_AS(34, "CopyDiscounts", Shared::run<&Variety::copy_prices>),

@@ -1,5 +1,6 @@
 // What is typed on a variety: its number, other varieties that belong to it, prices, discounts and comments.
 #include "varietybook.h"
+#include <atomic>
 #include "../../document/history.h"
 #include "screen.h"
 
@@ -192,6 +193,20 @@ Photos Variety::photos()
              .menu = "HOTINV_MENU",
              .icon = "pdf_logo.bmp",
              .in_folder = true}};
+}
+
+// With its whole path a photo is found on this station only. Told once, behind the choice, where it can be read.
+void Variety::enter_photo()
+{
+    static std::atomic<bool> is_told;
+    const bool picks = pws->G_action == EXIT_CHAR;
+    photos().enter();
+    if (!picks || gbl->photo_folder[0] || is_told.exchange(true)) return;
+    message(MSGF_TIMED,
+            "You need to set a PHOTO FOLDER.\r"
+            "Inventory photos should be placed in a separate folder\r"
+            "identified in Preferences with the key \"PHOTO FOLDER\".\r"
+            "Then, omit the path and put just the photo file name.");
 }
 
 void Variety::turn_page()

@@ -131,6 +131,7 @@ public:
     void toggle_check();
     void store_currency();
     void enter_trait();
+    void enter_photo();
 
     // Pages
     void turn_page();
