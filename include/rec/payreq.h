@@ -13,6 +13,7 @@ constexpr int paid_to_date = 11, milling = 13, hauling = 14;
 constexpr int seedstock_pounds = 15, seedstock_value = 16;
 constexpr int culls = 18, culls_price = 19, checkoff = 20, cleaned_quantity = 21;
 constexpr int advance = 22;  // a fraction; 0.75 when empty here and in the settings
+constexpr int charged = 23;   // "Y": the receivers have posted what milling costs, and he owes it
 
 // Relations
 constexpr int payee = 1, documents = 2;

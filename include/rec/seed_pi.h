@@ -26,6 +26,7 @@ constexpr int t_co = 27, seed_class = 35, line_flags = 36;
 constexpr int po_line = 30, tax_rate = 31;
 
 constexpr int moved = 37;  // by line; quantity in stock and 13 amounts, split by 254: what the line did
+constexpr int paid_as = 38;  // number; of a grower's statement: 1 to 3 his advances, 4 and 5 settled
 // Relations
 constexpr int tj = 1;                     // links; line 1 the journal, then reversals
 constexpr int variety = 2, lot = 5;       // by line; variety, lot
@@ -34,6 +35,8 @@ constexpr int payments = 4;               // links, newest first; disbursements 
 constexpr int memos = 6;                  // links; memos, whose total counts as paid
 constexpr int ship_to = 7, salesman = 9;  // link NAME; ship-to, salesman
 constexpr int sales = 8, t_sin = 10;      // links, packed; seed sales invoices; records of "SIN"
+
+constexpr int receiver = 11;              // link PROCESS; whose seed a harvest advance was for
 
 // Fixed values and their widths
 constexpr int terms_code = -4, terms_code_w = 4;  // number; numeric terms, used when terms is empty

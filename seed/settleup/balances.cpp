@@ -1,0 +1,188 @@
+// What a grower owes us, and what is owed to him: before he is paid, somebody says which of his invoices the payment
+// shall settle.
+#include "settleup.h"
+#include "screen.h"
+#include "walk.h"
+#include "../../trade/payments.h"
+#include "rec/doc.h"
+#include "rec/name.h"
+#include "rec/payreq.h"
+#include "rec/tj.h"
+
+namespace settleup
+{
+
+using namespace document;
+using trade::Invoice;
+namespace pr = rec::payreq;
+
+// ---- The request
+
+MMD* new_request(DMA name, double amount)
+{
+    SettleupStatic& b = block();
+    if (b.request) fremod(b.request);
+    b.request = rctmp();
+    rlput(b.request, pr::payee, 1, name);
+    const Record payee(rcred(krt_pws()->G_dbapl, name));
+    if (payee) fdput(b.request, pr::name, 1, fdget(payee, rec::name::full_name, 1));
+    fdput(b.request, pr::amount, 1, std::to_string(i64(amount)).c_str());
+    return b.request;
+}
+
+static std::string units_text(i64 cents)  // currency units, as the request keeps amounts
+{
+    uchar text[40];
+    return std::string(ctext(sftob(double(cents) / 100, text, 30, 2)).line());
+}
+
+void list_document(MMD* request, const Invoice& invoice, i64 open)
+{
+    const u16 line = u16(fdlin(request, pr::doc_number) + 1);
+    rlput(request, pr::documents, line, invoice.address());
+    fdput(request, pr::doc_number, line, invoice.number().c_str());
+    fdput(request, pr::doc_text, line, invoice.description().c_str());
+    fdput(request, pr::doc_open, line, units_text(open).c_str());
+    fdput(request, pr::doc_date, line, stodt(invoice.date()));
+}
+
+// His documents of a kind that are neither void nor paid; memos stand with the invoice that they correct.
+std::vector<DMA> open_documents(u16 dbcur, u16 kind, DMA name)
+{
+    constexpr u16 left_out = rec::doc::f_void | rec::doc::f_paid | rec::doc::f_memo;
+    std::vector<DMA> open;
+    for (Walk his(dbcur, gbl->tjix3[dbcur], kind, name); const DMA at : his) {
+        const Record entry(rcred(dbcur, at));
+        const DMA address = entry ? rlget(entry, rec::tj::document, 1) : 0;
+        const Invoice invoice = trade::read_invoice(dbcur, address);
+        if (!invoice || invoice.flags() & left_out || std::ranges::find(open, address) != open.end()) continue;
+        open.push_back(address);
+        for (u16 line = 1; line <= rllin(invoice.record, invoice.memos()); ++line)
+            if (const DMA memo = rlget(invoice.record, invoice.memos(), line)) open.push_back(memo);
+    }
+    return open;
+}
+
+i64 owes_us(u16 dbcur, DMA name, MMD* request, bool in_cents)
+{
+    i64 sum = 0;
+    for (const DMA address : open_documents(dbcur, TJ_SALES, name)) {
+        const Invoice invoice = trade::read_invoice(dbcur, address);
+        const i64 open = invoice ? invoice.total() - invoice.paid() : 0;
+        if (!open || invoice.is_void()) continue;
+        sum += open;
+        if (!request) continue;
+        list_document(request, invoice, open);
+        if (in_cents) fdput(request, pr::doc_open, fdlin(request, pr::doc_number), std::to_string(open).c_str());
+    }
+    return sum;
+}
+
+MMD* GetARBal(DMA name, double* amount, int)
+{
+    MMD* const request = new_request(name, amount ? *amount : 0);
+    owes_us(krt_pws()->G_dbapl, name, request);
+    i64 chosen = 0;
+    if (fdlin(request, pr::doc_open)) {
+        screen(SCREEN_BY_NAME | SCREEN_WAIT, 1, 0, "gsetpopup");
+        for (u16 line = 1; line <= fdlin(request, pr::doc_open); ++line)
+            chosen += s8btd(fdget(request, pr::doc_open, line));
+    }
+    if (amount) *amount = double(chosen) / 100;
+    return request;
+}
+
+MMD* GetAPBal(DMA name, double* amount, DMA record)
+{
+    const u16 dbcur = krt_pws()->G_dbapl;
+    MMD* const request = new_request(name, amount ? *amount : 0);
+    i64 sum = 0;
+    for (const DMA address : open_documents(dbcur, TJ_PURCHASE, name)) {
+        const Invoice invoice = trade::read_invoice(dbcur, address);
+        const i64 open = invoice ? invoice.total() - invoice.paid() : 0;
+        if (!open || invoice.is_void() || rlget(invoice.record, rec::seed_pi::lot, 1) != record) continue;
+        sum += open;
+        list_document(request, invoice, open);
+    }
+    if (amount) *amount = double(sum) / 100;
+    return request;
+}
+
+// ---- The popup, in which he is shown what a grower owes
+
+namespace popup
+{
+constexpr u16 name = 3, amount = 4, marks = 5, numbers = 6, days = 7, texts = 8, open = 9, total = 10;
+constexpr char checked[] = "{{b=checkmark,w.16,d.08}}";
+}  // namespace popup
+
+// The request belongs to the screen that opened the popup.
+static MMD* request_of_opener()
+{
+    const PWS* const parent = krt_pws()->parentPWS;
+    return parent && parent->Settleup ? parent->Settleup->request : block().request;
+}
+
+static void show_total()
+{
+    i64 sum = 0;
+    for (u16 line = 1; line <= fdlin(nullptr, popup::open); ++line)
+        if (!is_blank(text_of(popup::marks, line))) sum += s8btd(text_of(popup::open, line));
+    set(popup::total, std::to_string(sum).c_str());
+}
+
+void ini_popup()
+{
+    MMD* const request = request_of_opener();
+    if (!request) return;
+    for (const auto& [to, from] : {std::pair{popup::name, int(pr::name)},
+                                   {popup::amount, int(pr::amount)},
+                                   {popup::numbers, int(pr::doc_number)},
+                                   {popup::days, int(pr::doc_date)},
+                                   {popup::texts, int(pr::doc_text)}})
+        fdput(nullptr, to, 0, fdget(request, from, 0));
+    for (u16 line = 1; line <= fdlin(request, pr::doc_open); ++line) {
+        fdput(nullptr, popup::open, line, rshift(fdget(request, pr::doc_open, line), 2));
+        fdput(nullptr, popup::marks, line, popup::checked);
+    }
+    show_total();
+}
+
+void calc_popup()
+{
+    PWS* const pws = krt_pws();
+    if (pws->G_last_mouse_prompt == popup::marks) {
+        const u16 line = pws->G_last_mouse_line;
+        const bool is_on = !is_blank(text_of(popup::marks, line));
+        if (line && line <= fdlin(nullptr, popup::open)) set_line(popup::marks, line, is_on ? "" : popup::checked);
+        prompt(PF_VALUE, popup::marks);
+        pws->G_lastkey = 0;
+    }
+    show_total();
+}
+
+void accept_popup()
+{
+    MMD* const request = request_of_opener();
+    for (u16 line = 1; request && line <= fdlin(nullptr, popup::open); ++line) {
+        const bool is_on = !is_blank(text_of(popup::marks, line));
+        fdput(request, pr::doc_open, line, is_on ? ctext(text_of(popup::open, line)) : ctext(""));
+        fdput(request, pr::doc_check, line, text_of(popup::marks, line));
+        if (!is_on) rlput(request, pr::documents, line, 0);
+    }
+    krt_pws()->G_control |= GC_LEAVE;
+}
+
+void quit_popup()
+{
+    MMD* const request = request_of_opener();
+    for (u16 line = request ? fdlin(request, pr::doc_open) : u16(0); line; --line) {
+        fdput(request, pr::doc_open, line, "");
+        rlput(request, pr::documents, line, 0);
+    }
+    pause_ms(100);
+    reset_ctrlc();
+    krt_pws()->G_control |= GC_LEAVE;
+}
+
+}  // namespace settleup

@@ -1,0 +1,173 @@
+// What growers have delivered under their contracts, what they had of it, and what is still to be paid.
+#include "due.h"
+#include "../../document/unit_prices.h"
+#include "../../trade/goods.h"
+#include "walk.h"
+#include "rec/gj.h"
+#include "rec/payreq.h"
+#include "rec/process.h"
+#include "rec/seed_po.h"
+#include "rec/tj.h"
+
+namespace settleup
+{
+
+using namespace document;
+using trade::quantity_text;
+namespace po = rec::seed_po;
+namespace ps = rec::process;
+namespace pr = rec::payreq;
+
+i64 Due::pounds() const
+{
+    i64 all = 0;
+    for (const Delivery& one : deliveries) all += one.quantity;
+    return payee.part(all);
+}
+
+i64 Due::left(u16 kind, i64 fraction) const
+{
+    i64 paid = 0;
+    for (const Delivery& one : deliveries)
+        paid += payee.part(share(price_of_all(one.price, one.quantity), is_advance(kind) ? fraction : 10000, 10000));
+    return paid - (kind == harvest_advance ? 0 : advanced) - (is_advance(kind) ? 0 : charges);
+}
+
+namespace
+{
+
+// A contract may have the same seed at two prices, by lots; a load of another lot has that of the variety.
+u16 line_for(MMD* contract, const Seed& seed)
+{
+    u16 by_variety = 0;
+    for (u16 line = rllin(contract, po::variety); line; --line) {
+        if (rlget(contract, po::variety, line) != seed.variety) continue;
+        if (seed.lot && rlget(contract, po::lot, line) == seed.lot) return line;
+        by_variety = line;
+    }
+    return by_variety;
+}
+
+uchar unit_at(MMD* record, int field, u16 line)
+{
+    const uchar unit = fdget(record, field, line)[0];
+    return is_blank(&unit) ? uchar('L') : unit;
+}
+
+void add_load(MMD* contract, MMD* receiver, u16 load, std::vector<Delivery>& all)
+{
+    const Seed seed{rlget(receiver, ps::out_variety, load), rlget(receiver, ps::out_lot, load)};
+    const u16 agreed = line_for(contract, seed);
+    if (!seed.variety || !agreed) return;
+    const Measure in_stock{measure_of(seed).unit, ""}, priced{unit_at(contract, po::unit, agreed), ""};
+    const i64 loaded = s8btd(fdget(receiver, ps::out_quantity, load));
+    const i64 quantity =
+        converted(seed, loaded, {unit_at(receiver, ps::out_unit, load), ""}, in_stock).value_or(loaded);
+    const i64 price = filed_price(fdget(contract, po::unit_cost, agreed));
+    const i64 cost = cost_in(seed, price, priced, in_stock).value_or(price);
+    for (Delivery& one : all)
+        if (one.seed.lot == seed.lot && one.seed.variety == seed.variety && one.price == cost) {
+            one.quantity += quantity;
+            return;
+        }
+    all.push_back({.seed = seed, .quantity = quantity, .price = cost, .has_price = true});
+}
+
+// Receivers post what cleaning has cost him behind their own entry.
+i64 charged_by(u16 dbcur, MMD* receiver, DMA name)
+{
+    const Record document = linked(dbcur, receiver, ps::gj);
+    i64 sum = 0;
+    for (u16 line = 2; document && line <= rllin(document, rec::gj::journal); ++line)
+        if (const Record entry = entry_of(dbcur, document, line);
+            entry && rlget(entry, rec::tj::name, 1) == name &&
+            !(fixget<u16>(entry, rec::tj::flags) & (TJ_SECOND | TJ_OUT_OF_BOOKS)))
+            sum += s8btd(fdget(entry, rec::tj::amount, 1));
+    return sum;
+}
+
+// Everybody once, with all his parts.
+std::vector<Payee> payees_of(MMD* contract)
+{
+    std::vector<Payee> all;
+    for (const seed::GrowerShare& one : seed::growers_on(contract)) {
+        if (std::ranges::find(all, one.name, &Payee::name) != all.end()) continue;
+        Payee payee{one.name, one.flags, {}};
+        for (const Payee& part : parts_of_payee(contract, one.name, "the list"))
+            payee.of.insert(payee.of.end(), part.of.begin(), part.of.end());
+        if (payee.of.empty()) return {};  // told: the contract doesn't say what is whose
+        all.push_back(payee);
+    }
+    return all;
+}
+
+void add_due(u16 dbcur, MMD* contract, u16 kind, const std::vector<DMA>& receivers, std::vector<Due>& all)
+{
+    const DMA address = contract->MMD_RCD->RCD_mlDMA, one_receiver = kind == harvest_advance ? receivers[0] : 0;
+    std::vector<Delivery> deliveries;
+    for (const DMA at : receivers)
+        if (const Record receiver(rcredf(dbcur, at, ps::file)); receiver)
+            for (u16 load = 1; load <= rllin(receiver, ps::out_variety); ++load)
+                add_load(contract, receiver, load, deliveries);
+    if (deliveries.empty()) return;
+    for (const Payee& payee : payees_of(contract)) {
+        const bool is_member = payee.is(po::f_member);
+        const u16 own = kind == members_settlement && !is_member ? u16(others_settlement) : kind;
+        if (is_paid(dbcur, contract, payee.name, own, one_receiver)) continue;
+        Due due{address, one_receiver, payee, deliveries};
+        due.is_deferred = payee.is(po::f_deferred);
+        for (const Delivery& one : deliveries) due.value += payee.part(price_of_all(one.price, one.quantity));
+        for (const Earlier& one : earlier_statements(dbcur, contract, payee.name)) due.advanced += one.owed;
+        for (const DMA at : receivers)
+            if (const Record receiver(rcredf(dbcur, at, ps::file)); receiver)
+                due.charges += charged_by(dbcur, receiver, payee.name);
+        all.push_back(std::move(due));
+    }
+}
+
+}  // namespace
+
+std::vector<Due> all_due(u16 dbcur, u16 crop_year, u16 kind)
+{
+    std::vector<Due> all;
+    reset_ctrlc();
+    for (Walk orders(dbcur, gbl->poix1[dbcur]); const DMA address : orders) {
+        if (ctrlc()) break;
+        const Record contract(rcredf(dbcur, address, po::file));
+        const uchar* const codes = contract ? fdget(contract, po::codes, 1) : nullptr;
+        if (!codes || !CheckFlagString(codes, "5") || CheckFlagString(codes, "0,C")) continue;
+        if (crop_year && sbtol(fdget(contract, po::crop_year, 1)) != crop_year) continue;
+        const std::vector<DMA> receivers = receivers_of(dbcur, address);
+        if (receivers.empty()) continue;
+        if (kind != harvest_advance)
+            add_due(dbcur, contract, kind, receivers, all);
+        else
+            for (const DMA one : receivers) add_due(dbcur, contract, kind, {one}, all);
+    }
+    return all;
+}
+
+void fill_request(u16 dbcur, const Due& due, u16 kind, i64 fraction, MMD* request)
+{
+    const auto put = [&](int field, i64 cents) {
+        if (cents) fdput(request, field, 1, quantity_text(cents * 100).c_str());
+    };
+    rlput(request, pr::contract, 1, due.contract);
+    rlput(request, pr::receiver, 1, due.receiver);
+    u16 line = 0;
+    for (const Delivery& one : due.deliveries) {
+        rlput(request, pr::variety, ++line, one.seed.variety);
+        rlput(request, pr::lot, line, one.seed.lot);
+        fdput(request, pr::quantity, line, quantity_text(one.quantity).c_str());
+        fdput(request, pr::price, line, quantity_text(one.price).c_str());
+    }
+    if (kind != harvest_advance) put(pr::paid_to_date, due.advanced);
+    if (!is_advance(kind)) {
+        put(pr::milling, due.charges);
+        fdput(request, pr::charged, 1, "Y");
+    }
+    if (is_advance(kind) && fraction) fdput(request, pr::advance, 1, quantity_text(fraction).c_str());
+    owes_us(dbcur, due.payee.name, request, true);
+}
+
+}  // namespace settleup

@@ -1,0 +1,23 @@
+// Who is to be paid for a crop year.
+#pragma once
+#include "statement.h"
+
+namespace settleup
+{
+
+struct Due {
+    DMA contract = 0, receiver = 0;  // the receiver only of a harvest advance
+    Payee payee;
+    std::vector<Delivery> deliveries;
+    i64 value = 0, advanced = 0, charges = 0;
+    bool is_deferred = false;
+
+    i64 pounds() const;
+    // What he gets now, of which that fraction is paid; what he owes us comes off that.
+    i64 left(u16 kind, i64 fraction) const;
+};
+// By contract and payee, as the contracts stand; who has got this payment already is left out.
+std::vector<Due> all_due(u16 dbcur, u16 crop_year, u16 kind);
+void fill_request(u16 dbcur, const Due& due, u16 kind, i64 fraction, MMD* request);
+
+}  // namespace settleup

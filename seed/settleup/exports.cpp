@@ -1,0 +1,25 @@
+// What settleup offers to screens and other libraries.
+#include "exports.h"
+#include "settleup.h"
+
+using namespace settleup;
+
+static const krt_export table[] = {
+    SERVICE(1, pay_harvest_advance),
+    SERVICE(2, pay_2_progress),
+    ENTRY(3, ini_popup),
+    ENTRY(4, accept_popup),
+    ENTRY(5, quit_popup),
+    SERVICE(6, GetARBal),
+    ENTRY(7, calc_popup),
+    SERVICE(14, GetAPBal),
+    ENTRY(15, ini),
+    ENTRY(16, start_payments),
+    ENTRY(17, list_due),
+    ENTRY(18, mark_due),
+    ENTRY(19, show_owed),
+    ENTRY(20, pay_due),
+    ENTRY(21, leave_payments),
+    ENTRY(22, clear_payments),
+};
+EXPORTS("settleup", 108, 108, table)

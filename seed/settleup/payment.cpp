@@ -1,0 +1,284 @@
+// Paying one grower or landlord: his statement, the check for it, and what he owes us taken off that. All of it is
+// written together, or nothing: a run that is broken off goes on with those who have nothing yet.
+#include <cmath>
+#include "settleup.h"
+#include "expects.h"
+#include "../../document/making.h"
+#include "../../document/unit_prices.h"
+#include "../../trade/payments.h"
+#include "../lines/seed_lines.h"
+#include "rec/cd.h"
+#include "rec/payreq.h"
+#include "rec/process.h"
+#include "rec/seed_po.h"
+#include "rec/variety.h"
+
+namespace settleup
+{
+
+using namespace document;
+using trade::Invoice;
+namespace po = rec::seed_po;
+namespace pi = rec::seed_pi;
+namespace pr = rec::payreq;
+namespace cd = rec::cd;
+
+static constexpr Place checks{&GBL::cdfile, &GBL::cdix1, cd::number, "cd", "no"};
+
+// ---- The check
+
+namespace
+{
+
+struct Applied {  // of an invoice that he owes
+    Invoice invoice;
+    i64 cents;
+};
+
+i64 open_of(const Invoice& invoice) { return invoice.total() - invoice.paid(); }
+
+// What was chosen, as far as the payment reaches: nobody gets a check for less than nothing.
+bool take_applied(u16 dbcur, MMD* request, i64 owes, std::vector<Applied>& all)
+{
+    for (u16 line = 1; line <= rllin(request, pr::documents); ++line) {
+        const DMA address = rlget(request, pr::documents, line);
+        if (!address || owes <= 0) continue;
+        Invoice invoice = trade::read_invoice(dbcur, address);
+        if (!invoice || invoice.purchase || invoice.is_void()) continue;
+        const i64 cents = std::min({s8btd(fdget(request, pr::doc_open, line)), open_of(invoice), owes});
+        if (cents <= 0) continue;
+        invoice.record.reset(rcredl(dbcur, address));
+        if (invoice.record) invoice.entry.reset(rcredl(dbcur, rlget(invoice.record, POSTED_ENTRIES, 1)));
+        if (!invoice) {
+            tell_not_filed(krt_locked_by());
+            return false;
+        }
+        owes -= cents;
+        all.push_back({std::move(invoice), cents});
+    }
+    return true;
+}
+
+bool mark_paid(u16 dbcur, Invoice& invoice, i64 cents, DMA check)
+{
+    rladdb(invoice.record, invoice.payments(), 1, check);
+    fixput<i64>(invoice.record, invoice.at->paid, invoice.paid() + cents);
+    if (open_of(invoice) <= 0) {
+        fixput<u16>(invoice.record, invoice.at->status, u16(invoice.flags() | pi::f_paid));
+        fixput<u16>(invoice.entry, rec::tj::flags, u16(fixget<u16>(invoice.entry, rec::tj::flags) | TJ_PAID));
+    }
+    return rcwrt(dbcur, invoice.entry) && rcwrt(dbcur, invoice.record);
+}
+
+// Each bank account numbers its own checks: the counter that stands at this number goes on behind it.
+void move_series(u16 dbcur, const std::string& number)
+{
+    uchar next[102];
+    for (int series = 0; series <= 9; ++series)
+        if (GetModscreenCounter(dbcur, "cd", "no", series, next, 99)[0] && !cmpb(next, number.c_str()))
+            return void(PutModscreenCounter(dbcur, "cd", "no", series, incdoc(next)));
+}
+
+struct CheckHead {
+    std::string number;  // wished; empty: the next one
+    u16 day;
+    bool shows_contract;
+};
+
+// "Contract: G601, Valley Green" becomes "Contract: G601": the stub says the rest.
+std::string contract_of(const std::string& text)
+{
+    return text.find("Receiver:") == text.npos ? text.substr(0, text.find(',')) : text;
+}
+
+std::string write_check(const Payment& p, const Made& made, const CheckHead& head)
+{
+    std::vector<Applied> applied;
+    if (!take_applied(p.dbcur, p.request, made.owes, applied)) return {};
+    Invoice statement = trade::read_invoice(p.dbcur, made.statement);
+    Making making(p.dbcur, checks);
+    MMD* const check = making.record();
+    fdput(check, cd::description, 1, made.title.c_str());
+    rlput(check, cd::document, 1, made.statement);
+    JournalMap map;
+    map.add(check, cd::line, 1, made.owes, made.account);
+    u16 line = 1;
+    for (const Applied& one : applied) {
+        rlput(check, cd::document, ++line, one.invoice.address());
+        fdput(check, cd::description, line, ("Invoice " + one.invoice.number()).c_str());
+        map.add(check, cd::line, line, -one.cents, one.invoice.account());
+    }
+    if (head.shows_contract) fdput(check, cd::description, ++line, contract_of(made.text).c_str());
+    map.add(check, cd::cash_line, 1, -map.sum(), block().account[cash]);
+    if (!making.post(map, {p.dbcur, head.day, TJ_CHECK, p.payee.name, 0}) || !making.keep(head.number.c_str()))
+        return {};
+    for (Applied& one : applied)
+        if (!mark_paid(p.dbcur, one.invoice, one.cents, making.address())) return {};
+    if (!statement || !mark_paid(p.dbcur, statement, made.owes, making.address())) return {};
+    move_series(p.dbcur, making.number());
+    return making.number();
+}
+
+// ---- What both payments begin with
+
+bool is_indirt() { return IsScreenName(0, "INDIRT"); }
+
+// Two stations that pay the same crop would both make a statement; so the contract is held first, and asked then.
+class Held
+{
+public:
+    Held(u16 dbcur, MMD* request, DMA contract, DMA receiver)
+    {
+        const Touched::List list = [&](Touched& t) {
+            t.address(contract);
+            t.address(receiver);
+            for (const u16 relation : {pr::variety, pr::lot, pr::documents}) t.relation(request, relation);
+        };
+        if (!touched_.hold(dbcur, list)) return;
+        for (Record& record : touched_.records()) {
+            const DMA address = record ? record->MMD_RCD->RCD_mlDMA : 0;
+            if (address && address == contract) this->contract = std::move(record);
+            if (address && address == receiver) this->receiver = std::move(record);
+        }
+        is_held = true;
+    }
+    Record contract, receiver;
+    bool is_held = false;
+
+private:
+    Touched touched_;
+};
+
+bool may_pay(PWS* pws)
+{
+    if (priv_ok(rights::receipts.area, rights::receipts.function, RIGHT_ADD)) return true;
+    pws->G_control |= GC_LEAVE;
+    pws->G_1control |= GC1_START_REFUSED;
+    return false;
+}
+
+u16 failed(const char* text, u16 code)
+{
+    message(MSGF_LOG, text);
+    return code;
+}
+
+i64 price_agreed(MMD* contract, const Seed& seed)
+{
+    u16 line = 1;
+    for (u16 n = rllin(contract, po::variety); n; --n)
+        if (rlget(contract, po::variety, n) == seed.variety) line = n;
+    uchar crop[40];
+    cpn(fdget(contract, po::cost_text, line), crop, 39);
+    double price = 0;
+    GetContractPrice(seed.lot, 0, 4, crop, &price, 0);
+    return price != 0 ? std::llround(price * 10000) : filed_price(fdget(contract, po::unit_cost, line));
+}
+
+void note_check(PWS* pws, const std::string& number)  // the first and the last of a run, for who prints them
+{
+    if (!pws->s_hot_print[0]) cpn(number.c_str(), pws->s_hot_print, 99);
+    cpn(number.c_str(), pws->e_hot_print, 99);
+}
+
+constexpr u16 first_check = 41;  // on the screen of later payments; from there on they are numbered
+
+u16 prompt_day(u16 number) { return dttos(text_of(number)); }
+
+}  // namespace
+
+// ---- The harvest advance of one receiver
+
+u16 pay_harvest_advance(u16 kind, u16 defer)
+{
+    PWS* const pws = krt_pws();
+    const u16 dbcur = pws->G_dbapl;
+    MMD* const request = block().request;
+    if (!may_pay(pws)) return 1;
+    const DMA receiver = request ? rlget(request, pr::receiver, 1) : 0;
+    const Record first(rcredf(dbcur, receiver, rec::process::file));
+    if (!first) return failed("Can't read process record in PAY_HARVEST_ADVANCE", 2);
+    const DMA contract = rlget(first, rec::process::contract, 1), name = rlget(request, pr::payee, 1);
+    if (!Record(rcredf(dbcur, contract, po::file)))
+        return failed("Can't read contract PO record in PAY_HARVEST_ADVANCE", 3);
+    const u16 invoice_prompt = is_indirt() ? 44 : 39, check_prompt = is_indirt() ? 45 : 40;
+    if (is_blank(text_of(invoice_prompt))) set(invoice_prompt, text_of(check_prompt));
+    u16 result = not_filed;
+    {
+        Held held(dbcur, request, contract, receiver);
+        if (!held.is_held || !held.contract || !held.receiver) return not_filed;
+        if (is_paid(dbcur, held.contract, name, kind, receiver)) return was_paid;
+        const std::vector<Payee> parts = parts_of_payee(held.contract, name, "PAY_HARVEST_ADVANCE");
+        if (parts.empty()) return 4;
+        const OnePiece paying;
+        result = 0;
+        for (const Payee& part : parts) {
+            Payment p{dbcur, kind, defer != 0, is_indirt(), held.contract, held.receiver, request, part};
+            p.contract_price =
+                price_agreed(held.contract, {rlget(request, pr::variety, 1), rlget(request, pr::lot, 1)});
+            const Made made = make_statement(p);
+            if (!made.statement) result = not_filed;
+            if (result || !QuenvaleClient("HALSTRO") || defer) continue;
+            const u16 day = prompt_day(check_prompt) ? prompt_day(check_prompt) : made.day;
+            const std::string check = write_check(p, made, {"", day, true});
+            if (check.empty()) result = not_filed;
+            note_check(pws, check);
+        }
+        constexpr u16 advanced = 0x142;
+        fixput<u16>(held.receiver, rec::process::status,
+                    u16(fixget<u16>(held.receiver, rec::process::status) | advanced));
+        if (!result && !rcwrt(dbcur, held.receiver)) result = not_filed;
+    }
+    if (result || !commits()) krt_rollback();
+    return result;
+}
+
+// ---- Later advances, and the settlement
+
+u16 pay_2_progress(u16 kind, u16 defer)
+{
+    PWS* const pws = krt_pws();
+    const u16 dbcur = pws->G_dbapl;
+    MMD* const request = block().request;
+    if (!may_pay(pws)) return 1;
+    const DMA contract = request ? rlget(request, pr::contract, 1) : 0,
+              name = request ? rlget(request, pr::payee, 1) : 0;
+    if (!Record(rcredf(dbcur, contract, po::file))) return failed("Can't read contract PO record in PAY_2_PROGRESS", 2);
+    if (!name) return failed("Can't read grower/landlord name in PAY_2_PROGRESS", 3);
+    u16 result = 0;
+    {
+        Held held(dbcur, request, contract, 0);
+        if (!held.is_held || !held.contract) return not_filed;
+        std::vector<Payee> parts = parts_of_payee(held.contract, name, "PAY_2_PROGRESS");
+        if (parts.empty()) return 3;
+        for (size_t i = 1; i < parts.size(); ++i) parts[0].of.push_back(parts[i].of[0]);  // all of his in one check
+        const bool is_member = parts[0].is(po::f_member);
+        if ((kind == members_settlement && !is_member) || (kind == others_settlement && is_member)) return 0;
+        if (is_paid(dbcur, held.contract, name, kind, 0)) return was_paid;
+        const OnePiece paying;
+        Payment p{dbcur, kind, defer != 0, is_indirt(), held.contract, nullptr, request, parts[0]};
+        p.contract_price = price_agreed(held.contract, {rlget(held.contract, po::variety, 1), 0});
+        const Made made = make_statement(p);
+        if (!made.statement) {
+            result = not_filed;
+        } else if (!defer && block().writes_checks) {
+            const u16 typed = prompt_day(is_indirt() ? 45 : 40);
+            const std::string check = write_check(p, made, {text_in(nullptr, first_check), typed ? typed : made.day, false});
+            if (check.empty()) result = not_filed;
+            note_check(pws, check);
+            uchar next[102];
+            cpn(check.c_str(), next, 99);
+            if (!result && on_screen(first_check) && !is_blank(text_of(first_check))) set(first_check, incdoc(next));
+            if (!result && GetModscreenCounter(dbcur, "grwrstmt", "cn", 0, next, 99)[0]) {
+                cpn(check.c_str(), next, 99);
+                incdoc(next);
+                for (const char* const screen : {"grwrstmt", "indirt"})
+                    PutModscreenCounter(dbcur, screen, "cn", 0, next);
+            }
+        }
+    }
+    if (result || !commits()) krt_rollback();
+    return result;
+}
+
+}  // namespace settleup

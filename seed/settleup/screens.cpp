@@ -1,0 +1,305 @@
+// The screens INDIRT and LATER PAYMENTS: growers with what they get, one taken out, and all others paid.
+#include "due.h"
+#include "screen.h"
+#include "../../document/desk.h"
+#include "../../document/making.h"
+#include "../../document/posted.h"
+#include "../../document/said.h"
+#include "../../trade/goods.h"
+#include "rec/name.h"
+#include "rec/payreq.h"
+#include "rec/process.h"
+#include "rec/seed_po.h"
+
+namespace settleup
+{
+
+using namespace document;
+namespace po = rec::seed_po;
+
+namespace
+{
+
+constexpr char checked[] = "{{b=checkmark,w.16,d.08}}";
+
+struct Prompts {
+    u16 mode, day, year, kind, percent;
+    u16 paid, contract, receiver, payee, name, pounds, price, value, advances, charges, owes, left, sum;
+};
+
+bool is_indirt() { return IsScreenName(0, "INDIRT"); }
+
+Prompts prompts()
+{
+    Prompts p{};
+    static constexpr LabelOf<Prompts> labels[] = {
+        {"@", &Prompts::mode},     {"@D", &Prompts::day},      {"YR", &Prompts::year},     {"KD", &Prompts::kind},
+        {"FR", &Prompts::percent}, {"PY", &Prompts::paid},     {"CT", &Prompts::contract}, {"RC", &Prompts::receiver},
+        {"NM", &Prompts::payee},   {"NA", &Prompts::name},     {"LB", &Prompts::pounds},   {"PR", &Prompts::price},
+        {"VA", &Prompts::value},   {"AD", &Prompts::advances}, {"CH", &Prompts::charges},  {"OW", &Prompts::owes},
+        {"LF", &Prompts::left},    {"GT", &Prompts::sum}};
+    map_labels(p, labels);
+    return p;
+}
+
+u16 wanted_kind(const Prompts& p)
+{
+    if (is_indirt()) return harvest_advance;
+    const i32 typed = sbtol(text_of(p.kind));
+    return typed == second_advance || typed == third_advance ? u16(typed) : u16(members_settlement);
+}
+
+i64 wanted_fraction(const Prompts& p, u16 kind)
+{
+    return is_advance(kind) ? s8btd(text_of(p.percent)) : i64(10000);  // hundredths of a percent
+}
+
+std::array<u16, 12> columns(const Prompts& p)
+{
+    return {p.paid,  p.contract, p.receiver, p.payee,   p.name, p.pounds,
+            p.price, p.value,    p.advances, p.charges, p.owes, p.left};
+}
+
+void empty_list(const Prompts& p)
+{
+    for (const u16 column : columns(p)) {
+        if (!on_screen(column)) continue;
+        fdput(nullptr, column, 0, "");
+        empty_relation(nullptr, column);
+    }
+    set(p.sum, "");
+}
+
+void show_sum(const Prompts& p)
+{
+    i64 sum = 0;
+    for (u16 line = 1; line <= fdlin(nullptr, p.left); ++line)
+        if (!is_blank(text_of(p.paid, line))) sum += cents_at(p.left, line);
+    put_cents(p.sum, 0, sum);
+}
+
+// Seed of several prices has none of its own.
+std::string price_text(const Due& due)
+{
+    for (const Delivery& one : due.deliveries)
+        if (one.price != due.deliveries[0].price) return "";
+    return std::to_string(due.deliveries[0].price);
+}
+
+void show_due(u16 dbcur, const Prompts& p, u16 line, const Due& due, u16 kind, i64 fraction)
+{
+    const Record contract(rcred(dbcur, due.contract)), receiver(rcred(dbcur, due.receiver)),
+        name(rcred(dbcur, due.payee.name));
+    set_line(p.paid, line, checked);
+    set_link(p.contract, line, contract ? fdget(contract, po::number, 1) : nullptr, due.contract);
+    if (on_screen(p.receiver))
+        set_link(p.receiver, line, receiver ? fdget(receiver, rec::process::number, 1) : nullptr, due.receiver);
+    if (name) {
+        set_link(p.payee, line, fdget(name, rec::name::id, 1), due.payee.name);
+        set_line(p.name, line, fdget(name, rec::name::full_name, 1));
+    }
+    set_line(p.pounds, line, std::to_string(share(due.pounds(), 1, 100)).c_str());
+    set_line(p.price, line, price_text(due).c_str());
+    const i64 left = due.left(kind, fraction), owes = std::clamp<i64>(owes_us(dbcur, due.payee.name, nullptr), 0, left);
+    const auto show = [&](u16 column, i64 cents) {
+        if (on_screen(column)) put_cents(column, line, cents);
+    };
+    show(p.value, due.value);
+    show(p.advances, kind == harvest_advance ? 0 : due.advanced);
+    show(p.charges, is_advance(kind) ? 0 : due.charges);
+    show(p.owes, kind == harvest_advance ? 0 : owes);
+    put_cents(p.left, line, left - (kind == harvest_advance ? 0 : owes));
+}
+
+}  // namespace
+
+void start_payments()
+{
+    PWS* const pws = krt_pws();
+    if (!may_start(pws, rights::receipts, RIGHT_ADD)) return;
+    ini();
+    clear_payments();
+}
+
+// As the screen of checks would number the next one of the usual bank account.
+static std::string next_check()
+{
+    PWS* const pws = krt_pws();
+    std::string number;
+    {
+        const Desk checks("CD");
+        if (checks.is_open()) number = checks.text(checks.labelled("NO"));
+    }
+    PutPWS(pws);
+    return number;
+}
+
+void clear_payments()
+{
+    const Prompts p = prompts();
+    const std::string today(ctext(stodt2000(gbl->G_sys_date)).line());
+    rcclr(nullptr);
+    set(p.mode, "Select:");
+    set(p.day, today.c_str());
+    for (const u16 day : is_indirt() ? std::array<u16, 2>{44, 45} : std::array<u16, 2>{39, 40}) set(day, today.c_str());
+    set(p.year, std::to_string(GetCropYear(gbl->G_sys_date)).c_str());
+    if (on_screen(p.kind)) set(p.kind, "4");
+    uchar percent[100];
+    const i64 usual = decimals_in(get_pref(nullptr, -1, "ADVANCEPERCENT", percent)) / 100;
+    set(p.percent, std::to_string(usual > 10000 ? usual / 100 : usual ? usual : 7500).c_str());
+    krt_pws()->s_hot_print[0] = krt_pws()->e_hot_print[0] = 0;
+    if (!is_indirt()) set(41, next_check().c_str());
+}
+
+static bool fill_list(const Prompts& p)
+{
+    const u16 dbcur = krt_pws()->G_dbapl, kind = wanted_kind(p);
+    empty_list(p);
+    show_mode(p.mode, "Searching...");
+    u16 line = 0;
+    for (const Due& due : all_due(dbcur, u16(sbtol(text_of(p.year))), kind))
+        show_due(dbcur, p, ++line, due, kind, wanted_fraction(p, kind));
+    show_sum(p);
+    set(p.mode, "Select:");
+    return line != 0;
+}
+
+void list_due()
+{
+    const Prompts p = prompts();
+    if (!fill_list(p)) return void(message(MSGF_NOTE, "Nobody is to be paid for this crop year"));
+    go_to(krt_pws(), p.paid);
+}
+
+void mark_due()
+{
+    PWS* const pws = krt_pws();
+    const Prompts p = prompts();
+    const bool by_mouse = pws->G_action == EXIT_RELEASE;
+    const u16 line = by_mouse ? pws->G_last_mouse_line : pws->G_fldlin;
+    if (!line || line > fdlin(nullptr, p.payee) || is_blank(text_of(p.payee, line))) return;
+    set_line(p.paid, line, is_blank(text_of(p.paid, line)) ? checked : "");
+    prompt(PF_VALUE, p.paid);
+    show_sum(p);
+    pws->G_lastkey = 0;
+}
+
+static u16 line_with(MMD* record, u16 relation, DMA link)
+{
+    for (u16 line = 1; line <= rllin(record, relation); ++line)
+        if (rlget(record, relation, line) == link) return line;
+    return 0;
+}
+
+void show_owed()
+{
+    PWS* const pws = krt_pws();
+    const Prompts p = prompts();
+    const u16 line = pws->G_fldlin;
+    const DMA payee = rlget(nullptr, p.payee, line);
+    if (!payee) return void(message(MSGF_NOTE, "Go to the line of a grower first"));
+    SettleupStatic& b = block();
+    if (!b.left_out) b.left_out = rctmp();
+    Record all(rctmp());
+    owes_us(pws->G_dbapl, payee, all);
+    double chosen = 0;
+    MMD* const request = GetARBal(payee, &chosen, 0);
+    PutPWS(pws);
+    if (!rllin(all, rec::payreq::documents)) return void(message(MSGF_NOTE, "He owes us nothing"));
+    for (u16 n = 1; n <= rllin(all, rec::payreq::documents); ++n) {
+        const DMA invoice = rlget(all, rec::payreq::documents, n);
+        const u16 known = line_with(b.left_out, 1, invoice);
+        const bool is_chosen = line_with(request, rec::payreq::documents, invoice) != 0;
+        if (is_chosen && known) rldel(b.left_out, 1, known);
+        if (!is_chosen && !known) rlput(b.left_out, 1, u16(rllin(b.left_out, 1) + 1), invoice);
+    }
+}
+
+// ---- Paying them
+
+namespace
+{
+
+struct Run {
+    size_t paid = 0, had = 0;
+    std::vector<std::string> not_paid;
+    bool is_broken_off = false;
+};
+
+void leave_out_unwanted(MMD* request)
+{
+    MMD* const left_out = block().left_out;
+    for (u16 line = 1; left_out && line <= rllin(left_out, 1); ++line)
+        if (const u16 at = line_with(request, rec::payreq::documents, rlget(left_out, 1, line)); at)
+            rlput(request, rec::payreq::documents, at, 0);
+}
+
+u16 pay_one(u16 dbcur, const Due& due, u16 kind, i64 fraction)
+{
+    MMD* const request = new_request(due.payee.name, 0);
+    fill_request(dbcur, due, kind, fraction, request);
+    leave_out_unwanted(request);
+    const u16 own = kind == members_settlement && !due.payee.is(po::f_member) ? u16(others_settlement) : kind;
+    return kind == harvest_advance ? pay_harvest_advance(own, due.is_deferred) : pay_2_progress(own, due.is_deferred);
+}
+
+bool is_marked(const Prompts& p, const Due& due)
+{
+    for (u16 line = 1; line <= rllin(nullptr, p.payee); ++line)
+        if (rlget(nullptr, p.payee, line) == due.payee.name && rlget(nullptr, p.contract, line) == due.contract &&
+            (!due.receiver || rlget(nullptr, p.receiver, line) == due.receiver))
+            return !is_blank(text_of(p.paid, line));
+    return false;
+}
+
+void tell(const Run& run)
+{
+    std::string text = std::to_string(run.paid) + (run.paid == 1 ? " payment" : " payments") + " made.";
+    if (run.had) text += "\r" + std::to_string(run.had) + " had been paid before.";
+    if (run.is_broken_off) text += "\rThe others are still to be paid: F10 goes on with them.";
+    for (const std::string& name : run.not_paid) text += "\rNot paid: " + name;
+    message(MSGF_NOTE, text.substr(0, 900).c_str());
+}
+
+}  // namespace
+
+// Each is on file before the next one begins.
+void pay_due()
+{
+    PWS* const pws = krt_pws();
+    const u16 dbcur = pws->G_dbapl;
+    const Prompts p = prompts();
+    const u16 kind = wanted_kind(p);
+    const i64 fraction = wanted_fraction(p, kind);
+    const u16 days[] = {dttos(text_of(is_indirt() ? 44 : 39)), dttos(text_of(is_indirt() ? 45 : 40))};
+    for (const u16 day : days) {
+        if (!day) return void(message(MSGF_NOTE, "The dates of statement and check are missing"));
+        if (!period_allows(day, "Payment date", "file")) return;
+    }
+    std::vector<Due> all = all_due(dbcur, u16(sbtol(text_of(p.year))), kind);  // as they stand now
+    std::erase_if(all, [&](const Due& due) { return !is_marked(p, due); });
+    if (all.empty()) return void(message(MSGF_NOTE, "Nobody is marked. F5 lists who is to be paid."));
+    Run run;
+    pws->s_hot_print[0] = pws->e_hot_print[0] = 0;
+    reset_ctrlc();
+    size_t done = 0;
+    for (const Due& due : all) {
+        show_mode(p.mode, ("Paying " + std::to_string(++done) + " of " + std::to_string(all.size()) + "...").c_str());
+        if (ctrlc() && noyes(MSGF_BOX | MSGF_QUESTION, "\\^C interrupt - abort") & 0xFF) run.is_broken_off = true;
+        if (run.is_broken_off) break;
+        const u16 result = pay_one(dbcur, due, kind, fraction);
+        if (!result) ++run.paid;
+        if (result == was_paid) ++run.had;
+        if (result && result != was_paid)
+            run.not_paid.push_back(text_in(Record(rcred(dbcur, due.payee.name)), rec::name::full_name));
+    }
+    reset_ctrlc();
+    pws->hot_print_type = pws->s_hot_print[0] ? u16(HOT_DOCUMENT) : u16(0);
+    krt_end_read();
+    fill_list(p);
+    tell(run);
+}
+
+void leave_payments() { leave_screen(krt_pws()); }
+
+}  // namespace settleup

@@ -1,0 +1,141 @@
+// Growers and landlords are paid for what they have delivered: harvest advance, second and third advance, settlement.
+// Each payment is a statement, which stands among the purchase invoices, and a check that pays it less what he owes us.
+#pragma once
+#include <array>
+#include "../../document/document.h"
+#include "../../document/posted.h"
+#include "../lines/growers.h"
+#include "rec/seed_pi.h"
+
+namespace settleup
+{
+
+enum Account : u8 {  // by what they are used for; settings name them
+    usual,
+    owed,
+    cash,
+    inventory,
+    stock_seed,
+    drying,
+    scalping,
+    cleaning,
+    members_cleaning,
+    others_cleaning,
+    cash_cleaning,
+    reserve,
+    due_from_growers,
+    purchases,
+    members_purchases,
+    others_purchases,
+    culls,
+    stock_seed_adjusted,
+    checkoff,
+    members_retains,
+    early_signup,
+    account_count
+};
+
+enum Kind : u16 { harvest_advance = 1, second_advance, third_advance, members_settlement, others_settlement };
+constexpr bool is_advance(u16 kind) { return kind < members_settlement; }
+
+}  // namespace settleup
+
+struct SettleupStatic {
+    GL account[settleup::account_count];
+    MMD* company;
+    MMD* request;  // what is to be paid (rec::payreq)
+    u16 writes_checks;
+    MMD* left_out;            // relation 1: invoices that no payment shall settle
+    uchar variety_name[100];  // of a safflower receiver
+};
+
+namespace settleup
+{
+
+SettleupStatic& block();  // of the running screen, made by its first use
+void ini();
+
+// ---- Whom it is for
+
+struct Payee {
+    DMA name = 0;
+    u16 flags = 0;                        // rec::seed_po::f_member and on
+    std::vector<std::pair<i32, i32>> of;  // the whole is 10,000: from where to where is his
+
+    bool is(u16 flag) const { return flags & flag; }
+    i32 share() const;
+    i64 part(i64 whole) const;  // all parts together are the whole, to the last cent
+};
+// Each line of the contract that is his. Without a share he has all, when he is alone. Empty, and told: they don't say
+// what is whose.
+std::vector<Payee> parts_of_payee(MMD* contract, DMA name, const char* driver);
+
+// ---- The statement
+
+struct Payment {
+    u16 dbcur;
+    u16 kind;
+    bool deferred;  // until his day of payment
+    bool on_indirt;
+    MMD *contract, *receiver, *request;  // held; the receiver only of a harvest advance
+    Payee payee;
+    i64 contract_price = 0;  // 4 decimals; for lines without a price of their own
+    i64 drying = 0, scalping = 0;
+};
+struct Made {
+    DMA statement = 0;  // 0: refused, and the user knows
+    std::string number, title, text;
+    i64 owes = 0;
+    u16 day = 0;
+    GL account{};  // on which we owe it
+};
+Made make_statement(const Payment& p);
+
+// ---- Which statements there are
+
+struct Earlier {
+    DMA address;
+    u16 kind;
+    i64 owed;
+    DMA receiver;
+};
+std::vector<Earlier> earlier_statements(u16 dbcur, MMD* contract, DMA payee);  // void ones left out
+// Whether this payment was made: a station that waited for the contract must not make it once more.
+bool is_paid(u16 dbcur, MMD* contract, DMA payee, u16 kind, DMA receiver);
+std::vector<DMA> receivers_of(u16 dbcur, DMA contract);  // that are not void
+
+// ---- Drivers, for programs that fill the request
+
+u16 pay_harvest_advance(u16 kind, u16 defer);
+u16 pay_2_progress(u16 kind, u16 defer);
+constexpr u16 was_paid = 9;   // by another station, or before it was broken off
+constexpr u16 not_filed = 8;  // somebody has what would change, or the books are closed
+
+MMD* new_request(DMA name, double amount);
+// Listed in the request, unless it is null; in cents as the popup leaves them, else in units.
+i64 owes_us(u16 dbcur, DMA name, MMD* request, bool in_cents = false);
+MMD* GetARBal(DMA name, double* amount, int flag);
+MMD* GetAPBal(DMA name, double* amount, DMA record);
+void ini_popup();
+void calc_popup();
+void accept_popup();
+void quit_popup();
+
+// ---- The screens from which they are run: who is to get what, and all of them paid
+
+void start_payments();
+void list_due();
+void mark_due();   // who is taken out, and back
+void show_owed();  // which invoices the payment settles
+void pay_due();
+void leave_payments();
+void clear_payments();
+
+void enter_lot();
+void enter_contract();
+void FileSafReceiver();
+void SafIni();
+void SafClear();
+void SafQuit();
+
+}  // namespace settleup

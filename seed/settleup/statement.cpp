@@ -1,0 +1,390 @@
+// What a grower gets, line by line: the value of his seed, what of it is paid now, and what is held back.
+#include "statement.h"
+#include "../../document/making.h"
+#include "../../trade/goods.h"
+#include "../lines/varieties.h"
+#include "rec/ap.h"
+#include "rec/lot.h"
+#include "rec/name.h"
+#include "rec/payreq.h"
+#include "rec/process.h"
+#include "rec/seed_po.h"
+#include "rec/variety.h"
+
+namespace settleup
+{
+
+using namespace document;
+using trade::quantity_text;
+namespace po = rec::seed_po;
+namespace pi = rec::seed_pi;
+namespace pr = rec::payreq;
+
+// ---- What was asked for
+
+bool is_given(MMD* request, int field, u16 line)
+{
+    const uchar first = fdget(request, field, line)[0];
+    return first && first < 128;
+}
+
+i64 decimals_in(const uchar* text) { return is_blank(text) ? 0 : trade::quantity_in(text); }
+
+i64 decimals_given(MMD* request, int field, u16 line)
+{
+    return is_given(request, field, line) ? trade::quantity_in(fdget(request, field, line)) : 0;
+}
+
+i64 cents_given(MMD* request, int field) { return share(decimals_given(request, field), 1, 100); }
+
+std::vector<Delivery> deliveries_in(const Payment& p)
+{
+    std::vector<Delivery> all;
+    for (u16 line = 1; line <= rllin(p.request, pr::variety); ++line) {
+        Delivery one{.seed = {rlget(p.request, pr::variety, line), rlget(p.request, pr::lot, line)}};
+        if (!one.seed.variety) continue;
+        one.quantity = decimals_given(p.request, pr::quantity, line);
+        one.priced = decimals_given(p.request, pr::priced_quantity, line);
+        one.price = decimals_given(p.request, pr::price, line);
+        one.has_price = one.price != 0;
+        if (!one.has_price) one.price = p.contract_price;
+        all.push_back(one);
+    }
+    return all;
+}
+
+// The part of its value that an advance pays; 10,000 = all.
+i64 fraction_of(const Payment& p)
+{
+    constexpr i64 whole = 10000;
+    if (!is_advance(p.kind)) return whole;
+    if (const i64 own = decimals_given(p.request, pr::advance); own) return own;
+    uchar text[100];
+    i64 fraction = decimals_in(get_pref(nullptr, -1, "ADVANCEPERCENT", text)) / 100;
+    if (!fraction) return 7500;
+    return fraction > whole ? fraction / 100 : fraction;
+}
+
+// ---- Head
+
+std::string shown_day(u16 day)
+{
+    const std::string digits(ctext(stodt2000(day)).line());
+    return digits.size() < 8 ? digits : digits.substr(0, 2) + "/" + digits.substr(2, 2) + "/" + digits.substr(4);
+}
+
+static const char* title_of(u16 kind)
+{
+    return kind == harvest_advance  ? "Harvest Advance"
+           : kind == second_advance ? "Second Advance"
+           : kind == third_advance  ? "Third Advance"
+                                    : "Final Settlement";
+}
+
+static std::string capitals(const std::string& text)
+{
+    uchar plain[1000];
+    return reinterpret_cast<char*>(ucl(cpn(text.c_str(), plain, 999)));
+}
+
+// A title of the clerk's own stands behind the usual one, by which a payment is known.
+std::string title_for(u16 kind, const std::string& typed)
+{
+    const std::string usual = title_of(kind);
+    if (typed.empty()) return usual;
+    const std::string known = capitals(typed);
+    for (const u16 any : {harvest_advance, second_advance, third_advance, members_settlement})
+        if (known.starts_with(capitals(title_of(any)))) return typed;
+    return usual + ", " + typed;
+}
+
+static std::string on_prompt(const Payment& p, u16 on_indirt, u16 elsewhere)
+{
+    return text_in(nullptr, p.on_indirt ? on_indirt : elsewhere);
+}
+u16 invoice_day(const Payment& p) { return dttos(on_prompt(p, 44, 39).c_str()); }
+std::string typed_title(const Payment& p) { return on_prompt(p, 47, 43); }
+
+// The next time that his day of payment comes: "0101" is the first of January.
+u16 day_of_payment(const std::string& month_and_day, u16 from)
+{
+    const std::string usual = month_and_day.size() < 4 ? "0101" : month_and_day.substr(0, 4);
+    const std::string year = std::string(ctext(stodt2000(from)).line()).substr(4);
+    const u16 day = dttos((usual + year).c_str());
+    return day >= from ? day : dttos((usual + std::to_string(std::stoi(year) + 1)).c_str());
+}
+
+void Statement::put_head(const std::string& title, const std::string& due_text)
+{
+    fdput(record_, pi::description, 1, title.c_str());
+    std::string type = p_.payee.is(po::f_member) ? "Type: member, " : "Type: non-member, ";
+    type += p_.payee.is(po::f_grower) ? "grower, " : "landlord, ";
+    type += p_.payee.is(po::f_deferred) ? "pmt deferred to " : "pmt due now";
+    fdput(record_, pi::description, 2, (type + due_text).c_str());
+}
+
+void Statement::put_terms()
+{
+    const Record name(rcredf(p_.dbcur, p_.payee.name, rec::name::file));
+    const Record vendor = name ? linked(p_.dbcur, name, rec::name::vendor) : Record();
+    std::string terms = vendor ? text_in(vendor, rec::ap::da) : "", due_text;
+    if (vendor && rlget(vendor, rec::ap::payable_account, 1)) {
+        owed_.gl = rlget(vendor, rec::ap::payable_account, 1);
+        owed_.pc1 = rlget(vendor, rec::ap::payable_account, 2);
+    }
+    u16 due = made_.day;
+    if (p_.deferred) {
+        due = day_of_payment(terms, made_.day);
+        terms = "NET " + std::to_string(due - made_.day + 10);
+        due_text = shown_day(due);
+    } else if (p_.kind == members_settlement && p_.payee.is(po::f_member)) {
+        due_text = shown_day(made_.day);
+    } else {
+        terms = "NET 30";
+    }
+    put_head(made_.title, due_text);
+    fdput(record_, pi::terms, 1, terms.c_str());
+    fixput<u16>(record_, pi::due, due);
+    fixput<u16>(record_, pi::received_on, made_.day);
+}
+
+// ---- Lines
+
+Statement::Statement(const Payment& p, Making& making)
+    : p_(p), accounts_(block().account), record_(making.record()), owed_(accounts_[owed])
+{
+    made_.day = invoice_day(p);
+    made_.title = title_for(p.kind, typed_title(p));
+    const std::string centre = p.receiver ? text_in(p.receiver, rec::process::place) : "";
+    GL account{};
+    if (centre.starts_with('.') && (defaccount(centre.c_str(), &account), account.pc1)) default_centre_ = account.pc1;
+}
+
+GL Statement::with_centre(GL account) const
+{
+    if (!account.pc1) account.pc1 = default_centre_;
+    return account;
+}
+
+u16 Statement::line(const Item& item, i64 cents, const GL& account)
+{
+    ++last_;
+    fdput(record_, pi::ordered, last_, quantity_text(item.quantity).c_str());
+    fdput(record_, pi::received, last_, quantity_text(item.priced ? item.priced : item.quantity).c_str());
+    fdput(record_, pi::unit_price, last_, std::to_string(item.price).c_str());
+    fdput(record_, pi::description, last_, item.text.c_str());
+    map_.add(record_, pi::entry, last_, cents, with_centre(account));
+    return last_;
+}
+
+u16 Statement::amount(const std::string& text, i64 cents, const GL& account)
+{
+    return line({10000, 0, cents * 100, text}, cents, account);
+}
+
+GL Statement::stock_account(const Seed& seed) const
+{
+    const GL own = seed::account_of_seed(p_.dbcur, seed);
+    return own.gl ? own : accounts_[inventory];
+}
+
+// What the receivers and his earlier statements have brought of his part.
+i64 Statement::worth_before(const Seed& seed) const
+{
+    const auto worth_in = [&](MMD* document, const SeedSlots& slots) {
+        i64 sum = 0;
+        for (const SeedMove& line : seed_on(document, slots))
+            if (line.seed.lot == seed.lot && line.seed.variety == seed.variety)
+                for (const i64 element : line.done.worth) sum += element;
+        return sum;
+    };
+    const DMA contract = p_.contract->MMD_RCD->RCD_mlDMA, own = p_.receiver ? p_.receiver->MMD_RCD->RCD_mlDMA : 0;
+    i64 received = 0, stated = 0;
+    for (const DMA address : own ? std::vector<DMA>{own} : receivers_of(p_.dbcur, contract))
+        if (const Record receiver(rcredf(p_.dbcur, address, rec::process::file)); receiver)
+            received += worth_in(receiver, seed_made);
+    for (const Earlier& one : earlier_statements(p_.dbcur, p_.contract, p_.payee.name))
+        if (!own || one.receiver == own)
+            if (const Record statement(rcredf(p_.dbcur, one.address, pi::file)); statement)
+                stated += worth_in(statement, seed_bought);
+    return p_.payee.part(received) + stated;
+}
+
+// Seed is worth what growers get for it. Part of that has come with it already: so much leaves the account again.
+bool Statement::bring_worth(u16 at, const Delivery& delivery, i64 value)
+{
+    const Seed& seed = delivery.seed;
+    const i64 before = worth_before(seed);
+    SeedMove move{.seed = seed,
+                  .quantity = p_.payee.part(delivery.quantity),
+                  .measure = {delivery.unit},
+                  .posted = value - before,
+                  .stays = true};
+    if (!move_seed(p_.dbcur, move)) return false;
+    moves_.resize(at);
+    moves_[at - 1u] = move;
+    if (before) variances_.push_back({at, before, stock_account(seed)});
+    return true;
+}
+
+static std::string without_zeros(std::string text)
+{
+    if (text.find('.') == text.npos) return text;
+    text.erase(text.find_last_not_of('0') + 1);
+    if (text.ends_with('.')) text.pop_back();
+    return text;
+}
+
+std::string percent_text(i64 hundredths)
+{
+    std::string digits = std::to_string(hundredths);
+    digits.insert(0, size_t(std::max(3 - int(digits.size()), 0)), '0');
+    digits.insert(digits.size() - 2, ".");
+    return digits + "%";
+}
+
+bool Statement::add_delivery(Delivery& one)
+{
+    const Record lot(rcredf(p_.dbcur, one.seed.lot, rec::lot::file));
+    uchar unit[8] = "L";
+    if (lot) cvtuom(fixget<u16>(lot, rec::lot::unit), unit);
+    one.unit = unit[0];
+    const bool by_bushel = one.unit == 'B';
+    const i64 counted = one.priced ? one.priced : one.quantity;
+    const i64 quantity = p_.payee.part(one.quantity), priced = p_.payee.part(counted);
+    const i64 value = p_.payee.part(price_of_all(one.price, counted));
+    const std::string text = (p_.payee.is(po::f_contract_price) ? "Total contract price: $" : "Total pool price: $") +
+                             without_zeros(quantity_text(one.price)) + (by_bushel ? " per Bu" : " per Lb") +
+                             ", share: " + percent_text(p_.payee.share()) + " of " + quantity_text(counted) +
+                             (by_bushel ? " bushels" : " pounds");
+    const u16 at = line({quantity, priced, one.price, text}, value, stock_account(one.seed));
+    rlput(record_, pi::order, at, p_.contract->MMD_RCD->RCD_mlDMA);
+    rlput(record_, pi::variety, at, one.seed.variety);
+    rlput(record_, pi::lot, at, one.seed.lot);
+    fdput(record_, pi::unit, at, std::string(1, char(one.unit)).c_str());
+    if (lot) fdput(record_, pi::package, at, fdget(lot, rec::lot::package, 1));
+    if (!bring_worth(at, one, value)) return false;
+    if (one.priced) return true;  // it is paid as it stands
+
+    amount("To inventory", -value, accounts_[reserve]);
+    add_stock_seed();
+    add_cleaning(one);
+    const i64 fraction = fraction_of(p_);
+    const std::string what = !is_advance(p_.kind) ? "Settlement"
+                             : one.has_price      ? "Advance"
+                                                  : "Advance of " + std::to_string(share(fraction, 1, 100)) + "%";
+    line({quantity, priced, share(one.price, fraction, 10000), what},
+         p_.payee.part(share(price_of_all(one.price, counted), fraction, 10000)), accounts_[reserve]);
+    return true;
+}
+
+// What he sowed was ours: it stands on his account until the crop is paid.
+void Statement::add_stock_seed()
+{
+    if (!is_given(p_.request, pr::seedstock_value) || has_stock_seed_) return;
+    has_stock_seed_ = true;
+    const i64 value = cents_given(p_.request, pr::seedstock_value);
+    const std::string pounds = quantity_text(decimals_given(p_.request, pr::seedstock_pounds));
+    const bool first = p_.kind == harvest_advance;
+    amount("Less " + pounds + " Lbs seedstock", value, first ? owed_ : accounts_[reserve]);
+    amount("", -value, first ? accounts_[stock_seed_adjusted] : owed_);
+}
+
+void Statement::add_cleaning(const Delivery& one)
+{
+    const i64 cleaned = decimals_given(p_.request, pr::cleaned_quantity);
+    const i64 lost = cleaned ? decimals_given(p_.request, pr::quantity) - cleaned : 0;
+    if (!lost || has_cleaning_) return;
+    has_cleaning_ = true;
+    const i64 value = p_.payee.part(price_of_all(one.price, lost));
+    amount("Cleaning adjustment", value, accounts_[reserve]);
+    amount("", -value, accounts_[stock_seed]);
+}
+
+void Statement::add_deductions(bool was_advanced)
+{
+    MMD* const request = p_.request;
+    const GL& held = accounts_[reserve];
+    if (was_advanced && is_given(request, pr::paid_to_date))
+        amount("Less payments to date", -cents_given(request, pr::paid_to_date), held);
+    if (is_given(request, pr::milling))
+        amount("Less milling charges", -cents_given(request, pr::milling),
+               fdget(request, pr::charged, 1)[0] == 'Y' ? accounts_[due_from_growers] : held);
+    if (is_given(request, pr::culls)) {
+        const i64 quantity = decimals_given(request, pr::culls), price = decimals_given(request, pr::culls_price);
+        line({quantity, 0, price, "Salable Culls"}, price_of_all(price, quantity), held);
+    }
+    if (is_given(request, pr::checkoff)) amount("Less WCRB Checkoff", -cents_given(request, pr::checkoff), held);
+}
+
+// ---- All of it
+
+std::string Statement::contract_text(const Delivery& first) const
+{
+    const Record variety(rcredf(p_.dbcur, first.seed.variety, rec::variety::file)),
+        lot(rcredf(p_.dbcur, first.seed.lot, rec::lot::file));
+    std::string text = "Contract: " + text_in(p_.contract, po::number) + ", ";
+    if (p_.receiver) text += "Receiver: " + text_in(p_.receiver, rec::process::number) + ", ";
+    if (variety) text += text_in(variety, rec::variety::name);
+    if (lot) text += ", Lot: " + text_in(lot, rec::lot::number);
+    return text;
+}
+
+bool Statement::fill()
+{
+    std::vector<Delivery> all = deliveries_in(p_);
+    if (all.empty()) {
+        message(MSGF_NOTE, "Nothing was delivered");
+        return false;
+    }
+    put_terms();
+    made_.text = contract_text(all.front());
+    fdput(record_, pi::description, 3, made_.text.c_str());
+    for (Delivery& one : all)
+        if (!add_delivery(one)) return false;
+    add_deductions(!all.back().priced);
+    return true;
+}
+
+void Statement::keep_variances()
+{
+    for (const Variance& one : variances_) {
+        map_.add(record_, pi::variance_offset, one.line, -one.cents, with_centre(one.stock));
+        map_.add(record_, pi::variance_entry, one.line, one.cents, with_centre(accounts_[reserve]));
+    }
+    store_seed(record_, seed_bought, moves_);
+}
+
+Made Statement::made(DMA address, const std::string& number)
+{
+    made_.statement = address;
+    made_.number = number;
+    made_.account = owed_;
+    return made_;
+}
+
+void Statement::finish()
+{
+    keep_variances();
+    made_.owes = map_.sum();
+    map_.add(record_, pi::total_entry, 1, -made_.owes, with_centre(owed_));
+    fixput<u16>(record_, pi::status, pi::f_hold);
+    if (is_advance(p_.kind)) fixput<u16>(record_, pi::status_high, 0x8000);
+    fdput(record_, pi::paid_as, 1, std::to_string(p_.kind).c_str());
+    if (p_.receiver) rlput(record_, pi::receiver, 1, p_.receiver->MMD_RCD->RCD_mlDMA);
+}
+
+Made make_statement(const Payment& p)
+{
+    Making making(p.dbcur, places::purchase_invoices);
+    Statement statement(p, making);
+    if (!statement.fill()) return {};
+    statement.finish();
+    if (!making.post(statement.map(), {p.dbcur, statement.day(), TJ_PURCHASE, p.payee.name, 0}) || !making.keep())
+        return {};
+    rladdb(p.contract, po::documents, 1, making.address());
+    if (!rcwrt(p.dbcur, p.contract)) return {};
+    return statement.made(making.address(), making.number());
+}
+
+}  // namespace settleup

@@ -1,0 +1,80 @@
+// A grower's statement while it is made.
+#pragma once
+#include "settleup.h"
+#include "seed.h"
+
+namespace document
+{
+class Making;
+}
+
+namespace settleup
+{
+
+struct Delivery {  // a line of the request: quantities and prices with 4 decimals
+    Seed seed;
+    i64 quantity = 0, priced = 0, price = 0;  // priced: it is paid as it stands; 0 = by its quantity, and advanced
+    bool has_price = false;                   // of its own
+    uchar unit = 'L';
+};
+
+bool is_given(MMD* request, int field, u16 line = 1);
+i64 decimals_given(MMD* request, int field, u16 line = 1);
+i64 cents_given(MMD* request, int field);
+i64 decimals_in(const uchar* text);
+i64 fraction_of(const Payment& p);
+std::string title_for(u16 kind, const std::string& typed);
+u16 day_of_payment(const std::string& month_and_day, u16 from);
+std::string shown_day(u16 day);
+std::string percent_text(i64 hundredths);
+u16 invoice_day(const Payment& p);
+
+class Statement
+{
+public:
+    Statement(const Payment& p, document::Making& making);
+    bool fill();  // false: refused, and the user knows
+    void finish();
+    Made made(DMA address, const std::string& number);
+    const document::JournalMap& map() const { return map_; }
+    u16 day() const { return made_.day; }
+
+private:
+    struct Item {
+        i64 quantity, priced, price;
+        std::string text;
+    };
+    struct Variance {
+        u16 line;
+        i64 cents;
+        GL stock;
+    };
+    void put_head(const std::string& title, const std::string& due_text);
+    void put_terms();
+    GL with_centre(GL account) const;
+    GL stock_account(const Seed& seed) const;
+    u16 line(const Item& item, i64 cents, const GL& account);
+    u16 amount(const std::string& text, i64 cents, const GL& account);
+    i64 worth_before(const Seed& seed) const;
+    bool bring_worth(u16 at, const Delivery& delivery, i64 value);
+    bool add_delivery(Delivery& one);
+    void add_stock_seed();
+    void add_cleaning(const Delivery& one);
+    void add_deductions(bool was_advanced);
+    void keep_variances();
+    std::string contract_text(const Delivery& first) const;
+
+    const Payment& p_;
+    const GL (&accounts_)[account_count];
+    MMD* const record_;
+    GL owed_;
+    DMA default_centre_ = 0;
+    Made made_;
+    u16 last_ = 3;  // lines 1 to 3 say what it is
+    document::JournalMap map_;
+    std::vector<SeedMove> moves_;
+    std::vector<Variance> variances_;
+    bool has_stock_seed_ = false, has_cleaning_ = false;
+};
+
+}  // namespace settleup
