@@ -124,7 +124,7 @@ Layout lay_out(const PWS* pws, const Notice& notice)
     l.size = uchar(gbl->G_font_size ? gbl->G_font_size : 16);
     const i32 least = pws->y_adj ? l.size * pws->y_adj / 100 : l.size;  // letters and rules shrink with the window
     l.line = std::max(measure_text(1, "Xg", "", 0, l.size, 0x10000), least) + 3;
-    l.margin = notice.keeps_aside ? l.line / 2 : l.line * 3 / 4;
+    l.margin = notice.keeps_aside && notice.choices.empty() ? l.line / 2 : l.line * 3 / 4;
     l.sign = l.line + 6;
     l.lines = wrapped(lines_of(notice.text), notice.is_plain, l.size, window.right * 2 / 3);
 
@@ -155,7 +155,8 @@ Layout lay_out(const PWS* pws, const Notice& notice)
     l.d = std::min(l.d, window.bottom);
     if (notice.keeps_aside) {
         constexpr i32 gap = 8;
-        const POINT free = free_place(pws, l.w + 2 * gap, l.d + 2 * gap, {l.x - gap, l.y - gap});
+        const POINT free =
+            free_place(pws, l.w + 2 * gap, l.d + 2 * gap, {l.x - gap, l.y - gap}, !notice.choices.empty());
         l.x = free.x + gap;
         l.y = free.y + gap;
     }

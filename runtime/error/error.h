@@ -61,7 +61,8 @@ Notice notice(u32 flags, ctext text);  // breaks, leading "?" and "!" still in i
 void place(PWS* pws, Notice& notice, u16 row, u16 col);
 MMD* show_box(PWS* pws, Notice& notice);  // takes the place of any other box; null = could not be shown
 std::vector<u16> add_buttons(PWS* pws, const MMD* record, const Notice& notice);  // handles, in the order of choices
-POINT free_place(const PWS* pws, i32 width, i32 depth, POINT near);  // on the window, where nothing or the least stands
+// On the window, where nothing or the least stands. A question stays as near as it can, over fields without a value.
+POINT free_place(const PWS* pws, i32 width, i32 depth, POINT near, bool asks);
 void forget_painting();                                              // after a fault
 void take_away_later(PWS* pws, u32 seconds, u32 ms_after_key = 0);
 

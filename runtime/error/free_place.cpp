@@ -50,7 +50,7 @@ private:
     std::vector<i32> cells_;
 };
 
-void mark_value(Costs& costs, const PWS* pws, u16 n, const prompt_c& p)
+void mark_value(Costs& costs, const PWS* pws, u16 n, const prompt_c& p, i32 empty)
 {
     const pcoord& box = p.value_box;
     if (!box.w || !box.d) return;
@@ -61,16 +61,13 @@ void mark_value(Costs& costs, const PWS* pws, u16 n, const prompt_c& p)
     for (i32 row = 0; row < lines; ++row) {
         const bool own = one_list && (top + row == pws->G_fldlin || top + row == pws->G_fldlin + 1);
         const bool filled = !ctext(fdget(nullptr, n, u16(top + row))).line().empty();
-        costs.mark(box.x, box.y + row * box.d / lines, box.w, box.d / lines,
-                   own      ? OWN_LINE
-                   : filled ? WORDS
-                            : EMPTY_FIELD);
+        costs.mark(box.x, box.y + row * box.d / lines, box.w, box.d / lines, own ? OWN_LINE : filled ? WORDS : empty);
     }
 }
 
 }  // namespace
 
-POINT free_place(const PWS* pws, i32 width, i32 depth, POINT near)
+POINT free_place(const PWS* pws, i32 width, i32 depth, POINT near, bool asks)
 {
     RECT window{};
     GetClientRect(pws->app_handle, &window);
@@ -83,7 +80,7 @@ POINT free_place(const PWS* pws, i32 width, i32 depth, POINT near)
             const pcoord& box = p->label_box;
             costs.mark(box.x, box.y, box.w, box.d, WORDS);
         }
-        mark_value(costs, pws, n, *p);
+        mark_value(costs, pws, n, *p, asks ? 0 : EMPTY_FIELD);
     }
     return costs.cheapest(width, depth, near);
 }

@@ -239,7 +239,10 @@ u16 yes_or_no(u32 flags, ctext text, u16 row, u16 col, bool preset)
     PWS* pws = screen_of_thread();
     if (is_quiet(pws)) return preset;
     Notice box = notice(flags, text);
-    if (flags & (MSGF_PLACED | MSGF_PIXELS)) place(pws, box, row, col);
+    if (flags & (MSGF_PLACED | MSGF_PIXELS))
+        place(pws, box, row, col);
+    else
+        box.keeps_aside = true;  // what is asked about stays in sight
     box.choices = {{'Y', "Yes"}, {'N', "No"}};
     box.preset = preset ? 0 : 1;
     pws->G_yesno = preset;

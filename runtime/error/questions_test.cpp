@@ -1,5 +1,6 @@
 // Questions answered by keys and clicks, on a workspace with a window's pixels but no host.
 #include "error.h"
+#include "rec/screen.h"
 #include "waiting_events.h"
 #include <gtest/gtest.h>
 
@@ -154,6 +155,26 @@ TEST_F(Asked, AClickThatWasMadeBeforeTheQuestionIsNoAnswer)
     EXPECT_FALSE(noyes(MSGF_BOX, "File it anyway"));
     EXPECT_TRUE(pws->kput_ptr == 1 && event_at(pws, 0).code == MOUSE_PRESS) << "that one is for the screen";
     remove_event(pws, 0);
+}
+
+// What somebody is asked about stands on the screen; only fields without a value may be covered.
+TEST_F(Asked, QuestionsKeepOffWhatIsWritten)
+{
+    prompt_c written{}, empty{};
+    written.label_box = {.x = 300, .y = 160, .w = 100, .d = 40};
+    empty.value_box = {.x = 0, .y = 0, .w = 700, .d = 400};
+    pws->pmtrec[2] = &written;
+    pws->pmtrec[3] = &empty;
+    pws->maxprompt = 3;
+    const POINT near{280, 170};
+    const auto is_clear = [&](POINT at) { return at.x + 120 <= 300 || at.x >= 400 || at.y + 40 <= 160 || at.y >= 200; };
+    const POINT unwritten = free_place(pws, 120, 40, near, true);
+    fdput(pws->screenMMD, rec::screen::caption, 2, "Total");
+    const POINT aside = free_place(pws, 120, 40, near, true);
+    EXPECT_FALSE(is_clear(unwritten)) << unwritten.x << ' ' << unwritten.y;
+    EXPECT_TRUE(is_clear(aside)) << aside.x << ' ' << aside.y;
+    pws->pmtrec[2] = pws->pmtrec[3] = nullptr;
+    pws->maxprompt = 0;
 }
 
 TEST_F(Asked, QuietCallersGetThePreset)
