@@ -329,12 +329,15 @@ i64 document_cents(DMA address)
 {
     if (const Invoice invoice = read_invoice(get_thread_dbcur(), address))
         return invoice.is_void() ? 0 : invoice.total();
+    if (is_void(address)) return 0;
     const Sheet shown = std::exchange(sheet, {});
     read_goods(address);
     const i64 total = sheet.total;
     sheet = shown;
     return total;
 }
+
+i64 line_total(ctext quantity, i64 price) { return price_of_all(price, quantity_in(quantity)); }
 
 const char* tender_text(i16 line)
 {
