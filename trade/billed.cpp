@@ -16,15 +16,22 @@ namespace trade
 void show_billed(MMD* document, const BilledSlots& slots, const BilledColumns& columns)
 {
     if (!on_screen(columns.date)) return;
-    if (on_screen(columns.reference)) fdput(nullptr, columns.reference, 0, fdget(document, slots.reference, 0));
-    for (u16 line = 1; line <= rllin(document, slots.order); ++line)
-        if (const DMA order = rlget(document, slots.order, line))
-            set_link(columns.date, line, fdget(document, slots.date, line), order);
+    const u16 lines = rllin(document, slots.order),
+              last = slots.freight ? std::min<u16>(lines, line_of_freight - 1) : lines;
+    for (u16 line = 1; line <= last; ++line) {
+        const DMA order = rlget(document, slots.order, line);
+        if (!order) continue;
+        set_link(columns.date, line, fdget(document, slots.date, line), order);
+        if (on_screen(columns.reference)) set_line(columns.reference, line, fdget(document, slots.reference, line));
+    }
 }
 
 void store_billed(MMD* document, const BilledSlots& slots, const BilledColumns& columns)
 {
     if (!on_screen(columns.date)) return;
+    const DMA of_freight = slots.freight ? rlget(document, slots.order, line_of_freight) : 0;
+    const std::string date = text_in(document, slots.date, line_of_freight),
+                      reference = text_in(document, slots.reference, line_of_freight);
     empty_relation(document, slots.order);
     for (const int field : {slots.date, slots.reference}) fdput(document, field, 0, "");
     for (u16 line = 1; line <= rllin(nullptr, columns.date); ++line) {
@@ -34,6 +41,10 @@ void store_billed(MMD* document, const BilledSlots& slots, const BilledColumns& 
         fdput(document, slots.date, line, text_of(columns.date, line));
         if (on_screen(columns.reference)) fdput(document, slots.reference, line, text_of(columns.reference, line));
     }
+    if (!of_freight) return;
+    rlput(document, slots.order, line_of_freight, of_freight);
+    fdput(document, slots.date, line_of_freight, date.c_str());
+    fdput(document, slots.reference, line_of_freight, reference.c_str());
 }
 
 void forget_billed(const BilledColumns& columns, u16 line)
@@ -138,6 +149,7 @@ static std::string order_billing(u16 dbcur, MMD* document, const BilledSlots& sl
     const Record entry = slots.posted ? linked(dbcur, document, rec::pi::journal) : Record();
     const auto posted_job = jobs_posted(document, entry, slots.posted);
     const auto job_of = [&](u16 line) {
+        if (slots.freight && line == line_of_freight) return jobs_posted(document, entry, slots.freight)(1);
         return slots.posted ? posted_job(line) : rlget(document, rec::tt::line_job, line);
     };
     SalesBills bills(dbcur);
@@ -169,6 +181,8 @@ bool keeps_billed_lines(const Kept& m, const BilledSlots& slots, const BilledCol
     std::set<std::pair<std::string, DMA>> shown;
     for (u16 line = 1; line <= fdlin(nullptr, columns.reference); ++line)
         shown.emplace(text_in(nullptr, columns.reference, line), account_at(columns.account, line).job);
+    if (on_screen(columns.freight))
+        shown.emplace(text_in(filed, slots.reference, line_of_freight), account_at(columns.freight, 0).job);
     const auto is_gone = [&](DMA job, const std::string& reference) {  // lines without one can't be told apart
         return !reference.empty() && !shown.contains({reference, job});
     };

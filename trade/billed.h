@@ -21,18 +21,23 @@ struct BilledSlots {
     int amount, date;  // to be billed; when it was
     u16 order;         // the last one that billed it
     int reference;
-    int posted;  // on which line of the entry, which names the job; 0: the document does
+    int posted;       // on which line of the entry, which names the job; 0: the document does
+    int freight = 0;  // the same of that, where it is charged
 };
 constexpr BilledSlots billed_hours = {rec::tt::bill_amount, rec::tt::bill_date, rec::tt::billed_on,
                                       rec::tt::bill_reference, 0},
                       billed_goods = {rec::gj::bill_amount, rec::gj::bill_date, rec::gj::billed_on,
                                       rec::gj::bill_reference, rec::gj::line},
-                      billed_purchases = {rec::pi::bill_amount, rec::pi::bill_date, rec::pi::billed_on,
-                                          rec::pi::bill_reference, rec::pi::line};
+                      billed_purchases = {rec::pi::bill_amount,    rec::pi::bill_date, rec::pi::billed_on,
+                                          rec::pi::bill_reference, rec::pi::line,      rec::pi::freight_line};
+
+// Freight is no line of a purchase invoice; what bills it is noted behind all that it can have.
+constexpr u16 line_of_freight = 501;
 
 // On its screen they move with the lines: the order is the link behind the date.
 struct BilledColumns {
     u16 date = 0, reference = 0, account = 0;  // and whose link says for which job the line is
+    u16 freight = 0;                           // the same of that, which stays on file
 };
 void show_billed(MMD* document, const BilledSlots& slots, const BilledColumns& columns);
 void store_billed(MMD* document, const BilledSlots& slots, const BilledColumns& columns);

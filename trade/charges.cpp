@@ -150,6 +150,10 @@ private:
             add(document, {kind, line, rlget(document, is_journal ? gj::item : pi::item, line), quantity, cost, cost,
                            caption, text_in(document, is_journal ? gj::description : pi::description, line)});
         }
+        const u16 freight = is_journal ? u16(0) : u16(sbtol(fdget(document, pi::freight_line, 1)));
+        if (!freight || rlget(entry, rec::tj::job, freight) != address_) return;
+        const i64 cost = s8btd(fdget(entry, rec::tj::amount, freight));
+        add(document, {kind, line_of_freight, 0, one_piece, cost, cost, caption, "Freight"});
     }
 
     const u16 dbcur_;

@@ -69,7 +69,8 @@ static constexpr Kind bills = {
 
 static BoughtColumns columns_of(const Prompts& p)
 {
-    return {{p.p_QO, u16(p.p_AC + 5)}, p.p_QR, p.p_IN, p.p_DS, p.p_UP, p.p_AM, p.p_AC, {p.p_JBD, p.p_JBR, p.p_AC}};
+    return {{p.p_QO, u16(p.p_AC + 5)},         p.p_QR, p.p_IN, p.p_DS, p.p_UP, p.p_AM, p.p_AC,
+            {p.p_JBD, p.p_JBR, p.p_AC, p.p_FC}};
 }
 
 Bill::Bill(PWS* p)
