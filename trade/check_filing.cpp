@@ -85,6 +85,19 @@ bool owes_nobody(Posted& m)
     return false;
 }
 
+// Only a receipt hands over the goods that it pays the last of.
+bool settles_layaway(Posted& m)
+{
+    const u16 documents = Check::started()->pmt.p_PI;
+    for (u16 line = 1; line <= rllin(nullptr, documents); ++line) {
+        const Invoice invoice = read_invoice(m, rlget(nullptr, documents, line));
+        if (invoice && invoice.is_layaway() && invoice.total() && !open_amount(m, payments(), invoice))
+            return refuse(m, documents, "The last of a layaway is paid on a receipt, which hands over the goods.",
+                          line);
+    }
+    return false;
+}
+
 }  // namespace
 
 bool Check::refuses()
@@ -106,7 +119,7 @@ bool Check::refuses()
             return refuse(*this, p_.p_IN, trade::part_is_required, line);
     }
     show_totals();
-    if (lacks_account(*this, payments()) || owes_nobody(*this)) return true;
+    if (lacks_account(*this, payments()) || owes_nobody(*this) || settles_layaway(*this)) return true;
     const bool wanted =
         !refuses_to_pay_again(*this, payments(), "file", invoice_number) &&
         (!is_paid_meanwhile(*this) || user_agrees("?This disbursement was paid meanwhile - file anyway"));

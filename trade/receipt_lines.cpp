@@ -395,10 +395,27 @@ bool place_invoice(Posted& m, const Invoice& invoice, u16 line)
     return true;
 }
 
+// A credit that is typed behind invoices pays what the money was too little for, unless somebody has said what is paid.
+void spend_on_those_above(Posted& m, u16 credit)
+{
+    const Prompts& p = Receipt::started()->pmt;
+    if (!Receipt::started()->fixed_cr_amount || m.block.typed_on.test(p.p_AM)) return;
+    for (u16 line = u16(credit - 1); line && money_left(m, p, 0) > 0; --line) {
+        const Invoice invoice = read_invoice(m, rlget(nullptr, p.p_SI, line));
+        if (!invoice || invoice.purchase || invoice.is_memo() || open_amount(m, payments(), invoice) <= 0) continue;
+        const std::string number = text_in(nullptr, p.p_SI, line);
+        set_link(p.p_SI, line, "", 0);
+        put_cents(p.p_AM, line, 0);
+        apply_money(m, invoice, line);
+        set_link(p.p_SI, line, number.c_str(), invoice.address());
+    }
+}
+
 // The invoice with its memos. Answers the last line used, 0 = none.
 u16 place_with_memos(Posted& m, const Invoice& invoice, u16 line)
 {
     if (!place_invoice(m, invoice, line)) return 0;
+    if (invoice.is_memo()) spend_on_those_above(m, line);
     const u16 last = place_memos(m, payments(), invoice, line, place_invoice);
     if (line == 1 || !drop_balance(m, Receipt::started()->custbal)) return last;  // what he owes includes this invoice
     move_cursor(m, -1);
