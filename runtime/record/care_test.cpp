@@ -130,6 +130,25 @@ TEST_F(Care, AFileMovedOrReplacedWhileOpenTakesNothingMoreAndStaysAsItIs)
     open();
 }
 
+// It looks like a leftover. What one station filed last and did not live to store, another has stored when it leaves.
+TEST_F(Care, ADeletedLogIsWrittenBackByWhoStillHasIt)
+{
+    ASSERT_TRUE(file_name("SMITH"));
+    EXPECT_EQ(station([&] {
+                  open();
+                  if (!file_name("JONES")) return 1;
+                  fs::remove(folder / "TEST.APL-wal");
+                  _exit(0);
+              }),
+              0);
+    close();
+    open();
+    EXPECT_TRUE(file_name("AGAIN")) << told;
+    close();
+    EXPECT_EQ(names_in(path), 3);
+    open();
+}
+
 // Closing it once more would drop the locks that keep the stations apart.
 TEST_F(Care, WhileItIsOpenNothingElseReadsOrReplacesIt)
 {
@@ -190,7 +209,11 @@ TEST_F(Care, ALogLeftByACrashServesItsOwnFileOnly)
     };
     const struct {
         bool writing, keeps_date, changes_owner;  // many copies have the date of what they copy
-    } cases[] = {{false, false, false}, {false, true, false}, {true, true, false}, {false, true, true}};
+    } cases[] = {{false, false, false},
+                 {false, true, false},
+                 {true, true, false},
+                 {false, true, true},
+                 {false, false, true}};
     for (const auto& c : cases) {
         SCOPED_TRACE(::testing::Message() << c.writing << c.keeps_date << c.changes_owner);
         ASSERT_EQ(crash(c.writing), 0);
@@ -208,6 +231,18 @@ TEST_F(Care, ALogLeftByACrashServesItsOwnFileOnly)
         close();
         EXPECT_EQ(names_in(path), 1);
     }
+    // A copy of both files, made while a station worked, comes back with its log.
+    ASSERT_EQ(crash(false), 0);
+    const fs::path log = folder / "TEST.APL-wal", log_backup = folder / "BACKUP-wal";
+    fs::copy_file(path, backup, fs::copy_options::overwrite_existing);
+    fs::copy_file(log, log_backup);
+    ASSERT_EQ(crash(false), 0);
+    usleep(20000);
+    fs::copy_file(backup, path, fs::copy_options::overwrite_existing);
+    fs::copy_file(log_backup, log, fs::copy_options::overwrite_existing);
+    open();
+    close();
+    EXPECT_EQ(names_in(path), 2);
     open();
 }
 

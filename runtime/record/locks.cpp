@@ -214,12 +214,15 @@ void LockFile::set_old_log_aside()
     const i64 apart = std::abs(now.st_mtim.tv_sec - i64(head_->being_written));
     if (now.st_ino == head_->inode && apart < same_time) return;
     const auto came = [](const struct stat& file) { return std::pair(file.st_ctim.tv_sec, file.st_ctim.tv_nsec); };
-    // That time is new, too, when the files were given another owner since. Then their dates tell: a log that was in
-    // use as late as the former file is that one's.
+    // That time is new, too, when the files were given another owner since, as SQLite does whenever root opens them.
+    // Then their dates tell: a log that was in use as late as the former file is that one's, and so is the one that was
+    // in use, when nothing was written to it after the copy.
     constexpr u64 storing = 60'000'000'000;
-    const bool is_older = place_of(company_).changed < head_->changed;
-    const bool is_left = place_of(log).changed + storing >= head_->changed;
-    if (came(left) >= came(now) && !(is_older && is_left)) return;
+    const Place company = place_of(company_), beside = place_of(log);
+    const bool is_older = company.changed < head_->changed;
+    const bool is_left = is_older ? beside.changed + storing >= head_->changed
+                                  : beside.inode == head_->log && beside.changed < company.changed;
+    if (came(left) >= came(now) && !is_left) return;
     std::rename(log.c_str(), (log + "-of-replaced-file").c_str());
     std::remove((company_ + "-shm").c_str());
 }
