@@ -315,17 +315,34 @@ TEST_F(Care, AStationThatEndsWhileItWritesTheFileStopsNobody)
 
 TEST_F(Care, DamageThatNobodyTouchesIsToldOnceADay)
 {
+    ASSERT_TRUE(file_name("SMITH"));
     close();
-    told.clear();
-    change("insert into posting(entry, line, account, party, kind, day, cents) values(5000, 1, 6000, 0, 0, 1, 100)");
-    EXPECT_EQ(station([&] {
-                  const u32 before = times_told;
-                  open();
-                  for (int tenths = 0; times_told == before && tenths < 100; ++tenths) usleep(100000);
-                  return told.find("is damaged: journal entry 5000 does not add up to zero") == told.npos;
-              }),
-              0);
-    change("delete from posting");
+    // An index of other columns than it holds misses its rows, as one does whose page was lost.
+    const auto index_by = [](const char* column) {
+        return std::string("pragma writable_schema = on; update sqlite_schema set sql = 'create index record_file on ") +
+               "record(" + column + ")' where name = 'record_file'";
+    };
+    const struct {
+        std::string damage, repair;
+        const char* words;
+    } cases[] = {
+        {"insert into posting(entry, line, account, party, kind, day, cents) values(5000, 1, 6000, 0, 0, 1, 100)",
+         "delete from posting", "is damaged: journal entry 5000 does not add up to zero"},
+        {index_by("address"), index_by("file"), "is damaged: the file is damaged"},
+    };
+    for (const auto& c : cases) {
+        told.clear();
+        change(c.damage.c_str());
+        EXPECT_EQ(station([&] {
+                      const u32 before = times_told;
+                      open();
+                      for (int tenths = 0; times_told == before && tenths < 100; ++tenths) usleep(100000);
+                      return told.find(c.words) == told.npos;
+                  }),
+                  0)
+            << c.words;
+        change(c.repair.c_str());
+    }
     EXPECT_EQ(station([&] {
                   open();
                   for (int tenths = 0; books::read_meta(db, "checked").empty() && tenths < 100; ++tenths) {

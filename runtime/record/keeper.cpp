@@ -36,7 +36,7 @@ std::string damage(Database& database)
 {
     int code;
     sqlite3* file = database.keeper;
-    const std::string pages = first_text(file, "pragma quick_check(1)", code);
+    const std::string pages = first_text(file, "pragma integrity_check(1)", code);
     if (database.closing) return {};
     if (code != SQLITE_ROW) return reason(code, file);
     if (pages != "ok") return "the file is damaged";
