@@ -263,7 +263,8 @@ u16 pay_2_progress(u16 kind, u16 defer)
             result = not_filed;
         } else if (!defer && block().writes_checks) {
             const u16 typed = prompt_day(is_indirt() ? 45 : 40);
-            const std::string check = write_check(p, made, {text_in(nullptr, first_check), typed ? typed : made.day, false});
+            const std::string check =
+                write_check(p, made, {text_in(nullptr, first_check), typed ? typed : made.day, false});
             if (check.empty()) result = not_filed;
             note_check(pws, check);
             uchar next[102];

@@ -1,0 +1,216 @@
+// Deliveries of safflower, typed line by line for many growers at once: each becomes a load on the open receiver of his
+// contract. Nothing moves yet; the screen of receivers does that, when somebody has looked at it.
+#include "settleup.h"
+#include "expects.h"
+#include "walk.h"
+#include "../../document/making.h"
+#include "../../document/said.h"
+#include "rec/lot.h"
+#include "rec/name.h"
+#include "rec/process.h"
+#include "rec/seed_gj.h"
+#include "rec/seed_po.h"
+#include "rec/variety.h"
+
+namespace settleup
+{
+
+using namespace document;
+namespace po = rec::seed_po;
+namespace ps = rec::process;
+
+namespace
+{
+
+enum : u16 {
+    day = 9,
+    variety = 10,
+    lot_column = 11,
+    contract_column = 12,
+    grower = 13,
+    quantity = 18,
+    last_column = 20
+};
+
+struct Copied {
+    u16 prompt;
+    int field;
+};
+constexpr Copied copied[] = {{14, ps::moisture}, {15, ps::dockage},      {16, ps::gross},
+                             {17, ps::tare},     {19, ps::out_quantity}, {20, ps::pallet}};
+
+std::string plain(const std::string& text)
+{
+    uchar plain[100];
+    return reinterpret_cast<char*>(ucl(rmvwhite(cpn(text.c_str(), plain, 99))));
+}
+
+u16 lines()
+{
+    u16 last = 0;
+    for (u16 column = contract_column; column <= last_column; ++column)
+        last = std::max({last, fdlin(nullptr, column), rllin(nullptr, column)});
+    return last;
+}
+
+// One that is neither void nor closed nor paid. False: somebody has it, and was named.
+bool find_open(u16 dbcur, DMA contract, Record& open)
+{
+    for (Walk all(dbcur, gbl->procix4[dbcur], contract); const DMA address : all) {
+        const Record receiver(rcredf(dbcur, address, ps::file));
+        constexpr u16 over = ps::f_void | ps::f_closed | ps::f_paid | ps::f_template;
+        if (!receiver || fixget<u16>(receiver, ps::status) & over) continue;
+        return hold_other(dbcur, address, open);
+    }
+    return true;
+}
+
+void add_load(MMD* receiver, u16 line)
+{
+    u16 load = 1;
+    for (const Copied& one : copied) load = std::max<u16>(load, u16(fdlin(receiver, one.field) + 1));
+    load = std::max<u16>(load, u16(fdlin(receiver, ps::t_wt) + 1));
+    if (fdlin(receiver, ps::out_quantity) == 0 && is_blank(fdget(receiver, ps::t_wt, 1))) load = 1;
+    fdput(receiver, ps::t_wt, load, text_of(lot_column, line));
+    rlput(receiver, ps::contract, load, rlget(nullptr, contract_column, line));
+    for (const Copied& one : copied) fdput(receiver, one.field, load, text_of(one.prompt, line));
+}
+
+// It stands in the general journal under its own number, with an entry that has no lines yet.
+bool make_receiver(u16 dbcur, MMD* contract, u16 line, u16 on, std::string& number)
+{
+    Making making(dbcur, places::processes);
+    MMD* const receiver = making.record();
+    fdput(receiver, ps::codes, 1, "6,G");  // received, in process
+    fixput<u16>(receiver, ps::date, on);
+    fixput<u16>(receiver, ps::status, ps::f_receiver);
+    add_load(receiver, line);
+    if (!making.keep()) return false;
+    number = making.number();
+    Making in_journal(dbcur, places::journal_documents, making.address());
+    fixput<u16>(in_journal.record(), rec::seed_gj::status, rec::seed_gj::f_transfer | rec::seed_gj::f_text_only);
+    const Heading heading{dbcur, on, TJ_JOURNAL, rlget(contract, po::vendor, 1), 0};
+    if (!in_journal.post(JournalMap(), heading) || !in_journal.keep(number.c_str())) return false;
+    rlput(receiver, ps::gj, 1, in_journal.address());
+    return making.write() != 0;
+}
+
+bool file_line(u16 dbcur, u16 line, u16 on, std::string& number)
+{
+    const Record contract(rcredf(dbcur, rlget(nullptr, contract_column, line), po::file));
+    if (!contract) return false;
+    Record open;
+    bool written;
+    {
+        const OnePiece filing;
+        if (!find_open(dbcur, contract->MMD_RCD->RCD_mlDMA, open)) return false;
+        if (open) {
+            number = text_in(open, ps::number);
+            add_load(open, line);
+            written = rcwrt(dbcur, open) != 0;
+        } else {
+            written = make_receiver(dbcur, contract, line, on, number);
+        }
+    }
+    open.reset();
+    if (written && commits()) return true;
+    krt_rollback();
+    return false;
+}
+
+}  // namespace
+
+void SafIni() { set(day, stodt2000(gbl->G_sys_date)); }
+
+void SafClear()
+{
+    for (u16 column = variety; column <= last_column; ++column) {
+        fdput(nullptr, column, 0, "");
+        empty_relation(nullptr, column);
+    }
+    SafIni();
+}
+
+void SafQuit() { krt_pws()->G_control |= GC_LEAVE; }
+
+void enter_lot()
+{
+    PWS* const pws = krt_pws();
+    const u16 dbcur = pws->G_dbapl;
+    SettleupStatic& b = block();
+    DMA chosen = rlget(nullptr, variety, 1), its = 0;
+    if (enters_nothing(pws)) return;
+    take_star(pws);
+    getvarietybook(0, &chosen, &its, "", 0, 0, nullptr);
+    const Record record(its ? rcredf(dbcur, chosen, rec::variety::file) : nullptr),
+        lot(rcredf(dbcur, its, rec::lot::file));
+    if (record && lot) {
+        cpn(plain(text_in(record, rec::variety::kind)).c_str(), b.variety_name, 99);
+        set_link(variety, 1, reinterpret_cast<const char*>(b.variety_name), chosen);
+        set_link(lot_column, 1, fdget(lot, rec::lot::number, 1), its);
+    }
+    if (rlget(nullptr, lot_column, 1)) return;
+    message(MSGF_LOG, "Select a lot");
+    pws->G_control |= GC_STAY;
+}
+
+void enter_contract()
+{
+    PWS* const pws = krt_pws();
+    const u16 dbcur = pws->G_dbapl, line = pws->G_fldlin;
+    if (enters_nothing(pws) || pws->G_action == EXIT_DELETE_LINE) return;
+    rlput(nullptr, contract_column, line, 0);
+    const std::string typed(ctext(pws->G_kout).line());
+    const DMA found = typed.empty() ? 0 : find_text(dbcur, gbl->poix1[dbcur], typed.c_str());
+    const Record contract(rcredf(dbcur, found, po::file));
+    if (!contract) return;
+    const std::string wanted = reinterpret_cast<const char*>(block().variety_name);
+    bool has_it = false;
+    for (u16 n = 1; n <= rllin(contract, po::variety); ++n)
+        if (const Record one(rcredf(dbcur, rlget(contract, po::variety, n), rec::variety::file)); one)
+            has_it |= plain(text_in(one, rec::variety::kind)) == wanted;
+    if (!has_it) {
+        message(MSGF_LOG, ("Contract doesn't contain " + wanted).c_str());
+        pws->G_control |= GC_STAY;
+        return;
+    }
+    set_link(contract_column, line, fdget(contract, po::number, 1), found);
+    set_link(grower, line, linked_name(dbcur, contract, po::vendor).c_str(), found);
+    if (line > 1 && is_blank(text_of(lot_column, line)))
+        set_line(lot_column, line, text_in(nullptr, lot_column).c_str());
+}
+
+// What is on file leaves the screen: who presses the key again would have it there twice.
+void FileSafReceiver()
+{
+    PWS* const pws = krt_pws();
+    const u16 dbcur = pws->G_dbapl, on = dttos(text_of(day));
+    block();
+    for (u16 line = 1, last = lines(); line <= last; ++line) {
+        if (!s8btd(text_of(quantity, line)) || rlget(nullptr, contract_column, line)) continue;
+        message(MSGF_LOG, "Contract must be specified");
+        pws->G_control |= GC_STAY;
+        return go_to(pws, contract_column, line);
+    }
+    if (!on || !period_allows(on, "Receiving date", "file")) return;
+    const std::string lot = text_in(nullptr, lot_column);
+    const DMA its = rlget(nullptr, lot_column, 1);
+    size_t filed = 0;
+    std::string number, last_number;
+    for (u16 line = 1; line <= lines();) {
+        if (!rlget(nullptr, contract_column, line)) {
+            ++line;
+            continue;
+        }
+        if (!file_line(dbcur, line, on, number)) break;  // the user knows why; it stays, and those behind it
+        last_number = number;
+        ++filed;
+        remove_line({lot_column, last_column}, line);
+    }
+    set_link(lot_column, 1, lot.c_str(), its);  // for the next ones
+    if (filed)
+        say_filed(std::to_string(filed) + (filed == 1 ? " load" : " loads") + " filed, the last one on receiver " +
+                  last_number);
+}
+
+}  // namespace settleup
