@@ -5,6 +5,7 @@
 using namespace settleup;
 
 static const krt_export table[] = {
+    ENTRY(16, start_payments),
     SERVICE(1, pay_harvest_advance),
     SERVICE(2, pay_2_progress),
     ENTRY(3, ini_popup),
@@ -20,7 +21,6 @@ static const krt_export table[] = {
     ENTRY(13, SafQuit),
     SERVICE(14, GetAPBal),
     ENTRY(15, ini),
-    ENTRY(16, start_payments),
     ENTRY(17, list_due),
     ENTRY(18, mark_due),
     ENTRY(19, show_owed),

@@ -91,6 +91,23 @@ static std::string agree(SeedDay& day)
     return number.empty() ? "agrees for several seasons" : "changes production contract " + number;
 }
 
+// Whoever is listed, or some of them; a second run finds only those who are left.
+static std::string pay(SeedDay& day)
+{
+    const bool first = day.chance(40);
+    Clerk& at = day.clerk("settleup", first ? "INDIRT" : "LATER PAYMENTS");
+    at.press("clear_payments");
+    if (!first) fdput(nullptr, at.prompt("KD"), 1, day.chance(50) ? "4" : day.chance(50) ? "2" : "3");
+    fdput(nullptr, at.prompt("FR"), 1, std::to_string(1000 * (1 + day.any(9))).c_str());
+    at.press("list_due");
+    if (at.text("NM").empty()) return "";
+    if (day.chance(40)) at.click("PY", u16(1 + day.any(2)), "mark_due");
+    const std::string whom = at.text("NM") + " for " + at.text("LF");
+    at.press("pay_due");
+    return std::string(first ? "advances " : "pays ") + whom;
+}
+
+static const SeedMove paying("growers, paid", pay);
 static const SeedMove sowing("growers, crops", sow);
 static const SeedMove changing("growers, crops changed", change_crop);
 static const SeedMove agreeing("growers, production contracts", agree);
