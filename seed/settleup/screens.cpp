@@ -280,7 +280,7 @@ void pay_due()
     std::erase_if(all, [&](const Due& due) { return !is_marked(p, due); });
     if (all.empty()) return void(message(MSGF_NOTE, "Nobody is marked. F5 lists who is to be paid."));
     Run run;
-    pws->s_hot_print[0] = pws->e_hot_print[0] = 0;
+    pws->s_hot_print[0] = pws->e_hot_print[0] = block().first_statement[0] = block().last_statement[0] = 0;
     reset_ctrlc();
     size_t done = 0;
     for (const Due& due : all) {
@@ -294,7 +294,13 @@ void pay_due()
             run.not_paid.push_back(text_in(Record(rcred(dbcur, due.payee.name)), rec::name::full_name));
     }
     reset_ctrlc();
-    pws->hot_print_type = pws->s_hot_print[0] ? u16(HOT_DOCUMENT) : u16(0);
+    const bool has_checks = pws->s_hot_print[0];
+    if (!has_checks) {
+        cpn(block().first_statement, pws->s_hot_print, 99);
+        cpn(block().last_statement, pws->e_hot_print, 99);
+    }
+    const u16 file = has_checks ? gbl->cdfile[dbcur] : gbl->pifile[dbcur];
+    pws->hot_print_type = pws->s_hot_print[0] ? u16(HOT_DOCUMENT | file << 8) : u16(0);
     krt_end_read();
     fill_list(p);
     tell(run);

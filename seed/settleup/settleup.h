@@ -45,8 +45,9 @@ struct SettleupStatic {
     MMD* company;
     MMD* request;  // what is to be paid (rec::payreq)
     u16 writes_checks;
-    MMD* left_out;            // relation 1: invoices that no payment shall settle
-    uchar variety_name[100];  // of a safflower receiver
+    MMD* left_out;                                  // relation 1: invoices that no payment shall settle
+    uchar variety_name[100];                        // of a safflower receiver
+    uchar first_statement[40], last_statement[40];  // of a run, for who prints them
 };
 
 namespace settleup

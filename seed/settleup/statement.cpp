@@ -119,7 +119,7 @@ void Statement::put_head(const std::string& title, const std::string& due_text)
     fdput(record_, pi::description, 1, title.c_str());
     std::string type = p_.payee.is(po::f_member) ? "Type: member, " : "Type: non-member, ";
     type += p_.payee.is(po::f_grower) ? "grower, " : "landlord, ";
-    type += p_.payee.is(po::f_deferred) ? "pmt deferred to " : "pmt due now";
+    type += p_.payee.is(po::f_deferred) ? "pmt deferred to " : due_text.empty() ? "pmt due now" : "pmt due now ";
     fdput(record_, pi::description, 2, (type + due_text).c_str());
 }
 
@@ -384,6 +384,9 @@ Made make_statement(const Payment& p)
         return {};
     rladdb(p.contract, po::documents, 1, making.address());
     if (!rcwrt(p.dbcur, p.contract)) return {};
+    SettleupStatic& b = block();
+    if (!b.first_statement[0]) cpn(making.number().c_str(), b.first_statement, 39);
+    cpn(making.number().c_str(), b.last_statement, 39);
     return statement.made(making.address(), making.number());
 }
 
