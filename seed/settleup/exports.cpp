@@ -15,6 +15,6 @@ static const krt_export table[] = {
     SERVICE(14, GetAPBal),         ENTRY(15, ini),
     ENTRY(17, list_due),           ENTRY(18, mark_due),
     ENTRY(19, show_owed),          ENTRY(20, pay_due),
-    ENTRY(21, leave_payments),     ENTRY(22, clear_payments),
+    ENTRY(21, leave_payments),     ENTRY_AS(22, "clear", clear_payments),
 };
 EXPORTS("settleup", 108, 108, table)

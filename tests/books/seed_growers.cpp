@@ -96,7 +96,7 @@ static std::string pay(SeedDay& day)
 {
     const bool first = day.chance(40);
     Clerk& at = day.clerk("settleup", first ? "INDIRT" : "LATER PAYMENTS");
-    at.press("clear_payments");
+    at.press("clear");
     if (!first) fdput(nullptr, at.prompt("KD"), 1, day.chance(50) ? "4" : day.chance(50) ? "2" : "3");
     fdput(nullptr, at.prompt("FR"), 1, std::to_string(1000 * (1 + day.any(9))).c_str());
     at.press("list_due");
