@@ -434,6 +434,8 @@ static const char* meaning_of(const std::string& caption)
         {"Group 4", "A word of your own: lists can be limited to those that have it."}};
     for (const auto& [name, text] : known)
         if (caption == name) return text;
+    if (caption.size() == 7 && caption.starts_with("Field "))
+        return "For whatever you want to keep here. Your own lists can show it.";
     return nullptr;
 }
 
