@@ -17,6 +17,7 @@ static const krt_export table[] = {
     SERVICE(52, worked_text),     SERVICE(53, worked_hours),    SERVICE(54, hours_word),   SERVICE(55, hours_of_kind),
     SERVICE(56, owed_on),         SERVICE(57, document_number), SERVICE(58, list_price),   SERVICE(59, document_cents),
     SERVICE(60, limits_sales),    SERVICE(61, numbers_from),    SERVICE(62, sender_line),  SERVICE(63, shown),
-    SERVICE(64, is_single_label), SERVICE(65, entry_document),  SERVICE(66, open_entry),    SERVICE(67, line_total),
+    SERVICE(64, is_single_label), SERVICE(65, entry_document),  SERVICE(66, open_entry),   SERVICE(67, line_total),
+    SERVICE(68, owed_entry),      SERVICE(69, entry_due),
 };
 EXPORTS("paper", 173, 0, table)

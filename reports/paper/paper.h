@@ -63,6 +63,9 @@ i64 open_on(DMA document, u16 day);
 u16 due_on(DMA document);
 DMA entry_document(DMA entry);
 i64 open_entry(DMA entry, u16 day);  // of the one whose entry it is, where a purchase owes several
+// The same of any entry, with what stands on account or was charged by the journal; by us: what its name is owed.
+i64 owed_entry(i16 by_us, DMA entry, u16 day);
+u16 entry_due(DMA entry);  // the day of those that are no invoices
 i64 balance_on(DMA account, u16 day);
 i64 owed_on(i16 by_us, u16 day);  // what the books have on all accounts payable, or receivable
 void printed(DMA document);

@@ -24,13 +24,22 @@ struct Statement {
     std::vector<Owed> documents;
     u16 day = 0;
     DMA name = 0;
+    bool by_us = false;  // what we owe him
 };
 thread_local Statement statement;  // of the customer that is printed now
 
-bool is_receivable(AccountTypes& types, MMD* entry, u16 line)
+bool is_owed(AccountTypes& types, MMD* entry, u16 line)
 {
-    return types.of(rlget(entry, rec::tj::account, line)) & rec::gl::f_receivable &&
+    return types.of(rlget(entry, rec::tj::account, line)) &
+               (statement.by_us ? rec::gl::f_payable : rec::gl::f_receivable) &&
            counted_for(entry, line) == statement.name;
+}
+
+bool is_his(const Invoice& invoice)
+{
+    const auto& parts = invoice.parts;
+    return parts.empty() ? invoice.name() == statement.name
+                         : std::ranges::any_of(parts, [](const OwedPart& p) { return p.name == statement.name; });
 }
 
 // Lines of its entry by which a check or receipt settles documents of the day, also with money that was put by for
@@ -44,9 +53,10 @@ std::set<u16> settling_lines(AccountTypes& types, const Printed& p, MMD* entry)
         const DMA document = rlget(p.record, rec::cd::document, line);
         if (!document) continue;
         const Invoice invoice = read_invoice(get_thread_dbcur(), document);
-        const bool counts = counts_on(invoice, statement.day) && invoice.name() == statement.name;
+        const bool counts = counts_on(invoice, statement.day) && is_his(invoice);
         const u16 posted = posted_line(p, rec::cd::line, line);
-        const bool is_put_by = posted && !(types.of(rlget(entry, rec::tj::account, posted)) & rec::gl::f_receivable);
+        const bool is_put_by =
+            !statement.by_us && posted && !(types.of(rlget(entry, rec::tj::account, posted)) & rec::gl::f_receivable);
         if (is_put_by && std::find(put_by.begin(), put_by.end(), std::pair(document, counts)) == put_by.end())
             put_by.emplace_back(document, counts);
         if (!counts) continue;
@@ -71,8 +81,7 @@ i64 loose_cents(AccountTypes& types, const Printed& p, MMD* entry)
     const std::set<u16> settling = is_payment(p) ? settling_lines(types, p, entry) : std::set<u16>();
     i64 sum = 0;
     for (u16 line = 1; line <= rllin(entry, rec::tj::account); ++line)
-        if (!settling.contains(line) && is_receivable(types, entry, line))
-            sum += s8btd(fdget(entry, rec::tj::amount, line));
+        if (!settling.contains(line) && is_owed(types, entry, line)) sum += s8btd(fdget(entry, rec::tj::amount, line));
     for (u16 line = 1; !settling.empty() && line <= rllin(p.record, rec::cd::document); ++line)
         if (settling.contains(posted_line(p, rec::cd::line, line))) sum += untaken_by(p.filed(), line);
     return sum;
@@ -110,7 +119,9 @@ void add_entry(AccountTypes& types, DMA address)
     if (owed.day > day) return;
     owed.document = rlget(entry, rec::tj::document, 1);
     const Printed p = read_document(owed.document);
-    if (is_of(p, &GBL::sifile)) {
+    if (statement.by_us && is_of(p, &GBL::pifile)) {
+        owed.open = open_entry(address, day);
+    } else if (!statement.by_us && is_of(p, &GBL::sifile)) {
         const Invoice invoice = read_invoice(dbcur, owed.document);
         if (!invoice || rlget(p.record, rec::si::journal, 1) != address) return;
         owed.amount = invoice.total();
@@ -118,7 +129,7 @@ void add_entry(AccountTypes& types, DMA address)
         owed.due = due_on(owed.document);
         owed.order = text_in(p.record, rec::si::customer_po);
     } else {
-        owed.amount = owed.open = loose_cents(types, p, entry);
+        owed.amount = owed.open = loose_cents(types, p, entry) * (statement.by_us ? -1 : 1);
     }
     if (!owed.open) return;
     owed.name = document_name(owed.document);
@@ -138,6 +149,22 @@ i16 owed_documents(DMA name, u16 day)
     std::stable_sort(statement.documents.begin(), statement.documents.end(),
                      [](const Owed& a, const Owed& b) { return a.day < b.day; });
     return i16(std::min<size_t>(statement.documents.size(), INT16_MAX));
+}
+
+i64 owed_entry(i16 by_us, DMA address, u16 day)
+{
+    const u16 dbcur = get_thread_dbcur();
+    const Record entry(rcredf(dbcur, address, gbl->tjfile[dbcur]));
+    statement = {{}, day, entry ? rlget(entry, rec::tj::name, 1) : 0, by_us != 0};
+    AccountTypes types(dbcur);
+    if (statement.name) add_entry(types, address);
+    return owed_cents(0, 2);
+}
+
+u16 entry_due(DMA address)
+{
+    const u16 dbcur = get_thread_dbcur(), due = due_on(entry_document(address));
+    return due ? due : fixget<u16>(Record(rcredf(dbcur, address, gbl->tjfile[dbcur])), rec::tj::date);
 }
 
 const char* owed_text(i16 line, i16 what)
