@@ -209,8 +209,12 @@ static std::string paid_lines_fault()
     std::string fault;
     std::map<DMA, i64> beside;
     each(rec::cr::file, [&](DMA, MMD* receipt) {
+        const Record entry(rcred(0, rlget(receipt, 1, 1)));
         for (u16 line = 1; !is_void(receipt) && line <= rllin(receipt, rec::cr::document); ++line) {
             const std::string taken = " " + line_of(receipt, rec::cr::applied, line);
+            const i16 number = sbtos(fdget(receipt, rec::cr::line, line));
+            if (taken == " " && number > 0)  // put by for all of a layaway
+                beside[rlget(receipt, rec::cr::document, line)] -= number_in(entry, rec::tj::amount, u16(number));
             for (size_t at = taken.find(" 0="); at != taken.npos; at = taken.find(" 0=", at + 1))
                 beside[rlget(receipt, rec::cr::document, line)] += std::atoll(taken.c_str() + at + 3);
         }
