@@ -149,24 +149,27 @@ std::vector<Due> all_due(u16 dbcur, u16 crop_year, u16 kind)
 
 void fill_request(u16 dbcur, const Due& due, u16 kind, i64 fraction, MMD* request)
 {
+    const bool whole = keeps_whole_numbers();
     const auto put = [&](int field, i64 cents) {
-        if (cents) fdput(request, field, 1, quantity_text(cents * 100).c_str());
+        if (cents) fdput(request, field, 1, whole ? std::to_string(cents).c_str() : quantity_text(cents * 100).c_str());
     };
+    const auto decimals = [whole](i64 value) { return whole ? std::to_string(value) : quantity_text(value); };
     rlput(request, pr::contract, 1, due.contract);
     rlput(request, pr::receiver, 1, due.receiver);
     u16 line = 0;
     for (const Delivery& one : due.deliveries) {
         rlput(request, pr::variety, ++line, one.seed.variety);
         rlput(request, pr::lot, line, one.seed.lot);
-        fdput(request, pr::quantity, line, quantity_text(one.quantity).c_str());
-        fdput(request, pr::price, line, quantity_text(one.price).c_str());
+        fdput(request, pr::quantity, line, decimals(one.quantity).c_str());
+        const bool by_payment = whole && is_advance(kind);  // which has a price of its own there
+        fdput(request, pr::price, line, decimals(by_payment ? share(one.price, fraction, 10000) : one.price).c_str());
     }
     if (kind != harvest_advance) put(pr::paid_to_date, due.advanced);
     if (!is_advance(kind)) {
         put(pr::milling, due.charges);
         fdput(request, pr::charged, 1, "Y");
     }
-    if (is_advance(kind) && fraction) fdput(request, pr::advance, 1, quantity_text(fraction).c_str());
+    if (is_advance(kind) && fraction) fdput(request, pr::advance, 1, decimals(fraction).c_str());
     owes_us(dbcur, due.payee.name, request, true);
 }
 

@@ -259,6 +259,11 @@ u16 pay_2_progress(u16 kind, u16 defer)
         Payment p{dbcur, kind, defer != 0, is_indirt(), held.contract, nullptr, request, parts[0]};
         p.contract_price = price_agreed(held.contract, {rlget(held.contract, po::variety, 1), 0});
         const Made made = make_statement(p);
+        if (made.held_back) {
+            Payment later = p;
+            later.paid_back = made.held_back;
+            if (!make_statement(later).statement) result = not_filed;
+        }
         if (!made.statement) {
             result = not_filed;
         } else if (!defer && block().writes_checks) {

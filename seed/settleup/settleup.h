@@ -80,13 +80,15 @@ struct Payment {
     bool on_indirt;
     MMD *contract, *receiver, *request;  // held; the receiver only of a harvest advance
     Payee payee;
-    i64 contract_price = 0;  // 4 decimals; for lines without a price of their own
-    i64 drying = 0, scalping = 0;
+    i64 contract_price = 0;        // 4 decimals; for lines without a price of their own
+    i64 drying = 0, scalping = 0;  // cents
+    i64 paid_back = 0;             // what was held back from him, on a statement of its own: due in five years
 };
 struct Made {
     DMA statement = 0;  // 0: refused, and the user knows
     std::string number, title, text;
     i64 owes = 0;
+    i64 held_back = 0;  // until then
     u16 day = 0;
     GL account{};  // on which we owe it
 };

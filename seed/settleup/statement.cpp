@@ -30,12 +30,19 @@ bool is_given(MMD* request, int field, u16 line)
 
 i64 decimals_in(const uchar* text) { return is_blank(text) ? 0 : trade::quantity_in(text); }
 
+bool keeps_whole_numbers() { return QuenvaleClient("HALSTRO"); }
+
 i64 decimals_given(MMD* request, int field, u16 line)
 {
+    if (keeps_whole_numbers()) return s8btd(fdget(request, field, line));
     return is_given(request, field, line) ? trade::quantity_in(fdget(request, field, line)) : 0;
 }
 
-i64 cents_given(MMD* request, int field) { return share(decimals_given(request, field), 1, 100); }
+i64 cents_given(MMD* request, int field)
+{
+    const i64 given = decimals_given(request, field);
+    return keeps_whole_numbers() ? given : share(given, 1, 100);
+}
 
 std::vector<Delivery> deliveries_in(const Payment& p)
 {
@@ -377,7 +384,9 @@ void Statement::finish()
 Made make_statement(const Payment& p)
 {
     Making making(p.dbcur, places::purchase_invoices);
-    Statement statement(p, making);
+    const std::unique_ptr<Statement> own =
+        keeps_whole_numbers() ? std::make_unique<HalstroStatement>(p, making) : std::make_unique<Statement>(p, making);
+    Statement& statement = *own;
     if (!statement.fill()) return {};
     statement.finish();
     if (!making.post(statement.map(), {p.dbcur, statement.day(), TJ_PURCHASE, p.payee.name, 0}) || !making.keep())

@@ -22,6 +22,7 @@ bool is_given(MMD* request, int field, u16 line = 1);
 i64 decimals_given(MMD* request, int field, u16 line = 1);
 i64 cents_given(MMD* request, int field);
 i64 decimals_in(const uchar* text);
+std::vector<Delivery> deliveries_in(const Payment& p);
 i64 fraction_of(const Payment& p);
 std::string title_for(u16 kind, const std::string& typed);
 u16 day_of_payment(const std::string& month_and_day, u16 from);
@@ -29,17 +30,21 @@ std::string shown_day(u16 day);
 std::string percent_text(i64 hundredths);
 u16 invoice_day(const Payment& p);
 
+// One client keeps quantities and prices in the request as whole numbers with 4 implied decimals, and amounts in cents.
+bool keeps_whole_numbers();
+
 class Statement
 {
 public:
     Statement(const Payment& p, document::Making& making);
-    bool fill();  // false: refused, and the user knows
+    virtual ~Statement() = default;
+    virtual bool fill();  // false: refused, and the user knows
     void finish();
     Made made(DMA address, const std::string& number);
     const document::JournalMap& map() const { return map_; }
     u16 day() const { return made_.day; }
 
-private:
+protected:
     struct Item {
         i64 quantity, priced, price;
         std::string text;
@@ -75,6 +80,25 @@ private:
     std::vector<SeedMove> moves_;
     std::vector<Variance> variances_;
     bool has_stock_seed_ = false, has_cleaning_ = false;
+};
+
+// As that client pays: a price for each payment, safflower by the ton, and a part held back from members for five years.
+class HalstroStatement final : public Statement
+{
+public:
+    using Statement::Statement;
+    bool fill() override;
+
+private:
+    void put_own_terms();
+    bool add_own_delivery(Delivery& one);
+    void add_charges();
+    void add_bonus();
+    void hold_back();
+    void pay_back();
+
+    i64 bought_ = 0, safflower_ = 0;  // cents; quantity
+    bool is_dichondra_ = false;
 };
 
 }  // namespace settleup
