@@ -1,6 +1,7 @@
 // What filing an order does to others: it draws on purchase contracts, and stands in the lists of varieties, production
 // contracts and lots.
 #include "growerorders.h"
+#include "host.h"
 #include "../../trade/goods.h"
 #include "rec/lot.h"
 #include "rec/pcontract.h"
@@ -55,6 +56,18 @@ bool has_rest(MMD* order)
 
 }  // namespace
 
+// A production contract may stand, held for change, on the screen from which this order was opened.
+void SeedOrder::free_production_contracts() const
+{
+    using LetGo = void (*)(u16 dbcur, DMA contract);
+    const auto let_go = reinterpret_cast<LetGo>(krt_find("cropdeals", "IsProductionLocked"));
+    if (!let_go) return;
+    for (u16 line = 1; own_.record && line <= rllin(own_.record, po::pcontract); ++line)
+        let_go(dbcur, rlget(own_.record, po::pcontract, line));
+    for (u16 line = 1; on_screen(p_.p_PD) && line <= rllin(nullptr, p_.p_PD); ++line)
+        let_go(dbcur, rlget(nullptr, p_.p_PD, line));
+}
+
 void SeedOrder::remember() const
 {
     if (!before_ && own_.record) before_ = copy_of(own_.record);
@@ -91,6 +104,7 @@ bool SeedOrder::refuses()
         if (lacks_link(p_.p_IN, line))
             return refuse(*this, p_.p_IN, "Inventory error: * lists the varieties. Without one, leave it empty.", line);
     remember();
+    free_production_contracts();
     const Record now = typed_order();
     ask_about_draws(now);
     if (!CheckFlagString(fdget(now, po::codes, 1), "1") || !has_rest(now)) return false;
@@ -103,6 +117,7 @@ bool SeedOrder::refuses()
 bool SeedOrder::objects(Fate)
 {
     remember();
+    free_production_contracts();
     ask_about_draws(nullptr);
     return false;
 }

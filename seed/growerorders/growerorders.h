@@ -151,8 +151,9 @@ private:
     // Drawing on purchase contracts, by their addresses
     using Drawn = seed::Drawn;
     static Drawn drawn_by(MMD* order);  // null: nothing
-    void remember() const;              // the order as it was filed last
-    Record typed_order() const;         // as it would be filed now
+    void free_production_contracts() const;
+    void remember() const;       // the order as it was filed last
+    Record typed_order() const;  // as it would be filed now
     seed::Redrawing drawing(MMD* now) const;
     void ask_about_draws(MMD* now);
     bool draw_anew(MMD* now);  // null: it ends
