@@ -159,7 +159,7 @@ void SeedOrder::pull_line(MMD* contract, u16 from, u16 line)
     set_account(p_.p_AC, line, account.gl ? account : own_.other_account);
     if (!on_screen(p_.p_PL)) return;
     const bool as_pure = !is_blank(fdget(contract, po::pls_mark, from));
-    set_line(p_.p_PL, line, as_pure ? checked : "");
+    set_line(p_.p_PL, line, as_pure ? seed::checked : "");
     if (on_screen(p_.p_PS)) set_line(p_.p_PS, line, text_in(contract, po::pls_factor, from).c_str());
     if (as_pure) show_pure_live(line, true);  // as the other lines stand there
 }

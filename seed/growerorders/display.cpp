@@ -75,36 +75,6 @@ void SeedOrder::show_links(MMD* order)
             set_link(p_.p_PI, ++line, text_in(record, 1).c_str(), record->MMD_RCD->RCD_mlDMA);
 }
 
-// "50LB:BARN 2": the package, and where it stands.
-void SeedOrder::show_packages(MMD* order)
-{
-    for (u16 line = 1; line <= fdlin(order, po::package); ++line) {
-        const std::string text = text_in(order, po::package, line);
-        const size_t colon = std::min(text.find(':'), text.size());
-        if (colon) set_line(p_.p_HP, line, text.substr(0, colon).c_str());
-        if (on_screen(p_.p_LOC) && colon + 1 < text.size()) set_line(p_.p_LOC, line, text.substr(colon + 1).c_str());
-    }
-}
-
-// ---- Pure live seed: lines are filed in bulk and shown as they are priced
-
-i64 SeedOrder::pure_live(u16 line) const
-{
-    if (!on_screen(p_.p_PL) || is_blank(text_of(p_.p_PL, line)) || !rlget(nullptr, u16(p_.p_IN + 1), line)) return 0;
-    return s8btd(text_of(p_.p_PS, line));
-}
-
-void SeedOrder::show_pure_live(u16 line, bool on)
-{
-    const i64 factor = pure_live(line);
-    if (!factor) return;
-    const i64 times = on ? factor : 10000, by = on ? 10000 : factor;
-    for (const u16 column : {p_.p_QO, p_.p_ND})
-        if (!is_blank(text_of(column, line)))
-            set_line(column, line, quantity_text(share(quantity_in(text_of(column, line)), times, by)).c_str());
-    if (!is_blank(text_of(p_.p_UC, line))) show_cost(line, share(price_at(p_.p_UC, line), by, times));
-}
-
 // ---- Showing
 
 void SeedOrder::show_own()
@@ -132,18 +102,12 @@ void SeedOrder::shown()
         set(p_.p_TR, termtb(u32(code)));
     trade::read_terms(head(), own_.terms);
     show_links(order);
-    show_packages(order);
+    show_packages(order, po::package);
     for (u16 line = 1, last = lines(); line <= last; ++line) {
-        const DMA lot = rlget(nullptr, u16(p_.p_IN + 1), line);
-        if (on_screen(p_.p_PS) && lot && is_blank(text_of(p_.p_PS, line)))
-            if (const i64 factor = seed::pure_live_of(lot)) set_line(p_.p_PS, line, std::to_string(factor).c_str());
+        propose_live_factor(line);
         if (on_screen(p_.p_CP) && is_blank(text_of(p_.p_CP, line)) && !is_blank(text_of(p_.p_UC, line)))
             set_line(p_.p_CP, line, quantity_text(price_at(p_.p_UC, line)).c_str());
-        if (on_screen(p_.p_PL) && !is_blank(text_of(p_.p_PL, line))) {
-            const bool as_priced = text_of(p_.p_PL, line)[0] == '.';
-            set_line(p_.p_PL, line, checked);
-            if (!as_priced) show_pure_live(line, true);
-        }
+        show_filed_live(line);
         if (on_screen(p_.p_QA) && !is_blank(text_of(p_.p_AR, line)))
             if (const i64 factor = quantity_in(text_of(p_.p_AR, line)); factor)
                 set_line(p_.p_QA, line,
@@ -185,27 +149,6 @@ i32 SeedOrder::search_own(const Filed& filed, u16) { return KeyTest(own_.sr, dbc
 
 // ---- Storing
 
-void SeedOrder::store_bulk(MMD* order) const
-{
-    for (u16 line = 1, last = lines(); line <= last; ++line) {
-        const i64 factor = pure_live(line);
-        if (!factor) continue;
-        for (const int field : {po::ordered, po::open_quantity}) {
-            const std::string shown = text_in(order, field, line);
-            if (shown.empty()) continue;
-            const i64 quantity = quantity_in(text_of(field == po::ordered ? p_.p_QO : p_.p_ND, line));
-            i64 bulk = share(quantity, 10000, factor);
-            // Rounded there and back it would grow by each filing.
-            if (before_)
-                if (const i64 filed = quantity_in(fdget(before_, field, line)); share(filed, factor, 10000) == quantity)
-                    bulk = filed;
-            fdput(order, field, line, quantity_text(bulk).c_str());
-        }
-        if (!is_blank(text_of(p_.p_UC, line)))
-            fdput(order, po::unit_cost, line, std::to_string(share(price_at(p_.p_UC, line), factor, 10000)).c_str());
-    }
-}
-
 void SeedOrder::store_own(MMD* order) const
 {
     if (on_screen(p_.p_PA)) {
@@ -220,13 +163,8 @@ void SeedOrder::store_own(MMD* order) const
         for (u16 line = 1; line <= rllin(nullptr, typed); ++line)
             if (const DMA link = rlget(nullptr, typed, line)) rlput(order, column.relation, line, link);
     }
-    fdput(order, po::package, 0, "");
-    for (u16 line = 1, last = lines(); line <= last; ++line) {
-        const std::string place = on_screen(p_.p_LOC) ? text_in(nullptr, p_.p_LOC, line) : "";
-        const std::string package = text_in(nullptr, p_.p_HP, line) + (place.empty() ? "" : ":" + place);
-        if (!package.empty()) fdput(order, po::package, line, package.c_str());
-    }
-    store_bulk(order);
+    store_packages(order, po::package, lines());
+    store_bulk(order, before_, lines());
     const u16 last_cost = is_order() ? fdlin(order, po::unit_cost) : u16(0);
     if (last_cost) fdput(order, po::cost_text, 0, "");
     for (u16 line = 1; line <= last_cost; ++line)

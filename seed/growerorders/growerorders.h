@@ -4,6 +4,7 @@
 #include <map>
 #include "../../document/kept.h"
 #include "../../trade/vendors.h"
+#include "../lines/bought_seed.h"
 #include "../lines/growers.h"
 #include "../lines/redrawing.h"
 #include "../lines/varieties.h"
@@ -22,8 +23,6 @@ struct Prompts : document::kept_pmt {
         p_AR, p_EN, p_PC, p_PN, p_TT, p_CT, p_PR, p_ON, p_PD, p_PI, p_SL, p_CRP, p_ZO, p_FI, p_CY, p_FH, p_CF, p_PF,
         p_CTP, p_PRB, p_PDF;
 };
-
-constexpr char checked[] = "{{b=checkmark,w.16,d.08}}";
 
 }  // namespace growerorders
 
@@ -48,7 +47,7 @@ namespace growerorders
 
 using document::Fate, document::Filed, document::Touched;
 
-class SeedOrder final : public document::On<document::Kept, &PWS::Growerorders>
+class SeedOrder final : public document::On<document::Kept, &PWS::Growerorders>, public seed::BoughtSeed
 {
 public:
     explicit SeedOrder(PWS* pws);
@@ -93,7 +92,6 @@ public:
     void enter_share();
     // Lines
     void enter_seed();
-    void enter_unit();
     void enter_line();
     void tick();  // pure live seed, or received
     void double_line();
@@ -101,7 +99,6 @@ public:
     void enter_stock_seed();
     void enter_pool();
     void enter_sales_order();
-    void enter_weight();
     void enter_contract();             // on which the line draws
     void enter_production_contract();  // of several seasons
     void enter_pdf();
@@ -118,15 +115,12 @@ private:
     // Lines
     std::vector<u16> columns() const;  // all prompts that belong to them
     u16 lines() const;
-    i64 pure_live(u16 line) const;  // 10,000 = all of it; 0: the line is not priced so
-    void show_cost(u16 line, i64 cost);
-    void convert_cost(u16 line, const Measure& from, const Measure& to);
+    void show_cost(u16 line, i64 cost) override;
     void propose_cost(const Seed& seed, u16 line);
     void take_ordered(u16 line);
     void follow_first_line(i64 ordered, i64 open);
     void follow_factor(u16 column, u16 line);
-    void show_pure_live(u16 line, bool on);
-    void show_total();
+    void show_total() override;
     void set_account_of(const Seed& seed, u16 line);
 
     // The purchase contract of a line
@@ -144,9 +138,7 @@ private:
 
     // From and to the record
     void show_links(MMD* order);
-    void show_packages(MMD* order);
     void store_own(MMD* order) const;
-    void store_bulk(MMD* order) const;
 
     // Drawing on purchase contracts, by their addresses
     using Drawn = seed::Drawn;

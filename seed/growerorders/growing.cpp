@@ -1,7 +1,6 @@
 // What a grower's line says besides: crop, stock seed, pool, for which sales order, and its weight from a scale.
 #include "growerorders.h"
 #include "../../document/attachments.h"
-#include "../../trade/goods.h"
 #include "host.h"
 #include "rec/crop.h"
 #include "rec/lot.h"
@@ -11,8 +10,6 @@ namespace growerorders
 {
 
 using namespace document;
-using trade::quantity_in;
-using trade::quantity_text;
 
 void SeedOrder::enter_crop()
 {
@@ -63,27 +60,6 @@ void SeedOrder::enter_sales_order()
     const std::string customer = order ? linked_name(dbcur, order, rec::seed_so::customer) : "";
     set_link(column, line, (typed + (customer.empty() ? "" : ", " + customer)).substr(0, 99).c_str(),
              order ? found : 0);
-}
-
-void SeedOrder::enter_weight()
-{
-    constexpr u16 scale_key = 19;
-    if (pws->G_lastkey != scale_key) return;
-    const u16 column = pws->G_prompt, line = pws->G_fldlin;
-    uchar value[12] = "", unit[12] = "";
-    get_weight(value, unit);
-    if (is_blank(value)) return go_to(pws, column, line);
-    const uchar from = is_blank(unit) ? uchar('L') : unit[0], typed = text_of(p_.p_UM, line)[0];
-    const uchar to = is_blank(&typed) ? from : typed;
-    const i64 weight = quantity_in(value);
-    const Seed seed = seed::linked_seed(p_.p_IN, line);
-    const std::string package = text_in(nullptr, p_.p_HP, line);
-    const std::string text =
-        quantity_text(seed.variety ? converted(seed, weight, {from, package}, {to, package}).value_or(weight) : weight);
-    cpn(text.c_str(), pws->G_kout, 2049);
-    set_line(column, line, text.c_str());
-    if (is_blank(&typed)) set_line(p_.p_UM, line, std::string(1, char(to)).c_str());
-    pws->G_control |= GC_CHANGED | GC_STAY;
 }
 
 // "*" picks a file; a double click shows the one that the line names.

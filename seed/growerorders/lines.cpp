@@ -1,6 +1,5 @@
 // Lines of seed: variety and lot, in which unit and package, how much and at what cost.
 #include "growerorders.h"
-#include <cmath>
 #include "../../document/doubled_line.h"
 #include "../../document/unit_prices.h"
 #include "../../trade/goods.h"
@@ -45,38 +44,10 @@ void SeedOrder::show_total()
     put_cents(p_.p_GT, 0, total, "0");
 }
 
-static Measure measure_on(const Prompts& p, u16 line)
-{
-    const uchar unit = text_of(p.p_UM, line)[0];
-    return {is_blank(&unit) ? uchar('L') : unit, text_in(nullptr, p.p_HP, line)};
-}
-
-// As one costs that is in stock, else as it is sold; in the measure of the line.
 void SeedOrder::propose_cost(const Seed& seed, u16 line)
 {
-    const Measure wanted = measure_on(p_, line);
-    const Record variety(rcredf(dbcur, seed.variety, rec::variety::file));
-    const Record lot(rcredf(dbcur, seed.lot, rec::lot::file));
-    i64 cost = 0;
-    if (double standard = 0; lot && GetStandardCost(seed.variety, seed.lot, &standard))
-        cost = cost_in({seed.variety}, std::llround(standard * 10000), {}, wanted).value_or(0);
-    if (lot && !cost) cost = unit_cost_of(seed, wanted);
-    if (const DMA master = lot && !cost ? rlget(lot, rec::lot::master, 1) : 0)
-        cost = unit_cost_of({seed.variety, master}, wanted);
-    if (!cost && variety) {
-        const uchar* const standard = fdget(variety, rec::variety::standard_cost, 1);
-        const i64 price = s8btd(is_blank(standard) ? fdget(variety, rec::variety::unit_cost, 1) : standard);
-        cost = cost_in({seed.variety}, price, {}, wanted).value_or(price);
-    }
-    if (cost || lot) show_cost(line, cost);
-}
-
-void SeedOrder::convert_cost(u16 line, const Measure& from, const Measure& to)
-{
-    const i64 cost = price_at(p_.p_UC, line);
-    const Seed seed = seed::linked_seed(p_.p_IN, line);
-    if (cost && seed.variety) show_cost(line, cost_in(seed, cost, from, to).value_or(cost));
-    show_total();
+    const i64 cost = usual_cost(seed, line);
+    if (cost || seed.lot) show_cost(line, cost);
 }
 
 void SeedOrder::set_account_of(const Seed& seed, u16 line)
@@ -113,27 +84,11 @@ void SeedOrder::enter_seed()
             if (on_screen(column)) set_line(column, line, "");
     const Record variety(rcredf(dbcur, now.variety, rec::variety::file)), lot(rcredf(dbcur, now.lot, rec::lot::file));
     if (!variety) return;
-    if (is_empty(p_.p_DS, line)) set_line(p_.p_DS, line, seed::described(dbcur, variety).c_str());
-    if (is_empty(p_.p_UM, line)) {
-        uchar letter[2] = "L";
-        const u16 of_lot = lot ? fixget<u16>(lot, rec::lot::unit) : u16(0);
-        cvtuom(of_lot ? of_lot : fixget<u16>(variety, rec::variety::unit), letter);
-        letter[1] = 0;
-        set_line(p_.p_UM, line, letter);
-    }
+    describe(now, package, line);
     if (on_screen(p_.p_VP) && is_empty(p_.p_VP, line))
         set_line(p_.p_VP, line, fdget(variety, rec::variety::order_text, 1));
-    const size_t colon = std::min(package.find(':'), package.size());
-    const auto propose = [&](u16 column, const std::string& text) {
-        if (on_screen(column) && is_empty(column, line) && !text.empty()) set_line(column, line, text.c_str());
-    };
-    propose(p_.p_HP, package.substr(0, colon));
-    for (const int field : {rec::variety::package, rec::variety::package2}) propose(p_.p_HP, text_in(variety, field));
-    if (colon < package.size()) propose(p_.p_LOC, package.substr(colon + 1));
     if (is_empty(p_.p_UC, line)) propose_cost(now, line);
     if (other || !rlget(nullptr, p_.p_AC, line)) set_account_of(now, line);
-    if (lot && on_screen(p_.p_PS) && is_empty(p_.p_PS, line))
-        if (const i64 factor = seed::pure_live_of(now.lot)) set_line(p_.p_PS, line, std::to_string(factor).c_str());
     const DMA grower = lot ? rlget(lot, rec::lot::grower, 1) : 0;
     if (grower && on_screen(p_.p_PR) && !rlget(nullptr, p_.p_PR, line))
         if (const Record name(rcred(dbcur, grower)); name) set_name(p_.p_PR, line, name);
@@ -142,49 +97,6 @@ void SeedOrder::enter_seed()
     if (contract && rlget(contract, rec::pcontract::variety, 1) != now.variety)
         message(MSGF_NOTE, "Variety doesn't match production contract");
     show_total();
-}
-
-// ---- Units and packages
-
-// A digit stands for a unit that the company has named: so many in a package.
-static bool is_user_unit(const Kept& m, GrowerordersStatic& own, std::string& package)
-{
-    const std::string typed(ctext(m.pws->G_kout).line());
-    const bool is_one = typed.size() == 1;
-    uchar* const text = own.user_units[is_one ? typed[0] - '0' : 0];
-    if (is_one && !text[0]) get_pref(own.company_defaults, -1, ("UOM" + typed).c_str(), text, 99);
-    package = is_one ? reinterpret_cast<char*>(text) : "";
-    if (!package.empty()) return true;
-    message(MSGF_ATTENTION | MSGF_TIMED, is_one ? "No definition for that unit of measure" : "Use 0 through 9");
-    go_to(m.pws, m.pws->G_prompt, m.pws->G_fldlin);
-    return false;
-}
-
-void SeedOrder::enter_unit()
-{
-    const u16 column = pws->G_prompt, line = pws->G_fldlin;
-    if (pws->G_action == EXIT_DELETE_LINE || is_looked_for(*this) || change_refused(*this)) return;
-    const Measure now = measure_on(p_, line);
-    const std::string before(ctext(pws->G_old_kout).line());
-    if (column == p_.p_HP) {
-        std::string package = now.package;
-        const size_t colon = std::min(package.find(':'), package.size());
-        if (colon < package.size() && on_screen(p_.p_LOC)) {
-            set_line(p_.p_LOC, line, package.substr(colon + 1).c_str());
-            package.resize(colon);
-            set_line(p_.p_HP, line, package.c_str());
-        }
-        return convert_cost(line, {now.unit, before}, {now.unit, package});
-    }
-    Measure to = now;
-    if (std::isdigit(now.unit)) {
-        if (!is_user_unit(*this, own_, to.package)) return set_line(column, line, before.c_str());
-        to.unit = 'E';
-        set_line(p_.p_UM, line, "E");
-        set_line(p_.p_HP, line, to.package.c_str());
-    }
-    const uchar from = before.empty() ? uchar('L') : uchar(std::toupper(uchar(before[0])));
-    if (from != to.unit) convert_cost(line, {from, now.package}, to);
 }
 
 // ---- Quantities
@@ -279,7 +191,7 @@ void SeedOrder::tick()
     if (!begin_change(*this)) return;
     const bool on = is_blank(text_of(box, line));
     if (box == p_.p_PL && !on) show_pure_live(line, false);
-    set_line(box, line, on ? checked : "");
+    set_line(box, line, on ? seed::checked : "");
     if (box == p_.p_PL && on) show_pure_live(line, true);
     if (box == p_.p_PL) show_total();
     prompt(PF_VALUE, box);

@@ -157,7 +157,14 @@ static const Kind& kind_on(const PWS* pws)
     return found == std::end(kinds) ? kinds[0] : *found;
 }
 
-SeedOrder::SeedOrder(PWS* p) : On(kind_on(p), p) {}
+static seed::BoughtSeedColumns columns_of(const Prompts& p)
+{
+    return {p.p_IN,       p.p_UM, p.p_HP, p.p_LOC,          p.p_DS,
+            p.p_UC,       p.p_PL, p.p_PS, {p.p_QO, p.p_ND}, {po::ordered, po::open_quantity},
+            po::unit_cost};
+}
+
+SeedOrder::SeedOrder(PWS* p) : On(kind_on(p), p), BoughtSeed(*this, columns_of(p_), own_.user_units) {}
 
 std::unique_ptr<Kept> SeedOrder::over(PWS* worker, kept_static& copy) const
 {

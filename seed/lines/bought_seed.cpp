@@ -1,0 +1,222 @@
+// Seed as it is bought: units, packages, costs and what is alive in it.
+#include "bought_seed.h"
+#include <cmath>
+#include "../../document/unit_prices.h"
+#include "../../trade/goods.h"
+#include "varieties.h"
+#include "rec/lot.h"
+#include "rec/variety.h"
+
+namespace seed
+{
+
+using namespace document;
+using trade::quantity_in;
+using trade::quantity_text;
+
+static bool is_empty(u16 prompt, u16 line) { return !on_screen(prompt) || is_blank(text_of(prompt, line)); }
+
+// ---- What one costs
+
+Measure BoughtSeed::measure_on(u16 line) const
+{
+    const uchar unit = text_of(bought_.unit, line)[0];
+    return {is_blank(&unit) ? uchar('L') : unit, text_in(nullptr, bought_.package, line)};
+}
+
+i64 BoughtSeed::usual_cost(const Seed& seed, u16 line) const
+{
+    const Measure wanted = measure_on(line);
+    const Record variety(rcredf(m_.dbcur, seed.variety, rec::variety::file));
+    const Record lot(rcredf(m_.dbcur, seed.lot, rec::lot::file));
+    i64 cost = 0;
+    if (double standard = 0; lot && GetStandardCost(seed.variety, seed.lot, &standard))
+        cost = cost_in({seed.variety}, std::llround(standard * 10000), {}, wanted).value_or(0);
+    if (lot && !cost) cost = unit_cost_of(seed, wanted);
+    if (const DMA master = lot && !cost ? rlget(lot, rec::lot::master, 1) : 0)
+        cost = unit_cost_of({seed.variety, master}, wanted);
+    if (cost || !variety) return cost;
+    const uchar* const standard = fdget(variety, rec::variety::standard_cost, 1);
+    const i64 price = s8btd(is_blank(standard) ? fdget(variety, rec::variety::unit_cost, 1) : standard);
+    return cost_in({seed.variety}, price, {}, wanted).value_or(price);
+}
+
+void BoughtSeed::convert_cost(u16 line, const Measure& from, const Measure& to)
+{
+    const i64 cost = price_at(bought_.price, line);
+    const Seed seed = linked_seed(bought_.seed, line);
+    if (cost && seed.variety) show_cost(line, cost_in(seed, cost, from, to).value_or(cost));
+    show_total();
+}
+
+// ---- What a line gets from its seed
+
+void BoughtSeed::describe(const Seed& seed, const std::string& package, u16 line)
+{
+    const Record variety(rcredf(m_.dbcur, seed.variety, rec::variety::file)),
+        lot(rcredf(m_.dbcur, seed.lot, rec::lot::file));
+    if (!variety) return;
+    if (is_empty(bought_.words, line)) set_line(bought_.words, line, described(m_.dbcur, variety).c_str());
+    if (is_empty(bought_.unit, line)) {
+        uchar letter[2] = "L";
+        const u16 of_lot = lot ? fixget<u16>(lot, rec::lot::unit) : u16(0);
+        cvtuom(of_lot ? of_lot : fixget<u16>(variety, rec::variety::unit), letter);
+        letter[1] = 0;
+        set_line(bought_.unit, line, letter);
+    }
+    const size_t colon = std::min(package.find(':'), package.size());
+    const auto propose = [&](u16 column, const std::string& text) {
+        if (on_screen(column) && is_empty(column, line) && !text.empty()) set_line(column, line, text.c_str());
+    };
+    propose(bought_.package, package.substr(0, colon));
+    for (const int field : {rec::variety::package, rec::variety::package2})
+        propose(bought_.package, text_in(variety, field));
+    if (colon < package.size()) propose(bought_.place, package.substr(colon + 1));
+    propose_live_factor(line);
+}
+
+// "50LB:BARN 2": the package, and where it stands.
+void BoughtSeed::show_packages(MMD* document, int field)
+{
+    for (u16 line = 1; line <= fdlin(document, field); ++line) {
+        const std::string text = text_in(document, field, line);
+        const size_t colon = std::min(text.find(':'), text.size());
+        if (colon) set_line(bought_.package, line, text.substr(0, colon).c_str());
+        if (on_screen(bought_.place) && colon + 1 < text.size())
+            set_line(bought_.place, line, text.substr(colon + 1).c_str());
+    }
+}
+
+void BoughtSeed::store_packages(MMD* document, int field, u16 lines) const
+{
+    fdput(document, field, 0, "");
+    for (u16 line = 1; line <= lines; ++line) {
+        const std::string place = on_screen(bought_.place) ? text_in(nullptr, bought_.place, line) : "";
+        const std::string package = text_in(nullptr, bought_.package, line) + (place.empty() ? "" : ":" + place);
+        if (!package.empty()) fdput(document, field, line, package.c_str());
+    }
+}
+
+// ---- Units and packages
+
+// A digit stands for a unit that the company has named: so many in a package.
+bool BoughtSeed::is_user_unit(std::string& package)
+{
+    const std::string typed(ctext(m_.pws->G_kout).line());
+    const bool is_one = typed.size() == 1;
+    uchar* const text = user_units_[is_one ? typed[0] - '0' : 0];
+    if (is_one && !text[0]) get_pref(m_.block.company_defaults, -1, ("UOM" + typed).c_str(), text, 99);
+    package = is_one ? reinterpret_cast<char*>(text) : "";
+    if (!package.empty()) return true;
+    message(MSGF_ATTENTION | MSGF_TIMED, is_one ? "No definition for that unit of measure" : "Use 0 through 9");
+    go_to(m_.pws, m_.pws->G_prompt, m_.pws->G_fldlin);
+    return false;
+}
+
+void BoughtSeed::enter_unit()
+{
+    PWS* const pws = m_.pws;
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    if (pws->G_action == EXIT_DELETE_LINE || is_looked_for(m_) || change_refused(m_)) return;
+    const Measure now = measure_on(line);
+    const std::string before(ctext(pws->G_old_kout).line());
+    if (column == bought_.package) {
+        std::string package = now.package;
+        const size_t colon = std::min(package.find(':'), package.size());
+        if (colon < package.size() && on_screen(bought_.place)) {
+            set_line(bought_.place, line, package.substr(colon + 1).c_str());
+            package.resize(colon);
+            set_line(bought_.package, line, package.c_str());
+        }
+        return convert_cost(line, {now.unit, before}, {now.unit, package});
+    }
+    Measure to = now;
+    if (std::isdigit(now.unit)) {
+        if (!is_user_unit(to.package)) return set_line(column, line, before.c_str());
+        to.unit = 'E';
+        set_line(bought_.unit, line, "E");
+        set_line(bought_.package, line, to.package.c_str());
+    }
+    const uchar from = before.empty() ? uchar('L') : uchar(std::toupper(uchar(before[0])));
+    if (from != to.unit) convert_cost(line, {from, now.package}, to);
+}
+
+void BoughtSeed::enter_weight()
+{
+    constexpr u16 scale_key = 19;
+    PWS* const pws = m_.pws;
+    if (pws->G_lastkey != scale_key) return;
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    uchar value[12] = "", unit[12] = "";
+    get_weight(value, unit);
+    if (is_blank(value)) return go_to(pws, column, line);
+    const uchar from = is_blank(unit) ? uchar('L') : unit[0], typed = text_of(bought_.unit, line)[0];
+    const uchar to = is_blank(&typed) ? from : typed;
+    const i64 weight = quantity_in(value);
+    const Seed seed = linked_seed(bought_.seed, line);
+    const std::string package = text_in(nullptr, bought_.package, line);
+    const std::string text =
+        quantity_text(seed.variety ? converted(seed, weight, {from, package}, {to, package}).value_or(weight) : weight);
+    cpn(text.c_str(), pws->G_kout, 2049);
+    set_line(column, line, text.c_str());
+    if (is_blank(&typed)) set_line(bought_.unit, line, std::string(1, char(to)).c_str());
+    pws->G_control |= GC_CHANGED | GC_STAY;
+}
+
+// ---- Pure live seed: lines are filed in bulk and shown as they are priced
+
+i64 BoughtSeed::pure_live(u16 line) const
+{
+    if (is_empty(bought_.live_mark, line) || !rlget(nullptr, u16(bought_.seed + 1), line)) return 0;
+    return s8btd(text_of(bought_.live_factor, line));
+}
+
+void BoughtSeed::show_pure_live(u16 line, bool on)
+{
+    const i64 factor = pure_live(line);
+    if (!factor) return;
+    const i64 times = on ? factor : 10000, by = on ? 10000 : factor;
+    for (const u16 column : bought_.quantities)
+        if (!is_blank(text_of(column, line)))
+            set_line(column, line, quantity_text(share(quantity_in(text_of(column, line)), times, by)).c_str());
+    if (!is_blank(text_of(bought_.price, line))) show_cost(line, share(price_at(bought_.price, line), by, times));
+}
+
+void BoughtSeed::propose_live_factor(u16 line)
+{
+    if (!on_screen(bought_.live_factor) || !is_empty(bought_.live_factor, line)) return;
+    if (const i64 factor = pure_live_of(rlget(nullptr, u16(bought_.seed + 1), line)))
+        set_line(bought_.live_factor, line, std::to_string(factor).c_str());
+}
+
+void BoughtSeed::show_filed_live(u16 line)
+{
+    if (is_empty(bought_.live_mark, line)) return;
+    const bool as_priced = text_of(bought_.live_mark, line)[0] == '.';
+    set_line(bought_.live_mark, line, checked);
+    if (!as_priced) show_pure_live(line, true);
+}
+
+void BoughtSeed::store_bulk(MMD* document, MMD* before, u16 last_line) const
+{
+    for (u16 line = 1; line <= last_line; ++line) {
+        const i64 factor = pure_live(line);
+        if (!factor) continue;
+        for (size_t i = 0; i < bought_.quantities.size(); ++i) {
+            const int field = bought_.quantity_at[i];
+            if (text_in(document, field, line).empty()) continue;
+            const i64 quantity = quantity_in(text_of(bought_.quantities[i], line));
+            i64 bulk = share(quantity, 10000, factor);
+            // Rounded there and back it would grow by each filing.
+            if (before)
+                if (const i64 filed = quantity_in(fdget(before, field, line)); share(filed, factor, 10000) == quantity)
+                    bulk = filed;
+            fdput(document, field, line, quantity_text(bulk).c_str());
+        }
+        if (is_empty(bought_.price, line)) continue;
+        const i64 price = share(price_at(bought_.price, line), factor, 10000);
+        fdput(document, bought_.price_at, line, std::to_string(price).c_str());
+    }
+}
+
+}  // namespace seed

@@ -1,0 +1,62 @@
+// Lines that buy seed, on orders, contracts and purchase invoices: in which unit and package it is counted, what one costs
+// then, and how much of it is alive. A program derives from BoughtSeed beside Kept.
+#pragma once
+#include <array>
+#include "../../document/kept.h"
+#include "seed.h"
+
+#pragma GCC visibility push(default)
+namespace seed
+{
+
+constexpr char checked[] = "{{b=checkmark,w.16,d.08}}";
+
+struct BoughtSeedColumns {
+    u16 seed, unit, package, place, words, price;
+    u16 live_mark, live_factor;      // where it is priced by what is alive in it
+    std::array<u16, 2> quantities;   // both are counted as the line is priced
+    std::array<int, 2> quantity_at;  // and where they are filed: in bulk
+    int price_at;
+};
+
+class BoughtSeed
+{
+public:
+    BoughtSeed(document::Kept& m, const BoughtSeedColumns& columns, uchar (&user_units)[10][100])
+        : bought_(columns), m_(m), user_units_(user_units)
+    {
+    }
+    virtual ~BoughtSeed() = default;
+
+    void enter_unit();    // or the package
+    void enter_weight();  // from a scale
+
+protected:
+    virtual void show_cost(u16 line, i64 cost) = 0;  // of one
+    virtual void show_total() = 0;
+
+    Measure measure_on(u16 line) const;
+    i64 usual_cost(const Seed& seed, u16 line) const;  // as one costs that is in stock, else as it is sold
+    // What the line does not say yet: words, unit, package and place, and how much of it is alive.
+    void describe(const Seed& seed, const std::string& package, u16 line);
+    void show_packages(MMD* document, int field);
+    void store_packages(MMD* document, int field, u16 lines) const;
+
+    i64 pure_live(u16 line) const;  // 10,000 = all of it; 0: the line is not priced so
+    void show_pure_live(u16 line, bool on);
+    void propose_live_factor(u16 line);
+    void show_filed_live(u16 line);                                    // it was filed in bulk
+    void store_bulk(MMD* document, MMD* before, u16 last_line) const;  // before: as it was filed last, or null
+
+    const BoughtSeedColumns bought_;
+
+private:
+    void convert_cost(u16 line, const Measure& from, const Measure& to);
+    bool is_user_unit(std::string& package);
+
+    document::Kept& m_;
+    uchar (&user_units_)[10][100];  // what the digits 0 to 9 stand for
+};
+
+}  // namespace seed
+#pragma GCC visibility pop
