@@ -198,7 +198,8 @@ bool has_unknown_flags(Kept& m)
         return row.slot.as == As::letters && on_screen(row.prompt) && refuses_flags(m, row.prompt);
     };
     return std::any_of(m.block.rows, m.block.rows + m.block.row_count, is_refused) ||
-           (on_screen(m.pmt.p_FL) && !m.kind.status.codes && refuses_flags(m, m.pmt.p_FL));
+           (on_screen(m.pmt.p_FL) && !m.kind.status.codes &&
+            refuses_flags(m, m.pmt.p_FL, m.kind.status.high ? 'V' : 'F'));
 }
 
 // F10 on a screen that was hardly begun. Goods may be given away, and orders need no prices.

@@ -20,7 +20,7 @@ void enter_date(Posted& m)
 void enter_flags(Posted& m)
 {
     if (is_looked_for(m) || change_refused(m)) return;
-    constexpr u32 void_codes = 0x80000001;  // "0", and the "V" that people type
+    const u32 void_codes = m.kind.status.high ? 0x1 : 0x80000001;  // "0", and the "V" that people type
     const u32 typed = btflag(m.pws->G_kout);
     if (!(typed & void_codes) || m.is_void()) return;
     message(MSGF_TIMED, "You must use F8 to void a document");

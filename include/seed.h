@@ -4,7 +4,6 @@
 #include <functional>
 #include <optional>
 #include <span>
-#include <span>
 #include <string>
 #include <vector>
 #include "accounting.h"
@@ -42,12 +41,19 @@ struct SeedMove {
         Worth worth{};
         std::string place = {};  // package and place of the lot from or to which it went
     } done;
+    struct {
+        const struct SeedSlots* slots = nullptr;
+        DMA document = 0;
+        u16 line = 0;
+    } of = {};  // where it stands on file
 };
 // False: another user holds the lot or its variety, or the quantity can't be converted. The user was told, and nothing may
 // be filed.
 bool move_seed(u16 dbcur, SeedMove& move);
 bool take_back_seed(u16 dbcur, const SeedMove& move);
 bool repeat_seed(u16 dbcur, const SeedMove& move);     // its document is no longer void: once more what it did
+// A line on file turns out to be worth so many cents more: what it posted, and its lot. False: as above.
+bool add_worth(u16 dbcur, const SeedMove& line, i64 cents);
 Worth spread_over(i64 cents, const seedcost& shares);  // to the last cent; without any share all is what was paid
 // Whoever writes a lot's quantity, unit, package, seed count or variety calls it with the lot as it was: a variety has
 // on hand what its lots have.

@@ -39,6 +39,21 @@ bool deals_despite_hold(MMD* vendor)
            0xFF;
 }
 
+void LastVendor::keep(MMD* name)
+{
+    const std::lock_guard guard(lock_);
+    id_ = text_in(name, known_by);
+}
+
+void LastVendor::repeat(PWS* pws)
+{
+    if (pws->G_action != EXIT_CHAR || pws->G_lastkey != '+') return;
+    const std::lock_guard guard(lock_);
+    cpn(id_.c_str(), pws->G_kout, 2049);
+    pws->G_action = EXIT_ENTER;
+    pws->l_flag |= ED_TOUCHED;
+}
+
 void PayableAccounts::read(MMD* company, const Agreed& agreed)
 {
     payable = own_or_company(agreed.payable, company, rec::company::l_payable);

@@ -1,5 +1,6 @@
 // What was agreed with a vendor, and on which account we owe him.
 #pragma once
+#include <mutex>
 #include "../document/kept.h"
 
 #pragma GCC visibility push(default)
@@ -16,6 +17,18 @@ std::string terms_of(const Agreed& agreed, MMD* company);  // else the usual one
 
 // Who may do so is asked; others are refused. False: he is left alone.
 bool deals_despite_hold(MMD* vendor);
+
+// "+" names once more with whom the last purchase of this station was.
+class LastVendor
+{
+public:
+    void keep(MMD* name);
+    void repeat(PWS* pws);
+
+private:
+    std::mutex lock_;
+    std::string id_;
+};
 
 // Where the total of a purchase stands, by its terms.
 struct PayableAccounts {

@@ -7,7 +7,6 @@
 #include "rec/gl.h"
 #include "rec/name.h"
 #include "rec/one.h"
-#include "rec/pi.h"
 #include "rec/screen.h"
 #include "rec/tj.h"
 #include "rec/users.h"
@@ -16,7 +15,7 @@
 using namespace trade;
 
 static constexpr Kind card_of(const char* screen, const char* file_name, const char* title, Right right,
-                              db_file GBL::*file, db_index GBL::*index, bool read_only = false, int number = 1)
+                              db_file GBL::*file, db_index GBL::*index, bool read_only = false)
 {
     Kind kind{.screen = screen, .file_name = file_name, .title = title, .menu_title = title};
     kind.right = right;
@@ -25,7 +24,6 @@ static constexpr Kind card_of(const char* screen, const char* file_name, const c
     kind.taken = Taken::refused;
     kind.print_kind = 0;
     kind.read_only = read_only;
-    kind.number = number;
     return kind;
 }
 static constexpr Kind settings_of(const char* screen, const char* title, u16 singleton)
@@ -57,7 +55,6 @@ static constexpr Kind cards[] = {
     card_of("HAYCONTRACT", "HAY CONTRACT", "Hay contract", rights::purchase_orders, nullptr, nullptr),
     // Where an edition has no program of its own for them yet
     card_of("PO", "PO", "Order", rights::purchase_orders, &GBL::pofile, &GBL::poix1, looked_at),
-    card_of("PI", "PI", "Invoice", rights::purchase_invoices, &GBL::pifile, &GBL::piix1, looked_at, rec::pi::number),
     card_of("CD", "CD", "Check", rights::checks, &GBL::cdfile, &GBL::cdix1, looked_at),
     card_of("CR", "CR", "Receipt", rights::receipts, &GBL::crfile, &GBL::crix1, looked_at),
     settings_of("DEFAULTS", "Company defaults", rec::one::company),

@@ -136,9 +136,11 @@ public:
         return true;
     }
 
-    void write(ctext name)
+    bool write(ctext name)
     {
-        if (rcwrt(dbcur_, document_)) FileExceptionalEvent(before_, document_, name, event_corrected);
+        if (!rcwrt(dbcur_, document_)) return false;
+        FileExceptionalEvent(before_, document_, name, event_corrected);
+        return true;
     }
 
 private:
@@ -150,21 +152,51 @@ i64 amount_of(i64 quantity, i64 cost) { return std::abs(times(quantity, {cost, 1
 
 }  // namespace
 
+static bool correct_sale(u16 dbcur, DMA invoice, u16 line, i64 cents)
+{
+    Correction correction(dbcur);
+    if (!correction.hold(invoice, rec::si::journal)) return false;
+    MMD* const document = correction.document();
+    const bool is_void = fixget<u16>(document, rec::si::status) & rec::doc::f_void;
+    if (!is_void && !correction.follow(seed_sold, document, line, cents)) {
+        krt_rollback();
+        return false;
+    }
+    correction.post(number(document, rec::si::cost_line, line), number(document, rec::si::stock_line, line), cents);
+    return correction.write("SI");
+}
+
 void CorrectSI(DMA invoice, u16 line, doubleint cost)
 {
     const u16 dbcur = get_thread_dbcur();
-    Correction correction(dbcur);
-    if (!line || !correction.hold(invoice, rec::si::journal)) return;
-    MMD* const document = correction.document();
-    const std::string typed(ctext(fdget(document, rec::seed_si::quantity, line)).line());
-    const i64 cents = amount_of(typed.empty() ? 10000 : s8btd(rshift(typed.c_str(), 4)), cost);
-    const bool is_void = fixget<u16>(document, rec::si::status) & rec::doc::f_void;
-    if (!is_void && !correction.follow(seed_sold, document, line, cents)) return krt_rollback();
-    correction.post(number(document, rec::si::cost_line, line), number(document, rec::si::stock_line, line), cents);
-    correction.write("SI");
+    const Record read(invoice && line ? rcred(dbcur, invoice) : nullptr);
+    if (!read) return;
+    const std::string typed(ctext(fdget(read, rec::seed_si::quantity, line)).line());
+    correct_sale(dbcur, invoice, line, amount_of(typed.empty() ? 10000 : s8btd(rshift(typed.c_str(), 4)), cost));
 }
 
 // The journal's document has two lines for each of the process document: its seed stands on the first.
+static bool correct_process(u16 dbcur, DMA journal, DMA address, u16 pair, i64 cost, i64 cents)
+{
+    Correction correction(dbcur);
+    Record process;
+    if (!correction.hold(journal, rec::seed_gj::tj) || hold_seed(dbcur, address, process) != Held::yes) return false;
+    MMD* const document = correction.document();
+    const u16 of_process = u16(pair / 2 + 1), used = rllin(process, rec::process::in_variety);
+    const bool is_used = of_process <= used;
+    const u16 own_line = is_used ? of_process : u16(of_process - used);
+    if (!(fixget<u16>(process, rec::process::status) & rec::process::f_void) &&
+        !correction.follow(is_used ? seed_used : seed_made, process, own_line, cents)) {
+        krt_rollback();
+        return false;
+    }
+    put_number(process, is_used ? rec::process::in_cost : rec::process::out_cost, own_line, cost);
+    put_number(document, rec::seed_gj::unit_cost, pair, cost);
+    correction.post(number(document, rec::seed_gj::entry, pair), number(document, rec::seed_gj::entry, u16(pair + 1)),
+                    cents);
+    return rcwrt(dbcur, process) && correction.write("GJ");
+}
+
 void CorrectIC(u16 dbcur, DMA journal, u16 line, doubleint cost)
 {
     const Record read(journal ? rcred(dbcur, journal) : nullptr);
@@ -174,22 +206,21 @@ void CorrectIC(u16 dbcur, DMA journal, u16 line, doubleint cost)
         message(MSGF_NOTE | MSGF_LOG, "Correct this entry on its own screen.");
         return;
     }
-    Correction correction(dbcur);
-    Record process;
-    if (!correction.hold(journal, rec::seed_gj::tj) || hold_seed(dbcur, address, process) != Held::yes) return;
-    MMD* const document = correction.document();
-    const i64 cents = amount_of(number(document, rec::seed_gj::quantity, pair), cost);
-    const u16 of_process = u16(pair / 2 + 1), used = rllin(process, rec::process::in_variety);
-    const bool is_used = of_process <= used;
-    const u16 own_line = is_used ? of_process : u16(of_process - used);
-    if (!(fixget<u16>(process, rec::process::status) & rec::process::f_void) &&
-        !correction.follow(is_used ? seed_used : seed_made, process, own_line, cents))
-        return krt_rollback();
-    put_number(process, is_used ? rec::process::in_cost : rec::process::out_cost, own_line, cost);
-    put_number(document, rec::seed_gj::unit_cost, pair, cost);
-    correction.post(number(document, rec::seed_gj::entry, pair), number(document, rec::seed_gj::entry, u16(pair + 1)),
-                    cents);
-    if (rcwrt(dbcur, process)) correction.write("GJ");
+    correct_process(dbcur, journal, address, pair, cost, amount_of(number(read, rec::seed_gj::quantity, pair), cost));
+}
+
+bool add_worth(u16 dbcur, const SeedMove& line, i64 more)
+{
+    const auto& [slots, address, at] = line.of;
+    const i64 was = std::accumulate(line.done.worth.begin(), line.done.worth.end(), i64(0)),
+              cents = std::abs(was) + more;
+    if (slots == &seed_sold) return correct_sale(dbcur, address, at, cents);
+    const Record process(rcred(dbcur, address));
+    if (!process || (slots != &seed_used && slots != &seed_made)) return false;
+    const u16 before = slots == &seed_made ? rllin(process, rec::process::in_variety) : u16(0);
+    const i64 cost = line.quantity ? std::abs(times(cents, {1000000, line.quantity}).value_or(0)) : 0;
+    return correct_process(dbcur, rlget(process, rec::process::gj, 1), address, u16(2 * (before + at) - 1), cost,
+                           cents);
 }
 
 // ---- A variety's allocation counts in its own unit

@@ -101,6 +101,7 @@ static SeedMove::Done as_it_says(const SeedMove& line, i64 cost)
 static SeedMove line_on(MMD* document, const SeedSlots& slots, u16 n)
 {
     SeedMove line;
+    line.of = {&slots, document->MMD_RCD ? document->MMD_RCD->RCD_mlDMA : 0, n};
     line.seed = {rlget(document, slots.variety, n), rlget(document, slots.lot, n)};
     if (!line.seed.variety && !line.seed.lot) return line;
     const uchar* const quantity = fdget(document, slots.quantity, n);

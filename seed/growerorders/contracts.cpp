@@ -29,28 +29,8 @@ static bool is_open(MMD* contract, u16 line)
 
 DMA SeedOrder::choose_contract()
 {
-    PickList list(
-        pws,
-        {{"Order", COL_ID, 90}, {"Quantity", COL_TEXT, 90}, {"Description", COL_TEXT, 190}, {"Cost", COL_TEXT, 90}});
-    reset_ctrlc();
-    constexpr u16 open = 0;
-    for (Walk his(dbcur, gbl->poix2[dbcur], rlget(nullptr, p_.p_NM, 0), open); const DMA address : his) {
-        if (ctrlc() || list.user_is_done()) break;
-        const Record contract(address == own_.address ? nullptr : rcredf(dbcur, address, file()));
-        if (!contract) continue;
-        const char* number = nullptr;
-        const std::string first = text_in(contract, po::number);
-        for (u16 line = 1; line <= fdlin(contract, po::open_quantity); ++line) {
-            if (is_blank(fdget(contract, po::open_quantity, line)) ||
-                CheckFlagString(fdget(contract, po::line_codes, line), "C"))
-                continue;
-            const std::string cost = trade::quantity_text(filed_price(fdget(contract, po::unit_cost, line)));
-            list.add(address, {number ? number : first.c_str(), text_in(contract, po::open_quantity, line).c_str(),
-                               text_in(contract, po::description, line).c_str(), cost.c_str()});
-            number = "\" \"";
-        }
-    }
-    return list.empty() ? 0 : list.choice();
+    return choose_open(rlget(nullptr, p_.p_NM, 0), "Cost",
+                       [this](MMD* contract) { return contract->MMD_RCD->RCD_mlDMA != own_.address; });
 }
 
 void SeedOrder::enter_contract()
@@ -127,41 +107,21 @@ void SeedOrder::pull_line(MMD* contract, u16 from, u16 line)
     const auto take = [&](u16 column, int field) {
         if (on_screen(column)) set_line(column, line, text_in(contract, field, from).c_str());
     };
-    for (const u16 quantity : {p_.p_QO, p_.p_ND}) take(quantity, po::open_quantity);
+    take_open_line(contract, from, line);
     take(p_.p_EN, po::first_ordered);
-    take(p_.p_UM, po::unit);
-    take(p_.p_DS, po::description);
     take(p_.p_TT, po::t_tt);
     take(p_.p_CT, po::t_ct);
     take(p_.p_ID, po::line_ship_date);
     take(p_.p_VP, po::order_text);
-    const std::string package = text_in(contract, po::package, from);
-    const size_t colon = std::min(package.find(':'), package.size());
-    set_line(p_.p_HP, line, package.substr(0, colon).c_str());
-    if (on_screen(p_.p_LOC)) set_line(p_.p_LOC, line, colon < package.size() ? package.substr(colon + 1).c_str() : "");
-    if (const uchar* const cost = fdget(contract, po::unit_cost, from); !is_blank(cost)) {
-        put_exact_price(p_.p_UC, line, filed_price(cost));
-        if (on_screen(p_.p_CP)) set_line(p_.p_CP, line, trade::quantity_text(filed_price(cost)).c_str());
-        StoreBasePromptThenExchange(dbcur, dttos(text_of(p_.p_DT)), p_.p_UC, line);
-    }
+    if (on_screen(p_.p_CP) && !is_blank(text_of(p_.p_UC, line)))
+        set_line(p_.p_CP, line, trade::quantity_text(price_at(p_.p_UC, line)).c_str());
     if (on_screen(p_.p_PN)) set_line(p_.p_PN, line, std::to_string(seed::number_of(contract, from)).c_str());
     if (const Record producer = on_screen(p_.p_PR) ? linked(dbcur, contract, po::producer, from) : Record(); producer)
         set_name(p_.p_PR, line, producer);
     set_link(p_.p_PC, line, fdget(contract, po::number, 1), contract->MMD_RCD->RCD_mlDMA);
-    if (const Record variety = linked(dbcur, contract, po::variety, from)) {
-        const Record lot = linked(dbcur, contract, po::lot, from);
-        const std::string text = text_in(variety, rec::variety::number) + (lot ? "." + text_in(lot, 1) : "");
-        set_link(p_.p_IN, line, text.c_str(), variety->MMD_RCD->RCD_mlDMA);
-        rlput(nullptr, u16(p_.p_IN + 1), line, lot ? lot->MMD_RCD->RCD_mlDMA : 0);
-    }
     GL account{rlget(contract, po::account, from), rlget(contract, po::pc1, from), rlget(contract, po::pc2, from),
                rlget(contract, po::pc3, from),     rlget(contract, po::pc4, from), rlget(contract, po::job, from)};
     set_account(p_.p_AC, line, account.gl ? account : own_.other_account);
-    if (!on_screen(p_.p_PL)) return;
-    const bool as_pure = !is_blank(fdget(contract, po::pls_mark, from));
-    set_line(p_.p_PL, line, as_pure ? seed::checked : "");
-    if (on_screen(p_.p_PS)) set_line(p_.p_PS, line, text_in(contract, po::pls_factor, from).c_str());
-    if (as_pure) show_pure_live(line, true);  // as the other lines stand there
 }
 
 void SeedOrder::pull_lines(MMD* contract)

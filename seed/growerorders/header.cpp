@@ -1,6 +1,5 @@
 // Whom an order goes to, who grows for us, on which terms, and where the total will stand.
 #include "growerorders.h"
-#include <mutex>
 #include "rec/ap.h"
 #include "rec/company.h"
 #include "rec/name.h"
@@ -22,15 +21,7 @@ void SeedOrder::look_up(u16 prompt_number)
 
 // ---- The vendor, or the grower
 
-// "+" names once more whom the last order of this station was for.
-static std::string last_vendor(const std::string& now = {})
-{
-    static std::mutex lock;
-    static std::string last;
-    const std::lock_guard guard(lock);
-    if (!now.empty()) last = now;
-    return last;
-}
+static trade::LastVendor last_vendor;
 
 void SeedOrder::enter_name()
 {
@@ -43,11 +34,7 @@ void SeedOrder::enter_name()
 
 void SeedOrder::take_name(u16 line)
 {
-    if (pws->G_action == EXIT_CHAR && pws->G_lastkey == '+') {
-        cpn(last_vendor().c_str(), pws->G_kout, 2049);
-        pws->G_action = EXIT_ENTER;
-        pws->l_flag |= ED_TOUCHED;
-    }
+    last_vendor.repeat(pws);
     if (line > 1) {  // somebody who shares the contract
         DMA chosen;
         document::enter_name(pws, LK_EMPTY_OK, rec::name::vendor, chosen);
@@ -63,7 +50,7 @@ void SeedOrder::take_name(u16 line)
         own_.bad_name = 1;
         return go_to(pws, p_.p_NM);
     }
-    last_vendor(text_in(name, rec::name::id));
+    last_vendor.keep(name);
     if (on_screen(p_.p_GL) && is_blank(text_of(p_.p_GL, 1))) set_line(p_.p_GL, 1, "G");
     if (own_.record) return trade::offer_ship_to(*this, head(), vendor, false);  // an order keeps what was agreed
     const trade::Agreed agreed = trade::take_vendor(*this, head(), vendor, own_.terms, own_.owed);

@@ -5,6 +5,7 @@
 #include "../../trade/goods.h"
 #include "varieties.h"
 #include "rec/lot.h"
+#include "rec/seed_po.h"
 #include "rec/variety.h"
 
 namespace seed
@@ -13,6 +14,7 @@ namespace seed
 using namespace document;
 using trade::quantity_in;
 using trade::quantity_text;
+namespace po = rec::seed_po;
 
 static bool is_empty(u16 prompt, u16 line) { return !on_screen(prompt) || is_blank(text_of(prompt, line)); }
 
@@ -76,15 +78,17 @@ void BoughtSeed::describe(const Seed& seed, const std::string& package, u16 line
 }
 
 // "50LB:BARN 2": the package, and where it stands.
+void BoughtSeed::show_package(const std::string& text, u16 line)
+{
+    const size_t colon = std::min(text.find(':'), text.size());
+    if (colon) set_line(bought_.package, line, text.substr(0, colon).c_str());
+    if (on_screen(bought_.place) && colon + 1 < text.size())
+        set_line(bought_.place, line, text.substr(colon + 1).c_str());
+}
+
 void BoughtSeed::show_packages(MMD* document, int field)
 {
-    for (u16 line = 1; line <= fdlin(document, field); ++line) {
-        const std::string text = text_in(document, field, line);
-        const size_t colon = std::min(text.find(':'), text.size());
-        if (colon) set_line(bought_.package, line, text.substr(0, colon).c_str());
-        if (on_screen(bought_.place) && colon + 1 < text.size())
-            set_line(bought_.place, line, text.substr(colon + 1).c_str());
-    }
+    for (u16 line = 1; line <= fdlin(document, field); ++line) show_package(text_in(document, field, line), line);
 }
 
 void BoughtSeed::store_packages(MMD* document, int field, u16 lines) const
@@ -95,6 +99,64 @@ void BoughtSeed::store_packages(MMD* document, int field, u16 lines) const
         const std::string package = text_in(nullptr, bought_.package, line) + (place.empty() ? "" : ":" + place);
         if (!package.empty()) fdput(document, field, line, package.c_str());
     }
+}
+
+// ---- From orders and contracts
+
+DMA BoughtSeed::choose_open(DMA vendor, const char* price, const std::function<bool(MMD*)>& is_wanted, bool* any)
+{
+    const u16 dbcur = m_.dbcur;
+    PickList list(
+        m_.pws,
+        {{"Order", COL_ID, 90}, {"Quantity", COL_TEXT, 90}, {"Description", COL_TEXT, 190}, {price, COL_TEXT, 90}});
+    reset_ctrlc();
+    constexpr u16 open = 0;
+    for (Walk his(dbcur, gbl->poix2[dbcur], vendor, open); const DMA address : his) {
+        if (ctrlc() || list.user_is_done()) break;
+        const Record order(rcredf(dbcur, address, po::file));
+        if (!order || !is_wanted(order)) continue;
+        if (any) *any = true;
+        const char* number = nullptr;
+        const bool is_contract = CheckFlagString(fdget(order, po::codes, 1), "5");
+        const std::string first = text_in(order, po::number) + (is_contract ? " [Cnt]" : "");
+        for (u16 line = 1; line <= fdlin(order, po::open_quantity); ++line) {
+            const uchar* const quantity = fdget(order, po::open_quantity, line);
+            if (is_blank(quantity) || !quantity_in(quantity) ||
+                CheckFlagString(fdget(order, po::line_codes, line), "C"))
+                continue;
+            const std::string cost = quantity_text(filed_price(fdget(order, po::unit_cost, line)));
+            list.add(address, {number ? number : first.c_str(), text_in(order, po::open_quantity, line).c_str(),
+                               text_in(order, po::description, line).c_str(), cost.c_str()});
+            number = "\" \"";
+        }
+    }
+    return list.empty() ? 0 : list.choice();
+}
+
+void BoughtSeed::take_open_line(MMD* order, u16 from, u16 line)
+{
+    const auto take = [&](u16 column, int field) { set_line(column, line, text_in(order, field, from).c_str()); };
+    for (const u16 quantity : bought_.quantities) take(quantity, po::open_quantity);
+    take(bought_.unit, po::unit);
+    take(bought_.words, po::description);
+    for (const u16 column : {bought_.package, bought_.place})
+        if (on_screen(column)) set_line(column, line, "");
+    show_package(text_in(order, po::package, from), line);
+    if (const Record variety = linked(m_.dbcur, order, po::variety, from)) {
+        const Record lot = linked(m_.dbcur, order, po::lot, from);
+        const std::string text = text_in(variety, rec::variety::number) + (lot ? "." + text_in(lot, 1) : "");
+        set_link(bought_.seed, line, text.c_str(), variety->MMD_RCD->RCD_mlDMA);
+        rlput(nullptr, u16(bought_.seed + 1), line, lot ? lot->MMD_RCD->RCD_mlDMA : 0);
+    }
+    if (const uchar* const cost = fdget(order, po::unit_cost, from); !is_blank(cost)) {
+        put_exact_price(bought_.price, line, filed_price(cost));
+        StoreBasePromptThenExchange(m_.dbcur, dttos(text_of(m_.pmt.p_DT)), bought_.price, line);
+    }
+    if (!on_screen(bought_.live_mark)) return;
+    const bool as_pure = !is_blank(fdget(order, po::pls_mark, from));
+    set_line(bought_.live_mark, line, as_pure ? checked : "");
+    if (on_screen(bought_.live_factor)) take(bought_.live_factor, po::pls_factor);
+    if (as_pure) show_pure_live(line, true);  // as the other lines stand there
 }
 
 // ---- Units and packages

@@ -42,6 +42,11 @@ protected:
     void show_packages(MMD* document, int field);
     void store_packages(MMD* document, int field, u16 lines) const;
 
+    // Of the vendor's open orders and contracts, by their lines. 0: he has none, or none was chosen. any: he has some.
+    DMA choose_open(DMA vendor, const char* price, const std::function<bool(MMD*)>& is_wanted, bool* any = nullptr);
+    // A line of an order as far as it is open: seed, words, measure and price.
+    void take_open_line(MMD* order, u16 from, u16 line);
+
     i64 pure_live(u16 line) const;  // 10,000 = all of it; 0: the line is not priced so
     void show_pure_live(u16 line, bool on);
     void propose_live_factor(u16 line);
@@ -52,6 +57,7 @@ protected:
 
 private:
     void convert_cost(u16 line, const Measure& from, const Measure& to);
+    void show_package(const std::string& text, u16 line);
     bool is_user_unit(std::string& package);
 
     document::Kept& m_;

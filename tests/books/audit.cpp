@@ -214,7 +214,8 @@ static std::string invoices_fault()
             const std::string which = "invoice " + line_of(invoice, purchase ? rec::pi::number : rec::si::number);
             if (paid != bool(fixget<u16>(entry, rec::tj::flags) & rec::tj::f_paid))
                 fault += which + " and its entry differ about being paid\n";
-            if (!total && status & rec::doc::f_memo) return;  // nobody pays it
+            const bool as_typed = purchase && edition() == Edition::seed;  // a bill for nothing
+            if (!total && (status & rec::doc::f_memo || as_typed)) return;  // nobody pays it
             if (open ? paid && (total < 0) == (open < 0) : !paid)
                 fault +=
                     which + " has " + std::to_string(open) + " open and is" + (paid ? "" : " not") + " marked paid\n";

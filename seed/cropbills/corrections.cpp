@@ -1,0 +1,154 @@
+// Costs that turn out to be others than were posted: other programs tell them by document and line.
+#include "cropbills.h"
+#include <cmath>
+#include "../../trade/goods.h"
+#include "../lines/varieties.h"
+#include "rec/company.h"
+#include "rec/lot.h"
+#include "rec/one.h"
+#include "rec/process.h"
+#include "rec/seed_gj.h"
+#include "rec/tj.h"
+#include "rec/variety.h"
+
+namespace cropbills
+{
+
+using namespace document;
+
+namespace
+{
+
+constexpr u16 event_corrected = 0x8001;  // in the audit log
+
+// "No" asks for another one; Esc changes nothing.
+std::optional<i64> agreed_cost(i64 cost)
+{
+    const std::string shown = trade::quantity_text(cost);
+    if (noyes(MSGF_BOX, ("Change purchase cost to " + shown).c_str()) & 0xFF) return cost;
+    uchar reply[40] = {};
+    query(MSGF_BOX, "Enter new cost or [Esc] without changing", 0, 0, reply, 39, "0123456789.");
+    rmvwhite(reply);
+    return reply[0] ? std::optional<i64>(s8btd(rshift(reply, 4))) : std::nullopt;
+}
+
+// It is told as one costs in the lot.
+i64 cost_on_line(MMD* bill, u16 line, const Seed& seed, i64 cost)
+{
+    const u16 dbcur = get_thread_dbcur();
+    const Record variety(rcredf(dbcur, seed.variety, rec::variety::file));
+    if (!seed.lot || (variety && CheckFlagString(fdget(variety, rec::variety::codes, 1), "NSD"))) return cost;
+    const std::string unit = text_in(bill, pi::unit, line);
+    return cost_in(seed, cost, {}, {unit.empty() ? uchar('L') : uchar(unit[0]), text_in(bill, pi::package, line)})
+        .value_or(cost);
+}
+
+i64 amount_of_entry(MMD* entry, MMD* bill, int field, u16 line)
+{
+    const i16 number = sbtos(fdget(bill, field, line));
+    return number > 0 ? s8btd(fdget(entry, rec::tj::amount, u16(number))) : 0;
+}
+
+// The line gets its new amount, and the vendor's total follows.
+void post_anew(u16 dbcur, MMD* bill, MMD* entry, u16 line, const GL& account, i64 cents)
+{
+    const bool was_in_books = !(fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void);
+    trnunpost(dbcur, entry);
+    i16 own = sbtos(fdget(bill, pi::entry, line));
+    if (own <= 0) {
+        own = i16(std::max(fdlin(entry, rec::tj::amount), rllin(entry, rec::tj::account)) + 1);
+        rlput(entry, rec::tj::account, u16(own), account.gl);
+        rlput(entry, rec::tj::pc, u16(own), account.pc1);
+        fdput(bill, pi::entry, line, std::to_string(own).c_str());
+    }
+    const i64 more = cents - s8btd(fdget(entry, rec::tj::amount, u16(own)));
+    fdput(entry, rec::tj::amount, u16(own), std::to_string(cents).c_str());
+    const i64 total = amount_of_entry(entry, bill, pi::total_entry, 1) - more;
+    if (const i16 at = sbtos(fdget(bill, pi::total_entry, 1)); at > 0)
+        fdput(entry, rec::tj::amount, u16(at), std::to_string(total).c_str());
+    if (was_in_books) trnpost(dbcur, entry);
+}
+
+void fix_bill(DMA address, u16 line, i64 new_cost)
+{
+    const u16 dbcur = get_thread_dbcur();
+    if (!priv_ok(2, 20, RIGHT_REFILE) || !line) return;
+    const Record read(rcredf(dbcur, address, pi::file)), posted = read ? entry_of(dbcur, read) : Record();
+    if (!read || line > std::max(rllin(read, pi::variety), fdlin(read, pi::description))) return;
+    const u16 day = posted ? fixget<u16>(posted, rec::tj::date) : u16(0);
+    if (posted && is_closed(day))
+        return void(message(MSGF_ATTENTION | MSGF_NOTE | MSGF_LOG,
+                            "Document date is outside current period\rYou can't make this adjustment"));
+    if (fixget<u16>(read, pi::status) & pi::f_void)
+        return void(message(MSGF_NOTE | MSGF_LOG, "Can't alter voided document"));
+    const WithBits after_click(krt_pws()->G_6control, GC6_WAIT_BUTTON);
+    const std::optional<i64> agreed = agreed_cost(new_cost);
+    if (!agreed) return;
+
+    std::vector<SeedMove> lines = seed_on(read, seed_bought);
+    lines.resize(std::max<size_t>(lines.size(), line));
+    SeedMove& own = lines[line - 1u];
+    const i64 cost = cost_on_line(read, line, own.seed, *agreed),
+              cents = price_of_all(cost, trade::quantity_in(fdget(read, pi::received, line))),
+              more = cents - (posted ? amount_of_entry(posted, read, pi::entry, line) : 0);
+    const u16 received = fixget<u16>(read, pi::received_on);
+    seed::CostRuns runs(dbcur);
+    runs.add(own.seed, received ? received : day, more);
+    Touched touched;
+    const auto all = [&](Touched& t) {
+        t.address(address);
+        t.relation(read, pi::tj);
+        seed::touch_seed(t, dbcur, std::span(&own, 1));
+        runs.touches(t);
+    };
+    if (!touched.hold(dbcur, all)) return krt_rollback();
+    Record bill, entry;
+    if (!hold_other(dbcur, address, bill) || !bill || !hold_other(dbcur, rlget(bill, pi::tj, 1), entry)) return;
+    const Record bill_before = copy_of(bill), entry_before = copy_of(entry);
+    const bool is_free = fixget<u16>(bill, pi::status_high) & 0x8000;
+    if (own.seed.variety && own.quantity && !is_free) {
+        SeedMove worth = own;
+        worth.stays = true;
+        worth.posted = more;
+        std::copy(own.done.worth.begin(), own.done.worth.end(), worth.shares);
+        if (!::move_seed(dbcur, worth)) return krt_rollback();
+        for (size_t i = 0; i < own.done.worth.size(); ++i) own.done.worth[i] += worth.done.worth[i];
+        store_seed(bill, seed_bought, lines);
+    }
+    fdput(bill, pi::unit_price, line, std::to_string(cost).c_str());
+    fixput<u16>(bill, pi::status, fixget<u16>(bill, pi::status) | pi::f_refiled);
+    const Record company(rcone(dbcur, rec::one::company));
+    const GL account = seed::account_of_seed(dbcur, own.seed);
+    if (entry) post_anew(dbcur, bill, entry, line, own_or_company(account, company, rec::company::l_inventory), cents);
+    if (!rcwrt(dbcur, bill) || !runs.carry_out() || !commits()) return krt_rollback();
+    FileExceptionalEvent(bill_before, bill, "PI", event_corrected);
+    if (entry) FileExceptionalEvent(entry_before, entry, "TJ of PI", event_corrected);
+}
+
+}  // namespace
+
+// "any text/address/kind/line/cost": each document is corrected where its seed is known.
+void fix_seed_cost()
+{
+    const std::string argument(ctext(krt_pws()->G_arg).whole());
+    i64 parts[5] = {};
+    for (size_t i = 0, at = 0; i < std::size(parts) && at <= argument.size(); ++i) {
+        const size_t end = std::min(argument.find('\xFF', at), argument.size());
+        parts[i] = s8btd(argument.substr(at, end - at).c_str());
+        at = end + 1;
+    }
+    const auto [name, document, kind, line, cost] = parts;
+    enum : i64 { purchase = 1, process = 2, receipt = 3, sale = 4, journal = 5, seed = 6 };
+    const u16 dbcur = get_thread_dbcur();
+    const WithBits links_alone(krt_pws()->G_8control, GC8_LINKS_ALONE);
+    const DMA address = DMA(document);
+    if (kind == purchase) fix_bill(address, u16(line), cost);
+    if (kind == process || kind == receipt)
+        if (const Record record(rcred(dbcur, address)); record)
+            CorrectIC(dbcur, rlget(record, rec::process::gj, 1), u16(line), cost);
+    if (kind == sale) CorrectSI(address, u16(line), cost);
+    if (kind == journal) CorrectIC(dbcur, address, u16(line), cost);
+    if (kind == seed) CorrectLot(address, double(cost) / 10000);
+}
+
+}  // namespace cropbills

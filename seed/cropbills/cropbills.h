@@ -1,0 +1,185 @@
+// Seed that is bought: screen PI. A vendor's or grower's bill with the orders and contracts on which it came, the lots into
+// which it goes, what it costs beside the standard, freight and taxes.
+#pragma once
+#include "../../document/posted.h"
+#include "../../trade/vendors.h"
+#include "../lines/bought_seed.h"
+#include "../lines/cost_runs.h"
+#include "../lines/redrawing.h"
+#include "../lines/seed_lines.h"
+#include "rec/seed_pi.h"
+
+namespace cropbills
+{
+
+struct Prompts : document::posted_pmt {
+    // Head and foot
+    u16 p_POUND, p_VI, p_RD, p_BD, p_DD, p_PR, p_ST, p_SM, p_SV, p_TR, p_OB, p_WA, p_SI, p_SIN, p_PB;
+    u16 p_FA, p_FC, p_PD, p_TO, p_TT, p_TN;
+    // Columns of the lines
+    u16 p_PO, p_PN, p_PL, p_PS, p_LC, p_QO, p_QR, p_UM, p_IN, p_HP, p_LOC, p_DS, p_QU, p_UP, p_SC, p_VG, p_RA, p_AM,
+        p_TX, p_AC;
+};
+
+struct TaxRates {  // percent with 4 decimals
+    i64 seed, other_goods, words;
+};
+
+}  // namespace cropbills
+
+struct CropbillsStatic : document::posted_static {
+    cropbills::Prompts pmt;
+    trade::PayableAccounts owed;
+    // Of lines in words: the vendor's, or the one typed last. Of seed that has none; of freight; of taxes.
+    GL line_account, stock, freight, tax;
+    term_struct terms;
+    cropbills::TaxRates rates;
+    u16 has_taxes, allows_cash, limits_salesman;
+    u16 paid_done;  // what checks have paid was compared with what the invoice says
+    u16 was_cash;   // it was paid at once, by the terms it had
+    uchar scan_lead;
+    uchar user_units[10][100];
+    // Of the clerk, for each order that changes, and what came up: he has gone on when they are written.
+    uchar answers[2048];
+    uchar remarks[1000];
+    u16 corrects_users;  // what the seed costs runs on into what was made of it
+};
+
+namespace cropbills
+{
+
+using document::Fate, document::Filed, document::Touched;
+namespace pi = rec::seed_pi;
+
+class SeedBill final : public document::On<document::Posted, &PWS::Cropbills>, public seed::BoughtSeed
+{
+public:
+    explicit SeedBill(PWS* pws);
+
+    document::Counter counter() const override { return {"pi", "pi"}; }
+    PickList make_list() const override;
+    void list_row(PickList& list, DMA address, const Filed& filed) override;
+    void look_up(u16 prompt) override;
+    bool is_hidden(MMD* bill) const override;
+    bool is_final() override;
+    void put_defaults() override;
+    void show_own() override;
+    void shown() override;
+    std::string described_by() const override;
+    std::string remarks() const override { return reinterpret_cast<const char*>(own_.remarks); }
+    void keep_copy() override;
+    i32 search_own(const Filed& filed, u16 prompt) override;
+
+    bool refuses() override;
+    bool is_overtaken() const override;
+    const char* says_nothing() const override;
+    bool objects(Fate fate) override;
+    bool has_effect() const override { return own_.record && !is_void(); }
+    void touches(Touched& t) const override;
+    void touches_when_deleted(Touched& t) const override;
+    bool leave_others() override;
+    bool write_own() override;
+    bool take_back(Fate fate) override;
+    void comes_back() override;
+    std::unique_ptr<Kept> over(PWS* worker, document::kept_static& copy) const override;
+
+    const char* why_not(MMD* bill) const;  // this screen, or this user, may not see it; null: they may
+
+    // Head
+    void enter_number();
+    void enter_vendor_number();
+    void enter_name();
+    void enter_other_name();
+    void enter_terms();
+    void enter_day();
+    void enter_account();
+    void keep_currency();
+    // Lines
+    void enter_order();
+    void enter_seed();
+    void enter_line();
+    void tick();  // priced by pure live seed
+    void enter_sales();
+    void double_line();
+
+private:
+    trade::VendorHead head() const { return {p_.p_ST, p_.p_TR, p_.p_SV, p_.p_TN}; }
+    document::LineRun columns() const { return {p_.p_PO, u16(p_.p_AC + 5)}; }
+    u16 lines() const { return line_count(columns()); }
+
+    // The vendor and his terms
+    void take_party(MMD* name);
+    bool take_vendor(MMD* vendor);  // false: the clerk lets him be
+    void pay_at_once();
+    bool is_paid_at_once() const { return own_.terms.terms_flags & TERMS_CASH; }
+    bool is_retained() const;  // growers' retains are owed, on whatever account they stand
+    bool fits_total(const GL& account) const;
+    void show_due() const;
+    DMA choose_bill(const std::vector<DMA>& bills);
+    bool bears_number(MMD* bill, const std::string& number) const;
+    std::vector<DMA> bills_numbered(const std::string& number) const;
+
+    // What a line comes to
+    i64 counted(u16 line) const;
+    void show_cost(u16 line, i64 cost) override;
+    void show_amount(u16 line);
+    void show_tax(u16 line);
+    void show_total() override;
+    void settle_paid(i64 total);
+    i64 paid_by_documents();
+    GL usual_account(u16 line) const;
+    GL variance_account() const;
+    void show_variance(u16 line);
+    i64 variance_of(u16 line) const;  // in cents
+    i64 commission_on(u16 line, MMD* variety) const;
+    void offer_commission(u16 line, MMD* variety);
+    void show_commission(u16 line, i64 cents);
+    void follow_commission(u16 line);
+    bool is_commission(u16 line) const;
+    void follow(u16 column, u16 line);
+    void test_account(u16 line);
+    bool is_beyond_last(u16 line);
+    bool hears_scanner() const;
+
+    // Its seed
+    void place_seed(u16 line, const Seed& before, const Seed& now, const std::string& package);
+
+    // Orders
+    DMA choose_order();
+    bool belongs_to_vendor(MMD* order);
+    void take_heading(MMD* order);
+    void take_lines(MMD* order);
+    void take_line(MMD* order, u16 from, u16 line);
+
+    // To the record
+    void show_links(MMD* bill);
+    void store_own(MMD* bill) const;
+    Record typed_bill() const;  // as it would be filed now
+    u32 flags_on(MMD* bill, u16 line) const;
+
+    // Filing
+    seed::Drawn drawn_by(MMD* bill) const;  // null, or void: nothing
+    seed::Redrawing drawing(MMD* before, MMD* now) const;
+    void ask_about_draws(MMD* before, MMD* now);
+    bool draw_anew(MMD* before, MMD* now);
+    bool lacks_lot();
+    bool has_others_order();
+    std::vector<SeedMove> moves_typed(MMD* bill) const;
+    std::vector<SeedMove> moves_on(MMD* bill) const;
+    seed::CostRuns cost_runs(const std::vector<SeedMove>& before, const std::vector<SeedMove>& now) const;
+    void ask_about_users(MMD* now);
+    bool move_seed();
+    bool keep_history(MMD* bill, bool stands) const;
+    bool post();
+
+    Record before_;         // as it was filed last
+    bool is_back_ = false;  // no longer void
+};
+
+void ini();
+void show_seed();
+
+void does_nothing();  // screens of old name it
+void fix_seed_cost();
+
+}  // namespace cropbills

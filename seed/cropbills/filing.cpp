@@ -1,0 +1,362 @@
+// What a bill does when it is filed: orders are received, seed goes into its lots, and what it costs runs on into what was
+// made of it since.
+#include "cropbills.h"
+#include "../../document/unit_prices.h"
+#include "../../trade/goods.h"
+#include "../../trade/payments.h"
+#include "../lines/varieties.h"
+#include "rec/doc.h"
+#include "rec/lot.h"
+#include "rec/seed_po.h"
+#include "rec/variety.h"
+
+namespace cropbills
+{
+
+using namespace document;
+using seed::Draws;
+using trade::quantity_in;
+namespace po = rec::seed_po;
+
+// Letters of the invoice, or of a line, say what is different with it.
+constexpr u32 f_not_here = 0x8000, f_free = 0x80000000;
+constexpr u32 moves_nothing = pi::f_hold | pi::f_unposted | f_not_here;  // the seed comes later, or is there
+constexpr u32 receives_nothing = pi::f_hold | pi::f_unposted;
+
+u32 SeedBill::flags_on(MMD* bill, u16 line) const
+{
+    return kind.status.of(bill) | btflag(text_in(bill, pi::line_flags, line).c_str());
+}
+
+// ---- Orders
+
+static i64 received_on(MMD* bill, u16 line)
+{
+    const uchar* const quantity = fdget(bill, pi::received, line);
+    if (!is_blank(quantity)) return quantity_in(quantity);
+    return is_blank(fdget(bill, pi::ordered, line)) ? quantity_in(quantity) : 0;
+}
+
+seed::Drawn SeedBill::drawn_by(MMD* bill) const
+{
+    seed::Drawn drawn;
+    if (!bill || kind.status.of(bill) & STATUS_VOID) return drawn;
+    for (u16 line = 1; line <= rllin(bill, pi::order); ++line) {
+        const DMA order = rlget(bill, pi::order, line), variety = rlget(bill, pi::variety, line);
+        const std::string words = text_in(bill, pi::description, line);
+        if (!order) continue;
+        std::vector<seed::SeedDraw>& lines = drawn[order];  // which lists the invoice also when nothing came on it
+        const bool is_tax = !variety && words.find(" commission tax @ ") != words.npos;
+        const i64 quantity = flags_on(bill, line) & receives_nothing ? 0 : received_on(bill, line);
+        if (!quantity || is_tax || (!variety && words.empty())) continue;
+        const uchar unit = fdget(bill, pi::unit, line)[0];
+        lines.push_back({.seed = {variety, rlget(bill, pi::lot, line)},
+                         .quantity = quantity,
+                         .measure = {is_blank(&unit) ? uchar('L') : unit, text_in(bill, pi::package, line)},
+                         .words = words,
+                         .ship_date = {},
+                         .line = u16(sbtol(fdget(bill, pi::po_line, line)))});
+    }
+    return drawn;
+}
+
+seed::Redrawing SeedBill::drawing(MMD* before, MMD* now) const
+{
+    return {dbcur, Draws::invoice, drawn_by(before), drawn_by(now)};
+}
+
+static void keep_text(uchar* place, size_t size, const std::string& text) { cpn(text.c_str(), place, int(size - 1)); }
+
+void SeedBill::ask_about_draws(MMD* before, MMD* now)
+{
+    seed::Redrawing all = drawing(before, now);
+    all.ask();
+    keep_text(own_.answers, sizeof own_.answers, all.answers());
+    keep_text(own_.remarks, sizeof own_.remarks, all.remarks());
+}
+
+bool SeedBill::is_overtaken() const
+{
+    const Record now = typed_bill();
+    seed::Redrawing all = drawing(own_.record, now);
+    all.take_answers(own_.answers);
+    return all.is_overtaken("Order");
+}
+
+// An order counts the receipts that are still to come on it, unless it says -1.
+static void count_receipt(MMD* order, int change)
+{
+    const uchar* const left = fdget(order, po::receipts_left, 1);
+    if (!change || is_blank(left) || sbtol(left) < 0) return;
+    fdput(order, po::receipts_left, 0, std::to_string(std::max(sbtol(left) + change, 0)).c_str());
+}
+
+bool SeedBill::draw_anew(MMD* before, MMD* now)
+{
+    const seed::Drawn was = drawn_by(before), is = drawn_by(now);
+    seed::Redrawing all = drawing(before, now);
+    all.take_answers(own_.answers);
+    return all.carry_out([&](const seed::Redrawing::On& on) {
+        const bool stands = is.contains(on.order);
+        if (stands) fixput<u16>(on.record, po::last_receipt, dttos(text_of(p_.p_DT)));
+        count_receipt(on.record, int(was.contains(on.order)) - int(stands));
+        return rcwrt(dbcur, on.record) && seed::list_expected(dbcur, on.record) &&
+               list_in(dbcur, on.order, po::documents, own_.address, stands, true);
+    });
+}
+
+// ---- Before
+
+bool SeedBill::lacks_lot()
+{
+    for (u16 line = 1, last = lines(); line <= last; ++line) {
+        const Seed seed = seed::linked_seed(p_.p_IN, line);
+        const Record variety(seed.variety && !seed.lot ? rcredf(dbcur, seed.variety, rec::variety::file) : nullptr);
+        if (variety && counted(line) && !CheckFlagString(fdget(variety, rec::variety::codes, 1), "NSD,NDP"))
+            return refuse(*this, p_.p_IN, "Lot number required.\r(Non-seed items require\ra variety status of NSD.)",
+                          line);
+    }
+    return false;
+}
+
+// Whoever changes the vendor would receive what another one owes us.
+bool SeedBill::has_others_order()
+{
+    const DMA vendor = rlget(nullptr, p_.p_NM, 0);
+    for (u16 line = 1; line <= rllin(nullptr, p_.p_PO); ++line) {
+        const DMA address = rlget(nullptr, p_.p_PO, line);
+        const bool is_filed = own_.record && own_.entry && party_of({own_.record, own_.entry}) == vendor &&
+                              rlget(own_.record, pi::order, line) == address;
+        const Record order(address && !is_filed ? rcredf(dbcur, address, po::file) : nullptr);
+        bool is_his = !order;
+        for (u16 i = 1; order && i <= rllin(order, po::vendor); ++i) is_his |= rlget(order, po::vendor, i) == vendor;
+        if (!is_his) return refuse(*this, p_.p_PO, "Order does not belong to vendor", line);
+    }
+    return false;
+}
+
+bool SeedBill::refuses()
+{
+    if (!rlget(nullptr, p_.p_NM, 0)) return refuse(*this, p_.p_NM, "Name error: the vendor is missing");
+    if (Posted::refuses()) return true;
+    const u16 last = lines();
+    for (u16 line = 1; line <= last; ++line) {
+        if (lacks_link(p_.p_IN, line))
+            return refuse(*this, p_.p_IN, "Inventory error: * lists the varieties. Without one, leave it empty.", line);
+        if (lacks_link(p_.p_PO, line)) return refuse(*this, p_.p_PO, "Order not found", line);
+        if (lacks_account(*this, p_.p_AM, p_.p_AC, line)) return true;
+    }
+    if (lacks_lot() || has_others_order() || trade::refuses_to_leave_payer(*this, pi::payments)) return true;
+    show_total();
+    if (lacks_account(*this, p_.p_FA, p_.p_FC)) return true;
+    if (!rlget(nullptr, p_.p_TN, 0)) return refuse(*this, p_.p_TN, account_error);
+    if (is_paid_at_once() && !own_.sure && !user_agrees("This is a CASH purchase invoice. File anyway")) {
+        pws->G_control |= GC_STAY;
+        return true;
+    }
+    const Record now = typed_bill();
+    ask_about_draws(own_.record, now);
+    ask_about_users(now);
+    return false;
+}
+
+const char* SeedBill::says_nothing() const
+{
+    return cents_at(p_.p_TT, 0) || lines() ? nullptr : "Invoice has no lines";
+}
+
+bool SeedBill::objects(Fate fate)
+{
+    if (fate != Fate::unvoided && status() & STATUS_CLOSED && !is_paid_at_once() &&
+        !user_agrees("Document is paid. You should un-pay it first. Continue"))
+        return true;
+    const bool ends = fate != Fate::unvoided;
+    if (!ends) {
+        const Record back = copy_of(own_.record);
+        kind.status.put(back, status() & ~u32(STATUS_VOID));
+        ask_about_draws(nullptr, back);
+    } else if (!is_void()) {
+        ask_about_draws(own_.record, nullptr);
+    }
+    return false;
+}
+
+void SeedBill::touches(Touched& t) const
+{
+    Posted::touches(t);
+    for (MMD* const bill : {own_.record, static_cast<MMD*>(nullptr)}) {
+        const u16 seeds = bill ? u16(pi::variety) : p_.p_IN, lots = bill ? u16(pi::lot) : u16(p_.p_IN + 1),
+                  orders = bill ? u16(pi::order) : p_.p_PO;
+        std::vector<SeedMove> moves(std::max(rllin(bill, seeds), rllin(bill, lots)));
+        for (u16 line = 1; line <= moves.size(); ++line)
+            moves[line - 1u].seed = {rlget(bill, seeds, line), rlget(bill, lots, line)};
+        seed::touch_seed(t, dbcur, moves);
+        for (u16 line = 1; line <= rllin(bill, orders); ++line) seed::touch_draw(t, dbcur, rlget(bill, orders, line));
+    }
+    if (trade::becomes_anothers(*this, pi::payments)) t.relation(own_.record, pi::payments);
+    if (!own_.corrects_users || !own_.record) return;
+    const Record now = typed_bill();
+    cost_runs(moves_on(own_.record), moves_typed(now)).touches(t);
+}
+
+void SeedBill::touches_when_deleted(Touched& t) const { t.relation(own_.record, pi::payments); }
+bool SeedBill::leave_others() { return trade::leave_payments(*this, pi::payments); }
+
+// ---- Seed
+
+std::vector<SeedMove> SeedBill::moves_on(MMD* bill) const
+{
+    return bill && !(kind.status.of(bill) & STATUS_VOID) ? seed_on(bill, seed_bought) : std::vector<SeedMove>();
+}
+
+// As the lines on the screen say; the bill has their rows already.
+std::vector<SeedMove> SeedBill::moves_typed(MMD* bill) const
+{
+    // Where in a lot's cost it stands: the first of these letters that is there.
+    static constexpr u32 elements[] = {0x400,   0x800,   0x1000,    0x2000,    0x4000,
+                                       0x20000, 0x40000, 0x2000000, 0x8000000, 0x20000000};
+    std::vector<SeedMove> moves = seed_on(bill, seed_bought);
+    for (u16 line = 1; line <= moves.size(); ++line) {
+        SeedMove& move = moves[line - 1u];
+        const u32 flags = flags_on(bill, line);
+        move.done = {};
+        move.quantity = received_on(bill, line);
+        move.stays = flags & moves_nothing;
+        move.posted = flags & (f_free | pi::f_unposted) ? 0 : cents_at(p_.p_AM, line) - variance_of(line);
+        std::ranges::fill(move.shares, 0);
+        const auto* const element = std::ranges::find_if(elements, [flags](u32 bit) { return flags & bit; });
+        move.shares[element == std::end(elements) ? 0 : element - std::begin(elements) + 1] = 1;
+    }
+    return moves;
+}
+
+// What a lot's seed of this bill was worth, and would be now for as much of it.
+seed::CostRuns SeedBill::cost_runs(const std::vector<SeedMove>& before, const std::vector<SeedMove>& now) const
+{
+    struct Bought {
+        Seed seed;
+        i64 quantity = 0, cents = 0;
+    };
+    const auto by_lot = [](const std::vector<SeedMove>& moves) {
+        std::map<DMA, Bought> lots;
+        for (const SeedMove& move : moves) {
+            if (!move.seed.lot || move.quantity <= 0) continue;
+            Bought& bought = lots[move.seed.lot];
+            bought.seed = move.seed;
+            bought.quantity += converted(move.seed, move.quantity, move.measure, {}).value_or(0);
+            bought.cents += move.posted.value_or(0);
+        }
+        return lots;
+    };
+    seed::CostRuns runs(dbcur);
+    const std::map<DMA, Bought> was = by_lot(before);
+    const u16 received = on_screen(p_.p_RD) ? dttos(text_of(p_.p_RD)) : u16(0);
+    for (const auto& [lot, bought] : by_lot(now))
+        if (const auto old = was.find(lot); old != was.end() && bought.quantity && old->second.quantity)
+            runs.add(bought.seed, received ? received : dttos(text_of(p_.p_DT)),
+                     share(bought.cents, old->second.quantity, bought.quantity) - old->second.cents);
+    return runs;
+}
+
+void SeedBill::ask_about_users(MMD* now)
+{
+    own_.corrects_users = 0;
+    if (!own_.record) return;
+    const seed::CostRuns runs = cost_runs(moves_on(own_.record), moves_typed(now));
+    if (const std::string closed = runs.closed(); !closed.empty())
+        message(MSGF_NOTE | MSGF_LOG, ("The books of their time are closed: the cost on " + closed +
+                                       " stays, and the rest of the seed bears the difference.")
+                                          .c_str());
+    if (runs.empty()) return;
+    const std::string question =
+        "Seed of this invoice was sold or used since by " + runs.users() + ". Correct its cost there, too";
+    own_.corrects_users = (yesno(MSGF_BOX | MSGF_QUESTION, question.c_str()) & 0xFF) != 0;
+}
+
+bool SeedBill::move_seed()
+{
+    MMD* const bill = own_.record;
+    const std::vector<SeedMove> before = moves_on(before_);
+    if (is_back_ && !seed::repeat_all(dbcur, before)) return false;
+    std::vector<SeedMove> now = moves_typed(bill);
+    const seed::CostRuns runs = own_.corrects_users ? cost_runs(before, now) : seed::CostRuns(dbcur);
+    if (!seed::exchange_seed(dbcur, before, now)) return false;
+    store_seed(bill, seed_bought, now);
+    return rcwrt(dbcur, bill) && runs.carry_out();
+}
+
+// Lots know on which bills they came.
+bool SeedBill::keep_history(MMD* bill, bool stands) const
+{
+    for (u16 line = 1; bill && line <= rllin(bill, pi::lot); ++line)
+        if (const DMA lot = rlget(bill, pi::lot, line);
+            lot &&
+            !seed::in_history(dbcur, lot, own_.address, dttos(text_of(p_.p_DT)), text_in(bill, pi::number), stands))
+            return false;
+    return true;
+}
+
+// ---- The books
+
+bool SeedBill::post()
+{
+    MMD* const bill = own_.record;
+    JournalMap map;
+    const u16 last = lines();
+    std::vector<i64> variances;
+    for (u16 line = 1; line <= last; ++line) {
+        const GL account = account_at(p_.p_AC, line);
+        const i64 amount = cents_at(p_.p_AM, line);
+        variances.push_back(variance_of(line));
+        if (amount || account.gl) map.add(bill, pi::entry, line, amount, account);
+    }
+    for (u16 line = 1; line <= last; ++line) {
+        const i64 variance = variances[line - 1u];
+        if (!variance) continue;
+        map.add(bill, pi::variance_entry, line, variance, account_at(p_.p_VG, line));
+        map.add(bill, pi::variance_offset, line, -variance, account_at(p_.p_AC, line));
+    }
+    if (const i64 freight = cents_at(p_.p_FA, 0)) map.add(bill, pi::freight_entry, 1, freight, account_at(p_.p_FC, 0));
+    if (const i64 tax = on_screen(p_.p_TO) ? cents_at(p_.p_TO, 0) : 0) map.add(bill, pi::tax_entry, 1, tax, own_.tax);
+    const i64 total = map.sum(), paid = has_new_owner ? 0 : is_paid_at_once() ? total : cents_at(p_.p_PD, 0);
+    map.add(bill, pi::total_entry, 1, -total, account_at(p_.p_TN, 0));
+    fixput<i64>(bill, pi::paid, paid);
+    u32 bits = kind.status.of(bill);
+    if (paid || total) bits = paid == total ? bits | u32(pi::f_paid) : bits & ~u32(pi::f_paid);
+    kind.status.put(bill, bits);
+    const u16 flags = u16(TJ_ORDINARY | (bits & pi::f_paid ? TJ_PAID : 0));
+    const DMA address = map.file(*this, dttos(text_of(p_.p_DT)), flags);
+    if (!address || !(bits & pi::f_unposted)) return address != 0;
+    Record entry;  // it waits outside the books
+    if (!hold_other(dbcur, address, entry) || !entry) return false;
+    trnunpost(dbcur, entry);
+    return true;
+}
+
+// ---- All of it
+
+bool SeedBill::write_own()
+{
+    MMD* const bill = own_.record;
+    store_own(bill);
+    MMD* const before = is_back_ ? nullptr : before_.get();  // a void one has given everything back
+    return move_seed() && post() && keep_history(before, false) && keep_history(bill, true) && draw_anew(before, bill);
+}
+
+// Filed again, only what differs is taken back: by write_own.
+bool SeedBill::take_back(Fate fate)
+{
+    before_ = copy_of(own_.record);
+    if (!trade::leave_former_owner(*this, fate, pi::payments)) return false;
+    return fate == Fate::refiled || (keep_history(before_, false) && draw_anew(before_, nullptr) &&
+                                     seed::take_back_all(dbcur, moves_on(before_)));
+}
+
+void SeedBill::comes_back()
+{
+    before_ = copy_of(own_.record);
+    kind.status.put(before_, status() & ~u32(STATUS_VOID));
+    is_back_ = true;
+}
+
+}  // namespace cropbills

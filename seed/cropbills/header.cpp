@@ -1,0 +1,245 @@
+// From whom a bill is, under which numbers, on which terms, and where it is owed.
+#include "cropbills.h"
+#include "plain_text.h"
+#include "rec/ap.h"
+#include "rec/company.h"
+#include "rec/gl.h"
+#include "rec/name.h"
+#include "rec/tj.h"
+#include "rec/variety.h"
+
+namespace cropbills
+{
+
+using namespace document;
+
+void SeedBill::look_up(u16 prompt_number)
+{
+    if (prompt_number == p_.p_NM) enter_name();
+    if (prompt_number == p_.p_IN) enter_seed();
+    if (prompt_number == p_.p_PO) enter_order();
+    if (prompt_number == p_.p_ST || prompt_number == p_.p_SM) enter_other_name();
+    if (prompt_number == p_.p_AC || prompt_number == p_.p_FC || prompt_number == p_.p_TN) enter_account();
+}
+
+// ---- Numbers
+
+void SeedBill::enter_number()
+{
+    enter_number_unless(*this, [this](MMD* filed) { return why_not(filed); });
+}
+
+// Of the vendor on the screen, or of anybody; "*" behind a number stands for what may follow.
+std::vector<DMA> SeedBill::bills_numbered(const std::string& number) const
+{
+    const DMA vendor = rlget(nullptr, p_.p_NM, 0);
+    const bool may_go_on = number.ends_with('*');
+    const std::string begins(number, 0, number.size() - may_go_on);
+    std::vector<DMA> found;
+    const auto take = [&](DMA address) {
+        const Record bill(rcredf(dbcur, address, file()));
+        const Record entry = bill && !why_not(bill) ? entry_of(dbcur, bill) : Record();
+        if (entry && (!vendor || rlget(entry, rec::tj::name, 1) == vendor) &&
+            std::ranges::find(found, address) == found.end())
+            found.push_back(address);
+    };
+    if (!may_go_on) {
+        for (Walk same(dbcur, gbl->piix4[dbcur], ctext(begins.c_str())); const DMA address : same) take(address);
+        return found;
+    }
+    reset_ctrlc();
+    for (Walk all(dbcur, gbl->piix4[dbcur]); const DMA address : all) {
+        if (ctrlc()) break;
+        const Record bill(rcredf(dbcur, address, file()));
+        for (const std::string& own : bill ? texts_in(bill, pi::vendor_numbers) : std::vector<std::string>())
+            if (own.starts_with(begins)) take(address);
+    }
+    return found;
+}
+
+DMA SeedBill::choose_bill(const std::vector<DMA>& bills)
+{
+    if (bills.size() == 1) return bills[0];
+    PickList list = make_list();
+    for (const DMA address : bills)
+        if (const Record bill(rcredf(dbcur, address, file())); bill)
+            list_row(list, address, {bill, entry_of(dbcur, bill)});
+    return list.choice();
+}
+
+// A bill that came already is shown, so that nobody files and pays it a second time. While one is being written, it is
+// only told.
+void SeedBill::enter_vendor_number()
+{
+    if (is_looked_for(*this) || change_refused(*this)) return;
+    take_star(pws);
+    const std::string typed = text_in(nullptr, p_.p_VI);
+    for (size_t from = 0, end; from < typed.size(); from = end + 1) {
+        end = std::min(typed.find(',', from), typed.size());
+        std::string number = typed.substr(from, end - from);
+        std::erase(number, ' ');
+        std::vector<DMA> bills = number.empty() ? std::vector<DMA>() : bills_numbered(number);
+        std::erase(bills, own_.address);
+        if (bills.empty()) continue;
+        if (own_.record || lines()) {
+            const std::string filed = text_in(Record(rcred(dbcur, bills[0])), pi::number);
+            message(MSGF_TIMED, ("Invoice " + number + " of this vendor is on file already: " + filed).c_str());
+            return;
+        }
+        const DMA chosen = choose_bill(bills);
+        if (chosen) return open(*this, chosen);
+        return set(p_.p_VI, "");
+    }
+}
+
+// ---- The vendor
+
+void SeedBill::take_party(MMD* name)
+{
+    set_name(p_.p_NM, 0, name);
+    set(p_.p_POUND, address_line(name).c_str());
+    own_.bad_name = 0;
+}
+
+void SeedBill::pay_at_once()
+{
+    set(p_.p_TR, "CASH");
+    trade::read_terms(head(), own_.terms);
+    set_account(p_.p_TN, 0, own_.owed.cash);
+}
+
+bool SeedBill::take_vendor(MMD* vendor)
+{
+    if (CheckFlagString(fdget(vendor, rec::ap::codes, 1), "0")) {
+        message(MSGF_ATTENTION | MSGF_NOTE, "Vendor is inactive");
+        return false;
+    }
+    if (CheckFlagString(fdget(vendor, rec::ap::codes, 1), "A")) {
+        if (!user_agrees("?All invoices for this vendor will be flagged 'Hold for\xFE"
+                         "authorization'. Continue with this vendor"))
+            return false;
+        set(p_.p_FL, flagtb(typed_status(*this) | pi::f_hold));
+    }
+    const trade::Agreed agreed = trade::agreed_with(vendor);
+    own_.owed.read(own_.company_defaults, agreed);
+    trade::take_vendor(*this, head(), vendor, own_.terms, own_.owed);
+    own_.line_account = own_or_company(agreed.expense, own_.company_defaults, rec::company::l_expense);
+    if (on_screen(p_.p_PR) && is_blank(text_of(p_.p_PR))) set(p_.p_PR, fdget(vendor, rec::ap::pr, 1));
+    if (agreed.payable.gl && !fits_total(agreed.payable))
+        message(MSGF_TIMED, is_paid_at_once() ? "A/P G/L Account type should be CASH"
+                                              : "A/P G/L Account type must be ACCOUNTS PAYABLE");
+    show_due();
+    return true;
+}
+
+static trade::LastVendor last_vendor;
+
+void SeedBill::enter_name()
+{
+    if (leads_elsewhere(pws) || change_refused(*this)) return;
+    last_vendor.repeat(pws);
+    const DMA before = rlget(nullptr, p_.p_NM, 0);
+    Record name;
+    if (enter_party(*this, LK_NO_BOX, rec::name::vendor, name) == Entry::only_looked) return;
+    set(p_.p_POUND, name ? address_line(name).c_str() : "");
+    if (!name) return;
+    const Record vendor = linked(dbcur, name, rec::name::vendor);
+    if (!vendor && !own_.allows_cash) {
+        message(MSGF_ATTENTION | MSGF_NOTE, "Name must be a vendor");
+        own_.bad_name = 1;
+        return go_to(pws, p_.p_NM);
+    }
+    last_vendor.keep(name);
+    if (name->MMD_RCD->RCD_mlDMA != before && !own_.record) {
+        if (!vendor) {
+            pay_at_once();
+        } else if (!take_vendor(vendor)) {
+            set_link(p_.p_NM, 0, "", 0);
+            set(p_.p_POUND, "");
+            return go_to(pws, p_.p_NM);
+        }
+    }
+    show_total();
+    if (!is_blank(text_of(p_.p_VI))) enter_vendor_number();
+}
+
+void SeedBill::enter_other_name()
+{
+    if (leads_elsewhere(pws) || change_refused(*this)) return;
+    DMA chosen;
+    document::enter_name(pws, LK_EMPTY_OK, 0, chosen);
+}
+
+// ---- Terms and dates
+
+void SeedBill::show_due() const
+{
+    uchar date[12];
+    const bool has_own = on_screen(p_.p_BD) && !is_blank(text_of(p_.p_BD));
+    cpn(text_of(has_own ? p_.p_BD : p_.p_DT), date, 11);
+    if (dttos(date)) set(p_.p_DD, get_duedate(&own_.terms, date));
+}
+
+void SeedBill::enter_terms()
+{
+    if (is_looked_for(*this) || change_refused(*this)) return;
+    trade::read_terms(head(), own_.terms);
+    set_account(p_.p_TN, 0, own_.owed.of(own_.terms));
+    if (!own_.typed_on.test(p_.p_DD)) show_due();
+    show_total();
+}
+
+void SeedBill::enter_day()
+{
+    if (pws->G_prompt == p_.p_DT) {
+        document::enter_date(*this);
+        if (is_looked_for(*this)) return;
+    } else {
+        enter_own_day(*this);
+    }
+    if (pws->G_prompt != p_.p_DD && pws->G_prompt != p_.p_RD && !own_.typed_on.test(p_.p_DD)) show_due();
+}
+
+void SeedBill::keep_currency()
+{
+    if (change_refused(*this)) return;
+    StoreBasePrompt(dbcur, dttos(text_of(p_.p_DT)), pws->G_prompt, pws->G_fldlin);
+}
+
+// ---- Accounts
+
+bool SeedBill::is_retained() const
+{
+    const std::string words = capitals(text_in(nullptr, p_.p_DS));
+    return words == "RETAINS" || words.starts_with("RETAINS PAYABLE");
+}
+
+bool SeedBill::fits_total(const GL& account) const
+{
+    return is_retained() || trade::PayableAccounts::suits(dbcur, own_.terms, account);
+}
+
+void SeedBill::enter_account()
+{
+    if (pws->G_action == EXIT_DELETE_LINE) return;
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    GL account;
+    const Record record = enter_posted_account(*this, account);
+    if (!record) return;
+    if (column == p_.p_TN && !fits_total(account)) {
+        if (!is_paid_at_once()) {
+            message(MSGF_TIMED, "Account type must be ACCOUNTS PAYABLE");
+            refuse_account(*this, column, line);
+            return go_to(pws, column, line);
+        }
+        message(MSGF_TIMED, "Account type should be CASH");
+    }
+    put_account(column, line, account);
+    if (column == p_.p_TN) (is_paid_at_once() ? own_.owed.cash : own_.owed.payable) = account;
+    if (column == p_.p_FC) own_.freight = account;
+    if (column != p_.p_AC) return show_total();
+    own_.line_account = account;
+    test_account(line);
+}
+
+}  // namespace cropbills

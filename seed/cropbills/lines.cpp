@@ -1,0 +1,451 @@
+// Lines of seed that is bought: how much came, what it costs beside the standard, its taxes and accounts.
+#include "cropbills.h"
+#include <cmath>
+#include "../../document/doubled_line.h"
+#include "../../document/unit_prices.h"
+#include "../../trade/goods.h"
+#include "../../trade/payments.h"
+#include "../lines/varieties.h"
+#include "plain_text.h"
+#include "rec/cd.h"
+#include "rec/company.h"
+#include "rec/gl.h"
+#include "rec/lot.h"
+#include "rec/tj.h"
+#include "rec/variety.h"
+
+namespace cropbills
+{
+
+using namespace document;
+using trade::quantity_in;
+using trade::quantity_text;
+
+constexpr u16 most_lines = 1000;
+constexpr i64 hundred_percent = 1000000;  // rates have 4 decimals
+
+static bool is_empty(u16 prompt, u16 line) { return !on_screen(prompt) || is_blank(text_of(prompt, line)); }
+
+static bool has_code(MMD* variety, const char* codes)
+{
+    return variety && CheckFlagString(fdget(variety, rec::variety::codes, 1), codes);
+}
+
+// ---- What a line comes to
+
+// Nothing typed means one piece, but none where something was ordered.
+i64 SeedBill::counted(u16 line) const
+{
+    if (!is_blank(text_of(p_.p_QR, line))) return quantity_in(text_of(p_.p_QR, line));
+    return is_blank(text_of(p_.p_QO, line)) ? one_piece : 0;
+}
+
+void SeedBill::show_cost(u16 line, i64 cost)
+{
+    put_exact_price(p_.p_UP, line, cost);
+    StoreBasePrompt(dbcur, dttos(text_of(p_.p_DT)), p_.p_UP, line);
+    set_line(p_.p_AM, line, "");
+    show_amount(line);
+}
+
+// Whichever of price and amount stands there, the other follows.
+void SeedBill::show_amount(u16 line)
+{
+    const i64 quantity = counted(line), amount = cents_at(p_.p_AM, line);
+    if (amount && quantity)
+        put_price_for(p_.p_UP, line, amount, quantity);
+    else if (is_empty(p_.p_UP, line))
+        set_line(p_.p_AM, line, "");
+    else
+        put_cents(p_.p_AM, line, amount_of(p_.p_UP, line, quantity));
+    const u16 day = dttos(text_of(p_.p_DT));
+    for (const u16 column : {p_.p_UP, p_.p_AM}) StoreBasePrompt(dbcur, day, column, line);
+    show_tax(line);
+}
+
+// ---- Taxes
+
+void SeedBill::show_tax(u16 line)
+{
+    if (!own_.has_taxes || !on_screen(p_.p_RA) || !on_screen(p_.p_TX)) return;
+    if (is_empty(p_.p_RA, line) && !is_empty(p_.p_UP, line))
+        set_line(p_.p_RA, line, std::to_string(own_.rates.words).c_str());
+    put_cents(p_.p_TX, line, share(cents_at(p_.p_AM, line), s8btd(text_of(p_.p_RA, line)), hundred_percent));
+    StoreBasePrompt(dbcur, dttos(text_of(p_.p_DT)), p_.p_TX, line);
+}
+
+// ---- Accounts
+
+// Words are an expense: what stands on the account of the stock, is there.
+GL SeedBill::usual_account(u16 line) const
+{
+    const Seed seed = seed::linked_seed(p_.p_IN, line);
+    if (seed.variety) {
+        const GL own = seed::account_of_seed(dbcur, seed);
+        return own.gl ? own : own_.stock;
+    }
+    const bool is_stock = account_type(dbcur, own_.line_account.gl) & rec::gl::f_inventory;
+    return is_stock ? company_account(own_.company_defaults, rec::company::l_expense) : own_.line_account;
+}
+
+void SeedBill::test_account(u16 line)
+{
+    const DMA account = rlget(nullptr, p_.p_AC, line);
+    if (!account || QuenvaleClient("STELLHOFF")) return;
+    const Record variety = rlget(nullptr, p_.p_IN, line)
+                               ? Record(rcredf(dbcur, rlget(nullptr, p_.p_IN, line), rec::variety::file))
+                               : Record();
+    const bool is_stocked = variety && !has_code(variety, "NDP");
+    const bool is_inventory = account_type(dbcur, account) & rec::gl::f_inventory;
+    if (is_stocked == is_inventory || (is_stocked && typed_status(*this) & 0x80000000)) return;
+    message(MSGF_TIMED, is_stocked ? "G/L account must be INVENTORY" : "G/L account can't be INVENTORY");
+}
+
+// ---- What it costs beside the standard
+
+GL SeedBill::variance_account() const
+{
+    uchar setting[100] = "";
+    GL account{};
+    if (get_pref(own_.company_defaults, -1, "INVENTORYCOSTVARIANCE", setting)[0]) defaccount(setting, &account);
+    return account.gl ? account : company_account(own_.company_defaults, rec::company::l_clearing);
+}
+
+static i64 standard_cost(u16 dbcur, const Seed& seed)  // in the variety's measure
+{
+    if (double standard = 0; seed.lot)
+        return GetStandardCost(seed.variety, seed.lot, &standard) ? std::llround(standard * 10000) : 0;
+    const Record variety(rcredf(dbcur, seed.variety, rec::variety::file));
+    return variety ? s8btd(fdget(variety, rec::variety::standard_cost, 1)) : 0;
+}
+
+void SeedBill::show_variance(u16 line)
+{
+    const Seed seed = seed::linked_seed(p_.p_IN, line);
+    const i64 standard = seed.variety && !is_empty(p_.p_UP, line) ? standard_cost(dbcur, seed) : 0;
+    i64 cost = standard ? cost_in({seed.variety}, standard, {}, measure_on(line)).value_or(0) : 0;
+    if (const i64 factor = pure_live(line)) cost = share(cost, 10000, factor);
+    const bool is_foreign = pws->G_6control & GC6_FOREIGN_CURRENCY;
+    const i64 price = is_foreign ? s8btd(text_of(u16(p_.p_UP + 1), line)) : price_at(p_.p_UP, line);
+    const i64 variance = cost ? price - cost : 0;
+    set_line(p_.p_SC, line, variance ? std::to_string(variance).c_str() : "");
+    set_account(p_.p_VG, line, variance ? variance_account() : GL{});
+}
+
+// As often as it is filed it stays the same, whatever rounding has made of it on the screen.
+i64 SeedBill::variance_of(u16 line) const
+{
+    const i64 each = s8btd(text_of(p_.p_SC, line)), quantity = counted(line);
+    if (!each || !rlget(nullptr, p_.p_VG, line)) return 0;
+    const i64 filed = before_ ? posted_amount({before_, own_.entry}, pi::variance_entry, line) : 0;
+    return filed && price_of_one(filed, quantity) == each ? filed : price_of_all(each, quantity);
+}
+
+// ---- Commission tax: withheld from the vendor on a line of its own
+
+static bool says_commission(const std::string& words) { return capitals(words).find("COMMISSION TAX") != words.npos; }
+
+bool SeedBill::is_commission(u16 line) const { return says_commission(text_in(nullptr, p_.p_DS, line)); }
+
+// "1.5" is a percentage, "0.25/U" so much for each unit.
+i64 SeedBill::commission_on(u16 line, MMD* variety) const
+{
+    const std::string rate = text_in(variety, rec::variety::commission_rate);
+    const size_t slash = std::min(rate.find('/'), rate.size());
+    const i64 figure = s8btd(rshift(rate.substr(0, slash).c_str(), 4));
+    if (slash == rate.size()) return share(cents_at(p_.p_AM, line), figure, hundred_percent);
+    const std::string unit = rate.substr(slash + 1);
+    const Measure to = unit.size() > 1 ? Measure{'U', unit} : Measure{uchar(unit.empty() ? 'L' : unit[0]), ""};
+    const Seed seed = seed::linked_seed(p_.p_IN, line);
+    return price_of_all(figure, converted(seed, counted(line), measure_on(line), to).value_or(0));
+}
+
+void SeedBill::show_commission(u16 line, i64 cents)
+{
+    put_exact_price(p_.p_UP, line, -cents * 100);
+    put_cents(p_.p_AM, line, -cents);
+    const u16 day = dttos(text_of(p_.p_DT));
+    for (const u16 column : {p_.p_UP, p_.p_AM}) StoreBasePrompt(dbcur, day, column, line);
+}
+
+void SeedBill::offer_commission(u16 line, MMD* variety)
+{
+    std::string rate = text_in(variety, rec::variety::commission_rate);
+    std::erase(rate, ' ');
+    const u16 own = u16(line + 1);
+    if (rate.empty() || is_commission(own) || lines() >= most_lines) return;
+    const std::string kind_of_seed = text_in(variety, rec::variety::kind);
+    if (!user_agrees(("Calculate commission tax for " + kind_of_seed).c_str())) return;
+    open_line(columns(), own);
+    const std::string words = kind_of_seed + " commission tax @ " + rate + (rate.find('/') == rate.npos ? "%" : "");
+    set_line(p_.p_DS, own, words.c_str());
+    show_commission(own, commission_on(line, variety));
+    const GL account{rlget(variety, rec::variety::tax_account, 1), rlget(variety, rec::variety::tax_account + 1, 1)};
+    set_account(p_.p_AC, own, account.gl ? account : own_.tax);
+    set_link(p_.p_PO, own, text_of(p_.p_PO, line), rlget(nullptr, p_.p_PO, line));
+}
+
+void SeedBill::follow_commission(u16 line)
+{
+    const u16 own = u16(line + 1);
+    const DMA seed = is_commission(own) ? rlget(nullptr, p_.p_IN, line) : 0;
+    if (const Record variety(seed ? rcredf(dbcur, seed, rec::variety::file) : nullptr); variety)
+        show_commission(own, commission_on(line, variety));
+}
+
+// ---- Totals, and what is paid of them
+
+void SeedBill::show_total()
+{
+    i64 total = cents_at(p_.p_FA, 0), tax = 0;
+    if (total && !rlget(nullptr, p_.p_FC, 0)) set_account(p_.p_FC, 0, own_.freight);
+    for (u16 line = 1, last = lines(); line <= last; ++line) {
+        total += cents_at(p_.p_AM, line);
+        if (own_.has_taxes && on_screen(p_.p_TX)) tax += cents_at(p_.p_TX, line);
+    }
+    const u16 day = dttos(text_of(p_.p_DT));
+    if (own_.has_taxes && on_screen(p_.p_TO)) {
+        put_cents(p_.p_TO, 0, tax);
+        StoreBasePrompt(dbcur, day, p_.p_TO, 0);
+        total += tax;
+    }
+    put_cents(p_.p_TT, 0, total, "0");
+    StoreBasePrompt(dbcur, day, p_.p_TT, 0);
+    settle_paid(total);
+}
+
+// By checks and receipts that name it, and by memos. Money on another kind of account was no payment.
+i64 SeedBill::paid_by_documents()
+{
+    i64 paid = 0;
+    if (!own_.record) return 0;
+    for (u16 i = 1; i <= rllin(own_.record, pi::payments); ++i) {
+        const Record payment = linked(dbcur, own_.record, pi::payments, i);
+        const Record entry = payment ? entry_of(dbcur, payment) : Record();
+        if (!entry || fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void) continue;
+        for (u16 line = 1; line <= rllin(payment, rec::cd::document); ++line) {
+            if (rlget(payment, rec::cd::document, line) != own_.address) continue;
+            const GL account = account_posted({payment, entry}, rec::cd::line, line);
+            const i64 amount = posted_amount({payment, entry}, rec::cd::line, line);
+            if (!account.gl || account_type(dbcur, account.gl) & rec::gl::f_payable) {
+                paid += amount;
+                continue;
+            }
+            const bool is_check = payment->MMD_RCD->RCD_fl == gbl->cdfile[dbcur];
+            const std::string number = text_in(payment, 1);
+            message(MSGF_TIMED,
+                    (is_check ? "Disbursement check #" + number +
+                                    " which pays\rthis invoice is not an A/P check. Its amount\ris not included in the "
+                                    "Paid Amount."
+                              : "Receipt #" + number +
+                                    " which pays\rthis invoice doesn't have an A/P G/L account. Its amount\ris not "
+                                    "included in the Paid Amount.")
+                        .c_str());
+        }
+    }
+    for (u16 i = 1; i <= rllin(own_.record, pi::memos); ++i)
+        if (const Record memo = linked(dbcur, own_.record, pi::memos, i))
+            paid += posted_amount({memo, entry_of(dbcur, memo)}, pi::total_entry, 1);
+    return paid;
+}
+
+void SeedBill::settle_paid(i64 total)
+{
+    const bool is_typed = pws->G_prompt == p_.p_PD && pws->G_control & GC_CHANGED;
+    const u16 day = dttos(text_of(p_.p_DT));
+    const auto show = [&](i64 paid) {
+        put_cents(p_.p_PD, 0, paid);
+        StoreBasePrompt(dbcur, day, p_.p_PD, 0);
+    };
+    if (is_paid_at_once()) {
+        if (is_typed) message(MSGF_TIMED, "Can't change paid amount on\rnon-A/P (cash) invoice.");
+        own_.was_cash = 1;
+        own_.paid_done = 0;
+        return show(total);
+    }
+    if (own_.paid_done) return;
+    own_.paid_done = 1;
+    const i64 paid = paid_by_documents(), shown = cents_at(p_.p_PD, 0);
+    if (std::exchange(own_.was_cash, u16(0))) return show(paid);  // what the terms said, nobody has paid
+    if (paid == shown) return;
+    const std::string amount = trimmed(listed_amount(paid, "#,###,###,###^##")), said = "Computed Paid Amount is ";
+    if (is_typed && shown) return void(message(MSGF_TIMED, (said + "$" + amount + ".").c_str()));
+    if (user_agrees((said + amount + ". Change paid amount to computed").c_str())) show(paid);
+}
+
+// ---- What is typed
+
+bool SeedBill::hears_scanner() const
+{
+    return pws->G_action == EXIT_CHAR && own_.scan_lead && pws->G_lastkey == own_.scan_lead;
+}
+
+bool SeedBill::is_beyond_last(u16 line)
+{
+    if (line <= most_lines) return false;
+    message(MSGF_TIMED, "Invoice can't have more than 1,000 lines");
+    clear_line(columns(), line);
+    go_to(pws, pws->G_prompt, most_lines);
+    return true;
+}
+
+void SeedBill::follow(u16 column, u16 line)
+{
+    const bool has_price = !is_empty(p_.p_UP, line);
+    if (column == p_.p_QO) set_line(p_.p_QR, line, text_in(nullptr, p_.p_QO, line).c_str());
+    if (column == p_.p_TX) {
+        const i64 amount = cents_at(p_.p_AM, line);
+        if (amount)
+            set_line(p_.p_RA, line, std::to_string(share(cents_at(column, line), hundred_percent, amount)).c_str());
+        return;
+    }
+    if (column == p_.p_RA) return show_tax(line);
+    if (has_price && column != p_.p_AM && column != p_.p_DS) set_line(p_.p_AM, line, "");
+    show_amount(line);
+    if (cents_at(p_.p_AM, line) && !rlget(nullptr, p_.p_AC, line)) set_account(p_.p_AC, line, usual_account(line));
+    show_variance(line);
+    follow_commission(line);
+    if (column == p_.p_UP && !price_at(column, line) && pws->G_action == EXIT_ENTER) go_to(pws, p_.p_AM, line);
+}
+
+void SeedBill::enter_line()
+{
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    const LineRun run = columns();
+    const bool is_column = column >= run.first && column <= run.last;
+    if (pws->G_action == EXIT_DELETE_LINE) {  // it still stands
+        if (!begin_change(*this)) return;
+        for (const u16 gone : {p_.p_UP, p_.p_AM, p_.p_TX})
+            if (on_screen(gone)) set_line(gone, line, "");
+        return show_total();
+    }
+    if (is_looked_for(*this, p_.p_DS, p_.p_UP) || change_refused(*this)) return;
+    if (is_column && is_beyond_last(line)) return;
+    if (pws->G_control & GC_CHANGED) {
+        if (is_column) follow(column, line);
+        if (column == p_.p_PD) own_.paid_done = 0;
+        StoreBasePrompt(dbcur, dttos(text_of(p_.p_DT)), column, is_column ? line : 0);
+        show_total();
+        if (column == p_.p_FA && cents_at(column, 0) && pws->G_action == EXIT_ENTER) go_to(pws, p_.p_FC);
+    }
+    if (is_column && hears_scanner()) go_to(pws, p_.p_IN, line);
+}
+
+void SeedBill::double_line()
+{
+    if (!wants_double(pws, columns())) return;
+    if (lines() >= most_lines)
+        message(MSGF_TIMED, "Invoice can't have more than 1,000 lines");
+    else
+        double_columns(columns(), pws->G_fldlin);
+    show_total();
+}
+
+void SeedBill::tick()
+{
+    const bool by_key = pws->G_action == EXIT_CHAR || pws->G_action == EXIT_KEY;
+    const u16 box = by_key ? pws->G_prompt : pws->G_last_mouse_prompt,
+              line = by_key ? pws->G_fldlin : pws->G_last_mouse_line;
+    if (box != p_.p_PL || !line || line > lines()) return;
+    pws->G_control |= GC_CHANGED;
+    if (!begin_change(*this)) return;
+    const bool on = is_blank(text_of(box, line));
+    if (!on) show_pure_live(line, false);
+    set_line(box, line, on ? seed::checked : "");
+    if (on) show_pure_live(line, true);
+    show_variance(line);
+    follow_commission(line);
+    show_total();
+    prompt(PF_VALUE, box);
+    pws->G_control |= GC_STAY;
+}
+
+// ---- Variety and lot
+
+// Of a lot's certificates the first of these counts.
+static const char* class_of(u16 dbcur, MMD* lot)
+{
+    static constexpr std::pair<const char*, const char*> classes[] = {
+        {"FOU", "Foundation"}, {"BRE", "Breeder"},    {"STK", "Seedstock"}, {"CRT", "Certified"},
+        {"UNC", "Ucertified"}, {"REG", "Registered"}, {"SOD", "Sod"}};
+    const Record master = lot ? linked(dbcur, lot, rec::lot::master) : Record();
+    for (MMD* const from : {lot, master.get()})
+        for (const auto& [code, word] : classes)
+            if (from && CheckFlagString(fdget(from, rec::lot::codes, 1), code)) return word;
+    return nullptr;
+}
+
+void SeedBill::place_seed(u16 line, const Seed& before, const Seed& now, const std::string& package)
+{
+    const bool other = now.variety != before.variety, other_lot = other || now.lot != before.lot;
+    const bool is_agreed = rlget(nullptr, p_.p_PO, line) && !is_empty(p_.p_UP, line);  // its order says the price
+    if (other)
+        for (const u16 column : {p_.p_DS, p_.p_UM}) set_line(column, line, "");
+    if (other_lot)
+        for (const u16 column : {p_.p_HP, p_.p_LOC, p_.p_PS, p_.p_RA, p_.p_QU})
+            if (on_screen(column)) set_line(column, line, "");
+    describe(now, package, line);
+    if ((other_lot && !is_agreed) || is_empty(p_.p_UP, line)) {
+        set_line(p_.p_UP, line, "");
+        set_line(p_.p_AM, line, "");
+        if (const i64 cost = usual_cost(now, line)) show_cost(line, cost);
+    }
+    if (other || !rlget(nullptr, p_.p_AC, line)) set_account(p_.p_AC, line, usual_account(line));
+    const Record variety(rcredf(dbcur, now.variety, rec::variety::file)), lot(rcredf(dbcur, now.lot, rec::lot::file));
+    if (const char* const word = on_screen(p_.p_QU) && is_empty(p_.p_QU, line) ? class_of(dbcur, lot) : nullptr)
+        set_line(p_.p_QU, line, word);
+    if (own_.has_taxes && on_screen(p_.p_RA)) {
+        const i64 own = fixget<i32>(variety, rec::variety::tax_rate);
+        const i64 rate = own ? own : has_code(variety, "NSD") ? own_.rates.other_goods : own_.rates.seed;
+        set_line(p_.p_RA, line, std::to_string(rate).c_str());
+    }
+    show_amount(line);
+    show_variance(line);
+    test_account(line);
+    offer_commission(line, variety);
+}
+
+void SeedBill::enter_seed()
+{
+    const u16 line = pws->G_fldlin;
+    if (pws->G_action == EXIT_DELETE_LINE) return enter_line();
+    if (enters_nothing(pws) || is_looked_for(*this) || change_refused(*this) || is_beyond_last(line)) return;
+    if (hears_scanner() && is_blank(pws->G_kout)) return go_to(pws, p_.p_IN, line);
+    const Seed before = seed::linked_seed(p_.p_IN, line);
+    Seed now;
+    std::string package;
+    const Entry entry = seed::enter_seed(pws, LK_EMPTY_OK, text_of(p_.p_UM, line), now, package);
+    if (entry == Entry::only_looked || entry == Entry::refused) return;
+    const bool goes_on = pws->G_action == EXIT_ENTER;
+    if (entry == Entry::none) {  // a line in words
+        if (before.variety) {
+            set_account(p_.p_AC, line, {});
+            show_variance(line);
+        }
+        show_total();
+        if (goes_on) go_to(pws, p_.p_DS, line);
+        return;
+    }
+    if (now.variety != before.variety || now.lot != before.lot || is_empty(p_.p_UP, line))
+        place_seed(line, before, now, package);
+    show_total();
+    if (!goes_on) return;
+    if (!rlget(nullptr, p_.p_AC, line)) return go_to(pws, p_.p_AC, line);
+    go_to(pws, p_.p_QO, is_empty(p_.p_QO, line) && is_empty(p_.p_QR, line) ? line : u16(line + 1));
+}
+
+// ---- The sales for which it was bought
+
+void SeedBill::enter_sales()
+{
+    if (enters_nothing(pws) || pws->G_action == EXIT_DELETE_LINE || change_refused(*this)) return;
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    const std::string typed(ctext(pws->G_kout).line());
+    const DMA found = typed.empty() ? 0 : find_text(dbcur, gbl->siix1[dbcur], typed.c_str());
+    const Record invoice(found ? rcred(dbcur, found) : nullptr);
+    const Record entry = invoice ? entry_of(dbcur, invoice) : Record();
+    const std::string customer = entry ? linked_name(dbcur, entry, rec::tj::name) : "";
+    set_link(column, line, (typed + (customer.empty() ? "" : ", " + customer)).c_str(), found);
+}
+
+}  // namespace cropbills

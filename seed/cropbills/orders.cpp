@@ -1,0 +1,136 @@
+// Orders and contracts on which seed has come: found, and what is open of them taken over.
+#include "cropbills.h"
+#include "../../trade/goods.h"
+#include "rec/name.h"
+#include "rec/seed_po.h"
+#include "rec/variety.h"
+
+namespace cropbills
+{
+
+using namespace document;
+namespace po = rec::seed_po;
+
+DMA SeedBill::choose_order()
+{
+    const auto is_wanted = [this](MMD* order) {
+        if (CheckFlagString(fdget(order, po::codes, 1), "0,1")) return false;
+        for (u16 line = 1; line <= rllin(nullptr, p_.p_PO); ++line)
+            if (rlget(nullptr, p_.p_PO, line) == order->MMD_RCD->RCD_mlDMA) return false;
+        return true;
+    };
+    bool any = false;
+    const DMA chosen = choose_open(rlget(nullptr, p_.p_NM, 0), "Price", is_wanted, &any);
+    if (!any) message(MSGF_OBJECTION, "Vendor has no open orders");
+    return chosen;
+}
+
+bool SeedBill::belongs_to_vendor(MMD* order)
+{
+    if (own_.limits_salesman && is_sold_by_others(dbcur, order, po::salesman)) {
+        message(MSGF_NOTE | MSGF_LOG, "This order belongs to another\rsalesman. You may not process it.");
+        return false;
+    }
+    const DMA ours = rlget(nullptr, p_.p_NM, 0);
+    if (ours) {
+        for (u16 line = 1; line <= rllin(order, po::vendor); ++line)  // growers share contracts
+            if (rlget(order, po::vendor, line) == ours) return true;
+        message(MSGF_TIMED, "Order does not belong to vendor");
+        return false;
+    }
+    const Record name = linked(dbcur, order, po::vendor);
+    const Record vendor = name ? linked(dbcur, name, rec::name::vendor) : Record();
+    if (vendor && !take_vendor(vendor)) return false;
+    if (name) take_party(name);
+    return true;
+}
+
+void SeedBill::take_heading(MMD* order)
+{
+    for (const auto& [prompt_number, relation] : {std::pair{p_.p_ST, po::ship_to}, {p_.p_SM, po::salesman}}) {
+        if (!on_screen(prompt_number)) continue;
+        const Record name = linked(dbcur, order, u16(relation));
+        if (name)
+            set_name(prompt_number, 0, name);
+        else
+            set_link(prompt_number, 0, "", 0);
+    }
+    const i32 code = fixget<i32>(order, po::terms_code);
+    std::string terms = text_in(order, po::terms);
+    if (terms.empty() && code) terms = reinterpret_cast<const char*>(termtb(u32(code)));
+    if (!terms.empty()) {
+        set(p_.p_TR, terms.c_str());
+        trade::read_terms(head(), own_.terms);
+        set_account(p_.p_TN, 0, own_.owed.of(own_.terms));
+        show_due();
+    }
+    for (const auto& [prompt_number, field] :
+         {std::pair{p_.p_SV, po::ship_via}, {p_.p_OB, po::invoice_text}, {p_.p_WA, po::invoice_text2}})
+        if (on_screen(prompt_number)) set(prompt_number, text_in(order, field).c_str());
+}
+
+void SeedBill::take_line(MMD* order, u16 from, u16 line)
+{
+    take_open_line(order, from, line);
+    set_link(p_.p_PO, line, fdget(order, po::number, 1), order->MMD_RCD->RCD_mlDMA);
+    set_line(p_.p_PN, line, std::to_string(seed::number_of(order, from)).c_str());
+    propose_live_factor(line);
+    set_line(p_.p_AM, line, "");
+    show_amount(line);
+    GL account{rlget(order, po::account, from), rlget(order, po::pc1, from), rlget(order, po::pc2, from),
+               rlget(order, po::pc3, from),     rlget(order, po::pc4, from), rlget(order, po::job, from)};
+    set_account(p_.p_AC, line, account.gl ? account : usual_account(line));
+    show_variance(line);
+}
+
+// One line for each that is still open, from the cursor on. Whatever stands there already moves down.
+void SeedBill::take_lines(MMD* order)
+{
+    const u16 first = pws->G_fldlin;
+    const DMA wanted = rlget(nullptr, p_.p_IN, first);
+    const auto is_free = [this](u16 line) {
+        return !rlget(nullptr, p_.p_IN, line) && is_blank(text_of(p_.p_DS, line)) && is_blank(text_of(p_.p_UP, line));
+    };
+    const u16 last = std::max(fdlin(order, po::open_quantity), fdlin(order, po::description));
+    u16 line = first;
+    for (u16 from = 1; from <= last; ++from) {
+        const bool is_open = trade::quantity_in(fdget(order, po::open_quantity, from)) > 0 &&
+                             !CheckFlagString(fdget(order, po::line_codes, from), "C");
+        if (!is_open || (wanted && rlget(order, po::variety, from) != wanted)) continue;
+        if (line != first && !is_free(line)) open_line(columns(), line);
+        take_line(order, from, line);
+        const Record variety = linked(dbcur, order, po::variety, from);
+        if (variety) offer_commission(line, variety);
+        line = u16(line + (variety && is_commission(u16(line + 1)) ? 2 : 1));
+    }
+    if (line == first) return set_link(p_.p_PO, first, fdget(order, po::number, 1), order->MMD_RCD->RCD_mlDMA);
+    go_to(pws, p_.p_PO, line);
+}
+
+void SeedBill::enter_order()
+{
+    const u16 line = pws->G_fldlin;
+    if (pws->G_action == EXIT_DELETE_LINE) return enter_line();
+    if (enters_nothing(pws) || is_looked_for(*this) || change_refused(*this)) return;
+    if (hears_scanner()) return go_to(pws, p_.p_IN, line);
+    take_star(pws);
+    std::string typed(ctext(ucl(pws->G_kout)).line());
+    std::erase(typed, ' ');
+    const DMA before = rlget(nullptr, p_.p_PO, line);
+    set_link(p_.p_PO, line, "", 0);
+    if (typed.empty()) return;
+    const bool asks_list = typed.ends_with('*');
+    const DMA found = asks_list ? choose_order() : find_text(dbcur, gbl->poix1[dbcur], typed.c_str());
+    const Record order(found ? rcredf(dbcur, found, po::file) : nullptr);
+    if (!order || CheckFlagString(fdget(order, po::codes, 1), "0")) {
+        if (!asks_list) message(MSGF_TIMED, "Order not found");
+        return go_to(pws, p_.p_PO, line);
+    }
+    if (found == before) return set_link(p_.p_PO, line, fdget(order, po::number, 1), found);
+    if (!belongs_to_vendor(order)) return go_to(pws, p_.p_PO, line);
+    take_heading(order);
+    take_lines(order);
+    show_total();
+}
+
+}  // namespace cropbills

@@ -1,0 +1,235 @@
+// The purchase invoice as a whole: its table of prompts, what the company has settled, and an empty one.
+#include "cropbills.h"
+#include <algorithm>
+#include "places.h"
+#include "rec/company.h"
+#include "rec/doc.h"
+#include "rec/screen.h"
+#include "rec/seed_po.h"
+
+namespace cropbills
+{
+
+using namespace document;
+using namespace slots;
+
+// Shown by their numbers, and filed by the program.
+static constexpr Slot linked_documents(u16 relation) { return {As::nothing, Find::documents, relation}; }
+
+static constexpr Prompt prompts[] = {
+    {"PI:9", &Prompts::p_NO, text(pi::number)},
+    {"DT:11", &Prompts::p_DT, entry_date()},
+    {"NM:10", &Prompts::p_NM, entry_name()},
+    {"FL:23", &Prompts::p_FL, status()},
+    {"BV", &Prompts::p_BV},
+    {"#", &Prompts::p_POUND},
+    {"VI:13", &Prompts::p_VI, {As::nothing, Find::text, pi::vendor_numbers}},
+    {"RD:12?", &Prompts::p_RD, day(pi::received_on)},
+    {"BD?", &Prompts::p_BD, day(pi::date2)},
+    {"DD:15", &Prompts::p_DD, day(pi::due)},
+    {"OB:16?", &Prompts::p_OB, text(pi::t_ob)},
+    {"SM:17?", &Prompts::p_SM, name(pi::salesman)},
+    {"SV:18?", &Prompts::p_SV, text(pi::ship_via)},
+    {"ST:19?", &Prompts::p_ST, name(pi::ship_to)},
+    {"TR:21", &Prompts::p_TR, text(pi::terms)},
+    {"SI:25?", &Prompts::p_SI, linked_documents(pi::sales)},
+    {"PO:28", &Prompts::p_PO, linked_documents(pi::order)},
+    {"PN", &Prompts::p_PN, text(pi::po_line)},
+    {"PL", &Prompts::p_PL, text(pi::pls_mark)},
+    {"PS", &Prompts::p_PS, text(pi::pls_factor)},
+    {"LC", &Prompts::p_LC, text(pi::line_flags)},
+    {"QO:33", &Prompts::p_QO, quantities(pi::ordered)},
+    {"QR:34", &Prompts::p_QR, quantities(pi::received)},
+    {"UM:35", &Prompts::p_UM, text(pi::unit)},
+    {"IN:36+1", &Prompts::p_IN, slots::seed(pi::variety, pi::lot)},
+    {"HP:38", &Prompts::p_HP, {As::nothing, Find::text, pi::package}},
+    {"LOC", &Prompts::p_LOC},
+    {"DS:40", &Prompts::p_DS, text(pi::description)},
+    {"QU?", &Prompts::p_QU, text(pi::seed_class)},
+    {"UP:42", &Prompts::p_UP, prices(pi::unit_price)},
+    {"SC", &Prompts::p_SC},
+    {"VG+5", &Prompts::p_VG},
+    {"RA?", &Prompts::p_RA, text(pi::tax_rate)},
+    {"AM:52", &Prompts::p_AM, amounts(pi::entry)},
+    {"TX?", &Prompts::p_TX},
+    {"AC:57+5", &Prompts::p_AC, posted_account(pi::entry)},
+    {"FA:64", &Prompts::p_FA, amounts(pi::freight_entry)},
+    {"FC:66+5", &Prompts::p_FC, posted_account(pi::freight_entry)},
+    {"PB:72", &Prompts::p_PB, linked_documents(pi::payments)},
+    {"PD:73", &Prompts::p_PD, own()},
+    {"TO?", &Prompts::p_TO, amounts(pi::tax_entry)},
+    {"TN:77+5", &Prompts::p_TN, posted_account(pi::total_entry)},
+    {"TT:83", &Prompts::p_TT, amounts(pi::total_entry, -1)},
+    {"WA?", &Prompts::p_WA, text(pi::t_wa)},
+    {"PR?", &Prompts::p_PR, text(pi::t_pr)},
+    {"CO?", text(pi::t_co)},
+    {"SIN?", &Prompts::p_SIN, linked_documents(pi::t_sin)},
+};
+PROMPTS(prompts)
+
+static constexpr int line_fields[] = {pi::entry,       pi::freight_entry,  pi::tax_entry,
+                                      pi::total_entry, pi::variance_entry, pi::variance_offset};
+static constexpr u16 line_relations[] = {pi::variety, pi::lot};
+
+static constexpr Kind bills = {
+    .screen = "PI",
+    .file_name = "PI",
+    .title = "Purchase Invoice",
+    .menu_title = "Purch Ivc",
+    .number_word = "invoice",
+    .forms = {{{'4', "iat134"}}},
+    .right = rights::purchase_invoices,
+    .refile_right = RIGHT_REFILE,
+    .end_right = RIGHT_VOID | RIGHT_DELETE_POSTED,
+    .file = places::purchase_invoices.file,
+    .index = places::purchase_invoices.index,
+    .number = pi::number,
+    .status = {.at = pi::status, .high = pi::status_high},
+    .state_mask = rec::doc::f_memo,
+    .in_company_money = true,
+    .user = pi::user,
+    .background = sizeof(CropbillsStatic),
+    .entry_kind = TJ_PURCHASE,
+    .line_fields = line_fields,
+    .line_relations = line_relations,
+};
+
+static seed::BoughtSeedColumns columns_of(const Prompts& p)
+{
+    return {p.p_IN,        p.p_UM, p.p_HP, p.p_LOC,          p.p_DS,
+            p.p_UP,        p.p_PL, p.p_PS, {p.p_QO, p.p_QR}, {pi::ordered, pi::received},
+            pi::unit_price};
+}
+
+SeedBill::SeedBill(PWS* p) : On(bills, p), BoughtSeed(*this, columns_of(p_), own_.user_units) {}
+
+std::unique_ptr<Kept> SeedBill::over(PWS* worker, kept_static& copy) const
+{
+    worker->Cropbills = static_cast<CropbillsStatic*>(&copy);
+    return std::make_unique<SeedBill>(worker);
+}
+
+// ---- Start
+
+static std::string setting(MMD* company, const char* key)
+{
+    uchar value[100] = "";
+    return std::string(ctext(get_pref(company, -1, key, value)).whole());
+}
+
+// A rate that is not given is that of the others.
+static TaxRates read_rates(MMD* company)
+{
+    const auto rate = [company](const char* key) { return i64(s8btd(rshift(setting(company, key).c_str(), 4))); };
+    TaxRates rates{rate("SEEDTAXRATE"), rate("NONSEEDTAXRATE"), rate("NONINVTAXRATE")};
+    const i64 usual = rates.seed ? rates.seed : rates.other_goods ? rates.other_goods : rates.words;
+    for (i64* const one : {&rates.seed, &rates.other_goods, &rates.words})
+        if (!*one) *one = usual;
+    return rates;
+}
+
+// A scanner begins what it reads with this character. Wherever the cursor stands in a line, that is its variety.
+static void listen_for_scanner(const PWS* pws, CropbillsStatic& b)
+{
+    const std::string settings = text_in(b.company_defaults, rec::company::values, rec::company::l_pos);
+    const size_t at = settings.find("WANLED=");
+    const int code = at == settings.npos ? '^' : std::atoi(settings.substr(at + 7, 3).c_str());
+    b.scan_lead = uchar(code);
+    for (u16 column = b.pmt.p_QO; code > 0 && column <= b.pmt.p_AC; ++column) {
+        const std::string ends = text_in(pws->screenMMD, rec::screen::exits, column);
+        if (ends.find(char(code)) == ends.npos)
+            fdput(pws->screenMMD, rec::screen::exits, column, (char(code) + ends).c_str());
+    }
+}
+
+void ini()
+{
+    PWS* const pws = krt_pws();
+    CropbillsStatic& b = block_in(pws, &PWS::Cropbills, "9.0(A)", "CROPBILLS");
+    if (cmpb(get_screen_name(0), bills.screen) != 0) return;
+    if (!start_posted(pws, b, bills.right)) return;
+    SeedBill m(pws);
+    map_prompts(m, prompts);
+    MMD* const company = b.company_defaults;
+    b.limits_salesman = sees_own_sales_only(b, bills.right);
+    b.has_taxes = setting(company, "VAT") == "Y" || setting(company, "GST") == "Y";
+    if (b.has_taxes) b.rates = read_rates(company);
+    b.allows_cash = setting(company, "ALLOWCASHPURCHASE") == "Y";
+    b.stock = company_account(company, rec::company::l_inventory);
+    b.freight = company_account(company, rec::company::l_freight);
+    b.tax = company_account(company, rec::company::l_sales_tax);
+    listen_for_scanner(pws, b);
+    set_howpak_prompts(pws->G_dbapl, pws, b.pmt.p_HP, b.pmt.p_LOC);
+    const DMA wanted = pws->parentPWS ? pws->parentPWS->G_SuperEditDMA : 0;
+    begin_posted(m);
+    const Record refused(wanted && !b.record ? rcredf(m.dbcur, wanted, m.file()) : nullptr);
+    if (const char* const reason = refused ? m.why_not(refused) : nullptr) message(MSGF_NOTE | MSGF_LOG, reason);
+}
+
+// ---- Whose it is
+
+bool SeedBill::is_hidden(MMD* bill) const
+{
+    return own_.limits_salesman && is_sold_by_others(dbcur, bill, pi::salesman);
+}
+
+const char* SeedBill::why_not(MMD* bill) const
+{
+    if (kind.status.of(bill) & kind.state_mask) return "Can't select a debit/credit memo with this screen";
+    return is_hidden(bill) ? "This invoice belongs to another\rsalesman. You may not view it." : nullptr;
+}
+
+// Who may not file it again learns so before he types.
+bool SeedBill::is_final()
+{
+    if (own_.locked) return false;
+    if (!holds(kind.right, kind.refile_right)) {
+        message(MSGF_TIMED, "You have insufficient privileges to edit this record.");
+        return true;
+    }
+    if (status() & STATUS_CLOSED) message(MSGF_TIMED, "This invoice has been paid. Use caution when editing.");
+    return false;
+}
+
+// ---- An empty one
+
+void SeedBill::put_defaults()
+{
+    own_.remarks[0] = own_.answers[0] = 0;
+    own_.paid_done = own_.was_cash = own_.corrects_users = 0;
+    own_.owed.read(own_.company_defaults);
+    own_.line_account = company_account(own_.company_defaults, rec::company::l_expense);
+    set(p_.p_TR, fdget(own_.company_defaults, rec::company::values, rec::company::l_vendor_terms));
+    trade::read_terms(head(), own_.terms);
+    set(p_.p_SV, fdget(own_.company_defaults, rec::company::values, rec::company::l_ship_via));
+    set_account(p_.p_TN, 0, own_.owed.of(own_.terms));
+    set_account(p_.p_FC, 0, own_.freight);
+    trade::offer_ship_to(*this, head(), nullptr, false);
+}
+
+// The next bill has another number of the vendor's, and nobody has paid it.
+void SeedBill::keep_copy()
+{
+    for (const u16 left_out : {p_.p_VI, p_.p_RD, p_.p_BD, p_.p_DD, p_.p_FL, p_.p_PD, p_.p_PB}) {
+        if (!on_screen(left_out)) continue;
+        set(left_out, "");
+        empty_relation(nullptr, left_out);
+    }
+    own_.paid_done = 1;
+    show_due();
+    show_total();
+}
+
+// ---- What there is of a line's seed
+
+void show_seed()
+{
+    PWS* const pws = krt_pws();
+    if (!SeedBill::started()) return;
+    cpn(text_of(SeedBill::started()->pmt.p_UM, pws->G_fldlin), pws->G_arg, 2);
+    showvarietybook();
+}
+
+void does_nothing() {}
+
+}  // namespace cropbills

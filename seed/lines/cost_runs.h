@@ -1,0 +1,47 @@
+// Seed that was bought turns out to cost more, or less, when some of it is sold already, or made into something else.
+// Whoever took of it since takes on his part, at the average that a lot has; and so does what was made of it.
+#pragma once
+#include <map>
+#include <set>
+#include "seed_lines.h"
+
+#pragma GCC visibility push(default)
+namespace seed
+{
+
+class CostRuns
+{
+public:
+    explicit CostRuns(u16 dbcur) : dbcur_(dbcur) {}
+
+    void add(const Seed& seed, u16 day, i64 cents);  // that came on this day
+
+    bool empty() const { return parts_.empty(); }
+    std::string users() const { return named(users_); }    // documents whose cost changes: "7003, P8004"
+    std::string closed() const { return named(closed_); }  // those that stay, since the books of their time are closed
+    void touches(Touched& t) const;
+    bool carry_out() const;  // false: another user holds one of them, and was named
+
+private:
+    struct Part {
+        SeedMove line;
+        i64 cents;
+    };
+    struct Moved {
+        SeedMove move;
+        u16 day;
+        bool stays;  // as posted: its period is closed
+    };
+    static std::string named(const std::set<std::string>& numbers);
+    std::vector<Moved> moves_since(const Seed& seed, u16 day);
+    void take(const SeedMove& line, i64 cents);
+    void run_through(const SeedMove& used, u16 day, i64 cents);
+
+    const u16 dbcur_;
+    std::map<std::pair<DMA, std::pair<const SeedSlots*, u16>>, Part> parts_;
+    std::set<std::string> users_, closed_;
+    std::set<DMA> under_way_;  // lots: seed may come back to where it was taken from
+};
+
+}  // namespace seed
+#pragma GCC visibility pop
