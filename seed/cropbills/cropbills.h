@@ -74,6 +74,7 @@ public:
     bool is_overtaken() const override;
     const char* says_nothing() const override;
     bool objects(Fate fate) override;
+    bool has_unvoid() const override { return !is_statement(); }
     bool has_effect() const override { return own_.record && !is_void(); }
     void touches(Touched& t) const override;
     void touches_when_deleted(Touched& t) const override;
@@ -103,6 +104,7 @@ public:
     void double_line();
 
 private:
+    bool is_statement() const;  // made when a grower was paid
     trade::VendorHead head() const { return {p_.p_ST, p_.p_TR, p_.p_SV, p_.p_TN}; }
     document::LineRun columns() const { return {p_.p_PO, u16(p_.p_AC + 5)}; }
     u16 lines() const { return line_count(columns()); }

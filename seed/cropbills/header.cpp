@@ -183,7 +183,15 @@ void SeedBill::show_due() const
 void SeedBill::enter_terms()
 {
     if (is_looked_for(*this) || change_refused(*this)) return;
+    const bool was_paid_at_once = is_paid_at_once();
+    const std::string before(ctext(pws->G_old_kout).line());
     trade::read_terms(head(), own_.terms);
+    if (is_paid_at_once() && !was_paid_at_once && own_.record && rllin(own_.record, pi::payments)) {
+        message(MSGF_TIMED, "Document is paid. You should un-pay it first.");  // the money would leave a second time
+        set(p_.p_TR, before.c_str());
+        trade::read_terms(head(), own_.terms);
+        hold_warned_entry(pws);
+    }
     set_account(p_.p_TN, 0, own_.owed.of(own_.terms));
     if (!own_.typed_on.test(p_.p_DD)) show_due();
     show_total();

@@ -179,10 +179,16 @@ const char* SeedBill::why_not(MMD* bill) const
     return is_hidden(bill) ? "This invoice belongs to another\rsalesman. You may not view it." : nullptr;
 }
 
+bool SeedBill::is_statement() const { return own_.record && !is_blank(fdget(own_.record, pi::paid_as, 1)); }
+
 // Who may not file it again learns so before he types.
 bool SeedBill::is_final()
 {
     if (own_.locked) return false;
+    if (is_statement()) {
+        message(MSGF_TIMED, "A grower's statement stays as it is. Void it, and pay him anew.");
+        return true;
+    }
     if (!holds(kind.right, kind.refile_right)) {
         message(MSGF_TIMED, "You have insufficient privileges to edit this record.");
         return true;

@@ -88,7 +88,8 @@ void CostRuns::add(const Seed& seed, u16 day, i64 cents)
         if (move.done.quantity >= 0 || returned.contains(move.of.document)) continue;
         const bool is_sold = move.of.slots == &seed_sold;
         if (!is_sold && move.of.slots != &seed_used) continue;
-        const i64 part = -move.done.quantity >= before ? cents : share(cents, -move.done.quantity, before);
+        const i64 own = -move.done.quantity >= before ? cents : share(cents, -move.done.quantity, before);
+        const i64 part = std::max(own, -worth_of(move));  // nothing costs less than nothing
         if (!part) continue;
         if (stays) {
             closed_.insert(text_in(Record(rcred(dbcur_, move.of.document)), 1));
