@@ -103,6 +103,7 @@ static constexpr Kind contracts = {
     .number = pc::number,
     .date = pc::date,
     .party = pc::growers,
+    .in_company_money = true,
     .background = sizeof(CropdealsStatic),
 };
 

@@ -57,6 +57,8 @@ uchar unit_at(MMD* record, int field, u16 line)
 void add_load(MMD* contract, MMD* receiver, u16 load, std::vector<Delivery>& all)
 {
     const Seed seed{rlget(receiver, ps::out_variety, load), rlget(receiver, ps::out_lot, load)};
+    const DMA own = rlget(receiver, ps::contract, load);
+    if (own && own != contract->MMD_RCD->RCD_mlDMA) return;
     const u16 agreed = line_for(contract, seed);
     if (!seed.variety || !agreed) return;
     const Measure in_stock{measure_of(seed).unit, ""}, priced{unit_at(contract, po::unit, agreed), ""};
@@ -106,7 +108,7 @@ void add_due(u16 dbcur, MMD* contract, u16 kind, const std::vector<DMA>& receive
     const DMA address = contract->MMD_RCD->RCD_mlDMA, one_receiver = kind == harvest_advance ? receivers[0] : 0;
     std::vector<Delivery> deliveries;
     for (const DMA at : receivers)
-        if (const Record receiver(rcredf(dbcur, at, ps::file)); receiver)
+        if (const Record receiver(rcredf(dbcur, at, ps::file)); receiver && brings_crop(receiver))
             for (u16 load = 1; load <= rllin(receiver, ps::out_variety); ++load)
                 add_load(contract, receiver, load, deliveries);
     if (deliveries.empty()) return;

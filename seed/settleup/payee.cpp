@@ -84,4 +84,10 @@ std::vector<DMA> receivers_of(u16 dbcur, DMA contract)
     return receivers;
 }
 
+bool brings_crop(MMD* process)
+{
+    const uchar* const codes = fdget(process, rec::process::codes, 1);
+    return CheckFlagString(codes, "6") && !CheckFlagString(codes, "U");
+}
+
 }  // namespace settleup

@@ -208,7 +208,7 @@ i64 Statement::worth_before(const Seed& seed) const
     const DMA contract = p_.contract->MMD_RCD->RCD_mlDMA, own = p_.receiver ? p_.receiver->MMD_RCD->RCD_mlDMA : 0;
     i64 received = 0, stated = 0;
     for (const DMA address : own ? std::vector<DMA>{own} : receivers_of(p_.dbcur, contract))
-        if (const Record receiver(rcredf(p_.dbcur, address, rec::process::file)); receiver)
+        if (const Record receiver(rcredf(p_.dbcur, address, rec::process::file)); receiver && brings_crop(receiver))
             received += worth_in(receiver, seed_made);
     for (const Earlier& one : earlier_statements(p_.dbcur, p_.contract, p_.payee.name))
         if (!own || one.receiver == own)
