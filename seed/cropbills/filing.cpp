@@ -318,7 +318,9 @@ bool SeedBill::post()
     }
     if (const i64 freight = cents_at(p_.p_FA, 0)) map.add(bill, pi::freight_entry, 1, freight, account_at(p_.p_FC, 0));
     if (const i64 tax = on_screen(p_.p_TO) ? cents_at(p_.p_TO, 0) : 0) map.add(bill, pi::tax_entry, 1, tax, own_.tax);
-    const i64 total = map.sum(), paid = has_new_owner ? 0 : is_paid_at_once() ? total : cents_at(p_.p_PD, 0);
+    const i64 total = map.sum(), at_once = is_paid_at_once() ? total : 0,
+              by_others = cents_at(p_.p_PD, 0) - (is_paid_at_once() ? cents_at(p_.p_TT, 0) : 0),
+              paid = at_once + (has_new_owner ? 0 : by_others);
     map.add(bill, pi::total_entry, 1, -total, account_at(p_.p_TN, 0));
     fixput<i64>(bill, pi::paid, paid);
     u32 bits = kind.status.of(bill);

@@ -261,7 +261,7 @@ void SeedBill::settle_paid(i64 total)
         if (is_typed) message(MSGF_TIMED, "Can't change paid amount on\rnon-A/P (cash) invoice.");
         own_.was_cash = 1;
         own_.paid_done = 0;
-        return show(total);
+        return show(total + paid_by_documents());  // checks came on top of it
     }
     if (own_.paid_done) return;
     own_.paid_done = 1;

@@ -1,0 +1,535 @@
+// Orders of partners: first listed, so that somebody looks at them, then made sales orders.
+#include "partnerfeed.h"
+#include <set>
+#include "../../document/making.h"
+#include "../../trade/goods.h"
+#include "../lines/seed_orders.h"
+#include "../lines/sold_seed.h"
+#include "../lines/varieties.h"
+#include "plain_text.h"
+#include "rec/ar.h"
+#include "rec/company.h"
+#include "rec/name.h"
+#include "rec/one.h"
+#include "rec/seed_so.h"
+#include "rec/variety.h"
+#include "walk.h"
+
+namespace partnerfeed
+{
+
+using namespace document;
+using trade::quantity_text;
+namespace so = rec::seed_so;
+
+// They get numbers of their own, where the company keeps some.
+static constexpr Place seed_orders{.file = &GBL::sofile,
+                                   .index = &GBL::soix1,
+                                   .number = so::number,
+                                   .counter_of = "edi",
+                                   .counter_name = "so",
+                                   .further_counters = {{{"so", "on"}, {"so", "so"}}}};
+
+namespace
+{
+
+// ---- Who is meant
+
+std::string without_zeros(const std::string& id) { return id.substr(std::min(id.find_first_not_of('0'), id.size())); }
+
+std::string without_blanks(std::string text)
+{
+    std::erase(text, ' ');
+    return text;
+}
+
+DMA by_id(u16 dbcur, const std::string& id)
+{
+    return id.empty() ? 0 : find_text(dbcur, gbl->nameix1[dbcur], capitals(id).c_str());
+}
+
+DMA by_search_name(u16 dbcur, const std::string& id)
+{
+    if (id.empty()) return 0;
+    for (Walk same(dbcur, gbl->nameix2[dbcur], ctext(capitals(id.substr(0, 10)).c_str())); const DMA name : same)
+        return name;
+    return 0;
+}
+
+DMA submitter(u16 dbcur, const std::string& id)
+{
+    for (const std::string& as : {id, without_zeros(id)}) {
+        if (const DMA name = by_id(dbcur, as)) return name;
+        if (const DMA name = by_search_name(dbcur, as)) return name;
+    }
+    return 0;
+}
+
+DMA ship_to(u16 dbcur, const std::string& id)
+{
+    constexpr size_t store = 9;  // behind the number of the chain
+    for (const std::string& as : {id, id.starts_with('0') ? without_zeros(id) : std::string()}) {
+        if (const DMA name = by_id(dbcur, as)) return name;
+        const std::string own = as.size() > store ? as.substr(store) : "";
+        if (const DMA name = by_id(dbcur, own)) return name;
+        if (const DMA name = by_search_name(dbcur, own)) return name;
+    }
+    return 0;
+}
+
+// Some say by whom it was ordered; his name has the partner's ID among its notes.
+DMA ordered_by(u16 dbcur, const std::string& id, const Partner* partner)
+{
+    if (!partner || !(partner->rules & ship_to_by_notes)) return 0;
+    for (const std::string& as : {id, id.starts_with('0') ? without_zeros(id) : std::string()}) {
+        const auto bears = [&](DMA address) {
+            const Record name(address ? rcredf(dbcur, address, rec::name::file) : nullptr);
+            const std::vector<std::string> notes = name ? texts_in(name, rec::name::notes) : std::vector<std::string>();
+            return std::ranges::any_of(
+                notes, [&](const std::string& note) { return capitals(note).find("QS:" + capitals(as)) != note.npos; });
+        };
+        if (as.empty()) continue;
+        if (const DMA name = by_id(dbcur, as); bears(name)) return name;
+        for (Walk same(dbcur, gbl->nameix2[dbcur], ctext(capitals(as.substr(0, 10)).c_str())); const DMA name : same)
+            if (bears(name)) return name;
+    }
+    return 0;
+}
+
+DMA named_on(u16 dbcur, const Segment& n1, const Partner* partner)
+{
+    std::string id = without_blanks(n1[5]);
+    if (n1[2] == "ST") return ship_to(dbcur, id);
+    if (partner && partner->rules & ends_in_zq) id += "ZQ";
+    return ordered_by(dbcur, id, partner);
+}
+
+DMA variety_of(u16 dbcur, const std::string& part)
+{
+    const std::string number = capitals(without_blanks(part));
+    return number.empty() ? 0 : find_text(dbcur, gbl->invix1[dbcur], number.c_str());
+}
+
+// ---- Numbers under which partners have ordered before; another partner may use the same
+
+DMA order_of(u16 dbcur, const std::string& number, DMA customer)
+{
+    for (Walk same(dbcur, gbl->soix5[dbcur], ctext(number.c_str())); const DMA address : same) {
+        const Record order(rcredf(dbcur, address, so::file));
+        const bool stands = order && !(fixget<u16>(order, so::status) & so::f_void);
+        std::string own = order ? text_in(order, so::customer_po) : "";
+        if (own.starts_with(',')) own.erase(0, 1);
+        if (stands && own == number && rlget(order, so::customer, 1) == customer) return address;
+    }
+    return 0;
+}
+
+// What a reference adds to it, and where.
+std::string order_number(const Transaction& one)
+{
+    std::string number;
+    for (const Segment& s : one.segments) {
+        if (s.is("BEG")) number = s[4].substr(0, 39);
+        if (!s.is("REF")) continue;
+        if (s[2] == "PS")
+            number += s[3].substr(0, 1);
+        else if (one.partner && one.partner->rules & references_extend)
+            number += s[3];
+    }
+    return number;
+}
+
+std::string with_single_blanks(std::string text)
+{
+    for (size_t at; (at = text.find("  ")) != text.npos;) text.erase(at, 1);
+    return text;
+}
+
+i64 figure(const std::string& text)
+{
+    bool is_number = false;
+    return decimal_in(text, is_number);
+}
+
+// ---- In the list
+
+struct Listed {
+    std::string kind, sender, summary;
+    i64 cents = 0;
+    std::vector<std::string> remarks;
+};
+
+Listed describe(u16 dbcur, const Transaction& one, std::set<std::pair<DMA, std::string>>& numbers)
+{
+    Listed row{.kind = one.is_order ? "PO" : "Unknown", .sender = {}, .summary = {}, .remarks = {}};
+    const DMA customer = submitter(dbcur, one.submitter);
+    const Record name(customer ? rcredf(dbcur, customer, rec::name::file) : nullptr);
+    row.sender = name ? text_in(name, rec::name::full_name) : one.submitter;
+    const auto say = [&row](const char* what, const std::string& text) {
+        row.summary += (row.summary.empty() ? "" : ", ") + std::string(what) + text;
+    };
+    const auto refuse = [&](const std::string& why) {
+        row.kind = "Refused";
+        row.summary = why;
+        row.cents = 0;
+        row.remarks = {why};
+        return row;
+    };
+    if (!one.is_order) return row;
+    if (!one.fault.empty()) return refuse(one.fault);
+    if (!name) return refuse("Can't find submitter name ID " + one.submitter);
+    const std::string number = order_number(one);
+    if (number.empty()) return refuse("Line " + std::to_string(one.line) + ": the customer's order number is missing");
+    if (order_of(dbcur, number, customer) || !numbers.insert({customer, number}).second)
+        return refuse("Customer PO " + number + " already exists");
+    for (const Segment& s : one.segments) {
+        if (s.is("BEG")) say("PO#: ", number);
+        if (s.is("DTM")) say("Expected Delivery: ", date_shown(s[3]));
+        if (s.is("FOB")) say("Ship From: ", with_single_blanks(s[4]));
+        if (s.is("PID")) say("Desc: ", s[6]);
+        if (s.is("N1") && (s[2] == "ST" || s[2] == "OB")) {
+            const Record whom(rcredf(dbcur, named_on(dbcur, s, one.partner), rec::name::file));
+            if (whom)
+                say("Ship To: ", text_in(whom, rec::name::full_name) + "/" + text_in(whom, rec::name::address) + "/" +
+                                     text_in(whom, rec::name::city));
+            else if (s[2] == "ST" || (one.partner && one.partner->rules & ship_to_by_notes))
+                row.remarks.push_back("Line " + std::to_string(s.line) + ": Can't find ship-to name ID " + s[5]);
+        }
+        if (!s.is("PO1")) continue;
+        const i64 quantity = figure(s[3]), price = figure(s[5]);
+        const std::string part = our_part(s, one.partner);
+        say("Qty: ", quantity_text(quantity) + ", Price: " + trimmed(listed_amount(share(price, 1, 100))) +
+                         ", Cust Part: " + s[8].substr(0, 19) + ", Our Part: " + part);
+        row.cents += price_of_all(price, quantity);
+        if (!variety_of(dbcur, part))
+            row.remarks.push_back("Line " + std::to_string(s.line) + ": Variety " + part + " not found");
+    }
+    return row;
+}
+
+void tell(const std::vector<std::string>& remarks)
+{
+    constexpr size_t most = 12;
+    std::string text;
+    for (size_t i = 0; i < std::min(remarks.size(), most); ++i) text += (i ? "\r" : "") + remarks[i];
+    if (remarks.size() > most) text += "\rand " + std::to_string(remarks.size() - most) + " more";
+    if (!text.empty()) message(MSGF_NOTE | MSGF_LOG, text.c_str());
+}
+
+// Texts stay within what the list and the record hold.
+std::string cut(const std::string& text) { return text.substr(0, 1900); }
+
+}  // namespace
+
+void read_orders()
+{
+    PWS* const pws = krt_pws();
+    if (leads_elsewhere(pws)) return;
+    if (!is_blank(text_of(kind_column))) return void(message(MSGF_TIMED, "Item lines already exist"));
+    const std::string name = typed_file(orders_prompt, "EDI import filename not specified");
+    std::string text;
+    if (name.empty() || !read_file(name, "EDI import file not found", text)) return;
+    summary_printed = false;
+    const std::vector<Transaction> all = read_x12(text);
+    if (all.empty()) message(MSGF_NOTE | MSGF_LOG, "This file holds no orders: none of its lines begins with ST.");
+    std::set<std::pair<DMA, std::string>> numbers;
+    std::vector<std::string> remarks;
+    u16 line = 0;
+    for (const Transaction& one : all) {
+        const Listed row = describe(pws->G_dbapl, one, numbers);
+        set_line(kind_column, ++line, row.kind.c_str());
+        set_line(sender_column, line, row.sender.c_str());
+        set_line(summary_column, line, cut(row.summary).c_str());
+        set_line(amount_column, line, std::to_string(row.cents).c_str());
+        set_line(sequence_column, line, std::to_string(one.sequence).c_str());
+        remarks.insert(remarks.end(), row.remarks.begin(), row.remarks.end());
+        if (line == 0xFFF0) break;
+    }
+    show_list_total();
+    tell(remarks);
+}
+
+// ---- Sales orders
+
+namespace
+{
+
+class Ordering
+{
+public:
+    Ordering(u16 dbcur, const Transaction& one, MMD* company)
+        : dbcur_(dbcur),
+          one_(one),
+          rules_(one.partner ? one.partner->rules : u32(no_rule)),
+          company_(company),
+          making_(dbcur, seed_orders),
+          order_(making_.record())
+    {
+    }
+
+    // False: it was refused, and why_not says why; nothing of it stays.
+    bool make(const std::string& wished, bool again);  // again: the customer has ordered under this number before
+    std::string number() const { return making_.number(); }
+
+private:
+    void add_comment(u16 line, const std::string& text)
+    {
+        fdput(order_, so::description, line, cut(text_in(order_, so::description, line) + text).c_str());
+    }
+    void read(const Segment& s);
+    void take_line(const Segment& s);
+    void take_pack(const Segment& s);
+    void take_reference(const Segment& s);
+    void split_by_store(const Segment& s);
+    void put_quantity(u16 line, i64 quantity);
+    void name_store(const std::string& id);
+    i64 list_price(MMD* variety, const Measure& in) const;
+    void finish();
+    Seed seed_on(u16 line) const { return {rlget(order_, so::variety, line), 0}; }
+
+    const u16 dbcur_;
+    const Transaction& one_;
+    const u32 rules_;
+    MMD* const company_;
+    Making making_;
+    MMD* const order_;
+    DMA customer_ = 0;
+    u16 line_ = 1;  // the first one has the comment
+    char ship_code_ = 'D';
+    bool keeps_packs_ = false;
+};
+
+void Ordering::put_quantity(u16 line, i64 quantity)
+{
+    for (const int field : {so::quantity, so::first_ordered})
+        fdput(order_, field, line, quantity_text(quantity).c_str());
+}
+
+void Ordering::name_store(const std::string& id)
+{
+    const std::string comment = capitals(text_in(order_, so::description));
+    if (comment.find("FOR STORE #") == comment.npos) add_comment(1, ", For store # " + id);
+}
+
+i64 Ordering::list_price(MMD* variety, const Measure& in) const
+{
+    for (u16 line = 1; line <= fdlin(variety, rec::variety::price); ++line) {
+        if (fdget(variety, rec::variety::price_level, line)[0] != uchar(ship_code_)) continue;
+        const std::string unit = text_in(variety, rec::variety::price_unit, line);
+        const Seed seed{variety->MMD_RCD->RCD_mlDMA, 0};
+        return cost_in(seed, s8btd(fdget(variety, rec::variety::price, line)),
+                       {unit.empty() ? measure_of(seed).unit : uchar(unit[0]), in.package}, in)
+            .value_or(0);
+    }
+    return 0;
+}
+
+void Ordering::take_line(const Segment& s)
+{
+    ++line_;
+    const std::string part = our_part(s, one_.partner);
+    const Record variety(rcredf(dbcur_, variety_of(dbcur_, part), rec::variety::file));
+    i64 quantity = figure(s[3]), price = figure(s[5]);
+    std::string words = part, package;
+    if (variety) {
+        if (rules_ & names_variety)
+            words = text_in(variety, rec::variety::name) + " " + text_in(variety, rec::variety::kind);
+        package = text_in(variety, rec::variety::package2);
+        if (package.empty()) package = text_in(variety, rec::variety::package);
+        const Seed seed{variety->MMD_RCD->RCD_mlDMA, 0};
+        const Measure sold{'U', package},
+            single{uchar(rules_ & counts_pounds && package == "50LB" ? 'L' : 'E'), package};
+        if (s[4] != "CA") {
+            quantity = converted(seed, quantity, single, sold).value_or(quantity);
+            price = cost_in(seed, price, single, sold).value_or(price);
+        }
+        if (price != list_price(variety, sold)) price = 0;
+        rlput(order_, so::variety, line_, seed.variety);
+        fdput(order_, so::package, line_, package.c_str());
+    }
+    fdput(order_, so::description, line_, words.c_str());
+    fdput(order_, so::unit, line_, "U");
+    put_quantity(line_, quantity);
+    fdput(order_, so::unit_price, line_, std::to_string(price).c_str());
+    const GL income = company_account(company_, rec::company::l_income);
+    rlput(order_, so::account, line_, income.gl);
+    rlput(order_, so::pc1, line_, income.pc1);
+}
+
+// A case may hold another number of bags than ours: then it is packed anew.
+void Ordering::take_pack(const Segment& s)
+{
+    const Seed seed = seed_on(line_);
+    if (!seed.variety || rules_ & keeps_package || keeps_packs_) return;
+    i64 pack = figure(s[3].empty() ? s[2] : s[3]) / one_piece;
+    if (rules_ & counts_pounds && pack == 50) pack = 1;
+    const std::string before = text_in(order_, so::package, line_);
+    uchar weight[100] = "";
+    const double held = to_packages(seed.variety, before.c_str(), weight);
+    if (pack <= 0 || double(pack) == held) return;
+    std::string package = reinterpret_cast<char*>(weight);
+    package.erase(0, package.find('/') == package.npos ? 0 : package.find('/') + 1);
+    if (pack >= 2) package = std::to_string(pack) + "/" + package;
+    const auto anew = [&](auto convert, i64 value) {
+        const i64 single = convert(seed, value, Measure{'U', before}, Measure{'E', before}).value_or(value);
+        return convert(seed, single, Measure{'E', package}, Measure{'U', package}).value_or(single);
+    };
+    const auto quantities = [](const Seed& of, i64 value, const Measure& from, const Measure& to) {
+        return converted(of, value, from, to);
+    };
+    const i64 quantity = anew(quantities, trade::quantity_in(fdget(order_, so::quantity, line_)));
+    put_quantity(line_, share(quantity, 1, one_piece) * one_piece);
+    fdput(order_, so::unit_price, line_,
+          std::to_string(anew(cost_in, s8btd(fdget(order_, so::unit_price, line_)))).c_str());
+    fdput(order_, so::package, line_, package.c_str());
+}
+
+void Ordering::take_reference(const Segment& s)
+{
+    if (s[2] == "PS")
+        fdput(order_, so::customer_po, 2, s[3].substr(0, 1).c_str());
+    else if (rules_ & references_extend)
+        return;  // they belong to the number
+    else if (rules_ & ship_to_by_notes && s[2] == "4C")
+        keeps_packs_ = s[3].starts_with("RD");
+    else if (s[2] == "ST")
+        name_store(without_blanks(s[3]));
+    else
+        fdput(order_, so::customer_po, 2, order_number(one_).c_str());
+}
+
+void Ordering::split_by_store(const Segment& s)
+{
+    if (!(rules_ & splits_by_store) || line_ < 2) return;
+    const Seed seed = seed_on(line_);
+    const std::string package = text_in(order_, so::package, line_);
+    i64 rest = trade::quantity_in(fdget(order_, so::quantity, line_));
+    for (size_t n = 4; n + 1 <= s.elements.size() && !s[n + 1].empty(); n += 2) {
+        const i64 wanted = figure(s[n + 1]),
+                  quantity = converted(seed, wanted, {'E', package}, {'U', package}).value_or(wanted);
+        put_quantity(line_, quantity);
+        if (const DMA store = by_id(dbcur_, s[n].substr(0, 20))) rlput(order_, so::store, line_, store);
+        rest -= quantity;
+        if (rest <= 0) return;
+        const u16 from = line_++;
+        for (const int field : {so::unit, so::package, so::description, so::unit_price})
+            fdput(order_, field, line_, text_in(order_, field, from).c_str());
+        for (const u16 relation : {so::variety, so::account, so::pc1})
+            rlput(order_, relation, line_, rlget(order_, relation, from));
+        put_quantity(line_, rest);
+    }
+}
+
+void Ordering::read(const Segment& s)
+{
+    if (s.is("BEG")) fixput<u16>(order_, so::date, day_of(s[6]));
+    if (s.is("DTM")) fixput<u16>(order_, so::delivery_date, day_of(s[3]));
+    if (s.is("FOB"))
+        for (const int field : {so::fob, so::fob2}) fdput(order_, field, 0, with_single_blanks(s[4]).c_str());
+    if (s.is("PID") && !s[6].empty()) add_comment(line_, ", " + s[6]);
+    if (s.is("N1") && (s[2] == "ST" || s[2] == "OB")) {
+        if (s[2] == "OB" && !(rules_ & ship_to_by_notes))
+            name_store(without_blanks(s[5]) + (rules_ & ends_in_zq ? "ZQ" : ""));
+        const DMA whom = named_on(dbcur_, s, one_.partner);
+        if (whom || s[2] == "ST") rlput(order_, so::ship_to, 1, whom);
+        const Record name(rules_ & ship_to_by_notes ? rcredf(dbcur_, whom, rec::name::file) : nullptr);
+        if (name) ship_code_ = text_in(name, rec::name::full_name).find("RDC") == std::string::npos ? 'D' : 'R';
+    }
+    if (s.is("PO1")) take_line(s);
+    if (s.is("PO4")) take_pack(s);
+    if (s.is("REF")) take_reference(s);
+    if (s.is("SDQ")) split_by_store(s);
+}
+
+void Ordering::finish()
+{
+    constexpr u16 days_on_the_way = 5, received = 24;
+    const Record name(rcredf(dbcur_, customer_, rec::name::file));
+    rlput(order_, so::customer, 1, customer_);
+    if (const Record customer = name ? linked(dbcur_, name, rec::name::customer) : Record(); customer) {
+        if (is_blank(fdget(order_, so::ship_via, 1)))
+            fdput(order_, so::ship_via, 0, fdget(customer, rec::ar::ship_via, 1));
+        fdput(order_, so::terms, 0, fdget(customer, rec::ar::terms, 1));
+        rlput(order_, so::salesman, 1, rlget(customer, rec::ar::salesman, 1));
+    }
+    const u16 ordered = fixget<u16>(order_, so::date), delivered = fixget<u16>(order_, so::delivery_date);
+    fixput<u16>(order_, so::ship_date,
+                delivered > days_on_the_way ? std::max(u16(delivered - days_on_the_way), ordered) : ordered);
+    const GL receivable = company_account(company_, rec::company::l_receivable);
+    rlput(order_, so::receivable, 1, receivable.gl);
+    rlput(order_, so::receivable, 2, receivable.pc1);
+    fixput<u16>(order_, so::status, received);
+    if (!QuenvaleClient("STELLHOFF")) return;
+    if (!(rules_ & references_extend)) rlput(order_, so::t_16, 1, by_id(dbcur_, "3327"));
+    if (!rlget(order_, so::salesman, 1)) rlput(order_, so::salesman, 1, by_id(dbcur_, "3163"));
+    fdput(order_, so::fob, 0, "Shipping Point");
+    if (name) fdput(order_, so::name_text, 0, fdget(name, rec::name::full_name, 1));
+}
+
+bool Ordering::make(const std::string& wished, bool again)
+{
+    customer_ = submitter(dbcur_, one_.submitter);
+    const std::string number = order_number(one_);
+    fdput(order_, so::customer_po, 1, ("," + number).c_str());
+    fdput(order_, so::description, 1, ((rules_ & freight_class ? "NMFC 173310; PO# " : "PO# ") + number).c_str());
+    for (const Segment& s : one_.segments) read(s);
+    finish();
+    // Whoever makes orders of the same seed at the same moment waits here, and nowhere later.
+    Touched touched;
+    const auto seed_of_order = [this](Touched& t) { seed::touch_varieties(t, dbcur_, order_, so::variety); };
+    if (!touched.hold(dbcur_, seed_of_order)) return false;
+    const NumberingLock numbers(dbcur_, gbl->sofile[dbcur_]);
+    if (!again && order_of(dbcur_, number, customer_)) return false;  // another station reads the same file
+    return making_.write() && seed::list_committed(dbcur_, order_, true) && making_.commit(wished.c_str());
+}
+
+}  // namespace
+
+void create_orders()
+{
+    PWS* const pws = krt_pws();
+    const u16 dbcur = pws->G_dbapl;
+    if (!(noyes(MSGF_PLACED | MSGF_BOX, "Create transactions", 12, 30) & 0xFF)) return;
+    const std::string name = typed_file(orders_prompt, "EDI import filename not specified");
+    std::string text;
+    if (name.empty() || !read_file(name, "EDI import file not found", text)) return;
+    const std::vector<Transaction> all = read_x12(text);
+    const Record company(rcone(dbcur, rec::one::company));
+    std::vector<std::string> remarks;
+    std::set<std::pair<DMA, std::string>> numbers;
+    u16 made = 0;
+    reset_ctrlc();
+    for (u16 line = 1; line <= fdlin(nullptr, kind_column) && !ctrlc(); ++line) {
+        const size_t sequence = size_t(sbtol(text_of(sequence_column, line)));
+        if (text_in(nullptr, kind_column, line) != "PO") continue;
+        if (!sequence || sequence > all.size() || !all[sequence - 1].is_order || !all[sequence - 1].fault.empty()) {
+            remarks.push_back("The file has changed since it was read. Line " + std::to_string(line) +
+                              " of the list was left out.");
+            continue;
+        }
+        const Transaction& one = all[sequence - 1];
+        const DMA customer = submitter(dbcur, one.submitter);
+        const std::string number = order_number(one);
+        if (!customer) {
+            remarks.push_back("Can't find submitter name ID " + one.submitter);
+            continue;
+        }
+        const bool again = order_of(dbcur, number, customer) || !numbers.insert({customer, number}).second;
+        if (again && !user_agrees(("PO #" + number + " has been used before.\xFEProcess new order anyway").c_str()))
+            continue;
+        hilite(kind_column, line);
+        Ordering ordering(dbcur, one, company);
+        if (ordering.make(made ? "" : text_in(nullptr, next_prompt), again))
+            ++made;
+        else
+            remarks.push_back("PO #" + number + " could not be written");
+        lolite(kind_column, line);
+    }
+    if (!summary_printed && yesno(MSGF_PLACED | MSGF_BOX, "Print EDI transaction summary now", 12, 20) & 0xFF)
+        print_summary();
+    clear();
+    remarks.insert(remarks.begin(), std::to_string(made) + (made == 1 ? " order was made." : " orders were made."));
+    tell(remarks);
+}
+
+}  // namespace partnerfeed

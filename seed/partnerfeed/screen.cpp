@@ -1,0 +1,120 @@
+// The screen itself: its files, the list and the two buttons.
+#include "partnerfeed.h"
+#include "accounting.h"
+#include "host.h"
+#include "rec/company.h"
+#include "rec/one.h"
+
+namespace partnerfeed
+{
+
+using namespace document;
+
+bool summary_printed = false;
+static std::string own_header;  // as it stood when the screen began
+
+// Two buttons of which one may be on.
+constexpr char off[] = "{{b=circle,w.14,d.14}}", on[] = "{{b=circle,w.14,d.14}}{{v3,h-10.5,b=dot_green,w.08,d.08}}";
+
+constexpr Counter next_orders{{"edi", "so"}, {"so", "on"}, {"so", "so"}};
+
+void clear()
+{
+    unhelp();
+    rcclr(nullptr);
+    set(header_prompt, own_header.c_str());
+    uchar number[102] = "";
+    set(next_prompt, next_number(krt_pws()->G_dbapl, next_orders, number, 99));
+    set(date_prompt, stodt2000(gbl->G_sys_date));
+    set(time_prompt, string_time());
+    show_mode(mode_prompt, "Add:");
+    for (const u16 button : {shipping_button, receiving_button}) set(button, off);
+}
+
+void ini()
+{
+    PWS* const pws = krt_pws();
+    if (!may_start(pws, own_right)) return;
+    if (const Record company(rcone(pws->G_dbapl, rec::one::company)); company) title(company);
+    own_header = text_in(nullptr, header_prompt);
+    clear();
+}
+
+void quit()
+{
+    const bool has_lines = !is_blank(text_of(kind_column));
+    if (!has_lines || noyes(MSGF_BOX, "!There are item lines!\xFEQuit anyway") & 0xFF) leave_screen(krt_pws());
+}
+
+void show_list_total()
+{
+    i64 total = 0;
+    for (u16 line = 1; line <= fdlin(nullptr, amount_column); ++line) total += s8btd(text_of(amount_column, line));
+    set(total_prompt, std::to_string(total).c_str());
+}
+
+void remove_line()
+{
+    const u16 line = krt_pws()->G_fldlin;
+    for (u16 column = kind_column; column <= sequence_column; ++column) fddel(nullptr, column, line);
+    show_list_total();
+}
+
+void browse_application()
+{
+    uchar name[261] = "";
+    browse_filename(name, sizeof name - 1, "", 2, "*.*");
+    if (!name[0]) return;
+    set(orders_prompt, name);
+    krt_pws()->G_control |= GC_CHANGED;
+}
+
+void print_summary()
+{
+    cpn("prtedi", krt_pws()->G_arg, 99);
+    run();
+    summary_printed = true;
+}
+
+void toggle_file()
+{
+    PWS* const pws = krt_pws();
+    const u16 clicked = pws->G_last_mouse_prompt;
+    if (clicked != shipping_button && clicked != receiving_button) return;
+    const u16 other = clicked == shipping_button ? receiving_button : shipping_button;
+    const bool was_on = text_in(nullptr, clicked).find("dot") != std::string::npos;
+    set(clicked, was_on ? off : on);
+    if (!was_on) {
+        set(other, off);
+        prompt(PF_VALUE, other);
+    }
+    prompt(PF_VALUE, clicked);
+}
+
+// ---- Files
+
+std::string typed_file(u16 prompt_number, const char* missing)
+{
+    std::string name = text_in(nullptr, prompt_number);
+    if (name.empty()) message(MSGF_TIMED, missing);
+    return name;
+}
+
+bool read_file(const std::string& name, const char* not_found, std::string& text)
+{
+    constexpr size_t largest = 64 << 20;
+    SEQ* const file = sopenr(name.c_str());
+    if (!file) {
+        message(MSGF_TIMED, not_found);
+        return false;
+    }
+    static thread_local uchar line[4096];
+    while (text.size() < largest && sreadl(file, line, sizeof line) >= 0)
+        text += reinterpret_cast<char*>(line) + std::string("\n");
+    sclose(file);
+    if (text.size() < largest) return true;
+    message(MSGF_NOTE | MSGF_LOG, "This file is too large to be one of a partner. Nothing was read.");
+    return false;
+}
+
+}  // namespace partnerfeed
