@@ -84,6 +84,9 @@ void ini()
     Crop m(pws);
     map_prompts(m, prompts);
     begin(m);
+    const PWS* const parent = pws->parentPWS;
+    if (b.record || !parent || gbl->G_rcusr != HAND_ADD || !parent->G_arg[0]) return;
+    set(b.pmt.p_NO, parent->G_arg);  // which was looked for in vain where this screen was opened
 }
 
 // ---- In lists
