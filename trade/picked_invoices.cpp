@@ -126,11 +126,12 @@ void OrderPicks::make_invoices()
     if (!left.empty()) {
         light_order(1);  // what stays is seen beside the message, and opened after it: that may ask something
         tell_left_out(is_broken_off ? "" : why_not, made, left.size());
-        return go_to_list(1);
+        go_to_list(1);
+    } else {
+        if (!why_not.empty()) message(MSGF_NOTE | MSGF_LOG, why_not.c_str());
+        show_area(true);
+        go_to(pws, first_prompt());
     }
-    if (!why_not.empty()) message(MSGF_NOTE | MSGF_LOG, why_not.c_str());
-    show_area(true);
-    go_to(pws, first_prompt());
     if (made)
         say_filed(made == 1 ? "Invoice " + last + " filed"
                             : std::to_string(made) + " invoices filed: " + first + " to " + last);
