@@ -218,7 +218,7 @@ private:
         for (u16 column = 53; column <= 58; ++column) {
             uchar code[40];
             ucl(rmvwhite(cpn(fdget(screen_, rec::screen::caption, column), code, 39)));
-            if (code[0] && CheckFlagString(codes, code)) row.at(column) = "{{b=checkmark,w.16,d.08}}";
+            if (code[0] && CheckFlagString(codes, code)) row.at(column) = check_mark;
         }
         i32 count = fixget<i32>(lot_, rl::seed_count);
         if (!count && master_) count = fixget<i32>(master_, rl::seed_count);

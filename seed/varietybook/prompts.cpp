@@ -114,8 +114,6 @@ void Variety::store_currency()
     if (!change_refused(*this)) StoreBasePrompt(dbcur, 0, pws->G_prompt, pws->G_fldlin);
 }
 
-static constexpr char check_mark[] = "{{b=checkmark,w.16,d.08}}";
-
 void Variety::toggle_check()
 {
     if (pws->G_prompt != at_price_check) return;
