@@ -88,8 +88,31 @@ bool repeat_all(u16 dbcur, std::span<const SeedMove> lines)
                        [dbcur](const SeedMove& line) { return !moves(line) || repeat_seed(dbcur, line); });
 }
 
+// While a line was typed, others may have deleted its seed, or moved its lot to another variety: it would count nowhere.
+static bool tell_lost(u16 dbcur, const Seed& seed)
+{
+    const Record variety(rcredf(dbcur, seed.variety, gbl->invfile[dbcur])),
+        lot(rcredf(dbcur, seed.lot, gbl->lotfile[dbcur]));
+    const auto number = [](MMD* record) { return std::string(ctext(fdget(record, 1, 1)).line()); };
+    std::string lost;
+    if (seed.variety && !variety)
+        lost = "A variety was deleted meanwhile";
+    else if (seed.lot && !lot)
+        lost = "A lot of " + number(variety) + " was deleted meanwhile";
+    else if (variety && lot && master_of(dbcur, seed.variety) != rlget(lot, rec::lot::variety, 1))
+        lost = "Lot " + number(lot) + " is not of " + number(variety) + " any more";
+    if (lost.empty()) return false;
+    message(MSGF_TIMED | MSGF_ATTENTION, (lost + ". Nothing was filed.").c_str());
+    return true;
+}
+
 bool exchange_seed(u16 dbcur, const std::vector<SeedMove>& before, std::vector<SeedMove>& now)
 {
+    const auto is_new = [&before](const Seed& seed) {  // old documents keep what is deleted
+        return std::none_of(before.begin(), before.end(), [&seed](const SeedMove& old) {
+            return old.seed.variety == seed.variety && old.seed.lot == seed.lot;
+        });
+    };
     std::vector<SeedMove> gone = before;
     std::vector<SeedMove*> come;
     for (SeedMove& line : now) {
@@ -104,7 +127,9 @@ bool exchange_seed(u16 dbcur, const std::vector<SeedMove>& before, std::vector<S
         }
     }
     return take_back_all(dbcur, gone) &&
-           std::all_of(come.begin(), come.end(), [dbcur](SeedMove* line) { return move_seed(dbcur, *line); });
+           std::all_of(come.begin(), come.end(), [&](SeedMove* line) {  // once it has moved, nobody else changes it
+               return move_seed(dbcur, *line) && !(is_new(line->seed) && tell_lost(dbcur, line->seed));
+           });
 }
 
 using Lists = std::set<std::pair<DMA, u16>>;  // of a record, in a relation

@@ -81,6 +81,25 @@ TEST_F(SeedLines, FiledAgainOnlyTheDifferenceMoves)
     EXPECT_EQ(cost(), "20000");
 }
 
+TEST_F(SeedLines, WhatOthersDeletedOrMovedMeanwhileIsNotFiled)
+{
+    const DMA other = make_variety("CLOVER", 'L', ""), name = make_variety("LUCERNE", 'L', "");
+    change(name, [this](MMD* record) { rlput(record, rec::variety::master, 1, variety); });
+    std::vector<SeedMove> now{line("10", 1000)};
+    now[0].seed.variety = name;
+    EXPECT_TRUE(exchange_seed(db, {}, now)) << told;
+    now[0].seed.variety = other;
+    EXPECT_FALSE(exchange_seed(db, {}, now));
+    EXPECT_EQ(told, "Lot A1 is not of CLOVER any more. Nothing was filed.");
+    rcdel(db, rcredl(db, lot));
+    now[0].seed.variety = variety;
+    EXPECT_FALSE(exchange_seed(db, {}, now));
+    EXPECT_EQ(told, "A lot of ALFALFA was deleted meanwhile. Nothing was filed.");
+    const std::vector<SeedMove> filed = now;
+    now[0].posted = 2000;
+    EXPECT_TRUE(exchange_seed(db, filed, now)) << "what is on file can still be corrected";
+}
+
 TEST_F(SeedLines, ImportedLinesDidWhatTheySay)
 {
     change(lot, [this](MMD* record) {

@@ -1,5 +1,6 @@
 // Selling seed.
 #include "sold_seed.h"
+#include "varieties.h"
 #include <numeric>
 #include <set>
 #include "../../trade/goods.h"
@@ -223,6 +224,16 @@ bool list_committed(u16 dbcur, MMD* order, bool stands)
     for (const auto& [other, relation] : committed_by(dbcur, order))
         if (!list_in(dbcur, other, relation, order->MMD_RCD->RCD_mlDMA, listed)) return false;
     return true;
+}
+
+void follow_lots(u16 dbcur, MMD* order)
+{
+    for (u16 line = 1; line <= rllin(order, so::lot); ++line) {
+        const Record lot(rcredf(dbcur, rlget(order, so::lot, line), gbl->lotfile[dbcur]));
+        const DMA variety = lot ? rlget(lot, rec::lot::variety, 1) : 0;
+        if (variety && master_of(dbcur, rlget(order, so::variety, line)) != variety)
+            rlput(order, so::variety, line, variety);
+    }
 }
 
 void touch_committed(Touched& t, u16 dbcur, DMA address)

@@ -40,6 +40,7 @@ document::Entry enter_seed(PWS* pws, u16 dbcur, Seed& seed);
 bool ship_from_order(u16 dbcur, DMA order, MMD* invoice, DMA gone);
 // In the lots and varieties of its lines, while it stands.
 bool list_committed(u16 dbcur, MMD* order, bool stands);
+void follow_lots(u16 dbcur, MMD* order);  // to other varieties, as they take along what is on file
 void touch_committed(Touched& t, u16 dbcur, DMA order);
 
 }  // namespace seed

@@ -1,6 +1,7 @@
 // Which price a customer pays for seed.
 #include "../../runtime/seedfind/stock_fixture.h"
 #include "rec/lot.h"
+#include "rec/seed_so.h"
 #include "rec/variety.h"
 #include "sold_seed.h"
 
@@ -40,4 +41,20 @@ TEST_F(SoldSeed, PricesFollowLevelAndQuantityAndTheLotsOwnComeFirst)
     } cases[] = {{0, 'D', 1, 100},     {0, 'D', 20, 90},  {plain, 'D', 19, 100}, {0, 'R', 50, 120},
                  {plain, 'X', 1, 100}, {old, 'D', 1, 50}, {old, 'R', 99, 50}};
     for (const auto& c : cases) EXPECT_EQ(price(variety, c.lot, c.level, c.pieces), c.price) << c.level << c.pieces;
+}
+
+TEST_F(SoldSeed, LinesFollowALotThatMovedWhileTheyWereTyped)
+{
+    const DMA variety = make_variety("ALFALFA", 'L', ""), other = make_variety("CLOVER", 'L', ""),
+              name = make_variety("LUCERNE", 'L', ""), lot = make_lot(variety, "A1", 'L', "50LB");
+    change(name, [variety](MMD* record) { rlput(record, rec::variety::master, 1, variety); });
+    const Record order(rcalc(db, rec::seed_so::file));
+    const DMA typed[][2] = {{other, lot}, {name, lot}, {other, 0}};
+    for (u16 line = 1; line <= 3; ++line) {
+        rlput(order, rec::seed_so::variety, line, typed[line - 1][0]);
+        rlput(order, rec::seed_so::lot, line, typed[line - 1][1]);
+    }
+    follow_lots(db, order);
+    const DMA filed[] = {variety, name, other};
+    for (u16 line = 1; line <= 3; ++line) EXPECT_EQ(rlget(order, rec::seed_so::variety, line), filed[line - 1]);
 }

@@ -21,12 +21,12 @@ static bool has_lots(u16 dbcur, DMA variety)
 
 // ---- What refuses, and what is asked
 
-static bool names(u16 dbcur, MMD* document, DMA variety)
+bool names(u16 dbcur, MMD* document, const std::function<bool(DMA)>& is_it)
 {
     const u16 file = document->MMD_RCD->RCD_fl;
     const auto stands_in = [&](int relation) {
         for (u16 line = rllin(document, u16(relation)); line; --line)
-            if (rlget(document, u16(relation), line) == variety) return true;
+            if (is_it(rlget(document, u16(relation), line))) return true;
         return false;
     };
     if (file == gbl->sofile[dbcur]) return stands_in(rec::seed_so::variety);
@@ -60,7 +60,7 @@ const char* Variety::why_not_renamed(DMA master) const
     for (const int list : {rv::committing, rv::expecting})
         for (u16 line = 1; old_master && line <= rllin(old_master, u16(list)); ++line)
             if (const Record document = linked(dbcur, old_master, u16(list), line);
-                document && names(dbcur, document, own_.address))
+                document && names(dbcur, document, [this](DMA variety) { return variety == own_.address; }))
                 return "Orders name it: they are its master's";
     return nullptr;
 }

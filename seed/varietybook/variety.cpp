@@ -1,5 +1,6 @@
 // A variety as a whole: its table of prompts, an empty one, one from file, and what filing it does to others.
 #include "varietybook.h"
+#include "../lines/varieties.h"
 #include "walk.h"
 #include "rec/company.h"
 #include "rec/labels.h"
@@ -351,6 +352,7 @@ void Variety::shown()
 static std::vector<DMA> unlisted(u16 dbcur, DMA variety, MMD* record)
 {
     std::vector<DMA> known, missing;
+    const auto is_own = [=](DMA named) { return seed::master_of(dbcur, named) == variety; };
     for (u16 line = 1; line <= rllin(record, rv::committing); ++line)
         known.push_back(rlget(record, rv::committing, line));
     for (u16 line = 1; line <= rllin(record, rv::lots); ++line) {
@@ -360,7 +362,8 @@ static std::vector<DMA> unlisted(u16 dbcur, DMA variety, MMD* record)
             const DMA document = rlget(lot, rec::lot::committing, n);
             if (!document || std::find(known.begin(), known.end(), document) != known.end()) continue;
             known.push_back(document);
-            missing.push_back(document);
+            const Record waits(rcred(dbcur, document));
+            if (waits && names(dbcur, waits, is_own)) missing.push_back(document);
         }
     }
     return missing;

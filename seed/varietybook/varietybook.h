@@ -93,6 +93,8 @@ struct VarietybookStatic : document::kept_static {
 namespace varietybook
 {
 
+bool names(u16 dbcur, MMD* document, const std::function<bool(DMA)>& is_it);  // an order or a process, on a line
+
 class Variety final : public document::On<document::Kept, &PWS::Varietybook>
 {
 public:

@@ -431,13 +431,15 @@ static std::string counting_fault()
                          std::to_string(last - days[i]) + " days ago, and had " + std::to_string(wanted) + "\n";
         }
     };
+    std::set<DMA> in_lots;  // also in those that sleep, which no variety lists
     each(rec::lot::file, [&](DMA at, MMD* lot) {
+        in_lots.insert(rlget(lot, rec::lot::variety, 1));
         compare({rlget(lot, rec::lot::variety, 1), at}, lot, fixget<i64>(lot, rec::lot::on_hand));
     });
     each(rec::variety::file, [&](DMA at, MMD* variety) {
         const i64 on_hand = fixget<i64>(variety, rec::variety::on_hand);
         const bool is_other_name = rlget(variety, rec::variety::master, 1);
-        if (!is_other_name && !rllin(variety, rec::variety::lots)) return compare({at, 0}, variety, on_hand);
+        if (!is_other_name && !in_lots.contains(at)) return compare({at, 0}, variety, on_hand);
         if (!is_other_name && count_seed(get_thread_dbcur(), {at, 0}, {}).on_hand != on_hand)
             fault += line_of(variety, 1) + " is counted otherwise than it says\n";
     });
