@@ -463,18 +463,19 @@ bool follow_lot(u16 dbcur, MMD* before, MMD* now)
 {
     const DMA was_in = before ? rlget(before, rec::lot::variety, 1) : 0,
               is_in = now ? rlget(now, rec::lot::variety, 1) : 0;
-    const auto counted = [dbcur](MMD* lot, MMD* in) { return counted_in(in_stock(dbcur, lot), on_hand_of(lot), in); };
-    if (was_in == is_in) {
-        if (!is_in) return true;
+    bool packs_anew = false;  // then its sub-lots do, too, also those it leaves in another variety
+    if (before && now) {
         const InStock a = in_stock(dbcur, before), b = in_stock(dbcur, now);
-        const bool packs_anew = a.package != b.package || a.seed_count != b.seed_count;
-        return add_to_variety(dbcur, is_in, [&](MMD* variety) {
-            return counted(now, variety) - counted(before, variety) +
-                   (packs_anew ? in_sub_lots(dbcur, is_in, before, now, variety) : 0);
-        });
+        packs_anew = a.package != b.package || a.seed_count != b.seed_count;
     }
-    return (!was_in || add_to_variety(dbcur, was_in, [&](MMD* variety) { return -counted(before, variety); })) &&
-           (!is_in || add_to_variety(dbcur, is_in, [&](MMD* variety) { return counted(now, variety); }));
+    const auto counted = [dbcur](MMD* lot, MMD* in) { return counted_in(in_stock(dbcur, lot), on_hand_of(lot), in); };
+    const auto follow = [&](DMA in) {
+        return !in || add_to_variety(dbcur, in, [&](MMD* variety) {
+            return (in == is_in ? counted(now, variety) : 0) - (in == was_in ? counted(before, variety) : 0) +
+                   (packs_anew ? in_sub_lots(dbcur, in, before, now, variety) : 0);
+        });
+    };
+    return follow(was_in) && (was_in == is_in || follow(is_in));
 }
 
 // ---- The same for scripts and other libraries

@@ -140,6 +140,17 @@ TEST_F(Moves, VarietiesFollowTheirLots)
     recount_variety(db, before, record);
     rcwrtd(db, record.release());
     EXPECT_EQ(on_hand(sweet), 200000);
+    file(lot, [corn](MMD* now) {
+        fixput<u32>(now, rec::lot::seed_count, 1000);
+        rlput(now, rec::lot::variety, 1, corn);
+    });
+    EXPECT_EQ(on_hand(corn), 150000);
+    file(lot, [sweet](MMD* now) {
+        fixput<u32>(now, rec::lot::seed_count, 2000);
+        rlput(now, rec::lot::variety, 1, sweet);
+    });
+    EXPECT_EQ(on_hand(corn), 100000) << "the sub-lot stays, and counts as its master does now";
+    EXPECT_EQ(on_hand(sweet), 200000);
 }
 
 TEST_F(Moves, TypedQuantitiesAndCosts)

@@ -460,8 +460,9 @@ DrawResult change(MMD* order, Draws by, std::span<const SeedDraw> lines, const s
                   bool may_close)
 {
     Drawing drawing(order, by, back, answers);
-    for (const SeedDraw& line : lines) {
-        drawing.add(line);
+    // What came last goes back first: it finds the lots of the order as it had met them.
+    for (size_t i = 0; i < lines.size(); ++i) {
+        drawing.add(lines[back ? lines.size() - 1 - i : i]);
         if (!drawing.result.asks.empty()) return drawing.result;
     }
     drawing.close(may_close);

@@ -115,6 +115,18 @@ TEST_F(Contract, AReceiptThatIsTakenBackLeavesNoLotBehind)
     }
 }
 
+// The second lot had found no line left for it, so nothing of it goes back.
+TEST_F(Contract, LinesGoBackInTheOtherOrder)
+{
+    set("SPLITPOLINE=Y");
+    add_line(alfalfa, 0, "1000", "1000");
+    const std::vector<SeedDraw> received = {of(alfalfa, lot, 1000), of(alfalfa, second_lot, 200)};
+    draw(order, Draws::receipt, received, "");
+    EXPECT_EQ(lines(), "1000/0a closed");
+    give_back(order, Draws::receipt, received, "");
+    EXPECT_EQ(text(order, po::open_quantity, 1), "1000");
+}
+
 TEST_F(Contract, APartThatWasReceivedBecomesALineOfItsOwn)
 {
     add_line(alfalfa, 0, "1000", "1000");

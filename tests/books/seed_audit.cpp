@@ -460,6 +460,12 @@ std::string SeedAudit::fault()
         stock_otherwise_.erase(lot);
         drawn_otherwise_ = drawn_otherwise();  // lines without a package of their own count as the lot does
     }
+    // Only of varieties without lots does the log say what was typed on hand.
+    each(rec::variety::file, [&](DMA at, MMD* variety) {
+        const bool has_lots = rllin(variety, rec::variety::lots);
+        if (std::exchange(has_lots_.try_emplace(at, has_lots).first->second, has_lots) != has_lots)
+            stock_otherwise_.erase(at);
+    });
     return stock_fault() + worth_fault() + orders_fault() + seed_lists_fault() + seed_numbers_fault() +
            counting_fault();
 }

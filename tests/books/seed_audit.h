@@ -24,6 +24,7 @@ private:
 
     Stocks stock_otherwise_;  // beside what documents moved and people typed
     std::map<DMA, size_t> recounted_;
+    std::map<DMA, bool> has_lots_;
     std::map<DMA, i64> places_before_;    // of lots: what their places have less than they
     std::set<DMA> asked_about_;           // orders on which another variety may have been received
     std::map<DMA, i64> drawn_otherwise_;  // of orders, in thousandths of a pound
