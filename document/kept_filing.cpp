@@ -144,6 +144,7 @@ const char* named_on(const Mapped& row)
     if (action(row.prompt) & PA_VANISHED) return nullptr;
     switch (row.slot.find) {
         case Find::item:
+        case Find::seed:
             return "Inventory";
         case Find::name:
         case Find::names:
