@@ -13,7 +13,8 @@ constexpr int quantity = 3;     // by line, 4 implied decimals; quantity, out of
 constexpr int entry = 6;        // by line, number; number of the journal line; none of 0 is used as a line
 // by line; unit letter; package (":" + location on input lines); X
 constexpr int unit = 17, package = 18, unit_cost = 20;
-constexpr int value = 19;  // by line, cents; value of lines that post as text only
+constexpr int file_mark = 30;  // of the partner's file of which it was made
+constexpr int value = 19;      // by line, cents; value of lines that post as text only
 
 // Relations
 // links; line 1 the document's journal; lines 2-5 cleaning charges; after a void line 2 the reversal

@@ -1,0 +1,466 @@
+// What a warehouse tells becomes documents of the plant: what it received comes into stock, what it shipped is promised.
+#include <map>
+#include "partnerfeed.h"
+#include "../../document/making.h"
+#include "../../trade/goods.h"
+#include "../lines/seed_lines.h"
+#include "../lines/varieties.h"
+#include "plain_text.h"
+#include "rec/company.h"
+#include "rec/lot.h"
+#include "rec/one.h"
+#include "rec/process.h"
+#include "rec/seed_gj.h"
+#include "rec/variety.h"
+#include "walk.h"
+#include "warehouse.h"
+
+namespace partnerfeed
+{
+
+using namespace document;
+namespace ps = rec::process;
+namespace gj = rec::seed_gj;
+
+namespace
+{
+
+struct Found {
+    Seed seed;
+    std::string place;  // in the lot: its package, and where it lies
+    i64 quantity;
+};
+
+struct Accounts {
+    GL stock, cost, income, clearing;  // of the company
+};
+
+Accounts accounts_of(u16 dbcur)
+{
+    const Record company(rcone(dbcur, rec::one::company));
+    using namespace rec::company;
+    return {company_account(company, l_inventory), company_account(company, l_cost_of_goods),
+            company_account(company, l_income), company_account(company, l_clearing)};
+}
+
+DMA variety_numbered(u16 dbcur, const std::string& number)
+{
+    return find_text(dbcur, gbl->invix1[dbcur], number.c_str());
+}
+
+DMA lot_numbered(u16 dbcur, DMA variety, const std::string& number)
+{
+    const DMA master = variety ? seed::master_of(dbcur, variety) : 0;
+    return master ? numbered_within(dbcur, gbl->lotix1[dbcur], number.c_str(), master) : 0;
+}
+
+// ---- A document and its twin in the journal
+
+class Document
+{
+public:
+    Document(u16 dbcur, const Accounts& accounts, const char* words, const char* codes, const std::string& mark)
+        : dbcur_(dbcur),
+          accounts_(accounts),
+
+          process_(dbcur, places::processes),
+          in_journal_(dbcur, places::journal_documents, process_.write())
+    {
+        MMD* const process = process_.record();
+        fdput(process, ps::codes, 1, codes);
+        fdput(process, ps::description, 1, words);
+        fixput<u16>(process, ps::date, gbl->G_sys_date);
+        MMD* const journal = in_journal_.record();
+        fdput(journal, gj::description, 1, words);
+        fdput(journal, gj::file_mark, 1, mark.c_str());
+        fixput<u16>(journal, gj::status, gj::f_transfer);
+    }
+
+    bool add_received(const Seed& seed, i64 quantity);
+    void add_shipped(const Found& one);
+    bool commit(const std::string& wished);
+    std::string number() const { return process_.number(); }
+
+private:
+    void add_to_journal(const Seed& seed, i64 quantity, const std::string& unit, const std::string& package);
+    GL account_of(const Seed& seed) const
+    {
+        const GL own = seed::account_of_seed(dbcur_, seed);
+        return own.gl ? own : accounts_.stock;
+    }
+    void put_account(u16 relation, const GL& account)
+    {
+        rlput(process_.record(), relation, line_, account.gl);
+        rlput(process_.record(), u16(relation + 1), line_, account.pc1);
+    }
+
+    const u16 dbcur_;
+    const Accounts& accounts_;
+    Making process_, in_journal_;
+    JournalMap map_;
+    std::vector<SeedMove> received_, shipped_;
+    u16 line_ = 0;
+};
+
+void Document::add_to_journal(const Seed& seed, i64 quantity, const std::string& unit, const std::string& package)
+{
+    MMD* const journal = in_journal_.record();
+    const u16 row = u16(2 * line_ - 1);
+    rlput(journal, gj::variety, row, seed.variety);
+    rlput(journal, gj::lot, row, seed.lot);
+    fdput(journal, gj::quantity, row, std::to_string(quantity).c_str());
+    fdput(journal, gj::unit, row, unit.c_str());
+    fdput(journal, gj::package, row, package.c_str());
+    map_.add(journal, gj::entry, row, 0, account_of(seed));
+    map_.add(journal, gj::entry, u16(row + 1), 0, accounts_.clearing);
+}
+
+// Nobody knows yet what it costs.
+bool Document::add_received(const Seed& seed, i64 quantity)
+{
+    MMD* const process = process_.record();
+    const Measure in = measure_of(seed);
+    const Record lot(rcredf(dbcur_, seed.lot, rec::lot::file));
+    const std::string unit(1, char(in.unit)), package = text_in(lot, rec::lot::package);
+    ++line_;
+    fdput(process, ps::out_quantity, line_, std::to_string(quantity).c_str());
+    fdput(process, ps::out_unit, line_, unit.c_str());
+    fdput(process, ps::out_package, line_, package.c_str());
+    rlput(process, ps::out_variety, line_, seed.variety);
+    rlput(process, ps::out_lot, line_, seed.lot);
+    put_account(ps::out_inventory, account_of(seed));
+    put_account(ps::out_offset, accounts_.clearing);
+    add_to_journal(seed, quantity, unit, package);
+    SeedMove move{.seed = seed, .quantity = quantity, .measure = {in.unit, package}, .posted = 0};
+    const bool moved = move_seed(dbcur_, move);
+    received_.push_back(move);
+    return moved;
+}
+
+// It stays in stock until its invoice is written.
+void Document::add_shipped(const Found& one)
+{
+    MMD* const process = process_.record();
+    const Record lot(rcredf(dbcur_, one.seed.lot, rec::lot::file));
+    ++line_;
+    fdput(process, ps::in_quantity, line_, std::to_string(one.quantity).c_str());
+    fdput(process, ps::in_cost, line_, text_in(lot, rec::lot::unit_cost).c_str());
+    fdput(process, ps::in_unit, line_, "U");
+    fdput(process, ps::in_package, line_, one.place.c_str());
+    fdput(process, ps::in_codes, line_, "CMT");
+    rlput(process, ps::in_variety, line_, one.seed.variety);
+    rlput(process, ps::in_lot, line_, one.seed.lot);
+    put_account(ps::in_offset, accounts_.clearing);
+    put_account(ps::in_inventory, account_of(one.seed));
+    add_to_journal(one.seed, -one.quantity, "U", one.place);
+    shipped_.push_back({.seed = one.seed});
+}
+
+bool Document::commit(const std::string& wished)
+{
+    MMD *const process = process_.record(), *const journal = in_journal_.record();
+    store_seed(process, seed_made, received_);
+    store_seed(process, seed_used, shipped_);
+    const DMA own = process_.address();
+    if (!in_journal_.post(map_, {dbcur_, gbl->G_sys_date, TJ_JOURNAL, 0, 0})) return false;
+    rlput(process, ps::gj, 1, journal->MMD_RCD->RCD_mlDMA);
+    if (!process_.keep(wished.c_str()) || !in_journal_.keep(process_.number().c_str())) return false;
+    for (const SeedMove& line : received_)
+        if (!seed::in_history(dbcur_, line.seed.lot, own, gbl->G_sys_date, "/" + process_.number(), true)) return false;
+    return seed::list_promised(dbcur_, nullptr, process, own) && commits();
+}
+
+// ---- A file is known by what it says. Each of its documents bears its mark, so that one that was broken off goes on.
+
+std::string part_of_file(const std::string& mark, size_t part) { return mark + ":" + std::to_string(part); }
+
+std::string taken_as(u16 dbcur, const std::string& mark, std::span<const Seed> seeds)
+{
+    for (const Seed& seed : seeds)
+        for (Walk documents(dbcur, gbl->gjix3[dbcur], seed.variety, seed.lot); const DMA address : documents) {
+            const Record journal(rcredf(dbcur, address, gj::file));
+            if (journal && text_in(journal, gj::file_mark) == mark && !(fixget<u16>(journal, gj::status) & gj::f_void))
+                return text_in(journal, gj::number);
+        }
+    return {};
+}
+
+void tell(const std::vector<std::string>& remarks)
+{
+    constexpr size_t most = 12;
+    std::string text;
+    for (size_t i = 0; i < std::min(remarks.size(), most); ++i) text += (i ? "\r" : "") + remarks[i];
+    if (remarks.size() > most) text += "\rand " + std::to_string(remarks.size() - most) + " more";
+    if (!text.empty()) message(MSGF_NOTE | MSGF_LOG, text.c_str());
+}
+
+// ---- Receiving
+
+const char* crop_of(const std::string& letter)
+{
+    constexpr std::pair<char, const char*> crops[] = {
+        {'A', "Alfalfa"}, {'B', "Soybeans"}, {'C', "Corn"}, {'S', "Sorghum"}};
+    for (const auto& [sign, name] : crops)
+        if (letter.starts_with(sign)) return name;
+    return "";
+}
+
+DMA make_variety(u16 dbcur, const Received& row, const Accounts& accounts)
+{
+    using namespace rec::variety;
+    const Record made(rcalc(dbcur, gbl->invfile[dbcur]));
+    fdput(made, number, 1, row.variety.c_str());
+    fdput(made, rec::variety::kind, 1, crop_of(row[1]));
+    fdput(made, name, 1, row[6].c_str());
+    if (!row[28].empty()) fdput(made, name, 2, row[28].c_str());
+    fdput(made, package2, 1, row[26].c_str());
+    fixput<u16>(made, unit, unit_word('U'));
+    u16 line = 0;
+    for (const GL& one : {accounts.stock, accounts.cost, accounts.income}) {
+        rlput(made, account, ++line, one.gl);
+        rlput(made, pc1, line, one.pc1);
+    }
+    return rcwrt(dbcur, made);
+}
+
+std::string test_date(const std::string& text)
+{
+    const u16 day = dttos(text.c_str());
+    return day ? std::string(ctext(stodt2000(day)).line()) : "";
+}
+
+DMA make_lot(u16 dbcur, DMA variety, const Received& row)
+{
+    using namespace rec::lot;
+    const Record made(rcalc(dbcur, gbl->lotfile[dbcur]));
+    bool is_number = false;
+    const i64 germinates = decimal_in(row[32], is_number);
+    uchar marks[100] = "";
+    if (row[41].starts_with('C')) SetFlagString(marks, sizeof marks, "CRT");
+    const std::string treated = capitals(row[42]);
+    if (!treated.empty() && treated != "NO TREATMENT") {
+        SetFlagString(marks, sizeof marks, "TRT");
+        fdput(made, treatment, 1, row[42].c_str());
+    }
+    const std::pair<int, std::string> texts[] = {
+        {number, row.lot},
+        {package, row[26]},
+        {t_rs, row[29]},
+        {germination, is_number ? std::to_string(share(germinates, 1, 100)) : ""},
+        {germ_date, test_date(row[33])},
+        {t_od, row[40]},
+        {codes, reinterpret_cast<char*>(marks)}};
+    for (const auto& [field, text] : texts)
+        if (!text.empty()) fdput(made, field, 1, text.c_str());
+    fixput<u16>(made, unit, unit_word('U'));
+    const DMA master = seed::master_of(dbcur, variety);
+    rlput(made, rec::lot::variety, 1, master);
+    const DMA lot = rcwrt(dbcur, made);
+    return lot && list_in(dbcur, master, rec::variety::lots, lot, true, true) ? lot : 0;
+}
+
+// Up to 50 lines, with the varieties and lots that nobody had yet: all of it, or nothing.
+bool receive(u16 dbcur, std::span<const Received> rows, const Accounts& accounts, const std::string& mark,
+             std::string& number)
+{
+    Touched touched;
+    const auto known = [&](Touched& t) {
+        for (const Received& row : rows) {
+            const DMA variety = variety_numbered(dbcur, row.variety);
+            if (!variety) continue;
+            t.address(seed::master_of(dbcur, variety));
+            t.address(lot_numbered(dbcur, variety, row.lot));
+        }
+    };
+    if (!touched.hold(dbcur, known)) return false;
+    Document document(dbcur, accounts, "Receiver", "6", mark);
+    for (const Received& row : rows) {
+        DMA variety = variety_numbered(dbcur, row.variety);
+        if (!variety) variety = make_variety(dbcur, row, accounts);
+        DMA lot = lot_numbered(dbcur, variety, row.lot);
+        if (variety && !lot) lot = make_lot(dbcur, variety, row);
+        if (!lot || !document.add_received({variety, lot}, row.quantity)) return false;
+    }
+    if (!document.commit("")) return false;
+    number = document.number();
+    return true;
+}
+
+}  // namespace
+
+void take_in()
+{
+    constexpr size_t most_lines = 50;
+    const u16 dbcur = krt_pws()->G_dbapl;
+    const std::string name = typed_file(receiving_prompt, "Receiving filename is required");
+    std::string text;
+    if (name.empty() || !read_file(name, "Import file not found", text)) return;
+    std::vector<Received> rows = read_received(text);
+    std::vector<std::string> remarks;
+    for (const Received& row : rows)
+        if (!row.fault.empty()) remarks.push_back(row.fault);
+    if (!remarks.empty()) {
+        remarks.insert(remarks.begin(), "Nothing was taken in. Mend the file, and read it again.");
+        return tell(remarks);
+    }
+    const Accounts accounts = accounts_of(dbcur);
+    const std::string mark = mark_of(text);
+    for (size_t from = 0; from < rows.size(); from += most_lines) {
+        const std::span part = std::span(rows).subspan(from, std::min(most_lines, rows.size() - from));
+        std::vector<Seed> seeds;
+        for (const Received& row : part) {
+            const DMA variety = variety_numbered(dbcur, row.variety);
+            if (const DMA lot = lot_numbered(dbcur, variety, row.lot)) seeds.push_back({variety, lot});
+        }
+        const std::string own = part_of_file(mark, from / most_lines + 1);
+        std::string number = taken_as(dbcur, own, seeds);
+        if (!number.empty()) {
+            remarks.push_back("This was taken in already, as " + number + ". Void that to read it again.");
+            continue;
+        }
+        if (!receive(dbcur, part, accounts, own, number)) {
+            remarks.push_back(
+                "From line " + std::to_string(part.front().line) +
+                " on nothing was taken in. Read the file again: what stands before it is not taken twice.");
+            break;
+        }
+        remarks.push_back("Receiver " + number + ": " + std::to_string(part.size()) +
+                          (part.size() == 1 ? " line" : " lines"));
+    }
+    if (rows.empty())
+        remarks.push_back("This file names no seed.");
+    else if (remarks.back().starts_with("Receiver"))
+        remarks.push_back("DONE!");
+    tell(remarks);
+}
+
+// ---- Shipping
+
+namespace
+{
+
+class Allocation
+{
+public:
+    explicit Allocation(u16 dbcur) : dbcur_(dbcur) {}
+
+    void add(const Shipped& row);
+    std::vector<Found> found;
+    std::vector<std::string> answer;  // lines of the file that goes back
+
+private:
+    const u16 dbcur_;
+    std::map<std::pair<DMA, u16>, i64> taken_;  // by earlier lines, from a place of a lot
+};
+
+void Allocation::add(const Shipped& row)
+{
+    if (row.variety.empty()) return answer.push_back(row.text);
+    const DMA variety = variety_numbered(dbcur_, row.variety), address = lot_numbered(dbcur_, variety, row.lot);
+    const Record lot(rcredf(dbcur_, address, rec::lot::file));
+    i64 rest = row.quantity;
+    for (u16 line = 1; lot && rest > 0 && line <= fdlin(lot, rec::lot::sub_package); ++line) {
+        const std::string place = text_in(lot, rec::lot::sub_package, line);
+        const size_t colon = std::min(place.find(':'), place.size());
+        const std::string package = place.substr(0, colon), kind = capitals(package);
+        if (kind.find("BOX") != kind.npos || kind.find("MINI") != kind.npos) continue;
+        const Seed seed{variety, address};
+        const i64 there = s8btd(fdget(lot, rec::lot::sub_quantity, line));
+        i64& gone = taken_[{address, line}];
+        const i64 free = converted(seed, there, {}, {'U', package}).value_or(there) - gone, take = std::min(free, rest);
+        if (take <= 0) continue;
+        gone += take;
+        rest -= take;
+        found.push_back({seed, place, take});
+        answer.push_back(changed(
+            row, {{4, std::to_string(take / one_piece)}, {6, colon < place.size() ? place.substr(colon + 1) : ""}}));
+    }
+    if (rest > 0 || !lot) answer.push_back(changed(row, {{10, "*"}}));
+}
+
+bool write_answer(const std::string& name, const std::vector<std::string>& lines)
+{
+    SEQ* const file = sopenw(name.c_str());
+    bool written = file != nullptr;
+    for (const std::string& line : lines) written = written && swritel(file, line.c_str()) >= 0;
+    if (file) sclose(file);
+    if (!written) message(MSGF_NOTE | MSGF_LOG, "The answer could not be written. Nothing was shipped.");
+    return written;
+}
+
+std::string digits_of(const std::string& path)
+{
+    const size_t slash = path.find_last_of("/\\"), start = slash == path.npos ? 0 : slash + 1;
+    std::string digits = path.substr(start, path.find_last_of('.') == path.npos || path.find_last_of('.') < start
+                                                ? path.npos
+                                                : path.find_last_of('.') - start);
+    std::erase_if(digits, [](char c) { return c < '0' || c > '9'; });
+    return digits.substr(0, 18);
+}
+
+bool is_on(u16 button) { return text_in(nullptr, button).find("dot") != std::string::npos; }
+
+}  // namespace
+
+void send_out()
+{
+    constexpr size_t most_lines = 100;
+    if (is_on(receiving_button)) return take_in();
+    if (!is_on(shipping_button))
+        return void(message(MSGF_NOTE | MSGF_LOG, "You must select either shipping or receiving"));
+    const u16 dbcur = krt_pws()->G_dbapl;
+    const std::string name = typed_file(shipping_prompt, "Import filename is required");
+    const std::string answer = name.empty() ? "" : typed_file(export_prompt, "Export filename is required");
+    std::string text;
+    if (answer.empty() || !read_file(name, "Import file not found", text)) return;
+    if (capitals(name) == capitals(answer))
+        return void(message(MSGF_NOTE | MSGF_LOG, "The answer needs another name than the file that was shipped."));
+    Allocation all(dbcur);
+    std::vector<std::string> remarks;
+    for (const Shipped& row : read_shipped(text)) {
+        if (row.fault.empty())
+            all.add(row);
+        else
+            remarks.push_back(row.fault);
+    }
+    if (!remarks.empty()) {
+        remarks.insert(remarks.begin(), "Nothing was shipped. Mend the file, and read it again.");
+        return tell(remarks);
+    }
+    std::vector<Seed> seeds;
+    for (const Found& one : all.found) seeds.push_back(one.seed);
+    const std::string mark = mark_of(text);
+    if (!write_answer(answer, all.answer)) return;
+    const Accounts accounts = accounts_of(dbcur);
+    for (size_t from = 0; from < all.found.size(); from += most_lines) {
+        const std::span part = std::span(all.found).subspan(from, std::min(most_lines, all.found.size() - from));
+        const std::string own = part_of_file(mark, from / most_lines + 1);
+        if (const std::string number = taken_as(dbcur, own, std::span(seeds).subspan(from, part.size()));
+            !number.empty()) {
+            remarks.push_back("This was shipped already, as " + number + ". Void that to read it again.");
+            continue;
+        }
+        Touched touched;
+        const auto seed_of_part = [&](Touched& t) {
+            for (const Found& one : part) {
+                t.address(one.seed.lot);
+                t.address(seed::master_of(dbcur, one.seed.variety));
+            }
+        };
+        bool written = touched.hold(dbcur, seed_of_part);
+        if (written) {
+            Document document(dbcur, accounts, "Shipping Order", "SHP", own);
+            for (const Found& one : part) document.add_shipped(one);
+            written = document.commit(from ? "" : digits_of(name));
+            if (written) remarks.push_back("Shipping Order " + document.number());
+        }
+        if (!written) {
+            remarks.push_back("The rest was not filed. Read the file again: nothing is shipped twice.");
+            break;
+        }
+    }
+    if (remarks.empty() || remarks.back().starts_with("Shipping Order")) remarks.push_back("DONE!");
+    tell(remarks);
+}
+
+}  // namespace partnerfeed
