@@ -1,4 +1,5 @@
 // The screens INDIRT and LATER PAYMENTS: growers with what they get, one taken out, and all others paid.
+#include <set>
 #include "due.h"
 #include "screen.h"
 #include "../../document/desk.h"
@@ -164,10 +165,22 @@ static bool fill_list(const Prompts& p)
     return line != 0;
 }
 
+// Somebody who waits for the money of another crop is not forgotten.
+static void tell_years(u16 kind)
+{
+    const u16 dbcur = krt_pws()->G_dbapl;
+    std::set<std::string> years;
+    for (const Due& due : all_due(dbcur, 0, kind))
+        if (const Record contract(rcred(dbcur, due.contract)); contract) years.insert(text_in(contract, po::crop_year));
+    std::string text;
+    for (const std::string& year : years) text += (text.empty() ? "\rStill to be paid: the crop of " : ", ") + year;
+    message(MSGF_NOTE, ("Nobody is to be paid for this crop year." + text).c_str());
+}
+
 void list_due()
 {
     const Prompts p = prompts();
-    if (!fill_list(p)) return void(message(MSGF_NOTE, "Nobody is to be paid for this crop year"));
+    if (!fill_list(p)) return tell_years(wanted_kind(p));
     go_to(krt_pws(), p.paid);
 }
 
