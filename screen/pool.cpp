@@ -73,15 +73,21 @@ void release_waiting_parent(PWS* pws)
     if (parent->event_handle[0]) SetEvent(parent->event_handle[0]);
 }
 
+// The host's window is there within moments, or never: programs that only file have none.
+static void wait_for_host(const std::function<bool()>& is_there)
+{
+    for (u32 ms = 1; !is_there() && gbl->quit != 3; ms = std::min(2 * ms, 250u)) Sleep(ms);
+}
+
 // What every workspace needs before a screen can run in it.
 void prepare_thread_screen(PWS* pws)
 {
     if (!has(gbl->G_control, GBL_MENU_UP)) {
-        while (!gbl->template_handle && gbl->quit != 3) Sleep(1);
+        wait_for_host([] { return gbl->template_handle != 0; });
         pws->app_handle = gbl->template_handle.load();
     }
     if (!pws->hDC) {
-        while (!gbl->screenDC && gbl->quit != 3) Sleep(1);
+        wait_for_host([] { return gbl->screenDC != 0; });
         pws->screenDC = pws->hDC = gbl->screenDC;
     }
     {
