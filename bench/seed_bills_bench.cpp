@@ -1,0 +1,106 @@
+// Seed that is bought and sold in bulk: a bill of two hundred lines through its program, and a thousand orders of a partner.
+#include "host.h"
+#include "rec/seed_pi.h"
+#include "rec/seed_so.h"
+#include "station.h"
+
+GBL* gbl = KRT_get_global();
+
+namespace
+{
+
+namespace pi = rec::seed_pi;
+
+// Its records once more, in a transaction of their own: no program files it faster.
+double written_anew(DMA bill)
+{
+    const Record filed(rcred(0, bill));
+    std::set<DMA> all{bill, rlget(filed, pi::tj, 1)};
+    for (u16 line = 1; line <= rllin(filed, pi::variety); ++line)
+        for (const u16 relation : {pi::variety, pi::lot}) all.insert(rlget(filed, relation, line));
+    krt_end_read();
+    const Stopwatch watch;
+    for (const DMA address : all) {
+        Record record(address ? rcredl(0, address) : nullptr);
+        if (!record) continue;
+        fdput(record, 9, 1, std::to_string(watch.ms()).c_str());  // else nothing would be written
+        rcwrtd(0, record.release());
+    }
+    krt_commit();
+    return watch.ms();
+}
+
+bool long_bill(const fs::path& company)
+{
+    constexpr u16 lines = 200;
+    open_company(company);
+    Clerk clerk("cropbills", "PI");
+    clerk.press("clear");
+    clerk.type("NM", 1, "VEND1", "name");
+    for (u16 line = 1; line <= lines; ++line) {
+        clerk.type("IN", line, line % 2 ? "ALF100.A1" : "ALF200.B1", "inventory");
+        clerk.type("QO", line, "5", "quantity");
+    }
+    const std::string number = clerk.text("PI");
+    const Clock::time_point begin = Clock::now();
+    clerk.press("file");
+    const double accepted = ms_since(begin);
+    using Next = MMD*(u16 dbcur, u16 restart);
+    fremod(reinterpret_cast<Next*>(krt_find("cropbills", "billdesk_mmd"))(0, 1));
+    const double written = ms_since(begin);
+    const DMA bill = find_text(0, gbl->piix1[1], number.c_str());
+    const double floor = bill ? written_anew(bill) : 0;
+    std::printf(
+        "a bill of %u lines: its clerk goes on after %.1f ms, it is on file after %.1f (at most 100);\n"
+        "the same records written anew: %.1f ms\n",
+        lines, accepted, written, floor);
+    return bill && written <= 100;
+}
+
+bool orders_of_a_partner(const fs::path& company)
+{
+    constexpr int orders = 1000, lines = 20;
+    const fs::path file = company.parent_path() / "orders.x12";
+    {
+        std::ofstream out(file);
+        out << "GS*PO*ACMERTL*US*140301*1200*1*X*004010\n;TP=KJU\n";
+        for (int n = 1; n <= orders; ++n) {
+            out << "ST*850*" << n << "\nBEG*00*NE*B" << n << "**261201\nN1*ST*STORE 12*92*0012\n";
+            for (int line = 1; line <= lines; ++line)
+                out << "PO1*" << line << "*4*CA*25.00**CB*X*IN*" << (line % 2 ? "ALF100" : "ALF200") << "\n";
+            out << "SE*1*" << n << "\n";
+        }
+    }
+    open_company(company);
+    Clerk clerk("partnerfeed", "EDI");
+    clerk.press("clear");
+    fdputf(nullptr, clerk.prompt("EF"), 1, ("Z:" + file.string()).c_str());
+    const Stopwatch watch;
+    clerk.press("EDIselect");
+    const double listed = watch.ms();
+    answers.says_yes = [] { return answers.told.find("Print EDI") == std::string::npos; };
+    clerk.press("file");
+    const double made = watch.ms();
+    int found = 0;
+    for (DMA at = mlfirst(1, rec::seed_so::file); at; at = mlget(1, at)) ++found;
+    std::printf("%d orders of %d lines: listed after %.0f ms, made after %.0f (at most 10000)\n", orders, lines, listed,
+                made);
+    return made <= 10000 && found >= orders;
+}
+
+}  // namespace
+
+int main()
+{
+    std::setvbuf(stdout, nullptr, _IOLBF, 0);
+    const fs::path folder = folder_with_company("seed_bills", "SEED");
+    bool all_hold = true;
+    for (const auto measure : {long_bill, orders_of_a_partner}) {
+        fs::copy_file(folder / "START.APL", folder / "OURS.APL", fs::copy_options::overwrite_existing);
+        all_hold &= holds([&] { return measure(folder / "OURS.APL"); });
+        for (const char* const rest : {"OURS.APL-wal", "OURS.APL-shm"}) fs::remove(folder / rest);
+    }
+    fs::remove_all(folder);
+    std::fflush(stdout);
+    _exit(!all_hold);
+}
