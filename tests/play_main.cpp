@@ -196,6 +196,8 @@ System& Day::at(const std::string& user, const std::string& folder)
 // back to the first.
 void Day::station(const std::string& user)
 {
+    settle();
+    system_->command("written " + std::to_string(patience));  // this clerk is done, also with what others wait for
     const bool new_one = !stations_.contains(user);
     System& first = *stations_[""];
     system_ = &at(user, first.folder() + "/" + user);

@@ -152,6 +152,10 @@ i32 probe(TEXT text, BUF answer, u32 size)
     const std::string_view word = line.substr(0, line.find(' '));
     line.remove_prefix(std::min(line.size(), word.size() + 1));
     const std::string rest(line);
+    if (word == "written") {  // what was filed behind a clerk who went on
+        for (u32 ms = u32(std::atoi(rest.c_str())); krt_files_apart() && ms; --ms) Sleep(1);
+        return !krt_files_apart();
+    }
     if (word == "settled") return wait_until_settled(u32(std::atoi(rest.c_str())));
     const Front at = front();
     if (word == "screen")

@@ -355,7 +355,7 @@ void Lot::keep_copy()
 
 PickList Lot::make_list() const
 {
-    return PickList(pws, {{"Number", COL_TEXT, 150}, {"Inventory", COL_TEXT, 400}, {"On Hand", COL_MONEY, 130}}, 18);
+    return PickList(pws, {{"Number", COL_TEXT, 150}, {"Inventory", COL_TEXT, 370}, {"On Hand", COL_MONEY, 160}}, 18);
 }
 
 void Lot::list_row(PickList& list, DMA address, const Filed& filed)
@@ -367,9 +367,10 @@ void Lot::list_row(PickList& list, DMA address, const Filed& filed)
     const i64 on_hand = fixget<i64>(lot, rl::on_hand);
     uchar unit[2] = {};
     cvtuom(fixget<u16>(lot, rl::unit), unit);
-    const std::string quantity = (on_hand < 0 ? "{{c=_red}}" : "") + listed_amount(on_hand, "~###,###,###,###^####") +
-                                 " " + reinterpret_cast<char*>(unit);
-    list.add(address, {fdget(lot, rl::number, 1), about.substr(0, 199).c_str(), quantity.c_str()});
+    uchar quantity[100];
+    using_(99, "~###,###,###,###^#### !", quantity, on_hand < 0 ? "{{c=_red}}" : "", std::to_string(on_hand).c_str(),
+           unit, nullptr);
+    list.add(address, {fdget(lot, rl::number, 1), about.substr(0, 199).c_str(), rmvled(quantity)});
 }
 
 std::string Lot::described_by() const { return std::string(ctext(text_of(u16(p_.p_IN + 1))).line()); }
