@@ -106,13 +106,31 @@ static bool tell_lost(u16 dbcur, const Seed& seed)
     return true;
 }
 
+// Of seed that is no longer on file: as much as before, in proportion, so that its document still agrees with its entry.
+static void move_nowhere(SeedMove& line, const SeedMove& old)
+{
+    const auto more = [&](i64 value) {
+        return old.quantity ? i64(__int128(value) * line.quantity / old.quantity) : value;
+    };
+    line.done = old.done;
+    line.done.quantity = more(old.done.quantity);
+    for (i64& element : line.done.worth) element = more(element);
+    if (line.posted) line.done.worth = spread_over(*line.posted, line.shares);
+}
+
+static bool move_line(u16 dbcur, SeedMove& line, const std::vector<SeedMove>& before)
+{
+    if (!move_seed(dbcur, line)) return false;
+    const auto old = std::ranges::find_if(before, [&line](const SeedMove& one) {
+        return one.seed.variety == line.seed.variety && one.seed.lot == line.seed.lot;
+    });
+    if (old == before.end()) return !tell_lost(dbcur, line.seed);  // once it has moved, nobody else changes it
+    if (line.seed.lot && !Record(rcredf(dbcur, line.seed.lot, gbl->lotfile[dbcur]))) move_nowhere(line, *old);
+    return true;
+}
+
 bool exchange_seed(u16 dbcur, const std::vector<SeedMove>& before, std::vector<SeedMove>& now)
 {
-    const auto is_new = [&before](const Seed& seed) {  // old documents keep what is deleted
-        return std::none_of(before.begin(), before.end(), [&seed](const SeedMove& old) {
-            return old.seed.variety == seed.variety && old.seed.lot == seed.lot;
-        });
-    };
     std::vector<SeedMove> gone = before;
     std::vector<SeedMove*> come;
     for (SeedMove& line : now) {
@@ -127,9 +145,7 @@ bool exchange_seed(u16 dbcur, const std::vector<SeedMove>& before, std::vector<S
         }
     }
     return take_back_all(dbcur, gone) &&
-           std::all_of(come.begin(), come.end(), [&](SeedMove* line) {  // once it has moved, nobody else changes it
-               return move_seed(dbcur, *line) && !(is_new(line->seed) && tell_lost(dbcur, line->seed));
-           });
+           std::ranges::all_of(come, [&](SeedMove* line) { return move_line(dbcur, *line, before); });
 }
 
 using Lists = std::set<std::pair<DMA, u16>>;  // of a record, in a relation

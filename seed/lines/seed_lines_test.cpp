@@ -95,9 +95,13 @@ TEST_F(SeedLines, WhatOthersDeletedOrMovedMeanwhileIsNotFiled)
     now[0].seed.variety = variety;
     EXPECT_FALSE(exchange_seed(db, {}, now));
     EXPECT_EQ(told, "A lot of ALFALFA was deleted meanwhile. Nothing was filed.");
+    now[0].done = {100000, {1000}};
     const std::vector<SeedMove> filed = now;
     now[0].posted = 2000;
+    now[0].quantity *= 3;
     EXPECT_TRUE(exchange_seed(db, filed, now)) << "what is on file can still be corrected";
+    EXPECT_EQ(now[0].done.quantity, 300000);
+    EXPECT_EQ(now[0].done.worth[0], 2000) << "as much as is posted";
 }
 
 TEST_F(SeedLines, ImportedLinesDidWhatTheySay)
