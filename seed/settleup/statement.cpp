@@ -152,14 +152,25 @@ void Statement::put_terms()
     put_head(made_.title, due_text);
     fdput(record_, pi::terms, 1, terms.c_str());
     fixput<u16>(record_, pi::due, due);
-    fixput<u16>(record_, pi::received_on, made_.day);
+    const bool by_receiver = p_.receiver && QuenvaleClient("TARNEW");
+    fixput<u16>(record_, pi::received_on, by_receiver ? fixget<u16>(p_.receiver, rec::process::date) : made_.day);
 }
 
 // ---- Lines
 
-Statement::Statement(const Payment& p, Making& making)
-    : p_(p), accounts_(block().account), record_(making.record()), owed_(accounts_[owed])
+// One client has accounts of his own for it.
+void Statement::take_clients_accounts()
 {
+    if (!QuenvaleClient("ZLM")) return;
+    defaccount("2110", &accounts_[p_.kind == members_settlement ? reserve : inventory]);
+    defaccount("1310", &clients_stock_);
+}
+
+Statement::Statement(const Payment& p, Making& making) : p_(p), record_(making.record())
+{
+    std::ranges::copy(block().account, accounts_.begin());
+    take_clients_accounts();
+    owed_ = accounts_[owed];
     made_.day = invoice_day(p);
     made_.title = title_for(p.kind, typed_title(p));
     const std::string centre = p.receiver ? text_in(p.receiver, rec::process::place) : "";
@@ -191,6 +202,7 @@ u16 Statement::amount(const std::string& text, i64 cents, const GL& account)
 
 GL Statement::stock_account(const Seed& seed) const
 {
+    if (clients_stock_.gl) return clients_stock_;
     const GL own = seed::account_of_seed(p_.dbcur, seed);
     return own.gl ? own : accounts_[inventory];
 }
@@ -280,8 +292,9 @@ bool Statement::add_delivery(Delivery& one)
     const std::string what = !is_advance(p_.kind) ? "Settlement"
                              : one.has_price      ? "Advance"
                                                   : "Advance of " + std::to_string(share(fraction, 1, 100)) + "%";
-    line({quantity, priced, share(one.price, fraction, 10000), what},
-         p_.payee.part(share(price_of_all(one.price, counted), fraction, 10000)), accounts_[reserve]);
+    i64 paid = p_.payee.part(share(price_of_all(one.price, counted), fraction, 10000));
+    if (clients_stock_.gl) paid += share(cents_given(p_.request, pr::seedstock_value), fraction, 10000);
+    line({quantity, priced, share(one.price, fraction, 10000), what}, paid, accounts_[reserve]);
     return true;
 }
 

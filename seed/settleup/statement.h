@@ -56,6 +56,7 @@ protected:
     };
     void put_head(const std::string& title, const std::string& due_text);
     void put_terms();
+    void take_clients_accounts();
     GL with_centre(GL account) const;
     GL stock_account(const Seed& seed) const;
     u16 line(const Item& item, i64 cents, const GL& account);
@@ -70,9 +71,10 @@ protected:
     std::string contract_text(const Delivery& first) const;
 
     const Payment& p_;
-    const GL (&accounts_)[account_count];
+    std::array<GL, account_count> accounts_;  // of this statement
+    GL clients_stock_{};                      // on which one client keeps all that growers bring
     MMD* const record_;
-    GL owed_;
+    GL owed_{};
     DMA default_centre_ = 0;
     Made made_;
     u16 last_ = 3;  // lines 1 to 3 say what it is
