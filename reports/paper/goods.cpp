@@ -13,6 +13,7 @@
 #include "rec/one.h"
 #include "rec/pi.h"
 #include "rec/po.h"
+#include "rec/seed_pi.h"
 #include "rec/seed_po.h"
 #include "rec/si.h"
 #include "rec/so.h"
@@ -34,6 +35,10 @@ constexpr Places places[] = {
     {&GBL::pofile, rec::seed_po::ordered, rec::seed_po::open_quantity, rec::seed_po::unit_cost, 0, 0, 0,
      rec::seed_po::description, rec::seed_po::variety, rec::seed_po::lot, rec::seed_po::salesman, rec::seed_po::t_bn,
      rec::seed_po::terms, rec::seed_po::ship_via, 0, 0, rec::seed_po::unit, true},
+    {&GBL::pifile, rec::seed_pi::received, rec::seed_pi::ordered, rec::seed_pi::unit_price, 0, 0, 0,
+     rec::seed_pi::description, rec::seed_pi::variety, rec::seed_pi::lot, rec::seed_pi::salesman,
+     rec::seed_pi::vendor_numbers, rec::seed_pi::terms, rec::seed_pi::ship_via, rec::seed_pi::entry, 0,
+     rec::seed_pi::unit, true},
     {&GBL::sofile, rec::so::ordered, rec::so::open, rec::so::unit_price, rec::so::line_code, rec::so::part_price,
      rec::so::taxable, rec::so::description, rec::so::item, rec::so::location, rec::so::salesman, rec::so::customer_po,
      rec::so::terms, rec::so::ship_via, 0, rec::so::markers},

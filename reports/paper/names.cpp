@@ -11,6 +11,7 @@
 #include "rec/po.h"
 #include "rec/screen.h"
 #include "rec/si.h"
+#include "rec/seed_pi.h"
 #include "rec/seed_po.h"
 #include "rec/so.h"
 
@@ -170,6 +171,7 @@ struct Party {  // where documents without an entry in the books name it, and wh
     bool of_seed = false;  // the layout of that edition, which goes before the others
 };
 constexpr Party parties[] = {{&GBL::pofile, rec::seed_po::vendor, rec::seed_po::ship_to, 0, true},
+                             {&GBL::pifile, 0, rec::seed_pi::ship_to, 0, true},
                              {&GBL::cdfile, 0, 0, rec::cd::name_block},
                              {&GBL::crfile, 0, 0, rec::cd::name_block},
                              {&GBL::sofile, rec::so::customer, rec::so::ship_to, rec::so::one_time_address},

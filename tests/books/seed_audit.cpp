@@ -247,8 +247,7 @@ static std::string worth_fault()
     using Done = const std::vector<std::string>&;
     each_move(bought, [&](MMD* bill, u16 line, DMA, Done done) {
         using namespace rec::seed_pi;
-        const Record seed(rcred(0, rlget(bill, variety, line)));
-        if (seed && CheckFlagString(fdget(seed, rec::variety::codes, 1), "NDP")) return;  // work, which nobody stocks
+        if (!rlget(bill, lot, line) && !number_at(done, 0)) return;  // work, which nobody stocks
         // What growers are advanced has the same mark, and brings the seed its worth.
         const bool is_free = fixget<u16>(bill, status_high) & 0x8000 && line_of(bill, paid_as).empty();
         compare(bill, line, done,
