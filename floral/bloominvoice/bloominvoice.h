@@ -158,6 +158,7 @@ private:
     bool user_takes_order(MMD* order, bool& lent);
     bool adopt_customer(MMD* order);
     void take_order_head(MMD* order);
+    void show_quote(MMD* order);
     bool draw_on_order();
     bool take_quote(DMA address);
     bool give_back_order(document::Fate fate);

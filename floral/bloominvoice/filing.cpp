@@ -279,6 +279,10 @@ bool Invoice::write_own()
     const bool was_put_by = status() & si::f_layaway;
     if (gives_back()) turn_quantities();
     if (!draw_on_order() || !list_as_credit()) return false;
+    if (on_screen(p_.p_RE)) {
+        empty_relation(invoice, si::source);
+        if (const DMA quote = rlget(nullptr, p_.p_RE, 0)) rlput(invoice, si::source, 1, quote);
+    }
     if (own_.charge[0] && !Charges(dbcur).cross_out(reinterpret_cast<const char*>(own_.charge))) return false;
     store_stacks();
     keep_paid_lines(dbcur, own_.record, own_.paid);

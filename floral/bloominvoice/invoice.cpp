@@ -270,7 +270,8 @@ void Invoice::show_own()
     put_cents(p_.p_PD, 0, fixget<i64>(invoice, si::paid));
 
     show_stacks();
-    const std::pair<u16, u16> others[] = {{p_.p_SO, si::order}, {p_.p_TO, si::memos}, {p_.p_CR, si::payments}};
+    const std::pair<u16, u16> others[] = {
+        {p_.p_SO, si::order}, {p_.p_RE, si::source}, {p_.p_TO, si::memos}, {p_.p_CR, si::payments}};
     for (const auto& [prompt_number, relation] : others)
         for (u16 line = 1; on_screen(prompt_number) && line <= rllin(invoice, relation); ++line)
             if (const Record other = linked(dbcur, invoice, relation, line))

@@ -152,6 +152,15 @@ void Invoice::take_order_head(MMD* order)
     if (total.gl) set_account(p_.p_TN, 0, total);
 }
 
+// The quote that he has accepted, also where an order came between or it was another customer's.
+void Invoice::show_quote(MMD* order)
+{
+    if (!on_screen(p_.p_RE)) return;
+    const Record behind = order && !is_quote(order) ? linked(dbcur, order, so::made) : Record();
+    MMD* const quote = order && is_quote(order) ? order : static_cast<MMD*>(behind);
+    set_link(p_.p_RE, 0, quote ? fdget(quote, so::number, 1) : ctext(""), quote ? quote->MMD_RCD->RCD_mlDMA : 0);
+}
+
 void Invoice::line_taken(MMD* order, u16 from, u16 line)
 {
     if (on_screen(p_.p_MARK)) set_line(p_.p_MARK, line, text_in(order, so::markers, from).c_str());
@@ -233,7 +242,7 @@ void Invoice::enter_order()
     std::erase(typed, ' ');
     const DMA before = rlget(nullptr, p_.p_SO, 0);
     set_link(p_.p_SO, 0, "", 0);
-    if (typed.empty()) return;
+    if (typed.empty()) return show_quote(nullptr);
     const Wanted wanted = wanted_order(typed);
     const bool asks_list = typed.find('*') != typed.npos;
     const DMA found = asks_list ? choose_order(wanted) : order_numbered(typed, wanted);
@@ -250,6 +259,7 @@ void Invoice::enter_order()
         : has_expired(order, own_.screen_date) ? "This quote has expired"
                                                : nullptr;
     take_order_head(order);
+    show_quote(order);
     const Record other(before && before != found ? rcredf(dbcur, before, gbl->sofile[dbcur]) : nullptr);
     const bool has_others = own_.order_as_taken && other && !is_quote(other) && lines();
     if (has_others && user_takes_other_lines(fdget(order, so::number, 1))) drop_lines();

@@ -40,6 +40,7 @@ bool Selection::make(const Picked& picked, Making& made)
     for (const auto& [field, from] : columns) store_text(invoice, field, picked, from);
     fdput(invoice, si::one_time_address, 0, fdget(order, rec::so::one_time_address, 0));
     rlput(invoice, si::order, 1, picked.order());
+    if (const DMA quote = rlget(order, rec::so::made, 1)) rlput(invoice, si::source, 1, quote);
     for (const auto& [relation, head] : {std::pair{si::salesman, h_salesman}, {si::ship_to, h_ship_to}})
         if (picked.heads[head]) rlput(invoice, relation, 1, picked.heads[head]);
     const std::pair<u16, size_t> parts[] = {
