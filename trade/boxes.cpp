@@ -292,6 +292,8 @@ u16 PricedLines::share_out_category(u16 line, Shared terms)
     share_out(members, wanted, available);
     const bool has_usual_words = text_in(nullptr, c_.p_DS, line) == words_for(item, line);
     const std::string code = text_in(nullptr, c_.p_KT, line);  // in a kit all of them are its parts
+    const bool keeps_sum = terms == Shared::as_agreed && ordered == wanted && on_screen(c_.p_XP);
+    i64 rest = keeps_sum ? cents_at(c_.p_XP, line) : 0;
     for (size_t i = 0; i < members.size(); ++i, ++line) {
         if (i && terms == Shared::as_agreed) {
             copy_line(u16(line - 1));
@@ -310,6 +312,8 @@ u16 PricedLines::share_out_category(u16 line, Shared terms)
             take_item(member, line);
         else
             place_as_agreed(member, line, has_usual_words);
+        if (rest && i + 1 == members.size()) put_cents(c_.p_XP, line, rest);  // all of them cost what any did
+        if (rest) rest -= cents_at(c_.p_XP, line);
     }
     return u16(members.size());
 }
