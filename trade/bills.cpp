@@ -23,7 +23,7 @@ bool post_bought(JournalMap& map, MMD* bill, std::span<BillLine> lines, const st
     for (BillLine& line : lines) {
         ++number;
         take_cost(line.goods, line.amount, bill->MMD_RCD->RCD_mlDMA);
-        place_bought(get_thread_dbcur(), line.goods, line.account);
+        line.goods.is_used = is_bought_for_use(get_thread_dbcur(), line.goods, line.account.gl);
         now.push_back(line.goods);
         if (is_posted(bill, number, line.amount))
             map.add(bill, rec::pi::line, number, line.amount, with_centres(centres, line.account));
@@ -39,7 +39,7 @@ std::vector<Goods> goods_bought(const Filed& filed)
     for (u16 line = 1; line <= goods.size(); ++line) {
         Goods& own = goods[line - 1u];
         take_cost(own, posted_amount(filed, rec::pi::line, line), filed.document->MMD_RCD->RCD_mlDMA);
-        place_bought_before(get_thread_dbcur(), own, account_posted(filed, rec::pi::line, line).gl);
+        own.is_used = was_bought_for_use(get_thread_dbcur(), own, account_posted(filed, rec::pi::line, line).gl);
     }
     return goods;
 }

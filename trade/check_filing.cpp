@@ -33,10 +33,7 @@ bool move_stock(MovingDocument& m)
         g.serial = rlget(nullptr, u16(p.p_IN + 1), line);
         g.quantity = cents_at(p.p_QU, line);
         take_cost(g, cents_at(p.p_AM, line));
-        GL account = account_at(p.p_IA, line);
-        const DMA typed = account.gl;
-        place_bought(m.dbcur, g, account);
-        if (account.gl != typed) set_account(p.p_IA, line, account);
+        g.is_used = is_bought_for_use(m.dbcur, g, rlget(nullptr, p.p_IA, line));
     }
     if (!exchange_goods(m.goods, lines)) return false;
     store_goods(m.block.record, bought_slots, lines);
@@ -145,8 +142,9 @@ bool Check::take_back(Fate fate)
     const Filed filed{document, block.entry};
     std::vector<Goods> lines = goods_on(document, bought_slots);
     for (u16 line = 1; line <= lines.size(); ++line) {
-        take_cost(lines[line - 1u], posted_amount(filed, rec::cd::line, line));
-        place_bought_before(dbcur, lines[line - 1u], account_posted(filed, rec::cd::line, line).gl);
+        Goods& own = lines[line - 1u];
+        take_cost(own, posted_amount(filed, rec::cd::line, line));
+        own.is_used = was_bought_for_use(dbcur, own, account_posted(filed, rec::cd::line, line).gl);
     }
     if (fate == Fate::refiled)
         goods = std::move(lines);

@@ -135,27 +135,19 @@ GL account_of_goods(u16 dbcur, MMD* item)
 }
 
 // What has no stock is used wherever it is posted.
-static bool is_bought_for_use(u16 dbcur, const Goods& goods, DMA account, DMA& own)
+bool is_bought_for_use(u16 dbcur, const Goods& goods, DMA account)
 {
     const Record item(goods.moves() && account ? rcredf(dbcur, goods.item, gbl->invfile[dbcur]) : nullptr);
     if (!item || (fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock && !rllin(item, rec::inv::part)))
         return false;
-    own = account_of_goods(dbcur, item).gl;
-    return account != own && !(account_type(dbcur, account) & rec::gl::f_inventory);
+    return account != account_of_goods(dbcur, item).gl && !(account_type(dbcur, account) & rec::gl::f_inventory);
 }
 
-void place_bought(u16 dbcur, Goods& goods, GL& account)
+// Documents of old brought such goods into stock, too.
+bool was_bought_for_use(u16 dbcur, const Goods& goods, DMA account)
 {
-    DMA own = 0;
-    goods.is_used = is_bought_for_use(dbcur, goods, account.gl, own);
-    if (own && !goods.is_used) account.gl = own;
-}
-
-void place_bought_before(u16 dbcur, Goods& goods, DMA posted_on)
-{
-    DMA own = 0;
     const bool moved_none = std::ranges::none_of(goods.moved, [](const Moved& one) { return one.quantity != 0; });
-    goods.is_used = goods.moved_at && moved_none && is_bought_for_use(dbcur, goods, posted_on, own);
+    return goods.moved_at && moved_none && is_bought_for_use(dbcur, goods, account);
 }
 
 bool lacks_part(const Goods& goods)

@@ -45,10 +45,9 @@ constexpr ItemAccount stock_account = {1, rec::company::l_inventory}, cost_accou
 // Whatever goods come in or leave on asks here: they would else come back to another account than they left.
 GL account_of_item(MMD* item, const ItemAccount& which, MMD* company, const GL& sale = {});
 GL account_of_goods(u16 dbcur, MMD* item);  // on which they are bought; work has none but its own
-// What is bought comes into stock on the account of that; on one of costs it is used at once, else it would cost again
-// when it is sold. Posted on another stock, it is moved to its own.
-void place_bought(u16 dbcur, Goods& goods, GL& account);
-void place_bought_before(u16 dbcur, Goods& goods, DMA posted_on);  // the same of what is on file
+// What is bought on an account of costs is used at once, and never comes into stock: it would cost again when it is sold.
+bool is_bought_for_use(u16 dbcur, const Goods& goods, DMA account);
+bool was_bought_for_use(u16 dbcur, const Goods& goods, DMA account);  // the same of what is on file
 bool follows_price(MMD* item);  // what is in stock, or what it costs, is a part of what it is sold for
 inline constexpr char part_is_required[] =
     "Auxiliary record required\rType its serial number behind the item: DRILL.S1, or DRILL.* for a list.";

@@ -93,7 +93,7 @@ std::vector<Goods> Memo::goods_on_file() const
         if (item && follows_price(item)) g.price = s8btd(fdget(filed.document, ledger.price, line));
         if (!ledger.purchases) continue;
         g.posted = posted_amount(filed, ledger.line, line);
-        place_bought_before(dbcur, g, account_posted(filed, ledger.line, line).gl);
+        g.is_used = was_bought_for_use(dbcur, g, account_posted(filed, ledger.line, line).gl);
     }
     return lines;
 }
@@ -152,11 +152,7 @@ bool Memo::write_own()
         const auto same = std::find_if(invoiced.begin(), invoiced.end(),
                                        [&own](const Goods& g) { return g.moves() && g.item == own.item; });
         if (same != invoiced.end()) move_as(own, *same);
-        if (GL account = account_at(pmt.p_AC, line); ledger.purchases) {
-            const DMA typed = account.gl;
-            place_bought(dbcur, own, account);
-            if (account.gl != typed) set_account(pmt.p_AC, line, account);
-        }
+        own.is_used = ledger.purchases && is_bought_for_use(dbcur, own, rlget(nullptr, pmt.p_AC, line));
         const uchar* const quantity = text_of(pmt.p_QO, line);
         // An empty one is one piece: where pieces count as negative it must be written down.
         if (is_blank(quantity) && (stored() > 0 || !moved.back().moves())) continue;

@@ -286,8 +286,6 @@ static std::map<DMA, i64> posted_for_goods()
 {
     const u16 company = get_thread_dbcur();
     std::map<DMA, i64> posted;
-    const DMA usual =
-        rlget(Record(rcone(company, rec::one::company)), rec::company::accounts, rec::company::l_inventory);
     struct Slots {
         int quantity, moved_at, line;  // line 0: posts what they cost
         u16 item;
@@ -306,13 +304,14 @@ static std::map<DMA, i64> posted_for_goods()
                 cents = pieces < 0 ? -std::abs(cents) : std::abs(cents);
             if (!cents && document->MMD_RCD->RCD_fl != rec::pi::file && document->MMD_RCD->RCD_fl != rec::cd::file)
                 cents = document::price_of_all(s8btd(moved_at.c_str()), pieces);
-            // Bought goods stand where they were posted, whatever their item says.
+            // What was posted as costs must not have come into stock: there its worth would be missing.
             const u32 file = document->MMD_RCD->RCD_fl;
             const i16 bought =
                 file == rec::pi::file || file == rec::cd::file ? sbtos(fdget(document, slots.line, line)) : i16(0);
             const DMA own = rlget(item, rec::inv::accounts, 1),
                       account = bought > 0 ? rlget(entry, rec::tj::account, u16(bought)) : own;
-            posted[!own && account == usual ? own : account] += cents;
+            const Record stock(account != own ? rcred(company, account) : nullptr);
+            posted[stock && !(fixget<u32>(stock, rec::gl::type) & rec::gl::f_inventory) ? account : own] += cents;
         }
     };
     using namespace rec;

@@ -472,22 +472,13 @@ void Day::take_sale(Clerk& at, Document& d) const
     d.post(at.link("CC", 1), at.cents("CA", 1));
 }
 
-void Day::Document::buy(DMA account, i64 cents, DMA item, i64 quantity)
-{
-    trade::Goods goods;
-    goods.item = item;
-    goods.quantity = quantity;
-    GL posted{account};
-    trade::place_bought(get_thread_dbcur(), goods, posted);
-    post(posted.gl, cents);
-    move(item, quantity);
-}
-
 void Day::take_bill(Clerk& at, Document& d) const
 {
     constexpr u16 most = 200;  // jobs are billed line by line
-    for (u16 line = 1; line <= most; ++line)
-        d.buy(at.link("AC", line), at.cents("AM", line), at.link("IN", line), typed_quantity(at.text("QR", line)));
+    for (u16 line = 1; line <= most; ++line) {
+        d.post(at.link("AC", line), at.cents("AM", line));
+        d.move(at.link("IN", line), typed_quantity(at.text("QR", line)));
+    }
     d.post(at.link("FC", 1), at.cents("FA", 1));
     d.post(at.link("TN", 1), -at.cents("TT", 1));
     if (at.text("TR").find("CASH") != std::string::npos) d.paid = at.cents("TT", 1);

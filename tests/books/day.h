@@ -39,8 +39,6 @@ private:
         {
             if (cents) lines.push_back({0, account, cents, 0});
         }
-        // What comes into stock is posted where that stands, also when another stock was typed.
-        void buy(DMA account, i64 cents, DMA item, i64 quantity);
         void move(DMA item, i64 quantity)
         {
             if (item && quantity) lines.push_back({0, 0, 0, 0, item, quantity});

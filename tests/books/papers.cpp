@@ -64,13 +64,9 @@ void Day::take_memo(const Clerk& at, bool vendors, Document& d) const
 {
     const i64 owed = at.text("DC")[0] == 'D' ? 1 : -1, sign = vendors ? -owed : owed;
     for (u16 line = 1; line < 60; ++line) {
-        const i64 cents = -sign * at.cents("AM", line), quantity = -sign * typed_quantity(at.text("QA", line));
-        if (vendors) {
-            d.buy(at.link("AC", line), cents, at.link("IN", line), quantity);
-            continue;
-        }
-        d.post(at.link("AC", line), cents);
-        if (at.text("KT", line) != "1") d.move(at.link("IN", line), quantity);
+        d.post(at.link("AC", line), -sign * at.cents("AM", line));
+        if (vendors || at.text("KT", line) != "1")
+            d.move(at.link("IN", line), -sign * typed_quantity(at.text("QA", line)));
     }
     d.post(at.link("TN", 1), sign * at.cents("TT", 1));
     if (vendors) return;
