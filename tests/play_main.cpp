@@ -78,6 +78,7 @@ private:
     Till till_;
     PartnerServer server_{build_folder() + "/partner_tools"};
     std::string user_ = "A", copied_;
+    bool goes_on_ = false;  // what the last key began has no end yet
     bool shaking_ = false;  // the pointer moves by a pixel while its button is down
 };
 
@@ -141,7 +142,11 @@ std::string take_offset(std::string_view name, int& dx, int& dy)
 
 }  // namespace
 
-void Day::settle() { system_->command("settled " + std::to_string(patience)); }
+void Day::settle()
+{
+    system_->command("settled " + std::to_string(patience));
+    goes_on_ = false;
+}
 
 void Day::press(int code, int bits)
 {
@@ -196,8 +201,10 @@ System& Day::at(const std::string& user, const std::string& folder)
 // back to the first.
 void Day::station(const std::string& user)
 {
-    settle();
-    system_->command("written " + std::to_string(patience));  // this clerk is done, also with what others wait for
+    if (!std::exchange(goes_on_, false)) {  // else he waits for whoever works at the other station
+        settle();
+        system_->command("written " + std::to_string(patience));  // he is done, also with what others wait for
+    }
     const bool new_one = !stations_.contains(user);
     System& first = *stations_[""];
     system_ = &at(user, first.folder() + "/" + user);
@@ -318,6 +325,7 @@ void Day::key(std::string_view name)
     const auto [code, bits] = code_of(name);
     if (!goes_on) return press(code, bits);
     system_->command("key " + std::to_string(code) + " " + std::to_string(bits));
+    goes_on_ = true;
     Sleep(500);
 }
 
@@ -598,7 +606,7 @@ void Day::play(const std::string& written)
         return system_->add_setting("station", std::string(rest));  // "setting CC TEST = Y"; before it
     if (what == "pole" && rest == "unplugged") return till_.unplug_pole();
     if (what == "terminal") return till_.type_at_pole(std::string(rest));  // "terminal 3SO DV1001:2": 3 scans that
-    if (what == "scale") return till_.send(std::string(rest));  // "scale 48000 L", read by the next Ctrl+S
+    if (what == "scale") return till_.send(std::string(rest));             // "scale 48000 L", read by the next Ctrl+S
     if (what == "pole") return system_->add_setting("devices", std::string(rest) + " = " + till_.open_pole());
     if (what == "file") {  // "file credit.pdf" lies in the company's folder from now on; "file OTHER.APL" is a company
         if (rest.ends_with(".APL")) return system_->add_company(std::string(rest));
