@@ -14,6 +14,7 @@ struct Prompts : trade::sales_pmt {  // p_ND: how many are shipped now; p_XP: wh
     u16 p_TN, p_TT, p_TC, p_TA, p_CC, p_CA, p_GT, p_PD, p_XR, p_CU, p_CT, p_CR, p_SID;
     u16 p_FP;                                                           // column of the lines
     u16 p_SK;                                                           // the same: stack of hay
+    u16 p_SF, p_XD, p_S2;                                               // the same: who has shipped it
     u16 p_TE, p_CH, p_AN, p_BY, p_BN, p_CS;                             // how it is paid at the counter
     u16 p_SU, p_CD, p_DI, p_UD, p_DP, p_OP, p_DN;                       // of the counter's screen
     u16 p_CCT, p_CCN, p_CN, p_EX, p_CV, p_ZC, p_AD, p_CTR, p_XC, p_CB;  // of a card

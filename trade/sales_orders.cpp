@@ -5,6 +5,23 @@
 namespace trade
 {
 
+void show_sources(u16 dbcur, MMD* filed, SourceColumns columns)
+{
+    for (const auto& [column, relation] : columns)
+        for (u16 line = 1; on_screen(column) && line <= rllin(filed, relation); ++line)
+            if (const Record source = linked(dbcur, filed, relation, line)) set_name(column, line, source);
+}
+
+void store_sources(MMD* document, SourceColumns columns)
+{
+    for (const auto& [column, relation] : columns) {
+        if (!on_screen(column)) continue;
+        empty_relation(document, relation);
+        for (u16 line = 1; line <= rllin(nullptr, column); ++line)
+            if (const DMA source = rlget(nullptr, column, line)) rlput(document, relation, line, source);
+    }
+}
+
 PickList list_of_sales_orders(PWS* pws, const char* number_title)
 {
     return PickList(pws, {{"Date", COL_DATE, 70},

@@ -24,5 +24,13 @@ struct CustomerOrders {
 void enter_customer_order(Kept& m, const CustomerOrders& orders);
 CustomerOrders sales_orders_by_number(const char* number_title, OfFile shown);
 
+// Columns of names that stand beside the lines, each with its own: who grows the goods, ships or passes them on.
+struct SourceColumn {
+    u16 prompt, relation;
+};
+using SourceColumns = std::initializer_list<SourceColumn>;
+void show_sources(u16 dbcur, MMD* filed, SourceColumns columns);
+void store_sources(MMD* document, SourceColumns columns);
+
 }  // namespace trade
 #pragma GCC visibility pop

@@ -198,12 +198,15 @@ void screen_builder::share_deletion(int leader)
     }
 }
 
-// Its first column stands on several pages, and beside it on each one others.
+// Its first columns stand on several pages, and beside them on each one others.
 void screen_builder::turn_list()
 {
-    const box& first = prompts_.at(leader_).value_box;
     list_right_ = std::max(list_right_, list_x_);
-    list_x_ = first.x + first.w;
+    list_x_ = column_ * unit;
+    for (const auto& [number, p] : prompts_)
+        if ((number == leader_ || p.group == leader_) && !p.value_box.empty() &&
+            CheckFlagString(p.page.c_str(), page_.c_str()))
+            list_x_ = std::max(list_x_, p.value_box.x + p.value_box.w);
 }
 
 void screen_builder::end_list(const source_line& at)

@@ -1,6 +1,7 @@
 // What a filed invoice posts: income, tax, what the customer owes or has paid, and the goods that left at their cost.
 #include "bloominvoice.h"
 #include "../../trade/payments.h"
+#include "../../trade/sales_orders.h"
 #include "../../trade/sold.h"
 #include "charges.h"
 #include "rec/ar.h"
@@ -279,6 +280,7 @@ bool Invoice::write_own()
     const bool was_put_by = status() & si::f_layaway;
     if (gives_back()) turn_quantities();
     if (!draw_on_order() || !list_as_credit()) return false;
+    store_sources(invoice, {{p_.p_SF, si::ship_from}, {p_.p_XD, si::cross_dock}, {p_.p_S2, si::second_source}});
     if (on_screen(p_.p_RE)) {
         empty_relation(invoice, si::source);
         if (const DMA quote = rlget(nullptr, p_.p_RE, 0)) rlput(invoice, si::source, 1, quote);

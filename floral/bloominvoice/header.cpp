@@ -13,7 +13,8 @@ namespace bloominvoice
 
 void Invoice::look_up(u16 prompt_number)
 {
-    if (prompt_number == p_.p_NM || prompt_number == p_.p_ST || prompt_number == p_.p_SM) enter_name();
+    for (const u16 column : {p_.p_NM, p_.p_ST, p_.p_SM, p_.p_SF, p_.p_XD, p_.p_S2})
+        if (prompt_number == column && on_screen(column)) return enter_name();
     if (prompt_number == p_.p_IN) enter_item();
     for (const u16 column : {p_.p_AC, p_.p_HC, p_.p_HI, p_.p_TC, p_.p_TN, p_.p_CC, pmt.p_PC})
         if (prompt_number == column) enter_account();

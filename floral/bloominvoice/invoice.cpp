@@ -1,5 +1,6 @@
 // The invoice as a whole: its table of prompts, an empty one, one from file, and how it looks in lists.
 #include "bloominvoice.h"
+#include "../../trade/sales_orders.h"
 #include "print.h"
 #include "rec/ar.h"
 #include "rec/company.h"
@@ -64,6 +65,9 @@ static constexpr Prompt prompts[] = {
     {"TX", &Prompts::p_TX, text(si::taxable)},
     {"+-?", &Prompts::p_MARK, text(si::markers)},
     {"FP?", &Prompts::p_FP, prices(si::fp)},
+    {"SF:46?", &Prompts::p_SF, {As::nothing, Find::names, si::ship_from}},
+    {"XD:47?", &Prompts::p_XD, {As::nothing, Find::names, si::cross_dock}},
+    {"S2:48?", &Prompts::p_S2, {As::nothing, Find::names, si::second_source}},
     {"UM?", &Prompts::p_UM, text(rec::seed_si::unit)},
     {"HP?", &Prompts::p_HP, text(rec::seed_si::package)},
     {"TK?", text(rec::hay_si::ticket)},
@@ -270,6 +274,7 @@ void Invoice::show_own()
     put_cents(p_.p_PD, 0, fixget<i64>(invoice, si::paid));
 
     show_stacks();
+    show_sources(dbcur, invoice, {{p_.p_SF, si::ship_from}, {p_.p_XD, si::cross_dock}, {p_.p_S2, si::second_source}});
     const std::pair<u16, u16> others[] = {
         {p_.p_SO, si::order}, {p_.p_RE, si::source}, {p_.p_TO, si::memos}, {p_.p_CR, si::payments}};
     for (const auto& [prompt_number, relation] : others)

@@ -164,6 +164,10 @@ void Invoice::show_quote(MMD* order)
 void Invoice::line_taken(MMD* order, u16 from, u16 line)
 {
     if (on_screen(p_.p_MARK)) set_line(p_.p_MARK, line, text_in(order, so::markers, from).c_str());
+    for (const auto& [column, relation] :
+         {std::pair{p_.p_SF, so::ship_from}, {p_.p_XD, so::cross_dock}, {p_.p_S2, so::second_source}})
+        if (const Record source = on_screen(column) ? linked(dbcur, order, relation, from) : Record())
+            set_name(column, line, source);
 }
 
 // ---- What filing the invoice does to them

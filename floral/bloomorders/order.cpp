@@ -225,16 +225,6 @@ void Order::keep_copy()
 
 // ---- From file
 
-// Names that stand beside the lines, each with its own.
-struct Sources {
-    u16 Prompts::*column;
-    u16 relation;
-};
-static constexpr Sources sources[] = {{&Prompts::p_MA, so::nursery},
-                                      {&Prompts::p_SF, so::ship_from},
-                                      {&Prompts::p_XD, so::cross_dock},
-                                      {&Prompts::p_S2, so::second_source}};
-
 void Order::show_own()
 {
     const Record name = linked(dbcur, own_.record, so::customer);
@@ -247,9 +237,9 @@ void Order::show_own()
     if (own_.sells_seed) return show_seed_order();
     if (const Record quote = linked(dbcur, own_.record, so::made))
         set_link(p_.p_QT, 0, fdget(quote, so::number, 1), quote->MMD_RCD->RCD_mlDMA);
-    for (const auto& [column, relation] : sources)
-        for (u16 line = 1; on_screen(p_.*column) && line <= rllin(own_.record, relation); ++line)
-            if (const Record source = linked(dbcur, own_.record, relation, line)) set_name(p_.*column, line, source);
+    show_sources(
+        dbcur, own_.record,
+        {{p_.p_MA, so::nursery}, {p_.p_SF, so::ship_from}, {p_.p_XD, so::cross_dock}, {p_.p_S2, so::second_source}});
 }
 
 void Order::shown()
@@ -358,12 +348,9 @@ bool Order::write_own()
     u16 flags = status();
     if (text_of(p_.p_FR)[0] == 'E') flags |= so::f_no_backorder;
     kind.status.put(order, flags);
-    for (const auto& [column, relation] : sources) {
-        if (!on_screen(p_.*column)) continue;
-        empty_relation(order, relation);
-        for (u16 line = 1; line <= rllin(nullptr, p_.*column); ++line)
-            if (const DMA source = rlget(nullptr, p_.*column, line)) rlput(order, relation, line, source);
-    }
+    store_sources(
+        order,
+        {{p_.p_MA, so::nursery}, {p_.p_SF, so::ship_from}, {p_.p_XD, so::cross_dock}, {p_.p_S2, so::second_source}});
     if (on_screen(p_.p_QT)) {
         empty_relation(order, so::made);
         if (const DMA quote = rlget(nullptr, p_.p_QT, 0)) rlput(order, so::made, 1, quote);
