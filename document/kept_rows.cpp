@@ -58,7 +58,9 @@ void map_prompts(Kept& m, std::span<const Prompt> table)
             const auto [label, behind] = parted(row.label);
             const u16 number = pmtlbl(label.c_str());
             if (row.member) m.pmt.*row.member = number;
-            const bool only_shown = row.slot.find != Find::nothing && action(number) & (PA_DISPLAY | PA_READ_ONLY);
+            // What a click changes is read-only, too, but written.
+            const u64 shown = row.slot.as == As::nothing ? PA_DISPLAY | PA_READ_ONLY : PA_DISPLAY;
+            const bool only_shown = row.slot.find != Find::nothing && action(number) & shown;
             if (on_screen(number)) add_row(m, {number, behind, row.slot, only_shown});
         }
     }

@@ -46,6 +46,10 @@ std::map<int, int> screen_builder::order_of_cursor() const
         for (auto at = typed.begin(); at != typed.end(); ++at) {
             const prompt_text& p = *at->second;
             const auto is_elsewhere = [&](const auto& other) { return !p.group || other.second->group != p.group; };
+            const auto is_next = [&](const auto& other) {  // what nobody types has no place on the way
+                constexpr u64 only_clicked = PA_READ_ONLY | PA_SKIP;
+                return is_elsewhere(other) && (other.second->action & only_clicked) != only_clicked;
+            };
             // Columns follow one another by their numbers where the text has no other order. Behind a gap in them Enter
             // begins the next line, unless the text says where it goes.
             const auto column = std::next(at);
@@ -59,8 +63,8 @@ std::map<int, int> screen_builder::order_of_cursor() const
                     continue;
                 }
             }
-            auto following = std::find_if(column, typed.end(), is_elsewhere);
-            if (following == typed.end()) following = std::find_if(typed.begin(), typed.end(), is_elsewhere);
+            auto following = std::find_if(column, typed.end(), is_next);
+            if (following == typed.end()) following = std::find_if(typed.begin(), typed.end(), is_next);
             // What Enter passes by is found by the numbers: only Tab stops there.
             if (following != typed.end() && !(following->second->action & PA_SKIP))
                 next[p.number] = following->second->number;
