@@ -500,7 +500,9 @@ std::string every_function(const Programs& programs)
                     PWS* const pws = prepare();
                     pws->G_prompt = prompt;
                     pws->G_fldlin = prompt ? 1 : 0;
-                    if (name == "view") continue;  // waits for the list of keys to be closed
+                    const bool takes_values = !library->exports[n].entry && !name.ends_with("_mmd");
+                    const bool waits = name == "view" || name == "browse_application" || name == "PrintEDIReport";
+                    if (waits || takes_values) continue;  // for a window to be closed
                     if (!name.ends_with("_mmd"))
                         library->exports[n].fn();
                     else if (MMD* first = reinterpret_cast<MMD* (*)(u16, u16)>(library->exports[n].fn)(1, 1))

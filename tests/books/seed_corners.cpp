@@ -8,6 +8,9 @@
 #include "rec/lot.h"
 #include "rec/name.h"
 #include "rec/seed_gj.h"
+#include "rec/seed_pi.h"
+#include "rec/seed_si.h"
+#include "rec/tj.h"
 #include "rec/variety.h"
 
 namespace
@@ -254,15 +257,47 @@ void lot_on_a_line()
     same("germination", shown(21), "96.5");
 }
 
+// ---- Another program knows by now what seed has cost
+
+void costs_from_elsewhere()
+{
+    Clerk clerk("cropbills", "PI");
+    const auto correct = [&](int kind, DMA document, u16 line, const char* cost) {
+        const std::string argument = "SEED\xFF" + std::to_string(document) + "\xFF" + std::to_string(kind) + "\xFF" +
+                                     std::to_string(line) + "\xFF" + cost;
+        cpc(argument.c_str(), clerk.workspace()->G_arg, 99);
+        clerk.press("FixSeedCost");
+        krt_commit();
+    };
+    const auto posted = [](DMA document, int lines) {
+        const Record bill(rcred(1, document)), entry(rcred(1, rlget(bill, 1, 1)));
+        return double(s8btd(fdget(entry, rec::tj::amount, u16(sbtol(fdget(bill, lines, 1))))));
+    };
+    const DMA bill = find_text(1, gbl->piix1[1], "P502"), sale = find_text(1, gbl->siix1[1], "7003");
+    clerk.press("clear");
+    correct(1, bill, 1, "1300000");  // five bags, of which some were sold since
+    same("bill", posted(bill, rec::seed_pi::entry), 65000);
+    same("owed", posted(bill, rec::seed_pi::total_entry), -65000);
+    same("sold", posted(sale, rec::seed_si::cost_line) > 55000, true);
+    correct(4, sale, 1, "1000000");
+    same("corrected", posted(sale, rec::seed_si::cost_line), 50000);
+    correct(7, bill, 1, "1");  // there is no such kind
+    same("bill again", posted(bill, rec::seed_pi::entry), 65000);
+}
+
 }  // namespace
 
 std::string seed_corners()
 {
     for (const auto corner : {many_empty_lots, lent_while_it_is_changed, allocation, trait, balance_forward,
-                              lot_on_a_line, other_company}) {
+                              lot_on_a_line, costs_from_elsewhere, other_company}) {
         answers = {};
         corner();
     }
-    faults += every_function({{"conditioning", "PROCESS"}, {"conditioning", "RECEIVER"}, {"conditioning", "COMPOSE"}});
+    faults += every_function({{"conditioning", "PROCESS"},
+                              {"conditioning", "RECEIVER"},
+                              {"conditioning", "COMPOSE"},
+                              {"cropbills", "PI"},
+                              {"partnerfeed", "EDI"}});
     return faults;
 }
