@@ -131,7 +131,11 @@ private:
 class LookupList : public PickList
 {
 public:
-    LookupList(PWS* pws, std::initializer_list<ListedColumn> columns) : PickList(pws, columns)
+    LookupList(PWS* pws, std::initializer_list<ListedColumn> columns)
+        : LookupList(pws, std::span(columns.begin(), columns.size()))
+    {
+    }
+    LookupList(PWS* pws, std::span<const ListedColumn> columns) : PickList(pws, columns)
     {
         gbl->G_rckav |= RES_LISTED;
         pws->G_2control |= GC2_FILLED_BY_LIST;

@@ -7,7 +7,7 @@ struct Numbered {
     u16 dbcur;
     u16 file;            // its first index is that of the numbers
     const char* called;  // "Stack"
-    std::initializer_list<ListedColumn> columns;
+    std::vector<ListedColumn> columns;
     std::function<void(PickList& list, DMA address, MMD* record)> row;
     std::function<bool(MMD* record)> is_wanted = {};       // none: all of them
     std::function<std::string(MMD* record)> why_not = {};  // told when the number names another one

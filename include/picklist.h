@@ -1,5 +1,6 @@
 // A pick list that the user can already page and choose from while it is being filled.
 #pragma once
+#include <span>
 #include <functional>
 #include <initializer_list>
 #include "workspace.h"
@@ -14,7 +15,11 @@ struct ListedColumn {
 class PickList
 {
 public:
-    PickList(PWS* pws, std::initializer_list<ListedColumn> columns, u16 lines = 22) : map_(pws->dirmap)
+    PickList(PWS* pws, std::initializer_list<ListedColumn> columns, u16 lines = 22)
+        : PickList(pws, std::span(columns.begin(), columns.size()), lines)
+    {
+    }
+    PickList(PWS* pws, std::span<const ListedColumn> columns, u16 lines = 22) : map_(pws->dirmap)
     {
         nulls(&map_, sizeof map_);
         map_.flags = DIR_SET_UP;
