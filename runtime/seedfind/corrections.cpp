@@ -213,7 +213,7 @@ bool add_worth(u16 dbcur, const SeedMove& line, i64 more)
 {
     const auto& [slots, address, at] = line.of;
     const i64 was = std::accumulate(line.done.worth.begin(), line.done.worth.end(), i64(0)),
-              cents = std::abs(was) + more;
+              cents = std::max(std::abs(was) + more, i64(0));  // below nothing both postings would change sides
     if (slots == &seed_sold) return correct_sale(dbcur, address, at, cents);
     const Record process(rcred(dbcur, address));
     if (!process || (slots != &seed_used && slots != &seed_made)) return false;
