@@ -290,8 +290,9 @@ Place Move::enter()
     const u64 w = word(P);
     const bool typed_exit = code == EXIT_CHAR;
     if (typed_exit && pws->G_lastkey == KEY_F1) return {P, L};
-    if (!by_line(w)) return {P + 1, L};
     const u16 g = group();
+    const bool is_hidden_column = (w & PA_VANISHED) && by_line(word(g));
+    if (!by_line(w) && !is_hidden_column) return {P + 1, L};
     if (!g) {
         const bool goes_on = ((w & PA_SKIP) && L == 1 && passed) || has(pws->G_control, GC_SKIP_TURN) ||
                              (w & (PA_VANISHED | PA_DISPLAY));

@@ -86,6 +86,17 @@ TEST_F(Moves, InAList)
     expect({{{4, 2}, EXIT_DOWN, {4, 3}}, {{5, 2}, EXIT_ENTER, {3, 3}}, {{4, 4}, EXIT_DOWN, {6, 1}}});
 }
 
+TEST_F(Moves, HiddenColumnsDontEndALineOfAList)
+{
+    build({{"A", 10, 10},
+           {"X", 10, 50, PA_BY_LINE, 3, 4},
+           {"Y", 80, 50, PA_BY_LINE, 3, 4},
+           {"Z", 150, 50, PA_VANISHED, 3, 4},
+           {"N", 10, 200}});
+    value(3, 1, "x");
+    expect({{{4, 1}, EXIT_ENTER, {3, 2}}, {{4, 2}, EXIT_ENTER, {6, 1}}});
+}
+
 TEST_F(Moves, UpPastAListThatIsOnlyPickedFrom)
 {
     build({{"A", 10, 10},
