@@ -211,18 +211,36 @@ private:
                                  {"Lot", COL_TEXT, 110},
                                  {"Package", COL_TEXT, 90},
                                  {"On Hand", COL_MONEY, 90},
-                                 {"Available", COL_MONEY, 90}});
+                                 {"Available", COL_MONEY, 90},
+                                 {"In", COL_TEXT, 40}});
     }
+
+    // A lot stands below each of its variety's names, and has a row for each of its places.
+    DMA add_choice(DMA address, const Found& found)
+    {
+        constexpr DMA next = DMA(1) << 48;
+        while (!rows_.try_emplace(address, found).second) address += next;
+        return address;
+    }
+
+    // Lots are counted like their variety, so that they add up to what it has.
+    Measure shown_in(const Seed& seed) const
+    {
+        const Measure own = measure_of(seed), wanted = in_.unit ? in_ : measure_of({seed.variety});
+        return converted(seed, 10000, own, wanted) ? wanted : own;
+    }
+    static std::string sign_of(const Measure& in) { return {char(in.unit)}; }
 
     void add_variety_row(LookupList& list, DMA address)
     {
         const Record record(rcredf(dbcur_, address, gbl->invfile[dbcur_]));
         if (!record) return;
-        const SeedCount count = count_seed(dbcur_, {address}, {.in = in_, .only_free = true});
-        rows_[address] = {address};
-        list.add(address,
+        const Measure in = shown_in({address});
+        const SeedCount count = count_seed(dbcur_, {address}, {.in = in, .only_free = true});
+        list.add(add_choice(address, {address}),
                  {fdget(record, rec::variety::number, 1), described(record).c_str(), "", "",
-                  quantity_text(count.on_hand).c_str(), quantity_text(count.on_hand - count.committed).c_str()});
+                  quantity_text(count.on_hand).c_str(), quantity_text(count.on_hand - count.committed).c_str(),
+                  sign_of(in).c_str()});
     }
 
     static std::string described(MMD* variety)
@@ -236,20 +254,21 @@ private:
         const Record record(rcredf(dbcur_, lot, gbl->lotfile[dbcur_]));
         const Record of(rcredf(dbcur_, variety, gbl->invfile[dbcur_]));
         if (!record || !of) return;
-        const SeedCount count = count_seed(dbcur_, {variety, lot}, {.in = in_, .only_free = true});
+        const Measure in = shown_in({variety, lot});
+        const SeedCount count = count_seed(dbcur_, {variety, lot}, {.in = in, .only_free = true});
         const std::string number = (has_code(record, "DRM") ? "[DORMANT] " : "") + line_of(record, rec::lot::number);
         const u16 places = wants_places_ ? fdlin(record, rec::lot::sub_package) : u16(0);
-        rows_[lot] = {variety, lot, places == 1 ? line_of(record, rec::lot::sub_package) : ""};
-        list.add(lot, {fdget(of, rec::variety::number, 1), described(of).c_str(), number.c_str(),
-                       fdget(record, rec::lot::package, 1), quantity_text(count.on_hand).c_str(),
-                       quantity_text(count.on_hand - count.committed).c_str()});
+        const Found whole{variety, lot, places == 1 ? line_of(record, rec::lot::sub_package) : ""};
+        list.add(add_choice(lot, whole), {fdget(of, rec::variety::number, 1), described(of).c_str(), number.c_str(),
+                                          fdget(record, rec::lot::package, 1), quantity_text(count.on_hand).c_str(),
+                                          quantity_text(count.on_hand - count.committed).c_str(), sign_of(in).c_str()});
         for (u16 line = 1; places > 1 && line <= places; ++line) {
             const std::string place(ctext(fdget(record, rec::lot::sub_package, line)).line());
             const i64 there = s8btd(fdget(record, rec::lot::sub_quantity, line));
-            const DMA value = lot | DMA(line) << 48;
-            rows_[value] = {variety, lot, place};
-            list.add(value, {"", "", "", place.c_str(),
-                             quantity_text(converted({variety, lot}, there, {}, in_).value_or(there)).c_str(), ""});
+            list.add(add_choice(lot, {variety, lot, place}),
+                     {"", "", "", place.c_str(),
+                      quantity_text(converted({variety, lot}, there, {}, in).value_or(there)).c_str(), "",
+                      sign_of(in).c_str()});
         }
     }
 
