@@ -127,14 +127,23 @@ const char* const edition_names[] = {"STANDARD", "FLORAL", "SEED", "HAY", "BROKE
 
 }  // namespace
 
+// What is not on this computer may be on the server.
+static std::string copy_from_server(const std::string& name, std::string& why)
+{
+    const std::string path = real_path(name.c_str(), true);
+    return !path.empty() && follow_server(path, why) ? real_path(name.c_str()) : std::string();
+}
+
 u16 krt_open_database(ctext name, u16 number)
 {
-    std::string path = real_path(name);
-    const std::string typed(name.line());
+    std::string path = real_path(name), why;
+    std::string typed(name.line());
     if (path.empty() && typed.find('.', typed.find_last_of("\\/:") + 1) == typed.npos)
-        path = real_path((typed + ".APL").c_str());
-    if (path.empty()) return refuse("Company file " + std::string(name.line()) + " not found.");
-    std::string why;
+        path = real_path((typed += ".APL").c_str());
+    if (path.empty()) path = copy_from_server(typed, why);
+    if (path.empty())
+        return refuse("Company file " + std::string(name.line()) + " not found." +
+                      (why.empty() ? "" : " The server says: " + why + "."));
     u16 known;
     {
         LockWord guard(opening);

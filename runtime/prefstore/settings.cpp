@@ -81,6 +81,13 @@ static std::string kept_secret(const std::string& section, const std::string& ke
     return found;
 }
 
+void krt_own_secret(TEXT section, TEXT key, BUF to, u32 size)
+{
+    std::string found = kept_secret(static_cast<const char*>(section), static_cast<const char*>(key));
+    cpc(found.c_str(), static_cast<uchar*>(to), int(size) - 1);
+    explicit_bzero(found.data(), found.size());
+}
+
 // A password found in a record is moved out of it.
 static std::string secret(ushort dbcur, MMD* record, const std::string& key)
 {

@@ -101,6 +101,21 @@ int store_postings(Connection& file)
     return SQLITE_DONE;
 }
 
+}  // namespace
+
+int store_rows(Connection& file)
+{
+    int code;
+    for (const auto& [address, record] : file.writes.records)
+        if ((code = store_record(file, address, record)) != SQLITE_DONE) return code;
+    for (const auto& [entry, added] : file.writes.entries)
+        if ((code = store_entry(file, entry, added)) != SQLITE_DONE) return code;
+    return store_postings(file);
+}
+
+namespace
+{
+
 constexpr int refused = -1;  // trying again would not help
 
 constexpr const char* moved =
@@ -109,11 +124,11 @@ constexpr const char* moved =
 constexpr const char* damaged =
     "The company file is damaged. Nothing was filed. Call whoever looks after your backups.";
 
-int store(Connection& file, std::string& why)
+int store(Connection& file, bool with_others, std::string& why)
 {
     Database& database = *file.database;
     if (database.damaged) {
-        why = damaged;
+        why = database.server ? copy_is_damaged : damaged;
         return refused;
     }
     int code = Query(file, Sql::begin_write).run();
@@ -128,18 +143,28 @@ int store(Connection& file, std::string& why)
             "it again.";
         return refused;
     }
-    for (const auto& [address, record] : file.writes.records)
-        if ((code = store_record(file, address, record)) != SQLITE_DONE) return code;
-    for (const auto& [entry, added] : file.writes.entries)
-        if ((code = store_entry(file, entry, added)) != SQLITE_DONE) return code;
-    return store_postings(file);
+    if (!database.server) return store_rows(file);
+    if (!send_filing(file, with_others, why)) return refused;
+    // The copy takes its rows while the answer travels. One that can't is only behind.
+    file.news.is_behind = store_rows(file) != SQLITE_DONE;
+    return SQLITE_DONE;
 }
 
-void roll_back(Connection& file)
+int commit(Connection& file, std::string& why)
 {
-    for (sqlite3_stmt* statement : file.statements)
-        if (statement) sqlite3_reset(statement);
-    if (!sqlite3_get_autocommit(file.file)) Query(file, Sql::rollback).run();
+    Database& database = *file.database;
+    if (database.server) {
+        if (const int code = land_filing(file, why); code != SQLITE_DONE) return code == SQLITE_ABORT ? code : refused;
+    } else if (!database.locks.company_stands()) {
+        why = moved;
+        return refused;
+    } else if (const int code = Query(file, Sql::commit).run(); code != SQLITE_DONE) {
+        return code;
+    }
+    database.locks.count_commit();
+    file.writes = {};
+    file.unsafe = !database.server;  // there the server's disk counts
+    return SQLITE_DONE;
 }
 
 // All files are written before the first one commits, so that a full disk shows before anything has landed.
@@ -147,33 +172,39 @@ int commit_all(Session& self, std::string& why)
 {
     int code = SQLITE_DONE;
     Connection* at = nullptr;
-    const auto changed = [&](auto&& work) {
-        for (auto& file : self.open)
-            if (code == SQLITE_DONE && file && !file->writes.empty()) code = work(*(at = file.get()));
-    };
-    changed([&](Connection& file) { return store(file, why); });
-    changed([&](Connection& file) {
-        if (!file.database->locks.company_stands()) {
-            why = moved;
-            return refused;
-        }
-        const int done = Query(file, Sql::commit).run();
-        if (done == SQLITE_DONE) {
-            file.database->locks.count_commit();
-            file.writes = {};
-            file.unsafe = true;
-        }
-        return done;
+    std::vector<Connection*> written;
+    for (auto& file : self.open)
+        if (file && !file->writes.empty()) written.push_back(file.get());
+    // Each station numbers its companies in its own way. Two that began at different ends would wait for each other.
+    std::sort(written.begin(), written.end(), [](const Connection* a, const Connection* b) {
+        const auto name = [](const Connection* file) -> const std::string& {
+            return file->database->server ? file->database->server->database() : file->database->path;
+        };
+        return name(a) < name(b);
     });
+    const auto each = [&](auto&& work) {
+        for (Connection* file : written)
+            if (code == SQLITE_DONE) code = work(*(at = file));
+    };
+    each([&](Connection& file) { return store(file, written.size() > 1, why); });
+    each([&](Connection& file) {
+        Server* const server = file.database->server.get();
+        const int agreed = server ? server->agreed(why) : SQLITE_DONE;
+        return agreed == SQLITE_DONE || agreed == SQLITE_ABORT ? agreed : refused;
+    });
+    each([&](Connection& file) { return commit(file, why); });
     if (code == SQLITE_DONE) return code;
     if (code != refused && is_damage(code)) {
         at->database->damaged = true;
-        why = damaged;
+        if (at->database->server) at->database->locks.mark_copy(true);
+        why = at->database->server ? copy_is_damaged : damaged;
         code = refused;
     }
     if (code != refused) why = reason(code, at->file);
-    for (auto& file : self.open)
-        if (file && !file->writes.empty()) roll_back(*file);
+    for (Connection* file : written) {
+        if (file->database->server) file->database->server->take_back();
+        if (!file->writes.empty()) roll_back(*file);
+    }
     return code;
 }
 
@@ -257,11 +288,19 @@ void write_new_locks(Session& self)
                 addresses.push_back(lock.address);
         }
         file->database->locks.write_new(addresses);
+        if (file->database->server) file->news.new_locks = addresses;
     }
     self.fresh.clear();
 }
 
 }  // namespace
+
+void roll_back(Connection& file)
+{
+    for (sqlite3_stmt* statement : file.statements)
+        if (statement) sqlite3_reset(statement);
+    if (!sqlite3_get_autocommit(file.file)) Query(file, Sql::rollback).run();
+}
 
 void free_given_up(Session& self)
 {
@@ -339,7 +378,7 @@ i32 krt_commit()
     }
     if (!self.given_up.empty()) free_given_up(self);
     for (auto& file : self.open)
-        if (file) file->make_safe();
+        if (file) file->make_safe(), file->news.locked_in = 0, file->news.is_old = false;
     if (!self.depth) self.taken.clear();  // outside every step each commit is the end of one
     return 1;
 }
@@ -354,8 +393,10 @@ void krt_rollback()
                 if (statement) sqlite3_reset(statement);
             cursor.open = false;
         }
+        if (file->database->server) file->database->server->take_back();
         roll_back(*file);
         file->reading = false;
+        file->news = {};
     }
     if (self.busy) {
         // A fault struck while the write set was being changed: its memory is given up, not walked.
@@ -375,8 +416,11 @@ void krt_rollback()
 
 void krt_end_read()
 {
-    for (auto& file : session().open)
-        if (file && file->reading) file->end_read();
+    for (auto& file : session().open) {
+        if (!file) continue;
+        if (file->reading) file->end_read();
+        file->news.is_fresh = false;
+    }
 }
 
 u32 krt_unwritten() { return session().writing ? session().changes : 0; }

@@ -1,4 +1,5 @@
 // A company of its own for each test. The test's process stands in for the screen engine and the message boxes.
+// On a server (tests/on_server.sh) each process is a computer of its own, with a copy of its own.
 #pragma once
 #include <gtest/gtest.h>
 #include <filesystem>
@@ -41,8 +42,11 @@ protected:
     {
         folder = std::filesystem::temp_directory_path() / ("company" + std::to_string(getpid()));
         std::filesystem::create_directories(folder);
-        path = folder / "TEST.APL";
+        path = folder / (on_server ? "T" + std::to_string(getpid()) + ".APL" : "TEST.APL");
         ASSERT_TRUE(krt_create_database(name().c_str(), edition));
+        std::string why;
+        const std::string there = "server:t" + std::to_string(getpid());
+        ASSERT_TRUE(!on_server || books::copy_books(path, there, true, why)) << why;
         open();
     }
     void TearDown() override
@@ -53,6 +57,10 @@ protected:
     }
     void open()
     {
+        if (on_server) {
+            path = folder / std::to_string(getpid()) / path.filename();
+            std::filesystem::create_directories(path.parent_path());
+        }
         ASSERT_TRUE(dbopn(name().c_str(), &db)) << told;
         set_thread_dbcur(db);
     }
@@ -61,6 +69,7 @@ protected:
 
     std::filesystem::path folder, path;
     const char* edition = "STANDARD";
+    const bool on_server = std::getenv("KAV_ON_SERVER");
     u16 db = 0;
 };
 

@@ -28,7 +28,11 @@ struct Entry {  // of an index: its number is file x 16 + number of the index
 bool open_company(u16 number, const std::string& path, std::string& why);
 void close_company(u16 number);
 bool make_company(const std::string& path, Edition edition, std::string& why);
-u16 edition_of(u16 dbcur);  // editions = not open
+bool follow_server(const std::string& path, std::string& why);  // makes a copy of the company of that name there
+// From a file or "server:NAME" to another one, also while people work. Never over anything that is there, unless told.
+bool copy_books(const std::string& from, const std::string& to, bool replace, std::string& why);
+std::string check_books(const std::string& path);  // what is damaged; empty = nothing
+u16 edition_of(u16 dbcur);                         // editions = not open
 bool is_open(u16 number);
 std::string company_path(u16 number);
 std::string read_meta(u16 dbcur, const char* name);

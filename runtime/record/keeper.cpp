@@ -16,7 +16,8 @@ namespace
 using Clock = std::chrono::steady_clock;
 using namespace std::chrono_literals;
 
-constexpr std::chrono::milliseconds look_every = 500ms, quiet_time = 2s, rest = 50ms, before_check = 3s, a_day = 24h;
+constexpr std::chrono::milliseconds look_every = 500ms, quiet_time = 2s, rest = 50ms, before_check = 3s, a_day = 24h,
+                                    call_every = 5s;
 constexpr int patience_ms = 5000, longest_log = 16'000;  // pages: 64 MB
 
 std::string first_text(sqlite3* file, const char* sql, int& code)
@@ -31,38 +32,6 @@ std::string first_text(sqlite3* file, const char* sql, int& code)
     return text;
 }
 
-// Empty = sound, or the company closes.
-std::string damage(Database& database)
-{
-    int code;
-    sqlite3* file = database.keeper;
-    const std::string pages = first_text(file, "pragma integrity_check(1)", code);
-    if (database.closing) return {};
-    if (code != SQLITE_ROW) return reason(code, file);
-    if (pages != "ok") return "the file is damaged";
-    const std::string entry =
-        first_text(file, "select entry from posting group by entry having sum(cents) <> 0 limit 1", code);
-    if (code == SQLITE_ROW) return "journal entry " + entry + " does not add up to zero";
-    if (code != SQLITE_DONE) return database.closing ? std::string() : reason(code, file);
-    const std::string account = first_text(
-        file,
-        "select record from (select account record, sum(cents) cents from posting group by account union all "
-        "select party, sum(cents) from posting group by party union all select record, -cents from balance) "
-        "where record <> 0 group by record having sum(cents) <> 0 limit 1",
-        code);
-    if (code == SQLITE_ROW) return "the balance of record " + account + " is not the sum of its postings";
-    if (code != SQLITE_DONE) return database.closing ? std::string() : reason(code, file);
-    const std::string past = first_text(
-        file,
-        "select account from (select account, day / 32 number, sum(cents) cents from posting where account <> 0 group "
-        "by 1, 2 union all select account, number, -cents from stretch) group by account, number having sum(cents) <> "
-        "0 limit 1",
-        code);
-    if (code == SQLITE_ROW) return "past balances of record " + past + " are not the sum of its postings";
-    if (code != SQLITE_DONE) return database.closing ? std::string() : reason(code, file);
-    return {};
-}
-
 void check(Database& database)
 {
     const std::string today = std::to_string(std::time(nullptr) / 86400);
@@ -71,10 +40,10 @@ void check(Database& database)
     // A long statement ends soon when the company closes.
     sqlite3_progress_handler(
         database.keeper, 10000, [](void* owner) { return int(static_cast<Database*>(owner)->closing); }, &database);
-    const std::string found = damage(database);
+    const Damage found = damage(database.keeper, database.closing);
     sqlite3_progress_handler(database.keeper, 0, nullptr, nullptr);
     if (database.closing) return;
-    if (found.empty()) {
+    if (found.what.empty()) {
         const std::string done = "insert or replace into meta values('checked', '" + today + "')";
         const auto run = [&](const char* sql) {
             return sqlite3_exec(database.keeper, sql, nullptr, nullptr, nullptr) == SQLITE_OK;
@@ -86,13 +55,41 @@ void check(Database& database)
             run("rollback");
         return;
     }
-    const std::string text = "The company file " + database.path + " is damaged: " + found +
+    if (database.server && !found.of_books) {  // the server has them all
+        database.damaged = true;
+        database.locks.mark_copy(true);
+        message(MSGF_SERIOUS | MSGF_LOG, copy_is_damaged);
+        return;
+    }
+    const std::string text = "The company file " + database.path + " is damaged: " + found.what +
                              ".\nCall whoever looks after your backups before you go on.";
     message(MSGF_SERIOUS | MSGF_LOG, text.c_str());
 }
 
+// Told once, and tried again while everybody reads on.
+void look_for_server(Database& database, bool& told)
+{
+    Server& server = *database.server;
+    if (!server.is_away()) {
+        told = false;
+        return;
+    }
+    if (!std::exchange(told, true)) {
+        const i64 answered = server.answered();
+        const std::time_t since = answered ? answered : i64(place_of(database.path).changed / 1'000'000'000);
+        char time[20];
+        std::strftime(time, sizeof time, "%H:%M", std::localtime(&since));
+        const std::string text =
+            "The server does not answer. You see the books of " + std::string(time) + "; nothing can be filed.";
+        message(MSGF_TIMED | MSGF_LOG, text.c_str());
+    }
+    server.try_again();
+}
+
 void keep(Database& database)
 {
+    Clock::time_point next_call = Clock::now();
+    bool is_away_told = false;
     u64 seen = 0;
     Clock::time_point changed = Clock::now();
     const Clock::time_point opened = changed;
@@ -108,6 +105,10 @@ void keep(Database& database)
         const auto now = Clock::now();
         // Also what a station has filed that died before its own keeper came to it.
         if (const u64 commits = database.locks.commits(); commits != seen) seen = commits, changed = now;
+        if (database.server && now >= next_call) {
+            look_for_server(database, is_away_told);
+            next_call = now + (is_away_told ? call_every : look_every);
+        }
         const bool waits = seen != database.locks.stored() && now - changed >= quiet_time;
         if (waits || database.log_is_long) {
             if (!database.store_log()) changed = now;
@@ -117,6 +118,7 @@ void keep(Database& database)
         if (now >= next_check) {
             next_check = now + a_day;
             check(database);
+            if (database.server) database.server->tidy();
         }
     }
 }
@@ -171,6 +173,36 @@ bool is_on_network(const std::string& path)
         if (statfs(at.c_str(), &found)) return false;
     }
     return ruins_companies(u32(found.f_type), mounted_as(at));
+}
+
+Damage damage(sqlite3* file, const std::atomic<bool>& closing)
+{
+    int code;
+    const std::string pages = first_text(file, "pragma integrity_check(1)", code);
+    if (closing) return {};
+    if (code != SQLITE_ROW) return {reason(code, file)};
+    if (pages != "ok") return {"the file is damaged"};
+    static constexpr struct {
+        const char *sql, *before, *behind;
+        bool of_books;
+    } sums[] = {
+        {"select entry from posting group by entry having sum(cents) <> 0 limit 1", "journal entry ",
+         " does not add up to zero", true},
+        {"select record from (select account record, sum(cents) cents from posting group by account union all "
+         "select party, sum(cents) from posting group by party union all select record, -cents from balance) "
+         "where record <> 0 group by record having sum(cents) <> 0 limit 1",
+         "the balance of record ", " is not the sum of its postings", false},
+        {"select account from (select account, day / 32 number, sum(cents) cents from posting where account <> 0 group "
+         "by 1, 2 union all select account, number, -cents from stretch) group by account, number having sum(cents) <> "
+         "0 limit 1",
+         "past balances of record ", " are not the sum of its postings", false},
+    };
+    for (const auto& sum : sums) {
+        const std::string found = first_text(file, sum.sql, code);
+        if (code == SQLITE_ROW) return {sum.before + found + sum.behind, sum.of_books};
+        if (code != SQLITE_DONE) return {closing ? std::string() : reason(code, file)};
+    }
+    return {};
 }
 
 // A log that is stored whole is written anew from its beginning by the next commit, at any moment. SQLite before 3.51.3

@@ -364,7 +364,7 @@ void LockFile::write_new(const std::vector<u64>& addresses)
     }
 }
 
-bool LockFile::take(u64 address, const PWS* pws, std::string& holder, bool free_here)
+bool LockFile::take(u64 address, const PWS* pws, std::string& holder, bool free_here, bool* fresh)
 {
     {
         // A lock that is held already is only counted: the table need not stand still for it.
@@ -406,6 +406,7 @@ bool LockFile::take(u64 address, const PWS* pws, std::string& holder, bool free_
         holder = "[too many locks]";
         return false;
     }
+    if (fresh) *fresh = !still_ours && (held == held_.end() || !free_here);
     if (still_ours)
         ++held->second.count;
     else
@@ -449,6 +450,7 @@ bool LockFile::taken(u64 address, const PWS* pws, std::string& holder)
 void LockFile::free(const u64* addresses, const PWS* const* owners, size_t count)
 {
     if (!count) return;
+    std::vector<u64> ended;
     {
         Alone alone(*this);
         for (size_t i = 0; i < count; ++i) {
@@ -456,9 +458,11 @@ void LockFile::free(const u64* addresses, const PWS* const* owners, size_t count
             if (held == held_.end() || held->second.pws != owners[i] || --held->second.count) continue;
             LockRow* row = held->second.row;
             held_.erase(held);
+            if (row && on_free) ended.push_back(addresses[i]);
             if (ours(row, addresses[i], owners[i])) clear(row);
         }
     }
+    if (!ended.empty()) on_free(ended);
     head_->turns.fetch_add(1, std::memory_order_acq_rel);
     syscall(SYS_futex, &head_->turns, FUTEX_WAKE_BITSET, INT_MAX, nullptr, nullptr, bits_of(addresses, count));
 }
@@ -504,6 +508,15 @@ bool LockFile::lost(u64 address, const PWS* pws)
     LockWord guard(word_);
     const auto held = held_.find(address);
     return held != held_.end() && held->second.pws == pws && held->second.row && !ours(held->second.row, address, pws);
+}
+
+void LockFile::lose(const std::vector<u64>& addresses)
+{
+    Alone alone(*this);
+    for (const u64 address : addresses) {
+        const auto held = held_.find(address);
+        if (held != held_.end() && ours(held->second.row, address, held->second.pws)) clear(held->second.row);
+    }
 }
 
 std::vector<u64> LockFile::of(const PWS* pws)

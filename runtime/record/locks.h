@@ -37,7 +37,9 @@ public:
     bool open(const std::string& path, const std::string& company, std::string& why);
     void remove();  // it was no company after all
     void start_after(u64 last_address);
-    bool alone() const { return alone_; }  // nobody else had the company open
+    bool alone() const { return alone_; }                                     // nobody else had the company open
+    void mark_copy(bool is_damaged) { head_->copy_is_damaged = is_damaged; }  // the next one to open it makes it anew
+    bool copy_is_damaged() const { return head_->copy_is_damaged; }
     DMA next_address() { return head_->next_address.fetch_add(8); }
 
     // How often anything was committed, by any process. While it stands still, what was read is up to date.
@@ -61,12 +63,14 @@ public:
 
     // Takes the lock, or counts it once more when the workspace has it. Otherwise the holder's name comes back.
     // `free_here` locks count as free: the calling thread has given them up and only waits for its commit.
-    bool take(u64 address, const PWS* pws, std::string& holder, bool free_here = false);
+    // `fresh` = this process did not have it before.
+    bool take(u64 address, const PWS* pws, std::string& holder, bool free_here = false, bool* fresh = nullptr);
     // Takes them in their order up to the first one that somebody else has, or none then; false = there is one. `found`
     // are the new.
     bool take_free(const u64* addresses, size_t count, const PWS* pws, std::vector<u64>& found, bool all_or_none);
     bool taken(u64 address, const PWS* pws, std::string& holder);  // by somebody else
     void free(const u64* addresses, const PWS* const* owners, size_t count);
+    std::function<void(const std::vector<u64>&)> on_free;  // of those that this process no longer has
     // For who has found one of them taken: until it may have become free since the look at `turns`, or for a moment,
     // since a station that dies frees nothing.
     u32 turns() const { return head_->turns.load(std::memory_order_acquire); }
@@ -76,6 +80,7 @@ public:
     bool holds(u64 address, const PWS* pws);                      // and it still stands
     u32 count(u64 address, const PWS* pws);
     std::vector<u64> of(const PWS* pws);
+    void lose(const std::vector<u64>& addresses);  // somebody else may have them now
 
 private:
     struct Head {
@@ -83,7 +88,8 @@ private:
         u32 layout, last_process;
         std::atomic<u64> device, inode, changed;  // of the company file
         std::atomic<u64> own_inode, stored;
-        std::atomic<u32> being_written;   // the company file, since when: after a power cut nobody knows how it looks
+        std::atomic<u32> being_written;  // the company file, since when: after a power cut nobody knows how it looks
+        std::atomic<u32> copy_is_damaged;
         std::atomic<u64> log, log_index;  // inodes of what stands beside it
         std::atomic<u32> turns;           // rises whenever locks become free
         std::atomic<u32> stored_pages;

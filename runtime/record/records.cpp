@@ -15,6 +15,7 @@ namespace
 
 constexpr DMA first_address = 4096;  // below stand singletons and numbering locks
 constexpr u32 lock_patience = 5000;
+constexpr u32 wait_ms = 100;  // at the server; other threads of the station have their turn in between
 
 void (*fill_derived)(u16, u16, MMD*);
 
@@ -188,6 +189,8 @@ void stored_keys(Connection& file, u16 number, DMA address, std::vector<Entry>& 
     }
 }
 
+}  // namespace
+
 // Puts a record's new state into the write set, and with it the entries that differ from those in the file.
 void put(Connection& file, DMA address, u16 number, u32 version, Snapshot image, u32 base, const Snapshot& base_image)
 {
@@ -225,6 +228,9 @@ void put(Connection& file, DMA address, u16 number, u32 version, Snapshot image,
     self.busy = false;
 }
 
+namespace
+{
+
 DMA write(u16 dbcur, MMD* record)
 {
     Session& self = session();
@@ -243,7 +249,12 @@ DMA write(u16 dbcur, MMD* record)
 
     const bool fresh = !core->stored_version;
     if (!address) {
-        address = database.locks.next_address();
+        address = database.server ? database.server->next_address() : database.locks.next_address();
+        if (!address) {
+            self.lacking = true;
+            message(MSGF_ATTENTION | MSGF_TIMED, "The server does not answer. Nothing was filed.");
+            return 0;
+        }
         Hold hold(core);
         record->MMD_RCD->RCD_mlDMA = address;
     } else if (!record->MMD_lock || !database.locks.holds(address, record->MMD_PWS)) {
@@ -304,7 +315,14 @@ bool take_lock(Connection& file, DMA address, u32 patience_ms)
         // Locks this thread has given up and that only wait for its commit stand in nobody's way but others'.
         const auto mine = std::count_if(self.given_up.begin(), self.given_up.end(), waiting);
         const bool free_here = mine && u32(mine) == database->locks.count(address, nullptr);
-        if (database->locks.take(address, pws, self.locked_by, free_here)) {
+        bool fresh = false;
+        bool taken = database->locks.take(address, pws, self.locked_by, free_here, &fresh);
+        if (taken && fresh && database->server) {
+            const u32 left = patience_ms - std::min(patience_ms, u32(timeGetTime() - since));
+            std::vector<u64> wanted{address};
+            taken = lock_at_server(file, wanted, std::clamp(left, 10u, wait_ms), true, self.locked_by);
+        }
+        if (taken) {
             if (free_here)
                 std::erase_if(self.given_up, [&](const LockTaken& lock) { return waiting(lock) && lock.pws != pws; });
             if (file.read_at != database->locks.commits()) file.end_read();  // what the lock protects is read afresh
@@ -312,7 +330,10 @@ bool take_lock(Connection& file, DMA address, u32 patience_ms)
             self.locked_by.clear();
             return true;
         }
-        if (timeGetTime() - since >= patience_ms || held_at_rest(*database, address)) return false;
+        if (timeGetTime() - since >= patience_ms || held_at_rest(*database, address)) {
+            if (database->server) name_holder(file, &address, 1, self.locked_by);
+            return false;
+        }
         krt_end_read();
         database->locks.wait_for_turn(turns, &address, 1);
     }
@@ -433,14 +454,21 @@ void krt_lock_ahead(u16 dbcur, const DMA* addresses, u32 count)
     for (const u32 since = timeGetTime();;) {
         const u32 turns = locks.turns();
         holder.clear();
-        if (locks.take_free(addresses, count, pws, free, true)) break;
+        const auto take = [&](bool all_or_none) {
+            const bool all = locks.take_free(addresses, count, pws, free, all_or_none);
+            return free.empty() || !file->database->server
+                       ? all
+                       : lock_at_server(*file, free, wait_ms, all_or_none, holder) && all;
+        };
+        if (take(true)) break;
         if (!must_wait(*file, addresses, count, holder) || timeGetTime() - since >= lock_patience) {
-            if (locks.take_free(addresses, count, pws, free, false)) holder.clear();
+            if (take(false)) holder.clear();
             break;
         }
         krt_end_read();
         locks.wait_for_turn(turns, addresses, count);
     }
+    if (file->database->server) name_holder(*file, addresses, count, holder);
     // Given up from the start: they are freed with the commit, and rcredl counts on from them.
     for (const u64 address : free) session().given_up.push_back({file->database, address, pws});
 }
@@ -653,6 +681,10 @@ u16 TestLock(u16 dbcur, DMA address, u16 keep, uchar* user, u32 size, MMD** to)
     if (!keep) {
         std::string holder;
         if (file->database->locks.taken(address, krt_pws(), holder)) return refuse(holder.c_str());
+        // What was given back a moment ago may still be on its way.
+        Server* const server = file->database->server.get();
+        if (server && server->is_locked(address, holder) && (Sleep(10), server->is_locked(address, holder)))
+            return refuse(holder.c_str());
         return read(*file, address, [](const uchar*, u32, u32) {}) ? 0 : refuse("[deleted]");
     }
     if (!take_lock(*file, address, 0)) return refuse(self.locked_by.c_str());

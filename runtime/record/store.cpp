@@ -1,6 +1,7 @@
 // One company file and its connections.
 #include "store.h"
 #include <cerrno>
+#include "line.h"
 #include "rec/name.h"
 #include "rec/tj.h"
 
@@ -9,7 +10,7 @@ namespace books
 namespace
 {
 
-constexpr u32 application = 0x4B415631;
+constexpr u32 application = 0x4B415631, copy_application = 0x4B415643;
 
 // Whatever fails ends the whole transaction, so SQLite need not note how to take back one statement.
 #define INSERT_POSTING \
@@ -50,6 +51,10 @@ constexpr const char* statements[] = {
     "limit ? offset ?",
     "select entry, line, account, party, job, document, kind, day, cents from posting where job = ? order by entry, "
     "line limit ? offset ?",
+    "select value from meta where name = 'seen'",
+    "select value from meta where name = 'seen id'",
+    "update meta set value = ? where name = 'seen'",
+    "update meta set value = ? where name = 'seen id'",
 };
 static_assert(std::size(statements) == size_t(Sql::count));
 
@@ -182,6 +187,12 @@ bool open_company(u16 number, const std::string& path, std::string& why)
     database->path = path;
     LockFile& locks = database->locks;
     if (!locks.open(lock_path(path), path, why)) return false;
+    if (locks.alone() && locks.copy_is_damaged()) {
+        locks.mark_copy(false);
+        for (const char* part : {"", "-wal", "-shm"}) std::remove((path + part).c_str());
+        database.reset();
+        return follow_server(path, why) && open_company(number, path, why);
+    }
     int code = SQLITE_OK;
     sqlite3*& file = database->keeper;
     const bool stands = locks.write_company([&] {
@@ -195,7 +206,8 @@ bool open_company(u16 number, const std::string& path, std::string& why)
         why = "it was moved or replaced just now";
         return false;
     }
-    if (code != SQLITE_OK || number_of(file, "pragma application_id") != application) {
+    const i64 kind = code == SQLITE_OK ? number_of(file, "pragma application_id") : 0;
+    if (kind != application && kind != copy_application) {
         why = code == SQLITE_OK || (code & 0xFF) == SQLITE_ERROR || (code & 0xFF) == SQLITE_NOTADB
                   ? "it is no company file, or it is damaged"
                   : reason(code, file);
@@ -211,6 +223,17 @@ bool open_company(u16 number, const std::string& path, std::string& why)
     }
     locks.start_after(u64(number_of(file, "select seq from sqlite_sequence where name = 'record'")));
     if (layout < layout_version && !rebuild_all(*database, why)) return false;
+    if (kind == copy_application) {
+        if (!server_is_named()) {
+            why = "This is a copy of a company on a server. The settings name no server";
+            return false;
+        }
+        database->server = std::make_unique<Server>();
+        Server* const server = database->server.get();
+        server->on_loss = [&locks](const std::vector<u64>& lost) { locks.lose(lost); };
+        locks.on_free = [server](const std::vector<u64>& gone) { server->unlock(gone); };
+        if (!server->open(read_meta_of(file, "server"), why)) return false;
+    }
     database->start_keeping();
     LockWord guard(databases_lock);
     databases[number] = std::move(database);
@@ -256,6 +279,22 @@ bool make_company(const std::string& path, Edition edition, std::string& why)
     return code == SQLITE_OK;
 }
 
+// What a copy and a company differ in is only where they belong.
+bool mark_as_copy(sqlite3* file, const std::string& database, i64 seen, i64 id)
+{
+    char* sql = database.empty() ? sqlite3_mprintf(
+                                       "delete from meta where name in ('server', 'seen', 'seen id');"
+                                       "pragma application_id = %u",
+                                       application)
+                                 : sqlite3_mprintf(
+                                       "insert or replace into meta values('server', %Q), ('seen', %lld), ('seen id', "
+                                       "%lld); pragma application_id = %u",
+                                       database.c_str(), seen, id, copy_application);
+    const int code = execute(file, sql);
+    sqlite3_free(sql);
+    return code == SQLITE_OK;
+}
+
 // ---- Connections
 
 Connection::~Connection()
@@ -279,6 +318,7 @@ sqlite3_stmt* Connection::operator[](Sql what)
 
 void Connection::start_reading()
 {
+    if (database->server) ask_news(*this);
     read_at = database->locks.commits();
     const int code = Query(*this, Sql::begin_read).run();
     reading = code == SQLITE_DONE;
@@ -339,9 +379,12 @@ void Connection::report(int code)
     const bool known = !passes && database->damaged.exchange(true), told = std::exchange(self.unreadable, true);
     if (self.depth) self.failed = true;
     if (told || self.telling) return;
-    const std::string text = "The company file " + database->path + " cannot be read: " + reason(code, file) +
-                             (passes ? ".\nNothing was filed. Try again."
-                                     : ".\nNothing more is filed. Call whoever looks after your backups.");
+    if (!passes && database->server) database->locks.mark_copy(true);
+    const char* const advice = passes             ? "Nothing was filed. Try again."
+                               : database->server ? copy_is_damaged
+                                                  : "Nothing more is filed. Call whoever looks after your backups.";
+    const std::string text =
+        "The company file " + database->path + " cannot be read: " + reason(code, file) + ".\n" + advice;
     self.telling = true;  // the message may wait for a key, and whoever reads is in the middle of his work
     message(known ? MSGF_TIMED | MSGF_LOG : MSGF_SERIOUS | MSGF_LOG, text.c_str());
     self.telling = false;
@@ -419,9 +462,17 @@ static std::string read_meta_of(sqlite3* file, const char* name)
     return text_of(file, "select value from meta where name = ?", name);
 }
 
+// The password of a company on a server is the server's: each copy would have its own.
+static bool stands_there(const Connection& file, const char* name)
+{
+    return file.database->server && !std::strcmp(name, "password");
+}
+
 std::string read_meta(u16 dbcur, const char* name)
 {
     Connection* file = connection(dbcur);
+    std::string hash;
+    if (file && stands_there(*file, name) && file->database->server->password(hash)) return hash;
     return file ? read_meta_of(file->file, name) : std::string();
 }
 
@@ -450,7 +501,7 @@ static bool write_apart(Connection& file, Work&& work)
 bool write_meta(u16 dbcur, const char* name, const std::string& value)
 {
     Connection* file = connection(dbcur);
-    if (!file) return false;
+    if (!file || (stands_there(*file, name) && !file->database->server->set_password(value))) return false;
     return write_apart(*file, [&] {
         char* sql = sqlite3_mprintf("insert or replace into meta values(%Q, %Q)", name, value.c_str());
         const int code = execute(file->file, sql);
@@ -520,6 +571,12 @@ static int add_since(sqlite3* file, u16 edition, u32 layout)
     for (const auto& added : indexes)
         if (code == SQLITE_OK && layout < added.layout) code = rebuild(file, edition, added.file, added.index);
     return code;
+}
+
+int make_derived(sqlite3* file, u16 edition)
+{
+    const int code = rebuild(file, edition, 0, 0);
+    return code == SQLITE_OK ? execute(file, add_stretches) : code;
 }
 
 i32 rebuilt_percent() { return made_anew; }

@@ -9,6 +9,7 @@
 #include "books.h"
 #include "databases.h"
 #include "locks.h"
+#include "server.h"
 
 namespace books
 {
@@ -39,6 +40,10 @@ enum class Sql : u8 {  // statements, prepared once a connection
     entries_on,
     postings_of_entry,
     postings_of_job,
+    read_seen,
+    read_seen_id,
+    write_seen,
+    write_seen_id,
     count
 };
 
@@ -51,6 +56,7 @@ struct Database {
     std::string path;
     sqlite3* keeper = nullptr;  // keeps the log file in place while threads come and go
     LockFile locks;
+    std::unique_ptr<Server> server;  // null = the file stands alone
     i32 word = 0;
     std::unordered_map<DMA, MMD*> locked;  // one locked handle of each record; its twins hang on it
     std::atomic<bool> damaged = false;     // takes no filing until it has been opened again
@@ -95,8 +101,15 @@ struct Connection {
     u32 opening;  // which opening of that number it belongs to
     sqlite3* file = nullptr;
     bool reading = false;
-    bool unsafe = false;  // it has committed what a power cut would take back
-    u64 read_at = 0;      // commits of all processes when the reading began
+    bool unsafe = false;             // it has committed what a power cut would take back
+    u64 read_at = 0;                 // commits of all processes when the reading began
+    struct {                         // of a copy, in this step
+        bool is_fresh = false;       // a lock has just brought what others have filed
+        bool is_old = false;         // something was read without an answer of the server
+        bool is_behind = false;      // the copy could not take what the server has got
+        u32 locked_in = 0;           // session of the server that its first lock was taken in
+        std::vector<u64> new_locks;  // of records that it files
+    } news;
     sqlite3_stmt* statements[size_t(Sql::count)] = {};
     Cursor cursors[4];
     u64 steps = 0;
@@ -190,5 +203,29 @@ bool is_damage(int code);
 bool take_lock(Connection& file, DMA address, u32 patience_ms);
 void give_up_lock(const std::shared_ptr<Database>& database, DMA address, const PWS* pws);
 void free_given_up(Session& self);
+void roll_back(Connection& file);
+int store_rows(Connection& file);  // its write set, within a transaction
+void put(Connection& file, DMA address, u16 number, u32 version, Snapshot image, u32 base, const Snapshot& base_image);
+
+// ---- A copy of a company on a server
+void ask_news(Connection& file);
+bool send_filing(Connection& file, bool with_others, std::string& why);
+int land_filing(Connection& file, std::string& why);
+// What the server refuses is given back here, too. Those that it grants stay in the list.
+bool lock_at_server(Connection& file, std::vector<u64>& addresses, u32 patience_ms, bool all_or_none,
+                    std::string& holder);
+void name_holder(Connection& file, const DMA* addresses, u32 count, std::string& holder);
+bool fill_copy(sqlite3* file, const std::string& database, u16& edition, std::string& why);
+int make_derived(sqlite3* file, u16 edition);                                     // entries and past balances
+bool mark_as_copy(sqlite3* file, const std::string& database, i64 seen, i64 id);  // none = a company of its own
+
+constexpr const char* copy_is_damaged =
+    "This computer's copy of the company is damaged. Leave the program on all stations here and start it again.";
+
+struct Damage {
+    std::string what;       // empty = sound, or it closes
+    bool of_books = false;  // not of this file alone
+};
+Damage damage(sqlite3* file, const std::atomic<bool>& closing);
 
 }  // namespace books
