@@ -108,19 +108,17 @@ public:
     }
     MMD* document() const { return document_; }
 
-    // Both postings keep their sides.
     void post(i64 first, i64 second, i64 cents)
     {
         const bool was_in_books = !(fixget<u16>(entry_, rec::tj::flags) & rec::tj::f_void);
         trnunpost(dbcur_, entry_);
-        const i64 sign = first > 0 && number(entry_, rec::tj::amount, u16(first)) < 0 ? -1 : 1;
-        if (first > 0) put_number(entry_, rec::tj::amount, u16(first), sign * cents);
-        if (second > 0) put_number(entry_, rec::tj::amount, u16(second), -sign * cents);
+        if (first > 0) put_number(entry_, rec::tj::amount, u16(first), cents);
+        if (second > 0) put_number(entry_, rec::tj::amount, u16(second), -cents);
         if (was_in_books) trnpost(dbcur_, entry_);
     }
 
-    // What the line moved is worth something else from now on.
-    bool follow(const SeedSlots& slots, MMD* document, u16 line, i64 cents)
+    // What the line moved is worth something else from now on. Of a lot that is gone it stays what it was.
+    bool follow(const SeedSlots& slots, MMD* document, u16 line, i64& cents)
     {
         std::vector<SeedMove> lines = seed_on(document, slots);
         if (line > lines.size() || !lines[line - 1u].done.quantity) return true;
@@ -132,6 +130,8 @@ public:
         std::copy(own.done.worth.begin(), own.done.worth.end(), more.shares);
         if (!move_seed(dbcur_, more)) return false;
         for (size_t i = 0; i < own.done.worth.size(); ++i) own.done.worth[i] += more.done.worth[i];
+        const i64 worth = std::accumulate(own.done.worth.begin(), own.done.worth.end(), i64(0));
+        cents = own.done.quantity < 0 ? -worth : worth;
         store_seed(document, slots, lines);
         return true;
     }
@@ -162,7 +162,10 @@ static bool correct_sale(u16 dbcur, DMA invoice, u16 line, i64 cents)
         krt_rollback();
         return false;
     }
-    correction.post(number(document, rec::si::cost_line, line), number(document, rec::si::stock_line, line), cents);
+    const std::vector<SeedMove> lines = seed_on(document, seed_sold);
+    const bool came_back = line <= lines.size() && lines[line - 1u].quantity > 0;
+    correction.post(number(document, rec::si::cost_line, line), number(document, rec::si::stock_line, line),
+                    came_back ? -cents : cents);
     return correction.write("SI");
 }
 
@@ -212,8 +215,8 @@ void CorrectIC(u16 dbcur, DMA journal, u16 line, doubleint cost)
 bool add_worth(u16 dbcur, const SeedMove& line, i64 more)
 {
     const auto& [slots, address, at] = line.of;
-    const i64 was = std::accumulate(line.done.worth.begin(), line.done.worth.end(), i64(0)),
-              cents = std::max(std::abs(was) + more, i64(0));  // below nothing both postings would change sides
+    const i64 worth = std::accumulate(line.done.worth.begin(), line.done.worth.end(), i64(0)),
+              cents = (line.done.quantity < 0 ? -worth : worth) + more;
     if (slots == &seed_sold) return correct_sale(dbcur, address, at, cents);
     const Record process(rcred(dbcur, address));
     if (!process || (slots != &seed_used && slots != &seed_made)) return false;

@@ -12,9 +12,11 @@ namespace seed
 
 using namespace document;
 
+// What it has cost; out of a lot that owes more than it has, seed may have left for less than nothing.
 static i64 worth_of(const SeedMove& line)
 {
-    return std::abs(std::accumulate(line.done.worth.begin(), line.done.worth.end(), i64(0)));
+    const i64 worth = std::accumulate(line.done.worth.begin(), line.done.worth.end(), i64(0));
+    return std::max<i64>(line.done.quantity < 0 ? -worth : worth, 0);
 }
 
 std::string CostRuns::named(const std::set<std::string>& numbers)
@@ -50,7 +52,8 @@ void CostRuns::take(const SeedMove& line, i64 cents)
 {
     const Record document(rcred(dbcur_, line.of.document));
     users_.insert(text_in(document, 1));
-    parts_.try_emplace({line.of.document, {line.of.slots, line.of.line}}, Part{line, 0}).first->second.cents += cents;
+    i64& all = parts_.try_emplace({line.of.document, {line.of.slots, line.of.line}}, Part{line, 0}).first->second.cents;
+    all = std::max(all + cents, -worth_of(line));  // nothing costs less than nothing
 }
 
 // What came out of it, each by what it was worth.
@@ -89,7 +92,7 @@ void CostRuns::add(const Seed& seed, u16 day, i64 cents)
         const bool is_sold = move.of.slots == &seed_sold;
         if (!is_sold && move.of.slots != &seed_used) continue;
         const i64 own = -move.done.quantity >= before ? cents : share(cents, -move.done.quantity, before);
-        const i64 part = std::max(own, -worth_of(move));  // nothing costs less than nothing
+        const i64 part = std::max(own, -worth_of(move));
         if (!part) continue;
         if (stays) {
             closed_.insert(text_in(Record(rcred(dbcur_, move.of.document)), 1));

@@ -111,8 +111,9 @@ void Document::add_to_journal(const Seed& seed, i64 quantity, const std::string&
     fdput(journal, gj::quantity, row, std::to_string(quantity).c_str());
     fdput(journal, gj::unit, row, unit.c_str());
     fdput(journal, gj::package, row, package.c_str());
-    map_.add(journal, gj::entry, row, 0, account_of(seed));
-    map_.add(journal, gj::entry, u16(row + 1), 0, accounts_.clearing);
+    const GL stock = account_of(seed);  // stands first where seed comes, and second where it leaves
+    map_.add(journal, gj::entry, row, 0, quantity < 0 ? accounts_.clearing : stock);
+    map_.add(journal, gj::entry, u16(row + 1), 0, quantity < 0 ? stock : accounts_.clearing);
 }
 
 // Nobody knows yet what it costs.
