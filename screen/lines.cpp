@@ -20,6 +20,19 @@ std::vector<u16> members(PWS* pws, bool whole_row)
     return typed > 1 ? all : std::vector<u16>{pws->G_prompt};
 }
 
+bool is_shown_only(const PWS* pws, u16 prompt)
+{
+    const prompt_c* const p = record_of(pws, prompt);
+    return p && (p->action & PA_DISPLAY) && !(p->action & PA_VANISHED);
+}
+
+// Lines that the screen names itself, as the taxes of an employee, stay where they are.
+bool has_fixed_lines(const PWS* pws)
+{
+    const prompt_c* const p = record_of(pws, pws->G_prompt);
+    return p && p->group && is_shown_only(pws, p->group);
+}
+
 // Also those that hold nothing: they may be lit.
 void repaint(PWS* pws, const std::vector<u16>& columns)
 {
@@ -42,6 +55,14 @@ void delete_line(PWS* pws)
 {
     const u16 line = pws->G_fldlin;
     const std::vector<u16> columns = members(pws, true);
+    if (has_fixed_lines(pws)) {
+        for (u16 c : columns) {
+            if (is_shown_only(pws, c)) continue;
+            fdput(nullptr, c, line, "");
+            rlput(nullptr, c, line, 0);
+        }
+        return repaint(pws, columns);
+    }
     bool empty_row = true;
     for (u16 c : columns) {
         fddel(nullptr, c, line);
@@ -56,7 +77,7 @@ void split_line(PWS* pws)
 {
     const u16 line = pws->G_fldlin;
     const std::vector<u16> columns = members(pws, true);
-    if (!has_room(pws, columns)) return;
+    if (!has_room(pws, columns) || has_fixed_lines(pws)) return;
     if (columns.size() > 1) {
         for (u16 c : columns) {
             fdaddb(nullptr, c, line);
@@ -96,7 +117,7 @@ void copy_line(PWS* pws, bool whole_row)
     const u16 line = pws->G_fldlin;
     const std::vector<u16> columns = members(pws, whole_row);
     set(pws->G_control, GC_STAY);
-    if (!has_room(pws, columns)) return;
+    if (!has_room(pws, columns) || (whole_row && has_fixed_lines(pws))) return;
     for (u16 c : columns) {
         uchar text[2050];
         cpn(fdget(nullptr, c, line), text, 2049);

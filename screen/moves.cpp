@@ -17,6 +17,8 @@ static u64 word_of(const PWS* pws, u32 prompt)
 }
 
 static bool by_line(u64 word) { return (word & PA_BY_LINE) || is_coupled(word); }
+// Texts of several lines that stand beside one another are left as any other field is.
+static bool is_in_list(const prompt_c& p) { return p.group && (by_line(p.action) || p.action & PA_LIST_ROW); }
 static bool is_ordinary(u64 word) { return !(word & (PA_DISPLAY | PA_CONTROL | PAH_SCROLL_BAR)); }
 static u16 group_of(const PWS* pws, u32 prompt)
 {
@@ -150,7 +152,7 @@ i32 Move::tabbed_from(i32 prompt) const
     }
     const i32 named = p && p->next_prompt <= pws->maxprompt && record_of(pws, p->next_prompt) ? p->next_prompt : 0;
     if (!named || word(named) & PA_VANISHED) return next;
-    const bool stays_in_list = p->group && group(next) == p->group && group(named) != p->group;
+    const bool stays_in_list = is_in_list(*p) && group(next) == p->group && group(named) != p->group;
     return stays_in_list ? next : named;
 }
 
@@ -499,7 +501,7 @@ i32 Move::follow_next_prompt(i32 prompt, i32 line)
     prompt_c* from = record_of(pws, start);
     const u16 g = from->group, named = from->next_prompt;
     const bool valid = redirect && record_of(pws, named) && named <= pws->maxprompt && !(word(named) & PA_VANISHED);
-    if (!g) return valid ? named : prompt;
+    if (!is_in_list(*from)) return valid ? named : prompt;
     if (valid && (group(prompt) != g || group(named) == g)) prompt = named;
     hot_spot_onoff(8, &from->value_box, &pws->G_mskd, start, 0xFFFF, 0);
     const prompt_c* leader = record_of(pws, g);

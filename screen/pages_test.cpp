@@ -45,7 +45,8 @@ TEST_F(PageTurns, ComeBackToWhereTheCursorWas)
 
 TEST_F(PageTurns, LeaveToProgramsWhatTheyHide)
 {
-    build({{"A", 0, 0, 0, 0, 1, 0, 0, "1"}, {"B", 0, 0, 0, 0, 1, 0, 0, "2"}, {"C", 0, 0, PA_VANISHED, 0, 1, 0, 0, "2"}});
+    build(
+        {{"A", 0, 0, 0, 0, 1, 0, 0, "1"}, {"B", 0, 0, 0, 0, 1, 0, 0, "2"}, {"C", 0, 0, PA_VANISHED, 0, 1, 0, 0, "2"}});
     pws->no_display = 1;
     for (const u16 prompt : {3, 4}) pws->pmtrec[prompt]->vanished = 1;  // as page 1 was painted
     hide_prompt(3);

@@ -157,16 +157,19 @@ void screen_builder::place_in_list(prompt_text& p)
 }
 
 // The columns of a list are counted from its leader on, wherever that stands.
-void screen_builder::lead_as_told()
+// Answers whether that is another list, whose lines go on here.
+bool screen_builder::lead_as_told()
 {
     const int before = leader_;
     for (const auto& [number, p] : prompts_)
         if (!led_by_.empty() && p.label == led_by_) leader_ = number;
-    if (leader_ == before) return;
+    if (leader_ == before) return false;
+    const bool goes_on = prompts_.at(leader_).group != before;
     for (auto& [number, p] : prompts_)
         if (p.group == before) p.group = leader_;
     for (link_slot& slot : slots_)
         if (slot.group == before) slot.group = leader_;
+    return goes_on;
 }
 
 // A list ends with the bar that scrolls it.
@@ -215,12 +218,15 @@ void screen_builder::end_list(const source_line& at)
     list_x_ = std::max(std::exchange(list_right_, 0), list_x_);
     in_list_ = false;
     if (!leader_) throw refused(at, "a list without columns");
-    lead_as_told();
-    int number = at.words.size() > 1 ? number_of(at, at.words[1]) : next_number();
-    // Lines are opened and closed over the whole run of numbers, and the bar is found behind it: none is left out.
-    for (int n = leader_ + 1; n < number; ++n) slots_.push_back({at, n, leader_, ""});
+    const int depth = list_lines_ * line_depth + 2, y = list_y_ + box_depth;
+    row_ += double(box_depth + depth + 6) / row_pitch;
+    if (lead_as_told()) return void(leader_ = 0);
+    // Programs open and close lines over the whole run of numbers up to an end that is told: none is left out. Without
+    // one, or with an end that stands "apart", a list has its columns and what is linked behind them.
+    const bool is_told = at.words.size() > 1, is_run = is_told && at.words.back() != "apart";
+    const int number = is_told ? number_of(at, at.words[1]) : next_number();
+    for (int n = leader_ + 1; is_run && n < number; ++n) slots_.push_back({at, n, leader_, "", true});
     prompt_text& bar = add(at, number);
-    int depth = list_lines_ * line_depth + 2, y = list_y_ + box_depth;
     bar.caption = " ";
     bar.picture = " ";
     bar.action = PA_CONTROL | PA_LIST_ROW | u64(PAH_SCROLL_BAR);
@@ -229,7 +235,6 @@ void screen_builder::end_list(const source_line& at)
     bar.caption_box = {list_x_, y, bar_width, depth, bar_width, bar_width};
     bar.value_box = {list_x_ + 1, y + bar_width, bar_width - 2, std::min(30, depth - 2 * bar_width), 16, 16, 9, 9};
     bar.value_box.attr = bar.value_box.attr_lit = thumb_frame;
-    row_ += double(box_depth + depth + 6) / row_pitch;
     share_deletion(leader_);
     leader_ = 0;
 }

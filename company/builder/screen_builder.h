@@ -38,6 +38,7 @@ struct prompt_text {
     u64 action = 0;
     int group = 0, text_width = 0, lines = 1, most_lines = 0;
     bool is_bare = false;
+    bool is_paired = false;   // its lines belong to those of a neighbour, though they are no list
     bool is_name = false;     // of a customer, a vendor, anybody
     bool is_account = false;  // which may need a profit center
     bool is_typed = false;    // the cursor comes here
@@ -108,7 +109,7 @@ private:
     void place_in_list(prompt_text& p);
     void turn_list();
     void end_list(const source_line& at);
-    void lead_as_told();
+    bool lead_as_told();
     void share_deletion(int leader);
     int place_key(const source_line& at, const std::string& caption, int key, int x, bool right = false);
     void line_keys(const source_line& at);
@@ -129,6 +130,7 @@ private:
         source_line at;
         int number, group;
         std::string label;
+        bool is_free = false;  // else it belongs to the column in front of it
     };
     std::vector<link_slot> slots_;
     void add_slots();

@@ -45,7 +45,9 @@ std::map<int, int> screen_builder::order_of_cursor() const
     for (const auto& [page, typed] : pages)
         for (auto at = typed.begin(); at != typed.end(); ++at) {
             const prompt_text& p = *at->second;
-            const auto is_elsewhere = [&](const auto& other) { return !p.group || other.second->group != p.group; };
+            const auto is_elsewhere = [&](const auto& other) {
+                return !p.group || p.is_paired || other.second->group != p.group;
+            };
             const auto is_next = [&](const auto& other) {  // what nobody types has no place on the way
                 constexpr u64 only_clicked = PA_READ_ONLY | PA_SKIP;
                 return is_elsewhere(other) && (other.second->action & only_clicked) != only_clicked;

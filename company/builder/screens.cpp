@@ -112,6 +112,10 @@ void screen_builder::read_option(prompt_text& p, const std::string& word, int& s
         p.allowed = value;
     } else if (!(value = option(word, "ends")).empty()) {
         p.exits = value;
+    } else if (word == "paired") {  // its lines belong to those of the prompt beside it
+        prompt_text& other = prompts_.at(neighbour_of(p, false).number);
+        p.group = other.group = other.number;
+        p.is_paired = other.is_paired = true;
     } else if (word == "bare") {  // a mark of its own, without a frame around it
         p.is_bare = true;
     } else if (word == "lookup") {  // "*" asks for the list
@@ -228,8 +232,16 @@ std::string screen_builder::slot_label(const source_line& at, const std::string&
 
 void screen_builder::add_slots()
 {
+    // What is linked behind a column first: a run of numbers takes only what is left.
+    std::ranges::stable_partition(slots_, [](const link_slot& slot) { return !slot.is_free; });
     for (const link_slot& slot : slots_) {
-        if (prompts_.count(slot.number)) continue;
+        if (const auto there = prompts_.find(slot.number); there != prompts_.end()) {
+            const prompt_text& p = there->second;
+            if (p.group && slot.group && p.group != slot.group)
+                throw refused(slot.at, "number " + std::to_string(slot.number) + " belongs to two lists; it is " +
+                                           (p.label.empty() ? "a column" : p.label) + " of another");
+            continue;
+        }
         prompt_text& p = add(slot.at, slot.number);
         p.label = slot.label;
         p.page.clear();
