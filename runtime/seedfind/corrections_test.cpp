@@ -106,6 +106,27 @@ TEST_F(Corrections, SoldSeedThatHadAnotherCost)
     EXPECT_EQ(cents(), 10000);
 }
 
+// A lot that was corrected below nothing takes money along when it is sold.
+TEST_F(Corrections, SoldSeedThatWasWorthLessThanNothing)
+{
+    move(1000000, -10000);
+    const SeedMove sold = move(-400000);
+    MMD* record = rcalc(db, rec::si::file);
+    rlput(record, rec::si::journal, 1, entry({"-4000", "4000"}));
+    rlput(record, rec::seed_si::variety, 1, variety);
+    rlput(record, rec::seed_si::lot, 1, lot);
+    fdput(record, rec::seed_si::quantity, 1, "40");
+    fdput(record, rec::si::cost_line, 1, "1");
+    fdput(record, rec::si::stock_line, 1, "2");
+    store_seed(record, seed_sold, {&sold, 1});
+    const DMA invoice = rcwrtd(db, record);
+    EXPECT_TRUE(add_worth(db, seed_on(Record(rcred(db, invoice)), seed_sold)[0], 5000));
+    const Record now(rcred(db, invoice)), posted(rcred(db, rlget(now, rec::si::journal, 1)));
+    EXPECT_EQ(text(posted, rec::tj::amount, 1), "1000");
+    EXPECT_EQ(text(posted, rec::tj::amount, 2), "-1000");
+    EXPECT_EQ(cents(), -11000);
+}
+
 TEST_F(Corrections, ProcessedSeedThatHadAnotherCost)
 {
     const SeedMove made = move(100000, 1000);

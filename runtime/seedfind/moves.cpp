@@ -300,6 +300,9 @@ std::string place_in(u16 dbcur, MMD* lot, std::string_view package)
 bool move_seed(u16 dbcur, SeedMove& move)
 {
     move.done = {};
+    // Nobody counts what was deleted; what its document posts stays on the line all the same.
+    if (move.seed.lot && move.posted && !Record(rcredf(dbcur, move.seed.lot, gbl->lotfile[dbcur])))
+        move.done.worth = spread_over(*move.posted, move.shares);
     return change_stock(dbcur, move.seed, [&](const Stock& stock, i64 there, const Worth& worth) {
         const Ratio ratio = pieces(stock.counted, move.measure, {});
         const std::optional<i64> quantity = ratio ? times(move.quantity, ratio) : std::nullopt;
