@@ -318,13 +318,14 @@ void show_seed_box(u32 flags, u16 dbcur, const Found& found, const Measure& in)
     const Record variety(rcredf(dbcur, found.variety, gbl->invfile[dbcur]));
     if (!variety) return;
     const SeedCount count = count_seed(dbcur, {found.variety, found.lot}, {.in = in});
+    const char unit = char(in.unit ? in.unit : measure_of({found.variety, found.lot}).unit);
     std::string text = "{{c=blue,a=0}}" + text_of(dbcur, found, false) + " - " + line_of(variety, rec::variety::kind) +
                        " " + line_of(variety, rec::variety::name);
     for (const auto& [label, quantity] : {std::pair{"On Hand", count.on_hand},
                                           {"Committed", count.committed},
                                           {"Expected", count.expected},
                                           {"Available", count.on_hand - count.committed}})
-        text += "\xFE{" + std::string(label) + ":}{{x66}} " + quantity_text(quantity);
+        text += "\xFE{" + std::string(label) + ":}{{x66}} " + quantity_text(quantity) + " " + unit;
     errmsg((flags & ~(LK_LOT_WARNINGS | LK_ONLY_PROFIT_CENTRES | LK_THIS_ONLY)) | MSGF_BOX_STAYS,
            text.substr(0, 999).c_str(), 0, 0, "", "");
 }

@@ -1,6 +1,7 @@
 // Pricing seed for a customer.
 #include "priced_seed.h"
 #include "accounting.h"
+#include "varieties.h"
 
 namespace seed
 {
@@ -60,11 +61,13 @@ void PricedSeed::enter_seed()
 {
     PWS* const pws = m_.pws;
     const u16 line = pws->G_fldlin;
-    if (pws->G_action == EXIT_DELETE_LINE || is_beyond_last(line) || is_looked_for(m_)) return;
+    if (pws->G_action == EXIT_DELETE_LINE || enters_nothing(pws) || is_beyond_last(line) || is_looked_for(m_)) return;
     const Seed before = seed_at(line);
     const bool goes_on = pws->G_action == EXIT_ENTER;
     Seed seed;
-    const Entry entry = seed::enter_seed(pws, m_.dbcur, seed);
+    std::string package;
+    const char unit[] = {char(measure_at(line).unit), 0};
+    const Entry entry = seed::enter_seed(pws, LK_EMPTY_OK, unit, seed, package);
     if (entry == Entry::refused || entry == Entry::only_looked) return;
     if (entry == Entry::chosen && seed.variety != before.variety) place_seed(line, seed);
     if (entry == Entry::chosen) show_cost_of(line);  // of that lot

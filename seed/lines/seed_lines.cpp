@@ -13,32 +13,6 @@ namespace seed
 
 using namespace document;
 
-Entry enter_seed(PWS* pws, u32 flags, Seed& seed, std::string* package, ctext unit)
-{
-    const u16 column = pws->G_prompt, line = pws->G_fldlin, lots = u16(column + 1), dbcur = get_thread_dbcur();
-    const Seed before{rlget(nullptr, column, line), rlget(nullptr, lots, line)};
-    const bool looks = only_looks(pws);
-    take_star(pws);
-    uchar place[100] = {};
-    seed = before;  // ".B2" is another lot of the same variety
-    {
-        const WithBits may_add(pws->G_1control, GC1_NO_ADD_QUESTION, false);
-        getvarietybook(flags, &seed.variety, &seed.lot, unit, 0, 0, place);
-    }
-    if (package) *package = reinterpret_cast<char*>(place);
-    hold_refused_entry(pws);
-    if (const Record stood(looks && !seed.variety ? rcred(dbcur, before.variety) : nullptr); stood) {
-        DMA lot[] = {before.lot};
-        set_line(column, line, item_text(dbcur, stood, lot).c_str());
-        seed = before;
-        return Entry::only_looked;
-    }
-    if (!seed.variety && looks && is_blank(text_of(column, line))) return Entry::only_looked;
-    rlput(nullptr, column, line, seed.variety);
-    rlput(nullptr, lots, line, seed.lot);
-    return seed.variety ? Entry::chosen : is_blank(text_of(column, line)) ? Entry::none : Entry::refused;
-}
-
 void touch_seed(Touched& t, u16 dbcur, std::span<const SeedMove> lines)
 {
     for (const SeedMove& line : lines) {

@@ -15,9 +15,6 @@ using ::seed_on;
 using ::SeedSlots;
 using ::store_seed;
 
-// The seed typed under the cursor. Its variety is linked to the prompt, its lot to the one behind it. Who only looked at
-// the list finds everything as it was.
-Entry enter_seed(PWS* pws, u32 flags, Seed& seed, std::string* package = nullptr, ctext unit = nullptr);
 void touch_seed(Touched& t, u16 dbcur, std::span<const SeedMove> lines);  // lots, and their varieties
 // New lines take the place of the old ones. Those that are the same move nothing: a lot keeps what it costs.
 bool exchange_seed(u16 dbcur, const std::vector<SeedMove>& before, std::vector<SeedMove>& now);

@@ -32,9 +32,6 @@ struct SeedPrice {
 };
 SeedPrice price_of(u16 dbcur, const Seed& seed, uchar level, i64 quantity);
 
-// Under the cursor stands a variety, perhaps with its lot: "ALF100.A1"; "*" lists what there is.
-document::Entry enter_seed(PWS* pws, u16 dbcur, Seed& seed);
-
 // What is still to go of a sales order follows from the invoices that name it. "invoice" is one that is about to be
 // written, or the address of one that no longer counts. False: another user holds the order, and was named.
 bool ship_from_order(u16 dbcur, DMA order, MMD* invoice, DMA gone);
