@@ -91,7 +91,6 @@ void Conversion::work()
         open_popup("dvn_popup_4");
         if (!chosen.empty()) print_box_labels(true);
     }
-    clear_order();
 }
 
 bool Conversion::read_order()
@@ -149,7 +148,7 @@ bool Conversion::make_invoice()
     const u16 terms = desk.labelled("TR");
     if (desk.text(terms).empty()) desk.enter(terms, 1, "Net 30");
     invoice_ = desk.text(invoice::p_NUMBER);
-    if (!file_asking(desk)) {
+    if (!file_asking(desk, "Invoice for order " + order_number)) {
         const std::string gone = earlier ? "\rIts invoice " + number + " was to be made anew, and is deleted." : "";
         return tell("Order " + order_number + " is not invoiced." + gone), false;
     }
@@ -161,12 +160,15 @@ bool Conversion::make_invoice()
 bool Conversion::file_shown()
 {
     bool is_filed = false;
-    const bool is_there = document::at_screen(asked_by, [&](Desk& shown) {
-        if (shown.text(invoice::p_NUMBER) != invoice_) return;
-        fill(shown);
-        is_filed = shown.text(shown.labelled("@")) == "Select:" || shown.file();
-    });
-    if (!is_there || !is_filed) return tell("Invoice " + invoice_ + " is not filed, and nothing is printed."), false;
+    {
+        const Turn::GivenBack to_others;  // he may be at another screen for an hour
+        document::at_screen(asked_by, [&](Desk& shown) {
+            if (shown.text(invoice::p_NUMBER) != invoice_) return;
+            fill(shown);
+            is_filed = shown.text(shown.labelled("@")) == "Select:" || shown.file();
+        });
+    }
+    if (!is_filed) return tell("Invoice " + invoice_ + " is not filed, and nothing is printed."), false;
     keeps_invoice_ = true;
     print_invoices(nullptr);
     return true;
@@ -201,7 +203,7 @@ void Conversion::leave_out_others(Desk& desk)
         desk.enter(invoice::p_ORDERED, line, "0");
         any = true;
     }
-    if (any && !file_asking(desk))
+    if (any && !file_asking(desk, "Invoice " + invoice_))
         tell("Invoice " + invoice_ + " still bills what other nurseries grow.\r" + desk.why());
 }
 
@@ -284,7 +286,7 @@ void Conversion::make_boxes()
         desk.enter(built::p_RECEIVED, u16(parts + 1), std::to_string(box.quantity * 10000).c_str());
         desk.enter(built::p_ITEM, u16(parts + 1), box.code.c_str());
         desk.enter(built::p_DEBIT, u16(parts + 1), worth.c_str());
-        if (!file_asking(desk)) return tell(box.code + " is not built.\r" + desk.why());
+        if (!file_asking(desk, "Boxes of " + box.code)) return tell(box.code + " is not built.\r" + desk.why());
     }
 }
 
@@ -354,14 +356,4 @@ void Conversion::print_box_labels(bool only_chosen)
 }
 
 // For the next one, when the screen still shows this order as it is on file.
-void Conversion::clear_order()
-{
-    if (is_at_invoice_ || !asked_by->app_handle || cmpbn(asked_by->ScreenName, "SO")) return;
-    document::at_screen(asked_by, [this](Desk& shown) {
-        constexpr u16 p_NUMBER = 9;
-        const bool is_this = shown.text(p_NUMBER) == order_number && shown.text(shown.labelled("@")) == "Select:";
-        if (is_this) shown.press(KEY_CLEAR);
-    });
-}
-
 }  // namespace partners

@@ -49,7 +49,6 @@ private:
     void print_recipes(bool as_cards);
     void print_item_labels(const std::vector<Component>& items);
     void print_box_labels(bool only_chosen);
-    void clear_order();
 
     std::string invoice_;
     const bool is_at_invoice_;

@@ -101,6 +101,13 @@ i64 freight_of_box(const Rates& rates, const std::string& box, std::string& miss
 
 i64 product(i64 a, i64 b, i64 c) { return a * b * c / 1'000'000; }
 
+DMA account_of_services(u16 dbcur, DMA vendor, u16 company_line)
+{
+    const Record name(rcred(dbcur, vendor)), role(rcred(dbcur, rlget(name, name::vendor, 1)));
+    if (const DMA own_account = rlget(role, ap::expense_account, 1)) return own_account;
+    return rlget(Record(rcone(dbcur, one::company)), company::accounts, company_line);
+}
+
 // ---- On purchase orders
 
 void calc_freight()
@@ -220,15 +227,7 @@ public:
 
 private:
     void fill(document::Desk& desk) const;
-    DMA account_for(DMA vendor) const;
 };
-
-DMA FreightBill::account_for(DMA vendor) const
-{
-    const Record name(rcred(dbcur, vendor)), role(rcred(dbcur, rlget(name, name::vendor, 1)));
-    if (const DMA own_account = rlget(role, ap::expense_account, 1)) return own_account;
-    return rlget(Record(rcone(dbcur, one::company)), company::accounts, company::l_freight);
-}
 
 void FreightBill::fill(document::Desk& desk) const
 {
@@ -244,7 +243,7 @@ void FreightBill::fill(document::Desk& desk) const
     for (u16 line = 1; line <= words.size(); ++line)
         document::set_line(bill::p_DESCRIPTION, line, words[line - 1u].c_str());
     desk.enter(bill::p_AMOUNT, 1, amount.c_str());
-    const Record account(rcred(dbcur, account_for(desk.link(bill::p_VENDOR))));
+    const Record account(rcred(dbcur, account_of_services(dbcur, desk.link(bill::p_VENDOR), company::l_freight)));
     desk.enter(bill::p_ACCOUNT, 1, fdget(account, 1, 1));
 }
 

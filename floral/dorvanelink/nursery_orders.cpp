@@ -83,7 +83,10 @@ std::string fax_folder(u16 dbcur)
 class NurseryOrders : public Run
 {
 public:
-    explicit NurseryOrders(std::string number) : number_(std::move(number)) {}
+    NurseryOrders(std::string number, std::unique_ptr<UnderWay> once)
+        : number_(std::move(number)), once_(std::move(once))
+    {
+    }
     void work() override;
 
     SentOrder sent;   // the one that popup 1 is about
@@ -106,6 +109,7 @@ private:
     void fax_order(DMA nursery);
 
     const std::string number_;
+    const std::unique_ptr<UnderWay> once_;
     DMA address_ = 0;
     Record order_;
     bool is_olmstar_ = false;
@@ -333,7 +337,7 @@ bool NurseryOrders::bill()
         post_customer(dbcur, sent);
         post_order(dbcur, sent);
     };
-    if (file_asking(desk, tell_nursery)) return true;
+    if (file_asking(desk, "Bill for order " + sent.number, tell_nursery)) return true;
     krt_tell_user(("Order " + sent.number + " has no bill, and is not sent.\r" + desk.why()).c_str());
     return false;
 }
@@ -382,7 +386,8 @@ DMA grower_of(u16 dbcur, MMD* order, u16 line)
 void nursery_po_setup()
 {
     const std::string number(ctext(krt_pws()->s_hot_print).line());
-    if (!number.empty()) begin(std::make_unique<NurseryOrders>(number));
+    if (number.empty()) return;
+    if (auto once = UnderWay::begin("SEND" + number)) begin(std::make_unique<NurseryOrders>(number, std::move(once)));
 }
 
 void make_nursery_po() { nursery_po_setup(); }

@@ -154,17 +154,12 @@ enum : u16 {
 };
 }
 
-i32 under_way_lock;
-std::set<std::string> under_way;  // accepted orders, by the numbers of their messages
-
 class OrderIn : public Run
 {
 public:
-    explicit OrderIn(Arrived order) : order_(std::move(order)), number_(order_.text(1)) {}
-    ~OrderIn() override
+    OrderIn(Arrived order, std::unique_ptr<UnderWay> once)
+        : order_(std::move(order)), number_(order_.text(1)), once_(std::move(once))
     {
-        const LockWord lock(under_way_lock);
-        under_way.erase(order_.id);
     }
     void work() override;
 
@@ -175,6 +170,7 @@ private:
 
     const Arrived order_;
     const std::string number_;
+    const std::unique_ptr<UnderWay> once_;
 };
 
 void OrderIn::enter_header(document::Desk& desk)
@@ -229,7 +225,7 @@ void OrderIn::work()
         enter_header(desk);
         enter_lines(desk, order_);
         desk.why();
-        if (!file_asking(desk, [this] { answer_broker(); }))
+        if (!file_asking(desk, "Order " + number_, [this] { answer_broker(); }))
             return krt_tell_user(
                 ("Order " + number_ + " is accepted, and can't be entered yet:\r" + desk.why()).c_str());
     }
@@ -305,11 +301,7 @@ void make_nursery_so()
         const std::string id = document::text_in(record, message::id);
         if (!read(bytes_of(exchange_folder(dbcur) + id), 0, order)) continue;
         order.id = id;
-        {
-            const LockWord lock(under_way_lock);
-            if (!under_way.insert(id).second) continue;
-        }
-        begin(std::make_unique<OrderIn>(std::move(order)));
+        if (auto once = UnderWay::begin(id)) begin(std::make_unique<OrderIn>(std::move(order), std::move(once)));
     }
 }
 

@@ -3,6 +3,7 @@
 #include "../../document/kept.h"
 #include "accounting.h"
 #include "entries.h"
+#include "freight.h"
 #include "partners.h"
 #include "plain_text.h"
 #include "rec/cd.h"
@@ -66,7 +67,9 @@ i64 number_in(MMD* record, int field, u16 line = 1) { return s8btd(fdget(record,
 class Payments : public Run
 {
 public:
-    explicit Payments(std::string receipt) : receipt_(std::move(receipt)) {}
+    Payments(std::string receipt, std::unique_ptr<UnderWay> once) : receipt_(std::move(receipt)), once_(std::move(once))
+    {
+    }
     void work() override;
 
 private:
@@ -93,14 +96,16 @@ private:
     bool is_agreed() const;
 
     void pay_nursery(const Payee& one);
-    void pay_others(const Payee& one, const char* heading);
+    void pay_others(const Payee& one, const char* heading, u16 company_line);
+    DMA own_name() const;
     void pay_own(const std::string& words, i64 amount, char step);
-    void add_line(Desk& desk, u16 line, const std::string& words, i64 amount, u16 account_line) const;
+    void add_line(Desk& desk, u16 line, const std::string& words, i64 amount, const std::string& account) const;
     std::string run() const { return "PAY" + receipt_; }
     bool is_made(DMA to, char step) const;
     bool write_check(DMA to, char step, const std::function<void(Desk&)>& fill);
 
     const std::string receipt_;
+    const std::unique_ptr<UnderWay> once_;
     std::vector<std::string> errors_, checks_;
     std::vector<Payee> nurseries_, carriers_;
     Payee broker_;
@@ -328,17 +333,17 @@ bool Payments::write_check(DMA to, char step, const std::function<void(Desk&)>& 
     desk.put(check::p_MEMO, 1, name_of(customer_).c_str());
     const std::string number = desk.text(check::p_NUMBER);
     desk.why();
-    if (file_asking(desk, [&] { mark(dbcur, run(), std::to_string(to) + step, number); }))
+    if (file_asking(desk, "Check for " + name_of(to), [&] { mark(dbcur, run(), std::to_string(to) + step, number); }))
         return checks_.push_back(number), true;
     krt_tell_user(("The check for " + name_of(to) + " is not filed.\r" + desk.why()).c_str());
     return false;
 }
 
-void Payments::add_line(Desk& desk, u16 line, const std::string& words, i64 amount, u16 account_line) const
+void Payments::add_line(Desk& desk, u16 line, const std::string& words, i64 amount, const std::string& account) const
 {
     desk.enter(check::p_DESCRIPTION, line, words.c_str());
     desk.enter(check::p_AMOUNT, line, std::to_string(amount).c_str());
-    desk.enter(check::p_ACCOUNT, line, account(account_line).c_str());
+    desk.enter(check::p_ACCOUNT, line, account.c_str());
 }
 
 std::string commission_words(i64 rate)
@@ -366,25 +371,34 @@ void Payments::pay_nursery(const Payee& one)
                            at > 1 ? desk.text(check::p_ACCOUNT, at - 1u).c_str() : account(company::l_payable).c_str());
             desk.enter(check::p_DESCRIPTION, at, line.words.c_str());
         }
-        if (commission) add_line(desk, at + 1u, commission_words(rate_), -commission, company::l_income);
+        if (commission) add_line(desk, at + 1u, commission_words(rate_), -commission, account(company::l_income));
     };
     if (write_check(one.name, 'N', fill)) commission_ += commission;
 }
 
-void Payments::pay_others(const Payee& one, const char* heading)
+DMA Payments::own_name() const
 {
+    return name_with_id(dbcur, text_in(Record(rcone(dbcur, one::company)), company::values, company::l_own_id).c_str());
+}
+
+// What goes to others has left the firm; what goes to itself is cash as before.
+void Payments::pay_others(const Payee& one, const char* heading, u16 company_line)
+{
+    const DMA services = account_of_services(dbcur, one.name, company_line);
+    const std::string booked_to =
+        one.name == own_name() ? account(company::l_cash) : text_in(Record(rcred(dbcur, services)), 1);
     write_check(one.name, *heading, [&](Desk& desk) {
         desk.enter(check::p_DESCRIPTION, 1, heading);
         u16 at = 1;
-        for (const CheckLine& line : one.lines) add_line(desk, ++at, line.words, line.amount, company::l_cash);
+        for (const CheckLine& line : one.lines) add_line(desk, ++at, line.words, line.amount, booked_to);
     });
 }
 
 void Payments::pay_own(const std::string& words, i64 amount, char step)
 {
-    const DMA own =
-        name_with_id(dbcur, text_in(Record(rcone(dbcur, one::company)), company::values, company::l_own_id).c_str());
-    if (own && amount) write_check(own, step, [&](Desk& desk) { add_line(desk, 1, words, amount, company::l_cash); });
+    const DMA own = own_name();
+    if (own && amount)
+        write_check(own, step, [&](Desk& desk) { add_line(desk, 1, words, amount, account(company::l_cash)); });
 }
 
 void Payments::work()
@@ -397,8 +411,8 @@ void Payments::work()
     pay_own(commission_words(rate_), commission_, 'C');
     pay_own("DV Rivuvu extra from broker sale", extra_, 'E');
     broker_.name = name_with_id(dbcur, setting("BROKER ID").c_str());
-    if (broker_.name && brokers_) pay_others(broker_, "Broker Commission");
-    for (const Payee& one : carriers_) pay_others(one, "Freight Charges");
+    if (broker_.name && brokers_) pay_others(broker_, "Broker Commission", company::l_expense);
+    for (const Payee& one : carriers_) pay_others(one, "Freight Charges", company::l_freight);
     std::string made;
     for (const std::string& number : checks_) made += (made.empty() ? "" : ", ") + number;
     krt_tell_user(
@@ -412,7 +426,8 @@ void Payments::work()
 void pay_on_receipt()
 {
     const std::string number(ctext(krt_pws()->s_hot_print).line());
-    if (!number.empty()) begin(std::make_unique<Payments>(number));
+    if (number.empty()) return;
+    if (auto once = UnderWay::begin("PAY" + number)) begin(std::make_unique<Payments>(number, std::move(once)));
 }
 
 }  // namespace partners

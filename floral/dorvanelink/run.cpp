@@ -1,5 +1,6 @@
 #include "run.h"
 #include "entries.h"
+#include <set>
 
 namespace partners
 {
@@ -59,9 +60,28 @@ void begin(std::unique_ptr<Run> run)
         message(MSGF_WARNING, "This can't be started now.");
 }
 
+namespace
+{
+i32 under_way_lock;
+std::set<std::string> under_way;
+}  // namespace
+
+std::unique_ptr<UnderWay> UnderWay::begin(const std::string& what)
+{
+    const LockWord lock(under_way_lock);
+    return std::unique_ptr<UnderWay>(under_way.insert(what).second ? new UnderWay(what) : nullptr);
+}
+
+UnderWay::~UnderWay()
+{
+    const LockWord lock(under_way_lock);
+    under_way.erase(what_);
+}
+
 void Run::open_popup(const char* name)
 {
     krt_commit();
+    const Turn::GivenBack to_others;
     screen(SCREEN_BY_NAME | SCREEN_WAIT, 1, 0, name);
     PutPWS(own);
 }
@@ -99,6 +119,7 @@ void in_popup(const std::function<void()>& work, const char* frame)
         asked.push_back({own, &work});
     }
     krt_commit();
+    const Turn::GivenBack to_others;
     screen(SCREEN_BY_NAME | SCREEN_WAIT, 1, 0, frame);
     PutPWS(own);
     const LockWord lock(begun.word);
@@ -125,13 +146,13 @@ void popup_work()
     pws->G_control |= GC_LEAVE;
 }
 
-bool file_asking(document::Desk& desk, const std::function<void()>& along)
+bool file_asking(document::Desk& desk, const std::string& what, const std::function<void()>& along)
 {
     for (;;) {
         desk.refused();
         if (desk.file(along)) return true;
         const std::string question = desk.refused();
-        if (question.empty() || !agrees(question)) return false;
+        if (question.empty() || !agrees(what + ":\r" + question)) return false;
         desk.agree_to(question.c_str());
     }
 }
@@ -144,14 +165,31 @@ Run* find_run_of_popup()
     return opener && run != begun.runs.end() ? *run : nullptr;
 }
 
-Turn::Turn()
+static thread_local bool is_our_turn;
+
+void Turn::begin()
 {
     while (pf_lock_try(&at_work) & 1) {
         if (gbl->quit == 3) break;
         pause_ms(10);
     }
+    is_our_turn = true;
 }
-Turn::~Turn() { pf_lock_free(&at_work); }
+
+void Turn::end()
+{
+    is_our_turn = false;
+    pf_lock_free(&at_work);
+}
+
+Turn::GivenBack::GivenBack() : was_ours_(is_our_turn)
+{
+    if (was_ours_) end();
+}
+Turn::GivenBack::~GivenBack()
+{
+    if (was_ours_) begin();
+}
 
 bool is_somebody_at_work() { return std::atomic_ref(at_work).load() & 1; }
 

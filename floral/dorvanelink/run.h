@@ -25,11 +25,26 @@ protected:
 
 void begin(std::unique_ptr<Run> run);
 
+// What must not be begun again before it has ended: a key pressed twice would send, or pay, twice.
+class UnderWay
+{
+public:
+    static std::unique_ptr<UnderWay> begin(const std::string& what);  // null: it is
+    ~UnderWay();
+    UnderWay(const UnderWay&) = delete;
+    UnderWay& operator=(const UnderWay&) = delete;
+
+private:
+    explicit UnderWay(std::string what) : what_(std::move(what)) {}
+    const std::string what_;
+};
+
 // Boxes need a window: what a thread without one tells or asks stands in a popup, on whose thread the function runs.
 void in_popup(const std::function<void()>& work, const char* frame = "dvn_note");
 bool agrees(const std::string& question);  // whoever began the run
-// Files, and puts what the program asks meanwhile to him. "along" is written in the same commit.
-bool file_asking(document::Desk& desk, const std::function<void()>& along = {});
+// Files, and puts what the program asks meanwhile to him, under the words that say what is filed. "along" is written in
+// the same commit.
+bool file_asking(document::Desk& desk, const std::string& what, const std::function<void()>& along = {});
 
 Run* find_run_of_popup();
 template <class Kind>
@@ -42,10 +57,27 @@ Kind* run_of_popup()  // whose popup the calling function belongs to; null = it 
 class Turn
 {
 public:
-    Turn();
-    ~Turn();
+    Turn() { begin(); }
+    ~Turn() { end(); }
     Turn(const Turn&) = delete;
     Turn& operator=(const Turn&) = delete;
+
+    // While a run waits for a person: nobody else has to.
+    class GivenBack
+    {
+    public:
+        GivenBack();
+        ~GivenBack();
+        GivenBack(const GivenBack&) = delete;
+        GivenBack& operator=(const GivenBack&) = delete;
+
+    private:
+        const bool was_ours_;
+    };
+
+private:
+    static void begin();
+    static void end();
 };
 bool is_somebody_at_work();
 
