@@ -461,6 +461,14 @@ bool write_paid(PayingDocument& m, const Payments& p, Invoice& invoice, i64 amou
 
 }  // namespace
 
+bool has_line_for(const Invoice& invoice, const PaidLines& wanted)
+{
+    if (!invoice.at->line_paid) return true;
+    for (u16 line = 1; line <= fdlin(invoice.record, invoice.at->line); ++line)
+        if (sbtos(fdget(invoice.record, invoice.at->line, line)) > 0 && is_meant(invoice, line, wanted)) return true;
+    return wanted.ticket.empty() && !wanted.stack;
+}
+
 bool PayingDocument::pay(const Payments& p, const FundedLine& posted, u16 line)
 {
     if (!posted.document) return true;

@@ -109,6 +109,8 @@ struct PaidLines {  // of a sales invoice: which of them a payment is for; empty
     DMA stack = 0;
 };
 
+bool has_line_for(const Invoice& invoice, const PaidLines& wanted);
+
 class PayingDocument : public MovingDocument  // a check or receipt
 {
 public:

@@ -14,6 +14,7 @@ public:
     using HayReceipt::HayReceipt;
 
     void look_up(u16 prompt) override;
+    bool refuses() override;
     bool write_own() override;
     bool take_back(document::Fate fate) override;
     trade::PaidLines pays_lines(u16 line) const override;
@@ -23,6 +24,7 @@ public:
 private:
     bool is_sold_on(u16 line, DMA stack) const;
     bool may_stand(MMD* stack);
+    bool pays_nothing(u16 line);
 };
 
 void ini();

@@ -21,6 +21,26 @@ PaidLines BaleReceipt::pays_lines(u16 line) const
     return {behind.substr(0, behind.find(' ')), rlget(nullptr, stack_prompt, line)};
 }
 
+// A ticket typed wrong would leave the invoice open, and its money with the customer. Asked about; true: not wanted.
+bool BaleReceipt::pays_nothing(u16 line)
+{
+    const PaidLines wanted = pays_lines(line);
+    const Invoice invoice = read_invoice(*this, rlget(nullptr, p_.p_SI, line));
+    if (!invoice || !cents_at(p_.p_AM, line) || has_line_for(invoice, wanted)) return false;
+    const std::string what = wanted.ticket.empty() ? "hay from this stack" : "ticket " + wanted.ticket;
+    if (user_agrees(("?Invoice " + number_of(invoice) + " has no " + what + " - file anyway").c_str())) return false;
+    go_to(pws, wanted.ticket.empty() ? stack_prompt : p_.p_DS, line);
+    return true;
+}
+
+bool BaleReceipt::refuses()
+{
+    if (HayReceipt::refuses()) return true;
+    for (u16 line = 1; line <= rllin(nullptr, p_.p_SI); ++line)
+        if (pays_nothing(line)) return true;
+    return false;
+}
+
 // ---- Deposits
 
 bool BaleReceipt::write_own()
