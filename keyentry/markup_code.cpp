@@ -1,4 +1,5 @@
 // Reading one code: a list of elements parted by commas, each a letter or two and a value.
+#include <cmath>
 #include "markup.h"
 #include "print.h"
 
@@ -249,6 +250,25 @@ void Markup::bare_number(std::string_view value, bool new_pair, Code& code)
     }
 }
 
+static double brightness(COLORREF colour)
+{
+    const auto part = [colour](u32 shift) { return std::pow((colour >> shift & 0xFF) / 255.0, 2.2); };
+    return .2126 * part(0) + .7152 * part(8) + .0722 * part(16);
+}
+
+// Gold and white mean something on whatever colour a field has: there they are darkened until one can read them.
+static COLORREF readable(COLORREF colour, COLORREF ground)
+{
+    constexpr double least = 3;  // times as bright, as large figures need it
+    constexpr u32 palette = 0x01000000;
+    if ((colour | ground) & palette) return colour;
+    const double of_ground = brightness(ground) + .05;
+    if (of_ground < .5 || of_ground / (brightness(colour) + .05) >= least) return colour;
+    while (of_ground / (brightness(colour) + .05) < least)
+        colour = (colour & 0xFF000000) | (rgb_adjust(colour, -5) & 0xFFFFFF);
+    return colour;
+}
+
 void Markup::set_colour(std::string_view name)
 {
     if (colours_stay()) return;
@@ -258,6 +278,8 @@ void Markup::set_colour(std::string_view name)
     }
     const std::string text = (name.front() == '_' ? "" : "_") + std::string(name);
     colour_ = trans_color(text.c_str());
+    const bool on_paper = printer_ || pws_->G_2control & GC2_REPORT_VIEW;  // may lie on a box of any colour
+    if (!on_paper) colour_ = readable(colour_, f_->rgb->rgb_bottom);
 }
 
 void Markup::background(i32 mode)

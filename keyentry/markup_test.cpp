@@ -103,6 +103,16 @@ TEST_F(MarkedText, PaintsWhatItMeasures)
     }
 }
 
+TEST_F(MarkedText, LightColoursAreDarkenedOnLightGround)
+{
+    for (const char* text : {"{{c=white}}AB", "{{c=gold}}AB"}) {
+        clear();
+        print(text);
+        const auto is_dark = [](COLORREF c) { return (c >> 8 & 0xFF) < 170; };
+        EXPECT_GT(find(is_dark).right, 5) << text;
+    }
+}
+
 TEST_F(MarkedText, ChangesLastUntilTheyAreTakenBack)
 {
     print("{{c=rgb(255,0,0)}}AB{{c=,x200}}AB");

@@ -199,8 +199,9 @@ void enter_line_variety()
     constexpr u16 of_structure = 13;
     if (!variety || prompt != of_structure) return;
     if (is_screen("DISCOUNTS")) show_discounts(variety);
-    if (is_screen("TECHFEES") || is_screen("TECH FEES")) show_fees(variety);
-    block_of(pws).list_changed = 1;
+    const bool only_shows = is_screen("TECHFEES") || is_screen("TECH FEES");  // nothing is filed there
+    if (only_shows) show_fees(variety);
+    block_of(pws).list_changed = !only_shows;
     redisplay();
 }
 
