@@ -121,7 +121,10 @@ u16 Invoice::due() const { return at->due ? fixget<u16>(record, at->due) : u16(0
 std::string Invoice::text(int field) const { return field ? text_in(record, field) : ""; }
 std::string Invoice::number() const { return text(at->number); }
 std::string Invoice::vendor_number() const { return text(at->vendor_number); }
-std::string Invoice::description() const { return text(at->description); }
+std::string Invoice::description() const  // of his own line
+{
+    return text_in(record, at->description, parts.empty() ? u16(1) : parts.front().line);
+}
 
 std::string Invoice::terms() const
 {

@@ -63,14 +63,27 @@ void HayCheck::show_own()
 
 // ---- Lines
 
-// "10 Bales - Wt Tk#601", or who only hauled it.
+// "10 Bales - Wt Tk#601". What was filed here has one entry for all lines.
+static std::string hay_in(MMD* bill, u16 line)
+{
+    constexpr size_t most_tickets = 24;
+    i64 bales = 0;
+    std::string tickets;
+    const bool has_one_entry = rllin(bill, pi::tj) == 1;
+    for (u16 n = has_one_entry ? u16(1) : line, last = has_one_entry ? fdlin(bill, pi::bales) : line; n <= last; ++n) {
+        bales += s8btd(fdget(bill, pi::bales, n));
+        const std::string ticket = text_in(bill, pi::ticket, n);
+        if (!ticket.empty() && tickets.size() < most_tickets) tickets += (tickets.empty() ? "" : ", ") + ticket;
+    }
+    return bales ? std::to_string(bales) + " Bales - Wt Tk#" + tickets : "";
+}
+
 void HayCheck::say_part(const Invoice& invoice, const OwedPart& part, u16 line)
 {
     MMD* const bill = invoice.record;
-    const std::string ticket = text_in(bill, pi::ticket, part.line), bales = text_in(bill, pi::bales, part.line);
-    const std::string words = part.is_hauling ? "Hauling - Wt Tk#" + ticket
-                              : bales.empty() ? invoice.description()
-                                              : bales + " Bales - Wt Tk#" + ticket;
+    const std::string hay =
+        part.is_hauling ? "Hauling - Wt Tk#" + text_in(bill, pi::ticket, part.line) : hay_in(bill, part.line);
+    const std::string words = hay.empty() ? invoice.description() : hay;
     set_line(p_.p_DS, line, words.c_str());
     const DMA address = rlget(bill, part.is_hauling ? pi::header_stack : pi::stack, part.line);
     const Record stack(address ? rcred(dbcur, address) : nullptr);
