@@ -3,8 +3,11 @@
 //   books steps|layaways|flowers|till|seed|hay|haybroker COUNT SEED [aloud|each]
 //   books corners, books seed_corners, books beginning, books empty
 //   books kill TIMES SEED [seed|hay|haybroker], books clerks HOW_MANY SEED [seed|hay|haybroker]
+// tests/on_server.sh build/books ... does the same on a server: each clerk sits at a computer of his own, or with
+// KAV_COMPUTERS=2 several share one.
 #include <csignal>
 #include <filesystem>
+#include <fstream>
 #include <iostream>
 #include <sqlite3.h>
 #include <sys/wait.h>
@@ -15,6 +18,7 @@
 #include "books/day.h"
 #include "books/cashier.h"
 #include "books/seed_day.h"
+#include "../runtime/record/databases.h"
 #include "rec/cd.h"
 #include "rec/cr.h"
 #include "rec/gj.h"
@@ -47,9 +51,38 @@ static std::string books_fault(const Audit& audit, Audit::Numbers numbers = Audi
 
 // ---- The company
 
-static void open_company(const fs::path& file)
+static const bool on_server = std::getenv("KAV_ON_SERVER");
+
+static std::string there(const fs::path& file)
+{
+    std::string name = file.stem();
+    for (char& c : name) c = char(std::tolower(uchar(c)));
+    return "server:" + name;
+}
+
+static fs::path at_this_computer(const fs::path& file)
+{
+    const char* const computers = std::getenv("KAV_COMPUTERS");
+    const int computer = computers ? getpid() % std::atoi(computers) : getpid();
+    const fs::path own = file.parent_path() / std::to_string(computer) / file.filename();
+    fs::create_directories(own.parent_path());
+    return own;
+}
+
+static void open_company(const fs::path& wanted)
 {
     gbl->G_sys_date = kav_date();
+    fs::path file = wanted;
+    if (on_server) {
+        const fs::path noted = wanted.parent_path() / "on server";
+        std::string why;
+        if (!fs::exists(noted) && !books::copy_books(wanted, there(wanted), true, why)) {
+            std::cout << why << "\n";
+            std::exit(3);
+        }
+        std::ofstream(noted) << " ";
+        file = at_this_computer(wanted);
+    }
     const u16 company = krt_open_database(("Z:" + file.string()).c_str(), 1);
     if (!company) {
         std::cout << krt_open_failure().line() << "\n";
@@ -335,7 +368,10 @@ static int kill_stations(u32 times, std::mt19937& random, const std::string& hou
 {
     const Audit::Numbers numbers = open_for_all(house);
     const Audit audit;
-    const auto last_written = [] { return fs::last_write_time(company_file.string() + "-wal"); };
+    const auto last_written = [] {
+        if (on_server) krt_end_read(), documents_on_file();
+        return fs::last_write_time((on_server ? at_this_computer(company_file) : company_file).string() + "-wal");
+    };
     for (u32 n = 1; n <= times; ++n) {
         krt_end_read();
         const auto before = last_written();
@@ -366,6 +402,37 @@ static bool all_end(const std::vector<pid_t>& stations, u32 seconds)
     return well;
 }
 
+// What the copies have become is what a new one is.
+static std::string unlike_server(const fs::path& file)
+{
+    if (!on_server) return "";
+    krt_end_read();
+    documents_on_file();  // whoever reads has the news
+    const std::string fresh = file.string() + ".new";
+    std::string fault;
+    if (!books::copy_books(there(file), fresh, true, fault)) return "no copy: " + fault + "\n";
+    for (const auto& copy : fs::recursive_directory_iterator(file.parent_path())) {
+        if (copy.path().filename() != file.filename() || copy.path() == file) continue;
+        if (copy.path() != at_this_computer(file)) continue;  // others are behind until somebody reads there
+        sqlite3* both = nullptr;
+        sqlite3_open_v2(copy.path().c_str(), &both, SQLITE_OPEN_READWRITE, nullptr);
+        sqlite3_db_config(both, SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr);
+        sqlite3_exec(both, ("attach '" + fresh + "' as new").c_str(), nullptr, nullptr, nullptr);
+        for (const std::string table : {"record", "posting", "balance where cents <> 0", "stretch where cents <> 0"}) {
+            const std::string sql =
+                "select (select count(*) from (select * from main." + table + " except select * from new." + table +
+                ")) + (select count(*) from (select * from new." + table + " except select * from main." + table + "))";
+            sqlite3_stmt* rows = nullptr;
+            sqlite3_prepare_v2(both, sql.c_str(), -1, &rows, nullptr);
+            const int count = sqlite3_step(rows) == SQLITE_ROW ? sqlite3_column_int(rows, 0) : -1;
+            if (count) fault += std::to_string(count) + " rows of the copy differ from the server's: " + table + "\n";
+            sqlite3_finalize(rows);
+        }
+        sqlite3_close(both);
+    }
+    return fault;
+}
+
 static int pay_together(u32 stations, const Audit& audit)
 {
     constexpr u32 payments = 50;
@@ -393,8 +460,9 @@ static int together(u32 stations, u32 seed, const std::string& house)
     if (house.empty() && pay_together(stations, audit)) return 1;
     std::vector<pid_t> running;
     for (u32 n = 0; n < stations; ++n) running.push_back(start_station("work", steps, seed + n, house));
-    const std::string fault = all_end(running, 120) ? "" : "a clerk waited too long\n";
+    std::string fault = all_end(running, 120) ? "" : "a clerk waited too long\n";
     krt_end_read();
+    fault += unlike_server(company_file);
     if (report(fault + books_fault(audit, numbers), "everybody at everything")) return 1;
     std::cout << stations << " clerks, " << documents_on_file() << " documents on file: the books agree\n";
     return 0;

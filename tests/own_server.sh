@@ -1,5 +1,6 @@
 #!/usr/bin/env bash
-# A PostgreSQL server of one's own: own_server.sh FOLDER starts it in a new folder, own_server.sh FOLDER end removes it.
+# A PostgreSQL server of one's own: own_server.sh FOLDER starts it, in a new folder or in the one that it left.
+# "... end" stops and removes it, "... restart" lets it break down and come back.
 # It listens on a socket there and on no port. The folder's path has to be short: a socket's name ends at 107 bytes.
 set -eu
 folder=$1
@@ -14,6 +15,7 @@ if [ "${2:-}" = end ]; then
     rm -rf "$folder"
     exit
 fi
+[ "${2:-}" != restart ] || $as_user "$bin/pg_ctl" -m immediate -D "$folder/data" stop >/dev/null
 mkdir -p "$folder"
 [ -z "$as_user" ] || chown nobody "$folder"
 cd "$folder"

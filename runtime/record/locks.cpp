@@ -458,7 +458,7 @@ void LockFile::free(const u64* addresses, const PWS* const* owners, size_t count
             if (held == held_.end() || held->second.pws != owners[i] || --held->second.count) continue;
             LockRow* row = held->second.row;
             held_.erase(held);
-            if (row && on_free) ended.push_back(addresses[i]);
+            if (on_free) ended.push_back(addresses[i]);
             if (ours(row, addresses[i], owners[i])) clear(row);
         }
     }

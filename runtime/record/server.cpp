@@ -323,6 +323,11 @@ void Server::unlock(const std::vector<u64>& addresses)
     std::lock_guard guard(turn_);
     std::vector<u64> gone;
     for (const u64 address : addresses) {
+        // Another thread may have taken it meanwhile: what ended with a filing doesn't end again.
+        if (const auto ended = ended_.find(address); ended != ended_.end()) {
+            if (!--ended->second) ended_.erase(ended);
+            continue;
+        }
         const auto held = held_.find(address);
         if (held == held_.end()) continue;
         if (!--held->second) held_.erase(held);
@@ -467,9 +472,12 @@ int Server::landed(News& news, std::string& why)
         read = code == SQLITE_DONE && (ask_news(seen_, own_), read_news(news));
     }
     if (!read) news = {};  // the next reading brings them
-    for (const u64 lock : ending_)
-        if (const auto held = held_.find(lock); has_ended && code == SQLITE_DONE && held != held_.end())
-            if (!--held->second) held_.erase(held);
+    for (const u64 lock : ending_) {
+        const auto held = held_.find(lock);
+        if (!has_ended || code != SQLITE_DONE || held == held_.end()) continue;
+        if (!--held->second) held_.erase(held);
+        ++ended_[lock];
+    }
     next_ = last_;  // addresses rise in the order of filing
     filer_ = std::thread::id();
     filing_.unlock();

@@ -102,7 +102,8 @@ private:
     std::atomic<u32> sessions_ = 0;
     std::atomic<bool> away_ = false;
     std::atomic<i64> answered_ = 0;
-    std::map<u64, u32> held_;  // locks of this session, and how often: the server counts, too
+    std::map<u64, u32> held_;   // locks of this session, and how often: the server counts, too
+    std::map<u64, u32> ended_;  // with a filing; this computer's table is yet to give them back
 };
 
 #pragma GCC visibility push(default)
