@@ -1,5 +1,6 @@
 // Windows inside the frame: where they stand, what lies on top, what is painted anew.
 #include "window.h"
+#include "unseen_window.h"
 #include "codepage.h"
 #include "thread.h"
 
@@ -268,7 +269,8 @@ HWND pf_window_create(const pf_window* wanted)
         parent = wanted->parent ? std::static_pointer_cast<Window>(look(wanted->parent, Kind::window)) : desk.root;
     }
     if (wanted->parent && !parent) return fail(ERROR_INVALID_HANDLE);
-    made->style = wanted->style;
+    made->style = wanted->style & ~WS_UNSEEN;
+    made->shown = !(wanted->style & WS_UNSEEN);
     if (wanted->title) made->title = static_cast<const char*>(wanted->title);
     made->procedure = wanted->procedure;
     made->outer = parent ? wanted->outer : RECT{0, 0, desk.width, desk.depth};
@@ -289,7 +291,7 @@ HWND pf_window_create(const pf_window* wanted)
         }
         changed(*made);
     }
-    if (parent && made->style) activate(handle);
+    if (parent && made->style && !(wanted->style & WS_UNSEEN)) activate(handle);
     wake();
     return handle;
 }

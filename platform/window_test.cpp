@@ -4,6 +4,7 @@
 #include "settings.h"
 #include "surface.h"
 #include "thread.h"
+#include "unseen_window.h"
 #include "window.h"
 #include "workspace.h"
 
@@ -276,6 +277,15 @@ TEST_F(Windows, KeysGoToTheActiveWindowAndCountUntilAskedFor)
     pf_test_command("text ab");
     ASSERT_EQ(told.size(), 2u);
     EXPECT_EQ(told[1].window, made[0]) << "the next window takes over";
+}
+
+TEST_F(Windows, AnUnseenWindowTakesNoKeysUntilItIsShown)
+{
+    const HWND typed_in = window({100, 100, 400, 400});
+    const HWND unseen = window({100, 100, 400, 400}, WS_ANY_FRAME | WS_UNSEEN);
+    EXPECT_EQ(pf::desk.active, typed_in);
+    ShowWindow(unseen, 1);
+    EXPECT_EQ(pf::desk.active, unseen);
 }
 
 TEST_F(Windows, TheCaretIsSeenButNeverInTheStore)

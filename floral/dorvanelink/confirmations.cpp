@@ -8,6 +8,7 @@
 #include "rec/name.h"
 #include "rec/one.h"
 #include "rec/so.h"
+#include "walk.h"
 
 namespace partners
 {
@@ -50,18 +51,23 @@ bool is_marked(u16 line) { return cmpb(fdget(nullptr, p_MARK, line), "X") == 0; 
 
 }  // namespace
 
-// All that are open and not confirmed: one that isn't shipped would hide the rest.
+// All that are open and not confirmed: one that isn't shipped would hide the rest. The broker waits for word of his
+// orders also when they were invoiced first.
 void ship_con_setup()
 {
     const u16 dbcur = get_thread_dbcur();
     const Record company(rcone(dbcur, one::company));
     const i64 tax_rate = s8btd(fdget(company, company::values, company::l_tax_rate));
-    constexpr u16 not_wanted = so::f_void | so::f_closed | so::f_quote | so::f_confirmed;
+    const DMA to = broker(dbcur);
+    constexpr u16 not_wanted = so::f_void | so::f_quote | so::f_confirmed;
     u16 line = 0;
-    uchar key[64] = {};
-    for (DMA at = ixstep(dbcur, gbl->soix1[dbcur], key, 0); at; at = ixstep(dbcur, gbl->soix1[dbcur], key, 1)) {
+    Walk all(dbcur, gbl->soix1[dbcur]);
+    for (const DMA at : all) {
+        const u16 status = all.column<u16>(1);
+        if (status & not_wanted) continue;
         const Record order(rcred(dbcur, at));
-        if (order && !(fixget<u16>(order, so::status) & not_wanted)) show(dbcur, ++line, at, order, tax_rate);
+        if (order && (!(status & so::f_closed) || (to && rlget(order, so::customer, 1) == to)))
+            show(dbcur, ++line, at, order, tax_rate);
     }
 }
 

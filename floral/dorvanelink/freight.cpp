@@ -79,6 +79,14 @@ Rates rates_of(const std::vector<std::string>& notes)
     return rates;
 }
 
+// "24X12X12", and no other words.
+static bool is_box(const std::string& text)
+{
+    if (text.starts_with("BUCKET") || text.starts_with("BOX")) return true;
+    int sides[3] = {};
+    return std::sscanf(text.c_str(), "%dX%dX%d", &sides[0], &sides[1], &sides[2]) == 3;
+}
+
 i64 freight_of_box(const Rates& rates, const std::string& box, std::string& missing)
 {
     if (box.starts_with("BUCKET") || box.starts_with("BOX")) {
@@ -129,8 +137,9 @@ void calc_freight()
         }
         const std::string box = packed(text(p_BOX, line));
         std::string missing;
-        if (box.empty()) missing = "Box dimensions missing on line " + std::to_string(line);
-        const i64 each = box.empty() ? 0 : freight_of_box(rates, box, missing);
+        const bool has_size = is_box(box);
+        if (!has_size) missing = "Box dimensions missing on line " + std::to_string(line);
+        const i64 each = has_size ? freight_of_box(rates, box, missing) : 0;
         if (!missing.empty()) {
             message(0, missing.c_str());
             continue;

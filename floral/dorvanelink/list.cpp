@@ -5,6 +5,7 @@
 #include "partners.h"
 #include "post.h"
 #include "rec/name.h"
+#include "rec/po.h"
 #include "walk.h"
 
 namespace partners
@@ -48,6 +49,13 @@ std::string when(i64 seconds)
     return text;
 }
 
+std::string answer_to(u16 dbcur, const std::string& order)
+{
+    const Record record(rcred(dbcur, find_text(dbcur, gbl->poix1[dbcur], order.c_str())));
+    const u16 status = record ? fixget<u16>(record, po::status) : u16(0);
+    return status & po::f_accepted ? ", accepted" : status & po::f_refused ? ", refused" : "";
+}
+
 void show(u16 dbcur, u16 line, DMA address, MMD* record)
 {
     document::set_link(p_WHEN, line, when(fixget<u32>(record, message::since)).c_str(), address);
@@ -59,7 +67,10 @@ void show(u16 dbcur, u16 line, DMA address, MMD* record)
     const std::string what = named(kinds, fixget<u16>(record, message::kind));
     document::set_line(p_WHAT, line, (what + " " + (about.empty() ? file : about)).c_str());
     const std::string why = document::text_in(record, message::why);
-    const std::string state = named(states, fixget<u16>(record, message::state));
+    const u16 state_number = fixget<u16>(record, message::state);
+    std::string state = named(states, state_number);
+    if (state_number == message::s_sent && fixget<u16>(record, message::kind) == message::k_order)
+        state += answer_to(dbcur, about);
     document::set_line(p_STATE, line, (state + (why.empty() ? "" : ": " + why)).c_str());
 }
 

@@ -192,6 +192,7 @@ void OrderIn::enter_header(document::Desk& desk)
                                                   {prompt::wanted, order_.text(21)}};
     for (const auto& [at, value] : values)
         if (!value.empty()) desk.enter(at, 1, value.c_str());
+    if (order_.text(21).empty()) desk.put(prompt::wanted, 1, "");  // else it would be wanted today
 }
 
 void OrderIn::answer_broker()

@@ -5,6 +5,7 @@
 #include "host.h"
 #include "../menu/menu.h"
 #include "printing.h"
+#include "unseen_window.h"
 
 namespace host
 {
@@ -67,7 +68,7 @@ void keep_size(const Screen& screen)
 RECT next_place(i32 width, i32 depth)
 {
     constexpr i32 step = 28;
-    if (screens.empty()) placed = 0;
+    if (std::all_of(screens.begin(), screens.end(), [](const Screen& s) { return s.is_behind(); })) placed = 0;
     const RECT area = room();
     const i32 across = std::max(0, area.right - area.left - width), down = std::max(0, area.bottom - area.top - depth);
     const i32 steps = std::min(across, down) / step;
@@ -117,12 +118,10 @@ void create_screen(PWS* pws)
         pws->window_original_w = gbl->regular_width;
         pws->window_original_d = gbl->regular_depth;
     }
+    if (is_behind) wanted.style |= WS_UNSEEN;
     const HWND window = pf_window_create(&wanted);
     gbl->menu_text[0] = 0;
-    if (is_behind) {
-        ShowWindow(window, 0);
-        placed = next;
-    }
+    if (is_behind) placed = next;
     if (window) {
         if (!(pws->ScreenType & SCREEN_POPUP))
             pf_window_menu(window, missing_entries() ? "Home\xFF"
