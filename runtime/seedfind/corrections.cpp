@@ -157,6 +157,7 @@ static bool correct_sale(u16 dbcur, DMA invoice, u16 line, i64 cents)
     Correction correction(dbcur);
     if (!correction.hold(invoice, rec::si::journal)) return false;
     MMD* const document = correction.document();
+    if (number(document, rec::si::stock_line, line) <= 0) return true;  // it went for nothing, and has no posting
     const bool is_void = fixget<u16>(document, rec::si::status) & rec::doc::f_void;
     if (!is_void && !correction.follow(seed_sold, document, line, cents)) {
         krt_rollback();

@@ -129,6 +129,7 @@ private:
     void show_total() override;
     void settle_paid(i64 total);
     i64 paid_by_documents();
+    i64 paid_by_others() const;
     GL usual_account(u16 line) const;
     GL variance_account() const;
     void show_variance(u16 line);

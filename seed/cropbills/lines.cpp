@@ -219,6 +219,7 @@ i64 SeedBill::paid_by_documents()
 {
     i64 paid = 0;
     if (!own_.record) return 0;
+    if (!krt_unwritten()) krt_end_read();  // a check that has paid it a moment ago is on file by now
     for (u16 i = 1; i <= rllin(own_.record, pi::payments); ++i) {
         const Record payment = linked(dbcur, own_.record, pi::payments, i);
         const Record entry = payment ? entry_of(dbcur, payment) : Record();
@@ -249,6 +250,16 @@ i64 SeedBill::paid_by_documents()
     return paid;
 }
 
+// Beside what the terms on file have paid at once: whatever account a check was on, it has paid.
+i64 SeedBill::paid_by_others() const
+{
+    if (!own_.record) return 0;
+    term_struct terms{};
+    cvterms(0, fdget(own_.record, pi::terms, 1), &terms, nullptr, 0);
+    const i64 total = -posted_amount({own_.record, own_.entry}, pi::total_entry, 1);
+    return fixget<i64>(own_.record, pi::paid) - (terms.terms_flags & TERMS_CASH ? total : 0);
+}
+
 void SeedBill::settle_paid(i64 total)
 {
     const bool is_typed = pws->G_prompt == p_.p_PD && pws->G_control & GC_CHANGED;
@@ -261,12 +272,12 @@ void SeedBill::settle_paid(i64 total)
         if (is_typed) message(MSGF_TIMED, "Can't change paid amount on\rnon-A/P (cash) invoice.");
         own_.was_cash = 1;
         own_.paid_done = 0;
-        return show(total + paid_by_documents());  // checks came on top of it
+        return show(total + paid_by_others());
     }
     if (own_.paid_done) return;
     own_.paid_done = 1;
+    if (std::exchange(own_.was_cash, u16(0))) return show(paid_by_others());  // what the terms said, nobody has paid
     const i64 paid = paid_by_documents(), shown = cents_at(p_.p_PD, 0);
-    if (std::exchange(own_.was_cash, u16(0))) return show(paid);  // what the terms said, nobody has paid
     if (paid == shown) return;
     const std::string amount = trimmed(listed_amount(paid, "#,###,###,###^##")), said = "Computed Paid Amount is ";
     if (is_typed && shown) return void(message(MSGF_TIMED, (said + "$" + amount + ".").c_str()));
