@@ -7,6 +7,7 @@
 #include "rec/gl.h"
 #include "rec/name.h"
 #include "rec/one.h"
+#include "rec/pi.h"
 #include "rec/screen.h"
 #include "rec/tj.h"
 #include "rec/users.h"
@@ -125,6 +126,12 @@ static u16 prompt_with(const kept_static& block, char kind, u16 number)
     return found;
 }
 
+// Purchase invoices begin with the number that their vendor gave them.
+static const uchar* number_of(MMD* record)
+{
+    return fdget(record, record->MMD_RCD->RCD_fl == rec::pi::file ? rec::pi::number : known_by, 1);
+}
+
 static i64 fixed_value(MMD* record, const CardSlot& slot)
 {
     const i32 place = -i32(slot.number);
@@ -196,7 +203,7 @@ void Card::show_own()
                 const DMA link = rlget(record, slot.number, line);
                 const Record other(rcred(dbcur, link));
                 const u16 shown = slot.line ? 1 : line;
-                if (other) set_link(p, shown, fdget(other, 1, 1), link);
+                if (other) set_link(p, shown, number_of(other), link);
                 if (slot.line) break;
             }
         } else {

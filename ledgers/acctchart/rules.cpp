@@ -2,6 +2,7 @@
 #include "acctchart.h"
 #include "../../document/history.h"
 #include "../../document/named.h"
+#include "../../trade/owed_parts.h"
 #include "postings.h"
 #include "rec/aux.h"
 #include "rec/company.h"
@@ -12,6 +13,7 @@
 #include "rec/one.h"
 #include "rec/po.h"
 #include "rec/so.h"
+#include "rec/stack.h"
 #include "rec/tj.h"
 
 using namespace document;
@@ -93,6 +95,12 @@ const char* why_it_stays(u16 dbcur, MMD* record)
     }
     if (record->MMD_RCD->RCD_fl == rec::aux::file)
         return parts_on_hand(record) ? "Item is in stock. Can't delete." : nullptr;
+    if (record->MMD_RCD->RCD_fl == rec::stack::file && trade::owes_in_parts(dbcur)) {
+        const bool has_hay = fixget<i32>(record, rec::stack::bales) || fixget<i32>(record, rec::stack::pounds);
+        return has_hay                              ? "There is hay in this stack. Can't delete."
+               : fdlin(record, rec::stack::deposit) ? "Stack has deposits. Can't delete."
+                                                    : nullptr;
+    }
     if (record->MMD_RCD->RCD_fl != rec::name::file) return nullptr;
     for (const u16 role : {rec::name::customer, rec::name::vendor, rec::name::employee})
         if (rlget(record, role, 1)) return "Name belongs to a customer, vendor or employee. Can't delete.";

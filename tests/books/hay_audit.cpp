@@ -243,7 +243,14 @@ HayAudit::HayAudit()
 {
 }
 
-// Documents and stacks that came since began with nothing; of those that are gone nobody asks.
+// Stacks that came since began with what was counted.
+static std::map<DMA, i64> known(std::map<DMA, i64> now, const std::map<DMA, i64>& before)
+{
+    std::erase_if(now, [&](const auto& one) { return !before.contains(one.first); });
+    return now;
+}
+
+// Documents that came since began with nothing; of those that are gone nobody asks.
 static std::string changed(const char* what, std::map<DMA, i64> now, const std::map<DMA, i64>& before)
 {
     std::map<DMA, i64> same;
@@ -255,8 +262,8 @@ static std::string changed(const char* what, std::map<DMA, i64> now, const std::
 std::string HayAudit::fault() const
 {
     std::string fault =
-        changed("bales of the stack", hay_without_purchases(rec::stack::bales), bales_) +
-        changed("pounds of the stack", hay_without_purchases(rec::stack::pounds), pounds_) +
+        changed("bales of the stack", known(hay_without_purchases(rec::stack::bales), bales_), bales_) +
+        changed("pounds of the stack", known(hay_without_purchases(rec::stack::pounds), pounds_), pounds_) +
         changed("what is owed to", owed_otherwise(), owed_) + changed("paid amount", paid_otherwise(), paid_) +
         changed("paid on the contract", contracts_otherwise(), contracts_) + stack_lists_fault() + marks_fault();
     return is_brokerage() ? fault : fault + paid_lines_fault();
