@@ -4,5 +4,6 @@
 
 inline std::string locked_by(ctext user, const char* outcome)
 {
+    if (user.line() == "[no server]") return std::string("The server does not answer. ") + outcome;
     return "User " + std::string(user.line()) + " has this record locked. " + outcome;
 }

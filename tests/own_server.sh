@@ -1,6 +1,6 @@
 #!/usr/bin/env bash
 # A PostgreSQL server of one's own: own_server.sh FOLDER starts it, in a new folder or in the one that it left.
-# "... end" stops and removes it, "... restart" lets it break down and come back.
+# "... end" stops and removes it, "... stop" lets it break down, "... restart" come back from that.
 # It listens on a socket there and on no port. The folder's path has to be short: a socket's name ends at 107 bytes.
 set -eu
 folder=$1
@@ -15,7 +15,8 @@ if [ "${2:-}" = end ]; then
     rm -rf "$folder"
     exit
 fi
-[ "${2:-}" != restart ] || $as_user "$bin/pg_ctl" -m immediate -D "$folder/data" stop >/dev/null
+case ${2:-} in stop | restart) $as_user "$bin/pg_ctl" -m immediate -D "$folder/data" stop >/dev/null 2>&1 || true ;; esac
+[ "${2:-}" != stop ] || exit 0
 mkdir -p "$folder"
 [ -z "$as_user" ] || chown nobody "$folder"
 cd "$folder"

@@ -310,12 +310,14 @@ bool Server::is_locked(u64 address, std::string& holder)
 {
     if (away_) return false;
     std::lock_guard guard(turn_);
-    if (!stands()) return false;
-    send("holder", Values().add(address));
-    settle();
-    const Answer who = answer();
-    if (who.rows()) holder = user_of(who.bytes(0, 0));
-    return who.rows();
+    for (u32 tries = 0; tries < 20 && stands(); ++tries) {
+        send("holder", Values().add(address));
+        settle();
+        const Answer who = answer();
+        if (who.rows()) holder = user_of(who.bytes(0, 0));
+        if (!is_broken()) return who.rows();
+    }
+    return false;
 }
 
 void Server::unlock(const std::vector<u64>& addresses)
@@ -354,7 +356,7 @@ DMA Server::next_address()
 {
     if (away_) return 0;
     std::lock_guard guard(turn_);
-    if (next_ == last_ && stands()) {
+    for (u32 tries = 0; next_ == last_ && tries < 20 && stands(); ++tries) {
         ask_address();
         settle();
         read_address();
@@ -401,6 +403,7 @@ bool Server::send(const Filing& filing, std::string& why)
     seen_ = filing.seen;
     ending_ = filing.ending;
     with_others_ = filing.with_others;
+    has_answered_ = false;
     own_ = random_id();
     for (const u64 lock : filing.new_locks) ++held_[lock];
     if (with_others_) send("begin", {}), ++owed_;
@@ -447,6 +450,7 @@ int Server::agreed(std::string& why)
     if (!with_others_) return SQLITE_DONE;
     settle();
     const Answer done = answer();
+    has_answered_ = true;
     if (!is_broken()) return code_of(done, why);
     why = "The line to the server broke. Nothing was filed. Try again.";
     return SQLITE_IOERR;
@@ -488,7 +492,7 @@ int Server::landed(News& news, std::string& why)
 void Server::take_back()
 {
     if (filer_ != std::this_thread::get_id()) return;
-    if (with_others_ && !is_broken()) send("rollback", {}), ++owed_;
+    if (with_others_ && !is_broken()) send("rollback", {}), owed_ += has_answered_ ? 1 : 2;
     if (!with_others_) drop_line();
     filer_ = std::thread::id();
     filing_.unlock();

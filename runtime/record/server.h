@@ -91,7 +91,7 @@ private:
     std::mutex turn_;
     std::unique_lock<std::mutex> filing_;
     std::atomic<std::thread::id> filer_;
-    bool with_others_ = false;
+    bool with_others_ = false, has_answered_ = false;  // whether it takes the filing
     pg_conn* line_ = nullptr;
     u32 owed_ = 0;  // answers that nobody waits for
     DMA next_ = 0, last_ = 0;

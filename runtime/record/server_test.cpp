@@ -1,0 +1,137 @@
+// What a company on a server lives through that a file does not. tests/on_server.sh starts the server.
+#include "company_fixture.h"
+#include <fstream>
+#include <sqlite3.h>
+#include "rec/name.h"
+
+class Server : public Company
+{
+protected:
+    void SetUp() override
+    {
+        if (!on_server) GTEST_SKIP() << "needs tests/on_server.sh";
+        Company::SetUp();
+        told.clear();
+    }
+    void TearDown() override
+    {
+        if (on_server) Company::TearDown();
+    }
+    DMA file_name(const char* id, u16 company = 0)
+    {
+        MMD* name = rcalc(company ? company : db, rec::name::file);
+        fdput(name, rec::name::id, 1, id);
+        return rcwrtd(company ? company : db, name);
+    }
+    std::string names(u16 company = 0)
+    {
+        krt_end_read();
+        std::string all;
+        for (DMA at = mlfirst(company ? company : db, rec::name::file); at; at = mlget(company ? company : db, at))
+            all += text(Record(rcred(company ? company : db, at)), rec::name::id) + " ";
+        return all;
+    }
+    static void run(const std::string& command) { ASSERT_EQ(std::system(command.c_str()), 0) << command; }
+    static void turn(const std::string& how)
+    {
+        run(std::string(std::getenv("KAV_SOURCE")) + "/tests/own_server.sh " + std::getenv("KAV_ON_SERVER") + " " +
+            how);
+    }
+    static void ask(const std::string& sql)
+    {
+        run("psql -q -v ON_ERROR_STOP=1 'host=" + std::string(std::getenv("KAV_ON_SERVER")) +
+            " user=books dbname=postgres' -c \"" + sql + "\" >/dev/null");
+    }
+    std::string database() const { return "t" + std::to_string(getpid()); }
+};
+
+TEST_F(Server, WhileItIsAwayPeopleReadAndNothingIsFiled)
+{
+    file_name("ANN");
+    ASSERT_TRUE(krt_commit());
+    turn("stop");
+    EXPECT_EQ(names(), "ANN ");
+    const u32 since = timeGetTime();
+    EXPECT_EQ(names(), "ANN ");
+    EXPECT_LT(timeGetTime() - since, 500u) << "every reading waits for the server";
+    EXPECT_FALSE(file_name("BEN") && krt_commit());
+    EXPECT_NE(told.find("The server does not answer"), told.npos) << told;
+    krt_rollback();
+    turn("restart");
+    for (u32 tries = 0; tries < 100 && !(file_name("CAT") && krt_commit()); ++tries) krt_rollback(), Sleep(100);
+    EXPECT_EQ(names(), "ANN CAT ");
+}
+
+TEST_F(Server, ABackupPutBackThereIsWhatEverybodySees)
+{
+    file_name("ANN");
+    ASSERT_TRUE(krt_commit());
+    const auto alone = [&] {
+        ask("alter database " + database() + " with allow_connections false");
+        ask("select pg_terminate_backend(pid, 2000) from pg_stat_activity where datname = '" + database() + "'");
+    };
+    alone();
+    ask("create database backup_" + database() + " template " + database());
+    ask("alter database " + database() + " with allow_connections true");
+    file_name("BEN");
+    ASSERT_TRUE(krt_commit()) << told;
+    EXPECT_EQ(names(), "ANN BEN ");
+    alone();
+    ask("drop database " + database());
+    ask("create database " + database() + " template backup_" + database());
+    for (u32 tries = 0; tries < 100 && names() != "ANN "; ++tries) Sleep(100);
+    EXPECT_EQ(names(), "ANN ");
+    file_name("CAT");
+    EXPECT_TRUE(krt_commit()) << told;
+    EXPECT_EQ(names(), "ANN CAT ");
+}
+
+// What one step writes to several companies lands together.
+TEST_F(Server, TwoCompaniesTakeAStepTogetherOrNotAtAll)
+{
+    const std::filesystem::path second = path.parent_path() / ("SECOND" + std::to_string(getpid()) + ".APL");
+    std::string why;
+    ASSERT_TRUE(krt_create_database(("Z:" + second.string()).c_str(), "STANDARD"));
+    ASSERT_TRUE(books::copy_books(second, "server:second" + std::to_string(getpid()), true, why)) << why;
+    u16 other = 0;
+    ASSERT_TRUE(dbopn(("Z:" + second.string()).c_str(), &other)) << told;
+    const DMA ann = file_name("ANN"), there = file_name("ANN", other);
+    ASSERT_TRUE(krt_commit()) << told;
+    EXPECT_EQ(names() + names(other), "ANN ANN ");
+
+    const Record mine(rcredl(db, ann)), theirs(rcredl(other, there));
+    ASSERT_TRUE(mine && theirs);
+    fdput(mine, rec::name::id, 1, "BEN");
+    fdput(theirs, rec::name::id, 1, "BEN");
+    rcwrt(db, mine);
+    rcwrt(other, theirs);
+    run("psql -q 'host=" + std::string(std::getenv("KAV_ON_SERVER")) + " user=books dbname=second" +
+        std::to_string(getpid()) + "' -c 'update record set version = version + 1' >/dev/null");
+    EXPECT_FALSE(krt_commit());
+    EXPECT_NE(told.find("changed meanwhile"), told.npos) << told;
+    EXPECT_EQ(names() + names(other), "ANN ANN ");
+    dbcls(&other);
+}
+
+TEST_F(Server, SettingsThatWouldGiveItsPasswordAwayAreRefused)
+{
+    const char* const settings = std::getenv("KAV_SETTINGS");
+    std::string kept;
+    std::getline(std::ifstream(settings), kept, '\0');
+    const std::string at = "postgresql://books", place = folder / "ELSEWHERE.APL";
+    const std::pair<std::string, const char*> cases[] = {
+        {at + ":hunter2@server.example", "password in clear"},
+        {at + "@server.example?sslmode=require", "others could read"},
+        {at + "@server.example?sslmode=disable", "others could read"},
+        {"", "name no server"},
+    };
+    for (const auto& [address, part] : cases) {
+        std::ofstream(settings) << "[server]\naddress = " << address << "\n";
+        std::string why;
+        EXPECT_FALSE(books::copy_books("server:" + database(), place, false, why));
+        EXPECT_NE(why.find(part), why.npos) << address << ": " << why;
+        EXPECT_EQ(why.find("hunter2"), why.npos);
+        EXPECT_FALSE(std::filesystem::exists(place));
+    }
+    std::ofstream(settings) << kept;
+}
