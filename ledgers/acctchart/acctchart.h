@@ -52,6 +52,7 @@ public:
     void link(ctext file);  // a prompt that names another record
 
 private:
+    std::string described(MMD* record) const;  // in lists
     void map_slots();
     void begin_card();
     void take_name();

@@ -536,11 +536,25 @@ const Ending* Card::choose_ending()
 
 PickList Card::make_list() const { return PickList(pws, {{"Number", COL_TEXT, 140}, {"Description", COL_TEXT, 300}}); }
 
+// Where no field describes them, by the first thing that is typed there: whose stack it is.
+std::string Card::described(MMD* record) const
+{
+    if (prompt_with(block, 'F', 2) || kind.read_only) return text_in(record, 2);
+    std::string words;
+    for_each_slot(block, [&](u16 p, const CardSlot& slot) {
+        if (!words.empty() || action(p) & PA_DISPLAY || (slot.kind == 'F' && slot.number == kind.number)) return;
+        if (slot.kind == 'F') words = text_in(record, slot.number);
+        const Record other(slot.kind == 'R' ? rcred(dbcur, rlget(record, slot.number, 1)) : nullptr);
+        if (other) words = ctext(number_of(other)).line();
+    });
+    return words;
+}
+
 void Card::list_row(PickList& list, DMA address, const Filed& filed)
 {
-    const ctext described = fdget(filed.document, 2, 1);
-    const std::string first_day = is_described_by_day(block) ? short_date(dttos(described)) : "";
-    list.add(address, {fdget(filed.document, 1, 1), first_day.empty() ? described : ctext(first_day.c_str())});
+    const std::string words = described(filed.document);
+    const std::string first_day = is_described_by_day(block) ? short_date(dttos(words.c_str())) : "";
+    list.add(address, {fdget(filed.document, 1, 1), (first_day.empty() ? words : first_day).c_str()});
 }
 
 void Card::take_key()
