@@ -207,15 +207,6 @@ Listed describe(u16 dbcur, const Transaction& one, std::set<std::pair<DMA, std::
     return row;
 }
 
-void tell(const std::vector<std::string>& remarks)
-{
-    constexpr size_t most = 12;
-    std::string text;
-    for (size_t i = 0; i < std::min(remarks.size(), most); ++i) text += (i ? "\r" : "") + remarks[i];
-    if (remarks.size() > most) text += "\rand " + std::to_string(remarks.size() - most) + " more";
-    if (!text.empty()) message(MSGF_NOTE | MSGF_LOG, text.c_str());
-}
-
 // Texts stay within what the list and the record hold.
 std::string cut(const std::string& text) { return text.substr(0, 1900); }
 

@@ -33,6 +33,8 @@ constexpr Right own_right{4, 0};
 bool read_file(const std::string& name, const char* not_found, std::string& text);
 std::string typed_file(u16 prompt, const char* missing);  // its name; empty: told so
 
+void tell(const std::vector<std::string>& remarks);  // in one box
+
 void ini();
 void quit();
 void clear();

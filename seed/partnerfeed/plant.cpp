@@ -186,15 +186,6 @@ std::string taken_as(u16 dbcur, const std::string& mark, std::span<const Seed> s
     return {};
 }
 
-void tell(const std::vector<std::string>& remarks)
-{
-    constexpr size_t most = 12;
-    std::string text;
-    for (size_t i = 0; i < std::min(remarks.size(), most); ++i) text += (i ? "\r" : "") + remarks[i];
-    if (remarks.size() > most) text += "\rand " + std::to_string(remarks.size() - most) + " more";
-    if (!text.empty()) message(MSGF_NOTE | MSGF_LOG, text.c_str());
-}
-
 // ---- Receiving
 
 const char* crop_of(const std::string& letter)

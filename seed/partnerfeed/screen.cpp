@@ -91,6 +91,17 @@ void toggle_file()
     prompt(PF_VALUE, clicked);
 }
 
+// ---- What came up
+
+void tell(const std::vector<std::string>& remarks)
+{
+    constexpr size_t most = 12;
+    std::string text;
+    for (size_t i = 0; i < std::min(remarks.size(), most); ++i) text += (i ? "\r" : "") + remarks[i];
+    if (remarks.size() > most) text += "\rand " + std::to_string(remarks.size() - most) + " more";
+    if (!text.empty()) message(MSGF_NOTE | MSGF_LOG, text.c_str());
+}
+
 // ---- Files
 
 std::string typed_file(u16 prompt_number, const char* missing)
