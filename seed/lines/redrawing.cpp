@@ -30,13 +30,19 @@ DrawResult Redrawing::draw_on(MMD* order, Exchange& exchange) const
 
 void Redrawing::ask()
 {
+    char reopens = 0;  // one answer for all of its orders
     for (auto& [address, exchange] : all_) {
         const Record order(rcredf(dbcur_, address, gbl->pofile[dbcur_]));
         for (;;) {
             const Record copy = copy_of(order);
             const DrawResult result = copy ? draw_on(copy, exchange) : DrawResult();
             if (exchange.unanswered) {
-                *exchange.unanswered += yesno(MSGF_BOX | MSGF_QUESTION, result.asks.c_str()) & 0xFF ? 'Y' : 'N';
+                const bool is_about_all = result.asks == reopens_orders;
+                const char answer = is_about_all && reopens                                       ? reopens
+                                    : yesno(MSGF_BOX | MSGF_QUESTION, result.asks.c_str()) & 0xFF ? 'Y'
+                                                                                                  : 'N';
+                if (is_about_all) reopens = answer;
+                *exchange.unanswered += answer;
                 continue;
             }
             if (!result.tells.empty()) remarks_ += (remarks_.empty() ? "" : "\r") + result.tells;
