@@ -256,6 +256,7 @@ private:
     bool is_out_of_place(const Side& side);
     std::string users_of(const Seed& seed) const;
     bool is_missed(MMD* now, const char* verb);
+    std::string statements_for_it() const;  // by which growers were paid for what came
     bool keep_history(MMD* process, bool stands) const;
     bool keep_recipe() const;
     bool describe_lot() const;

@@ -5,6 +5,7 @@
 #include "../lines/varieties.h"
 #include "rec/lot.h"
 #include "rec/name.h"
+#include "rec/seed_pi.h"
 #include "rec/seed_po.h"
 #include "rec/variety.h"
 
@@ -50,6 +51,24 @@ seed::Drawn Process::drawn_by(MMD* process) const
 seed::Redrawing Process::drawing(MMD* before, MMD* now) const
 {
     return {dbcur, seed::Draws::receipt, drawn_by(before), drawn_by(now)};
+}
+
+std::string Process::statements_for_it() const
+{
+    namespace pi = rec::seed_pi;
+    std::string numbers;
+    for (const auto& [address, loads] : drawn_by(own_.record)) {
+        const Record contract(rcredf(dbcur, address, po::file));
+        for (u16 line = contract ? rllin(contract, po::documents) : 0; line; --line) {
+            const Record statement(rcredf(dbcur, rlget(contract, po::documents, line), pi::file));
+            if (!statement || is_blank(fdget(statement, pi::paid_as, 1)) ||
+                fixget<u16>(statement, pi::status) & STATUS_VOID)
+                continue;
+            const DMA of = rlget(statement, pi::receiver, 1);
+            if (!of || of == own_.address) numbers += (numbers.empty() ? "" : ", ") + text_in(statement, pi::number);
+        }
+    }
+    return numbers;
 }
 
 static void keep_text(uchar* place, size_t size, const std::string& text) { cpn(text.c_str(), place, int(size - 1)); }

@@ -270,8 +270,12 @@ bool Process::is_missed(MMD* now, const char* verb)
 
 bool Process::objects(Fate fate)
 {
-    if (fate != Fate::unvoided && is_missed(nullptr, fate == Fate::voided ? "void" : "delete")) return true;
     const bool ends = fate != Fate::unvoided;
+    const std::string verb = fate == Fate::voided ? "void" : "delete";
+    if (ends && is_missed(nullptr, verb.c_str())) return true;
+    if (const std::string paid = ends && !is_void() ? statements_for_it() : "";
+        !paid.empty() && !user_agrees(("Growers were paid for it by " + paid + " - " + verb + " anyway").c_str()))
+        return true;
     ask_about_draws(ends && !is_void() ? own_.record : nullptr, ends ? nullptr : own_.record);
     return false;
 }

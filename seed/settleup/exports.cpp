@@ -16,5 +16,6 @@ static const krt_export table[] = {
     ENTRY(17, list_due),           ENTRY(18, mark_due),
     ENTRY(19, show_owed),          ENTRY(20, pay_due),
     ENTRY(21, leave_payments),     ENTRY_AS(22, "clear", clear_payments),
+    ENTRY(23, print_payments),     ENTRY(24, print_statements),
 };
 EXPORTS("settleup", 108, 108, table)

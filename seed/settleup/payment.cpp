@@ -61,7 +61,7 @@ bool take_applied(u16 dbcur, MMD* request, i64 owes, std::vector<Applied>& all)
 
 bool mark_paid(u16 dbcur, Invoice& invoice, i64 cents, DMA check)
 {
-    rladdb(invoice.record, invoice.payments(), 1, check);
+    if (check) rladdb(invoice.record, invoice.payments(), 1, check);
     fixput<i64>(invoice.record, invoice.at->paid, invoice.paid() + cents);
     if (open_of(invoice) <= 0) {
         fixput<u16>(invoice.record, invoice.at->status, u16(invoice.flags() | pi::f_paid));
@@ -175,6 +175,16 @@ i64 price_agreed(MMD* contract, const Seed& seed)
     return price != 0 ? std::llround(price * 10000) : filed_price(fdget(contract, po::unit_cost, line));
 }
 
+// Who has had more than his crop is worth gets no check: his statement stays open, as what he owes.
+bool needs_check(const Made& made) { return made.owes > 0; }
+
+bool close_empty(u16 dbcur, const Made& made)
+{
+    if (made.owes) return true;
+    Invoice statement = trade::read_invoice(dbcur, made.statement);
+    return statement && mark_paid(dbcur, statement, 0, 0);
+}
+
 void note_check(PWS* pws, const std::string& number)  // the first and the last of a run, for who prints them
 {
     if (!pws->s_hot_print[0]) cpn(number.c_str(), pws->s_hot_print, 99);
@@ -218,7 +228,7 @@ u16 pay_harvest_advance(u16 kind, u16 defer)
                 price_agreed(held.contract, {rlget(request, pr::variety, 1), rlget(request, pr::lot, 1)});
             const Made made = make_statement(p);
             if (!made.statement) result = not_filed;
-            if (result || !QuenvaleClient("HALSTRO") || defer) continue;
+            if (result || !QuenvaleClient("HALSTRO") || defer || !needs_check(made)) continue;
             const u16 day = prompt_day(check_prompt) ? prompt_day(check_prompt) : made.day;
             const std::string check = write_check(p, made, {"", day, true});
             if (check.empty()) result = not_filed;
@@ -266,6 +276,8 @@ u16 pay_2_progress(u16 kind, u16 defer)
         }
         if (!made.statement) {
             result = not_filed;
+        } else if (!needs_check(made)) {
+            if (!close_empty(dbcur, made)) result = not_filed;
         } else if (!defer && block().writes_checks) {
             const u16 typed = prompt_day(is_indirt() ? 45 : 40);
             const std::string check =

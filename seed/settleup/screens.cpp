@@ -21,8 +21,6 @@ namespace po = rec::seed_po;
 namespace
 {
 
-constexpr char checked[] = "{{b=checkmark,w.16,d.08}}";
-
 struct Prompts {
     u16 mode, day, year, kind, percent;
     u16 paid, contract, receiver, payee, name, pounds, price, value, advances, charges, owes, left, sum;
@@ -75,7 +73,7 @@ void show_sum(const Prompts& p)
 {
     i64 sum = 0;
     for (u16 line = 1; line <= fdlin(nullptr, p.left); ++line)
-        if (!is_blank(text_of(p.paid, line))) sum += cents_at(p.left, line);
+        if (!is_blank(text_of(p.paid, line))) sum += std::max<i64>(cents_at(p.left, line), 0);
     put_cents(p.sum, 0, sum);
 }
 
@@ -87,11 +85,14 @@ std::string price_text(const Due& due)
     return std::to_string(due.deliveries[0].price);
 }
 
+// Who had this part of his crop's value before gets nothing now. A settlement also tells who has had too much.
+bool gets_nothing(const Due& due, u16 kind, i64 fraction) { return is_advance(kind) && due.left(kind, fraction) <= 0; }
+
 void show_due(u16 dbcur, const Prompts& p, u16 line, const Due& due, u16 kind, i64 fraction)
 {
     const Record contract(rcred(dbcur, due.contract)), receiver(rcred(dbcur, due.receiver)),
         name(rcred(dbcur, due.payee.name));
-    set_line(p.paid, line, checked);
+    set_line(p.paid, line, gets_nothing(due, kind, fraction) ? "" : checked);
     set_link(p.contract, line, contract ? fdget(contract, po::number, 1) : nullptr, due.contract);
     if (on_screen(p.receiver))
         set_link(p.receiver, line, receiver ? fdget(receiver, rec::process::number, 1) : nullptr, due.receiver);
@@ -101,7 +102,8 @@ void show_due(u16 dbcur, const Prompts& p, u16 line, const Due& due, u16 kind, i
     }
     set_line(p.pounds, line, std::to_string(share(due.pounds(), 1, 100)).c_str());
     set_line(p.price, line, price_text(due).c_str());
-    const i64 left = due.left(kind, fraction), owes = std::clamp<i64>(owes_us(dbcur, due.payee.name, nullptr), 0, left);
+    const i64 left = gets_nothing(due, kind, fraction) ? 0 : due.left(kind, fraction),
+              owes = std::clamp<i64>(owes_us(dbcur, due.payee.name, nullptr), 0, std::max<i64>(left, 0));
     const auto show = [&](u16 column, i64 cents) {
         if (on_screen(column)) put_cents(column, line, cents);
     };
@@ -150,6 +152,35 @@ void clear_payments()
     set(p.percent, std::to_string(usual > 10000 ? usual / 100 : usual ? usual : 7500).c_str());
     krt_pws()->s_hot_print[0] = krt_pws()->e_hot_print[0] = 0;
     if (!is_indirt()) set(41, next_check().c_str());
+}
+
+static void print_with(const char* form)
+{
+    PWS* const pws = krt_pws();
+    cpn(form, pws->G_arg, 99);
+    pws->launch_run = 1;
+    run();
+}
+
+// Of all that were paid last, also where the money comes later.
+void print_statements()
+{
+    PWS* const pws = krt_pws();
+    HotPrint checks;
+    checks.keep(pws);
+    cpn(block().first_statement, pws->s_hot_print, 99);
+    cpn(block().last_statement, pws->e_hot_print, 99);
+    pws->hot_print_type = u16(HOT_DOCUMENT | gbl->pifile[pws->G_dbapl] << 8);
+    print_with("STATEMENTS");
+    checks.put_back(pws);
+}
+
+void print_payments()
+{
+    const PWS* const pws = krt_pws();
+    const bool has_checks = pws->hot_print_type >> 8 == gbl->cdfile[pws->G_dbapl];
+    if (!has_checks && block().first_statement[0]) return print_statements();
+    print_with("GROWERPAY");
 }
 
 static bool fill_list(const Prompts& p)
@@ -235,7 +266,7 @@ namespace
 
 struct Run {
     size_t paid = 0, had = 0;
-    std::vector<std::string> not_paid;
+    std::vector<std::string> not_paid, had_too_much;
     bool is_broken_off = false;
 };
 
@@ -267,10 +298,13 @@ bool is_marked(const Prompts& p, const Due& due)
 
 void tell(const Run& run)
 {
-    std::string text = std::to_string(run.paid) + (run.paid == 1 ? " payment" : " payments") + " made.";
+    std::string text = run.paid ? std::to_string(run.paid) + (run.paid == 1 ? " payment" : " payments") + " made."
+                                : "Nobody was paid.";
     if (run.had) text += "\r" + std::to_string(run.had) + " had been paid before.";
     if (run.is_broken_off) text += "\rThe others are still to be paid: F10 goes on with them.";
     for (const std::string& name : run.not_paid) text += "\rNot paid: " + name;
+    for (const std::string& name : run.had_too_much)
+        text += "\rHas had more than the crop is worth, and gets no check: " + name;
     message(MSGF_NOTE, text.substr(0, 900).c_str());
 }
 
@@ -290,8 +324,11 @@ void pay_due()
         if (!period_allows(day, "Payment date", "file")) return;
     }
     std::vector<Due> all = all_due(dbcur, u16(sbtol(text_of(p.year))), kind);  // as they stand now
-    std::erase_if(all, [&](const Due& due) { return !is_marked(p, due); });
-    if (all.empty()) return void(message(MSGF_NOTE, "Nobody is marked. F5 lists who is to be paid."));
+    std::erase_if(all, [&](const Due& due) { return !is_marked(p, due) || gets_nothing(due, kind, fraction); });
+    if (all.empty())
+        return void(message(
+            MSGF_NOTE, is_advance(kind) ? "Nobody is marked who gets anything.\rA higher \"Of the value %\" pays more."
+                                        : "Nobody is marked. F5 lists who is to be paid."));
     Run run;
     pws->s_hot_print[0] = pws->e_hot_print[0] = block().first_statement[0] = block().last_statement[0] = 0;
     reset_ctrlc();
@@ -301,10 +338,15 @@ void pay_due()
         if (ctrlc() && noyes(MSGF_BOX | MSGF_QUESTION, "\\^C interrupt - abort") & 0xFF) run.is_broken_off = true;
         if (run.is_broken_off) break;
         const u16 result = pay_one(dbcur, due, kind, fraction);
-        if (!result) ++run.paid;
-        if (result == was_paid) ++run.had;
-        if (result && result != was_paid)
-            run.not_paid.push_back(text_in(Record(rcred(dbcur, due.payee.name)), rec::name::full_name));
+        const std::string name = text_in(Record(rcred(dbcur, due.payee.name)), rec::name::full_name);
+        if (result == was_paid)
+            ++run.had;
+        else if (result)
+            run.not_paid.push_back(name);
+        else if (due.left(kind, fraction) < 0)
+            run.had_too_much.push_back(name);
+        else
+            ++run.paid;
     }
     reset_ctrlc();
     const bool has_checks = pws->s_hot_print[0];

@@ -125,6 +125,8 @@ void calc_popup();
 void accept_popup();
 void quit_popup();
 
+constexpr char checked[] = "{{b=checkmark,w=.16,d=0,h=1,v=3}}";
+
 // ---- The screens from which they are run: who is to get what, and all of them paid
 
 void start_payments();
@@ -132,6 +134,8 @@ void list_due();
 void mark_due();   // who is taken out, and back
 void show_owed();  // which invoices the payment settles
 void pay_due();
+void print_payments();    // checks with their statements, where there are any
+void print_statements();  // of all who were paid last
 void leave_payments();
 void clear_payments();
 
