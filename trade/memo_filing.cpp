@@ -177,6 +177,7 @@ bool Memo::write_own()
     const i64 paid = (has_new_owner ? 0 : paid_by_others_) + cash;
     const bool is_paid = total && paid == total;
     fixput<i64>(memo, rec::si::paid, paid);
+    if (!ledger.purchases) keep_paid_lines(dbcur, memo, has_new_owner ? 0 : paid_by_others_);
     kind.status.put(memo, u16((status() & ~rec::doc::f_paid) | (is_paid ? rec::doc::f_paid : 0)));
     const Invoice corrected = credited();
     store_terms(corrected);

@@ -287,7 +287,7 @@ bool Invoice::write_own()
     }
     if (own_.charge[0] && !Charges(dbcur).cross_out(reinterpret_cast<const char*>(own_.charge))) return false;
     store_stacks();
-    keep_paid_lines(dbcur, own_.record, own_.paid);
+    keep_paid_lines(dbcur, own_.record, has_new_owner ? 0 : own_.paid);
     own_.was_sold = 1;
     store_status();
     std::vector<Goods> now = goods_sold(invoice);
