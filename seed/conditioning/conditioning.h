@@ -185,6 +185,7 @@ private:
     void show_grams() const;
     void take_recipe();
     void follow_product();
+    bool follows_input(const Operation& done, u16 line, i64 before) const;
 
     // Costs and hours
     struct Sharer {

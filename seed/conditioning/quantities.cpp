@@ -132,6 +132,13 @@ void Process::follow_product()
     show_speed();
 }
 
+// What is moved or packed anew comes out as it goes in; what is treated, graded or sized does until somebody says more.
+bool Process::follows_input(const Operation& done, u16 line, i64 before) const
+{
+    const bool is_proposed = before && number_at(out.quantity, line) == before;
+    return done.relocates || done.repacks || (is_proposed && (done.treats || done.grades || done.sizes));
+}
+
 void Process::enter_quantity()
 {
     if (pws->G_action == EXIT_DELETE_LINE || is_looked_for(*this) || change_refused(*this)) return;
@@ -143,8 +150,10 @@ void Process::enter_quantity()
             split_line(line, before - typed);
         else if (is_on(Plant::compose) && column == p_.p_QT)
             follow_product();
-        else if (!own_.record && column == p_.p_QF && (done.relocates || done.repacks))
+        else if (!own_.record && column == p_.p_QF && follows_input(done, line, before)) {
             set_line(p_.p_QT, line, text_of(column, line));
+            show_value(out, line);
+        }
     }
     spread_costs();
     if (column == p_.p_QT) show_cleaned();
