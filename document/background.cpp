@@ -92,7 +92,7 @@ void let_go(Kept& m, const DMA (&locks)[2])
 void write_in_background(void* given)
 {
     Filing& f = *static_cast<Filing*>(given);
-    pf_guard(
+    const u32 fault = pf_guard(
         [](void* filing) {
             Filing& f = *static_cast<Filing*>(filing);
             sit_down(f);
@@ -105,8 +105,8 @@ void write_in_background(void* given)
             f.state = written ? Filing::done : f.state == Filing::accepted ? Filing::unwritten : Filing::refused;
         },
         &f, exception_trap);
-    if (f.state >= Filing::done) return;
-    krt_rollback();  // a fault: the log tells where
+    if (!fault) return;  // and the screen may have forgotten this filing by now
+    krt_rollback();      // the log tells where
     f.state = f.state == Filing::accepted ? Filing::unwritten : Filing::refused;
 }
 

@@ -124,7 +124,7 @@ TEST_F(SeedEntry, ListsShowWhatThereIsInTheWantedUnit)
     EXPECT_EQ(enter(), "1001|A1");
     EXPECT_EQ(std::string(reinterpret_cast<char*>(package)), "50LB:WEST");
     ASSERT_EQ(rows.size(), 3u);
-    EXPECT_EQ(rows[0], "1001|ALFALFA, VERNAL|A1|50LB|2,000.00|2,000.00");
+    EXPECT_EQ(rows[0], "1001|ALFALFA, VERNAL|A1|50LB|2,000.00|2,000.00|L");
     EXPECT_EQ(pws->Seedfind->on_hand, 20000000);
 }
 

@@ -2,6 +2,7 @@
 #include "error.h"
 #include "unseen.h"
 #include <dlfcn.h>
+#include <set>
 
 namespace
 {
@@ -48,9 +49,19 @@ PWS* screen_in_front()
     return front && front->app_handle && !(front->G_9control & GC9_TEARDOWN) ? front : nullptr;
 }
 
+// What comes ten times a second while nobody reads it is told once.
+i32 untold_lock;
+std::set<std::string>& untold = *new std::set<std::string>;  // lives as long as the last thread
+
 struct ToTell {
     u32 flags;
     std::string text;
+
+    ~ToTell()
+    {
+        const LockWord guard(untold_lock);
+        untold.erase(text);
+    }
 };
 
 // A failed screen is torn down now; its user reads about it on the one that comes to the front, or in the frame. What
@@ -89,7 +100,11 @@ bool is_heard(ctext text)
 
 static void tell_later(u32 flags, const std::string& text)
 {
-    auto given = std::make_unique<ToTell>(ToTell{flags, text});
+    {
+        const LockWord guard(untold_lock);
+        if (!untold.insert(text).second) return;
+    }
+    std::unique_ptr<ToTell> given(new ToTell{flags, text});
     if (krt_thread(TRACE_LOOP, nullptr, tell_user, given.get())) given.release();
 }
 
