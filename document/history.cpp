@@ -4,6 +4,7 @@
 #include "rec/gl.h"
 #include "rec/job.h"
 #include "rec/one.h"
+#include "rec/name.h"
 #include "rec/po.h"
 #include "rec/so.h"
 #include "walk.h"
@@ -251,19 +252,24 @@ Today::Today(u16 dbcur)
 }
 
 // They would be nobody's without the name.
-const char* open_documents_of(u16 dbcur, DMA name)
+const char* open_documents_of(u16 dbcur, DMA name, u16 role)
 {
+    const auto is_asked = [role](u16 link) { return !role || role == link; };
     constexpr u16 open = 0, state = 1;  // of an order that is still to come; the column that says so
     const u16 over = rec::so::f_void | rec::so::f_closed;
+    if (is_asked(rec::name::employee))
+        for (Walk his(dbcur, gbl->ttix1[dbcur], name); [[maybe_unused]] const DMA at : his) return "a time ticket";
+    if (is_asked(rec::name::vendor)) {
+        for (Walk his(dbcur, gbl->poix2[dbcur], name, open); [[maybe_unused]] const DMA at : his)
+            return "open purchase orders";
+        for (Walk all(dbcur, gbl->poix3[dbcur], open); const DMA at : all) {
+            const Record order(rcredf(dbcur, at, gbl->pofile[dbcur]));
+            if (order && rlget(order, rec::po::vendor, 1) == name) return "open purchase orders";
+        }
+    }
+    if (!is_asked(rec::name::customer)) return nullptr;
     for (Walk his(dbcur, gbl->soix2[dbcur], name); [[maybe_unused]] const DMA at : his)
         if (!(his.column<u16>(state) & over)) return "open orders or quotes";
-    for (Walk his(dbcur, gbl->poix2[dbcur], name, open); [[maybe_unused]] const DMA at : his)
-        return "open purchase orders";
-    for (Walk all(dbcur, gbl->poix3[dbcur], open); const DMA at : all) {
-        const Record order(rcredf(dbcur, at, gbl->pofile[dbcur]));
-        if (order && rlget(order, rec::po::vendor, 1) == name) return "open purchase orders";
-    }
-    for (Walk his(dbcur, gbl->ttix1[dbcur], name); [[maybe_unused]] const DMA at : his) return "a time ticket";
     for (DMA at = mlfirst(dbcur, rec::job::file); at; at = mlget(dbcur, at)) {
         const Record job(rcred(dbcur, at));
         if (job && rlget(job, rec::job::customer, 1) == name && !fixget<u16>(job, rec::job::cd)) return "an open job";

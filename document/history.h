@@ -11,7 +11,8 @@ namespace document
 // a limit only the newest ones.
 std::vector<DMA> journal_of(u16 dbcur, DMA name, size_t most);
 bool has_entries(u16 dbcur, DMA name);
-const char* open_documents_of(u16 dbcur, DMA name);  // "open orders": what no journal entry tells; or null
+// "open orders": what no journal entry tells; or null. Only those of a customer, vendor or employee where a role is told.
+const char* open_documents_of(u16 dbcur, DMA name, u16 role = 0);
 
 // In whose balance a line of an entry counts: his whose document it settles, else his whom the entry is about.
 DMA counted_for(MMD* entry, u16 line);

@@ -456,7 +456,7 @@ bool change_refused(Kept& m);
 void lend_lock(Kept& m);
 bool takes_lock_again(Kept& m);     // true also where it was not lent
 bool asks_by_sign(const PWS* pws);  // "+" or "-" changes something, though it is not typed into the field
-void forget_shown_keys(Kept& m);  // what was typed where values are only shown, to find a record by it
+void forget_shown_keys(Kept& m);    // what was typed where values are only shown, to find a record by it
 bool something_typed(const Kept& m, u16 besides);  // what would be lost, but for one prompt
 bool is_finding_key(u16 key);                      // finds, or lists, what is typed on the screen
 bool is_looked_for(const Kept& m);                 // on an empty screen a value may be what to look for

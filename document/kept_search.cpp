@@ -363,11 +363,11 @@ void only_looked_for(Kept& m)
 }
 
 // The record found, or chosen from the list; 0 = none.
-static DMA find_record(Kept& m, Browse way, bool from_shown)
+static DMA find_record(Kept& m, Browse way, DMA from_shown, const std::string& place)
 {
     const std::unique_ptr<PickList> list(way == Browse::list ? new PickList(m.make_list()) : nullptr);
     const Narrowed narrowed(m);
-    IndexWalk walk(m.pws, m.dbcur, narrowed.index(m), m.block.sr, way, m.place_in_index(), from_shown, list.get());
+    IndexWalk walk(m.pws, m.dbcur, narrowed.index(m), m.block.sr, way, place, from_shown, list.get());
     uchar* const key = m.block.sr.index_key;
     const bool back = way == Browse::previous;
     if (!back && !key[0]) cpn(narrowed.number().c_str(), key, 20);
@@ -400,10 +400,11 @@ void browse(Kept& m, Browse way)
         m.keep_defaults();
     }
     show_mode(m.pmt.p_ATSIGN, "Searching...");
-    const bool from_shown = block.record && !new_search && way != Browse::list;
+    const DMA from_shown = block.record && !new_search && way != Browse::list ? block.address : 0;
+    const std::string place = m.place_in_index();  // which the record may have to say
     m.release();
     block.locked = block.changed = 0;
-    if (const DMA found = find_record(m, way, from_shown)) {
+    if (const DMA found = find_record(m, way, from_shown, place)) {
         open(m, found);
         return;
     }

@@ -115,7 +115,7 @@ void drop_search(PWS* pws, SRH& sr)
     pws->G_8control &= ~GC8_KEEP_SEARCH;
 }
 
-IndexWalk::IndexWalk(PWS* pws, u16 dbcur, MMD* index, SRH& sr, Browse way, const std::string& place, bool is_on_file,
+IndexWalk::IndexWalk(PWS* pws, u16 dbcur, MMD* index, SRH& sr, Browse way, const std::string& place, DMA on_file,
                      const PickList* list)
     : pws_(pws),
       dbcur_(dbcur),
@@ -123,14 +123,14 @@ IndexWalk::IndexWalk(PWS* pws, u16 dbcur, MMD* index, SRH& sr, Browse way, const
       key_(sr.index_key),
       list_(list),
       back_(way == Browse::previous),
-      at_key_(!is_on_file && !back_)
+      at_key_(!on_file && !back_)
 {
-    const bool from_number = is_on_file || (back_ && !sr.tot_keys);
+    const bool from_number = on_file || (back_ && !sr.tot_keys);
     if (list || from_number) nulls(key_, sizeof sr.index_key);
     if (from_number) std::memcpy(key_, place.data(), place.size());
-    if (is_on_file) {
-        const DMA record = back_ ? 1 : ~DMA(0);
+    if (on_file) {
         const size_t whole = size_t(index_sig(index));
+        const DMA record = whole == place.size() ? on_file : back_ ? 1 : ~DMA(0);  // others may have the same key
         std::memcpy(key_ + whole, &record, 8);
         if (!back_ && whole > place.size()) std::memset(key_ + place.size(), 255, whole - place.size());
     }

@@ -112,7 +112,7 @@ class IndexWalk
 {
 public:
     // Goes on from the record on the screen, whatever was looked at since. A list holds every match.
-    IndexWalk(PWS* pws, u16 dbcur, MMD* index, SRH& sr, Browse way, const std::string& place, bool is_on_file,
+    IndexWalk(PWS* pws, u16 dbcur, MMD* index, SRH& sr, Browse way, const std::string& place, DMA on_file,
               const PickList* list);
     DMA next();
 

@@ -210,12 +210,14 @@ bool has_other_role(const Named& m)
                        [&](u16 link) { return link != m.role.link && rlget(m.block.record, link, 1); });
 }
 
-// Also who never was a customer may have been paid. A name with another role stays in any case.
+// Also who never was a customer may have been paid. A name with another role keeps its entries; what is open in the
+// role that ends would go on without it.
 bool must_stay(const Named& m)
 {
-    if (has_other_role(m)) return false;
-    const char* const has =
-        has_entries(m.dbcur, m.block.address) ? "transactions" : open_documents_of(m.dbcur, m.block.address);
+    const bool stays = has_other_role(m);
+    const char* const has = !stays && has_entries(m.dbcur, m.block.address)
+                                ? "transactions"
+                                : open_documents_of(m.dbcur, m.block.address, stays ? m.role.link : u16(0));
     if (!has) return false;
     message(MSGF_BOX | MSGF_ERROR, (std::string(m.kind.title) + " has " + has + ". Can't delete.").c_str());
     return true;

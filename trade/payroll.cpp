@@ -5,10 +5,20 @@
 #include "rec/morph.h"
 #include "rec/one.h"
 #include "rec/screen.h"
+#include "rec/tt.h"
 #include "walk.h"
 
 namespace trade
 {
+
+DMA open_ticket_of(u16 dbcur, DMA name)
+{
+    for (Walk his(dbcur, gbl->ttix1[dbcur], name); const DMA at : his) {
+        const Record ticket(rcredf(dbcur, at, gbl->ttfile[dbcur]));
+        if (ticket && !(fixget<u16>(ticket, rec::tt::status) & rec::tt::f_fi)) return at;
+    }
+    return 0;
+}
 
 int rate_setting(MMD* company)
 {

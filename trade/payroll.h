@@ -18,6 +18,9 @@ int rate_setting(MMD* company);
 bool convert_pay_rates(u16 dbcur, int before, int now);  // false: told why not, and nothing may be filed
 bool has_old_decimals(MMD* company_defaults);            // a screen that was opened before; told
 
+// Who is paid for other days begins a new ticket; the last one is final.
+DMA open_ticket_of(u16 dbcur, DMA name);
+
 struct WageCode {
     std::string code, text, comp;
     i64 rate;  // cents

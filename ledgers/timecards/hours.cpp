@@ -192,7 +192,10 @@ bool Ticket::propose_overtime(u16 line)
 {
     const Work now = work(line);
     const u16 start = dttos(text_of(p_.p_DT));
-    const auto week_of = [start](const Work& one) { return (i32(one.day) - start) / 7; };
+    const auto week_of = [start](const Work& one) {  // days before its start belong to earlier weeks
+        const i32 days = i32(one.day) - start;
+        return (days < 0 ? days - 6 : days) / 7;
+    };
     i64 day = 0, week = 0, overtime = 0;
     for (u16 n = 1; n <= last_line(); ++n) {
         const Work one = work(n);
@@ -285,11 +288,16 @@ void Ticket::begin_line(u16 line)
 }
 
 // "P" behind the digits, or a plus, means the afternoon.
-static u16 typed_time(const PWS* pws)
+static bool ends_with_letter(const PWS* pws)
 {
     const uchar key = uchar(pws->G_lastkey);
+    return key && strchr("+-Pp", key);
+}
+
+static u16 typed_time(const PWS* pws)
+{
     const std::string typed(ctext(pws->G_kout).line());
-    return tmtos(((key && strchr("+-Pp", key) ? "P" : "") + typed).c_str());
+    return tmtos(((ends_with_letter(pws) ? "P" : "") + typed).c_str());
 }
 
 i32 Ticket::minutes_worked(u16 line) const
@@ -309,7 +317,13 @@ void Ticket::enter_time()
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
     if (is_looked_for(*this, p_.p_GL, p_.p_UN) || change_refused(*this)) return;
     if (pws->G_action == EXIT_DELETE_LINE) return add_up();
-    if (!(pws->G_control & GC_CHANGED) && !goes_on_from_hours(line)) return;
+    const bool is_typed = pws->G_control & GC_CHANGED, had_letter = std::exchange(own_.after_letter, u16(0));
+    if (column != p_.p_UN && !is_typed) {
+        if (column == p_.p_TT && had_letter && !pws->G_kout[0]) go_to(pws, column, line);
+        return;
+    }
+    own_.after_letter = column == p_.p_TF && std::string_view(ctext(pws->G_kout).line()).ends_with('P');
+    if (!is_typed && !goes_on_from_hours(line)) return;
     if (column != p_.p_UN) {
         const u16 typed = typed_time(pws);
         const bool has_text = pws->G_kout[0];

@@ -100,6 +100,7 @@ Wages Ticket::wages() const
 
 void Ticket::enter_employee()
 {
+    const bool only_shown = own_.record && !own_.locked;  // until now
     if (leads_elsewhere(pws) || change_refused(*this)) return;
     const DMA before = rlget(nullptr, p_.p_NM, 0);
     const Wages paid_before = wages();
@@ -115,10 +116,11 @@ void Ticket::enter_employee()
         own_.bad_name = 1;
         return go_to(pws, p_.p_NM);
     }
-    uchar key[260] = {};
-    std::memcpy(key, &address, sizeof address);
-    const DMA open_ticket = ixexac(dbcur, index(), key);
-    if (open_ticket && open_ticket != own_.address) return go_on_with(open_ticket, before);
+    const DMA open_ticket = open_ticket_of(dbcur, address);
+    const bool is_others = open_ticket && open_ticket != own_.address, leaves = own_.record && before != address;
+    if ((is_others || leaves) && !only_shown && user_stays_with(before)) return;
+    if (is_others) return go_on_with(open_ticket);
+    if (leaves) return begin_ticket_of(name);
     own_.typed_rate = 0;
     set(p_.p_POUND, address_line(name).c_str());
     if (before && before != address) pay_instead(paid_before);
@@ -128,14 +130,28 @@ void Ticket::enter_employee()
     go_to(pws, p_.p_DT);
 }
 
-// Who has a ticket gets a new line on it.
-void Ticket::go_on_with(DMA ticket, DMA before)
+// What was typed for somebody else is given up, or he stays.
+bool Ticket::user_stays_with(DMA before)
 {
-    if (something_typed(*this, p_.p_NM) && !user_abandons()) {
-        const Record name(rcredf(dbcur, before, gbl->namefile[dbcur]));
-        set_link(p_.p_NM, 0, (name ? text_in(name, rec::name::id) : "").c_str(), before);
-        return;
-    }
+    if (!something_typed(*this, p_.p_NM) || user_abandons()) return false;
+    const Record name(rcredf(dbcur, before, gbl->namefile[dbcur]));
+    set_link(p_.p_NM, 0, (name ? text_in(name, rec::name::id) : "").c_str(), before);
+    return true;
+}
+
+// The hours on file stay with whom they were filed for.
+void Ticket::begin_ticket_of(MMD* name)
+{
+    clear(*this);
+    set_name(p_.p_NM, 0, name);
+    set(p_.p_POUND, address_line(name).c_str());
+    begin_change(*this);
+    go_to(pws, p_.p_DT);
+}
+
+// Who has a ticket gets a new line on it.
+void Ticket::go_on_with(DMA ticket)
+{
     open(*this, ticket);
     if (!own_.record || !begin_change(*this)) return;
     const u16 line = u16(last_line() + 1);

@@ -276,8 +276,9 @@ bool Ticket::write_own()
 {
     MMD* const ticket = own_.record;
     const DMA name = rlget(nullptr, p_.p_NM, 0);
-    const DMA other = ixexac(dbcur, index(), &name);
-    if (other && other != own_.address) {  // filed by another clerk meanwhile
+    const DMA other = open_ticket_of(dbcur, name);
+    const bool is_final = on_screen(p_.p_FI) && text_of(p_.p_FI)[0] == 'Y';
+    if (other && other != own_.address && !is_final) {  // filed by another clerk meanwhile
         message(MSGF_NOTE | MSGF_LOG, "This employee has another time ticket. Nothing was filed.");
         return false;
     }

@@ -21,6 +21,7 @@ struct timecards_static : document::posted_static {
     i64 day_until_double, day_until_overtime, week_until_overtime;  // hundredths of hours
     u16 decimals;                                                   // of pay rates
     u16 refile_warned;  // a paycheck that was made of a ticket must be made again
+    u16 after_letter;   // "1p" has left its field already: an Enter behind it says the same once more
     i64 typed_rate;     // the one that was typed last counts for the lines that follow
     uchar Send[12];     // the next ticket is about the same days
     uchar Sgjno[40];    // number of the labour document, while that is made anew
@@ -118,7 +119,9 @@ private:
     Wages wages() const;
     Record category_named(const std::string& code) const;  // empty: there is no such labour
     i64 scale() const;                                     // units of a pay rate in a cent
-    void go_on_with(DMA ticket, DMA before);
+    bool user_stays_with(DMA before);
+    void begin_ticket_of(MMD* name);
+    void go_on_with(DMA ticket);
 
     // Labour
     bool charges_jobs() const;
