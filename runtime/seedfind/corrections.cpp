@@ -20,6 +20,7 @@
 constexpr u16 event_corrected = 0x8001;  // in the audit log
 
 static i64 number(MMD* record, int field, u16 line = 1) { return s8btd(fdget(record, field, line)); }
+static i64 sum(const Worth& worth) { return std::accumulate(worth.begin(), worth.end(), i64(0)); }
 static void put_number(MMD* record, int field, u16 line, i64 value)
 {
     fdputf(record, field, line, std::to_string(value).c_str());
@@ -61,10 +62,10 @@ static void put_lot_cost(u16 dbcur, MMD* lot, i64 cost)
 {
     constexpr int elements = 12;  // the other costs stay
     const Worth before = costs_by_element(dbcur, lot);
-    const i64 was = std::accumulate(before.begin(), before.end(), i64(0));
+    const i64 was = sum(before);
     Worth now = before;
     for (int i = 0; was && i < elements; ++i) now[size_t(i)] = times(before[size_t(i)], {cost, was}).value_or(0);
-    const i64 rest = cost - std::accumulate(now.begin(), now.end(), i64(0));
+    const i64 rest = cost - sum(now);
     now[now[1] ? 1 : 0] += rest;
     for (int i = 0; i < elements; ++i)
         if (now[size_t(i)] != before[size_t(i)]) put_cost(dbcur, lot, i, now[size_t(i)]);
@@ -88,7 +89,7 @@ void CorrectLot(DMA address, double new_cost)
     if (rcwrt(dbcur, record)) FileExceptionalEvent(before, record, has_lot ? "LOT" : "SEED INVENTORY", event_corrected);
 }
 
-// ---- Lines of documents: the entry and the seed's worth change alike
+// ---- Lines of documents: the entry and the seed's worth change alike. Worth is negative where seed leaves.
 
 namespace
 {
@@ -108,30 +109,27 @@ public:
     }
     MMD* document() const { return document_; }
 
-    void post(i64 first, i64 second, i64 cents)
+    void post(i64 stock, i64 other, i64 worth)
     {
         const bool was_in_books = !(fixget<u16>(entry_, rec::tj::flags) & rec::tj::f_void);
         trnunpost(dbcur_, entry_);
-        if (first > 0) put_number(entry_, rec::tj::amount, u16(first), cents);
-        if (second > 0) put_number(entry_, rec::tj::amount, u16(second), -cents);
+        if (stock > 0) put_number(entry_, rec::tj::amount, u16(stock), worth);
+        if (other > 0) put_number(entry_, rec::tj::amount, u16(other), -worth);
         if (was_in_books) trnpost(dbcur_, entry_);
     }
 
-    // What the line moved is worth something else from now on. Of a lot that is gone it stays what it was.
-    bool follow(const SeedSlots& slots, MMD* document, u16 line, i64& cents)
+    // What the line moved is worth something else from now on.
+    bool follow(const SeedSlots& slots, MMD* document, u16 line, i64 worth)
     {
         std::vector<SeedMove> lines = seed_on(document, slots);
         if (line > lines.size() || !lines[line - 1u].done.quantity) return true;
         SeedMove& own = lines[line - 1u];
         SeedMove more = own;
         more.stays = true;
-        more.posted = (own.done.quantity < 0 ? -cents : cents) -
-                      std::accumulate(own.done.worth.begin(), own.done.worth.end(), i64(0));
+        more.posted = worth - sum(own.done.worth);
         std::copy(own.done.worth.begin(), own.done.worth.end(), more.shares);
         if (!move_seed(dbcur_, more)) return false;
         for (size_t i = 0; i < own.done.worth.size(); ++i) own.done.worth[i] += more.done.worth[i];
-        const i64 worth = std::accumulate(own.done.worth.begin(), own.done.worth.end(), i64(0));
-        cents = own.done.quantity < 0 ? -worth : worth;
         store_seed(document, slots, lines);
         return true;
     }
@@ -148,25 +146,22 @@ private:
     Record document_, entry_, before_;
 };
 
-i64 amount_of(i64 quantity, i64 cost) { return std::abs(times(quantity, {cost, 1000000}).value_or(0)); }
+i64 amount_of(i64 quantity, i64 cost) { return times(quantity, {cost, 1000000}).value_or(0); }
 
 }  // namespace
 
-static bool correct_sale(u16 dbcur, DMA invoice, u16 line, i64 cents)
+static bool correct_sale(u16 dbcur, DMA invoice, u16 line, i64 worth)
 {
     Correction correction(dbcur);
     if (!correction.hold(invoice, rec::si::journal)) return false;
     MMD* const document = correction.document();
     if (number(document, rec::si::stock_line, line) <= 0) return true;  // it went for nothing, and has no posting
     const bool is_void = fixget<u16>(document, rec::si::status) & rec::doc::f_void;
-    if (!is_void && !correction.follow(seed_sold, document, line, cents)) {
+    if (!is_void && !correction.follow(seed_sold, document, line, worth)) {
         krt_rollback();
         return false;
     }
-    const std::vector<SeedMove> lines = seed_on(document, seed_sold);
-    const bool came_back = line <= lines.size() && lines[line - 1u].quantity > 0;
-    correction.post(number(document, rec::si::cost_line, line), number(document, rec::si::stock_line, line),
-                    came_back ? -cents : cents);
+    correction.post(number(document, rec::si::stock_line, line), number(document, rec::si::cost_line, line), worth);
     return correction.write("SI");
 }
 
@@ -176,11 +171,12 @@ void CorrectSI(DMA invoice, u16 line, doubleint cost)
     const Record read(invoice && line ? rcred(dbcur, invoice) : nullptr);
     if (!read) return;
     const std::string typed(ctext(fdget(read, rec::seed_si::quantity, line)).line());
-    correct_sale(dbcur, invoice, line, amount_of(typed.empty() ? 10000 : s8btd(rshift(typed.c_str(), 4)), cost));
+    const i64 quantity = typed.empty() ? 10000 : s8btd(rshift(typed.c_str(), 4));
+    correct_sale(dbcur, invoice, line, -amount_of(quantity, cost));
 }
 
 // The journal's document has two lines for each of the process document: its seed stands on the first.
-static bool correct_process(u16 dbcur, DMA journal, DMA address, u16 pair, i64 cost, i64 cents)
+static bool correct_process(u16 dbcur, DMA journal, DMA address, u16 pair, i64 cost, i64 worth)
 {
     Correction correction(dbcur);
     Record process;
@@ -190,14 +186,15 @@ static bool correct_process(u16 dbcur, DMA journal, DMA address, u16 pair, i64 c
     const bool is_used = of_process <= used;
     const u16 own_line = is_used ? of_process : u16(of_process - used);
     if (!(fixget<u16>(process, rec::process::status) & rec::process::f_void) &&
-        !correction.follow(is_used ? seed_used : seed_made, process, own_line, cents)) {
+        !correction.follow(is_used ? seed_used : seed_made, process, own_line, worth)) {
         krt_rollback();
         return false;
     }
     put_number(process, is_used ? rec::process::in_cost : rec::process::out_cost, own_line, cost);
     put_number(document, rec::seed_gj::unit_cost, pair, cost);
-    correction.post(number(document, rec::seed_gj::entry, pair), number(document, rec::seed_gj::entry, u16(pair + 1)),
-                    cents);
+    const i64 first = number(document, rec::seed_gj::entry, pair),
+              second = number(document, rec::seed_gj::entry, u16(pair + 1));
+    is_used ? correction.post(second, first, worth) : correction.post(first, second, worth);
     return rcwrt(dbcur, process) && correction.write("GJ");
 }
 
@@ -216,15 +213,14 @@ void CorrectIC(u16 dbcur, DMA journal, u16 line, doubleint cost)
 bool add_worth(u16 dbcur, const SeedMove& line, i64 more)
 {
     const auto& [slots, address, at] = line.of;
-    const i64 worth = std::accumulate(line.done.worth.begin(), line.done.worth.end(), i64(0)),
-              cents = (line.done.quantity < 0 ? -worth : worth) + more;
-    if (slots == &seed_sold) return correct_sale(dbcur, address, at, cents);
+    const i64 worth = sum(line.done.worth) + (line.done.quantity < 0 ? -more : more);
+    if (slots == &seed_sold) return correct_sale(dbcur, address, at, worth);
     const Record process(rcred(dbcur, address));
     if (!process || (slots != &seed_used && slots != &seed_made)) return false;
     const u16 before = slots == &seed_made ? rllin(process, rec::process::in_variety) : u16(0);
-    const i64 cost = line.quantity ? std::abs(times(cents, {1000000, line.quantity}).value_or(0)) : 0;
+    const i64 cost = line.quantity ? times(worth, {1000000, line.quantity}).value_or(0) : 0;
     return correct_process(dbcur, rlget(process, rec::process::gj, 1), address, u16(2 * (before + at) - 1), cost,
-                           cents);
+                           worth);
 }
 
 // ---- A variety's allocation counts in its own unit

@@ -35,7 +35,7 @@ extern "C" {
 }
 [[gnu::visibility("default")]] uchar qvd(uchar*) { return answers.ending == 'U' ? uchar(0) : uchar(answers.ending); }
 [[gnu::visibility("default")]] uchar qud(uchar*) { return answers.ending == 'V' ? uchar(0) : uchar(answers.ending); }
-[[gnu::visibility("default")]] uchar qd(uchar*) { return uchar(answers.ending); }
+[[gnu::visibility("default")]] uchar qd(uchar*) { return answers.ending == 'D' ? 'D' : 0; }
 [[gnu::visibility("default")]] int priv_ok(u32 area, int function, int bits)
 {
     return !answers.may || answers.may(area, function, bits);
