@@ -203,10 +203,17 @@ bool has_unknown_flags(Kept& m)
             refuses_flags(m, m.pmt.p_FL, m.kind.status.high ? 'V' : 'F'));
 }
 
+// F10 was pressed once more than it was meant. Programs may have filled the screen, which is no typing.
+bool is_untouched(const Kept& m)
+{
+    return !m.block.record && !m.block.changed && !something_typed(m, 0) && !m.pws->G_auto_mode && !krt_hearing();
+}
+
 // F10 on a screen that was hardly begun. Goods may be given away, and orders need no prices.
 bool is_empty_by_mistake(Kept& m)
 {
-    const char* const what = m.says_nothing();
+    const char* what = m.says_nothing();
+    if (!what && is_untouched(m)) what = "Nothing was typed";
     if (!what || m.block.sure || user_agrees((std::string("?") + what + " - file anyway").c_str())) return false;
     m.pws->G_control |= GC_STAY;
     return true;
