@@ -57,6 +57,9 @@ void Contract::enter_name()
                                   : document::enter_name(pws, LK_EMPTY_OK, rec::name::vendor, chosen);
     if (entry == Entry::only_looked) return;
     take_grower(line, rlget(nullptr, column, line));
+    // His share is the next thing to say; an empty line leads out of the list instead.
+    const bool goes_on = pws->G_action == EXIT_ENTER && rlget(nullptr, column, line);
+    if (goes_on && on_screen(p_.p_PA)) go_to(pws, p_.p_PA, line);
 }
 
 void Contract::enter_share()
