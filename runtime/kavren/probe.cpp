@@ -42,7 +42,10 @@ bool settled()
     if (!busy) return gbl->G_control & GBL_MENU_BUILT;
     std::vector<PWS*> open;
     send_message(gbl->frame_handle, nullptr, WM_COMMAND, HOST_SCREENS, u64(reinterpret_cast<std::uintptr_t>(&open)));
-    return std::count_if(open.begin(), open.end(), waits_for_key) >= busy;
+    // A form that prints behind the screens waits for its keys, too, and is none of those that are busy.
+    const PWS* const shown = front().pws;
+    return std::count_if(open.begin(), open.end(), waits_for_key) >= busy &&
+           std::all_of(open.begin(), open.end(), [shown](PWS* pws) { return pws != shown || waits_for_key(pws); });
 }
 
 bool wait_until_settled(u32 ms)
