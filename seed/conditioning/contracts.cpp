@@ -129,7 +129,10 @@ DMA Process::choose_contract()
                            (variety ? text_in(variety, rec::variety::name) : "").c_str(),
                            (text_in(contract, po::open_quantity) + " " + text_in(contract, po::unit)).c_str()});
     }
-    return list.empty() ? 0 : list.choice();
+    if (!list.empty()) return list.choice();
+    const bool has_grower = rlget(nullptr, p_.p_NM, 0);
+    message(MSGF_NOTE, has_grower ? "No open contracts" : "Type the grower first: * lists his open contracts");
+    return 0;
 }
 
 void Process::enter_contract()
@@ -143,7 +146,6 @@ void Process::enter_contract()
     if (wants_list || typed.ends_with('*')) {
         address = choose_contract();
         if (!address) {
-            message(MSGF_NOTE, "No open contracts");
             set_link(p_.p_GC, line, "", 0);
             return go_to(pws, p_.p_GC, line);
         }

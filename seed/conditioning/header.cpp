@@ -98,7 +98,10 @@ void Process::enter_name()
         return;
     }
     Record name;
-    if (enter_party(*this, 0, 0, name) == Entry::chosen && name) set(p_.p_POUND, address_line(name).c_str());
+    if (enter_party(*this, 0, 0, name) != Entry::chosen || !name) return;
+    set(p_.p_POUND, address_line(name).c_str());
+    const bool asks_for_contract = is_on(Plant::receiver) && !rlget(nullptr, p_.p_GC, 1);
+    if (asks_for_contract && pws->G_action == EXIT_ENTER) go_to(pws, p_.p_GC);
 }
 
 void Process::enter_account()
