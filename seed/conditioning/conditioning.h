@@ -209,6 +209,8 @@ private:
     void take_seed_above(u16 line);
     void take_weight(u16 column, u16 line);
     void take_tests();
+    bool has_tests() const;
+    i64 tested_pounds(u16 line) const;
     void follow_fraction();
     void show_cleaned() const;
     void take_cleaned(u16 column);

@@ -71,6 +71,25 @@ void Process::take_seed_above(u16 line)
     place_seed(out, line, {}, seed, "");
 }
 
+bool Process::has_tests() const
+{
+    if (!own_.docks_moisture) return false;
+    for (const u16 column : {p_.p_MO, p_.p_DK})
+        for (u16 line = 1; on_screen(column) && line <= fdlin(nullptr, column); ++line)
+            if (!is_blank(text_of(column, line))) return true;
+    return false;
+}
+
+// What is too moist or too foul is not paid for.
+i64 Process::tested_pounds(u16 line) const
+{
+    i32 pounds = i32(pounds_at(p_.p_NW, line));
+    if (has_tests())
+        GetSafflowerCleaning(&pounds, i32(hundredths_at(p_.p_MO, line)), i32(hundredths_at(p_.p_DK, line)), nullptr,
+                             nullptr);
+    return pounds;
+}
+
 // The third of full, empty and load follows from the other two.
 void Process::take_weight(u16 column, u16 line)
 {
@@ -82,23 +101,19 @@ void Process::take_weight(u16 column, u16 line)
         put_pounds(p_.p_GW, line, tare + net);
     else
         put_pounds(p_.p_TW, line, gross - net);
-    const i64 clean = share(pounds_at(p_.p_NW, line), clean_fraction(), whole);
-    put_number(out.quantity, line, clean * 10000);
-    show_value(out, line);
     show_load_totals();
+    if (has_tests()) return take_tests();  // each load has its own
+    put_number(out.quantity, line, share(pounds_at(p_.p_NW, line), clean_fraction(), whole) * 10000);
+    show_value(out, line);
     show_clean_total(share(total_of(p_.p_NW), clean_fraction(), whole));
 }
 
-// What is too moist or too foul is not paid for.
+// They come off a load besides what is typed as clean; what is taken off in all is told by them.
 void Process::take_tests()
 {
-    const u16 loads = fdlin(nullptr, p_.p_NW);
-    for (u16 line = 1; line <= loads; ++line) {
-        i32 pounds = i32(pounds_at(p_.p_NW, line));
-        if (own_.docks_moisture)
-            GetSafflowerCleaning(&pounds, i32(hundredths_at(p_.p_MO, line)), i32(hundredths_at(p_.p_DK, line)), nullptr,
-                                 nullptr);
-        put_number(out.quantity, line, i64(pounds) * 10000);
+    const i64 fraction = is_by_deduction() && own_.docks_moisture ? whole : clean_fraction();
+    for (u16 line = 1, loads = fdlin(nullptr, p_.p_NW); line <= loads; ++line) {
+        put_number(out.quantity, line, share(tested_pounds(line), fraction, whole) * 10000);
         show_value(out, line);
     }
     const i64 clean = total_of(p_.p_QT), net = total_of(p_.p_NW);
@@ -130,6 +145,7 @@ void Process::enter_fraction()
 void Process::follow_fraction()
 {
     if (!on_screen(p_.p_NW)) return;
+    if (!is_by_deduction() && has_tests()) return take_tests();
     for (u16 line = 1, loads = fdlin(nullptr, p_.p_NW); line <= loads; ++line) {
         put_number(out.quantity, line, share(pounds_at(p_.p_NW, line), clean_fraction(), 100));
         show_value(out, line);

@@ -1,4 +1,5 @@
 // The screens INDIRT and LATER PAYMENTS: growers with what they get, one taken out, and all others paid.
+#include <map>
 #include <set>
 #include "due.h"
 #include "screen.h"
@@ -69,11 +70,64 @@ void empty_list(const Prompts& p)
     set(p.sum, "");
 }
 
-void show_sum(const Prompts& p)
+u16 line_with(MMD* record, u16 relation, DMA link)
 {
+    for (u16 line = 1; line <= rllin(record, relation); ++line)
+        if (rlget(record, relation, line) == link) return line;
+    return 0;
+}
+
+// Invoices that the clerk leaves for later are not settled.
+void leave_out_unwanted(MMD* request)
+{
+    MMD* const left_out = block().left_out;
+    for (u16 line = 1; left_out && line <= rllin(left_out, 1); ++line)
+        if (const u16 at = line_with(request, rec::payreq::documents, rlget(left_out, 1, line)); at)
+            rlput(request, rec::payreq::documents, at, 0);
+}
+
+i64 to_settle(u16 dbcur, DMA payee)
+{
+    const Record request(rctmp());
+    owes_us(dbcur, payee, request, true);
+    leave_out_unwanted(request);
     i64 sum = 0;
-    for (u16 line = 1; line <= fdlin(nullptr, p.left); ++line)
-        if (!is_blank(text_of(p.paid, line))) sum += std::max<i64>(cents_at(p.left, line), 0);
+    for (u16 line = 1; line <= rllin(request, rec::payreq::documents); ++line)
+        if (rlget(request, rec::payreq::documents, line)) sum += s8btd(fdget(request, rec::payreq::doc_open, line));
+    return sum;
+}
+
+bool is_paid_later(u16 dbcur, const Prompts& p, u16 line)
+{
+    const Record contract(rcred(dbcur, rlget(nullptr, p.contract, line)));
+    const DMA payee = rlget(nullptr, p.payee, line);
+    return contract && std::ranges::any_of(seed::growers_on(contract), [&](const seed::GrowerShare& one) {
+               return one.name == payee && one.flags & po::f_deferred;
+           });
+}
+
+// What somebody owes comes off his checks once, however many contracts he has: off the first that is paid now.
+void show_sums(const Prompts& p)
+{
+    const u16 dbcur = krt_pws()->G_dbapl;
+    const bool has_checks = on_screen(p.owes);
+    std::map<DMA, i64> owed;
+    i64 sum = 0;
+    for (u16 line = 1; line <= rllin(nullptr, p.payee); ++line) {
+        const bool is_marked = !is_blank(text_of(p.paid, line)), waits = has_checks && is_paid_later(dbcur, p, line);
+        i64 left = cents_at(p.left, line);
+        if (has_checks) {
+            const DMA payee = rlget(nullptr, p.payee, line);
+            if (!owed.contains(payee)) owed[payee] = to_settle(dbcur, payee);
+            left += cents_at(p.owes, line);
+            const i64 owes = waits ? 0 : std::clamp<i64>(owed[payee], 0, std::max<i64>(left, 0));
+            if (is_marked) owed[payee] -= owes;
+            left -= owes;
+            put_cents(p.owes, line, owes);
+            put_cents(p.left, line, left);
+        }
+        if (is_marked && !waits) sum += std::max<i64>(left, 0);
+    }
     put_cents(p.sum, 0, sum);
 }
 
@@ -102,16 +156,13 @@ void show_due(u16 dbcur, const Prompts& p, u16 line, const Due& due, u16 kind, i
     }
     set_line(p.pounds, line, std::to_string(share(due.pounds(), 1, 100)).c_str());
     set_line(p.price, line, price_text(due).c_str());
-    const i64 left = gets_nothing(due, kind, fraction) ? 0 : due.left(kind, fraction),
-              owes = std::clamp<i64>(owes_us(dbcur, due.payee.name, nullptr), 0, std::max<i64>(left, 0));
     const auto show = [&](u16 column, i64 cents) {
         if (on_screen(column)) put_cents(column, line, cents);
     };
     show(p.value, due.value);
     show(p.advances, kind == harvest_advance ? 0 : due.advanced);
     show(p.charges, is_advance(kind) ? 0 : due.charges);
-    show(p.owes, kind == harvest_advance ? 0 : owes);
-    put_cents(p.left, line, left - (kind == harvest_advance ? 0 : owes));
+    put_cents(p.left, line, gets_nothing(due, kind, fraction) ? 0 : due.left(kind, fraction));
 }
 
 }  // namespace
@@ -191,7 +242,7 @@ static bool fill_list(const Prompts& p)
     u16 line = 0;
     for (const Due& due : all_due(dbcur, u16(sbtol(text_of(p.year))), kind))
         show_due(dbcur, p, ++line, due, kind, wanted_fraction(p, kind));
-    show_sum(p);
+    show_sums(p);
     set(p.mode, "Select:");
     return line != 0;
 }
@@ -223,16 +274,10 @@ void mark_due()
     const u16 line = by_mouse ? pws->G_last_mouse_line : pws->G_fldlin;
     if (!line || line > fdlin(nullptr, p.payee) || is_blank(text_of(p.payee, line))) return;
     set_line(p.paid, line, is_blank(text_of(p.paid, line)) ? checked : "");
-    prompt(PF_VALUE, p.paid);
-    show_sum(p);
+    show_sums(p);
+    for (const u16 column : {p.paid, p.owes, p.left})
+        if (on_screen(column)) prompt(PF_VALUE, column);
     pws->G_lastkey = 0;
-}
-
-static u16 line_with(MMD* record, u16 relation, DMA link)
-{
-    for (u16 line = 1; line <= rllin(record, relation); ++line)
-        if (rlget(record, relation, line) == link) return line;
-    return 0;
 }
 
 void show_owed()
@@ -257,6 +302,13 @@ void show_owed()
         if (is_chosen && known) rldel(b.left_out, 1, known);
         if (!is_chosen && !known) rlput(b.left_out, 1, u16(rllin(b.left_out, 1) + 1), invoice);
     }
+    show_sums(p);
+}
+
+// What stands in the list was worked out for another year or payment.
+void change_terms()
+{
+    if (krt_pws()->G_control & GC_CHANGED) empty_list(prompts());
 }
 
 // ---- Paying them
@@ -270,14 +322,6 @@ struct Run {
     bool is_broken_off = false;
 };
 
-void leave_out_unwanted(MMD* request)
-{
-    MMD* const left_out = block().left_out;
-    for (u16 line = 1; left_out && line <= rllin(left_out, 1); ++line)
-        if (const u16 at = line_with(request, rec::payreq::documents, rlget(left_out, 1, line)); at)
-            rlput(request, rec::payreq::documents, at, 0);
-}
-
 u16 pay_one(u16 dbcur, const Due& due, u16 kind, i64 fraction)
 {
     MMD* const request = new_request(due.payee.name, 0);
@@ -287,13 +331,26 @@ u16 pay_one(u16 dbcur, const Due& due, u16 kind, i64 fraction)
     return kind == harvest_advance ? pay_harvest_advance(own, due.is_deferred) : pay_2_progress(own, due.is_deferred);
 }
 
-bool is_marked(const Prompts& p, const Due& due)
+using Line = std::array<DMA, 3>;  // payee, contract, receiver
+
+std::set<Line> lines_marked(const Prompts& p, bool marked)
+{
+    std::set<Line> found;
+    for (u16 line = 1; line <= rllin(nullptr, p.payee); ++line)
+        if (is_blank(text_of(p.paid, line)) != marked)
+            found.insert({rlget(nullptr, p.payee, line), rlget(nullptr, p.contract, line),
+                          on_screen(p.receiver) ? rlget(nullptr, p.receiver, line) : 0});
+    return found;
+}
+
+// Whoever was taken out stays so: a key pressed twice doesn't pay him.
+void take_out(const Prompts& p, const std::set<Line>& lines)
 {
     for (u16 line = 1; line <= rllin(nullptr, p.payee); ++line)
-        if (rlget(nullptr, p.payee, line) == due.payee.name && rlget(nullptr, p.contract, line) == due.contract &&
-            (!due.receiver || rlget(nullptr, p.receiver, line) == due.receiver))
-            return !is_blank(text_of(p.paid, line));
-    return false;
+        if (lines.contains({rlget(nullptr, p.payee, line), rlget(nullptr, p.contract, line),
+                            on_screen(p.receiver) ? rlget(nullptr, p.receiver, line) : 0}))
+            set_line(p.paid, line, "");
+    show_sums(p);
 }
 
 void tell(const Run& run)
@@ -324,7 +381,10 @@ void pay_due()
         if (!period_allows(day, "Payment date", "file")) return;
     }
     std::vector<Due> all = all_due(dbcur, u16(sbtol(text_of(p.year))), kind);  // as they stand now
-    std::erase_if(all, [&](const Due& due) { return !is_marked(p, due) || gets_nothing(due, kind, fraction); });
+    const std::set<Line> marked = lines_marked(p, true), taken_out = lines_marked(p, false);
+    std::erase_if(all, [&](const Due& due) {
+        return !marked.contains({due.payee.name, due.contract, due.receiver}) || gets_nothing(due, kind, fraction);
+    });
     if (all.empty())
         return void(message(
             MSGF_NOTE, is_advance(kind) ? "Nobody is marked who gets anything.\rA higher \"Of the value %\" pays more."
@@ -358,6 +418,7 @@ void pay_due()
     pws->hot_print_type = pws->s_hot_print[0] ? u16(HOT_DOCUMENT | file << 8) : u16(0);
     krt_end_read();
     fill_list(p);
+    take_out(p, taken_out);
     tell(run);
 }
 

@@ -131,8 +131,9 @@ constexpr char checked[] = "{{b=checkmark,w=.16,d=0,h=1,v=3}}";
 
 void start_payments();
 void list_due();
-void mark_due();   // who is taken out, and back
-void show_owed();  // which invoices the payment settles
+void change_terms();  // of the list
+void mark_due();      // who is taken out, and back
+void show_owed();     // which invoices the payment settles
 void pay_due();
 void print_payments();    // checks with their statements, where there are any
 void print_statements();  // of all who were paid last
