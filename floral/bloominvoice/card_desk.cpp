@@ -262,6 +262,12 @@ void CardDesk::pay_by(const std::string& terms)
     m_.show_totals(true);
 }
 
+// What the card was to pay would be filed as paid at once.
+void CardDesk::take_back_payment()
+{
+    if (!own_.pos_mode) set(p_.p_CA, at_once_.c_str());
+}
+
 // The tender still stands there as it was typed, and would be filed as paid. Another terminal may have taken the card.
 bool CardDesk::refuses_declined_card()
 {
@@ -286,8 +292,10 @@ bool CardDesk::may_be_charged(const char* terms)
 {
     const std::string before = text_in(nullptr, p_.p_TR);
     own_.declined = 0;
+    at_once_ = text_in(nullptr, p_.p_CA);
     pay_by(terms);
     if (may_be_filed(m_)) return true;
+    take_back_payment();
     pay_by(before);
     return false;
 }
@@ -388,6 +396,7 @@ void CardDesk::sell_by(const CardSale& sale)
             fdput(nullptr, p_.p_BY, 0, kinds.c_str());
         }
         m_.take_terms(terms.c_str());
+        take_back_payment();
         if (open) {
             put_cents(p_.p_XP, open, -cents);
             document::put_price(p_.p_UP, open, -cents * 100);
@@ -472,6 +481,7 @@ void CardDesk::credit_return()
     if (!may_be_charged("CC")) return;
     const CardAnswer answer = charge("RETURN", swiped_credit_refund, -tender.cents, "");
     if (!answer.accepted) {
+        take_back_payment();
         pay_by(terms);
         return tell_declined(answer, "The refund");
     }

@@ -44,6 +44,7 @@ private:
     void refuse_tender(const Tender& tender, const char* why);
     bool may_be_charged(const char* terms);
     void pay_by(const std::string& terms);
+    void take_back_payment();
 
     void keep_answer(const CardAnswer& answer, const Tender& tender);
     void say_charged(const CardAnswer& answer, const Tender& tender, u16 line);
@@ -54,6 +55,7 @@ private:
     std::string authorization() const;
     u16 authorized_line() const;
 
+    std::string at_once_;      // what was paid before the card is asked
     bool is_voiding_ = false;  // before the invoice ends
     const document::Ending* agreed_ = nullptr;
     Invoice& m_;
