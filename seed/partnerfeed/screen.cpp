@@ -11,7 +11,6 @@ namespace partnerfeed
 using namespace document;
 
 bool summary_printed = false;
-static std::string own_header;  // as it stood when the screen began
 
 // Two buttons of which one may be on.
 constexpr char off[] = "{{b=circle,w.14,d.14}}", on[] = "{{b=circle,w.14,d.14}}{{v3,h-10.5,b=dot_green,w.08,d.08}}";
@@ -21,8 +20,9 @@ constexpr Counter next_orders{{"edi", "so"}, {"so", "on"}, {"so", "so"}};
 void clear()
 {
     unhelp();
+    const std::string heading = text_in(nullptr, header_prompt);
     rcclr(nullptr);
-    set(header_prompt, own_header.c_str());
+    set(header_prompt, heading.c_str());
     uchar number[102] = "";
     set(next_prompt, next_number(krt_pws()->G_dbapl, next_orders, number, 99));
     set(date_prompt, stodt2000(gbl->G_sys_date));
@@ -36,7 +36,6 @@ void ini()
     PWS* const pws = krt_pws();
     if (!may_start(pws, own_right)) return;
     if (const Record company(rcone(pws->G_dbapl, rec::one::company)); company) title(company);
-    own_header = text_in(nullptr, header_prompt);
     clear();
 }
 

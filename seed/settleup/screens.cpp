@@ -192,7 +192,10 @@ void clear_payments()
 {
     const Prompts p = prompts();
     const std::string today(ctext(stodt2000(gbl->G_sys_date)).line());
+    const u16 heading = pmtlbl("!");
+    const std::string shown = text_in(nullptr, heading);
     rcclr(nullptr);
+    set(heading, shown.c_str());
     set(p.mode, "Select:");
     set(p.day, today.c_str());
     for (const u16 day : is_indirt() ? std::array<u16, 2>{44, 45} : std::array<u16, 2>{39, 40}) set(day, today.c_str());
