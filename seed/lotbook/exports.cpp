@@ -55,5 +55,7 @@ static const krt_export table[] = {
     ENTRY(49, GetLot),
     SERVICE(50, put_lots_to_sleep),
     SERVICE(51, lot_on_screen),
+    SERVICE(52, lot_on_hand),
+    SERVICE(53, lot_unit),
 };
 EXPORTS("lotbook", 112, 112, table)

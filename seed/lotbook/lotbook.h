@@ -222,7 +222,9 @@ void GetLot();
 #pragma GCC visibility push(default)
 void ShowPix(ctext path, u16 prompt, u16 no_viewer);
 uchar* print_lotpix(uchar* out, uchar* size, uchar* work);
-const char* lot_on_screen();       // what the form prints below it: "ALF100.A1"
+const char* lot_on_screen();        // what the form prints below it: "ALF100.A1"
+i64 lot_on_hand(DMA lot, u16 day);  // at the end of that day, in its own unit
+const char* lot_unit(DMA lot);
 u32 put_lots_to_sleep(u16 until);  // the empty ones that were last used before that day; answers how many
 #pragma GCC visibility pop
 

@@ -68,6 +68,26 @@ void GetLot()
     put(at::places, places);
 }
 
+// ---- For lists
+
+static Seed seed_of(DMA lot)
+{
+    const u16 dbcur = get_thread_dbcur();
+    const Record record(rcredf(dbcur, lot, gbl->lotfile[dbcur]));
+    return {record ? rlget(record, rl::variety, 1) : 0, lot};
+}
+
+i64 lot_on_hand(DMA lot, u16 day)
+{
+    return count_seed(get_thread_dbcur(), seed_of(lot), {.day = day, .only_free = true}).on_hand;
+}
+
+const char* lot_unit(DMA lot)
+{
+    const char unit[] = {char(measure_of(seed_of(lot)).unit), 0};
+    return reinterpret_cast<const char*>(cpn(unit, krt_result_text(), 99));
+}
+
 // ---- Lots that nobody needs any more
 
 // The last day on which a document has moved it; 0 = there was none.
