@@ -26,6 +26,24 @@ static Total total_of(const salespick_static& b, const Picked& picked, const ter
     return {account.gl ? account : b.receivable, si::total_line};
 }
 
+// Who ships each line. Some of the order's may have been taken out; the others follow one another as they did there.
+static void keep_sources(MMD* invoice, MMD* order)
+{
+    namespace so = rec::so;
+    u16 from = 0;
+    for (u16 line = 1; line <= rllin(invoice, si::item); ++line) {
+        const DMA item = rlget(invoice, si::item, line);
+        u16 same = u16(from + 1);
+        while (item && same <= rllin(order, so::item) && rlget(order, so::item, same) != item) ++same;
+        if (!item || same > rllin(order, so::item)) continue;
+        from = same;
+        const std::pair<u16, u16> sources[] = {
+            {si::ship_from, so::ship_from}, {si::cross_dock, so::cross_dock}, {si::second_source, so::second_source}};
+        for (const auto& [relation, ordered] : sources)
+            if (const DMA source = rlget(order, ordered, from)) rlput(invoice, relation, line, source);
+    }
+}
+
 bool Selection::make(const Picked& picked, Making& made)
 {
     packed_.push_back(picked.order());
@@ -48,6 +66,7 @@ bool Selection::make(const Picked& picked, Making& made)
     for (const auto& [relation, place] : parts)
         for (u16 line = 1; line <= picked.links[place].size(); ++line)
             if (const DMA link = picked.links[place][line - 1u]) rlput(invoice, relation, line, link);
+    keep_sources(invoice, order);
 
     term_struct terms;
     uchar shown[101], date[12];
