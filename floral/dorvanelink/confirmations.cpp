@@ -3,6 +3,7 @@
 #include "../../document/kept.h"
 #include "entries.h"
 #include "partners.h"
+#include "rights.h"
 #include "post.h"
 #include "rec/company.h"
 #include "rec/name.h"
@@ -76,6 +77,7 @@ void ship_con_file()
 {
     PWS* const pws = krt_pws();
     const u16 dbcur = get_thread_dbcur();
+    if (!document::may(rights::sales_orders, RIGHT_CHANGE)) return;
     const DMA to = broker(dbcur);
     const Record fields(rctmp());
     std::string first;

@@ -136,6 +136,7 @@ bool take_message(u16 dbcur, const Incoming& file)
     if (was_done(dbcur, arrived)) return true;
     const Reading how = take(dbcur, arrived);
     if (how == Reading::refused) put_aside(dbcur, file, arrived.kind, "nobody here sent for it");
+    if (how == Reading::of_others) put_aside(dbcur, file, arrived.kind, "an order of somebody else has its number");
     if (how == Reading::not_printed) put_aside(dbcur, file, arrived.kind, "it did not get on paper");
     if (how != Reading::done) return krt_rollback(), false;
     return krt_unwritten() ? krt_commit() != 0 : true;

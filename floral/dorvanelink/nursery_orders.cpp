@@ -106,6 +106,7 @@ private:
     void fill(Desk& desk, DMA nursery, const Lines& lines);
     bool bill();
     void skip(const Lines& lines);
+    void expect_answer();
     void fax_order(DMA nursery);
 
     const std::string number_;
@@ -283,17 +284,28 @@ void NurseryOrders::order_from(DMA nursery)
     queue_event(shown, KEY_QUIT);
     while (shown->app_handle && gbl->quit != 3) pause_ms(5);
     if (!is_taken) return skip(lines);
+    if (answer == 'A') expect_answer();
     const Turn turn;
+    if (!bill()) return;
     if (answer == 'A') {
+        send_now(dbcur, nursery);
         document::set_hot_print(own, sent.number.c_str(), document::HOT_DOCUMENT, gbl->pofile[dbcur]);
         if (!print_form("iat173")) krt_tell_user(("Order " + sent.number + " is not on paper.").c_str());
         fax_order(nursery);
     }
-    if (!bill()) return;
-    if (answer == 'A') send_now(dbcur, nursery);
     const std::string what = answer == 'A' ? "Update and order have been sent to " + name_of(dbcur, nursery)
                                            : "Purchase order and invoice were processed locally";
     krt_tell_user(what.c_str());
+}
+
+// From now on it is late without one: also when this station ends before the order is on its way.
+void NurseryOrders::expect_answer()
+{
+    Record order(rcredl(dbcur, find_text(dbcur, gbl->poix1[dbcur], sent.number.c_str())));
+    if (!order) return;
+    partners::expect_answer(order);
+    rcwrtd(dbcur, order.release());
+    krt_commit();
 }
 
 // One without a fax number gets no fax.

@@ -262,8 +262,18 @@ void enter_lines(document::Desk& desk, const Arrived& order)
         desk.enter(prompt::note, line, order.text(13, line).c_str());
 }
 
+// An order that comes again replaces the one on file: that must be the broker's.
+static bool is_of_others(u16 dbcur, const std::string& number, DMA from)
+{
+    const DMA known = document::numbered_as(dbcur, gbl->soix1[dbcur], number.c_str(), so::f_quote, 0);
+    const Record record(rcred(dbcur, known));
+    return record && rlget(record, so::customer, 1) != from;
+}
+
 Reading read_order(u16 dbcur, const Arrived& order)
 {
+    const DMA from = broker(dbcur);
+    if (from && is_of_others(dbcur, order.text(1), from)) return Reading::of_others;
     if (updates_folder().empty() || !is_time()) return Reading::waits;
     if (!is_on_menu()) {
         if (std::exchange(offer.notice_shown, true)) return Reading::waits;
@@ -272,7 +282,6 @@ Reading read_order(u16 dbcur, const Arrived& order)
             "    \r  \r  ");
         return set_aside();
     }
-    const DMA from = broker(dbcur);
     if (!from) {
         krt_tell_user(
             "DV Rivuvu name record not found.\rAdd it now, with correct FTP address,\r"

@@ -6,7 +6,7 @@
 namespace partners
 {
 
-enum class Reading : u8 { done, waits, refused, not_printed };  // the last two are put aside
+enum class Reading : u8 { done, waits, refused, of_others, not_printed };  // from the third on they are put aside
 
 Reading read_items(u16 dbcur, const Arrived& message);
 Reading read_customer(u16 dbcur, const Arrived& message);

@@ -157,6 +157,13 @@ void post_customer(u16 dbcur, const SentOrder& order)
     post_fields(dbcur, order, message::k_customer, fields, "A" + order_part(order.number.c_str()) + "C.KAV");
 }
 
+void expect_answer(MMD* order)
+{
+    constexpr u16 answers = po::f_accepted | po::f_refused | po::f_reply_c | po::f_reply_d | po::f_reply_s;
+    fixput<u32>(order, po::sent_at, u32(_time64(nullptr)));
+    fixput<u16>(order, po::status, u16(fixget<u16>(order, po::status) & ~(answers | po::f_warned)));
+}
+
 void post_order(u16 dbcur, const SentOrder& order)
 {
     Record record(rcredl(dbcur, find_text(dbcur, gbl->poix1[dbcur], order.number.c_str())));
@@ -199,9 +206,7 @@ void post_order(u16 dbcur, const SentOrder& order)
     }
     post_fields(dbcur, order, message::k_order, fields, "B" + order_part(order.number.c_str()) + "P.KAV");
 
-    constexpr u16 answers = po::f_accepted | po::f_refused | po::f_reply_c | po::f_reply_d | po::f_reply_s;
-    fixput<u32>(record, po::sent_at, u32(_time64(nullptr)));
-    fixput<u16>(record, po::status, u16(fixget<u16>(record, po::status) & ~(answers | po::f_warned)));
+    expect_answer(record);
     rcwrtd(dbcur, record.release());
 }
 

@@ -23,6 +23,7 @@ DMA grower_of(u16 dbcur, MMD* order, u16 line);
 
 void post_items(u16 dbcur, const SentOrder& order);  // with their photos
 void post_customer(u16 dbcur, const SentOrder& order);
+void expect_answer(MMD* order);                      // it is late without one in half an hour
 void post_order(u16 dbcur, const SentOrder& order);  // and marks it as sent
 
 }  // namespace partners
