@@ -259,7 +259,8 @@ private:
     bool is_out_of_place(const Side& side);
     std::string users_of(const Seed& seed) const;
     bool is_missed(MMD* now, const char* verb);
-    std::string statements_for_it() const;  // by which growers were paid for what came
+    std::string statements_for(MMD* process, bool only_settled = false) const;  // by which growers were paid
+    bool comes_too_late(MMD* now) const;
     bool keep_history(MMD* process, bool stands) const;
     bool keep_recipe() const;
     bool describe_lot() const;

@@ -53,22 +53,38 @@ seed::Redrawing Process::drawing(MMD* before, MMD* now) const
     return {dbcur, seed::Draws::receipt, drawn_by(before), drawn_by(now)};
 }
 
-std::string Process::statements_for_it() const
+std::string Process::statements_for(MMD* process, bool only_settled) const
 {
     namespace pi = rec::seed_pi;
+    constexpr i32 first_settlement = 4;
     std::string numbers;
-    for (const auto& [address, loads] : drawn_by(own_.record)) {
+    for (const auto& [address, loads] : drawn_by(process)) {
         const Record contract(rcredf(dbcur, address, po::file));
         for (u16 line = contract ? rllin(contract, po::documents) : 0; line; --line) {
             const Record statement(rcredf(dbcur, rlget(contract, po::documents, line), pi::file));
-            if (!statement || is_blank(fdget(statement, pi::paid_as, 1)) ||
-                fixget<u16>(statement, pi::status) & STATUS_VOID)
+            const i32 kind = statement ? sbtol(fdget(statement, pi::paid_as, 1)) : 0;
+            if (kind < (only_settled ? first_settlement : 1) || fixget<u16>(statement, pi::status) & STATUS_VOID)
                 continue;
             const DMA of = rlget(statement, pi::receiver, 1);
             if (!of || of == own_.address) numbers += (numbers.empty() ? "" : ", ") + text_in(statement, pi::number);
         }
     }
     return numbers;
+}
+
+// Growers are settled with once: what comes later is paid when the settlement is made anew.
+bool Process::comes_too_late(MMD* now) const
+{
+    const auto quantity_on = [this](MMD* process) {
+        i64 sum = 0;
+        for (const auto& [address, loads] : drawn_by(process))
+            for (const seed::SeedDraw& load : loads) sum += load.quantity;
+        return sum;
+    };
+    if (quantity_on(now) == quantity_on(is_void() ? nullptr : own_.record)) return false;
+    const std::string settled = statements_for(now, true);
+    return !settled.empty() &&
+           !user_agrees(("Growers were settled with by " + settled + ", and get no more for it - file anyway").c_str());
 }
 
 static void keep_text(uchar* place, size_t size, const std::string& text) { cpn(text.c_str(), place, int(size - 1)); }

@@ -208,7 +208,7 @@ bool Process::refuses()
         !is_still && yesno(MSGF_BOX | MSGF_QUESTION, "Are you receiving against a contract/order") & 0xFF)
         set(p_.p_PR, with_code(text_in(nullptr, p_.p_PR), "6").c_str());
     const Record now = typed_process();
-    if (is_missed(now, "file")) return true;
+    if (is_missed(now, "file") || comes_too_late(now)) return true;
     ask_about_draws(own_.record, now);
     return false;
 }
@@ -273,7 +273,7 @@ bool Process::objects(Fate fate)
     const bool ends = fate != Fate::unvoided;
     const std::string verb = fate == Fate::voided ? "void" : "delete";
     if (ends && is_missed(nullptr, verb.c_str())) return true;
-    if (const std::string paid = ends && !is_void() ? statements_for_it() : "";
+    if (const std::string paid = ends && !is_void() ? statements_for(own_.record) : "";
         !paid.empty() && !user_agrees(("Growers were paid for it by " + paid + " - " + verb + " anyway").c_str()))
         return true;
     ask_about_draws(ends && !is_void() ? own_.record : nullptr, ends ? nullptr : own_.record);
