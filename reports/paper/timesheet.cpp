@@ -5,6 +5,7 @@
 #include "paper.h"
 #include "rec/job.h"
 #include "rec/tt.h"
+#include "walk.h"
 
 using namespace trade;
 namespace tt = rec::tt;
@@ -37,6 +38,19 @@ std::string as_shown(const std::string& time)
     return time.empty() ? "" : std::string(ctext(using_(20, "' :  '", nullptr, time.c_str(), nullptr)).line());
 }
 
+// The ticket that is open; else the one of his last days.
+Record ticket_of(u16 dbcur, DMA name)
+{
+    Record last;
+    for (Walk his(dbcur, gbl->ttix1[dbcur], name); const DMA at : his) {
+        Record ticket(rcredf(dbcur, at, gbl->ttfile[dbcur]));
+        if (!ticket) continue;
+        if (!(fixget<u16>(ticket, tt::status) & tt::f_fi)) return ticket;
+        if (!last || fixget<u16>(ticket, tt::start) >= fixget<u16>(last, tt::start)) last = std::move(ticket);
+    }
+    return last;
+}
+
 }  // namespace
 
 i16 worked_by(DMA name)
@@ -45,9 +59,7 @@ i16 worked_by(DMA name)
     sheet = {};
     payroll_check_for_admin();
     const Record worker(rcredf(dbcur, name, gbl->namefile[dbcur]));
-    uchar key[64] = {};
-    std::memcpy(key, &name, sizeof name);
-    const Record ticket(worker ? rcredf(dbcur, ixexac(dbcur, gbl->ttix1[dbcur], key), gbl->ttfile[dbcur]) : nullptr);
+    const Record ticket = worker ? ticket_of(dbcur, name) : Record();
     if (!ticket || is_hidden_employee(worker)) return 0;
     sheet.start = fixget<u16>(ticket, tt::start);
     sheet.end = fixget<u16>(ticket, tt::end);
