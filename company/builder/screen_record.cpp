@@ -128,7 +128,8 @@ MMD* screen_builder::record()
         put_box(screen, k, p.caption_box, caption_fields);
         put_box(screen, k, p.value_box, value_fields);
         put_number(screen, value_cx, k, p.value_box.indent);
-        if (p.is_bare) put_number(screen, value_cy, k, 2);  // marks are lower than letters
+        const bool is_ticked = p.action & PA_READ_ONLY && p.exits == " ";  // marks are lower than letters
+        if (p.is_bare || is_ticked) put_number(screen, value_cy, k, p.is_bare ? 2 : 4);
         put_functions(screen, p.functions, p_sources, k);
         if (!p.next.empty())
             put_number(screen, next, k, prompt_labelled(p.at, p.next));
