@@ -287,15 +287,16 @@ void NurseryOrders::order_from(DMA nursery)
     if (answer == 'A') expect_answer();
     const Turn turn;
     if (!bill()) return;
+    bool has_arrived = true;
     if (answer == 'A') {
-        send_now(dbcur, nursery);
+        has_arrived = send_now(dbcur, nursery);
         document::set_hot_print(own, sent.number.c_str(), document::HOT_DOCUMENT, gbl->pofile[dbcur]);
         if (!print_form("iat173")) krt_tell_user(("Order " + sent.number + " is not on paper.").c_str());
         fax_order(nursery);
     }
     const std::string what = answer == 'A' ? "Update and order have been sent to " + name_of(dbcur, nursery)
                                            : "Purchase order and invoice were processed locally";
-    krt_tell_user(what.c_str());
+    if (has_arrived) krt_tell_user(what.c_str());
 }
 
 // From now on it is late without one: also when this station ends before the order is on its way.

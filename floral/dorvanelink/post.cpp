@@ -176,7 +176,7 @@ void send_waiting(u16 dbcur)
     for (const DMA partner : partners_waiting(dbcur)) send_all_to(dbcur, partner, false);
 }
 
-void send_now(u16 dbcur, DMA partner)
+bool send_now(u16 dbcur, DMA partner)
 {
     krt_commit();
     std::string why;
@@ -186,6 +186,7 @@ void send_now(u16 dbcur, DMA partner)
     }
     if (!why.empty())
         krt_tell_user(("FTP: An error occured while sending file\r" + why + ". It will be sent later.").c_str());
+    return why.empty();
 }
 
 // A sent message can be sent again for a month. Files without a record belong to messages that were never committed.

@@ -16,8 +16,9 @@ struct Outgoing {
 // Belongs to the calling step: the message exists when that is committed. False: the disk took nothing.
 bool post(u16 dbcur, const Outgoing& message);
 
-// The first try, at once, while the user reads "Sending ... to NAME by FTP". What fails is told once and goes later.
-void send_now(u16 dbcur, DMA partner);
+// The first try, at once, while the user reads "Sending ... to NAME by FTP". What fails is told once and goes later: then the
+// answer is false.
+bool send_now(u16 dbcur, DMA partner);
 
 void send_waiting(u16 dbcur);  // what is due
 void drop_forgotten_files(u16 dbcur);
