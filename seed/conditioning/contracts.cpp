@@ -100,16 +100,11 @@ void Process::ask_about_draws(MMD* before, MMD* now)
 bool Process::draw_anew(MMD* before, MMD* now)
 {
     seed::Redrawing all = drawing(before, now);
-    std::map<DMA, std::set<DMA>> lots;  // by contract
-    for (MMD* const process : {before, now})
-        for (const auto& [contract, lines] : drawn_by(process))
-            for (const seed::SeedDraw& line : lines) lots[contract].insert(line.seed.lot);
     all.take_answers(own_.answers);
     return all.carry_out([&](const seed::Redrawing::On& on) {
         if (!on.changed) return true;
         if (now) fixput<u16>(on.record, po::last_receipt, fixget<u16>(now, pr::date));
-        return rcwrt(dbcur, on.record) && seed::list_expected(dbcur, on.record) &&
-               seed::list_lots(dbcur, on.record, lots[on.order]);
+        return rcwrt(dbcur, on.record) && seed::list_expected(dbcur, on.record);
     });
 }
 

@@ -1,5 +1,6 @@
 // Old lines of a document against its new ones, order by order.
 #include "redrawing.h"
+#include "rec/seed_po.h"
 
 namespace seed
 {
@@ -84,14 +85,26 @@ bool Redrawing::is_overtaken(const char* word)
     return false;
 }
 
+static std::set<DMA> lots_on(MMD* order)
+{
+    std::set<DMA> lots;
+    for (u16 line = 1; line <= rllin(order, rec::seed_po::lot); ++line)
+        lots.insert(rlget(order, rec::seed_po::lot, line));
+    return lots;
+}
+
 bool Redrawing::carry_out(const std::function<bool(const On&)>& then)
 {
     for (auto& [address, exchange] : all_) {
         Record order;
         if (!hold_other(dbcur_, address, order)) return false;
         if (!order) continue;
+        const std::set<DMA> before = lots_on(order);
         draw_on(order, exchange);
         if (!then({address, order, exchange.before != exchange.now})) return false;
+        std::set<DMA> changed;  // lines without a lot take the one that came, and lose it when that is taken back
+        std::ranges::set_symmetric_difference(before, lots_on(order), std::inserter(changed, changed.end()));
+        if (!list_lots(dbcur_, order, changed)) return false;
     }
     return true;
 }

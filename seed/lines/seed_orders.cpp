@@ -535,7 +535,9 @@ void touch_draw(Touched& t, u16 dbcur, DMA address)
 {
     t.address(address);
     const Record order(address ? rcredf(dbcur, address, po::file) : nullptr);
-    if (order) touch_varieties(t, dbcur, order, po::variety);
+    if (!order) return;
+    touch_varieties(t, dbcur, order, po::variety);
+    t.relation(order, po::lot);
 }
 
 bool list_expected(u16 dbcur, MMD* order, MMD* before)
