@@ -390,8 +390,7 @@ void SeedBill::place_seed(u16 line, const Seed& before, const Seed& now, const s
 {
     const bool other = now.variety != before.variety, other_lot = other || now.lot != before.lot;
     const bool is_agreed = rlget(nullptr, p_.p_PO, line) && !is_empty(p_.p_UP, line);  // its order says the price
-    if (other)
-        for (const u16 column : {p_.p_DS, p_.p_UM}) set_line(column, line, "");
+    if (other) forget_words(line);
     if (other_lot)
         for (const u16 column : {p_.p_HP, p_.p_LOC, p_.p_PS, p_.p_RA, p_.p_QU})
             if (on_screen(column)) set_line(column, line, "");

@@ -76,9 +76,11 @@ void SeedOrder::enter_seed()
         if (pws->G_action == EXIT_ENTER) go_to(pws, p_.p_DS, line);
         return show_total();
     }
-    if (other)
-        for (const u16 column : {p_.p_DS, p_.p_UC, p_.p_CP, p_.p_UM})
+    if (other) {
+        forget_words(line);
+        for (const u16 column : {p_.p_UC, p_.p_CP})
             if (on_screen(column)) set_line(column, line, "");
+    }
     if (other || other_lot)
         for (const u16 column : {p_.p_HP, p_.p_LOC})
             if (on_screen(column)) set_line(column, line, "");

@@ -53,6 +53,14 @@ void BoughtSeed::convert_cost(u16 line, const Measure& from, const Measure& to)
 
 // ---- What a line gets from its seed
 
+// Ten bags stay ten bags, and are not ten pounds of what is counted in pounds: a unit goes only where nothing is counted.
+void BoughtSeed::forget_words(u16 line)
+{
+    set_line(bought_.words, line, "");
+    if (std::ranges::all_of(bought_.quantities, [&](u16 column) { return is_empty(column, line); }))
+        set_line(bought_.unit, line, "");
+}
+
 void BoughtSeed::describe(const Seed& seed, const std::string& package, u16 line)
 {
     const Record variety(rcredf(m_.dbcur, seed.variety, rec::variety::file)),
