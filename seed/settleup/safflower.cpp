@@ -28,7 +28,12 @@ enum : u16 {
     lot_column = 11,
     contract_column = 12,
     grower = 13,
+    moisture = 14,
+    dirt = 15,
+    full = 16,
+    empty = 17,
     quantity = 18,
+    clean = 19,
     last_column = 20
 };
 
@@ -178,6 +183,26 @@ void enter_contract()
     set_link(grower, line, linked_name(dbcur, contract, po::vendor).c_str(), found);
     if (line > 1 && is_blank(text_of(lot_column, line)))
         set_line(lot_column, line, text_in(nullptr, lot_column).c_str());
+}
+
+// Load and clean pounds follow from the scale and the tests; who types them himself does so afterwards.
+void enter_safflower_weight()
+{
+    PWS* const pws = krt_pws();
+    const u16 line = pws->G_fldlin;
+    if (pws->G_action == EXIT_DELETE_LINE || !(pws->G_control & GC_CHANGED)) return;
+    const i64 load = s8btd(text_of(full, line)) - s8btd(text_of(empty, line));
+    if (is_blank(text_of(full, line)) || is_blank(text_of(empty, line)) || load <= 0) return;
+    const auto percent = [line](u16 column) {
+        const uchar* const typed = text_of(column, line);
+        return is_blank(typed) ? 0 : i32(s8btd(rshift(typed, 2)));
+    };
+    constexpr i64 pound = 10000;
+    i32 pounds = i32(load / pound);
+    GetSafflowerCleaning(&pounds, percent(moisture), percent(dirt), nullptr, nullptr);
+    set_line(quantity, line, std::to_string(load).c_str());
+    set_line(clean, line, std::to_string(pounds * pound).c_str());
+    for (const u16 column : {quantity, clean}) prompt(PF_VALUE, column);
 }
 
 // What is on file leaves the screen: who presses the key again would have it there twice.

@@ -142,6 +142,7 @@ void clear_payments();
 
 void enter_lot();
 void enter_contract();
+void enter_safflower_weight();
 void FileSafReceiver();
 void SafIni();
 void SafClear();
