@@ -111,7 +111,7 @@ void Process::take_weight(u16 column, u16 line)
 // They come off a load besides what is typed as clean; what is taken off in all is told by them.
 void Process::take_tests()
 {
-    const i64 fraction = is_by_deduction() && own_.docks_moisture ? whole : clean_fraction();
+    const i64 fraction = is_by_deduction() ? whole : clean_fraction();
     for (u16 line = 1, loads = fdlin(nullptr, p_.p_NW); line <= loads; ++line) {
         put_number(out.quantity, line, share(tested_pounds(line), fraction, whole) * 10000);
         show_value(out, line);

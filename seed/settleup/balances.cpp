@@ -113,6 +113,7 @@ MMD* GetAPBal(DMA name, double* amount, DMA record)
 namespace popup
 {
 constexpr u16 name = 3, amount = 4, marks = 5, numbers = 6, days = 7, texts = 8, open = 9, total = 10;
+constexpr char checked[] = "{{b=checkmark,w.16,d.08}}";
 }  // namespace popup
 
 // The request belongs to the screen that opened the popup.
@@ -142,7 +143,7 @@ void ini_popup()
         fdput(nullptr, to, 0, fdget(request, from, 0));
     for (u16 line = 1; line <= fdlin(request, pr::doc_open); ++line) {
         fdput(nullptr, popup::open, line, rshift(fdget(request, pr::doc_open, line), 2));
-        fdput(nullptr, popup::marks, line, checked);
+        fdput(nullptr, popup::marks, line, popup::checked);
     }
     show_total();
 }
@@ -153,7 +154,7 @@ void calc_popup()
     if (pws->G_last_mouse_prompt == popup::marks) {
         const u16 line = pws->G_last_mouse_line;
         const bool is_on = !is_blank(text_of(popup::marks, line));
-        if (line && line <= fdlin(nullptr, popup::open)) set_line(popup::marks, line, is_on ? "" : checked);
+        if (line && line <= fdlin(nullptr, popup::open)) set_line(popup::marks, line, is_on ? "" : popup::checked);
         prompt(PF_VALUE, popup::marks);
         pws->G_lastkey = 0;
     }

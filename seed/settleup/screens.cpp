@@ -22,6 +22,8 @@ namespace po = rec::seed_po;
 namespace
 {
 
+constexpr char checked[] = "{{b=checkmark,w=.16,d=0,h=1,v=3}}";  // in the middle of its line
+
 struct Prompts {
     u16 mode, day, year, kind, percent;
     u16 paid, contract, receiver, payee, name, pounds, price, value, advances, charges, owes, left, sum;

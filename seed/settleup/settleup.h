@@ -125,8 +125,6 @@ void calc_popup();
 void accept_popup();
 void quit_popup();
 
-constexpr char checked[] = "{{b=checkmark,w=.16,d=0,h=1,v=3}}";
-
 // ---- The screens from which they are run: who is to get what, and all of them paid
 
 void start_payments();
