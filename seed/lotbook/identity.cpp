@@ -129,7 +129,9 @@ void Lot::enter_variety()
     take_star(pws);
     DMA lot = 0;
     const DMA chosen = choose_seed(LK_EMPTY_OK, 0, lot);
-    if (!chosen && looks) {
+    const bool is_same = !is_new() && !own_.bad_variety && chosen && (lot ? lot == own_.address : chosen == before);
+    if ((!chosen && looks) || is_same) {  // no change
+        if (is_same) pws->G_control &= ~GC_CHANGED;
         const Record kept(rcredf(dbcur, before, gbl->invfile[dbcur]));
         return set_link(p_.p_IN, 1, kept ? ctext(fdget(kept, rec::variety::number, 1)) : "", before);
     }
