@@ -43,16 +43,26 @@ std::string details_of(MMD* variety, const std::string& year)
     return all;
 }
 
+using Plan = std::array<std::string, 3>;
+
+Plan plan_of(MMD* variety, const std::string& year)
+{
+    Plan values;
+    for (u16 line = 1; line <= fdlin(variety, rv::plan_year); ++line)
+        for (u16 i = 0; i < values.size() && is_year(text_in(variety, rv::plan_year, line), year); ++i)
+            values[i] = text_in(variety, value_fields[i], line);
+    return values;
+}
+
 Sheet::Row row_of(MMD* variety, MMD* company, const std::string& year)
 {
     Sheet::Row row;
     row.variety = variety->MMD_RCD->RCD_mlDMA;
     row.texts = {text_in(variety, rv::number), described(variety, company), text_in(variety, rv::name)};
     row.texts.resize(size_t(plan.last - plan.first) + 1);
-    for (u16 line = 1; line <= fdlin(variety, rv::plan_year); ++line)
-        for (u16 i = 0; i < std::size(value_fields) && is_year(text_in(variety, rv::plan_year, line), year); ++i)
-            row.texts[plan.place(u16(at_value1 + i))] = row.texts[plan.place(u16(at_filed1 + i))] =
-                text_in(variety, value_fields[i], line);
+    const Plan values = plan_of(variety, year);
+    for (u16 i = 0; i < values.size(); ++i)
+        row.texts[plan.place(u16(at_value1 + i))] = row.texts[plan.place(u16(at_filed1 + i))] = values[i];
     row.texts[plan.place(at_details)] = details_of(variety, year);
     return row;
 }
@@ -129,15 +139,31 @@ static void put_details(MMD* variety, const std::string& year, const std::string
     }
 }
 
-static std::string put_plan(MMD* variety, const Sheet::Row& row, const std::string& year)
+// What was changed here is written, beside what others have planned since. Where both changed the same, this is looked
+// at again.
+static std::string put_plan(MMD* variety, Sheet::Row& row, const std::string& year)
 {
+    static constexpr const char* names[] = {"The first value", "The second value", "The third value"};
+    Plan values = plan_of(variety, year);
+    std::string why;
+    for (u16 i = 0; i < values.size(); ++i) {
+        const std::string& typed = row.texts[plan.place(u16(at_value1 + i))];
+        std::string& filed = row.texts[plan.place(u16(at_filed1 + i))];
+        if (typed == filed) continue;
+        if (values[i] != filed && values[i] != typed) {
+            filed = values[i];
+            why =
+                std::string(names[i]) + (filed.empty() ? " was taken out" : " was changed to " + filed) + " meanwhile";
+        }
+        values[i] = typed;
+    }
+    if (!why.empty()) return why;
     drop_year(variety, year, rv::plan_year, {rv::plan_1, rv::plan_2, rv::plan_3});
-    const auto value = [&row](u16 i) { return row.texts[plan.place(u16(at_value1 + i))]; };
-    if (value(0).empty() && value(1).empty() && value(2).empty()) return "";
+    if (values == Plan()) return "";
     const u16 line = u16(fdlin(variety, rv::plan_year) + 1);
     fdputf(variety, rv::plan_year, line, year.c_str());
-    for (u16 i = 0; i < std::size(value_fields); ++i)
-        if (!value(i).empty()) fdputf(variety, value_fields[i], line, value(i).c_str());
+    for (u16 i = 0; i < values.size(); ++i)
+        if (!values[i].empty()) fdputf(variety, value_fields[i], line, values[i].c_str());
     drop_year(variety, year, rv::detail_year, {rv::detail_1, rv::detail_2});
     put_details(variety, year, row.texts[plan.place(at_details)]);
     return "";
