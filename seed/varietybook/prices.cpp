@@ -226,11 +226,19 @@ static std::string put_discounts(MMD* variety)
     return "";
 }
 
+// An empty structure is one, too: it takes away what they have.
+static bool user_means_none()
+{
+    return !is_blank(text_of(at_structure, 1)) || !rllin(nullptr, discount_list.first) ||
+           user_agrees("No discount is entered. The varieties in the list will have none. Continue");
+}
+
 void file_prices()
 {
     PWS* const pws = krt_pws();
     if (!may_change_varieties()) return;
     const bool of_prices = lists_prices();
+    if (!of_prices && !user_means_none()) return;
     const Sheet& list = of_prices ? price_list : discount_list;
     std::vector<Sheet::Row> staying;
     if (noyes(MSGF_QUESTION, of_prices ? "Save all prices" : "Save all discounts") & 0xFF) {
