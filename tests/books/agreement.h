@@ -19,7 +19,9 @@ bool is_void(MMD* document);
 // Lines of live checks and receipts that settle the document they name; cents signed as its own total.
 void each_payment(const std::function<void(DMA payer, MMD* invoice, i64 cents)>& use);
 bool settles(MMD* invoice, DMA account);  // a line of a payment that names the invoice and posts there
-std::string called(MMD* record);          // "check 1001"
+// What was put by for an invoice that is another's since: its receipt keeps the link, and pays nothing of it.
+bool was_left_behind(DMA payer, MMD* invoice, DMA account);
+std::string called(MMD* record);  // "check 1001"
 
 using Links = std::map<DMA, std::multiset<DMA>>;  // by the record that has the list
 void take_links(Links& links, DMA document, MMD* record, u16 relation);

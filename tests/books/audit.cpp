@@ -99,6 +99,16 @@ bool settles(MMD* invoice, DMA account)
            account == account_of_total(invoice, purchase);
 }
 
+bool was_left_behind(DMA payer, MMD* invoice, DMA account)
+{
+    const bool is_sale = invoice->MMD_RCD->RCD_fl == rec::si::file;
+    if (!is_sale || edition() == Edition::brokerage || !layaway_accounts().contains(account)) return false;
+    if (fixget<u16>(invoice, rec::si::status) & rec::si::f_layaway) return false;
+    for (u16 n = 1; n <= rllin(invoice, rec::si::payments); ++n)
+        if (rlget(invoice, rec::si::payments, n) == payer) return false;
+    return true;
+}
+
 // "1=10000 2=5000": what was taken of it by lines of an invoice that are paid apart.
 static i64 untaken(MMD* payment, MMD* entry, u16 line)
 {
@@ -121,7 +131,8 @@ void each_payment(const std::function<void(DMA payer, MMD* invoice, i64 cents)>&
                 const Record invoice(rcred(company, rlget(payment, rec::cd::document, line)));
                 const i16 number = sbtos(fdget(payment, rec::cd::line, line));
                 if (!invoice || number <= 0) continue;
-                if (!settles(invoice, rlget(entry, rec::tj::account, u16(number)))) continue;
+                const DMA account = rlget(entry, rec::tj::account, u16(number));
+                if (!settles(invoice, account) || was_left_behind(payer, invoice, account)) continue;
                 const i64 cents = s8btd(fdget(entry, rec::tj::amount, u16(number))) - untaken(payment, entry, line);
                 use(payer, invoice, invoice->MMD_RCD->RCD_fl == rec::pi::file ? cents : -cents);
             }
@@ -214,7 +225,7 @@ static std::string invoices_fault()
             const std::string which = "invoice " + line_of(invoice, purchase ? rec::pi::number : rec::si::number);
             if (paid != bool(fixget<u16>(entry, rec::tj::flags) & rec::tj::f_paid))
                 fault += which + " and its entry differ about being paid\n";
-            const bool as_typed = purchase && edition() == Edition::seed;  // a bill for nothing
+            const bool as_typed = purchase && edition() == Edition::seed;   // a bill for nothing
             if (!total && (status & rec::doc::f_memo || as_typed)) return;  // nobody pays it
             if (open ? paid && (total < 0) == (open < 0) : !paid)
                 fault +=

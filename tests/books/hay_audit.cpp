@@ -208,11 +208,13 @@ static std::string paid_lines_fault()
 {
     std::string fault;
     std::map<DMA, i64> beside;
-    each(rec::cr::file, [&](DMA, MMD* receipt) {
+    each(rec::cr::file, [&](DMA at, MMD* receipt) {
         const Record entry(rcred(0, rlget(receipt, 1, 1)));
         for (u16 line = 1; !is_void(receipt) && line <= rllin(receipt, rec::cr::document); ++line) {
             const std::string taken = " " + line_of(receipt, rec::cr::applied, line);
             const i16 number = sbtos(fdget(receipt, rec::cr::line, line));
+            const Record sale(rcred(0, rlget(receipt, rec::cr::document, line)));
+            if (sale && number > 0 && was_left_behind(at, sale, rlget(entry, rec::tj::account, u16(number)))) continue;
             if (taken == " " && number > 0)  // put by for all of a layaway
                 beside[rlget(receipt, rec::cr::document, line)] -= number_in(entry, rec::tj::amount, u16(number));
             for (size_t at = taken.find(" 0="); at != taken.npos; at = taken.find(" 0=", at + 1))

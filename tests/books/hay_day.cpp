@@ -192,6 +192,7 @@ std::string correct(SeedDay& day)
     const std::string number = day.any_number(rec::si::file);
     Clerk& at = day.clerk("bloominvoice", "SI");
     at.show(number);
+    if (day.chance(10)) at.type("NM", 1, day.chance(50) ? "DAIRY1" : "DAIRY2", "name");
     const u16 line = u16(1 + day.any(4));
     if (day.chance(30))
         at.delete_line("QO", line, "quantity");
