@@ -13,9 +13,20 @@ bool something_typed(const Kept& m, u16 besides)
     return m.block.locked || typed.any();
 }
 
+// "*" asks for the list, as in every field that names something.
+static bool asks_for_list(Kept& m)
+{
+    if (cmpb(m.pws->G_kout, "*") != 0) return false;
+    m.pws->G_control &= ~GC_CHANGED;
+    set(m.pmt.p_NO, m.pws->G_old_kout);
+    browse(m, Browse::list);
+    return true;
+}
+
 void enter_number(Kept& m)
 {
     PWS* pws = m.pws;
+    if (asks_for_list(m)) return;
     wait_for_filing(m);  // it may be the one that was filed just now
     const DMA found = m.numbered(pws->G_kout);
     if (!found) return;

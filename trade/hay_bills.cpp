@@ -127,8 +127,16 @@ void HayBill::list_row(PickList& list, DMA address, const Filed& filed)
 
 // ---- Prompts
 
+bool HayBill::is_hidden(MMD* bill) const
+{
+    if (!bill_.whose) return false;
+    const std::vector<OwedPart> parts = parts_of(dbcur, bill);
+    return std::none_of(parts.begin(), parts.end(), [&](const OwedPart& part) { return part.name == bill_.whose; });
+}
+
 void HayBill::enter_number()
 {
+    const Keep only_his(bill_.whose, bill_.record || cmpb(pws->G_kout, "*") ? 0 : rlget(nullptr, columns_.p_NM, 1));
     document::enter_number_unless(*this, [this](MMD* filed) {
         return kind.status.of(filed) & kind.state_mask ? "Can't select a debit/credit memo with this screen" : nullptr;
     });

@@ -20,7 +20,8 @@ struct hay_bill_static : posted_static {
     PayableAccounts owed;
     GL line_gl, inventory_gl, freight_gl;  // of the next line; of hay from a stack; of hauling
     term_struct gblterms;
-    i64 paid;  // by checks
+    i64 paid;   // by checks
+    DMA whose;  // only his invoices are listed; 0 = all
 };
 
 // Without what each edition keeps in its own places.
@@ -60,6 +61,7 @@ public:
     void touches(Touched& t) const override;
     void touches_when_deleted(Touched& t) const override;
     bool leave_others() override;
+    bool is_hidden(MMD* bill) const override;
     bool has_effect() const override { return block.record && !is_void(); }
     void comes_back() override;
     bool objects(Fate fate) override;

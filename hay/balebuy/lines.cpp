@@ -83,6 +83,7 @@ void HayPurchase::typed(u16 column, u16 line)
     if (column == p_.p_QR) put_cents(p_.p_TO, line, cents_at(p_.p_QR, line) / 2);
     if (column == p_.p_TO) put_cents(p_.p_QR, line, cents_at(p_.p_TO, line) * 2);
     if (column == p_.p_SF) put_cents(column, line, cents_at(column, line), "0");
+    if (column == p_.p_CT) set_line(p_.p_AM, line, "");
     if (column == p_.p_QR || column == p_.p_TO || column == p_.p_CT) price_line(line);
     if (column == p_.p_AM) follow_amount(line);
     if (column == p_.p_QR || column == p_.p_TO || column == p_.p_HA) show_hauling(line);
