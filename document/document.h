@@ -220,7 +220,8 @@ void cursor_after_filing(PWS* pws, u16 prompt);
 class NumberingLock
 {
 public:
-    NumberingLock(u16 dbcur, u16 file) : dbcur_(dbcur), address_(DMA(file) * 8 + 1016) { rcdlok(dbcur_, address_); }
+    static constexpr DMA of(u16 file) { return DMA(file) * 8 + 1016; }
+    NumberingLock(u16 dbcur, u16 file) : dbcur_(dbcur), address_(of(file)) { rcdlok(dbcur_, address_); }
     ~NumberingLock() { rcdunlok(dbcur_, address_); }
     NumberingLock(const NumberingLock&) = delete;
     NumberingLock& operator=(const NumberingLock&) = delete;
@@ -243,6 +244,7 @@ public:
     constexpr Counter(std::initializer_list<Place> places) { std::copy(places.begin(), places.end(), places_.begin()); }
 
     const Place* giving(u16 dbcur, uchar* number, int max) const;  // and its number; null, and none
+    DMA record(u16 dbcur) const;                                   // that holds it; 0 = none
 
 private:
     std::array<Place, 4> places_{};

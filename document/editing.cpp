@@ -1,6 +1,7 @@
 // The first edit of a record, and its number.
 #include "document.h"
 #include "locked.h"
+#include "rec/dd.h"
 
 namespace document
 {
@@ -48,6 +49,17 @@ const Counter::Place* Counter::giving(u16 dbcur, uchar* number, int max) const
         if (place.screen && GetModscreenCounter(dbcur, place.screen, place.label, place.subfield, number, max)[0])
             return &place;
     return nullptr;
+}
+
+DMA Counter::record(u16 dbcur) const
+{
+    uchar number[100], key[64] = {};
+    const Place* const gives = giving(dbcur, number, 99);
+    if (!gives) return 0;
+    keytext(krt_screen_name(gives->screen), key, 30);
+    const u16 kind = rec::dd::k_modification;
+    std::memcpy(key + 30, &kind, sizeof kind);
+    return ixexac(dbcur, gbl->db_ix1[dbcur], key);
 }
 
 uchar* next_number(u16 dbcur, const Counter& counter, uchar* buffer, int max)

@@ -2,6 +2,7 @@
 // there to the commit nothing does.
 #include "unseen.h"
 #include "kept.h"
+#include "on_server.h"
 #include "printing.h"
 #include "said.h"
 
@@ -131,11 +132,7 @@ bool may_file(Kept& m)
     return false;
 }
 
-bool is_deleted(u16 dbcur, DMA link)
-{
-    uchar holder[101];
-    return TestLock(dbcur, link, 0, holder, 100, nullptr) && cmpb(holder, "[deleted]") == 0;
-}
+bool is_deleted(u16 dbcur, DMA link) { return !Record(rcred(dbcur, link)); }
 
 // What it is called that the text of a prompt stands for. Null: it names no record. Accounts that follow from an item
 // or an amount are nobody's to mend on this screen.
@@ -272,6 +269,13 @@ static Touched::Along along_with(const Kept& m)
     return [&m](std::set<DMA>& links) { m.touches_along(links); };
 }
 
+// The counter is moved under the numbering lock. Asked for together, both cost one turn of a server.
+static void lock_numbers(const Kept& m)
+{
+    const DMA both[] = {NumberingLock::of(m.numbering_file()), m.counter().record(m.dbcur)};
+    if (both[1]) krt_lock_ahead(m.dbcur, both, 2);
+}
+
 bool write(Kept& m, std::string& notice)
 {
     kept_static& block = m.block;
@@ -288,6 +292,7 @@ bool write(Kept& m, std::string& notice)
         m.lock_further(touched.records());
         // 2. The number: taken_by.
         const Keep held(m.held, existing ? nullptr : &touched.records());
+        if (!existing && krt_on_server(m.dbcur)) lock_numbers(m);
         const NumberingLock numbers(m.dbcur, m.numbering_file());
         if (!existing) {
             m.release();

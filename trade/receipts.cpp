@@ -1,5 +1,6 @@
 // Starting the receipt screen: the accounts receipts are posted to, and what its prompts lead to.
 #include "receipts.h"
+#include "on_server.h"
 #include "rec/company.h"
 
 namespace trade::receipts
@@ -51,6 +52,18 @@ void Receipt::touches(Touched& t) const
 {
     Posted::touches(t);
     t.prompt(p_.p_SI);
+}
+
+// Paying an invoice marks its journal entry, too, which lock_further would ask for in another turn.
+void Receipt::touches_along(std::set<DMA>& links) const
+{
+    if (!krt_on_server(dbcur)) return;
+    for (const DMA link : std::vector<DMA>(links.begin(), links.end())) {
+        const Record invoice(rcred(dbcur, link));
+        const u16 of = invoice ? invoice->MMD_RCD->RCD_fl : u16(0);
+        if (!of || (of != gbl->sifile[dbcur] && of != gbl->pifile[dbcur])) continue;
+        if (const DMA entry = rlget(invoice, POSTED_ENTRIES, 1)) links.insert(entry);
+    }
 }
 
 PickList Receipt::make_list() const

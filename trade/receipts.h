@@ -101,6 +101,7 @@ public:
     bool is_final() override;
     bool refuses() override;
     void touches(Touched& t) const override;
+    void touches_along(std::set<DMA>& links) const override;
     bool write_own() override;
     bool take_back(Fate) override;
     bool objects(Fate fate) override;

@@ -1,4 +1,5 @@
 // A copy of a company on a server: it takes what others have filed before anybody reads, and asks there for locks.
+#include "on_server.h"
 #include "store.h"
 
 namespace books
@@ -168,3 +169,9 @@ int land_filing(Connection& file, std::string& why)
 }
 
 }  // namespace books
+
+u32 krt_on_server(u16 dbcur)
+{
+    const books::Connection* const file = books::connection(dbcur);
+    return file && file->database->server;
+}

@@ -90,6 +90,17 @@ void System::copy_company(const std::string& name, const std::string& display)
     if (!display.empty()) settings << "[display]\nsize = " << display << "\n";
     settings << settings_;
     fs::create_directories(folder_ + "/temp");
+    const char* const server = std::getenv("KAV_ON_SERVER");  // see tests/on_server.sh
+    if (!server) return;
+    settings << "[server]\naddress = postgresql://books@/postgres?host=" << server << std::endl;
+    for (std::string name : {std::string("LIBRARY.APL"), company_}) {
+        if (name == "LIBRARY.APL" && alone) continue;
+        std::string there = name.substr(0, name.find('.'));
+        for (char& c : there) c = char(std::tolower(c));
+        const std::string copy = "'" + build_folder() + "/copybooks' --replace '" + folder_ + "/" + name +
+                                 "' server:" + there + " >/dev/null";
+        if (std::system(copy.c_str())) throw Miss{name + " on the server", "it is not there"};
+    }
 }
 
 void System::let_work(const std::string& steps)

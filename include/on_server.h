@@ -1,0 +1,7 @@
+// For what is worth its while only where each lock is asked for over a line.
+#pragma once
+#include "workspace.h"
+
+#pragma GCC visibility push(default)
+extern "C" u32 krt_on_server(u16 dbcur);  // 1 = this company's books are on a server
+#pragma GCC visibility pop
