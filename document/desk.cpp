@@ -1,5 +1,6 @@
 // Typing into prompts, and pressing keys, without a window or a keyboard.
 #include "desk.h"
+#include "platform.h"
 
 namespace document
 {
@@ -14,6 +15,32 @@ OwnStep::~OwnStep()
 {
     krt_end_step(0);
     for (u32 depth = 0; depth < outside_; ++depth) krt_begin_step();
+}
+
+// Also when a function ends in a fault: the thread works for others afterwards.
+static thread_local char joined;
+static void end_joined(void*) { krt_join_steps(false); }
+
+Together::Together()
+{
+    krt_join_steps(true);
+    pf_hold(end_joined, &joined);
+}
+
+Together::~Together()
+{
+    if (has_landed_) return;
+    pf_drop(&joined);
+    end_joined(nullptr);
+    krt_rollback();
+}
+
+bool Together::land()
+{
+    pf_drop(&joined);
+    end_joined(nullptr);
+    has_landed_ = true;
+    return krt_commit() != 0;
 }
 
 Desk::Desk(ctext screen) : before_(krt_pws()), own_(nullptr), heard_before_(krt_hearing())

@@ -23,6 +23,20 @@ private:
     const u32 outside_;
 };
 
+// Keys of a Desk whose effects land together, as an invoice that is deleted and made anew.
+class Together
+{
+public:
+    Together();
+    ~Together();  // nothing of it has happened
+    bool land();
+    Together(const Together&) = delete;
+    Together& operator=(const Together&) = delete;
+
+private:
+    bool has_landed_ = false;
+};
+
 class Desk
 {
 public:

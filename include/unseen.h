@@ -31,5 +31,7 @@ void krt_take_line_out(PWS* pws);  // that of its cursor, as Ctrl+Del does
 bool krt_at_screen(PWS* shown, const std::function<void()>& work);
 bool krt_has_work(const PWS* pws);
 u32 krt_commits();  // of this thread that wrote something
+// What the next steps of this thread write lands together, by the first commit after they end; a refusal takes all back.
+void krt_join_steps(bool on);
 }
 #pragma GCC visibility pop

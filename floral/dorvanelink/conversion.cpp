@@ -124,6 +124,27 @@ DMA Conversion::find_invoice() const
     return found;
 }
 
+void Conversion::enter_order(Desk& desk, const std::string& number)
+{
+    desk.enter(invoice::p_ORDER, 1, order_number.c_str());
+    if (!number.empty()) desk.enter(invoice::p_NUMBER, 1, number.c_str());
+    fill(desk);
+}
+
+// An earlier one goes in the same moment in which the new one comes, under its number.
+bool Conversion::file_anew(Desk& desk, const std::string& number)
+{
+    if (!number.empty()) {
+        desk.enter(invoice::p_NUMBER, 1, number.c_str());
+        if (!desk.end('D')) return false;
+    }
+    enter_order(desk, number);
+    const u16 terms = desk.labelled("TR");
+    if (desk.text(terms).empty()) desk.enter(terms, 1, "Net 30");
+    invoice_ = desk.text(invoice::p_NUMBER);
+    return desk.file();
+}
+
 // Filed when it is to stay; else it only says what there is to label.
 bool Conversion::make_invoice()
 {
@@ -132,25 +153,16 @@ bool Conversion::make_invoice()
     const std::string number = document::text_in(Record(rcred(dbcur, earlier)), si::number);
     Desk desk("SI");
     if (!desk.is_open()) return tell(desk.why()), false;
-    if (earlier && keeps_invoice_) {
-        desk.enter(invoice::p_NUMBER, 1, number.c_str());
-        if (!desk.end('D')) return tell("Invoice " + number + " can't be made anew.\r" + desk.why()), false;
-    }
     if (earlier && !keeps_invoice_) {
         desk.enter(invoice::p_NUMBER, 1, number.c_str());
         invoice_ = number;
-    } else {
-        desk.enter(invoice::p_ORDER, 1, order_number.c_str());
-        if (!number.empty()) desk.enter(invoice::p_NUMBER, 1, number.c_str());
+        fill(desk);
+        return true;
     }
-    fill(desk);
-    if (!keeps_invoice_) return true;
-    const u16 terms = desk.labelled("TR");
-    if (desk.text(terms).empty()) desk.enter(terms, 1, "Net 30");
-    invoice_ = desk.text(invoice::p_NUMBER);
-    if (!file_asking(desk, "Invoice for order " + order_number)) {
-        const std::string gone = earlier ? "\rIts invoice " + number + " was to be made anew, and is deleted." : "";
-        return tell("Order " + order_number + " is not invoiced." + gone), false;
+    if (!keeps_invoice_) return enter_order(desk, number), true;
+    if (!replace_asking(desk, "Invoice for order " + order_number, [&] { return file_anew(desk, number); })) {
+        const std::string before = earlier ? "\rInvoice " + number + " stays as it was." : "";
+        return tell("Order " + order_number + " is not invoiced." + before + "\r" + desk.why()), false;
     }
     print_invoices(&desk);
     return true;
@@ -265,29 +277,34 @@ void Conversion::make_boxes()
         earlier.push_back(number);
     }
     Desk desk("IC");
-    for (const std::string& number : earlier) {
-        desk.enter(built::p_NUMBER, 1, number.c_str());
-        if (!desk.end('D')) return tell("Entry " + number + " stays, and nothing is built.\r" + desk.why());
-    }
-    for (size_t n = 0; n < labelled.boxes.size(); ++n) {
-        const Boxed& box = labelled.boxes[n];
-        const Record item(rcred(dbcur, box.item));
-        if (!box.quantity || !rllin(item, inv::part)) continue;
-        desk.press(KEY_CLEAR);
-        desk.enter(built::p_NUMBER, 1, (begin + std::to_string(n + 1)).substr(0, 19).c_str());
-        const u16 parts = rllin(item, inv::part);
-        for (u16 part = 1; part <= parts; ++part) {
-            const Record one(rcred(dbcur, rlget(item, inv::part, part)));
-            const i64 each = s8btd(fdget(item, inv::part_quantity, part));
-            desk.enter(built::p_ISSUED, part, std::to_string(each * box.quantity).c_str());
-            desk.enter(built::p_ITEM, part, document::text_in(one, inv::number).c_str());
+    const auto build = [&] {
+        for (const std::string& number : earlier) {
+            desk.enter(built::p_NUMBER, 1, number.c_str());
+            if (!desk.end('D')) return false;
         }
-        const std::string worth = desk.text(desk.labelled("TC"));
-        desk.enter(built::p_RECEIVED, u16(parts + 1), std::to_string(box.quantity * 10000).c_str());
-        desk.enter(built::p_ITEM, u16(parts + 1), box.code.c_str());
-        desk.enter(built::p_DEBIT, u16(parts + 1), worth.c_str());
-        if (!file_asking(desk, "Boxes of " + box.code)) return tell(box.code + " is not built.\r" + desk.why());
-    }
+        for (size_t n = 0; n < labelled.boxes.size(); ++n) {
+            const Boxed& box = labelled.boxes[n];
+            const Record item(rcred(dbcur, box.item));
+            if (!box.quantity || !rllin(item, inv::part)) continue;
+            desk.press(KEY_CLEAR);
+            desk.enter(built::p_NUMBER, 1, (begin + std::to_string(n + 1)).substr(0, 19).c_str());
+            const u16 parts = rllin(item, inv::part);
+            for (u16 part = 1; part <= parts; ++part) {
+                const Record one(rcred(dbcur, rlget(item, inv::part, part)));
+                const i64 each = s8btd(fdget(item, inv::part_quantity, part));
+                desk.enter(built::p_ISSUED, part, std::to_string(each * box.quantity).c_str());
+                desk.enter(built::p_ITEM, part, document::text_in(one, inv::number).c_str());
+            }
+            const std::string worth = desk.text(desk.labelled("TC"));
+            desk.enter(built::p_RECEIVED, u16(parts + 1), std::to_string(box.quantity * 10000).c_str());
+            desk.enter(built::p_ITEM, u16(parts + 1), box.code.c_str());
+            desk.enter(built::p_DEBIT, u16(parts + 1), worth.c_str());
+            if (!desk.file()) return false;
+        }
+        return true;
+    };
+    if (!replace_asking(desk, "Boxes of order " + order_number, build))
+        tell("The boxes of order " + order_number + " are not built.\r" + desk.why());
 }
 
 // ---- Papers

@@ -41,6 +41,8 @@ private:
     DMA find_invoice() const;
     bool make_invoice();
     bool file_shown();
+    void enter_order(document::Desk& invoice, const std::string& number);
+    bool file_anew(document::Desk& invoice, const std::string& number);
     void print_invoices(document::Desk* desk);
     void fill(document::Desk& invoice);
     void leave_out_others(document::Desk& invoice);

@@ -332,26 +332,26 @@ bool NurseryOrders::bill()
     for (Walk bills(dbcur, gbl->piix5[dbcur], order); const DMA at : bills)
         earlier.push_back(document::text_in(Record(rcred(dbcur, at)), pi::number));
     Desk desk("PI");
-    for (const std::string& number : earlier) {
-        desk.enter(bill::p_NUMBER, 1, number.c_str());
-        if (!desk.end('D'))
-            return krt_tell_user(
-                       ("Bill " + number + " stays, and order " + sent.number + " is not sent.\r" + desk.why())
-                           .c_str()),
-                   false;
-    }
-    desk.enter(bill::p_ORDER, 1, sent.number.c_str());
     const Record record(rcred(dbcur, order));
-    for (u16 line = 1; line <= fdlin(record, po::freight_total); ++line)
-        desk.put(bill::p_FREIGHT, line, fdget(record, po::freight_total, line));
     const auto tell_nursery = [&] {
         if (answer != 'A') return;
         post_items(dbcur, sent);
         post_customer(dbcur, sent);
         post_order(dbcur, sent);
     };
-    if (file_asking(desk, "Bill for order " + sent.number, tell_nursery)) return true;
-    krt_tell_user(("Order " + sent.number + " has no bill, and is not sent.\r" + desk.why()).c_str());
+    const auto bill_anew = [&] {
+        for (const std::string& number : earlier) {
+            desk.enter(bill::p_NUMBER, 1, number.c_str());
+            if (!desk.end('D')) return false;
+        }
+        desk.enter(bill::p_ORDER, 1, sent.number.c_str());
+        for (u16 line = 1; line <= fdlin(record, po::freight_total); ++line)
+            desk.put(bill::p_FREIGHT, line, fdget(record, po::freight_total, line));
+        return desk.file(tell_nursery);
+    };
+    if (replace_asking(desk, "Bill for order " + sent.number, bill_anew)) return true;
+    const std::string before = earlier.empty() ? "has no bill, and" : "keeps its old bill, and";
+    krt_tell_user(("Order " + sent.number + " " + before + " is not sent.\r" + desk.why()).c_str());
     return false;
 }
 

@@ -157,6 +157,21 @@ bool file_asking(document::Desk& desk, const std::string& what, const std::funct
     }
 }
 
+bool replace_asking(document::Desk& desk, const std::string& what, const std::function<bool()>& work)
+{
+    for (;;) {
+        desk.refused();
+        {
+            document::Together all;
+            if (work()) return all.land();
+        }
+        const std::string question = desk.refused();
+        if (question.empty() || !agrees(what + ":\r" + question)) return false;
+        desk.agree_to(question.c_str());
+        desk.give_up();
+    }
+}
+
 Run* find_run_of_popup()
 {
     const PWS* const opener = krt_pws()->parentPWS;

@@ -46,6 +46,9 @@ bool agrees(const std::string& question);  // whoever began the run
 // the same commit.
 bool file_asking(document::Desk& desk, const std::string& what, const std::function<void()>& along = {});
 
+// The same for several records that replace others: all of it lands together, or all stays as it was.
+bool replace_asking(document::Desk& desk, const std::string& what, const std::function<bool()>& work);
+
 Run* find_run_of_popup();
 template <class Kind>
 Kind* run_of_popup()  // whose popup the calling function belongs to; null = it was opened by hand

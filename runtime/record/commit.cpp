@@ -345,6 +345,10 @@ i32 krt_commit()
         return 0;
     }
     if (self.failed || self.asking) return 0;  // the question waits for a key, and waiting commits
+    if (self.joined) {
+        if (self.writing && std::exchange(self.joined_changes, self.changes) != self.changes) ++commits;
+        return 1;
+    }
     if (!self.fresh.empty()) write_new_locks(self);
     while (self.writing) {
         krt_end_read();  // the question may have read something
@@ -381,6 +385,12 @@ i32 krt_commit()
         if (file) file->make_safe(), file->news.locked_in = 0, file->news.is_old = false;
     if (!self.depth) self.taken.clear();  // outside every step each commit is the end of one
     return 1;
+}
+
+void krt_join_steps(bool on)
+{
+    session().joined = on;
+    session().joined_changes = 0;
 }
 
 void krt_rollback()

@@ -185,6 +185,8 @@ struct Session {  // of a thread
     bool unreadable = false;                 // a read failed, so the next commit drops what was written
     bool telling = false;                    // and its message is up
     bool lacking = false;                    // a filing did not get what it changes along: the same
+    bool joined = false;                     // steps that land together: the last of them commits
+    u32 joined_changes = 0;                  // at the last of their commits
     bool one_piece = false;                  // a filing is under way that must not be cut in two
     std::string locked_by;
     ~Session();
