@@ -259,7 +259,10 @@ private:
     bool is_out_of_place(const Side& side);
     std::string users_of(const Seed& seed) const;
     bool is_missed(MMD* now, const char* verb);
-    std::string statements_for(MMD* process, bool only_settled = false) const;  // by which growers were paid
+    std::map<DMA, i64> counts_for_growers(MMD* process, bool charges) const;
+    std::map<DMA, i64> counted_so_far() const;
+    std::string statements_on(const std::map<DMA, i64>& contracts, i32 first_kind) const;
+    bool was_paid(const std::string& verb) const;  // true: the clerk thought better of it
     bool comes_too_late(MMD* now) const;
     bool keep_history(MMD* process, bool stands) const;
     bool keep_recipe() const;

@@ -53,18 +53,35 @@ seed::Redrawing Process::drawing(MMD* before, MMD* now) const
     return {dbcur, seed::Draws::receipt, drawn_by(before), drawn_by(now)};
 }
 
-std::string Process::statements_for(MMD* process, bool only_settled) const
+// What growers are paid for and what they are charged, by contract: the same figures, the same money.
+std::map<DMA, i64> Process::counts_for_growers(MMD* process, bool charges) const
+{
+    std::map<DMA, i64> counted;
+    for (const auto& [address, loads] : drawn_by(process))
+        for (const seed::SeedDraw& load : loads) counted[address] += load.quantity;
+    const DMA charged = charges && process ? rlget(process, pr::contract, 1) : 0;
+    for (u16 line = 1; charged && line <= fdlin(process, pr::charge); ++line)
+        counted[charged] += s8btd(fdget(process, pr::charge, line));
+    return counted;
+}
+
+std::map<DMA, i64> Process::counted_so_far() const
+{
+    if (!own_.record || is_void()) return {};
+    return counts_for_growers(own_.record, fixget<u16>(own_.record, pr::status) & pr::f_charges);
+}
+
+// Growers' statements on these contracts, from that payment on.
+std::string Process::statements_on(const std::map<DMA, i64>& contracts, i32 first_kind) const
 {
     namespace pi = rec::seed_pi;
-    constexpr i32 first_settlement = 4;
     std::string numbers;
-    for (const auto& [address, loads] : drawn_by(process)) {
+    for (const auto& [address, counted] : contracts) {
         const Record contract(rcredf(dbcur, address, po::file));
         for (u16 line = contract ? rllin(contract, po::documents) : 0; line; --line) {
             const Record statement(rcredf(dbcur, rlget(contract, po::documents, line), pi::file));
             const i32 kind = statement ? sbtol(fdget(statement, pi::paid_as, 1)) : 0;
-            if (kind < (only_settled ? first_settlement : 1) || fixget<u16>(statement, pi::status) & STATUS_VOID)
-                continue;
+            if (kind < first_kind || fixget<u16>(statement, pi::status) & STATUS_VOID) continue;
             const DMA of = rlget(statement, pi::receiver, 1);
             if (!of || of == own_.address) numbers += (numbers.empty() ? "" : ", ") + text_in(statement, pi::number);
         }
@@ -72,19 +89,25 @@ std::string Process::statements_for(MMD* process, bool only_settled) const
     return numbers;
 }
 
-// Growers are settled with once: what comes later is paid when the settlement is made anew.
+constexpr i32 first_advance = 1, first_settlement = 4;  // as statements are numbered
+
+bool Process::was_paid(const std::string& verb) const
+{
+    const bool has_loads = !drawn_by(own_.record).empty();  // charges come off the settlement alone
+    const std::string paid = statements_on(counted_so_far(), has_loads ? first_advance : first_settlement);
+    return !paid.empty() && !user_agrees(("Growers were paid for it by " + paid + " - " + verb + " anyway").c_str());
+}
+
+// Growers are settled with once: what comes later is paid, or charged, when the settlement is made anew.
 bool Process::comes_too_late(MMD* now) const
 {
-    const auto quantity_on = [this](MMD* process) {
-        i64 sum = 0;
-        for (const auto& [address, loads] : drawn_by(process))
-            for (const seed::SeedDraw& load : loads) sum += load.quantity;
-        return sum;
-    };
-    if (quantity_on(now) == quantity_on(is_void() ? nullptr : own_.record)) return false;
-    const std::string settled = statements_for(now, true);
+    std::map<DMA, i64> contracts = counts_for_growers(now, on_screen(p_.p_TG) && text_of(p_.p_TG)[0] == 'Y');
+    const std::map<DMA, i64> before = counted_so_far();
+    if (contracts == before) return false;
+    contracts.insert(before.begin(), before.end());
+    const std::string settled = statements_on(contracts, first_settlement);
     return !settled.empty() &&
-           !user_agrees(("Growers were settled with by " + settled + ", and get no more for it - file anyway").c_str());
+           !user_agrees(("Growers were settled with by " + settled + ", which stays as it is - file anyway").c_str());
 }
 
 static void keep_text(uchar* place, size_t size, const std::string& text) { cpn(text.c_str(), place, int(size - 1)); }
