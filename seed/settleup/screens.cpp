@@ -324,7 +324,7 @@ namespace
 struct Run {
     size_t paid = 0, had = 0;
     std::vector<std::string> not_paid, had_too_much;
-    bool is_broken_off = false;
+    bool is_broken_off = false, is_owed = false;
 };
 
 u16 pay_one(u16 dbcur, const Due& due, u16 kind, i64 fraction)
@@ -358,10 +358,12 @@ void take_out(const Prompts& p, const std::set<Line>& lines)
     show_sums(p);
 }
 
-void tell(const Run& run)
+void tell(const Run& run, bool has_checks)
 {
     std::string text = run.paid ? std::to_string(run.paid) + (run.paid == 1 ? " payment" : " payments") + " made."
                                 : "Nobody was paid.";
+    if (run.is_owed && !has_checks)
+        text += "\rNo checks yet: the statements are on hold among the bills, for somebody who may pay them.";
     if (run.had) text += "\r" + std::to_string(run.had) + " had been paid before.";
     if (run.is_broken_off) text += "\rThe others are still to be paid: F10 goes on with them.";
     for (const std::string& name : run.not_paid) text += "\rNot paid: " + name;
@@ -411,7 +413,7 @@ void pay_due()
         else if (due.left(kind, fraction) < 0)
             run.had_too_much.push_back(name);
         else
-            ++run.paid;
+            ++run.paid, run.is_owed |= due.left(kind, fraction) > 0;
     }
     reset_ctrlc();
     const bool has_checks = pws->s_hot_print[0];
@@ -424,7 +426,7 @@ void pay_due()
     krt_end_read();
     fill_list(p);
     take_out(p, taken_out);
-    tell(run);
+    tell(run, has_checks);
 }
 
 void leave_payments() { leave_screen(krt_pws()); }
