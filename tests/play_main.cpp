@@ -244,6 +244,7 @@ void Day::server(std::string_view how)
     if (!std::filesystem::exists(home + "/server")) {
         server_.add_login("broker", home + "/DVN/DVFLORAL");
         server_.add_login("nursery", home + "/partner/DVN/01");
+        server_.add_login("grower", home + "/DVN/01");  // where the day begins at the nursery
     }
     server_.start(home + "/server");
 }

@@ -194,10 +194,30 @@ void begin_once()
     if (has_role("NUR")) make_nursery_so();  // what was accepted before the last power cut
 }
 
-void look_at_all(void*)
+void look_for_files(u16 dbcur)
 {
+    begin_once();
+    const bool is_broker = has_role("DV");
+    if (now() < state.last_look + 1) return;
+    state.last_look = now();
+    if (is_broker) {
+        const bool is_time = !state.last_check || now() > state.last_check + broker_rhythm;
+        if (!is_time) return;
+        state.last_check = now();
+    }
+    if (state.takes_files) look_into(dbcur, updates_folder());
+    if (is_broker) check_unconfirmed(dbcur);  // what was answered is no longer among them
+}
+
+bool looks_for_files() { return has_role("DV") || has_role("NUR") || has_role("FAX"); }
+
+// Each duty has a thread of its own: while an order waits for its user's answer, packers go on.
+template <void (*work)(u16)>
+void all_day(void*)
+{
+    const u16 dbcur = get_thread_dbcur();
     while (!gbl->quit) {
-        nursery_idle_func();
+        work(dbcur);
         pause_ms(100);
         krt_end_read();
     }
@@ -231,30 +251,19 @@ void nursery_idle_func()
     PWS* const pws = krt_pws();
     const u16 dbcur = pws->G_dbapl ? pws->G_dbapl : get_thread_dbcur();
     if (pws->G_is_zel) return;
-    begin_once();
     if (has_role("RL")) serve_terminals(dbcur);
     if (has_role("ITR")) import_order_page(dbcur);
-    const bool is_broker = has_role("DV");
-    if (!is_broker && !has_role("NUR") && !has_role("FAX")) return;
-    if (now() < state.last_look + 1) return;
-    state.last_look = now();
-    if (is_broker) {
-        const bool is_time = !state.last_check || now() > state.last_check + broker_rhythm;
-        if (!is_time) return;
-        state.last_check = now();
-    }
-    if (state.takes_files) look_into(dbcur, updates_folder());
-    if (is_broker) check_unconfirmed(dbcur);  // what was answered is no longer among them
+    if (looks_for_files()) look_for_files(dbcur);
 }
 
 void ini_dorvanelink()
 {
     static std::atomic<bool> has_begun;
-    const auto plays = [](const char* role) { return has_role(role); };
-    constexpr const char* roles[] = {"RL", "ITR", "NUR", "DV", "FAX"};
-    if (std::none_of(std::begin(roles), std::end(roles), plays) || ctext(krt_edition(0)).line() != "FLORAL") return;
-    if (has_begun.exchange(true)) return;
-    begin_thread(look_at_all);
+    const bool serves = has_role("RL"), imports = has_role("ITR"), looks = looks_for_files();
+    if (!(serves || imports || looks) || ctext(krt_edition(0)).line() != "FLORAL" || has_begun.exchange(true)) return;
+    if (serves) begin_thread(all_day<serve_terminals>);
+    if (imports) begin_thread(all_day<import_order_page>);
+    if (looks) begin_thread(all_day<look_for_files>);
     begin_thread(send_all);
 }
 
