@@ -142,13 +142,22 @@ bool take_message(u16 dbcur, const Incoming& file)
     return krt_unwritten() ? krt_commit() != 0 : true;
 }
 
+// Tried once: whatever stood against it would do so every second.
+bool take_fax_job(u16 dbcur, const Incoming& file)
+{
+    if (file.bytes.size() < fax_job_size && still_grows(file)) return false;
+    if (start_fax_job(dbcur, file.bytes)) return true;
+    put_aside(dbcur, file, message::k_fax, "it is no fax job, or did not get on paper");
+    return false;
+}
+
 bool take_file(u16 dbcur, Incoming& file)
 {
     if (!read_file_whole(file)) {
         if (file.bytes.empty() && !still_grows(file)) put_aside(dbcur, file, 0, "it is too large, or can't be read");
         return false;
     }
-    if (has_role("FAX") && (file.name[0] | 0x20) == 'f') return start_fax_job(dbcur, file.bytes);
+    if (has_role("FAX") && (file.name[0] | 0x20) == 'f') return take_fax_job(dbcur, file);
     if (file.is_named(".LBL")) return import_label(dbcur, file.bytes);
     return take_message(dbcur, file);
 }

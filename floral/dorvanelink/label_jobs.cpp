@@ -123,7 +123,7 @@ Reading read_label_job(u16 dbcur, const Arrived& message)
 bool start_fax_job(u16 dbcur, std::string_view bytes)
 {
     const std::string form = fixed_text(bytes, 0), number = fixed_text(bytes, std::min<size_t>(20, bytes.size()));
-    if (bytes.size() < 60 || cmpbn(form.c_str(), "IAT173")) return false;
+    if (bytes.size() < fax_job_size || cmpbn(form.c_str(), "IAT173")) return false;
     PWS* const pws = krt_pws();
     cpn(fixed_text(bytes, 40).c_str(), pws->fax_phone, sizeof pws->fax_phone - 1);
     document::set_hot_print(pws, number.c_str(), document::HOT_DOCUMENT, gbl->pofile[dbcur]);

@@ -21,6 +21,7 @@ void enter_lines(document::Desk& desk, const Arrived& order);
 
 // Files that are no messages. True: they have done their work.
 bool import_label(u16 dbcur, std::string_view text);
+constexpr size_t fax_job_size = 60;
 bool start_fax_job(u16 dbcur, std::string_view bytes);
 
 }  // namespace partners
