@@ -39,11 +39,26 @@ bool Variety::picks_other()
     return true;
 }
 
+// Who typed a beginning and meant one of those learns how to get at them.
+static void tell_how_to_list(u16 dbcur, const std::string& typed)
+{
+    const std::string beginning = typed + "*";
+    for (MMD* const index : {gbl->invix3[dbcur], gbl->invix2[dbcur]}) {
+        WILD like{};
+        like.index = index;
+        cpn(beginning.c_str(), like.key, 99);
+        if (!index || !idxwld(dbcur, &like)) continue;
+        return void(message(MSGF_TIMED, (typed + " is a new number. " + beginning + " lists what begins so.").c_str()));
+    }
+}
+
 void Variety::enter_number()
 {
     if (leads_elsewhere(pws) || is_looked_for(*this) || picks_other()) return;
-    if (ctext(pws->G_kout).line().find('.') == std::string_view::npos) return document::enter_number(*this);
-    message(MSGF_NOTE, "Decimal is not allowed in inventory number");
+    const std::string typed(ctext(pws->G_kout).line());
+    if (typed.find('.') != typed.npos) return void(message(MSGF_NOTE, "Decimal is not allowed in inventory number"));
+    document::enter_number(*this);
+    if (!typed.empty() && !own_.record && !something_typed(*this, at_number)) tell_how_to_list(dbcur, typed);
 }
 
 void Variety::enter_description()
