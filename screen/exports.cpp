@@ -49,6 +49,7 @@ static void go_on()
     const bool begins_line = stays_in_line && pws->pmtrec[to]->value_box.x < pws->pmtrec[here]->value_box.x;
     if (list && (begins_line || !stays_in_line) && line_is_empty(pws, list, line) == begins_line) return;
     if (!list && action(here) & PA_BY_LINE && has_words(fdget(nullptr, here, line))) return;
+    if (pws->G_control & GC_CHANGED) _did_it_change();  // while the cursor stands where something was typed
     pws->G_prompt = to;
     pws->G_fldlin = !stays_in_line ? u16(1) : begins_line ? u16(line + 1) : line;
     pws->G_control |= GC_STAY;

@@ -285,7 +285,10 @@ bool Contract::refuses()
     for (u16 line = 1; line <= fdlin(nullptr, p_.p_CC); ++line)
         if (lacks_link(p_.p_CC, line)) return refuse(*this, p_.p_CC, "Contract not found", line);
     number_seasons();
-    return lacks_season();
+    if (lacks_season()) return true;
+    const std::string doubt = on_screen(p_.p_PA) ? seed::doubt_about_shares(seed::growers_typed(growers())) : "";
+    if (!own_.remarks[0]) cpn(doubt.c_str(), own_.remarks, sizeof own_.remarks - 1);
+    return false;
 }
 
 void Contract::touches(Touched& t) const

@@ -107,10 +107,13 @@ bool SeedOrder::refuses()
     free_production_contracts();
     const Record now = typed_order();
     ask_about_draws(now);
-    if (!CheckFlagString(fdget(now, po::codes, 1), "1") || !has_rest(now)) return false;
-    const std::string others = reinterpret_cast<char*>(own_.remarks);
-    keep_text(own_.remarks, sizeof own_.remarks,
-              "You're closing a contract with remaining quantities." + (others.empty() ? "" : "\r" + others));
+    const auto remark = [this](const std::string& text) {
+        const std::string others = reinterpret_cast<char*>(own_.remarks);
+        keep_text(own_.remarks, sizeof own_.remarks, text + (text.empty() || others.empty() ? "" : "\r") + others);
+    };
+    if (on_screen(p_.p_PA)) remark(seed::doubt_about_shares(seed::growers_typed(growers())));
+    if (CheckFlagString(fdget(now, po::codes, 1), "1") && has_rest(now))
+        remark("You're closing a contract with remaining quantities.");
     return false;
 }
 

@@ -1,5 +1,6 @@
 // Shares of growers and landlords.
 #include "growers.h"
+#include "../../trade/goods.h"
 #include "rec/name.h"
 
 namespace seed
@@ -80,6 +81,15 @@ std::vector<GrowerShare> growers_typed(const GrowerPrompts& prompts)
         growers.push_back(grower);
     }
     return growers;
+}
+
+std::string doubt_about_shares(std::span<const GrowerShare> growers)
+{
+    i32 total = 0;
+    for (const GrowerShare& grower : growers) total += grower.share;
+    if (total == whole_share || growers.empty() || (growers.size() == 1 && !total)) return {};
+    if (!total) return "Who gets how much of this crop? Nobody has a share yet.";
+    return "The shares are " + trade::quantity_text(i64(total) * 100) + " % together, not 100 %.";
 }
 
 void spread_shares(u16 prompt, u16 line)

@@ -82,3 +82,12 @@ TEST_F(Growers, ContractsKeepThemAsTheScreenShowsThem)
     EXPECT_EQ(text(nullptr, prompts.grower, 2), "L");
     EXPECT_EQ(growers_typed(prompts), both);
 }
+
+TEST_F(Growers, SharesThatLeaveSomethingToNobodyAreTold)
+{
+    const auto doubt = [](std::vector<GrowerShare> growers) { return doubt_about_shares(growers); };
+    EXPECT_EQ(doubt({{1, 0, 0}}), "") << "who is alone has all of it";
+    EXPECT_EQ(doubt({{1, 6000, 0}, {2, 4000, 0}}), "");
+    EXPECT_EQ(doubt({{1, 0, 0}, {2, 0, 0}}), "Who gets how much of this crop? Nobody has a share yet.");
+    EXPECT_EQ(doubt({{1, 6000, 0}}), "The shares are 60 % together, not 100 %.") << "his landlord is gone";
+}
