@@ -133,6 +133,8 @@ protected:
 
     // Of the gift certificate on a line, beside what others here take of it; before: what comes back to it.
     i64 left_of_certificate(u16 line, const std::vector<Goods>& before, bool is_credit = false) const;
+    // Whoever was given a certificate may have paid with it before it is credited.
+    bool refuses_spent_credit(const std::vector<Goods>& before);
     static std::string certificate_left(i64 left);
 
     bool is_beyond_last(u16 line);

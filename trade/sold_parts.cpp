@@ -191,6 +191,14 @@ i64 PricedLines::left_of_certificate(u16 line, const std::vector<Goods>& before,
     return std::max<i64>(left, 0);
 }
 
+bool PricedLines::refuses_spent_credit(const std::vector<Goods>& before)
+{
+    for (u16 line = 1, last = rllin(nullptr, c_.p_IN); line <= last; ++line)
+        if (const i64 left = left_of_certificate(line, before, true); left < cents_at(c_.p_XP, line) * 100)
+            return refuse(m_, c_.p_UP, certificate_left(left).c_str(), line);
+    return false;
+}
+
 std::string PricedLines::certificate_left(i64 left)
 {
     return "Gift Certificate has only $" + quantity_text(left) + " remaining";

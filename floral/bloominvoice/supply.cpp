@@ -187,7 +187,8 @@ bool Supply::user_spends_again(const std::vector<Goods>& before, const std::vect
 
 bool Supply::refuses_spent_certificate()
 {
-    if (!own_.record || !m_.has_effect() || m_.gives_back()) return false;
+    if (m_.gives_back()) return m_.refuses_spent_credit({});
+    if (!own_.record || !m_.has_effect()) return false;
     if (user_spends_again(goods_sold(own_.record), goods_on_screen())) return false;
     m_.pws->G_control |= GC_STAY;
     return true;

@@ -36,6 +36,7 @@ public:
     void put_defaults() override;
     void show_own() override;
     bool refuses() override;
+    bool objects(document::Fate fate) override;
     bool write_own() override;
     i32 search_own(const document::Filed& filed, u16 prompt) override;
 

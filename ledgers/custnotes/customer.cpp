@@ -147,12 +147,16 @@ bool CustomerMemo::refuses()
     for (u16 line = 1, last = fdlin(nullptr, p_.p_HC); line <= last; ++line)
         if (cents_at(p_.p_HC, line) < 0) return refuse(*this, p_.p_HC, "Negative cost encountered (SI)", line);
     const std::vector<Goods> before = own_.record && has_effect() ? goods_on_file() : std::vector<Goods>();
-    for (u16 line = 1, last = own_.is_debit ? u16(0) : lines(); line <= last; ++line)  // some of it may be spent
-        if (const i64 left = left_of_certificate(line, before, true); left < cents_at(p_.p_XP, line) * 100)
-            return refuse(*this, p_.p_UP, certificate_left(left).c_str(), line);
+    if (!own_.is_debit && refuses_spent_credit(before)) return true;
     if (!exceeds_limit() || user_agrees("?Customer exceeds credit limit - file anyway")) return false;
     go_to(pws, p_.p_NM);
     return true;
+}
+
+bool CustomerMemo::objects(document::Fate fate)
+{
+    if (fate == document::Fate::unvoided && !own_.is_debit && refuses_spent_credit({})) return true;
+    return Memo::objects(fate);
 }
 
 void CustomerMemo::post_totals(JournalMap& map)
