@@ -369,31 +369,32 @@ bool is_anothers_order(const Kept& m, u16 prompt_number, u16 relation, const Ord
     return order && !was_his && rlget(order, kind.party, 1) != party;
 }
 
-// What somebody else has done to the order since it was taken over, which is as it is now; empty: nothing.
-static std::string done_by_others(u16 dbcur, DMA address, const OrderKind& kind, u64& taken_over)
+// What has become of the order since it was taken over, which is as it is now; empty: nothing. The clerk himself may have
+// changed it from here.
+static std::string changed_since(u16 dbcur, DMA address, const OrderKind& kind, u64& taken_over)
 {
     const Record order(address && taken_over ? rcredf(dbcur, address, kind.file) : nullptr);
     const u64 now = order ? still_to_come(order, kind) : taken_over, before = std::exchange(taken_over, now);
     if (now == before) return {};
-    const std::string done = now >> half == before >> half ? "changed the prices of" : "drawn on",
+    const std::string changed = now >> half == before >> half ? "The prices" : "The open quantities",
                       what = is_quote(order, kind) ? "quote" : "order";
-    return "Somebody else has " + done + " this " + what + " meanwhile. ";
+    return changed + " of this " + what + " have changed meanwhile. ";
 }
 
 bool refuses_order_drawn_on(u16 dbcur, DMA address, const OrderKind& kind, u64& taken_over)
 {
     u64 now = taken_over;
-    const std::string done = done_by_others(dbcur, address, kind, now);
-    if (!done.empty() && !user_agrees((done + "File anyway").c_str())) return true;
+    const std::string changed = changed_since(dbcur, address, kind, now);
+    if (!changed.empty() && !user_agrees((changed + "File anyway").c_str())) return true;
     taken_over = now;
     return false;
 }
 
 bool refuses_overtaken_order(u16 dbcur, DMA address, const OrderKind& kind, u64 taken_over)
 {
-    const std::string done = done_by_others(dbcur, address, kind, taken_over);
-    if (!done.empty()) message(MSGF_TIMED, (done + "Nothing was filed.").c_str());
-    return !done.empty();
+    const std::string changed = changed_since(dbcur, address, kind, taken_over);
+    if (!changed.empty()) message(MSGF_TIMED, (changed + "Nothing was filed.").c_str());
+    return !changed.empty();
 }
 
 bool user_takes_other_lines(ctext order)
