@@ -104,11 +104,13 @@ public:
     using PricedLines::left_of_certificate;
     using PricedLines::price_at;
     using PricedLines::put_price;
+    using PricedLines::refuses_spent_credit;
     i64 counted(u16 line) const override { return trade::quantity_in(document::text_of(p_.p_ND, line)); }
     void show_amount(u16 line) override;
     bool gives_back() const;
     i64 sign() const { return gives_back() ? -1 : 1; }
     i64 still_open() const;
+    bool pays_by_terms() const;  // all of it at once, as long as nobody says otherwise
     bool is_paid_by_card() const { return own_.payment.terms_flags & TERMS_CARD; }
     bool is_paid_at_once() const { return own_.payment.terms_flags & (TERMS_CASH | TERMS_CARD); }
     void take_terms(ctext terms);

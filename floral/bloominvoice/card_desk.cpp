@@ -221,6 +221,10 @@ void CardDesk::file_charged(const CardAnswer& answer)
 // What is only put by on the card comes to nothing, and counts as paid everywhere else. Goods added since are open.
 bool CardDesk::refuses_settled(const char* to_do)
 {
+    if (m_.gives_back()) {  // its total has no minus, and would be charged
+        message(MSGF_NOTE | MSGF_LOG, "This gives back what an invoice charged. No card pays for it.");
+        return true;
+    }
     u16 flags = own_.record ? m_.status() : u16(0);
     const bool is_open = own_.pos_mode && m_.still_open() != cents_at(p_.p_CA, 0);
     if (is_open || m_.till.is_authorized()) flags &= u16(~rec::doc::f_paid);
@@ -288,12 +292,16 @@ void CardDesk::refuse_tender(const Tender& tender, const char* why)
 }
 
 // Paid by card as far as filing is concerned; false: it could not be filed, and the clerk was told why.
-bool CardDesk::may_be_charged(const char* terms)
+bool CardDesk::may_be_charged(const char* terms, i64 cents)
 {
     const std::string before = text_in(nullptr, p_.p_TR);
     own_.declined = 0;
     at_once_ = text_in(nullptr, p_.p_CA);
     pay_by(terms);
+    if (!own_.pos_mode && !m_.pays_by_terms()) {
+        put_cents(p_.p_CA, 0, cents_at(p_.p_CA, 0) + cents);
+        m_.show_totals(true);
+    }
     if (may_be_filed(m_)) return true;
     take_back_payment();
     pay_by(before);
@@ -408,7 +416,7 @@ void CardDesk::sell_by(const CardSale& sale)
     };
     // What is put by stays so, whoever pays on it.
     const std::string paid_terms = own_.payment.terms_flags & TERMS_LAYAWAY ? terms : "CC";
-    if (!may_be_charged(paid_terms.c_str())) return give_up(nullptr);
+    if (!may_be_charged(paid_terms.c_str(), cents)) return give_up(nullptr);
     if (const i64 change = own_.pos_mode ? cents_at(p_.p_CD, 0) : 0; change && !user_charges_more(change))
         return give_up(nullptr);
     const CardAnswer answer = charge(completes ? "FORCE" : sale.word, sale.client, cents, earlier);
@@ -478,7 +486,7 @@ void CardDesk::credit_return()
     }
     const bool is_too_much = tender.cents < cents_at(p_.p_GT, 1) || (own_.pos_mode && cents_at(p_.p_TT, 1) > 0);
     if (is_too_much) return refuse_tender(tender, "That is more than the sale gives back.");
-    if (!may_be_charged("CC")) return;
+    if (!may_be_charged("CC", tender.cents)) return;
     const CardAnswer answer = charge("RETURN", swiped_credit_refund, -tender.cents, "");
     if (!answer.accepted) {
         take_back_payment();

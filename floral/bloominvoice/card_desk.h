@@ -42,7 +42,7 @@ private:
 
     bool refuses_settled(const char* to_do);
     void refuse_tender(const Tender& tender, const char* why);
-    bool may_be_charged(const char* terms);
+    bool may_be_charged(const char* terms, i64 cents);
     void pay_by(const std::string& terms);
     void take_back_payment();
 

@@ -285,6 +285,7 @@ bool Invoice::write_own()
         empty_relation(invoice, si::source);
         if (const DMA quote = rlget(nullptr, p_.p_RE, 0)) rlput(invoice, si::source, 1, quote);
     }
+    if (const auto charge = Charges(dbcur).find(reinterpret_cast<const char*>(own_.charge))) till.keep_charge(*charge);
     if (own_.charge[0] && !Charges(dbcur).cross_out(reinterpret_cast<const char*>(own_.charge))) return false;
     store_stacks();
     keep_paid_lines(dbcur, own_.record, has_new_owner ? 0 : own_.paid);

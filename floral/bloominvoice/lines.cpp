@@ -128,6 +128,9 @@ i64 Invoice::still_open() const
                      : std::min(total, std::max({total - own_.paid, given, i64(0)}));
 }
 
+// A card that is still to be charged has paid nothing yet, and one that was charged pays no more because more is sold.
+bool Invoice::pays_by_terms() const { return is_paid_at_once() && !till.is_authorized() && !till.charged_on_file(); }
+
 void Invoice::show_totals(bool tax_typed)
 {
     screen_totals();  // kits that are sold by their parts cost what those do
@@ -145,7 +148,7 @@ void Invoice::show_totals(bool tax_typed)
     if (on_screen(p_.p_SU)) put_cents(p_.p_SU, 0, total - cents_at(p_.p_TA, 0), "0");
     if (own_.pos_mode)
         till.take_tenders(total);
-    else if (is_paid_at_once() && !till.is_authorized())  // whose card is still to be charged
+    else if (pays_by_terms())
         put_cents(p_.p_CA, 0, still_open());
     const i64 at_once = cents_at(p_.p_CA, 0);
     put_cents(p_.p_TT, 0, total - at_once);

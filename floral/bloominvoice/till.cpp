@@ -1,5 +1,6 @@
 // How a sale is paid, and how it was: in cash, by card and on account, in any mixture.
 #include "bloominvoice.h"
+#include "charges.h"
 #include "platform.h"
 #include "print.h"
 #include "rec/si.h"
@@ -36,7 +37,7 @@ char Till::kind_of_tender(u16 line) const
 
 i64 Till::paid_by(char kind) const
 {
-    if (!on_screen(p_.p_TE)) return cents_at(p_.p_GT, 1);
+    if (!on_screen(p_.p_TE)) return charged_on_file();
     i64 sum = 0;
     for (u16 line = 1; line <= fdlin(nullptr, p_.p_TE); ++line)
         if (kind_of_tender(line) == kind) sum += cents_at(p_.p_TE, line);
@@ -90,8 +91,12 @@ u16 Till::next_tender() const
 // What a card is to pay: the lines typed for it, else what would be paid in cash, else what would be owed.
 Tender Till::tender_for(char kind) const
 {
-    Tender tender{kind, next_tender(), cents_at(p_.p_GT, 1), {}};
-    if (!own_.pos_mode) return tender;
+    Tender tender{kind, next_tender(), m_.still_open(), {}};
+    if (!own_.pos_mode) {  // terms that pay at once only say how much is to come
+        const bool is_promised = m_.is_paid_at_once() && !own_.record;
+        if (!is_promised) tender.cents -= cents_at(p_.p_CA, 0);
+        return tender;
+    }
     const auto add_up = [&](auto fits) {
         tender.cents = 0;
         tender.lines.clear();
@@ -198,6 +203,18 @@ bool Till::is_card_void() const
     for (u16 line = 1; line <= fdlin(own_.record, si::description); ++line)
         if (text_in(own_.record, si::description, line).starts_with(card_voided)) return true;
     return false;
+}
+
+// Invoices don't show how they are paid. The counter, and whoever voids or corrects them, must know it.
+void Till::keep_charge(const Charge& charge)
+{
+    const bool is_refund = charge.request == "RETURN", is_debit = charge.request == "DEBITPURCHASE";
+    const bool pays = is_refund || is_debit || charge.request == "PURCHASE" || charge.request == "FORCE";
+    if (own_.pos_mode || !pays) return;
+    const u16 line = u16(fdlin(own_.record, si::tender_amount) + 1);
+    fdput(own_.record, si::tender_amount, line, std::to_string(is_refund ? -charge.cents : charge.cents).c_str());
+    fdput(own_.record, si::tender_kind, line, is_debit ? "3" : "2");
+    fdput(own_.record, si::tender_reference, line, charge.reference.c_str());
 }
 
 i64 Till::charged_on_file() const

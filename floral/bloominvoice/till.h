@@ -8,6 +8,7 @@ namespace bloominvoice
 {
 
 class Invoice;
+struct Charge;
 struct Prompts;
 
 constexpr char authorized[] = ";PRE-AUTH";  // behind the terms, until a sale takes what was put by on the card
@@ -27,7 +28,7 @@ public:
 
     void enter_tender();
     void take_tenders(i64 total);  // what is paid of it, and what is owed or given back
-    i64 handed_over() const;  // at the counter, but for the change he got
+    i64 handed_over() const;       // at the counter, but for the change he got
     void map_tenders(document::JournalMap& map);
     void end_sale();
 
@@ -39,6 +40,7 @@ public:
 
     // On file
     void show_tender();
+    void keep_charge(const Charge& charge);
     i64 charged_on_file() const;
     bool is_card_void() const;
     bool is_authorized() const;
