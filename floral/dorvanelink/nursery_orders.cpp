@@ -400,7 +400,7 @@ void nursery_po_setup()
 {
     const std::string number(ctext(krt_pws()->s_hot_print).line());
     if (number.empty()) return;
-    if (auto once = UnderWay::begin("SEND" + number)) begin(std::make_unique<NurseryOrders>(number, std::move(once)));
+    if (auto once = UnderWay::by_key("SEND" + number)) begin(std::make_unique<NurseryOrders>(number, std::move(once)));
 }
 
 void make_nursery_po() { nursery_po_setup(); }

@@ -427,7 +427,7 @@ void pay_on_receipt()
 {
     const std::string number(ctext(krt_pws()->s_hot_print).line());
     if (number.empty()) return;
-    if (auto once = UnderWay::begin("PAY" + number)) begin(std::make_unique<Payments>(number, std::move(once)));
+    if (auto once = UnderWay::by_key("PAY" + number)) begin(std::make_unique<Payments>(number, std::move(once)));
 }
 
 }  // namespace partners

@@ -72,6 +72,13 @@ std::unique_ptr<UnderWay> UnderWay::begin(const std::string& what)
     return std::unique_ptr<UnderWay>(under_way.insert(what).second ? new UnderWay(what) : nullptr);
 }
 
+std::unique_ptr<UnderWay> UnderWay::by_key(const std::string& what)
+{
+    auto once = begin(what);
+    if (!once) message(MSGF_NOTE | MSGF_TIMED, "This has begun already. What it asks stands among the open screens.");
+    return once;
+}
+
 UnderWay::~UnderWay()
 {
     const LockWord lock(under_way_lock);

@@ -29,7 +29,8 @@ void begin(std::unique_ptr<Run> run);
 class UnderWay
 {
 public:
-    static std::unique_ptr<UnderWay> begin(const std::string& what);  // null: it is
+    static std::unique_ptr<UnderWay> begin(const std::string& what);   // null: it is
+    static std::unique_ptr<UnderWay> by_key(const std::string& what);  // and its user is told
     ~UnderWay();
     UnderWay(const UnderWay&) = delete;
     UnderWay& operator=(const UnderWay&) = delete;
