@@ -153,6 +153,22 @@ i64 figure(const std::string& text)
 
 // ---- In the list
 
+i64 worth_of(const Transaction& one)
+{
+    i64 cents = 0;
+    for (const Segment& s : one.segments)
+        if (s.is("PO1")) cents += price_of_all(figure(s[5]), figure(s[3]));
+    return cents;
+}
+
+// What somebody has looked at is made, not what stands there meanwhile, or in another file.
+bool is_as_listed(const Transaction& one, u16 line)
+{
+    const std::string listed = text_in(nullptr, summary_column, line) + ",";
+    return listed.find("PO#: " + order_number(one) + ",") != listed.npos &&
+           s8btd(text_of(amount_column, line)) == worth_of(one);
+}
+
 struct Listed {
     std::string kind, sender, summary;
     i64 cents = 0;
@@ -200,10 +216,10 @@ Listed describe(u16 dbcur, const Transaction& one, std::set<std::pair<DMA, std::
         const std::string part = our_part(s, one.partner);
         say("Qty: ", quantity_text(quantity) + ", Price: " + trimmed(listed_amount(share(price, 1, 100))) +
                          ", Cust Part: " + s[8].substr(0, 19) + ", Our Part: " + part);
-        row.cents += price_of_all(price, quantity);
         if (!variety_of(dbcur, part))
             row.remarks.push_back("Line " + std::to_string(s.line) + ": Variety " + part + " not found");
     }
+    row.cents = worth_of(one);
     return row;
 }
 
@@ -493,7 +509,8 @@ void create_orders()
     for (u16 line = 1; line <= fdlin(nullptr, kind_column) && !ctrlc(); ++line) {
         const size_t sequence = size_t(sbtol(text_of(sequence_column, line)));
         if (text_in(nullptr, kind_column, line) != "PO") continue;
-        if (!sequence || sequence > all.size() || !all[sequence - 1].is_order || !all[sequence - 1].fault.empty()) {
+        if (!sequence || sequence > all.size() || !all[sequence - 1].is_order || !all[sequence - 1].fault.empty() ||
+            !is_as_listed(all[sequence - 1], line)) {
             remarks.push_back("The file has changed since it was read. Line " + std::to_string(line) +
                               " of the list was left out.");
             continue;
