@@ -150,6 +150,9 @@ bool file_in_background(Kept& m, bool waits, std::string& notice)
     f->is_new = !block.record;
     if (!f->is_new) f->locks[0] = block.address;
     if (const MMD* const beside = m.held_beside()) f->locks[1] = beside->MMD_RCD->RCD_mlDMA;
+    // Nobody comes in between: what he changed would be lost.
+    for (const DMA address : f->locks)
+        if (address) rcdlok(m.dbcur, address);
     m.release();
     const auto* const bytes = reinterpret_cast<const uchar*>(&block);
     f->block.assign(bytes, bytes + m.kind.background);

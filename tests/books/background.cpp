@@ -14,6 +14,7 @@ namespace
 
 std::atomic<bool> held_up, disk_full;  // the writing of the next slip
 std::atomic<DMA> along;                // what changes with it
+std::atomic<bool> was_free;            // a record on its way to the thread that writes it
 
 struct Prompts : kept_pmt {
     u16 p_DS;
@@ -54,6 +55,9 @@ public:
     }
     std::unique_ptr<Kept> over(PWS* own, kept_static& copy) const override
     {
+        PutPWS(own);
+        if (copy.address && !TestLock(dbcur, copy.address, 0, nullptr, 0, nullptr)) was_free = true;
+        PutPWS(pws);
         return std::make_unique<Slip>(own, static_cast<slip_static&>(copy));
     }
 };
@@ -147,6 +151,7 @@ std::string background()
     held_up = false;
     wait_for_filing(desk.m);
     same("the change", words_of(first), "Tulip bulbs");
+    same("between screen and thread anybody could have changed it", std::to_string(was_free), "0");
 
     // Somebody else holds what changes along: nothing is accepted, and all stays on the screen.
     const DMA taken = desk.m.numbered(second.c_str());
