@@ -210,6 +210,8 @@ private:
     void take_weight(u16 column, u16 line);
     void take_tests();
     bool has_tests() const;
+    void follow_loads();
+    bool line_goes();
     i64 tested_pounds(u16 line) const;
     void follow_fraction();
     void show_cleaned() const;

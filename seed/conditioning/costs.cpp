@@ -63,7 +63,7 @@ void Process::spread_costs()
 
 void Process::enter_cost()
 {
-    if (pws->G_action == EXIT_DELETE_LINE || is_looked_for(*this) || change_refused(*this)) return;
+    if (line_goes() || is_looked_for(*this) || change_refused(*this)) return;
     const u16 column = pws->G_prompt;
     if (column == p_.p_AF || column == p_.p_AT) StoreBasePrompt(dbcur, dttos(text_of(p_.p_DT)), column, pws->G_fldlin);
     spread_costs();

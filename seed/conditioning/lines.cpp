@@ -118,8 +118,7 @@ void Process::enter_seed()
     const Side& side = pws->G_prompt == p_.p_IT ? out : in;
     const u16 line = pws->G_fldlin;
     if (&side == &out) takes_line_above(pws);
-    if (enters_nothing(pws) || pws->G_action == EXIT_DELETE_LINE || is_looked_for(*this) || change_refused(*this))
-        return;
+    if (line_goes() || enters_nothing(pws) || is_looked_for(*this) || change_refused(*this)) return;
     const Seed before = seed_at(side, line);
     Seed now;
     std::string package;

@@ -19,7 +19,7 @@ static Measure measure_typed(const std::string& unit, const std::string& package
 
 void Process::enter_unit()
 {
-    if (pws->G_action == EXIT_DELETE_LINE || is_looked_for(*this) || change_refused(*this)) return;
+    if (line_goes() || is_looked_for(*this) || change_refused(*this)) return;
     const Side& side = side_of(pws->G_prompt);
     const u16 line = pws->G_fldlin;
     const std::string package = text_in(nullptr, at(side.package), line), typed = text_in(nullptr, at(side.unit), line),
@@ -62,7 +62,7 @@ std::string Process::places_allowed() const
 
 void Process::enter_package()
 {
-    if (pws->G_action == EXIT_DELETE_LINE || is_looked_for(*this) || change_refused(*this)) return;
+    if (line_goes() || is_looked_for(*this) || change_refused(*this)) return;
     const Side& side = side_of(pws->G_prompt);
     const u16 line = pws->G_fldlin;
     uchar typed[100];
@@ -139,9 +139,26 @@ bool Process::follows_input(const Operation& done, u16 line, i64 before) const
     return done.relocates || done.repacks || (is_proposed && (done.treats || done.grades || done.sizes));
 }
 
+// A line that is taken out still stands, and counts no more: the others share what is left.
+bool Process::line_goes()
+{
+    if (pws->G_action != EXIT_DELETE_LINE) return false;
+    if (!begin_change(*this)) return true;
+    const u16 line = pws->G_fldlin;
+    const bool is_load = is_on(Plant::receiver);
+    set_line(at((is_load ? out : side_of(pws->G_prompt)).quantity), line, "");
+    for (const u16 weight : {p_.p_GW, p_.p_TW, p_.p_NW})
+        if (is_load && on_screen(weight)) set_line(weight, line, "");
+    spread_costs();
+    show_cleaned();
+    if (is_load) follow_loads();
+    return true;
+}
+
 void Process::enter_quantity()
 {
-    if (pws->G_action == EXIT_DELETE_LINE || is_looked_for(*this) || change_refused(*this)) return;
+    if (line_goes()) return;
+    if (is_looked_for(*this) || change_refused(*this)) return;
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
     if (pws->G_control & GC_CHANGED) {
         const i64 typed = s8btd(text_of(column, line)), before = s8btd(pws->G_old_kout);

@@ -121,6 +121,14 @@ void Process::take_tests()
     if (on_screen(p_.p_CP) && net) set(p_.p_CP, std::to_string(whole - share(clean, 100, net)).c_str());
 }
 
+void Process::follow_loads()
+{
+    for (const u16 total : {p_.p_GT, p_.p_TT, p_.p_NT})
+        if (on_screen(total)) set(total, "");
+    show_load_totals();
+    show_clean_total(share(total_of(p_.p_QT), 1, 10000));
+}
+
 void Process::enter_weight()
 {
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
@@ -130,7 +138,7 @@ void Process::enter_weight()
         pws->G_action = EXIT_ENTER;
         return;
     }
-    if (pws->G_action == EXIT_DELETE_LINE || is_looked_for(*this) || change_refused(*this)) return;
+    if (line_goes() || is_looked_for(*this) || change_refused(*this)) return;
     if (!(pws->G_control & GC_CHANGED)) return;
     if (column == p_.p_DK || column == p_.p_MO) return take_tests();
     take_weight(column, line);
