@@ -325,7 +325,7 @@ void show_seed_box(u32 flags, u16 dbcur, const Found& found, const Measure& in)
                                           {"Committed", count.committed},
                                           {"Expected", count.expected},
                                           {"Available", count.on_hand - count.committed}})
-        text += "\xFE{" + std::string(label) + ":}{{x66}} " + quantity_text(quantity) + " " + unit;
+        text += "\xFE{" + std::string(label) + ":}{{x76}} " + quantity_text(quantity) + " " + unit;
     errmsg((flags & ~(LK_LOT_WARNINGS | LK_ONLY_PROFIT_CENTRES | LK_THIS_ONLY)) | MSGF_BOX_STAYS,
            text.substr(0, 999).c_str(), 0, 0, "", "");
 }
