@@ -273,8 +273,8 @@ bool put_on_server(const std::string& path, const std::string& database, bool re
     }
     bool done = false;
     const std::string copy = name_beside(path);
-    const bool stands = locks.write_company([&] {
-        const File file(path);
+    const auto put = [&] {
+        const File file(path);  // closed before the copy takes its place: its log goes with it
         if (!fact(file.at, "server").empty()) {
             why = "it is a copy of a company on a server already";
             return;
@@ -288,10 +288,13 @@ bool put_on_server(const std::string& path, const std::string& database, bool re
         const std::string name = any.at ? quoted(any, database) : "";
         if (replace) any.run("drop database if exists " + name + " with (force)", why);
         if (!any.run("create database " + name + " template template0", why)) return;
-        done = fill_server(file.at, database, why) && fetch(database, copy, true, false, why) &&
-               put_in_place(copy, path, true, why);
+        done = fill_server(file.at, database, why) && fetch(database, copy, true, false, why);
         std::string ignored;
         if (!done) any.run("drop database " + name + " with (force)", ignored);
+    };
+    const bool stands = locks.write_company([&] {  // who opens the company waits meanwhile
+        put();
+        done = done && put_in_place(copy, path, true, why);
     });
     if (!stands && why.empty()) why = "it was moved or replaced just now";
     return done;

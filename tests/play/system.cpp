@@ -106,7 +106,9 @@ void System::copy_company(const std::string& name, const std::string& display)
 void System::let_work(const std::string& steps)
 {
     setenv("KAV_SOURCE", source_folder().c_str(), 1);
-    const std::string clerk = "'" + build_folder() + "/books' work " + steps + " 1 '" + company_file() + "' >/dev/null";
+    // On a server he is another station of this computer.
+    const std::string clerk =
+        "env -u KAV_ON_SERVER '" + build_folder() + "/books' work " + steps + " 1 '" + company_file() + "' >/dev/null";
     if (std::system(clerk.c_str())) throw Miss{steps + " steps of work", "the books do not agree, or are not built"};
 }
 
