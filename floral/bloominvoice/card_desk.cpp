@@ -269,7 +269,9 @@ void CardDesk::pay_by(const std::string& terms)
 // What the card was to pay would be filed as paid at once.
 void CardDesk::take_back_payment()
 {
-    if (!own_.pos_mode) set(p_.p_CA, at_once_.c_str());
+    if (own_.pos_mode) return;
+    set(p_.p_CA, at_once_.c_str());
+    set_account(p_.p_CC, 0, paid_to_);
 }
 
 // The tender still stands there as it was typed, and would be filed as paid. Another terminal may have taken the card.
@@ -297,6 +299,7 @@ bool CardDesk::may_be_charged(const char* terms, i64 cents)
     const std::string before = text_in(nullptr, p_.p_TR);
     own_.declined = 0;
     at_once_ = text_in(nullptr, p_.p_CA);
+    paid_to_ = account_at(p_.p_CC, 0);
     pay_by(terms);
     if (!own_.pos_mode && !m_.pays_by_terms()) {
         put_cents(p_.p_CA, 0, cents_at(p_.p_CA, 0) + cents);
@@ -511,6 +514,9 @@ std::string CardDesk::card_payment()
         reference = text_in(nullptr, p_.p_BN, line);
         ++payments;
     }
+    for (u16 line = 1; !own_.pos_mode && own_.record && line <= fdlin(own_.record, rec::si::tender_amount); ++line)
+        payments += is_card(char(fdget(own_.record, rec::si::tender_kind, line)[0])) &&
+                    s8btd(fdget(own_.record, rec::si::tender_amount, line));
     if (payments > 1) {
         message(MSGF_NOTE | MSGF_LOG, "This invoice was paid by several cards. Refund each of them.");
         return "";

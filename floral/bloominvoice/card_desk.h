@@ -55,7 +55,8 @@ private:
     std::string authorization() const;
     u16 authorized_line() const;
 
-    std::string at_once_;      // what was paid before the card is asked
+    std::string at_once_;  // what was paid before the card is asked
+    GL paid_to_{};
     bool is_voiding_ = false;  // before the invoice ends
     const document::Ending* agreed_ = nullptr;
     Invoice& m_;
