@@ -65,7 +65,7 @@ void show_line_names(void)
     const u16 place = place_of_names(pws);
     if (!place || !pws->G_prompt || pws->G_prompt > pws->maxprompt || !pws->pmtrec[pws->G_prompt]) return;
     const std::string text = names_at(pws, pws->G_prompt, pws->G_fldlin);
-    const bool says_done = text.empty() && pws->G_prompt == sbtos(fdget(nullptr, place, 2));  // what was filed last
+    const bool says_done = pws->G_prompt == sbtos(fdget(nullptr, place, 2));  // what was filed last
     if (says_done || !cmpb(fdget(nullptr, place, 1), text.c_str())) return;
     fdput(nullptr, place, 0, text.c_str());
     prompt(PF_VALUE, place);
