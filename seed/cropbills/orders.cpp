@@ -91,12 +91,19 @@ void SeedBill::take_lines(MMD* order)
     const auto is_free = [this](u16 line) {
         return !rlget(nullptr, p_.p_IN, line) && is_blank(text_of(p_.p_DS, line)) && is_blank(text_of(p_.p_UP, line));
     };
+    const auto is_billed = [&](u16 from) {  // on this bill: who types its order once more adds something of his own
+        const std::string number = std::to_string(seed::number_of(order, from));
+        for (u16 at = 1; at <= rllin(nullptr, p_.p_PO); ++at)
+            if (rlget(nullptr, p_.p_PO, at) == order->MMD_RCD->RCD_mlDMA && text_in(nullptr, p_.p_PN, at) == number)
+                return true;
+        return false;
+    };
     const u16 last = std::max(fdlin(order, po::open_quantity), fdlin(order, po::description));
     u16 line = first;
     for (u16 from = 1; from <= last; ++from) {
         const bool is_open = trade::quantity_in(fdget(order, po::open_quantity, from)) > 0 &&
                              !CheckFlagString(fdget(order, po::line_codes, from), "C");
-        if (!is_open || (wanted && rlget(order, po::variety, from) != wanted)) continue;
+        if (!is_open || (wanted ? rlget(order, po::variety, from) != wanted : is_billed(from))) continue;
         if (line != first && !is_free(line)) open_line(columns(), line);
         take_line(order, from, line);
         const Record variety = linked(dbcur, order, po::variety, from);

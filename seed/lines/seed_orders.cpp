@@ -69,7 +69,7 @@ struct Turn {
 };
 constexpr Turn of_receipts[] = {
     {}, {.no_lot = true}, {.beyond = true}, {.no_lot = true, .beyond = true}, {.other = true, .beyond = true}};
-constexpr Turn of_invoices[] = {{}, {.named = true}, {.other = true}};
+constexpr Turn of_invoices[] = {{}, {.named = true}, {.any_lot = true, .other = true}};
 
 enum class Fit { no, wrong_lot, wrong_date, yes };
 
