@@ -1,7 +1,7 @@
 # The Debian packages that the system is built from and tested with.
 packages="g++ cmake ninja-build ccache pkg-config libsqlite3-dev libsdl2-dev libcairo2-dev libfreetype-dev
 libfontconfig-dev libjpeg-dev libpng-dev libcrypt-dev libssl-dev libcurl4-openssl-dev libpq-dev
-fonts-liberation curl libgtest-dev libbenchmark-dev libzxing-dev poppler-utils"
+fonts-liberation curl libgtest-dev libbenchmark-dev libzxing-dev poppler-utils ${KAV_ALSO:-}"
 
 install_packages() {
     local installed missing= sudo=

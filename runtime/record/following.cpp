@@ -32,7 +32,8 @@ void put_change(Connection& file, const News::Change& change)
     if (!change.ledger) return;
     std::vector<POSTING>& rows = file.writes.postings[change.address];
     rows.resize(change.ledger->size() / sizeof(POSTING));
-    std::memcpy(static_cast<void*>(rows.data()), change.ledger->data(), rows.size() * sizeof(POSTING));
+    if (!rows.empty())
+        std::memcpy(static_cast<void*>(rows.data()), change.ledger->data(), rows.size() * sizeof(POSTING));
 }
 
 // Within a write transaction, through the code that stores a filing: entries and balances follow as they do for one.

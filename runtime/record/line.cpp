@@ -110,7 +110,7 @@ bool Values::send(PGconn* line, const char* prepared) const
     std::vector<const char*> values;
     std::vector<int> lengths, formats(values_.size(), 1);
     for (size_t i = 0; i < values_.size(); ++i) {
-        values.push_back(is_null_[i] ? nullptr : values_[i].data());
+        values.push_back(values_[i].data());
         lengths.push_back(int(values_[i].size()));
     }
     return PQsendQueryPrepared(line, prepared, int(values.size()), values.data(), lengths.data(), formats.data(), 1);

@@ -15,7 +15,7 @@ struct Refusal {
 // Null = refused. `who` is what others see of whoever keeps them waiting.
 PGconn* call_server(const std::string& database, const std::string& who, Refusal& refusal);
 
-// Answers of one statement that was sent alone. Empty `why` = carried out.
+// Of one statement.
 class Answer
 {
 public:
@@ -72,24 +72,13 @@ public:
         next() = std::move(value);
         return *this;
     }
-    Values& bytes(const char* value, size_t size)  // null stays null
-    {
-        next().assign(value ? value : "", size);
-        is_null_.back() = !value;
-        return *this;
-    }
     Values& add(const std::vector<u64>& addresses);
 
     bool send(PGconn* line, const char* prepared) const;
 
 private:
-    std::string& next()
-    {
-        is_null_.push_back(false);
-        return values_.emplace_back();
-    }
+    std::string& next() { return values_.emplace_back(); }
     std::vector<std::string> values_;
-    std::vector<bool> is_null_;
 };
 
 class Array
