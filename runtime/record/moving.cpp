@@ -335,7 +335,8 @@ bool fill_copy(sqlite3* file, const std::string& database, u16& edition, std::st
     const std::string password = line.ask("select value from meta where name = 'password'");
     edition = u16(std::atoi(line.ask("select value from meta where name = 'edition'").c_str()));
     if (!seen || edition >= editions) {
-        why = "the server holds no company " + database;
+        why = PQstatus(line.at) == CONNECTION_OK ? "the server holds no company " + database
+                                                 : "the line to the server broke";
         return false;
     }
     if (std::atoi(line.ask("select value from meta where name = 'layout'").c_str()) != int(layout_version)) {

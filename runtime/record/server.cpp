@@ -12,6 +12,7 @@ namespace
 {
 
 constexpr u32 addresses_at_once = 256;
+constexpr u32 opening_ms = 1000;   // so long a start waits for the server, before it shows the copy
 constexpr u32 restart_ms = 3000;   // so long a step waits for a line that broke
 constexpr u32 outcome_ms = 10000;  // and so long for the word whether it was filed
 
@@ -112,8 +113,11 @@ PGconn* Server::connect(std::string& why, bool& is_answer) const
         PGresult* const made = PQgetResult(line);
         const ExecStatusType status = PQresultStatus(made);
         nothing = made ? 0 : nothing + 1;
-        const bool failed = status == PGRES_FATAL_ERROR && made;
-        if (failed && why.empty()) why = "the server holds no company " + database_, is_answer = true;
+        if (made && status == PGRES_FATAL_ERROR && why.empty()) {
+            const char* const state = PQresultErrorField(made, PG_DIAG_SQLSTATE);
+            is_answer = state && !std::strncmp(state, "42", 2);  // tables or functions are missing; else the line broke
+            why = is_answer ? "the server holds no company " + database_ : "the line to the server broke";
+        }
         PQclear(made);
         if (status == PGRES_PIPELINE_SYNC) break;
     }
@@ -126,10 +130,14 @@ bool Server::open(const std::string& database, std::string& why)
 {
     database_ = database;
     std::lock_guard guard(turn_);
-    bool is_answer = false;
-    PGconn* const line = connect(why, is_answer);
-    away_ = !line || !take_over(line);
-    return line || !is_answer;
+    for (const u32 since = timeGetTime(); !away_; Sleep(50)) {
+        bool is_answer = false;
+        PGconn* const line = connect(why, is_answer);
+        if (line && take_over(line)) break;
+        if (!line && is_answer) return false;
+        away_ = timeGetTime() - since >= opening_ms;
+    }
+    return true;
 }
 
 // The old session may still have a filing in its hands, or on the way to it: it is ended first, so that what is not on
