@@ -40,11 +40,16 @@ std::map<int, int> screen_builder::order_of_cursor() const
 {
     std::map<std::string, std::map<int, const prompt_text*>> pages;  // as they stand in the text
     for (const auto& [number, p] : prompts_)
-        if (p.is_typed) pages[p.page][p.order] = &p;
+        for (size_t from = 0; p.is_typed && from <= p.page.size();) {  // first columns stand on several: "1,3"
+            const size_t comma = std::min(p.page.find(',', from), p.page.size());
+            pages[p.page.substr(from, comma - from)][p.order] = &p;
+            from = comma + 1;
+        }
     std::map<int, int> next;
     for (const auto& [page, typed] : pages)
         for (auto at = typed.begin(); at != typed.end(); ++at) {
             const prompt_text& p = *at->second;
+            if (next.count(p.number)) continue;  // as on the page before
             const auto is_elsewhere = [&](const auto& other) {
                 return !p.group || p.is_paired || other.second->group != p.group;
             };
