@@ -276,7 +276,8 @@ void SeedBill::settle_paid(i64 total)
     }
     if (own_.paid_done) return;
     own_.paid_done = 1;
-    if (std::exchange(own_.was_cash, u16(0))) return show(paid_by_others());  // what the terms said, nobody has paid
+    // What the terms said, nobody has paid; nor has a check on the cash account, now that the bill stands on payables.
+    if (std::exchange(own_.was_cash, u16(0))) return show(paid_by_documents());
     const i64 paid = paid_by_documents(), shown = cents_at(p_.p_PD, 0);
     if (paid == shown) return;
     const std::string amount = trimmed(listed_amount(paid, "#,###,###,###^##")), said = "Computed Paid Amount is ";
