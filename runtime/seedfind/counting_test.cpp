@@ -9,6 +9,7 @@
 #include "rec/seed_si.h"
 #include "rec/si.h"
 #include "rec/tj.h"
+#include "seedfind.h"
 #include "stock_fixture.h"
 
 class Counts : public SeedCompany
@@ -182,4 +183,27 @@ TEST_F(Counts, BackToADay)
     EXPECT_TRUE(take_back_seed(db, seed_on(Record(rcred(db, sale)), seed_sold)[0]));
     change(sale, [](MMD* record) { fixput<u16>(record, rec::si::status, rec::doc::f_void); });
     EXPECT_EQ(on("06302026"), 1050000) << "a void sale has never moved anything";
+}
+
+TEST_F(Counts, PlacesThatMovedSinceADayOneByOne)
+{
+    const std::string package = "BAGSOFTHEOLDKINDWITHTHEREDLABEL50LB";
+    const DMA bought = invoice(rec::seed_pi::file, seed_bought, "06152026", 1000000);
+    change(bought, [&package](MMD* record) {
+        rlput(record, seed_bought.lot, 1, 0);
+        fdput(record, seed_bought.package, 1, package.c_str());
+        fdput(record, seed_bought.quantity, 1, "100");
+        fdput(record, seed_bought.unit, 1, "L");
+        fdput(record, seed_bought.moved, 1, "");  // imported: it did what it says
+    });
+    SeedfindStatic block{};
+    krt_pws()->Seedfind = &block;
+    const u16 day = dttos("06012026");
+    doubleint moved = 0;
+    uchar place[100] = {};
+    EXPECT_EQ(cutoff_date(1, day, 0, &moved, "L", variety, place), 1);
+    EXPECT_EQ(moved, 1000000);
+    EXPECT_EQ(std::string(reinterpret_cast<char*>(place)), package + ":HER");
+    EXPECT_EQ(cutoff_date(1, day, 0, &moved, "L", variety, place), 0) << "there is no other";
+    krt_pws()->Seedfind = nullptr;
 }

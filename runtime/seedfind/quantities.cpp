@@ -199,7 +199,7 @@ Places moved_since(u16 dbcur, const Seed& seed, u16 day)
         if (place.empty()) {
             const Record lot(move.seed.lot ? rcredf(dbcur, move.seed.lot, gbl->lotfile[dbcur]) : nullptr);
             place = lot ? place_in(dbcur, lot, move.measure.package) : normal_package(move.measure.package);
-            if (place.find(':') == place.npos) place += ":HERE";
+            if (place.find(':') == place.npos) place = normal_package(place + ":HERE");
         }
         places[{move.seed.lot, place}] += move.done.quantity;
     });

@@ -172,14 +172,15 @@ static u16 newest(u16 dates)
     return found;
 }
 
-void Lot::show_pure_live()
+void Lot::show_pure_live() { show_pure_live(newest(p_.p_GD), newest(p_.p_PD)); }
+
+void Lot::show_pure_live(u16 test, u16 purity)
 {
     constexpr i64 all = 10000;
     const auto percent = [](u16 column, u16 line) {
         const i64 value = s8btd(rshift(text_of(column, line), 4));
         return share(value, 1, 100);
     };
-    const u16 test = newest(p_.p_GD), purity = newest(p_.p_PD);
     i64 live = percent(p_.p_PE, test) + percent(p_.p_HS, test);
     if (!live) live = percent(p_.p_24, test);
     i64 pure = cents_at(p_.p_PU, purity);

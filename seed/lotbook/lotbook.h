@@ -135,6 +135,7 @@ private:
     void show_master();
     void show_documents();
     void show_pure_live();
+    void show_pure_live(u16 test, u16 purity);  // by these lines
     void show_live_quantity();
     void show_costs();
     void show_sum();

@@ -2,6 +2,7 @@
 #include "lotbook.h"
 #include "host.h"
 #include "seedfind.h"
+#include "../lines/germination.h"
 #include "../lines/sold_seed.h"
 #include "rec/process.h"
 #include "rec/seed_gj.h"
@@ -51,9 +52,8 @@ void GetLot()
         return std::to_string(
             share(converted({variety, lot}, quantity, {}, {'U', ""}).value_or(quantity), 1, hundredths));
     };
-    const i64 tested = s8btd(fdget(chosen, rl::germination, 1)) + s8btd(fdget(chosen, rl::hard_seed, 1));
-    put(at::germination, reinterpret_cast<char*>(rmvtrlz(decimal(
-                             std::to_string(tested ? tested : s8btd(fdget(chosen, rl::germ_24, 1))).c_str(), 2))));
+    put(at::germination,
+        reinterpret_cast<char*>(rmvtrlz(decimal(std::to_string(seed::germination_of(dbcur, chosen)).c_str(), 2))));
     put(at::unit, "U");
     const SeedfindStatic* const found = pws->Seedfind;
     const i64 on_hand = found && found->on_hand ? found->on_hand : fixget<i64>(chosen, rl::on_hand);

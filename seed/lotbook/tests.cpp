@@ -91,7 +91,10 @@ void Lot::enter_test()
         if (is_one_of({p_.p_PU, p_.p_PH, p_.p_OC, p_.p_IR, p_.p_WS, p_.p_C})) average(p_.p_PS, p_.p_PD, false);
     }
     if (column == p_.p_PP) return show_live_quantity();
-    if (is_one_of({p_.p_MP, p_.p_MG})) mix();
+    if (is_one_of({p_.p_MP, p_.p_MG})) {
+        mix();
+        return show_pure_live(1, 1);  // where the mixture stands, whatever was tested later
+    }
     if (is_one_of({p_.p_PU, p_.p_OC, p_.p_IR, p_.p_WS, p_.p_C}) && pws->G_action != EXIT_DELETE_LINE)
         enter_part(pws->G_fldlin);
     if (!is_one_of({p_.p_WS, p_.p_OC, p_.p_IR})) show_pure_live();

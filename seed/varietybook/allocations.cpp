@@ -103,9 +103,10 @@ void GetAllocation(DMA variety, MMD* given, DMA customer, double* committed, dou
     if (!allocation) return;
     if (shipped) *shipped = 0;
     if (allocated) *allocated = -1;
-    u16 line = rllin(allocation, sc::alloc_variety);
-    while (line && rlget(allocation, sc::alloc_variety, line) != variety) --line;
-    if (!line) return;
+    const u16 last = rllin(allocation, sc::alloc_variety);
+    u16 line = 1;  // the first one that names it counts
+    while (line <= last && rlget(allocation, sc::alloc_variety, line) != variety) ++line;
+    if (line > last) return;
     if (shipped) *shipped = natural(s8btd(fdget(allocation, sc::shipped, line)));
     if (allocated) *allocated = natural(s8btd(fdget(allocation, sc::allocated, line)));
     const uchar letter = fdget(allocation, sc::alloc_unit, line)[0];

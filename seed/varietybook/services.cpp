@@ -33,7 +33,9 @@ void GetPrimaryUoM(DMA address, MMD* given, uchar* unit, uchar* package)
     const uchar* text = fdget(record, is_lot ? int(rec::lot::package) : int(rv::package), 1);
     if (!is_lot && is_blank(text)) text = fdget(record, rv::package2, 1);
     if (package) cpn(text, package, 3);
-    if (unit) cvtuom(fixget<u16>(record, is_lot ? int(rec::lot::unit) : int(rv::unit)), unit);
+    if (!unit) return;
+    cvtuom(fixget<u16>(record, is_lot ? int(rec::lot::unit) : int(rv::unit)), unit);
+    unit[1] = 0;
 }
 
 static seed::SeedPrice listed_price(DMA variety, ctext level)

@@ -7,6 +7,7 @@
 #include "../../seed/varietybook/services.h"
 #include "rec/lot.h"
 #include "rec/name.h"
+#include "rec/seed_customer.h"
 #include "rec/seed_gj.h"
 #include "rec/seed_pi.h"
 #include "rec/seed_si.h"
@@ -130,6 +131,11 @@ void allocation()
     DMA customer = 0;
     for (DMA at = mlfirst(1, rec::name::file); at; at = mlget(1, at))
         if (line_of(Record(rcred(1, at)), rec::name::id) == "CUST1") customer = at;
+    Record allocations(rcredl(1, rlget(Record(rcred(1, customer)), 1, 1)));
+    const u16 behind = u16(rllin(allocations, rec::seed_customer::alloc_variety) + 1);
+    rlput(allocations, rec::seed_customer::alloc_variety, behind, variety_called("ALF100"));  // the first one counts
+    rcwrtd(1, allocations.release());
+    krt_commit();
     double committed = -1, shipped = -1, allocated = 0;
     uchar unit[2] = {};
     const auto ask = service<decltype(varietybook::GetAllocation)>("GetAllocation");
@@ -139,6 +145,9 @@ void allocation()
     same("in", reinterpret_cast<char*>(unit), "U");
     ask(variety_called("ALF200"), nullptr, customer, &committed, &shipped, &allocated, unit, 0);
     same("without an allocation", allocated, -1);
+    uchar stocked[] = "xx";
+    service<decltype(varietybook::GetPrimaryUoM)>("GetPrimaryUoM")(variety_called("ALF100"), nullptr, stocked, nullptr);
+    same("its unit alone", double(ctext(stocked).line().size()), 1);
 }
 
 void trait()
@@ -255,6 +264,18 @@ void lot_on_a_line()
     same("available", shown(19), "2800");
     same("unit", shown(20), "U");
     same("germination", shown(21), "96.5");
+
+    const DMA variety = variety_called("ALF100"), master = rlget(clerk.workspace()->screenRCD, 14, 1);
+    const DMA part = make_lot(variety, 99, 0);
+    Record lot(rcredl(1, part)), of(rcredl(1, variety));
+    rlput(lot, rec::lot::master, 1, master);
+    rlput(of, rec::variety::lots, u16(rllin(of, rec::variety::lots) + 1), part);
+    rcwrtd(1, lot.release());
+    rcwrtd(1, of.release());
+    krt_commit();
+    clerk.type("GW", 1, "ALF100.E99", "GetLot");
+    same("part of it", shown(14), "E99");
+    same("germination of its master", shown(21), "96.5");
 }
 
 // ---- Another program knows by now what seed has cost
