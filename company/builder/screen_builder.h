@@ -134,7 +134,6 @@ private:
     };
     std::vector<link_slot> slots_;
     void add_slots();
-    void lead_on();
     std::map<int, int> order_of_cursor() const;
     std::vector<source_line> keys_;  // function keys shown at the bottom
 };

@@ -519,25 +519,12 @@ built_screen screen_builder::build()
     if (in_list_) throw refused(lines_.back(), "the list is not ended");
     keys();
     if (has_heading_) status_line();
-    lead_on();
+    for (auto& [number, p] : prompts_)  // behind what else Enter does there
+        if (!p.enter.empty()) p.functions.push_back(resolve_function(p.at, "when (en) screen,go_on/" + p.enter));
     add_slots();
     explain_kinds();
     check();
     return {name_, title_, record()};
-}
-
-// Behind what else Enter does there. Where a prompt has no function for its change, that of the screen comes before: from
-// the next place it would no longer know what was typed.
-void screen_builder::lead_on()
-{
-    const auto is_change = [](const function_entry& f) { return f.written.find("(ch") != f.written.npos; };
-    const auto begins = std::find_if(functions_.begin(), functions_.end(), is_change);
-    for (auto& [number, p] : prompts_) {
-        if (p.enter.empty()) continue;
-        const bool has_own = std::any_of(p.functions.begin(), p.functions.end(), is_change);
-        if (!has_own && begins != functions_.end()) p.functions.push_back(*begins);
-        p.functions.push_back(resolve_function(p.at, "when (en) screen,go_on/" + p.enter));
-    }
 }
 
 built_screen build_screen(const std::string& path) { return screen_builder(path).build(); }
