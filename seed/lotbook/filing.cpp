@@ -59,6 +59,7 @@ bool Lot::has_wrong_master()
 bool Lot::lacks_count()
 {
     const Measure now = measure();
+    if (std::isdigit(now.unit)) return refuse(*this, p_.p_UM, "No definition for that unit of measure");
     if (now.unit == 'H') return refuse(*this, p_.p_UM, "Hectares can't be kept. Count the lot in acres (A).");
     const Record lot = as_typed(now), of(rcredf(dbcur, variety(), gbl->invfile[dbcur]));
     constexpr i64 one = 10000;

@@ -48,6 +48,7 @@ i64 Lot::seeds_typed() const
 void Lot::note_unit()
 {
     const Measure now = measure();
+    if (std::isdigit(now.unit)) return;  // no unit of the company's: the quantities still count as before
     own_.unit = now.unit;
     cpn(now.package.c_str(), own_.package, 99);
 }
