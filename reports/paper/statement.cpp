@@ -42,6 +42,13 @@ bool is_his(const Invoice& invoice)
                          : std::ranges::any_of(parts, [](const OwedPart& p) { return p.name == statement.name; });
 }
 
+bool lists(const Invoice& invoice, DMA payment)
+{
+    for (u16 line = 1; line <= rllin(invoice.record, invoice.payments()); ++line)
+        if (rlget(invoice.record, invoice.payments(), line) == payment) return true;
+    return false;
+}
+
 // Lines of its entry by which a check or receipt settles documents of the day, also with money that was put by for
 // them. An invoice that has become another customer's since left him the money.
 std::set<u16> settling_lines(AccountTypes& types, const Printed& p, MMD* entry)
@@ -49,17 +56,21 @@ std::set<u16> settling_lines(AccountTypes& types, const Printed& p, MMD* entry)
     std::set<u16> settling;
     const auto add = [&](int field, u16 line) { settling.insert(posted_line(p, field, line)); };
     std::vector<std::pair<DMA, bool>> put_by;  // for which layaways, and whether their sales count
+    std::set<i64> totals;                      // of those that do
     for (u16 line = 1; line <= rllin(p.record, rec::cd::document); ++line) {
         const DMA document = rlget(p.record, rec::cd::document, line);
         if (!document) continue;
         const Invoice invoice = read_invoice(get_thread_dbcur(), document);
-        const bool counts = counts_on(invoice, statement.day) && is_his(invoice);
         const u16 posted = posted_line(p, rec::cd::line, line);
         const bool is_put_by =
             !statement.by_us && posted && !(types.of(rlget(entry, rec::tj::account, posted)) & rec::gl::f_receivable);
+        // An invoice that was another customer's in between has come back without the money.
+        const bool counts = counts_on(invoice, statement.day) && is_his(invoice) &&
+                            (!is_put_by || lists(invoice, p.record->MMD_RCD->RCD_mlDMA));
         if (is_put_by && std::find(put_by.begin(), put_by.end(), std::pair(document, counts)) == put_by.end())
             put_by.emplace_back(document, counts);
         if (!counts) continue;
+        if (is_put_by) totals.insert(invoice.total());
         add(rec::cd::line, line);
         add(rec::cd::disc_line, line);
     }
@@ -69,8 +80,14 @@ std::set<u16> settling_lines(AccountTypes& types, const Printed& p, MMD* entry)
     std::vector<u16> closings;  // in the order of the layaways
     for (u16 line = 1; line <= fdlin(p.record, rec::cd::description); ++line)
         if (text_in(p.record, rec::cd::description, line) == closes_layaway) closings.push_back(u16(line + 1));
+    // One that another receipt closed has no line here: then the amount tells whose it is.
+    const auto is_for_sale = [&](size_t n) {
+        if (closings.size() == put_by.size()) return hands_over(put_by[n]);
+        return std::ranges::all_of(put_by, hands_over) ||
+               totals.contains(-s8btd(fdget(entry, rec::tj::amount, posted_line(p, rec::cd::line, closings[n]))));
+    };
     for (size_t n = 0; n < closings.size(); ++n)
-        if (closings.size() != put_by.size() || hands_over(put_by[n])) add(rec::cd::line, closings[n]);
+        if (is_for_sale(n)) add(rec::cd::line, closings[n]);
     return settling;
 }
 
@@ -87,8 +104,9 @@ i64 loose_cents(AccountTypes& types, const Printed& p, MMD* entry)
     return sum;
 }
 
-// What was paid on his invoice when it was another customer's stands on that one's statement.
-i64 paid_for_others(const Invoice& invoice)
+// What was paid on his invoice when it was another customer's stands on that one's statement. What was put by for a
+// layaway does not: it came over with the goods.
+i64 paid_for_others(AccountTypes& types, const Invoice& invoice)
 {
     if (!counts_on(invoice, statement.day)) return 0;
     const u16 payments = invoice.payments();
@@ -102,6 +120,7 @@ i64 paid_for_others(const Invoice& invoice)
         for (u16 line = 1; line <= rllin(p.record, rec::cd::document); ++line) {
             const u16 posted = posted_line(p, rec::cd::line, line);
             if (rlget(p.record, rec::cd::document, line) == invoice.address() && posted &&
+                types.of(rlget(p.entry, rec::tj::account, posted)) & rec::gl::f_receivable &&
                 counted_for(p.entry, posted) != statement.name)
                 sum -= s8btd(fdget(p.entry, rec::tj::amount, posted)) - untaken_by(p.filed(), line);
         }
@@ -125,7 +144,7 @@ void add_entry(AccountTypes& types, DMA address)
         const Invoice invoice = read_invoice(dbcur, owed.document);
         if (!invoice || rlget(p.record, rec::si::journal, 1) != address) return;
         owed.amount = invoice.total();
-        owed.open = open_on(owed.document, day) + paid_for_others(invoice);
+        owed.open = open_on(owed.document, day) + paid_for_others(types, invoice);
         owed.due = due_on(owed.document);
         owed.order = text_in(p.record, rec::si::customer_po);
     } else {
