@@ -126,6 +126,8 @@ bool Check::refuses()
     return true;
 }
 
+bool Check::is_overtaken() const { return pays_void_invoice(*this, payments()); }
+
 bool Check::write_own()
 {
     MMD* const document = block.record;

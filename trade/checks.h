@@ -115,6 +115,7 @@ public:
     std::string described_by() const override;
     bool is_final() override;
     bool refuses() override;
+    bool is_overtaken() const override;
     void touches(Touched& t) const override;
     bool write_own() override;
     bool take_back(Fate fate) override;

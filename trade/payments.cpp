@@ -544,6 +544,17 @@ static bool is_voided_meanwhile(const Posted& m, DMA document)
     return invoice.record && invoice.flags() & rec::doc::f_void;
 }
 
+bool pays_void_invoice(const Posted& m, const Payments& p)
+{
+    for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line) {
+        if (!is_voided_meanwhile(m, rlget(nullptr, p.documents, line))) continue;
+        go_to(m.pws, p.documents, line);
+        message(MSGF_TIMED, "Invoice is voided");
+        return true;
+    }
+    return false;
+}
+
 bool lacks_account(Posted& m, const Payments& p)
 {
     const bool has_suspense = company_account(m.block.company_defaults, rec::company::l_suspense).gl != 0;

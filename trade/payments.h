@@ -206,6 +206,8 @@ bool is_reconciled(const Posted& m, u32 flag);
 // Money on a line, or the cash itself, without an account, or a number that names no invoice: told so, and the cursor
 // placed.
 bool lacks_account(Posted& m, const Payments& p);
+// An invoice on its lines was made void while it was waited for. Told so.
+bool pays_void_invoice(const Posted& m, const Payments& p);
 // An invoice gets more than it is open for: another check has paid it since it was typed here or since this one was
 // made void, or its line was raised. Asked about; true when that is not wanted.
 bool refuses_to_pay_again(const Posted& m, const Payments& p, const char* verb, std::string (*number)(const Invoice&));

@@ -45,6 +45,8 @@ static void begin_counter(const Receipt& m)
     BeginModscreenCounter(m.dbcur, "cr", "no", incdoc(cpn(text_of(m.pmt.p_NO), number, 99)));
 }
 
+bool Receipt::is_overtaken() const { return pays_void_invoice(*this, payments()); }
+
 bool Receipt::write_own()
 {
     begin_counter(*this);
@@ -52,14 +54,15 @@ bool Receipt::write_own()
     return post_payments(*this, payments()) && close_layaways(*this);
 }
 
-bool Receipt::take_back(Fate) { return take_back_payments(*this, payments()); }
-
 bool Receipt::is_final()
 {
     if (!closed_a_layaway(*this)) return false;
     message(MSGF_NOTE | MSGF_LOG, "This receipt closed a layaway and can't be changed");
     return true;
 }
+
+// Another receipt may have closed the layaway since this one was opened, and moved on what it had put by.
+bool Receipt::take_back(Fate) { return !is_final() && take_back_payments(*this, payments()); }
 
 bool Receipt::objects(Fate fate)
 {

@@ -100,6 +100,7 @@ public:
     std::string described_by() const override;
     bool is_final() override;
     bool refuses() override;
+    bool is_overtaken() const override;
     void touches(Touched& t) const override;
     void touches_along(std::set<DMA>& links) const override;
     bool write_own() override;
