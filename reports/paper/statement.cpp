@@ -56,7 +56,7 @@ std::set<u16> settling_lines(AccountTypes& types, const Printed& p, MMD* entry)
     std::set<u16> settling;
     const auto add = [&](int field, u16 line) { settling.insert(posted_line(p, field, line)); };
     std::vector<std::pair<DMA, bool>> put_by;  // for which layaways, and whether their sales count
-    std::set<i64> totals;                      // of those that do
+    std::set<i64> amounts;                     // of those that do
     for (u16 line = 1; line <= rllin(p.record, rec::cd::document); ++line) {
         const DMA document = rlget(p.record, rec::cd::document, line);
         if (!document) continue;
@@ -67,10 +67,12 @@ std::set<u16> settling_lines(AccountTypes& types, const Printed& p, MMD* entry)
         // An invoice that was another customer's in between has come back without the money.
         const bool counts = counts_on(invoice, statement.day) && is_his(invoice) &&
                             (!is_put_by || lists(invoice, p.record->MMD_RCD->RCD_mlDMA));
-        if (is_put_by && std::find(put_by.begin(), put_by.end(), std::pair(document, counts)) == put_by.end())
+        const bool still_waits = invoice && invoice.is_layaway() && !invoice.is_void();  // nobody has closed it
+        if (is_put_by && !still_waits &&
+            std::find(put_by.begin(), put_by.end(), std::pair(document, counts)) == put_by.end())
             put_by.emplace_back(document, counts);
         if (!counts) continue;
-        if (is_put_by) totals.insert(invoice.total());
+        if (is_put_by) amounts.insert({invoice.total(), invoice.paid()});
         add(rec::cd::line, line);
         add(rec::cd::disc_line, line);
     }
@@ -84,7 +86,7 @@ std::set<u16> settling_lines(AccountTypes& types, const Printed& p, MMD* entry)
     const auto is_for_sale = [&](size_t n) {
         if (closings.size() == put_by.size()) return hands_over(put_by[n]);
         return std::ranges::all_of(put_by, hands_over) ||
-               totals.contains(-s8btd(fdget(entry, rec::tj::amount, posted_line(p, rec::cd::line, closings[n]))));
+               amounts.contains(-s8btd(fdget(entry, rec::tj::amount, posted_line(p, rec::cd::line, closings[n]))));
     };
     for (size_t n = 0; n < closings.size(); ++n)
         if (is_for_sale(n)) add(rec::cd::line, closings[n]);
