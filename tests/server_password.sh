@@ -23,7 +23,10 @@ expect() { # what it says, command...
     case $said in *"$part"*) ;; *) echo "expected: $part"; echo "said: $said"; failed=1 ;; esac
     case $said in *hunter2*) echo "the password is told: $said"; failed=1 ;; esac
 }
-cp "$KAV_BUILD/company/STANDARD.APL" "$company"
+# of its own: the companies of the other tests may not be made yet
+mkdir "$folder/made"
+env -u KAV_SETTINGS "$KAV_BUILD/builder" "$folder/made" library standard >/dev/null || exit 1
+cp "$folder/made/STANDARD.APL" "$company"
 copy() { "$KAV_BUILD/copybooks" "$company" server:books; }
 expect "no password" copy
 printf '[server]\nPASSWORD = wrong\n' >"$secrets"
