@@ -161,6 +161,7 @@ void System::start()
     posix_spawn_file_actions_init(&files);
     posix_spawn_file_actions_addopen(&files, 1, log.c_str(), O_WRONLY | O_CREAT | O_APPEND, 0600);
     posix_spawn_file_actions_adddup2(&files, 1, 2);
+    may_end_ = false;
     const int failed = posix_spawn(&process_, program.c_str(), &files, nullptr, const_cast<char**>(arguments), environ);
     posix_spawn_file_actions_destroy(&files);
     if (failed) throw Miss{program, std::strerror(failed)};
@@ -231,6 +232,7 @@ std::string System::read_line()
             continue;
         }
         waited += 100;
+        if (has_ended() && may_end_ && WIFEXITED(status_) && !WEXITSTATUS(status_)) return {};
         if (has_ended())
             throw Miss{"an answer",
                        "the system has ended" +
@@ -242,6 +244,8 @@ std::string System::read_line()
 
 bool System::command(const std::string& line, std::string* answer)
 {
+    if (line == "quit") may_end_ = true;
+    if (!process_ && may_end_ && WIFEXITED(status_) && !WEXITSTATUS(status_)) return false;
     if (!process_) throw Miss{"a running system", "it has ended"};
     const std::string whole = line + "\n";
     if (write(commands_, whole.data(), whole.size()) != ssize_t(whole.size()))

@@ -43,6 +43,7 @@ private:
     std::string folder_, company_folder_, company_, unread_;
     std::string settings_;  // of the workstation, beyond the usual ones
     pid_t process_ = 0;
+    bool may_end_ = false;  // it was asked to, and gives no more answers once it has
     int status_ = 0;
     int commands_ = -1, answers_ = -1;
 };
