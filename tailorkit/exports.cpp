@@ -4,6 +4,17 @@
 
 using namespace tailorkit;
 
+// What programs call where all others have steps of their own.
+static const trade::ClientSteps* client_steps()
+{
+    static constexpr trade::ClientSteps steps = {
+        {display_tornel, bldar_tornel, inventory_invoicedesk_tornel, inventory_orderdesk_tornel, inventory_quote_tornel,
+         price_line_tornel},
+        {display_brenholt, bldpo_brenholt},
+    };
+    return &steps;
+}
+
 static const krt_export table[] = {
     ENTRY(1, inventory_invoicedesk_tornel),
     ENTRY(2, inventory_orderdesk_tornel),
@@ -17,6 +28,6 @@ static const krt_export table[] = {
     ENTRY(10, display_brenholt),
     ENTRY(11, bldpo_brenholt),
     ENTRY(12, inventory_quote_tornel),
-    SERVICE(13, price_line_tornel),
+    SERVICE(13, client_steps),
 };
 EXPORTS("tailorkit", 94, 94, table)

@@ -2,7 +2,6 @@
 #include "priced_lines.h"
 #include "client_prices.h"
 #include "../document/doubled_line.h"
-#include "host.h"
 #include "sold.h"
 #include "rec/aux.h"
 #include "rec/company.h"
@@ -136,18 +135,16 @@ void PricedLines::put_income(u16 line, const GL& account)
     for (const auto& [own, of] : following) put_goods_account(of.column, own, goods_account(item_at(own), of, own));
 }
 
-ClientPrice PricedLines::client_price() const
+const TornelSteps* PricedLines::client() const
 {
-    if (!client_price_)
-        client_price_ = reinterpret_cast<ClientPrice>(
-            QuenvaleClient("TORNEL") ? krt_find("tailorkit", "price_line_tornel") : nullptr);
-    return *client_price_;
+    if (!client_) client_ = tornel_steps();
+    return *client_;
 }
 
-bool PricedLines::leaves_to_client(const char* step) const
+bool PricedLines::leaves_to_client(void (*TornelSteps::*step)()) const
 {
-    if (!client_price() || !is_blank(m_.pws->G_arg)) return false;
-    entrypoint("tailorkit", step, "");
+    if (!client() || !is_blank(m_.pws->G_arg)) return false;
+    (client()->*step)();
     return true;
 }
 
@@ -162,8 +159,9 @@ PriceAnswer PricedLines::answer_for(u16 line, MMD* item, i64 quantity, ctext lev
     const PriceQuestion asked{
         m_.dbcur, item, buyer, std::string(level.line()), quantity, terms_.after_discount, dttos(text_of(c_.p_DT))};
     SoldGroups only_now;
-    if (const ClientPrice own = client_price())
-        return own({asked, c_, line, party(), terms_.price_level, groups_ ? *groups_ : only_now});
+    if (client())
+        return client()->price_line_tornel(
+            {asked, c_, line, party(), terms_.price_level, groups_ ? *groups_ : only_now});
     return price_for(asked);
 }
 

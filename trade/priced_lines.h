@@ -1,6 +1,7 @@
 // Lines that sell, on quotes, sales orders and invoices: each priced for its customer, kits above their parts, and what
 // all of them come to. A program derives from PricedLines beside Kept and says what its own lines hold besides.
 #pragma once
+#include "client_steps.h"
 #include "orders.h"
 #include "../document/posted.h"
 #include "sales_terms.h"
@@ -65,9 +66,6 @@ using SoldGroups = std::optional<std::map<std::string, GroupSales>>;  // empty: 
 bool leads_category(MMD* item);
 bool stands_for(MMD* ordered, MMD* item);  // another one of its category
 DMA leader_of(u16 dbcur, MMD* item);       // the one that stands for it; 0 = none
-
-struct ClientLine;
-using ClientPrice = PriceAnswer (*)(const ClientLine&);  // that tailorkit makes for one client
 
 class PricedLines
 {
@@ -159,7 +157,8 @@ protected:
     void quantity_typed(u16 line);
     // How many of each part, by line, belong to so many kits. Machines go whole: half of them can't be used.
     std::map<u16, i64> parts_with(u16 kit, i64 now, i64 before) const;
-    bool leaves_to_client(const char* step) const;  // one client's cases have lines of their own; true: it is done
+    // One client's cases have lines of their own. True: his step has done it.
+    bool leaves_to_client(void (*TornelSteps::*step)()) const;
     virtual void follow_kit(u16 part, i64 before);  // its own quantity has changed: how many are still to come
     virtual void follow_quantity(u16 line, i64 before, i64 now);  // prices that depend on it
     enum class Sold { more, less };
@@ -181,8 +180,8 @@ private:
     std::vector<Member> members_of(MMD* head) const;
     static void share_out(std::vector<Member>& members, i64 wanted, i64 available);
     void place_as_agreed(MMD* member, u16 line, bool has_usual_words);
-    ClientPrice client_price() const;                            // null: they cost what they cost everybody
-    bool are_priced_together() const { return client_price(); }  // by all that is sold of their group
+    const TornelSteps* client() const;                     // null: they cost what they cost everybody
+    bool are_priced_together() const { return client(); }  // by all that is sold of their group
     void take_part_prices();
     LineValues values_at(u16 line) const;
     void place_price(u16 line, const PriceAnswer& answer);
@@ -222,9 +221,9 @@ private:
     const sales_pmt& c_;
     const char* const too_many_;
     const u16 most_;
-    std::array<DMA, 4> before_{};                      // item and parts that stood where another one was typed
-    mutable std::optional<ClientPrice> client_price_;  // asked for once
-    mutable SoldGroups* groups_ = nullptr;             // added up once, while quantities stand still
+    std::array<DMA, 4> before_{};                       // item and parts that stood where another one was typed
+    mutable std::optional<const TornelSteps*> client_;  // asked for once
+    mutable SoldGroups* groups_ = nullptr;              // added up once, while quantities stand still
 };
 
 }  // namespace trade

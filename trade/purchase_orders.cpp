@@ -1,9 +1,9 @@
 // Purchase orders on their screens: an empty one, one from file, in lists, and what filing them does to others.
 #include "purchase_orders.h"
+#include "client_steps.h"
 #include "orders.h"
 #include "places.h"
 #include "../document/unit_prices.h"
-#include "host.h"
 #include "rec/ap.h"
 #include "rec/company.h"
 #include "rec/gl.h"
@@ -96,8 +96,8 @@ void PurchaseOrder::shown()
     if (is_blank(text_of(p_.p_TR)) && code) set(p_.p_TR, termtb(u32(code)));
     read_terms(head(), own_.terms);
     for (u16 line = 1, last = lines(); line <= last; ++line) show_amount(line);
-    if (QuenvaleClient("Brenholt"))
-        entrypoint("tailorkit", "display_brenholt", "");
+    if (const BrenholtSteps* own = brenholt_steps())
+        own->display_brenholt();
     else
         show_total();
 }
@@ -162,7 +162,10 @@ bool PurchaseOrder::write_own()
     drawn_.put(own_.record, trade::purchase_orders);
     rlput(own_.record, rec::po::total_account, 6, 0);  // what is owed belongs to no job
     if (!own_.altered && is_blank(text_of(p_.p_NC))) fdput(own_.record, rec::po::invoices_left, 0, "-1");
-    if (QuenvaleClient("Brenholt")) return !entrypoint("tailorkit", "bldpo_brenholt", "");
+    if (const BrenholtSteps* own = brenholt_steps()) {
+        own->bldpo_brenholt();
+        return true;
+    }
     for (u16 line = 1; line <= rllin(own_.record, rec::po::line_job); ++line)
         if (!list_in(dbcur, rlget(own_.record, rec::po::line_job, line), rec::job::purchase_orders, own_.address, true))
             return false;

@@ -56,7 +56,7 @@ void Invoice::enter_item()
 {
     if (enters_nothing(pws) || change_refused(*this)) return;
     if (own_.sells_seed) return enter_seed();
-    if (leaves_to_client("inventory_invoicedesk_tornel")) return;
+    if (leaves_to_client(&TornelSteps::inventory_invoicedesk_tornel)) return;
     const u16 line = pws->G_fldlin;
     constexpr u32 looks_up = LK_NO_FILTER_ITEMS | LK_NO_RULES;  // which serial number is asked below
     if (own_.scanning)
@@ -200,7 +200,7 @@ void Invoice::take_ordered(u16 line)
     const bool is_agreed = is_split || (is_alone && is_typed && now <= before && is_part_of_order(line));
     if (!is_agreed) quantity_typed(line);  // which asks what so many cost
     take_shipped(line);                    // all of a kit's parts, too
-    leaves_to_client("inventory_invoicedesk_tornel");
+    leaves_to_client(&TornelSteps::inventory_invoicedesk_tornel);
     // Tab leads to what is shipped now; on a new line that is nearly always the same.
     if (pws->G_action == EXIT_ENTER && is_blank(text_of(p_.p_IN, line))) go_to(pws, p_.p_IN, line);
     go_on_from_quantity(line);

@@ -97,7 +97,7 @@ void Order::enter_item()
     const auto boxes = [this] { return std::ranges::count(ctext(fdget(nullptr, p_.p_KT, 0)).whole(), char(LINE_BOX)); };
     const auto boxes_before = boxes();
     const bool goes_on = pws->G_action == EXIT_ENTER;
-    if (!leaves_to_client("inventory_orderdesk_tornel"))
+    if (!leaves_to_client(&TornelSteps::inventory_orderdesk_tornel))
         PricedLines::enter_item(LK_NO_FILTER_ITEMS | LK_NO_RULES);  // which serial number leaves is said later
     if (rlget(nullptr, p_.p_IN, line) == before) return;
     if (boxes() > boxes_before) return;  // what has gone went with its line, which another one may have taken
@@ -137,7 +137,7 @@ void Order::take_ordered(u16 line)
     quantity_typed(line);
     const u16 members = has_gone ? u16(0) : share_out_category(line, terms_for_any(line));  // else ordered anew
     const u16 before = lines();
-    leaves_to_client("inventory_orderdesk_tornel");
+    leaves_to_client(&TornelSteps::inventory_orderdesk_tornel);
     if (pws->G_action != EXIT_ENTER || !rlget(nullptr, p_.p_IN, line)) return;
     // What is typed on the line below would take the place of a kit's part, or of one of the category.
     u16 next = u16(line + std::max<u16>(members, 1) + lines() - before);

@@ -1,5 +1,6 @@
 // A customer: his table of prompts, and what he shows and keeps beyond it.
 #include "custledger.h"
+#include "../../trade/client_steps.h"
 #include "rec/aux.h"
 #include "rec/company.h"
 #include "rec/inv.h"
@@ -232,8 +233,7 @@ void Customer::write_special_prices()
 
 void Customer::show_role()
 {
-    if (QuenvaleClient("TORNEL"))
-        if (void* display = krt_find("tailorkit", "display_tornel")) reinterpret_cast<void (*)()>(display)();
+    if (const trade::TornelSteps* own = trade::tornel_steps()) own->display_tornel();
     const Record place = linked(dbcur, own_.role, rec::ar::location);
     if (place && on_screen(p_.p_LO)) set_link(p_.p_LO, 1, fdget(place, rec::aux::number, 1), place->MMD_RCD->RCD_mlDMA);
     show_special_prices();
@@ -242,8 +242,7 @@ void Customer::show_role()
 void Customer::write_role()
 {
     MMD* const customer = own_.role;
-    if (QuenvaleClient("TORNEL"))
-        if (void* build = krt_find("tailorkit", "bldar_tornel")) reinterpret_cast<void (*)()>(build)();
+    if (const trade::TornelSteps* own = trade::tornel_steps()) own->bldar_tornel();
     if (on_screen(p_.p_LO)) rlput(customer, rec::ar::location, 1, rlget(nullptr, p_.p_LO, 0));
     const bool inactive = fixget<u16>(customer, rec::ar::flags) & rec::ar::f_inactive;
     const u16 flags = u16(fixget<u16>(own_.record, rec::name::flags) & ~rec::name::f_inactive_customer);

@@ -75,7 +75,8 @@ void Quote::enter_item()
     if (pws->G_prompt != p_.p_IN) return enter_account();
     const u16 line = pws->G_fldlin;
     const DMA before = rlget(nullptr, p_.p_IN, line);
-    if (!leaves_to_client("inventory_quote_tornel")) PricedLines::enter_item(LK_NO_FILTER_ITEMS | LK_NO_RULES);
+    if (!leaves_to_client(&TornelSteps::inventory_quote_tornel))
+        PricedLines::enter_item(LK_NO_FILTER_ITEMS | LK_NO_RULES);
     if (rlget(nullptr, p_.p_IN, line) != before) cost_kit_of(line);
 }
 
@@ -91,7 +92,7 @@ void Quote::enter_line()
     if (column == p_.p_QO) {
         if (is_beyond_last(line)) return;
         quantity_typed(line);
-        leaves_to_client("inventory_quote_tornel");
+        leaves_to_client(&TornelSteps::inventory_quote_tornel);
         go_on_from_quantity(line);
     } else if (column == p_.p_PC) {
         if (!is_blank(text_of(column, line))) price_again(line);
