@@ -1,6 +1,7 @@
 // Filing in the background. A thread with a workspace of its own takes over what was typed, the block and the locks,
 // and writes the record there. The screen waits only until it is locked and numbered: up to then it may be refused.
-#include <atomic>
+#include <condition_variable>
+#include <mutex>
 #include "background.h"
 #include "kept.h"
 
@@ -28,23 +29,49 @@ public:
     Filing(const Filing&) = delete;
     Filing& operator=(const Filing&) = delete;
 
+    State state() const
+    {
+        const std::lock_guard guard(turn_);
+        return state_;
+    }
+    // Told within the lock: whoever learns of the end deletes this.
+    void enter(State next)
+    {
+        const std::lock_guard guard(turn_);
+        state_ = next;
+        turned_.notify_all();
+    }
+    void wait_until_given() const
+    {
+        std::unique_lock guard(turn_);
+        turned_.wait(guard, [this] { return state_ >= given; });
+    }
     void wait_until(State reached) const
     {
         krt_end_read();
-        for (u32 ms = 0; state < reached; Sleep(1))
-            if (++ms == 1000) message(MSGF_TIMED, "The previous record is still filing...");
+        const auto is_there = [&] { return state_ >= reached; };
+        std::unique_lock guard(turn_);
+        if (turned_.wait_for(guard, std::chrono::seconds(1), is_there)) return;
+        guard.unlock();
+        message(MSGF_TIMED, "The previous record is still filing...");
+        guard.lock();
+        turned_.wait(guard, is_there);
     }
 
     PWS* const screen;
     const bool waits;
     const u16 dbcur;
-    std::atomic<State> state = starting;
     PWS* own = nullptr;
     std::vector<uchar> block;
     std::unique_ptr<Kept> copy;
     DMA locks[2] = {};  // of the record and of what stands beside it
     std::string notice, number;
     bool is_new = false;
+
+private:
+    mutable std::mutex turn_;
+    mutable std::condition_variable turned_;
+    State state_ = starting;
 };
 
 namespace
@@ -96,18 +123,18 @@ void write_in_background(void* given)
         [](void* filing) {
             Filing& f = *static_cast<Filing*>(filing);
             sit_down(f);
-            f.state = Filing::seated;
-            while (f.state == Filing::seated) Sleep(1);
+            f.enter(Filing::seated);
+            f.wait_until_given();
             Kept& m = *f.copy;
             const bool written = (f.is_new || hold_after(m, f.screen, f.locks)) && write(m, f.notice);
             m.release();
             if (written) let_go(m, f.locks);
-            f.state = written ? Filing::done : f.state == Filing::accepted ? Filing::unwritten : Filing::refused;
+            f.enter(written ? Filing::done : f.state() == Filing::accepted ? Filing::unwritten : Filing::refused);
         },
         &f, exception_trap);
     if (!fault) return;  // and the screen may have forgotten this filing by now
     krt_rollback();      // the log tells where
-    f.state = f.state == Filing::accepted ? Filing::unwritten : Filing::refused;
+    f.enter(f.state() == Filing::accepted ? Filing::unwritten : Filing::refused);
 }
 
 // What was typed, and the record held for change once more.
@@ -130,7 +157,7 @@ void accept(Kept& m, const std::string& notice)
     Filing& f = *m.worker;
     f.notice = notice;
     f.number = std::string(ctext(text_of(m.pmt.p_NO)).line());
-    f.state = Filing::accepted;
+    f.enter(Filing::accepted);
 }
 
 bool file_in_background(Kept& m, bool waits, std::string& notice)
@@ -143,7 +170,7 @@ bool file_in_background(Kept& m, bool waits, std::string& notice)
         return write(m, notice);
     }
     f->wait_until(Filing::seated);
-    if (f->state != Filing::seated) {
+    if (f->state() != Filing::seated) {
         end_filing(m);
         return write(m, notice);
     }
@@ -160,10 +187,10 @@ bool file_in_background(Kept& m, bool waits, std::string& notice)
     copy.filing = nullptr;
     f->copy = m.over(f->own, copy);
     f->copy->worker = f;
-    f->state = Filing::given;
+    f->enter(Filing::given);
     f->wait_until(waits ? Filing::done : Filing::accepted);
     notice = f->notice;
-    if (f->state < Filing::refused) {
+    if (f->state() < Filing::refused) {
         if (waits) {
             block.address = copy.address;
             end_filing(m);
@@ -180,7 +207,7 @@ bool wait_for_filing(Kept& m)
     const Filing* const f = m.block.filing;
     if (!f) return true;
     f->wait_until(Filing::done);
-    if (f->state != Filing::done) return false;
+    if (f->state() != Filing::done) return false;
     end_filing(m);
     return true;
 }
@@ -189,7 +216,7 @@ bool bring_back_unfiled(Kept& m)
 {
     kept_static& block = m.block;
     Filing* const f = block.filing;
-    if (!f || f->state != Filing::unwritten || block.record || block.changed) return false;
+    if (!f || f->state() != Filing::unwritten || block.record || block.changed) return false;
     rccpy(f->own->screenRCD, m.pws->screenRCD);
     block.typed_on = f->copy->block.typed_on;
     give_back(m, *f);
@@ -204,7 +231,7 @@ bool bring_back_unfiled(Kept& m)
 void propose_behind_filing(Kept& m)
 {
     const Filing* const f = m.block.filing;
-    if (!f || !f->is_new || f->state == Filing::unwritten) return;
+    if (!f || !f->is_new || f->state() == Filing::unwritten) return;
     uchar next[102];
     if (follows_counter(text_of(m.pmt.p_NO), f->number.c_str(), next)) set(m.pmt.p_NO, next);
 }

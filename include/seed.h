@@ -85,6 +85,7 @@ struct SeedSlots {
 extern const SeedSlots seed_sold, seed_bought, seed_used, seed_made;  // on SI and PI; in and out on PROCESS
 // Line by line, with what it did. Lines that were imported did what they say, at the cost they say.
 std::vector<SeedMove> seed_on(MMD* document, const SeedSlots& slots);
+std::vector<SeedMove> seed_typed(MMD* document, const SeedSlots& slots);  // the same before it has moved anything
 // Writes what each line did; its columns are the program's rows. One that moves nothing stands there without a quantity.
 void store_seed(MMD* document, const SeedSlots& slots, std::span<const SeedMove> lines);
 // What documents have moved since the end of a day. Of a variety: with all its lots, and under its other names.

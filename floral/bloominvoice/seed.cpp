@@ -26,12 +26,7 @@ bool Invoice::move_seed()
 {
     if (!own_.sells_seed) return true;
     MMD* const invoice = own_.record;
-    seed_ = seed::seed_on(invoice, seed::sold_slots);
-    for (SeedMove& line : seed_) {
-        line.done = {};
-        line.posted.reset();
-        line.stays = false;
-    }
+    seed_ = seed_typed(invoice, seed::sold_slots);
     if (is_back_) {  // as much as it had moved, at what that was worth
         for (size_t i = 0; i < std::min(seed_.size(), seed_before_.size()); ++i) {
             seed_[i].posted = seed_before_[i].posted;

@@ -98,7 +98,7 @@ static SeedMove::Done as_it_says(const SeedMove& line, i64 cost)
     return done;
 }
 
-static SeedMove line_on(MMD* document, const SeedSlots& slots, u16 n)
+static SeedMove line_typed(MMD* document, const SeedSlots& slots, u16 n)
 {
     SeedMove line;
     line.of = {&slots, document->MMD_RCD ? document->MMD_RCD->RCD_mlDMA : 0, n};
@@ -109,9 +109,16 @@ static SeedMove line_on(MMD* document, const SeedSlots& slots, u16 n)
     const bool is_empty = quantity[0] == 0 || quantity[0] >= 254;
     line.quantity = !slots.typed ? s8btd(quantity) : is_empty ? one : s8btd(rshift(quantity, 4));
     line.quantity *= slots.sign;
-    const std::string unit = line_of(document, slots.unit, n),
-                      moved = slots.moved ? line_of(document, slots.moved, n) : "";
+    const std::string unit = line_of(document, slots.unit, n);
     line.measure = {unit.empty() ? uchar(0) : uchar(unit[0]), line_of(document, slots.package, n)};
+    return line;
+}
+
+static SeedMove line_on(MMD* document, const SeedSlots& slots, u16 n)
+{
+    SeedMove line = line_typed(document, slots, n);
+    if (!line.seed.variety && !line.seed.lot) return line;
+    const std::string moved = slots.moved ? line_of(document, slots.moved, n) : "";
     if (moved.empty() && slots.live_mark && !line_of(document, slots.live_mark, n).empty())
         PureliveToBulk(line.seed.lot, nullptr, &line.quantity, nullptr, s8btd(fdget(document, slots.live_factor, n)));
     line.done = moved.empty() ? as_it_says(line, s8btd(fdget(document, slots.cost, n))) : done_in(moved);
@@ -129,6 +136,13 @@ std::vector<SeedMove> seed_on(MMD* document, const SeedSlots& slots)
 {
     std::vector<SeedMove> lines(lines_on(document, slots));
     for (u16 n = 1; n <= lines.size(); ++n) lines[n - 1u] = line_on(document, slots, n);
+    return lines;
+}
+
+std::vector<SeedMove> seed_typed(MMD* document, const SeedSlots& slots)
+{
+    std::vector<SeedMove> lines(lines_on(document, slots));
+    for (u16 n = 1; n <= lines.size(); ++n) lines[n - 1u] = line_typed(document, slots, n);
     return lines;
 }
 

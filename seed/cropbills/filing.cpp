@@ -215,15 +215,13 @@ std::vector<SeedMove> SeedBill::moves_typed(MMD* bill) const
     // Where in a lot's cost it stands: the first of these letters that is there.
     static constexpr u32 elements[] = {0x400,   0x800,   0x1000,    0x2000,    0x4000,
                                        0x20000, 0x40000, 0x2000000, 0x8000000, 0x20000000};
-    std::vector<SeedMove> moves = seed_on(bill, seed_bought);
+    std::vector<SeedMove> moves = seed_typed(bill, seed_bought);
     for (u16 line = 1; line <= moves.size(); ++line) {
         SeedMove& move = moves[line - 1u];
         const u32 flags = flags_on(bill, line);
-        move.done = {};
         move.quantity = received_on(bill, line);
         move.stays = flags & moves_nothing;
         move.posted = flags & (f_free | pi::f_unposted) ? 0 : cents_at(p_.p_AM, line) - variance_of(line);
-        std::ranges::fill(move.shares, 0);
         const auto* const element = std::ranges::find_if(elements, [flags](u32 bit) { return flags & bit; });
         move.shares[element == std::end(elements) ? 0 : element - std::begin(elements) + 1] = 1;
     }
@@ -288,12 +286,10 @@ bool SeedBill::move_seed()
 // Lots know on which bills they came.
 bool SeedBill::keep_history(MMD* bill, bool stands) const
 {
-    for (u16 line = 1; bill && line <= rllin(bill, pi::lot); ++line)
-        if (const DMA lot = rlget(bill, pi::lot, line);
-            lot &&
-            !seed::in_history(dbcur, lot, own_.address, dttos(text_of(p_.p_DT)), text_in(bill, pi::number), stands))
-            return false;
-    return true;
+    const u16 day = dttos(text_of(p_.p_DT));
+    return !bill || std::ranges::all_of(seed::links_in(bill, pi::lot), [&](DMA lot) {
+        return seed::in_history(dbcur, lot, own_.address, day, text_in(bill, pi::number), stands);
+    });
 }
 
 // ---- The books

@@ -15,7 +15,9 @@ using namespace document;
 
 void touch_seed(Touched& t, u16 dbcur, std::span<const SeedMove> lines)
 {
+    std::set<std::pair<DMA, DMA>> known;
     for (const SeedMove& line : lines) {
+        if (!known.emplace(line.seed.variety, line.seed.lot).second) continue;
         t.address(line.seed.lot);
         t.address(line.seed.variety);
         if (const Record lot(rcredf(dbcur, line.seed.lot, gbl->lotfile[dbcur])); lot)
@@ -92,13 +94,15 @@ static void move_nowhere(SeedMove& line, const SeedMove& old)
     if (line.posted) line.done.worth = spread_over(*line.posted, line.shares);
 }
 
-static bool move_line(u16 dbcur, SeedMove& line, const std::vector<SeedMove>& before)
+static bool move_line(u16 dbcur, SeedMove& line, const std::vector<SeedMove>& before,
+                      std::set<std::pair<DMA, DMA>>& known)
 {
     if (!move_seed(dbcur, line)) return false;
     const auto old = std::ranges::find_if(before, [&line](const SeedMove& one) {
         return one.seed.variety == line.seed.variety && one.seed.lot == line.seed.lot;
     });
-    if (old == before.end()) return !tell_lost(dbcur, line.seed);  // once it has moved, nobody else changes it
+    if (old == before.end())  // once it has moved, nobody else changes it
+        return !known.emplace(line.seed.variety, line.seed.lot).second || !tell_lost(dbcur, line.seed);
     if (line.seed.lot && !Record(rcredf(dbcur, line.seed.lot, gbl->lotfile[dbcur]))) move_nowhere(line, *old);
     return true;
 }
@@ -118,8 +122,9 @@ bool exchange_seed(u16 dbcur, const std::vector<SeedMove>& before, std::vector<S
             gone.erase(same);
         }
     }
+    std::set<std::pair<DMA, DMA>> known;
     return take_back_all(dbcur, gone) &&
-           std::ranges::all_of(come, [&](SeedMove* line) { return move_line(dbcur, *line, before); });
+           std::ranges::all_of(come, [&](SeedMove* line) { return move_line(dbcur, *line, before, known); });
 }
 
 using Lists = std::set<std::pair<DMA, u16>>;  // of a record, in a relation
