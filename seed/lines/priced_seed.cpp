@@ -32,7 +32,7 @@ void PricedSeed::price_seed(u16 line)
     const Seed seed = seed_at(line);
     if (!seed.variety) return;
     if (is_blank(text_of(columns_.p_PC, line))) set_line(columns_.p_PC, line, terms_.price_level);
-    const SeedPrice usual = price_of(m_.dbcur, seed, text_of(columns_.p_PC, line)[0], counted(line));
+    const SeedPrice usual = price_of(m_.dbcur, seed, text_of(columns_.p_PC, line)[0], counted(line), measure_at(line));
     const std::optional<i64> price = cost_in(seed, usual.price, usual.in, measure_at(line));
     if (!price) message(MSGF_TIMED, "This seed has no price in that unit.");
     put_price(line, share(price.value_or(0), terms_.after_discount, undiscounted));
@@ -44,7 +44,8 @@ void PricedSeed::place_seed(u16 line, const Seed& seed)
 {
     const u16 dbcur = m_.dbcur;
     set_line(columns_.p_DS, line, seed::words_for(dbcur, seed).c_str());
-    const SeedPrice usual = price_of(dbcur, seed, terms_.price_level[0], quantity_in(text_of(columns_.p_QO, line)));
+    const i64 wanted = quantity_in(text_of(columns_.p_QO, line));
+    const SeedPrice usual = price_of(dbcur, seed, terms_.price_level[0], wanted, {});
     const Measure stock = measure_of(seed);
     const char unit[] = {char(usual.in.unit ? usual.in.unit : stock.unit), 0};
     if (on_screen(columns_.p_UM)) set_line(columns_.p_UM, line, unit);

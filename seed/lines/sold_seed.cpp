@@ -69,10 +69,24 @@ namespace
 struct PriceTable {
     MMD* record;
     int price, level, from, unit;
+    Measure own;  // of prices that say no unit
+
+    Measure measure(u16 line) const
+    {
+        const std::string text = text_in(record, unit, line);
+        if (text.empty()) return own;
+        return text.size() == 1 ? Measure{uchar(text[0])} : Measure{'U', text};
+    }
+};
+
+struct Sold {
+    Seed seed;
+    i64 quantity;
+    Measure in;
 };
 
 // The line of that level with the highest beginning that he reaches; a level without lines pays as the first one.
-u16 line_of_price(const PriceTable& table, uchar level, i64 quantity)
+u16 line_of_price(const PriceTable& table, uchar level, const Sold& sold)
 {
     u16 found = 0;
     i64 reached = -1;
@@ -80,7 +94,10 @@ u16 line_of_price(const PriceTable& table, uchar level, i64 quantity)
         const uchar* const own = fdget(table.record, table.level, line);
         const i64 from = s8btd(fdget(table.record, table.from, line)) * one_piece;
         if (is_blank(fdget(table.record, table.price, line)) || (!is_blank(own) && own[0] != level)) continue;
-        if (from > quantity || from <= reached) continue;
+        if (from <= reached) continue;
+        // From ten bags on is not from ten pounds on.
+        const i64 buys = converted(sold.seed, sold.quantity, sold.in, table.measure(line)).value_or(sold.quantity);
+        if (from > buys) continue;
         found = line;
         reached = from;
     }
@@ -89,31 +106,28 @@ u16 line_of_price(const PriceTable& table, uchar level, i64 quantity)
 
 }  // namespace
 
-SeedPrice price_of(u16 dbcur, const Seed& seed, uchar level, i64 quantity)
+SeedPrice price_of(u16 dbcur, const Seed& seed, uchar level, i64 quantity, const Measure& in)
 {
     const Record variety = variety_of(dbcur, seed.variety), lot = lot_of(dbcur, seed.lot),
                  master = lot ? lot_of(dbcur, rlget(lot, rec::lot::master, 1)) : Record();
     using namespace rec;
-    const auto of_lot = [](MMD* record) {
-        return PriceTable{record, lot::price, lot::price_level, lot::price_break, lot::price_unit};
+    const auto of_lot = [&seed](MMD* record) {
+        return PriceTable{
+            record,           lot::price,
+            lot::price_level, lot::price_break,
+            lot::price_unit,  record ? measure_of({seed.variety, record->MMD_RCD->RCD_mlDMA}) : Measure{}};
     };
-    const PriceTable tables[] = {
-        of_lot(lot),
-        of_lot(master),
-        {variety, variety::price, variety::price_level, variety::price_break, variety::price_unit}};
-    for (const PriceTable& table : tables) {
-        const u16 line = table.record ? line_of_price(table, level, std::abs(quantity)) : u16(0);
-        if (!line) continue;
-        SeedPrice found{s8btd(fdget(table.record, table.price, line)), {}};
-        const std::string unit = text_in(table.record, table.unit, line);
-        if (unit.size() == 1)
-            found.in.unit = uchar(unit[0]);
-        else if (!unit.empty())
-            found.in = {'U', unit};
-        else
-            found.in.unit = measure_of({seed.variety, 0}).unit;
-        return found;
-    }
+    const PriceTable tables[] = {of_lot(lot),
+                                 of_lot(master),
+                                 {variety,
+                                  variety::price,
+                                  variety::price_level,
+                                  variety::price_break,
+                                  variety::price_unit,
+                                  {measure_of({seed.variety, 0}).unit}}};
+    for (const PriceTable& table : tables)
+        if (const u16 line = table.record ? line_of_price(table, level, {seed, std::abs(quantity), in}) : u16(0); line)
+            return {s8btd(fdget(table.record, table.price, line)), table.measure(line)};
     return {};
 }
 

@@ -30,7 +30,7 @@ struct SeedPrice {
     i64 price = 0;
     Measure in;  // of what it is the price
 };
-SeedPrice price_of(u16 dbcur, const Seed& seed, uchar level, i64 quantity);
+SeedPrice price_of(u16 dbcur, const Seed& seed, uchar level, i64 quantity, const Measure& in);
 
 // What is still to go of a sales order follows from the invoices that name it. "invoice" is one that is about to be
 // written, or the address of one that no longer counts. False: another user holds the order, and was named.

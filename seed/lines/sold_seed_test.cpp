@@ -12,7 +12,7 @@ class SoldSeed : public SeedCompany
 protected:
     i64 price(DMA variety, DMA lot, char level, i64 pieces)
     {
-        return price_of(db, {variety, lot}, uchar(level), pieces * 10000).price;
+        return price_of(db, {variety, lot}, uchar(level), pieces * 10000, {}).price;
     }
 };
 
@@ -41,6 +41,29 @@ TEST_F(SoldSeed, PricesFollowLevelAndQuantityAndTheLotsOwnComeFirst)
     } cases[] = {{0, 'D', 1, 100},     {0, 'D', 20, 90},  {plain, 'D', 19, 100}, {0, 'R', 50, 120},
                  {plain, 'X', 1, 100}, {old, 'D', 1, 50}, {old, 'R', 99, 50}};
     for (const auto& c : cases) EXPECT_EQ(price(variety, c.lot, c.level, c.pieces), c.price) << c.level << c.pieces;
+}
+
+TEST_F(SoldSeed, ALotsPricesAndTheirBeginningsCountInItsOwnUnit)
+{
+    const DMA variety = make_variety("ALFALFA", 'L', "50LB"), lot = make_lot(variety, "A1", 'U', "50LB");
+    change(lot, [](MMD* record) {
+        fdput(record, rec::lot::price, 0,
+              "1800000\xFF"
+              "1700000");
+        fdput(record, rec::lot::price_break, 0,
+              "\xFF"
+              "10");
+    });
+    const struct {
+        i64 quantity;
+        Measure in;
+        i64 price;
+    } cases[] = {{9, {'U'}, 1800000}, {10, {'U'}, 1700000}, {499, {'L'}, 1800000}, {500, {'L'}, 1700000}};
+    for (const auto& c : cases) {
+        const SeedPrice found = price_of(db, {variety, lot}, 'D', c.quantity * 10000, c.in);
+        EXPECT_EQ(found.price, c.price) << c.quantity;
+        EXPECT_EQ(found.in.unit, 'U');
+    }
 }
 
 TEST_F(SoldSeed, LinesFollowALotThatMovedWhileTheyWereTyped)

@@ -40,8 +40,8 @@ void GetPrimaryUoM(DMA address, MMD* given, uchar* unit, uchar* package)
 
 static seed::SeedPrice listed_price(DMA variety, ctext level)
 {
-    return seed::price_of(krt_pws()->G_dbapl, {variety}, level.line().empty() ? uchar(0) : uchar(level.line()[0]),
-                          one_piece);
+    const uchar letter = level.line().empty() ? uchar(0) : uchar(level.line()[0]);
+    return seed::price_of(krt_pws()->G_dbapl, {variety}, letter, one_piece, {});
 }
 
 i64 seed_price(DMA variety, ctext level) { return listed_price(variety, level).price; }
