@@ -223,7 +223,7 @@ i64 Statement::worth_before(const Seed& seed) const
         if (const Record receiver(rcredf(p_.dbcur, address, rec::process::file)); receiver && brings_crop(receiver))
             received += worth_in(receiver, seed_made);
     for (const Earlier& one : earlier_statements(p_.dbcur, p_.contract, p_.payee.name))
-        if (!own || one.receiver == own)
+        if (!own || (one.receiver == own && one.kind != p_.kind))  // of this kind only his other parts have one
             if (const Record statement(rcredf(p_.dbcur, one.address, pi::file)); statement)
                 stated += worth_in(statement, seed_bought);
     return p_.payee.part(received) + stated;
