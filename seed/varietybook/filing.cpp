@@ -73,6 +73,16 @@ static bool counts_otherwise(MMD* before, MMD* now)
                        [&](int field) { return text_in(before, field) != text_in(now, field); });
 }
 
+// What one costs, where nothing says of what else.
+static void each_own_price(MMD* variety, const std::function<void(int field, u16 line)>& visit)
+{
+    for (const int field : {rv::unit_cost, rv::standard_cost, rv::price})
+        for (u16 line = 1; line <= fdlin(variety, field); ++line)
+            if (s8btd(fdget(variety, field, line)) &&
+                (field != rv::price || is_blank(fdget(variety, rv::price_unit, line))))
+                visit(field, line);
+}
+
 // Nothing is lost in a unit that says nothing about what is there.
 bool Variety::lacks_count()
 {
@@ -99,6 +109,9 @@ bool Variety::refuses()
         return refuse(*this, at_master, "Substitute varieties require a master variety");
     if (const char* const why = why_not_renamed(master)) return refuse(*this, at_master, why);
     if (lacks_count()) return true;
+    own_.recounts = 0;
+    if (own_.record && !master && fixget<u16>(own_.record, rv::unit) != unit_word(text_of(at_unit)[0]))
+        each_own_price(own_.record, [this](int, u16) { own_.recounts = 1; });
     own_.sweeps = 0;
     constexpr u16 many = 10;
     if (own_.empty_lots > many)
@@ -188,18 +201,42 @@ bool Variety::write_master()
            (!now || list_in(dbcur, now, rv::substitutes, own_.address, true));
 }
 
+// A pound at 2.20 is a bag of fifty at 110.00. What was typed along with the new unit is meant for it.
+void Variety::recount_prices() const
+{
+    MMD* const record = own_.record;
+    uchar letter[2] = {};
+    cvtuom(fixget<u16>(before_, rv::unit), letter);
+    const std::string package = text_in(before_, rv::package2);
+    const Measure was{letter[0], package.empty() ? text_in(before_, rv::package) : package};
+    each_own_price(record, [&](int field, u16 line) {
+        const std::string text = text_in(record, field, line);
+        const auto price = converted(dbcur, record, s8btd(text.c_str()), {}, was);
+        if (price && text == text_in(before_, field, line)) fdput(record, field, line, std::to_string(*price).c_str());
+    });
+}
+
+std::string Variety::remarks() const
+{
+    return own_.recounts ? "Costs and prices that name no unit were converted to the new one." : "";
+}
+
 // What is on hand follows from the lots. Only of seed that stands in none it can be typed, and what that costs.
 void Variety::write_stock()
 {
     MMD* const record = own_.record;
     const uchar letter = text_of(at_unit)[0];
     fixput<u16>(record, rv::unit, unit_word(letter));
-    if (before_ && counts_otherwise(before_, record)) recount_variety(dbcur, before_, record);
-    if (rlget(record, rv::master, 1) || has_lots(dbcur, own_.address)) return;
+    const bool recounts = before_ && counts_otherwise(before_, record);
+    if (recounts) recount_variety(dbcur, before_, record);
+    if (rlget(record, rv::master, 1)) return;
     const i64 cost = s8btd(fdget(record, rv::unit_cost, 1)),
               cost_before = before_ ? s8btd(fdget(before_, rv::unit_cost, 1)) : 0;
-    if (own_.typed_on[at_on_hand]) put_on_hand(dbcur, record, s8btd(text_of(at_on_hand)));
-    if (cost != cost_before) put_cost(dbcur, record, 0, cost);
+    if (!has_lots(dbcur, own_.address)) {
+        if (own_.typed_on[at_on_hand]) put_on_hand(dbcur, record, s8btd(text_of(at_on_hand)));
+        if (cost != cost_before) put_cost(dbcur, record, 0, cost);
+    }
+    if (recounts) recount_prices();
 }
 
 static void write_codes(MMD* record)

@@ -86,6 +86,7 @@ struct VarietybookStatic : document::kept_static {
     u16 comments_open;
     u16 empty_lots;    // when the variety was shown
     u16 sweeps;        // the clerk wants them to be dormant
+    u16 recounts;      // costs and prices, since the variety counts in another unit
     u16 list_changed;  // on a screen of many varieties
     i16 sorted_by[3];  // columns of its list; negative: downwards
 };
@@ -122,6 +123,7 @@ public:
     void log_refiled(MMD* old_record, MMD* old_beside) const override;
     void log_ended(u16 event) const override;
     void keep_copy() override;
+    std::string remarks() const override;
     std::unique_ptr<document::Kept> over(PWS* own, document::kept_static& copy) const override;
 
     // Prompts
@@ -162,6 +164,7 @@ private:
     const char* why_not_renamed(DMA master) const;
     bool lacks_count();
     void write_stock();
+    void recount_prices() const;
     bool write_master();
     std::vector<DMA> empty_lots() const;
     bool sweep();
