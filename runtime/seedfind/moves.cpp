@@ -263,6 +263,16 @@ bool is_never_stocked(MMD* record)
     return !is_lot(record) && CheckFlagString(fdget(record, rec::variety::codes, 1), "NDP");
 }
 
+// Lots sleep while nothing is there; lists and sums leave them out.
+bool wake(const Stock& stock)
+{
+    uchar codes[1000];
+    if (!stock.has_lot || !stock.on_hand()) return false;
+    if (!ClearFlagString(cpn(fdget(stock.record, rec::lot::codes, 1), codes, 999), "DRM")) return false;
+    fdput(stock.record, rec::lot::codes, 1, codes);
+    return true;
+}
+
 template <class What>
 bool change_stock(u16 dbcur, const Seed& seed, What what)
 {
@@ -273,9 +283,12 @@ bool change_stock(u16 dbcur, const Seed& seed, What what)
     const Stock stock{dbcur, record};
     const i64 before = stock.on_hand(), there = stock.has_lot ? before : loose(dbcur, record);
     const Worth worth = worth_kept(stock, there);
-    if (!what(stock, there, worth) || !rcwrt(dbcur, record)) return false;
+    if (!what(stock, there, worth)) return false;
+    const bool wakes = wake(stock);
+    if (!rcwrt(dbcur, record)) return false;
     if (!stock.has_lot || before == stock.on_hand()) return true;
     return add_to_variety(dbcur, rlget(record, rec::lot::variety, 1), [&](MMD* variety) {
+        if (wakes) rladdb(variety, rec::variety::lots, 1, record->MMD_RCD->RCD_mlDMA);
         return counted_in(stock.counted, stock.on_hand(), variety) - counted_in(stock.counted, before, variety);
     });
 }

@@ -41,6 +41,19 @@ protected:
     }
 };
 
+TEST_F(Moves, ALotThatSleptWakesWhenSeedComesBack)
+{
+    const DMA variety = make_variety("ALFALFA", 'L', ""), lot = make_lot(variety, "A1", 'L', "");
+    const Seed seed{variety, lot};
+    move(seed, 1000000, {'L'}, 10000);
+    const SeedMove sold = move(seed, -1000000, {'L'});
+    change(lot, [](MMD* record) { fdput(record, rec::lot::codes, 1, "RLS,DRM"); });
+    change(variety, [](MMD* record) { rldel(record, rec::variety::lots, 1); });
+    EXPECT_TRUE(take_back_seed(db, sold));
+    EXPECT_EQ(field(lot, rec::lot::codes), "RLS");
+    EXPECT_EQ(rlget(Record(rcred(db, variety)), rec::variety::lots, 1), lot);
+}
+
 TEST_F(Moves, CostFollowsFromWhatTheLotIsWorth)
 {
     const DMA variety = make_variety("ALFALFA", 'L', ""), lot = make_lot(variety, "A1", 'L', "50LB");
