@@ -211,8 +211,11 @@ void mark_cut(const Run& r, uchar* run, i32 x)
     const i32 room = right_of(*r.line) - x, length = i32(plain.size());
     if (room <= 0 || r.canvas.width(plain.data(), length) <= room || narrow(r, plain, room)) return;
     const i32 dots = r.canvas.width(&MARK_CUT, 1);
-    i32 kept = length - 1;
-    while (kept > 1 && r.canvas.width(plain.data(), kept) + dots > room) --kept;
+    i32 kept = std::min(length - 1, 1);
+    for (i32 beyond = length; beyond - kept > 1;) {  // widths only grow, so halving finds the most that fit
+        const i32 middle = (kept + beyond) / 2;
+        (r.canvas.width(plain.data(), middle) + dots <= room ? kept : beyond) = middle;
+    }
     plain.resize(size_t(kept));
     cpn((plain + MARK_CUT).c_str(), run, length);
 }
