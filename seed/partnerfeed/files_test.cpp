@@ -56,6 +56,7 @@ TEST(PartnersOrders, SayWhichLineIsWrong)
         const char *from, *to, *fault;
     } cases[] = {
         {"*40*", "*4O*", "Line 6: \"4O\" is no quantity"},
+        {"*40*", "*-40*", "Line 6: \"-40\" is no quantity"},
         {"25.00", "cheap", "Line 6: \"cheap\" is no price"},
         {"20140320", "tomorrow", "Line 5: \"tomorrow\" is no date"},
         {"PO1001", "", "Line 4: the customer's order number is missing"},

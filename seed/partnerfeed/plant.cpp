@@ -338,6 +338,7 @@ public:
 
     void add(const Shipped& row);
     std::vector<Found> found;
+    std::vector<Seed> named;          // also where nothing is left
     std::vector<std::string> answer;  // lines of the file that goes back
 
 private:
@@ -350,6 +351,7 @@ void Allocation::add(const Shipped& row)
     if (row.variety.empty()) return answer.push_back(row.text);
     const DMA variety = variety_numbered(dbcur_, row.variety), address = lot_numbered(dbcur_, variety, row.lot);
     const Record lot(rcredf(dbcur_, address, rec::lot::file));
+    if (lot) named.push_back({variety, address});
     i64 rest = row.quantity;
     for (u16 line = 1; lot && rest > 0 && line <= fdlin(lot, rec::lot::sub_package); ++line) {
         const std::string place = text_in(lot, rec::lot::sub_package, line);
@@ -422,14 +424,20 @@ void send_out()
     std::vector<Seed> seeds;
     for (const Found& one : all.found) seeds.push_back(one.seed);
     const std::string mark = mark_of(text);
-    if (!write_answer(answer, all.answer)) return;
+    const auto say_shipped = [&remarks](const std::string& number) {
+        remarks.push_back("This was shipped already, as " + number + ". Void that to read it again.");
+    };
+    // By now the seed may have left, and the answer would deny what was shipped.
+    const std::string before = taken_as(dbcur, part_of_file(mark, 1), all.named);
+    if (before.empty() && !write_answer(answer, all.answer)) return;
+    if (!before.empty() && all.found.empty()) say_shipped(before);
     const Accounts accounts = accounts_of(dbcur);
     for (size_t from = 0; from < all.found.size(); from += most_lines) {
         const std::span part = std::span(all.found).subspan(from, std::min(most_lines, all.found.size() - from));
         const std::string own = part_of_file(mark, from / most_lines + 1);
         if (const std::string number = taken_as(dbcur, own, std::span(seeds).subspan(from, part.size()));
             !number.empty()) {
-            remarks.push_back("This was shipped already, as " + number + ". Void that to read it again.");
+            say_shipped(number);
             continue;
         }
         Touched touched;

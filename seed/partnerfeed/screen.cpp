@@ -78,7 +78,7 @@ void print_summary()
 void toggle_file()
 {
     PWS* const pws = krt_pws();
-    const u16 clicked = pws->G_last_mouse_prompt;
+    const u16 clicked = pws->G_action == EXIT_CHAR ? pws->G_prompt : pws->G_last_mouse_prompt;
     if (clicked != shipping_button && clicked != receiving_button) return;
     const u16 other = clicked == shipping_button ? receiving_button : shipping_button;
     const bool was_on = text_in(nullptr, clicked).find("dot") != std::string::npos;

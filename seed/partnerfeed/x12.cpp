@@ -137,8 +137,7 @@ static std::string fault_in(const Segment& segment)
     const std::string where = "Line " + std::to_string(segment.line) + ": ";
     const auto number = [&](size_t n) {
         bool is_number = false;
-        decimal_in(segment[n], is_number);
-        return is_number;
+        return decimal_in(segment[n], is_number) >= 0 && is_number;
     };
     if (segment.is("BEG") && segment[4].empty()) return where + "the customer's order number is missing";
     if (segment.is("BEG") && !segment[6].empty() && !day_of(segment[6]))
