@@ -23,6 +23,13 @@ static bool names(MMD* order, DMA contract)
     return false;
 }
 
+// Nothing comes of it, so its season may have another one.
+static bool is_void(u16 dbcur, DMA address)
+{
+    const Record order(rcredf(dbcur, address, po::file));
+    return order && CheckFlagString(fdget(order, po::codes, 1), "0");
+}
+
 std::vector<DMA> Contract::orders_shown() const
 {
     std::vector<DMA> orders;
@@ -85,6 +92,7 @@ void Contract::sum_up_orders()
     std::map<std::string, Sum> seasons;
     for (u16 line = 1; line <= fdlin(nullptr, p_.p_PO); ++line) {
         Sum& sum = seasons[text_in(nullptr, p_.p_SE, line)];
+        if (is_void(dbcur, rlget(nullptr, p_.p_PO, line))) continue;
         if (!is_blank(text_of(p_.p_AR, line))) sum.acres += quantity_in(text_of(p_.p_AR, line));
         sum.ordered += s8btd(text_of(p_.p_PQ, line));
         sum.open += s8btd(text_of(p_.p_AQ, line));
@@ -180,7 +188,8 @@ void Contract::store_orders(MMD* contract) const
 std::string Contract::next_season() const
 {
     std::set<std::string> made;
-    for (u16 line = 1; line <= fdlin(nullptr, p_.p_SE); ++line) made.insert(text_in(nullptr, p_.p_SE, line));
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_SE); ++line)
+        if (!is_void(dbcur, rlget(nullptr, p_.p_PO, line))) made.insert(text_in(nullptr, p_.p_SE, line));
     std::string next;
     for (u16 line = 1; line <= fdlin(nullptr, p_.p_YR); ++line)
         if (const std::string year = text_in(nullptr, p_.p_YR, line);
