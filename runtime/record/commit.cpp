@@ -105,6 +105,7 @@ int store_postings(Connection& file)
 
 int store_rows(Connection& file)
 {
+    index_written(file);
     int code;
     for (const auto& [address, record] : file.writes.records)
         if ((code = store_record(file, address, record)) != SQLITE_DONE) return code;
@@ -334,6 +335,8 @@ u32 krt_commits() { return commits; }
 i32 krt_commit()
 {
     Session& self = session();
+    for (auto& file : self.open)
+        if (file && !self.one_piece) index_written(*file);  // which may have to read
     krt_end_read();
     if (self.one_piece && self.writing) {
         expects(false, "nobody is asked or waited for between the first write of a filing and its commit");

@@ -191,10 +191,11 @@ void stored_keys(Connection& file, u16 number, DMA address, std::vector<Entry>& 
 
 }  // namespace
 
-// Puts a record's new state into the write set, and with it the entries that differ from those in the file.
+// Puts a record's new state into the write set.
 void put(Connection& file, DMA address, u16 number, u32 version, Snapshot image, u32 base, const Snapshot& base_image)
 {
-    static thread_local std::vector<Entry> before, after;
+    Session& self = session();
+    const bool was_busy = std::exchange(self.busy, true);
     WriteSet& writes = file.writes;
     const auto [place, fresh] = writes.records.try_emplace(address);
     Written& record = place->second;
@@ -203,14 +204,26 @@ void put(Connection& file, DMA address, u16 number, u32 version, Snapshot image,
         record.base = base;
         record.base_image = base ? base_image : nullptr;
     }
-    // Linked records may have got other names since their words were taken.
-    if (keys(file, number, address, record.base_image, before)) stored_keys(file, number, address, before);
-    keys(file, number, address, image, after);
-
-    Session& self = session();
-    self.busy = true;
     record.version = version;
     record.image = std::move(image);
+    writes.unindexed.insert(address);
+    self.writing = true;
+    ++self.changes;
+    self.busy = was_busy;
+}
+
+// With it go the entries that differ from those in the file.
+static void index_record(Connection& file, DMA address)
+{
+    WriteSet& writes = file.writes;
+    Written& record = writes.records.at(address);
+    std::vector<Entry> before, after;
+    // Linked records may have got other names since their words were taken.
+    if (keys(file, record.file, address, record.base_image, before)) stored_keys(file, record.file, address, before);
+    keys(file, record.file, address, record.image, after);
+
+    Session& self = session();
+    const bool was_busy = std::exchange(self.busy, true);
     for (const auto& [entry, added] : record.changes) writes.entries.erase(entry);
     record.changes.clear();
     for (auto old = before.begin(), now = after.begin(); old != before.end() || now != after.end();) {
@@ -223,9 +236,13 @@ void put(Connection& file, DMA address, u16 number, u32 version, Snapshot image,
             ++old, ++now;
     }
     for (const auto& [entry, added] : record.changes) writes.entries.emplace(entry, added);
-    self.writing = true;
-    ++self.changes;
-    self.busy = false;
+    self.busy = was_busy;
+}
+
+void index_written(Connection& file)
+{
+    std::set<DMA>& waiting = file.writes.unindexed;
+    for (; !waiting.empty(); waiting.erase(waiting.begin())) index_record(file, *waiting.begin());
 }
 
 namespace

@@ -107,6 +107,7 @@ bool next_entry(u16 dbcur, const Entry& place, bool back, Entry& found)
 {
     Connection* file = connection(dbcur);
     if (!file) return false;
+    index_written(*file);
     const WriteSet& writes = file->writes;
     if (!has_entries_of(writes, place.ix)) return next_in_file(*file, place, back, found);
 
@@ -121,6 +122,7 @@ bool first_entry(u16 dbcur, const Entry& key, Entry& found)
 {
     Connection* file = connection(dbcur);
     if (!file) return false;
+    index_written(*file);
     const WriteSet& writes = file->writes;
     file->begin_read();
     bool stored;

@@ -4,6 +4,7 @@
 #include <condition_variable>
 #include <map>
 #include <mutex>
+#include <set>
 #include <sqlite3.h>
 #include <thread>
 #include "books.h"
@@ -89,6 +90,7 @@ struct Written {  // a record in the write set
 
 struct WriteSet {
     std::map<DMA, Written> records;  // in the order of filing
+    std::set<DMA> unindexed;         // a step may write one record often: its entries wait until they are needed
     std::map<Entry, bool> entries;
     std::map<DMA, std::vector<POSTING>> postings;  // by entry, in place of those in the file
     std::unordered_map<DMA, i64> balances;         // changes
@@ -208,6 +210,7 @@ void free_given_up(Session& self);
 void roll_back(Connection& file);
 int store_rows(Connection& file);  // its write set, within a transaction
 void put(Connection& file, DMA address, u16 number, u32 version, Snapshot image, u32 base, const Snapshot& base_image);
+void index_written(Connection& file);
 
 // ---- A copy of a company on a server
 void ask_news(Connection& file);
