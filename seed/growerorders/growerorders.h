@@ -16,12 +16,12 @@ namespace growerorders
 struct Prompts : document::kept_pmt {
     // Head
     u16 p_POUND, p_OB, p_NC, p_SD, p_TR, p_SV, p_TA, p_CO, p_SH, p_SP, p_BN, p_CN, p_FO, p_PY, p_GT, p_ST, p_BR, p_FM,
-        p_SM, p_CL, p_BV;
+        p_SM, p_CL, p_BV, p_CD, p_LI;
     u16 p_PA, p_MF, p_GL, p_DF, p_MP, p_GN;  // beside the names: how growers share a contract
     // Columns of the lines
     u16 p_QO, p_ND, p_OQ, p_UM, p_IN, p_HP, p_LOC, p_VP, p_DS, p_UC, p_CP, p_AC, p_PL, p_PS, p_RCV, p_ID, p_AD, p_QA,
         p_AR, p_EN, p_PC, p_PN, p_TT, p_CT, p_PR, p_ON, p_PD, p_PI, p_SL, p_CRP, p_ZO, p_FI, p_CY, p_FH, p_CF, p_PF,
-        p_CTP, p_PRB, p_PDF;
+        p_CTP, p_PRB, p_PDF, p_PLUSMINUS;
 };
 
 }  // namespace growerorders

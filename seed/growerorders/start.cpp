@@ -39,8 +39,8 @@ static constexpr Prompt prompts[] = {
     {"NC?", &Prompts::p_NC, numbers(po::receipts_left)},
     {"WA?", text(po::invoice_text2)},
     {"SD", &Prompts::p_SD, day(po::t_sd)},
-    {"CD?", day(po::closing_date)},
-    {"LI?", day(po::last_receipt)},
+    {"CD?", &Prompts::p_CD, day(po::closing_date)},
+    {"LI?", &Prompts::p_LI, day(po::last_receipt)},
     {"DD?", day(po::t_dd)},
     {"SDT?", text(po::t_sdt)},
     {"SHD?", text(po::t_shd)},
@@ -111,7 +111,7 @@ static constexpr Prompt prompts[] = {
     {"PF?", &Prompts::p_PF, text(po::t_pf)},
     {"CTP?", &Prompts::p_CTP, text(po::t_ctp)},
     {"PRB?", &Prompts::p_PRB, text(po::t_prb)},
-    {"+-?", codes(po::line_codes)},
+    {"+-?", &Prompts::p_PLUSMINUS, codes(po::line_codes)},
     {"RCV?", &Prompts::p_RCV, text(po::received)},
     {"PDF?", &Prompts::p_PDF, text(po::pdf_files)},
 };
@@ -258,7 +258,7 @@ bool SeedOrder::goes_on() const
 // Ordered again is what had been ordered first, and nothing of it has come.
 void SeedOrder::keep_copy()
 {
-    for (const u16 left_out : {p_.p_SH, p_.p_ON, p_.p_PC, p_.p_PN, p_.p_PI, p_.p_RCV, p_.p_AD}) {
+    for (const u16 left_out : {p_.p_SH, p_.p_ON, p_.p_PC, p_.p_PN, p_.p_PI, p_.p_RCV, p_.p_AD, p_.p_CD, p_.p_LI}) {
         if (!on_screen(left_out)) continue;
         set(left_out, "");
         empty_relation(nullptr, left_out);
@@ -268,10 +268,15 @@ void SeedOrder::keep_copy()
             set_line(p_.p_QO, line, first.c_str());
         set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
     }
-    uchar codes[200];
-    cpn(text_of(p_.p_FL), codes, sizeof codes - 1);
-    ClearFlagString(codes, "3");
-    set(p_.p_FL, codes);
+    const auto clear = [](u16 prompt_number, u16 line, const char* closed) {
+        uchar codes[200];
+        cpn(text_of(prompt_number, line), codes, sizeof codes - 1);
+        ClearFlagString(codes, closed);
+        set_line(prompt_number, line, codes);
+    };
+    clear(p_.p_FL, 1, "3");
+    for (u16 line = 1; on_screen(p_.p_PLUSMINUS) && line <= fdlin(nullptr, p_.p_PLUSMINUS); ++line)
+        clear(p_.p_PLUSMINUS, line, "C");
     show_total();
 }
 
