@@ -34,6 +34,8 @@ struct form_text {
     std::vector<question> questions;
     std::vector<piece> parts;  // that several forms share
     piece own;
+    // Who is asked for numbers would take it that only those are meant.
+    bool has_no_range() const { return is_own_walk && !questions.empty(); }
     bool has(const char* label) const
     {
         const auto is_in = [&](const piece& p) {
@@ -231,11 +233,11 @@ endwhile)-";
 
 // A line of the launch screen: caption, value, and the help below it.
 std::string prompt_line(int number, bool is_last, const std::string& caption, const std::string& kind,
-                        const std::string& help)
+                        const std::string& help, int raised = 0)
 {
     const QuestionKind* found = question_kind(kind);
     if (!found) throw refused("a form asks for text, letter, date, day, yes_no or number, not for " + kind);
-    const QuestionPlace place(number - 33);  // the range begins at 34
+    const QuestionPlace place(number - 33 - raised);  // the range begins at 34
     const auto text = [](auto value) { return std::to_string(value); };
     char launch_prompt[40];
     std::snprintf(launch_prompt, sizeof launch_prompt, "$prompt %02d of rg_report$", number - 32);
@@ -252,14 +254,17 @@ std::string prompt_line(int number, bool is_last, const std::string& caption, co
 std::string prompt_lines(const form_text& form)
 {
     const bool names = form.is_of_names(), more = !form.questions.empty();
-    std::string lines = prompt_line(34, false, names ? "From" : "From number", "text",
-                                    form.file == "FF" ? "INCOME or BALANCE in both fields is one statement alone."
-                                    : names           ? "The first name to print."
-                                                      : "The first document to print; empty is from the first on.");
-    lines += prompt_line(35, !more, names ? "To" : "To number", "text",
-                         names ? "The last one." : "The last one; empty is the first alone, or all.");
+    std::string lines;
+    if (!form.has_no_range())
+        lines = prompt_line(34, false, names ? "From" : "From number", "text",
+                            form.file == "FF" ? "INCOME or BALANCE in both fields is one statement alone."
+                            : names           ? "The first name to print."
+                                              : "The first document to print; empty is from the first on.") +
+                prompt_line(35, !more, names ? "To" : "To number", "text",
+                            names ? "The last one." : "The last one; empty is the first alone, or all.");
     for (const question& asked : form.questions)
-        lines += prompt_line(asked.prompt, &asked == &form.questions.back(), asked.caption, asked.kind, asked.help);
+        lines += prompt_line(asked.prompt, &asked == &form.questions.back(), asked.caption, asked.kind, asked.help,
+                             form.has_no_range() ? 2 : 0);
     return lines;
 }
 
@@ -269,9 +274,10 @@ std::string preset_lines(const form_text& form)
         return "fdput(0L," + std::to_string(prompt) + ",1," + value + ")\n";
     };
     const bool names = form.is_of_names();
-    std::string lines = preset(34, names ? "\"(FIRST)\"" : "\"\"") + preset(35, names ? "\"(LAST)\"" : "\"\"");
-    // What stands on the screen behind
-    lines += "if prints_from(\"" + form.file + "\") fdput(0L,34,1,print_from()): fdput(0L,35,1,print_to())\n";
+    std::string lines;
+    if (!form.has_no_range())  // what stands on the screen behind
+        lines = preset(34, names ? "\"(FIRST)\"" : "\"\"") + preset(35, names ? "\"(LAST)\"" : "\"\"") +
+                "if prints_from(\"" + form.file + "\") fdput(0L,34,1,print_from()): fdput(0L,35,1,print_to())\n";
     for (const question& asked : form.questions) lines += preset(asked.prompt, asked.preset);
     return lines;
 }
