@@ -147,6 +147,7 @@ private:
     bool is_on(Plant screen) const;
     Operation operation() const;
     Operation operation_on(const Side& side, u16 line) const;
+    bool only_commits(u16 line) const;
     bool stands_still(u32 bits) const;  // nothing is moved, nor worth anything: a promise, or a template
 
     // Lines
@@ -161,7 +162,7 @@ private:
     const Side& side_of(u16 prompt) const;
     i64 usual_cost(const Seed& seed, const Measure& wanted) const;
     void show_cost(const Side& side, u16 line, i64 cost);
-    GL offset_of(const Seed& seed, const GL& stock) const;
+    GL offset_of(const Seed& seed) const;
     const GL* account_of_operation(const Side& side) const;  // null: it has none
     void set_accounts(const Side& side, u16 line, const Seed& seed, const GL* agreed);
     void place_seed(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package);

@@ -46,7 +46,8 @@ void Process::spread_costs()
     const bool on_all = done.spreads || is_on(Plant::compose);
     double value = 0;
     for (u16 line = 1, last = lines(in); line <= last; ++line)
-        value += double(number_at(in.quantity, line)) / 10000 * (double(number_at(in.cost, line)) / 10000);
+        if (!only_commits(line))
+            value += double(number_at(in.quantity, line)) / 10000 * (double(number_at(in.cost, line)) / 10000);
     const std::vector<Sharer> all = sharers(done, on_all ? measure_at(out, 1) : measure_at(in, 1), value);
     double weight = 0;
     for (const Sharer& one : all) weight += one.weight;

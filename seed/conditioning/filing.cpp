@@ -18,8 +18,13 @@ Operation Process::operation() const { return Operation::read(ctext(text_of(p_.p
 
 Operation Process::operation_on(const Side& side, u16 line) const
 {
-    return operation().on_line(ctext(text_of(at(side.codes), line)).line());
+    Operation its = operation().on_line(ctext(text_of(at(side.codes), line)).line());
+    its.only_commits = &side == &in && only_commits(line);
+    return its;
 }
+
+// Nothing but a line of what goes in can be promised alone: all of a process is by its flag.
+bool Process::only_commits(u16 line) const { return has_code(ctext(text_of(p_.p_CF, line)).line(), "CMT"); }
 
 bool Process::stands_still(u32 bits) const { return bits & (pr::f_commits_only | pr::f_template); }
 

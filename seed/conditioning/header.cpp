@@ -48,7 +48,7 @@ void Process::offer_types() const
 void Process::enter_codes()
 {
     if (is_looked_for(*this) || change_refused(*this)) return;
-    if (pws->G_prompt == p_.p_CT) return spread_costs();
+    if (pws->G_prompt == p_.p_CF || pws->G_prompt == p_.p_CT) return spread_costs();
     std::string codes = text_in(nullptr, p_.p_PR);
     const std::string before(ctext(pws->G_old_kout).line());
     if (Operation::read(codes).blends) {

@@ -58,7 +58,7 @@ void Process::show_cost(const Side& side, u16 line, i64 cost)
 
 // ---- On which accounts
 
-GL Process::offset_of(const Seed& seed, const GL& stock) const
+GL Process::offset_of(const Seed& seed) const
 {
     constexpr u16 cost_line = 2;
     const Record lot = lot_of(dbcur, seed), variety = variety_of(dbcur, seed);
@@ -69,7 +69,6 @@ GL Process::offset_of(const Seed& seed, const GL& stock) const
         account.gl = rlget(variety, rec::variety::account, cost_line);
         account.pc1 = rlget(variety, rec::variety::pc1, cost_line);
     }
-    if (!account.pc1) account.pc1 = stock.pc1;
     return account;
 }
 
@@ -88,7 +87,8 @@ const GL* Process::account_of_operation(const Side& side) const
 void Process::set_accounts(const Side& side, u16 line, const Seed& seed, const GL* agreed)
 {
     const GL own = seed::account_of_seed(dbcur, seed), stock = own.gl ? own : own_.stock;
-    GL offset = agreed ? *agreed : offset_of(seed, stock);
+    GL offset = agreed ? *agreed : offset_of(seed);
+    if (!offset.pc1) offset.pc1 = stock.pc1;
     if (!rlget(nullptr, at(side.stock), line)) set_account(at(side.stock), line, stock);
     if (rlget(nullptr, at(side.offset), line)) offset = account_at(at(side.offset), line);
     if (const GL* const fixed = account_of_operation(side))

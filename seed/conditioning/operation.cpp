@@ -42,7 +42,6 @@ constexpr Code codes_known[] = {
     {"B", &Operation::blends},
     {"CMP", &Operation::composes},
     {"ORG", &Operation::is_organic},
-    {"CMT", &Operation::only_commits},
     {"T", &Operation::posts_nothing},
     {"ALC", &Operation::has_cost_all_same},
     {"S", &Operation::stays},
@@ -56,7 +55,7 @@ struct Element {
     size_t element;
 };
 constexpr Element elements_named[] = {{"L", 0},   {"M", 1},   {"N", 2},   {"O", 3},    {"P", 4},    {"Q", 5}, {"J", 6},
-                                      {"ROY", 7}, {"TST", 8}, {"PKG", 9}, {"HND", 10}, {"MCA", 11}, {"F", 11}};
+                                      {"ROY", 7}, {"TST", 8}, {"ALC", 8}, {"PKG", 9}, {"HND", 10}, {"MCA", 11}, {"F", 11}};
 
 template <class Use>
 void each_code(std::string_view codes, Use use)
@@ -116,8 +115,7 @@ bool Operation::keeps_lines() const
 int Operation::element() const
 {
     const auto named = std::ranges::find(elements, true);
-    if (named != elements.end()) return int(named - elements.begin());
-    return has_cost_all_same ? 8 : -1;
+    return named == elements.end() ? -1 : int(named - elements.begin());
 }
 
 std::string Operation::described() const

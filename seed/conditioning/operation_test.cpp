@@ -17,7 +17,8 @@ TEST(Operations, TellWhichPartOfTheCostALineIs)
     const std::pair<const char*, int> cases[] = {{"", 7}, {"M", 1}, {"TST, L", 0}, {"HND", 7}, {"F", 7}};
     for (const auto& [codes, element] : cases) EXPECT_EQ(cleaning.on_line(codes).element(), element) << codes;
     EXPECT_EQ(Operation::read("1").element(), -1);
-    EXPECT_EQ(Operation::read("T,ALC").element(), 8);
+    for (const char* const codes : {"T,ALC", "ALC,PKG", "ALC,HND", "ALC,MCA", "F,ALC"})
+        EXPECT_EQ(Operation::read(codes).element(), 8) << codes;
     EXPECT_STREQ(conditioning::line_code("1,ROY,M"), "M");
     EXPECT_EQ(conditioning::with_code("1,K", "K"), "1,K");
 }

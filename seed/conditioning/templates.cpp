@@ -1,6 +1,7 @@
 // A process that serves others as a template: its name fills a new one with what it does, and with its lines.
 #include "conditioning.h"
 #include "../lines/sold_seed.h"
+#include "../lines/varieties.h"
 #include "rec/name.h"
 #include "rec/variety.h"
 
@@ -72,7 +73,7 @@ namespace
 struct TemplateLines {
     const Side& side;
     u16 variety;
-    int quantity, unit, package, codes;
+    int quantity, unit, package;
     u16 stock, offset;
 };
 
@@ -98,15 +99,16 @@ void Process::take_template(MMD* one)
     set(p_.p_DE, words.c_str());
     const Record entry = beside(one);
     if (const Record name = entry ? name_of(dbcur, entry) : Record()) set_name(p_.p_NM, 0, name);
-    const TemplateLines sides[] = {{in, pr::in_variety, pr::in_quantity, pr::in_unit, pr::in_package, pr::in_codes,
-                                    pr::in_inventory, pr::in_offset},
+    const TemplateLines sides[] = {{in, pr::in_variety, pr::in_quantity, pr::in_unit, pr::in_package, pr::in_inventory,
+                                    pr::in_offset},
                                    {out, pr::out_variety, pr::out_quantity, pr::out_unit, pr::out_package,
-                                    pr::out_codes, pr::out_inventory, pr::out_offset}};
-    for (const auto& [side, variety, quantity, unit, package, codes, stock, offset] : sides) {
+                                    pr::out_inventory, pr::out_offset}};
+    for (const auto& [side, variety, quantity, unit, package, stock, offset] : sides) {
         u16 to = 1;
         for (u16 line = 1; line <= rllin(one, variety); ++line) {
             Seed seed{rlget(one, variety, line), rlget(one, u16(variety + 1), line)};
-            if (!Record(rcredf(dbcur, seed.variety, rec::variety::file))) continue;
+            const Record its(rcredf(dbcur, seed.variety, rec::variety::file));
+            if (!its) continue;
             if (!is_supply(seed)) seed.lot = 0;  // seed comes from another lot each time
             const i64 wanted = s8btd(fdget(one, quantity, line));
             const std::string its_unit = text_in(one, unit, line), its_package = text_in(one, package, line);
@@ -125,8 +127,11 @@ void Process::take_template(MMD* one)
             put_number(side.quantity, to, wanted);
             for (const auto& [column, first] : {std::pair{side.stock, stock}, {side.offset, offset}})
                 if (const GL account = account_in(one, first, line); account.gl) set_account(at(column), to, account);
-            set_line(at(side.codes), to, text_in(one, codes, line).c_str());
-            place_line(side, to, seed, seed, its_package);
+            const size_t colon = std::min(its_package.find(':'), its_package.size());
+            set_line(at(side.package), to, its_package.substr(0, colon).c_str());
+            if (colon < its_package.size()) set_line(at(side.place), to, its_package.substr(colon + 1).c_str());
+            set_line(u16(at(side.seed) + 1), to, seed::described(dbcur, its).c_str());
+            if (is_supply(seed)) place_line(side, to, seed, seed, its_package);  // the rest is told by the lot
             ++to;
         }
     }
