@@ -82,6 +82,8 @@ constexpr const char* network_refusal =
 i32 databases_lock;
 std::shared_ptr<Database> databases[db_slots];
 std::atomic<u32> openings[db_slots];  // rises whenever a number is opened or closed: connections then are stale
+// What a thread leaves behind when it ends: the next one finds statements and pages ready.
+std::unique_ptr<Connection> resting[db_slots];
 
 int execute(sqlite3* file, const char* sql) { return sqlite3_exec(file, sql, nullptr, nullptr, nullptr); }
 
@@ -244,11 +246,14 @@ bool open_company(u16 number, const std::string& path, std::string& why)
 void close_company(u16 number)
 {
     std::shared_ptr<Database> last;
+    std::unique_ptr<Connection> rested;
     {
         LockWord guard(databases_lock);
         last.swap(databases[number]);
+        rested.swap(resting[number]);
         ++openings[number];
     }
+    rested.reset();
     if (!last) return;
     last->stop_keeping();
     // Whoever copies the file now gets all that was written, also when another thread still has it open.
@@ -390,12 +395,30 @@ void Connection::report(int code)
     self.telling = false;
 }
 
+static void leave_to_others(std::unique_ptr<Connection>& file)
+{
+    if (!file->writes.empty() || file->unsafe || !sqlite3_get_autocommit(file->file)) return;
+    file->news = {};
+    const u16 number = file->database->number;
+    LockWord guard(databases_lock);
+    if (!resting[number] && file->opening == openings[number]) resting[number] = std::move(file);
+}
+
+static std::unique_ptr<Connection> take_rested(u16 number, u32 opening)
+{
+    LockWord guard(databases_lock);
+    const bool fits = resting[number] && resting[number]->opening == opening;
+    return fits ? std::move(resting[number]) : nullptr;
+}
+
 Session::~Session()
 {
     // A thread that ends without a commit has been ended by a fault, or wrote outside every step.
     for (auto& file : open)
         if (file) file->end_read();
     free_given_up(*this);
+    for (auto& file : open)
+        if (file) leave_to_others(file);
 }
 
 Session& session()
@@ -422,7 +445,8 @@ Connection* connection(u16 dbcur)
     const u32 opening = openings[dbcur].load(std::memory_order_acquire);
     if (file && file->opening == opening) return file.get();
     if (file && !file->writes.empty()) return file.get();  // closed by another thread: what was written still lands
-    file.reset();
+    file = take_rested(dbcur, opening);
+    if (file) return file.get();
     auto database = open_database(dbcur);
     if (!database) return nullptr;
     auto fresh = std::make_unique<Connection>();
