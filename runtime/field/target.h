@@ -43,9 +43,16 @@ private:
 inline image::Element find_element(const Target& record, u8 kind, u16 number)
 {
     if (record.empty()) return {u32(sizeof(RCD)), 0, false};
-    const krt_core* const core = record.get()->MMD_core;
-    books::Places* const places = core->kind == books::Kind::record ? core->places : nullptr;
-    if (!places) return image::find(record.bytes(), kind, number);
+    krt_core* const core = record.get()->MMD_core;
+    if (core->kind != books::Kind::record) return image::find(record.bytes(), kind, number);
+    books::Places* const places = core->places;
+    if (!places) {  // programs go through a record from its first field on
+        const u32 order = image::order(kind, number);
+        const image::Element element =
+            image::find(record.bytes(), kind, number, order >= core->near.order ? core->near.place : 0);
+        core->near = {element.place, order};
+        return element;
+    }
     if (const auto* known = places->find(kind, number))
         return image::find(record.bytes(), kind, number, known->element);
     if (kind == image::relation && !places->relations)

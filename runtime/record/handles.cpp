@@ -134,6 +134,7 @@ MMD* take_handle(u32 bytes, Kind kind, PWS* owner)
     core->handles = 1;
     core->kind = kind;
     core->lasting = core->owner_gone = false;
+    core->near = {};
     core->stored_version = 0;
     *handle = MMD{.MMD_handle = u32(handle - table), .MMD_PWS = owner, .MMD_core = core};
     handle->MMD_RCD = reinterpret_cast<RCD*>(core->bytes);
@@ -223,6 +224,7 @@ void trim()
 
 void forget(krt_core* core)
 {
+    core->near = {};
     if (!core->places) return;
     std::fill(std::begin(core->places->used), std::end(core->places->used), 0);
     core->places->relations = 0;
@@ -267,6 +269,10 @@ bool shift(MMD* record, u32 place, i64 count)
     }
     rcd->RCD_siz = u32(size + count);
     rcd->RCD_el = u32(rcd->RCD_el + count);
+    if (core->near.place > place - std::min<i64>(count, 0))
+        core->near.place = u32(core->near.place + count);
+    else if (core->near.place >= place)  // what is put there may be the end of the element before it
+        core->near = {};
     if (core->places) move_places(*core->places, place, count);
     return true;
 }

@@ -180,12 +180,16 @@ Held hold(u16 dbcur, DMA address, u16 file, Record& record)
     return Held::gone;
 }
 
+// What can't be counted there doesn't count.
+i64 counted_as(Ratio ratio, i64 quantity) { return ratio ? times(quantity, ratio).value_or(0) : 0; }
+Ratio ratio_in(const InStock& lot, MMD* variety)
+{
+    const InStock in = in_stock(lot.dbcur, variety);
+    return pieces(lot, {}, {in.unit, in.package});
+}
 i64 counted_in(const InStock& lot, i64 quantity, MMD* variety)
 {
-    if (!quantity) return 0;
-    const InStock in = in_stock(lot.dbcur, variety);
-    const Ratio ratio = pieces(lot, {}, {in.unit, in.package});
-    return ratio ? times(quantity, ratio).value_or(0) : 0;  // what can't be counted there doesn't count
+    return quantity ? counted_as(ratio_in(lot, variety), quantity) : 0;
 }
 
 i64 on_hand_of(MMD* lot) { return fixget<i64>(lot, rec::lot::on_hand); }
@@ -289,7 +293,8 @@ bool change_stock(u16 dbcur, const Seed& seed, What what)
     if (!stock.has_lot || before == stock.on_hand()) return true;
     return add_to_variety(dbcur, rlget(record, rec::lot::variety, 1), [&](MMD* variety) {
         if (wakes) rladdb(variety, rec::variety::lots, 1, record->MMD_RCD->RCD_mlDMA);
-        return counted_in(stock.counted, stock.on_hand(), variety) - counted_in(stock.counted, before, variety);
+        const Ratio ratio = ratio_in(stock.counted, variety);
+        return counted_as(ratio, stock.on_hand()) - counted_as(ratio, before);
     });
 }
 
@@ -314,8 +319,7 @@ bool move_seed(u16 dbcur, SeedMove& move)
 {
     move.done = {};
     // Nobody counts what was deleted; what its document posts stays on the line all the same.
-    if (move.seed.lot && move.posted && !Record(rcredf(dbcur, move.seed.lot, gbl->lotfile[dbcur])))
-        move.done.worth = spread_over(*move.posted, move.shares);
+    if (move.seed.lot && move.posted) move.done.worth = spread_over(*move.posted, move.shares);
     return change_stock(dbcur, move.seed, [&](const Stock& stock, i64 there, const Worth& worth) {
         const Ratio ratio = pieces(stock.counted, move.measure, {});
         const std::optional<i64> quantity = ratio ? times(move.quantity, ratio) : std::nullopt;
