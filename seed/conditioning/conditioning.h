@@ -146,7 +146,7 @@ private:
     u16 at(u16 Prompts::*column) const { return p_.*column; }
     bool is_on(Plant screen) const;
     Operation operation() const;
-    Operation operation_on(const Side& side, u16 line) const;
+    Operation on_line(const Operation& done, const Side& side, u16 line) const;
     bool only_commits(u16 line) const;
     bool stands_still(u32 bits) const;  // nothing is moved, nor worth anything: a promise, or a template
 

@@ -16,9 +16,9 @@ namespace pr = rec::process;
 
 Operation Process::operation() const { return Operation::read(ctext(text_of(p_.p_PR)).line()); }
 
-Operation Process::operation_on(const Side& side, u16 line) const
+Operation Process::on_line(const Operation& done, const Side& side, u16 line) const
 {
-    Operation its = operation().on_line(ctext(text_of(at(side.codes), line)).line());
+    Operation its = done.on_line(ctext(text_of(at(side.codes), line)).line());
     its.only_commits = &side == &in && only_commits(line);
     return its;
 }
@@ -35,7 +35,8 @@ bool Process::needs_lot(const Side& side, u16 line) const
     const Seed seed = seed_at(side, line);
     if (!seed.variety || seed.lot || !number_at(side.quantity, line)) return false;
     if (typed_status(*this) & (pr::f_commits_only | pr::f_template)) return false;
-    return !operation().stays && !(&side == &out && operation_on(side, line).stays) && !is_supply(seed);
+    const Operation done = operation();
+    return !done.stays && !(&side == &out && on_line(done, side, line).stays) && !is_supply(seed);
 }
 
 // Of the first seed that goes in.

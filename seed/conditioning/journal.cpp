@@ -41,7 +41,7 @@ bool Process::post(const Operation& done)
             fdput(entries, gj::unit, row, text_of(at(side->unit), line));
             fdput(entries, gj::package, row, fdget(process, goes_in ? pr::in_package : pr::out_package, line));
             fdput(entries, gj::unit_cost, row, text_of(at(side->cost), line));
-            const Operation its = operation_on(*side, line);
+            const Operation its = on_line(done, *side, line);
             const i64 value = is_still || its.only_commits ? 0 : price_of_all(number_at(side->cost, line), quantity);
             const u16 columns[] = {goes_in ? at(side->offset) : at(side->stock),
                                    goes_in ? at(side->stock) : at(side->offset)};

@@ -63,7 +63,7 @@ bool Process::move_seed(const Operation& done)
     };
     for (u16 line = 1; line <= now.used.size(); ++line) {
         SeedMove& move = now.used[line - 1u];
-        begin(move, operation_on(in, line), -price_of_all(number_at(in.cost, line), number_at(in.quantity, line)));
+        begin(move, on_line(done, in, line), -price_of_all(number_at(in.cost, line), number_at(in.quantity, line)));
         if (done.posts_nothing) move.posted.reset();  // its share of what the lot is worth
     }
     if (!seed::exchange_seed(dbcur, before.used, now.used)) return false;
@@ -71,7 +71,7 @@ bool Process::move_seed(const Operation& done)
     for (const SeedMove& move : now.used) add_shares(dbcur, move, all);
     for (u16 line = 1; line <= now.made.size(); ++line) {
         SeedMove& move = now.made[line - 1u];
-        const Operation its = operation_on(out, line);
+        const Operation its = on_line(done, out, line);
         const bool has_worth = !its.posts_nothing || its.has_cost_all_same;
         begin(move, its, has_worth ? price_of_all(number_at(out.cost, line), number_at(out.quantity, line)) : i64(0));
         if (is_on(Plant::receiver)) {  // what a grower is paid
