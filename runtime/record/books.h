@@ -27,7 +27,7 @@ struct krt_core {
     books::Kind kind;
     bool lasting;     // index handles of GBL outlive every release
     bool owner_gone;  // the handle whose place in the table this is was released before its twins
-    struct {  // where the last element was found: all that stand before it have a lower order
+    struct {          // where the last element was found: all that stand before it have a lower order
         u32 place, order;
     } near;
     u32 stored_version;
