@@ -76,10 +76,14 @@ void list_for_purge(MMD* record, int number)
 
 void SedPurgePO(u16 cutoff)
 {
+    put_work_row(nullptr, COLUMN_TEXT, 20, COLUMN_ADDRESS, 8, 1, nullptr);
     if (!may(rights::purchase_orders, RIGHT_DELETE)) return;
+    // Who only wants to see the page would lose them, too.
+    const std::string question =
+        "Closed orders and completed contracts up to " + short_date(cutoff) + "\xFEleave the file for good. Go on";
+    if (!user_agrees(question.c_str())) return;
     constexpr u16 progress = 19;
     const u16 dbcur = get_thread_dbcur();
-    put_work_row(nullptr, COLUMN_TEXT, 20, COLUMN_ADDRESS, 8, 1, nullptr);
     put_prompt(progress, "{Purging purchase order records...}");
     for (Walk all(dbcur, gbl->poix2[dbcur]); const DMA address : all) {
         const Record order(rcredf(dbcur, address, po::file));
