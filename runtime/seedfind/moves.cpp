@@ -100,9 +100,13 @@ Worth at_cost(const Stock& stock, i64 quantity)
 
 Worth worth_kept(const Stock& stock, i64 quantity)
 {
-    if (ctext(fdget(stock.record, stock.worth_field(), 1)).line().empty()) return at_cost(stock, quantity);
+    const uchar* kept = fdget(stock.record, stock.worth_field(), 1);
+    if (ctext(kept).line().empty()) return at_cost(stock, quantity);
     Worth worth{};
-    for (size_t i = 0; i < elements; ++i) worth[i] = number(stock.record, stock.worth_field(), u16(i + 1));
+    for (i64& element : worth) {
+        element = s8btd(kept);
+        kept = fdsub(kept, 0, 1);
+    }
     return worth;
 }
 
@@ -125,12 +129,15 @@ void put_unit_costs(const Stock& stock, const Worth& worth, i64 quantity)
         return;
     }
     i64 all = 0;
-    for (size_t i = 0; i < others; ++i) {
-        put_number(stock.record, cost_fields[i], 1, cost(worth[i]));
-        all += cost(worth[i]);
+    for (size_t i = 0; i < elements; ++i) {
+        const i64 own = worth[i] ? cost(worth[i]) : 0;
+        if (i == others)
+            put_other_costs(stock.record, own);
+        else
+            put_number(stock.record, cost_fields[i], 1, own);
+        all += own;
     }
-    put_other_costs(stock.record, cost(worth[others]));
-    put_number(stock.record, rec::lot::unit_cost, 1, all + cost(worth[others]));
+    put_number(stock.record, rec::lot::unit_cost, 1, all);
 }
 
 Worth worth_moved(const Stock& stock, const SeedMove& move, i64 quantity, i64 on_hand, const Worth& worth)
