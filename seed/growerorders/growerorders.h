@@ -132,8 +132,8 @@ private:
     DMA choose_contract();
 
     // The production contract of a line
-    bool suits_line(MMD* contract, u16 line);
-    void take_season(MMD* contract, u16 line);
+    std::string suits_line(MMD* contract, u16 line);  // what doesn't
+    bool take_season(MMD* contract, u16 line);        // false: it doesn't run then
     void take_agreed(MMD* contract, u16 line);
 
     // From and to the record

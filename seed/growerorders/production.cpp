@@ -22,37 +22,41 @@ void SeedOrder::enter_production_contract()
     if (pws->G_action == EXIT_DELETE_LINE) return enter_line();
     if (enters_nothing(pws) || is_looked_for(*this) || change_refused(*this)) return;
     const Record contract = seed::enter_production(*this, rlget(nullptr, p_.p_NM, 0), rlget(nullptr, p_.p_IN, line));
-    if (!contract || !suits_line(contract, line)) return;
+    if (!contract) return;
+    std::string doubts = suits_line(contract, line);
     set_link(p_.p_PD, line, fdget(contract, pc::number, 1), contract->MMD_RCD->RCD_mlDMA);
-    take_season(contract, line);
+    if (!take_season(contract, line))
+        doubts += "\rAnnual contract season exceeds number\rof seasons on perennial contract";
     take_agreed(contract, line);
     show_total();
+    if (!doubts.empty()) message(MSGF_TIMED, doubts.c_str() + 1);  // in one box: a second one would hide the first
 }
 
 // ---- Whether it is this grower's, and for this seed
 
-bool SeedOrder::suits_line(MMD* contract, u16 line)
+std::string SeedOrder::suits_line(MMD* contract, u16 line)
 {
+    std::string doubts;
     const DMA his = rlget(contract, pc::growers, 1), ours = rlget(nullptr, p_.p_NM, 0);
     if (ours && his != ours) {
-        message(MSGF_TIMED, "Contract does not belong to grower");
+        doubts = "\rContract does not belong to grower";
         go_to(pws, p_.p_PD, line);
     } else if (!ours && his) {
         take_party(his);
     }
     const DMA its = rlget(contract, pc::variety, 1), variety = rlget(nullptr, p_.p_IN, line);
-    if (variety && its != variety) message(MSGF_TIMED, "Contract is for a different variety");
+    if (variety && its != variety) doubts += "\rContract is for a different variety";
     const Record seed(!variety && its ? rcredf(dbcur, its, rec::variety::file) : nullptr);
-    if (!seed) return true;
+    if (!seed) return doubts;
     set_link(p_.p_IN, line, fdget(seed, rec::variety::number, 1), its);
     set_line(p_.p_DS, line, seed::described(dbcur, seed).c_str());
     if (!rlget(nullptr, p_.p_AC, line)) set_account_of({its}, line);
-    return true;
+    return doubts;
 }
 
 // ---- What it says for the season
 
-void SeedOrder::take_season(MMD* contract, u16 line)
+bool SeedOrder::take_season(MMD* contract, u16 line)
 {
     const auto propose = [&](u16 column, const std::string& text) {
         if (on_screen(column) && !text.empty() && is_blank(text_of(column, line))) set_line(column, line, text.c_str());
@@ -64,8 +68,7 @@ void SeedOrder::take_season(MMD* contract, u16 line)
     }
     const int first = fixget<u16>(contract, pc::first_season);
     const int seasons = fixget<u16>(contract, pc::seasons) + sbtol(fdget(contract, pc::more_seasons, 1));
-    if (year < first || year > first + seasons - 1)
-        message(MSGF_TIMED, "Annual contract season exceeds number\rof seasons on perennial contract");
+    const bool runs = year >= first && year < first + seasons;
     u16 season = fdfnd(contract, pc::season, std::to_string(year).c_str());
     if (!season && !fdlin(contract, pc::season) && year >= first) season = u16(year - first + 1);
     if (!season || is_blank(fdget(contract, pc::quantity, season))) season = 1;
@@ -81,8 +84,9 @@ void SeedOrder::take_season(MMD* contract, u16 line)
     const std::string unit = text_in(contract, pc::unit, season);
     propose(p_.p_UM, unit.empty() ? "L" : unit);
     const u16 priced = is_blank(fdget(contract, pc::price, season)) ? u16(1) : season;
-    if (!is_blank(text_of(p_.p_UC, line)) || is_blank(fdget(contract, pc::price, priced))) return;
-    show_cost(line, quantity_in(fdget(contract, pc::price, priced)));
+    if (is_blank(text_of(p_.p_UC, line)) && !is_blank(fdget(contract, pc::price, priced)))
+        show_cost(line, quantity_in(fdget(contract, pc::price, priced)));
+    return runs;
 }
 
 void SeedOrder::take_agreed(MMD* contract, u16 line)
@@ -96,7 +100,8 @@ void SeedOrder::take_agreed(MMD* contract, u16 line)
     }
     // Who shares it, where nobody was typed but the one with whom it is.
     const std::vector<seed::GrowerShare> typed = seed::growers_typed(growers());
-    if (on_screen(p_.p_PA) && typed.size() <= 1 && (typed.empty() || !typed[0].share))
+    const bool is_his = typed.empty() || (typed[0].name == rlget(contract, pc::growers, 1) && !typed[0].share);
+    if (on_screen(p_.p_PA) && typed.size() <= 1 && is_his)
         seed::show_growers(dbcur, seed::growers_on(contract, seed::production_growers), growers());
     if (is_blank(text_of(p_.p_CO))) take(p_.p_CO, pc::t_pr, 1);
     take(p_.p_ZO, pc::zone, line);
