@@ -208,10 +208,12 @@ void Contract::shown()
     if (is_blank(text_of(p_.p_YR)))
         for (const seed::Season& season : seed::seasons_of_contract(contract))
             set_line(p_.p_YR, u16(fdlin(nullptr, p_.p_YR) + 1), std::to_string(season.year).c_str());
+    const std::string price = text_in(contract, pc::price);
     for (u16 line = seasons(); line; --line) {
         const auto year = u16(sbtol(text_of(p_.p_YR, line)));
         if (year && !seed::runs_in(contract, year)) remove_season(line);
     }
+    if (is_blank(text_of(p_.p_UP, 1)) && !price.empty() && seasons()) set_line(p_.p_UP, 1, price.c_str());
     std::vector<DMA> orders;
     for (u16 line = 1; line <= rllin(contract, pc::orders); ++line) orders.push_back(rlget(contract, pc::orders, line));
     show_orders(orders);
@@ -255,6 +257,17 @@ void Contract::number_seasons()
     if (from && to >= from && !sbtol(text_of(p_.p_NS))) set(p_.p_NS, std::to_string(to - from + 1).c_str());
 }
 
+// Seasons without a price have that of the first one, also when that has been taken out.
+void Contract::keep_price() const
+{
+    if (!own_.record || !is_blank(text_of(p_.p_UP, 1))) return;
+    const std::vector<seed::Season> before = seed::seasons_of_contract(own_.record);
+    const auto same = std::ranges::find(before, u16(sbtol(text_of(p_.p_YR, 1))), &seed::Season::year);
+    const auto line = u16(same - before.begin() + 1);
+    if (same != before.end() && line > 1 && is_blank(fdget(own_.record, pc::price, line)))
+        set_line(p_.p_UP, 1, text_in(own_.record, pc::price).c_str());
+}
+
 bool Contract::lacks_season()
 {
     std::set<std::pair<DMA, i32>> known;
@@ -285,6 +298,7 @@ bool Contract::refuses()
     for (u16 line = 1; line <= fdlin(nullptr, p_.p_CC); ++line)
         if (lacks_link(p_.p_CC, line)) return refuse(*this, p_.p_CC, "Contract not found", line);
     number_seasons();
+    keep_price();
     if (lacks_season()) return true;
     const std::string doubt = on_screen(p_.p_PA) ? seed::doubt_about_shares(seed::growers_typed(growers())) : "";
     if (!own_.remarks[0]) cpn(doubt.c_str(), own_.remarks, sizeof own_.remarks - 1);
@@ -299,12 +313,14 @@ void Contract::touches(Touched& t) const
 
 static void drop_other_seasons(MMD* contract)
 {
+    const std::string price = text_in(contract, pc::price);  // also of later seasons that have none
     for (u16 line = u16(seed::seasons_of_contract(contract).size()); line; --line) {
         if (seed::runs_in(contract, u16(sbtol(fdget(contract, pc::season, line))))) continue;
         for (const int field : {pc::season, pc::acres, pc::quantity, pc::unit, pc::price})
             if (fdlin(contract, field) >= line) fddel(contract, field, line);
         if (rllin(contract, pc::crop) >= line) rldel(contract, pc::crop, line);
     }
+    if (is_blank(fdget(contract, pc::price, 1)) && !price.empty()) fdput(contract, pc::price, 1, price.c_str());
 }
 
 bool Contract::tell_crops(const std::set<DMA>& crops, MMD* contract) const

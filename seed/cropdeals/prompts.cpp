@@ -45,8 +45,12 @@ void Contract::take_grower(u16 line, DMA address)
 
 void Contract::enter_name()
 {
-    if (leads_elsewhere(pws) || pws->G_action == EXIT_DELETE_LINE || change_refused(*this)) return;
+    if (leads_elsewhere(pws) || change_refused(*this)) return;
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    if (pws->G_action == EXIT_DELETE_LINE) {
+        if (column == p_.p_NM && line == 1) seed::show_second_grower(dbcur, column, p_.p_POUND);
+        return;
+    }
     DMA chosen;
     if (column != p_.p_NM) {
         document::enter_name(pws, LK_EMPTY_OK, column == p_.p_FM ? u16(rec::name::employee) : u16(0), chosen);

@@ -27,6 +27,10 @@ void SeedOrder::enter_name()
 {
     if (leads_elsewhere(pws) || change_refused(*this)) return;
     const u16 line = pws->G_fldlin;
+    if (pws->G_action == EXIT_DELETE_LINE) {
+        if (line == 1) seed::show_second_grower(dbcur, p_.p_NM, p_.p_POUND);
+        return;
+    }
     take_name(line);
     const bool is_named = rlget(nullptr, p_.p_NM, line) && !(pws->G_control & GC_STAY);
     if (is_named && pws->G_action == EXIT_ENTER && on_screen(p_.p_PA)) go_to(pws, p_.p_PA, line);

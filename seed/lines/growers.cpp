@@ -62,6 +62,12 @@ void show_growers(u16 dbcur, std::span<const GrowerShare> growers, const GrowerP
     }
 }
 
+void show_second_grower(u16 dbcur, u16 name_prompt, u16 address_prompt)
+{
+    const Record name(rcredf(dbcur, rlget(nullptr, name_prompt, 2), rec::name::file));
+    set(address_prompt, name ? address_line(name).c_str() : "");
+}
+
 std::vector<GrowerShare> growers_typed(const GrowerPrompts& prompts)
 {
     std::vector<GrowerShare> growers;
