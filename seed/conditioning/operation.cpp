@@ -54,8 +54,9 @@ struct Element {
     const char* code;
     size_t element;
 };
-constexpr Element elements_named[] = {{"L", 0},   {"M", 1},   {"N", 2},   {"O", 3},    {"P", 4},    {"Q", 5}, {"J", 6},
-                                      {"ROY", 7}, {"TST", 8}, {"ALC", 8}, {"PKG", 9}, {"HND", 10}, {"MCA", 11}, {"F", 11}};
+constexpr Element elements_named[] = {{"L", 0},   {"M", 1},    {"N", 2},    {"O", 3},   {"P", 4},
+                                      {"Q", 5},   {"J", 6},    {"ROY", 7},  {"TST", 8}, {"ALC", 8},
+                                      {"PKG", 9}, {"HND", 10}, {"MCA", 11}, {"F", 11}};
 
 template <class Use>
 void each_code(std::string_view codes, Use use)

@@ -425,6 +425,9 @@ void Process::keep_copy()
         set(left_out, "");
         empty_relation(nullptr, left_out);
     }
+    constexpr u32 advanced = pr::f_closed | pr::f_advanced | pr::f_paid;  // to the growers of the one it was
+    const u32 bits = typed_status(*this);
+    set(p_.p_FL, flagtb(bits & ~(bits & pr::f_paid ? advanced : pr::f_advanced)));
     for (const Side* const side : {&in, &out})  // seed costs what it does today
         for (u16 line = 1, last = lines(*side); line <= last; ++line)
             if (const Seed seed = seed_at(*side, line); seed.variety)

@@ -99,10 +99,9 @@ void Process::take_template(MMD* one)
     set(p_.p_DE, words.c_str());
     const Record entry = beside(one);
     if (const Record name = entry ? name_of(dbcur, entry) : Record()) set_name(p_.p_NM, 0, name);
-    const TemplateLines sides[] = {{in, pr::in_variety, pr::in_quantity, pr::in_unit, pr::in_package, pr::in_inventory,
-                                    pr::in_offset},
-                                   {out, pr::out_variety, pr::out_quantity, pr::out_unit, pr::out_package,
-                                    pr::out_inventory, pr::out_offset}};
+    const TemplateLines sides[] = {
+        {in, pr::in_variety, pr::in_quantity, pr::in_unit, pr::in_package, pr::in_inventory, pr::in_offset},
+        {out, pr::out_variety, pr::out_quantity, pr::out_unit, pr::out_package, pr::out_inventory, pr::out_offset}};
     for (const auto& [side, variety, quantity, unit, package, stock, offset] : sides) {
         u16 to = 1;
         for (u16 line = 1; line <= rllin(one, variety); ++line) {

@@ -234,7 +234,7 @@ u16 pay_harvest_advance(u16 kind, u16 defer)
             if (check.empty()) result = not_filed;
             note_check(pws, check);
         }
-        constexpr u16 advanced = 0x142;
+        constexpr u16 advanced = rec::process::f_closed | rec::process::f_advanced | rec::process::f_paid;
         fixput<u16>(held.receiver, rec::process::status,
                     u16(fixget<u16>(held.receiver, rec::process::status) | advanced));
         if (!result && !rcwrt(dbcur, held.receiver)) result = not_filed;
