@@ -149,6 +149,19 @@ std::vector<Due> all_due(u16 dbcur, u16 crop_year, u16 kind)
     return all;
 }
 
+bool is_as_listed(u16 dbcur, const Due& due, u16 kind)
+{
+    const Record contract(rcredf(dbcur, due.contract, po::file));
+    std::vector<Due> now;
+    if (contract)
+        add_due(dbcur, contract, kind,
+                kind == harvest_advance ? std::vector<DMA>{due.receiver} : receivers_of(dbcur, due.contract), now);
+    return std::ranges::any_of(now, [&](const Due& one) {
+        return one.payee.name == due.payee.name && one.payee.of == due.payee.of && one.deliveries == due.deliveries &&
+               one.advanced == due.advanced && one.charges == due.charges;
+    });
+}
+
 void fill_request(u16 dbcur, const Due& due, u16 kind, i64 fraction, MMD* request)
 {
     const bool whole = keeps_whole_numbers();

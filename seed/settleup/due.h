@@ -18,6 +18,8 @@ struct Due {
 };
 // By contract and payee, as the contracts stand; who has got this payment already is left out.
 std::vector<Due> all_due(u16 dbcur, u16 crop_year, u16 kind);
+// Somebody at the scale may file, or correct, a load while others are paid.
+bool is_as_listed(u16 dbcur, const Due& due, u16 kind);
 void fill_request(u16 dbcur, const Due& due, u16 kind, i64 fraction, MMD* request);
 
 }  // namespace settleup

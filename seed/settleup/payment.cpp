@@ -37,25 +37,29 @@ struct Applied {  // of an invoice that he owes
 
 i64 open_of(const Invoice& invoice) { return invoice.total() - invoice.paid(); }
 
-// What was chosen, as far as the payment reaches: nobody gets a check for less than nothing.
+// What was chosen. Credits come on top; invoices are settled as far as that reaches: nobody gets a check for less than
+// nothing.
 bool take_applied(u16 dbcur, MMD* request, i64 owes, std::vector<Applied>& all)
 {
-    for (u16 line = 1; line <= rllin(request, pr::documents); ++line) {
-        const DMA address = rlget(request, pr::documents, line);
-        if (!address || owes <= 0) continue;
-        Invoice invoice = trade::read_invoice(dbcur, address);
-        if (!invoice || invoice.purchase || invoice.is_void()) continue;
-        const i64 cents = std::min({s8btd(fdget(request, pr::doc_open, line)), open_of(invoice), owes});
-        if (cents <= 0) continue;
-        invoice.record.reset(rcredl(dbcur, address));
-        if (invoice.record) invoice.entry.reset(rcredl(dbcur, rlget(invoice.record, POSTED_ENTRIES, 1)));
-        if (!invoice) {
-            tell_not_filed(krt_locked_by());
-            return false;
+    for (const bool credits : {true, false})
+        for (u16 line = 1; line <= rllin(request, pr::documents); ++line) {
+            const DMA address = rlget(request, pr::documents, line);
+            const i64 chosen = s8btd(fdget(request, pr::doc_open, line));
+            if (!address || !chosen || (chosen < 0) != credits) continue;
+            Invoice invoice = trade::read_invoice(dbcur, address);
+            if (!invoice || invoice.purchase || invoice.is_void()) continue;
+            const i64 open = open_of(invoice),
+                      cents = credits ? std::clamp<i64>(open, chosen, 0) : std::min({chosen, open, owes});
+            if (credits ? !cents : cents <= 0) continue;
+            invoice.record.reset(rcredl(dbcur, address));
+            if (invoice.record) invoice.entry.reset(rcredl(dbcur, rlget(invoice.record, POSTED_ENTRIES, 1)));
+            if (!invoice) {
+                tell_not_filed(krt_locked_by());
+                return false;
+            }
+            owes -= cents;
+            all.push_back({std::move(invoice), cents});
         }
-        owes -= cents;
-        all.push_back({std::move(invoice), cents});
-    }
     return true;
 }
 
@@ -63,7 +67,7 @@ bool mark_paid(u16 dbcur, Invoice& invoice, i64 cents, DMA check)
 {
     if (check) rladdb(invoice.record, invoice.payments(), 1, check);
     fixput<i64>(invoice.record, invoice.at->paid, invoice.paid() + cents);
-    if (open_of(invoice) <= 0) {
+    if (const i64 open = open_of(invoice); !open || (open < 0) != (invoice.total() < 0)) {
         fixput<u16>(invoice.record, invoice.at->status, u16(invoice.flags() | pi::f_paid));
         fixput<u16>(invoice.entry, rec::tj::flags, u16(fixget<u16>(invoice.entry, rec::tj::flags) | TJ_PAID));
     }
@@ -185,21 +189,102 @@ bool close_empty(u16 dbcur, const Made& made)
     return statement && mark_paid(dbcur, statement, 0, 0);
 }
 
-void note_check(PWS* pws, const std::string& number)  // the first and the last of a run, for who prints them
-{
-    if (!pws->s_hot_print[0]) cpn(number.c_str(), pws->s_hot_print, 99);
-    cpn(number.c_str(), pws->e_hot_print, 99);
-}
-
 constexpr u16 first_check = 41;  // on the screen of later payments; from there on they are numbered
 
 u16 prompt_day(u16 number) { return dttos(text_of(number)); }
 
-}  // namespace
+// The first and the last paper of a run, for who prints them.
+void note(uchar* first, uchar* last, int size, const std::string& number)
+{
+    if (!first[0]) cpn(number.c_str(), first, size);
+    cpn(number.c_str(), last, size);
+}
+
+// All papers of one payee. They are known only when they are on file: a refused payment leaves no numbers behind.
+class Papers
+{
+public:
+    Made state(const Payment& p)
+    {
+        Made made = make_statement(p);
+        if (made.statement) statements_.push_back(made.number);
+        return made;
+    }
+    bool pay(const Payment& p, const Made& made, const CheckHead& head)
+    {
+        checks_.push_back(write_check(p, made, head));
+        return !checks_.back().empty();
+    }
+    // Locks end with it, too, also where nothing was written.
+    u16 finish(PWS* pws, u16 result) const
+    {
+        if (result || !commits()) {
+            krt_rollback();
+            return result ? result : not_filed;
+        }
+        for (const std::string& number : statements_) note(block().first_statement, block().last_statement, 39, number);
+        for (const std::string& number : checks_) note(pws->s_hot_print, pws->e_hot_print, 99, number);
+        return 0;
+    }
+    std::string last_check() const { return checks_.empty() ? "" : checks_.back(); }
+
+private:
+    std::vector<std::string> statements_, checks_;
+};
+
+// Each run of later payments goes on behind its last check, and so do the screens that begin one.
+void number_next(u16 dbcur, const std::string& check)
+{
+    uchar next[102];
+    if (GetModscreenCounter(dbcur, "grwrstmt", "cn", 0, next, 99)[0]) {
+        incdoc(cpn(check.c_str(), next, 99));
+        for (const char* const screen : {"grwrstmt", "indirt"}) PutModscreenCounter(dbcur, screen, "cn", 0, next);
+    }
+}
 
 // ---- The harvest advance of one receiver
 
-u16 pay_harvest_advance(u16 kind, u16 defer)
+bool advance(const Held& held, const Payment& payment, std::span<const Payee> parts, u16 check_prompt, Papers& papers)
+{
+    constexpr u16 advanced = rec::process::f_closed | rec::process::f_advanced | rec::process::f_paid;
+    const OnePiece paying;
+    for (const Payee& part : parts) {
+        Payment p = payment;
+        p.payee = part;
+        const Made made = papers.state(p);
+        if (!made.statement) return false;
+        if (!QuenvaleClient("HALSTRO") || p.deferred || !needs_check(made)) continue;
+        const u16 typed = prompt_day(check_prompt);
+        if (!papers.pay(p, made, {"", typed ? typed : made.day, true})) return false;
+    }
+    const u16 status = fixget<u16>(held.receiver, rec::process::status);
+    fixput<u16>(held.receiver, rec::process::status, u16(status | advanced));
+    return rcwrt(payment.dbcur, held.receiver) != 0;
+}
+
+// ---- Later advances, and the settlement
+
+bool settle(const Payment& p, Papers& papers)
+{
+    const OnePiece paying;
+    const Made made = papers.state(p);
+    if (!made.statement) return false;
+    if (made.held_back) {
+        Payment later = p;
+        later.paid_back = made.held_back;
+        if (!papers.state(later).statement) return false;
+    }
+    if (!needs_check(made)) return close_empty(p.dbcur, made);
+    if (p.deferred || !block().writes_checks) return true;
+    const u16 typed = prompt_day(p.on_indirt ? 45 : 40);
+    if (!papers.pay(p, made, {text_in(nullptr, first_check), typed ? typed : made.day, false})) return false;
+    number_next(p.dbcur, papers.last_check());
+    return true;
+}
+
+}  // namespace
+
+u16 advance_harvest(u16 kind, bool deferred, const StillDue& is_still_due)
 {
     PWS* const pws = krt_pws();
     const u16 dbcur = pws->G_dbapl;
@@ -213,39 +298,22 @@ u16 pay_harvest_advance(u16 kind, u16 defer)
         return failed("Can't read contract PO record in PAY_HARVEST_ADVANCE", 3);
     const u16 invoice_prompt = is_indirt() ? 44 : 39, check_prompt = is_indirt() ? 45 : 40;
     if (is_blank(text_of(invoice_prompt))) set(invoice_prompt, text_of(check_prompt));
-    u16 result = not_filed;
-    {
-        Held held(dbcur, request, contract, receiver);
+    Papers papers;
+    const auto pay = [&]() -> u16 {
+        const Held held(dbcur, request, contract, receiver);
         if (!held.is_held || !held.contract || !held.receiver) return not_filed;
         if (is_paid(dbcur, held.contract, name, kind, receiver)) return was_paid;
+        if (is_still_due && !is_still_due()) return has_changed;
         const std::vector<Payee> parts = parts_of_payee(held.contract, name, "PAY_HARVEST_ADVANCE");
         if (parts.empty()) return 4;
-        const OnePiece paying;
-        result = 0;
-        for (const Payee& part : parts) {
-            Payment p{dbcur, kind, defer != 0, is_indirt(), held.contract, held.receiver, request, part};
-            p.contract_price =
-                price_agreed(held.contract, {rlget(request, pr::variety, 1), rlget(request, pr::lot, 1)});
-            const Made made = make_statement(p);
-            if (!made.statement) result = not_filed;
-            if (result || !QuenvaleClient("HALSTRO") || defer || !needs_check(made)) continue;
-            const u16 day = prompt_day(check_prompt) ? prompt_day(check_prompt) : made.day;
-            const std::string check = write_check(p, made, {"", day, true});
-            if (check.empty()) result = not_filed;
-            note_check(pws, check);
-        }
-        constexpr u16 advanced = rec::process::f_closed | rec::process::f_advanced | rec::process::f_paid;
-        fixput<u16>(held.receiver, rec::process::status,
-                    u16(fixget<u16>(held.receiver, rec::process::status) | advanced));
-        if (!result && !rcwrt(dbcur, held.receiver)) result = not_filed;
-    }
-    if (result || !commits()) krt_rollback();
-    return result;
+        Payment p{dbcur, kind, deferred, is_indirt(), held.contract, held.receiver, request, {}};
+        p.contract_price = price_agreed(held.contract, {rlget(request, pr::variety, 1), rlget(request, pr::lot, 1)});
+        return advance(held, p, parts, check_prompt, papers) ? u16(0) : not_filed;
+    };
+    return papers.finish(pws, pay());
 }
 
-// ---- Later advances, and the settlement
-
-u16 pay_2_progress(u16 kind, u16 defer)
+u16 pay_progress(u16 kind, bool deferred, const StillDue& is_still_due)
 {
     PWS* const pws = krt_pws();
     const u16 dbcur = pws->G_dbapl;
@@ -255,9 +323,9 @@ u16 pay_2_progress(u16 kind, u16 defer)
               name = request ? rlget(request, pr::payee, 1) : 0;
     if (!Record(rcredf(dbcur, contract, po::file))) return failed("Can't read contract PO record in PAY_2_PROGRESS", 2);
     if (!name) return failed("Can't read grower/landlord name in PAY_2_PROGRESS", 3);
-    u16 result = 0;
-    {
-        Held held(dbcur, request, contract, 0);
+    Papers papers;
+    const auto pay = [&]() -> u16 {
+        const Held held(dbcur, request, contract, 0);
         if (!held.is_held || !held.contract) return not_filed;
         std::vector<Payee> parts = parts_of_payee(held.contract, name, "PAY_2_PROGRESS");
         if (parts.empty()) return 3;
@@ -265,38 +333,20 @@ u16 pay_2_progress(u16 kind, u16 defer)
         const bool is_member = parts[0].is(po::f_member);
         if ((kind == members_settlement && !is_member) || (kind == others_settlement && is_member)) return 0;
         if (is_paid(dbcur, held.contract, name, kind, 0)) return was_paid;
-        const OnePiece paying;
-        Payment p{dbcur, kind, defer != 0, is_indirt(), held.contract, nullptr, request, parts[0]};
+        if (is_still_due && !is_still_due()) return has_changed;
+        Payment p{dbcur, kind, deferred, is_indirt(), held.contract, nullptr, request, parts[0]};
         p.contract_price = price_agreed(held.contract, {rlget(held.contract, po::variety, 1), 0});
-        const Made made = make_statement(p);
-        if (made.held_back) {
-            Payment later = p;
-            later.paid_back = made.held_back;
-            if (!make_statement(later).statement) result = not_filed;
-        }
-        if (!made.statement) {
-            result = not_filed;
-        } else if (!needs_check(made)) {
-            if (!close_empty(dbcur, made)) result = not_filed;
-        } else if (!defer && block().writes_checks) {
-            const u16 typed = prompt_day(is_indirt() ? 45 : 40);
-            const std::string check =
-                write_check(p, made, {text_in(nullptr, first_check), typed ? typed : made.day, false});
-            if (check.empty()) result = not_filed;
-            note_check(pws, check);
-            uchar next[102];
-            cpn(check.c_str(), next, 99);
-            if (!result && on_screen(first_check) && !is_blank(text_of(first_check))) set(first_check, incdoc(next));
-            if (!result && GetModscreenCounter(dbcur, "grwrstmt", "cn", 0, next, 99)[0]) {
-                cpn(check.c_str(), next, 99);
-                incdoc(next);
-                for (const char* const screen : {"grwrstmt", "indirt"})
-                    PutModscreenCounter(dbcur, screen, "cn", 0, next);
-            }
-        }
-    }
-    if (result || !commits()) krt_rollback();
-    return result;
+        return settle(p, papers) ? u16(0) : not_filed;
+    };
+    if (const u16 result = papers.finish(pws, pay())) return result;
+    uchar next[102];
+    const std::string check = papers.last_check();
+    if (!check.empty() && on_screen(first_check) && !is_blank(text_of(first_check)))
+        set(first_check, incdoc(cpn(check.c_str(), next, 99)));
+    return 0;
 }
+
+u16 pay_harvest_advance(u16 kind, u16 defer) { return advance_harvest(kind, defer != 0, {}); }
+u16 pay_2_progress(u16 kind, u16 defer) { return pay_progress(kind, defer != 0, {}); }
 
 }  // namespace settleup

@@ -58,14 +58,21 @@ u16 lines()
     return last;
 }
 
-// One that is neither void nor closed nor paid. False: somebody has it, and was named.
+// Neither void nor closed nor paid.
+bool is_open(MMD* receiver)
+{
+    constexpr u16 over = ps::f_void | ps::f_closed | ps::f_paid | ps::f_template;
+    return receiver && !(fixget<u16>(receiver, ps::status) & over);
+}
+
+// False: somebody has it, and was named.
 bool find_open(u16 dbcur, DMA contract, Record& open)
 {
     for (Walk all(dbcur, gbl->procix4[dbcur], contract); const DMA address : all) {
-        const Record receiver(rcredf(dbcur, address, ps::file));
-        constexpr u16 over = ps::f_void | ps::f_closed | ps::f_paid | ps::f_template;
-        if (!receiver || fixget<u16>(receiver, ps::status) & over) continue;
-        return hold_other(dbcur, address, open);
+        if (!is_open(Record(rcredf(dbcur, address, ps::file)))) continue;
+        if (!hold_other(dbcur, address, open)) return false;
+        if (is_open(open)) return true;  // nor was it paid while it was waited for
+        open.reset();
     }
     return true;
 }

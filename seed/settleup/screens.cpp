@@ -122,7 +122,7 @@ void show_sums(const Prompts& p)
             const DMA payee = rlget(nullptr, p.payee, line);
             if (!owed.contains(payee)) owed[payee] = to_settle(dbcur, payee);
             left += cents_at(p.owes, line);
-            const i64 owes = waits ? 0 : std::clamp<i64>(owed[payee], 0, std::max<i64>(left, 0));
+            const i64 owes = waits || left <= 0 ? 0 : std::min(owed[payee], left);
             if (is_marked) owed[payee] -= owes;
             left -= owes;
             put_cents(p.owes, line, owes);
@@ -333,7 +333,8 @@ u16 pay_one(u16 dbcur, const Due& due, u16 kind, i64 fraction)
     fill_request(dbcur, due, kind, fraction, request);
     leave_out_unwanted(request);
     const u16 own = kind == members_settlement && !due.payee.is(po::f_member) ? u16(others_settlement) : kind;
-    return kind == harvest_advance ? pay_harvest_advance(own, due.is_deferred) : pay_2_progress(own, due.is_deferred);
+    return (kind == harvest_advance ? advance_harvest : pay_progress)(own, due.is_deferred,
+                                                                      [&] { return is_as_listed(dbcur, due, kind); });
 }
 
 using Line = std::array<DMA, 3>;  // payee, contract, receiver
@@ -409,7 +410,7 @@ void pay_due()
         if (result == was_paid)
             ++run.had;
         else if (result)
-            run.not_paid.push_back(name);
+            run.not_paid.push_back(name + (result == has_changed ? ", whose deliveries have changed meanwhile" : ""));
         else if (due.left(kind, fraction) < 0)
             run.had_too_much.push_back(name);
         else

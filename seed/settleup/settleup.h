@@ -114,6 +114,11 @@ u16 pay_harvest_advance(u16 kind, u16 defer);
 u16 pay_2_progress(u16 kind, u16 defer);
 constexpr u16 was_paid = 9;   // by another station, or before it was broken off
 constexpr u16 not_filed = 8;  // somebody has what would change, or the books are closed
+constexpr u16 has_changed = 7;
+// The same for who has worked out what is due: asked when nobody can change it any more.
+using StillDue = std::function<bool()>;
+u16 advance_harvest(u16 kind, bool deferred, const StillDue& is_still_due);
+u16 pay_progress(u16 kind, bool deferred, const StillDue& is_still_due);
 
 MMD* new_request(DMA name, double amount);
 // Listed in the request, unless it is null; in cents as the popup leaves them, else in units.

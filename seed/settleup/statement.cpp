@@ -406,9 +406,6 @@ Made make_statement(const Payment& p)
         return {};
     rladdb(p.contract, po::documents, 1, making.address());
     if (!rcwrt(p.dbcur, p.contract)) return {};
-    SettleupStatic& b = block();
-    if (!b.first_statement[0]) cpn(making.number().c_str(), b.first_statement, 39);
-    cpn(making.number().c_str(), b.last_statement, 39);
     return statement.made(making.address(), making.number());
 }
 

@@ -16,6 +16,11 @@ struct Delivery {  // a line of the request: quantities and prices with 4 decima
     i64 quantity = 0, priced = 0, price = 0;  // priced: it is paid as it stands; 0 = by its quantity, and advanced
     bool has_price = false;                   // of its own
     uchar unit = 'L';
+    bool operator==(const Delivery& other) const
+    {
+        return seed.variety == other.seed.variety && seed.lot == other.seed.lot && quantity == other.quantity &&
+               price == other.price;
+    }
 };
 
 bool is_given(MMD* request, int field, u16 line = 1);
