@@ -29,7 +29,7 @@ Measure BoughtSeed::measure_on(u16 line) const
 i64 BoughtSeed::usual_cost(const Seed& seed, u16 line) const
 {
     const Measure wanted = measure_on(line);
-    const Record variety(rcredf(m_.dbcur, seed.variety, rec::variety::file));
+    const Record variety(rcredf(m_.dbcur, master_of(m_.dbcur, seed.variety), rec::variety::file));
     const Record lot(rcredf(m_.dbcur, seed.lot, rec::lot::file));
     i64 cost = 0;
     if (double standard = 0; lot && GetStandardCost(seed.variety, seed.lot, &standard))

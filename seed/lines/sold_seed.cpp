@@ -22,6 +22,8 @@ using trade::quantity_in;
 using trade::quantity_text;
 
 static Record variety_of(u16 dbcur, DMA variety) { return Record(rcredf(dbcur, variety, gbl->invfile[dbcur])); }
+// Another name of it has its lots, accounts and prices, too.
+static Record stocked(u16 dbcur, DMA variety) { return variety_of(dbcur, master_of(dbcur, variety)); }
 static Record lot_of(u16 dbcur, DMA lot) { return Record(rcredf(dbcur, lot, gbl->lotfile[dbcur])); }
 
 i64 cost_of(const SeedMove& sold) { return -std::accumulate(sold.done.worth.begin(), sold.done.worth.end(), i64(0)); }
@@ -46,7 +48,7 @@ GL account_of(u16 dbcur, const Seed& seed, SeedAccount which)
     static constexpr int usual[] = {rec::company::l_inventory, rec::company::l_cost_of_goods, rec::company::l_income};
     const u16 line = u16(which);
     GL account{};
-    if (const Record variety = variety_of(dbcur, seed.variety)) {
+    if (const Record variety = stocked(dbcur, seed.variety)) {
         account.gl = rlget(variety, rec::variety::account, line);
         account.pc1 = rlget(variety, rec::variety::pc1, line);
     }
@@ -55,10 +57,9 @@ GL account_of(u16 dbcur, const Seed& seed, SeedAccount which)
 
 bool lacks_lot(u16 dbcur, const Seed& seed)
 {
-    const Record variety = seed.lot ? Record() : variety_of(dbcur, seed.variety);
-    if (!variety || CheckFlagString(fdget(variety, rec::variety::codes, 1), "NSD,NDP")) return false;
-    const Record master = linked(dbcur, variety, rec::variety::master);
-    return rllin(master ? master : variety, rec::variety::lots) != 0;
+    const Record variety = seed.lot ? Record() : stocked(dbcur, seed.variety);
+    return variety && !CheckFlagString(fdget(variety, rec::variety::codes, 1), "NSD,NDP") &&
+           rllin(variety, rec::variety::lots);
 }
 
 // ---- Prices
@@ -108,7 +109,7 @@ u16 line_of_price(const PriceTable& table, uchar level, const Sold& sold)
 
 SeedPrice price_of(u16 dbcur, const Seed& seed, uchar level, i64 quantity, const Measure& in)
 {
-    const Record variety = variety_of(dbcur, seed.variety), lot = lot_of(dbcur, seed.lot),
+    const Record variety = stocked(dbcur, seed.variety), lot = lot_of(dbcur, seed.lot),
                  master = lot ? lot_of(dbcur, rlget(lot, rec::lot::master, 1)) : Record();
     using namespace rec;
     const auto of_lot = [&seed](MMD* record) {

@@ -34,6 +34,12 @@ TEST_F(SoldSeed, PricesFollowLevelAndQuantityAndTheLotsOwnComeFirst)
               "20\xFF");
     });
     change(old, [](MMD* record) { fdput(record, rec::lot::price, 1, "50"); });
+    const DMA substitute = make_variety("GREEN", 'L', "50LB");
+    change(substitute, [variety](MMD* record) {
+        rlput(record, rec::variety::master, 1, variety);
+        fdput(record, rec::variety::price, 1, "7");  // as it was filed last
+    });
+    EXPECT_EQ(price(substitute, 0, 'R', 1), 120);
     const struct {
         DMA lot;
         char level;

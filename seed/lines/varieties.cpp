@@ -102,7 +102,7 @@ GL account_of_seed(u16 dbcur, const Seed& seed)
     take(lot, rec::lot::account, rec::lot::pc1);
     if (lot && !account.gl) take(linked(dbcur, lot, rec::lot::master), rec::lot::account, rec::lot::pc1);
     if (!account.gl) {
-        const Record variety(seed.variety ? rcredf(dbcur, seed.variety, rec::variety::file) : nullptr);
+        const Record variety(rcredf(dbcur, master_of(dbcur, seed.variety), rec::variety::file));
         take(variety, rec::variety::account, rec::variety::pc1);
     }
     return account;

@@ -72,7 +72,10 @@ void select_varieties()
     for (Walk all(dbcur, gbl->invix1[dbcur]); const DMA address : all) {
         if (ctrlc()) break;
         const Record variety(rcredf(dbcur, address, gbl->invfile[dbcur]));
-        if (!variety || (!package.empty() && normal(fdget(variety, rv::package2, 1), variety) != package)) continue;
+        const bool has_masters_prices = lists_prices() && variety && rlget(variety, rv::master, 1);
+        if (!variety || has_masters_prices ||
+            (!package.empty() && normal(fdget(variety, rv::package2, 1), variety) != package))
+            continue;
         const std::string text = all_of(variety,
                                         {rv::number, rv::category, rv::kind, rv::name, rv::t_13, rv::t_14, rv::t_15}),
                           own_traits = all_of(variety, {rv::trait});
