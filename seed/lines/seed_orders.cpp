@@ -52,13 +52,6 @@ bool is_exactly_yes(u16 dbcur, const char* key)
     return ctext(get_pref(company, -1, key, value)).whole() == "Y";
 }
 
-std::string squeezed(const std::string& words)
-{
-    std::string text(words.size() + 1, 0);
-    std::copy(words.begin(), words.end(), text.begin());
-    return reinterpret_cast<char*>(ucl(rmvwhite(reinterpret_cast<uchar*>(text.data()))));
-}
-
 // What one turn over the lines lets through. Who finds nothing tries again with less.
 struct Turn {
     bool named = false;   // only the line that the document names, whatever stands there

@@ -90,6 +90,13 @@ std::string described(u16 dbcur, MMD* variety)
     return described({name_first, shows_category, ucl(setting("CATEGORYLAST"))[0] == 'Y'}, variety);
 }
 
+std::string squeezed(const std::string& words)
+{
+    std::string text(words.size() + 1, 0);
+    std::copy(words.begin(), words.end(), text.begin());
+    return reinterpret_cast<char*>(ucl(rmvwhite(reinterpret_cast<uchar*>(text.data()))));
+}
+
 GL account_of_seed(u16 dbcur, const Seed& seed)
 {
     GL account{};

@@ -22,6 +22,7 @@ struct NamingOrder {
 };
 std::string described(const NamingOrder& order, MMD* variety);
 std::string described(u16 dbcur, MMD* variety);   // in the order that the company wants
+std::string squeezed(const std::string& words);   // as kinds are compared: in capitals, without blanks
 GL account_of_seed(u16 dbcur, const Seed& seed);  // of the lot, its master or the variety; empty: none has one
 DMA master_of(u16 dbcur, DMA variety);            // which lists what a substitute stands on; else itself
 

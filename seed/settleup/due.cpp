@@ -2,12 +2,14 @@
 #include "due.h"
 #include "../../document/unit_prices.h"
 #include "../../trade/goods.h"
+#include "../lines/varieties.h"
 #include "walk.h"
 #include "rec/gj.h"
 #include "rec/payreq.h"
 #include "rec/process.h"
 #include "rec/seed_po.h"
 #include "rec/tj.h"
+#include "rec/variety.h"
 
 namespace settleup
 {
@@ -36,16 +38,25 @@ i64 Due::left(u16 kind, i64 fraction) const
 namespace
 {
 
-// A contract may have the same seed at two prices, by lots; a load of another lot has that of the variety.
-u16 line_for(MMD* contract, const Seed& seed)
+// A contract may have the same seed at two prices, by lots; a load of another lot has that of the variety, and one of
+// another variety that of its kind, as which it was received.
+u16 line_for(u16 dbcur, MMD* contract, const Seed& seed)
 {
-    u16 by_variety = 0;
+    const auto kind_of = [dbcur](DMA variety) {
+        const Record record(rcredf(dbcur, variety, rec::variety::file));
+        return record ? seed::squeezed(text_in(record, rec::variety::kind)) : "";
+    };
+    u16 by_variety = 0, by_kind = 0;
     for (u16 line = rllin(contract, po::variety); line; --line) {
-        if (rlget(contract, po::variety, line) != seed.variety) continue;
+        const DMA variety = rlget(contract, po::variety, line);
+        if (variety != seed.variety) {
+            if (variety && kind_of(variety) == kind_of(seed.variety)) by_kind = line;
+            continue;
+        }
         if (seed.lot && rlget(contract, po::lot, line) == seed.lot) return line;
         by_variety = line;
     }
-    return by_variety;
+    return by_variety ? by_variety : by_kind;
 }
 
 uchar unit_at(MMD* record, int field, u16 line)
@@ -54,12 +65,12 @@ uchar unit_at(MMD* record, int field, u16 line)
     return is_blank(&unit) ? uchar('L') : unit;
 }
 
-void add_load(MMD* contract, MMD* receiver, u16 load, std::vector<Delivery>& all)
+void add_load(u16 dbcur, MMD* contract, MMD* receiver, u16 load, std::vector<Delivery>& all)
 {
     const Seed seed{rlget(receiver, ps::out_variety, load), rlget(receiver, ps::out_lot, load)};
     const DMA own = rlget(receiver, ps::contract, load);
     if (own && own != contract->MMD_RCD->RCD_mlDMA) return;
-    const u16 agreed = line_for(contract, seed);
+    const u16 agreed = line_for(dbcur, contract, seed);
     if (!seed.variety || !agreed) return;
     const Measure in_stock{measure_of(seed).unit, ""}, priced{unit_at(contract, po::unit, agreed), ""};
     const i64 loaded = s8btd(fdget(receiver, ps::out_quantity, load));
@@ -110,7 +121,7 @@ void add_due(u16 dbcur, MMD* contract, u16 kind, const std::vector<DMA>& receive
     for (const DMA at : receivers)
         if (const Record receiver(rcredf(dbcur, at, ps::file)); receiver && brings_crop(receiver))
             for (u16 load = 1; load <= rllin(receiver, ps::out_variety); ++load)
-                add_load(contract, receiver, load, deliveries);
+                add_load(dbcur, contract, receiver, load, deliveries);
     if (deliveries.empty()) return;
     for (const Payee& payee : payees_of(contract)) {
         const bool is_member = payee.is(po::f_member);

@@ -5,6 +5,7 @@
 #include "walk.h"
 #include "../../document/making.h"
 #include "../../document/said.h"
+#include "../lines/varieties.h"
 #include "rec/lot.h"
 #include "rec/name.h"
 #include "rec/process.h"
@@ -43,12 +44,6 @@ struct Copied {
 };
 constexpr Copied copied[] = {{14, ps::moisture}, {15, ps::dockage},      {16, ps::gross},
                              {17, ps::tare},     {19, ps::out_quantity}, {20, ps::pallet}};
-
-std::string plain(const std::string& text)
-{
-    uchar plain[100];
-    return reinterpret_cast<char*>(ucl(rmvwhite(cpn(text.c_str(), plain, 99))));
-}
 
 u16 lines()
 {
@@ -157,7 +152,7 @@ void enter_lot()
     const Record record(its ? rcredf(dbcur, chosen, rec::variety::file) : nullptr),
         lot(rcredf(dbcur, its, rec::lot::file));
     if (record && lot) {
-        cpn(plain(text_in(record, rec::variety::kind)).c_str(), b.variety_name, 99);
+        cpn(seed::squeezed(text_in(record, rec::variety::kind)).c_str(), b.variety_name, 99);
         set_link(variety, 1, reinterpret_cast<const char*>(b.variety_name), chosen);
         set_link(lot_column, 1, fdget(lot, rec::lot::number, 1), its);
     }
@@ -180,7 +175,7 @@ void enter_contract()
     bool has_it = false;
     for (u16 n = 1; n <= rllin(contract, po::variety); ++n)
         if (const Record one(rcredf(dbcur, rlget(contract, po::variety, n), rec::variety::file)); one)
-            has_it |= plain(text_in(one, rec::variety::kind)) == wanted;
+            has_it |= seed::squeezed(text_in(one, rec::variety::kind)) == wanted;
     if (!has_it) {
         message(MSGF_LOG, ("Contract doesn't contain " + wanted).c_str());
         pws->G_control |= GC_STAY;
