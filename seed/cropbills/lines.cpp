@@ -361,10 +361,14 @@ void SeedBill::tick()
     if (box != p_.p_PL || !line || line > lines()) return;
     pws->G_control |= GC_CHANGED;
     if (!begin_change(*this)) return;
+    const i64 amount = cents_at(p_.p_AM, line);
     const bool on = is_blank(text_of(box, line));
     if (!on) show_pure_live(line, false);
     set_line(box, line, on ? seed::checked : "");
     if (on) show_pure_live(line, true);
+    put_cents(p_.p_AM, line, amount);  // is agreed, whatever rounding makes of the price
+    StoreBasePrompt(dbcur, dttos(text_of(p_.p_DT)), p_.p_AM, line);
+    show_tax(line);
     show_variance(line);
     follow_commission(line);
     show_total();
