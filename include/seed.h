@@ -2,6 +2,8 @@
 // in cents. Nobody is asked here. The functions of seedfind in accounting.h are the same for scripts and other libraries.
 #pragma once
 #include <functional>
+#include <map>
+#include <memory>
 #include <optional>
 #include <span>
 #include <string>
@@ -51,7 +53,30 @@ struct SeedMove {
 // be filed.
 bool move_seed(u16 dbcur, SeedMove& move);
 bool take_back_seed(u16 dbcur, const SeedMove& move);
-bool repeat_seed(u16 dbcur, const SeedMove& move);     // its document is no longer void: once more what it did
+bool repeat_seed(u16 dbcur, const SeedMove& move);  // its document is no longer void: once more what it did
+// The same for all lines of a document: each lot and variety is read and written once, when all have moved.
+class SeedStep
+{
+public:
+    explicit SeedStep(u16 dbcur);
+    ~SeedStep();
+    SeedStep(const SeedStep&) = delete;
+    SeedStep& operator=(const SeedStep&) = delete;
+
+    bool move(SeedMove& line);
+    bool take_back(const SeedMove& line) { return move_as_done(line, -1); }
+    bool repeat(const SeedMove& line) { return move_as_done(line, 1); }
+    bool write();
+
+private:
+    struct Lot;
+    template <class What>
+    bool change(const Seed& seed, What what);
+    bool move_as_done(const SeedMove& line, int sign);
+
+    const u16 dbcur_;
+    std::map<DMA, std::unique_ptr<Lot>> lots_;
+};
 // A line on file turns out to be worth so many cents more: what it posted, and its lot. False: as above.
 bool add_worth(u16 dbcur, const SeedMove& line, i64 cents);
 Worth spread_over(i64 cents, const seedcost& shares);  // to the last cent; without any share all is what was paid

@@ -249,15 +249,50 @@ i64 loose(u16 dbcur, DMA address, MMD* variety)
 }
 i64 loose(u16 dbcur, MMD* variety) { return loose(dbcur, variety->MMD_RCD->RCD_mlDMA, variety); }
 
-void change(const Stock& stock, const SeedMove::Done& done, i64 on_hand, const Worth& worth)
+// Seed as one line after the other moves it. What it is worth is written when all have.
+class Moving
 {
-    Worth now = worth;
-    for (size_t i = 0; i < elements; ++i) now[i] += done.worth[i];
-    stock.put_quantity(stock.on_hand() + done.quantity);
-    put_worth(stock, now);
-    put_unit_costs(stock, now, on_hand + done.quantity);
-    if (stock.has_lot) move_place(stock.record, done.place, done.quantity);
-}
+public:
+    Moving(u16 dbcur, MMD* record)
+        : stock{dbcur, record},
+          before(stock.on_hand()),
+          there_(stock.has_lot ? before : loose(dbcur, record)),
+          worth_(worth_kept(stock, there_))
+    {
+    }
+
+    void change(const SeedMove::Done& done)
+    {
+        if (there_ + done.quantity <= 0) put_costs();  // as they were while something was there
+        for (size_t i = 0; i < elements; ++i) worth_[i] += done.worth[i];
+        there_ += done.quantity;
+        has_new_costs_ = true;
+        stock.put_quantity(stock.on_hand() + done.quantity);
+        if (stock.has_lot) move_place(stock.record, done.place, done.quantity);
+    }
+    Worth worth_of(const SeedMove& move, i64 quantity)
+    {
+        if (!sum(worth_)) put_costs();
+        return worth_moved(stock, move, quantity, there_, worth_);
+    }
+    void put()
+    {
+        put_worth(stock, worth_);
+        put_costs();
+    }
+
+    const Stock stock;
+    const i64 before;
+
+private:
+    void put_costs()
+    {
+        if (std::exchange(has_new_costs_, false)) put_unit_costs(stock, worth_, there_);
+    }
+    i64 there_;
+    Worth worth_;
+    bool has_new_costs_ = false;
+};
 
 // The lot, or the variety itself: a substitute is only another name of its master.
 Held hold_stock(u16 dbcur, const Seed& seed, Record& record)
@@ -284,28 +319,59 @@ bool wake(const Stock& stock)
     return true;
 }
 
-template <class What>
-bool change_stock(u16 dbcur, const Seed& seed, What what)
-{
+}  // namespace
+
+struct SeedStep::Lot {
     Record record;
-    const Held held = hold_stock(dbcur, seed, record);
+    Moving moving;
+    bool wakes = false;
+};
+
+SeedStep::SeedStep(u16 dbcur) : dbcur_(dbcur) {}
+SeedStep::~SeedStep() = default;
+
+template <class What>
+bool SeedStep::change(const Seed& seed, What what)
+{
+    if (const auto known = lots_.find(seed.lot); known != lots_.end()) return what(known->second->moving);
+    if (!seed.lot && !write()) return false;  // what stands in no lot is the rest
+    Record record;
+    const Held held = hold_stock(dbcur_, seed, record);
     if (held != Held::yes) return held == Held::gone;
     if (is_never_stocked(record)) return true;
-    const Stock stock{dbcur, record};
-    const i64 before = stock.on_hand(), there = stock.has_lot ? before : loose(dbcur, record);
-    const Worth worth = worth_kept(stock, there);
-    if (!what(stock, there, worth)) return false;
-    const bool wakes = wake(stock);
-    if (!rcwrt(dbcur, record)) return false;
-    if (!stock.has_lot || before == stock.on_hand()) return true;
-    return add_to_variety(dbcur, rlget(record, rec::lot::variety, 1), [&](MMD* variety) {
-        if (wakes) rladdb(variety, rec::variety::lots, 1, record->MMD_RCD->RCD_mlDMA);
-        const Ratio ratio = ratio_in(stock.counted, variety);
-        return counted_as(ratio, stock.on_hand()) - counted_as(ratio, before);
-    });
+    MMD* const stocked = record;
+    auto lot = std::make_unique<Lot>(Lot{std::move(record), Moving(dbcur_, stocked)});
+    if (!what(lot->moving)) return false;
+    if (seed.lot) return lots_.emplace(seed.lot, std::move(lot)).second;
+    lot->moving.put();
+    return rcwrt(dbcur_, lot->record);
 }
 
-}  // namespace
+bool SeedStep::write()
+{
+    std::map<DMA, std::vector<Lot*>> varieties;
+    for (const auto& [address, lot] : lots_) {
+        lot->moving.put();
+        lot->wakes = wake(lot->moving.stock);
+        if (!rcwrt(dbcur_, lot->record)) return false;
+        if (lot->moving.before != lot->moving.stock.on_hand())
+            varieties[rlget(lot->record, rec::lot::variety, 1)].push_back(lot.get());
+    }
+    for (const auto& [address, lots] : varieties) {
+        const bool is_done = add_to_variety(dbcur_, address, [&](MMD* variety) {
+            i64 more = 0;
+            for (const Lot* const lot : lots) {
+                if (lot->wakes) rladdb(variety, rec::variety::lots, 1, lot->record->MMD_RCD->RCD_mlDMA);
+                const Ratio ratio = ratio_in(lot->moving.stock.counted, variety);
+                more += counted_as(ratio, lot->moving.stock.on_hand()) - counted_as(ratio, lot->moving.before);
+            }
+            return more;
+        });
+        if (!is_done) return false;
+    }
+    lots_.clear();
+    return true;
+}
 
 std::string place_in(u16 dbcur, MMD* lot, std::string_view package)
 {
@@ -322,36 +388,52 @@ std::string place_in(u16 dbcur, MMD* lot, std::string_view package)
     return normal_package(text + ":" + (place.empty() ? "HERE" : place));
 }
 
-bool move_seed(u16 dbcur, SeedMove& move)
+bool SeedStep::move(SeedMove& move)
 {
     move.done = {};
     // Nobody counts what was deleted; what its document posts stays on the line all the same.
     if (move.seed.lot && move.posted) move.done.worth = spread_over(*move.posted, move.shares);
-    return change_stock(dbcur, move.seed, [&](const Stock& stock, i64 there, const Worth& worth) {
-        const Ratio ratio = pieces(stock.counted, move.measure, {});
+    return change(move.seed, [&](Moving& moving) {
+        const Ratio ratio = pieces(moving.stock.counted, move.measure, {});
         const std::optional<i64> quantity = ratio ? times(move.quantity, ratio) : std::nullopt;
-        if (!quantity) return tell_unconverted(dbcur, move);
-        move.done.worth = worth_moved(stock, move, *quantity, there, worth);
+        if (!quantity) return tell_unconverted(dbcur_, move);
+        move.done.worth = moving.worth_of(move, *quantity);
         if (!move.stays) move.done.quantity = *quantity;
-        if (stock.has_lot && !move.stays) move.done.place = place_in(dbcur, stock.record, move.measure.package);
-        change(stock, move.done, there, worth);
+        if (moving.stock.has_lot && !move.stays)
+            move.done.place = place_in(dbcur_, moving.stock.record, move.measure.package);
+        moving.change(move.done);
         return true;
     });
 }
 
-static bool move_as_done(u16 dbcur, const SeedMove& move, int sign)
+bool SeedStep::move_as_done(const SeedMove& move, int sign)
 {
     SeedMove::Done done = move.done;
     done.quantity *= sign;
     for (i64& element : done.worth) element *= sign;
-    return change_stock(dbcur, move.seed, [&](const Stock& stock, i64 there, const Worth& worth) {
-        if (stock.has_lot && done.place.empty()) done.place = place_in(dbcur, stock.record, move.measure.package);
-        change(stock, done, there, worth);
+    return change(move.seed, [&](Moving& moving) {
+        if (moving.stock.has_lot && done.place.empty())
+            done.place = place_in(dbcur_, moving.stock.record, move.measure.package);
+        moving.change(done);
         return true;
     });
 }
-bool take_back_seed(u16 dbcur, const SeedMove& move) { return move_as_done(dbcur, move, -1); }
-bool repeat_seed(u16 dbcur, const SeedMove& move) { return move_as_done(dbcur, move, 1); }
+
+bool move_seed(u16 dbcur, SeedMove& move)
+{
+    SeedStep step(dbcur);
+    return step.move(move) && step.write();
+}
+bool take_back_seed(u16 dbcur, const SeedMove& move)
+{
+    SeedStep step(dbcur);
+    return step.take_back(move) && step.write();
+}
+bool repeat_seed(u16 dbcur, const SeedMove& move)
+{
+    SeedStep step(dbcur);
+    return step.repeat(move) && step.write();
+}
 
 Worth spread_over(i64 amount, const seedcost& shares)
 {
@@ -383,13 +465,13 @@ Worth worth_of(u16 dbcur, MMD* record)
 
 void put_on_hand(u16 dbcur, MMD* lot, i64 quantity)
 {
-    const Stock stock{dbcur, lot};
-    const i64 before = stock.on_hand(), more = quantity - before;
+    Moving moving(dbcur, lot);
+    const i64 more = quantity - moving.before;
     if (!more) return;
-    const Worth worth = worth_kept(stock, before);
     SeedMove typed;
     typed.quantity = more;
-    change(stock, {more, worth_moved(stock, typed, more, before, worth), place_in(dbcur, lot, "")}, before, worth);
+    moving.change({more, moving.worth_of(typed, more), place_in(dbcur, lot, "")});
+    moving.put();
 }
 
 Worth costs_by_element(u16 dbcur, MMD* record) { return costs_of({dbcur, record}); }

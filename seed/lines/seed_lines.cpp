@@ -52,16 +52,23 @@ static bool is_same(const SeedMove& line, const SeedMove& old)
 }
 
 // The last one first: what one line brought, a later one may have taken.
-bool take_back_all(u16 dbcur, std::span<const SeedMove> lines)
+static bool take_back(SeedStep& step, std::span<const SeedMove> lines)
 {
     return std::all_of(lines.rbegin(), lines.rend(),
-                       [dbcur](const SeedMove& line) { return !moves(line) || take_back_seed(dbcur, line); });
+                       [&](const SeedMove& line) { return !moves(line) || step.take_back(line); });
+}
+
+bool take_back_all(u16 dbcur, std::span<const SeedMove> lines)
+{
+    SeedStep step(dbcur);
+    return take_back(step, lines) && step.write();
 }
 
 bool repeat_all(u16 dbcur, std::span<const SeedMove> lines)
 {
-    return std::all_of(lines.begin(), lines.end(),
-                       [dbcur](const SeedMove& line) { return !moves(line) || repeat_seed(dbcur, line); });
+    SeedStep step(dbcur);
+    return std::ranges::all_of(lines, [&](const SeedMove& line) { return !moves(line) || step.repeat(line); }) &&
+           step.write();
 }
 
 // While a line was typed, others may have deleted its seed, or moved its lot to another variety: it would count nowhere.
@@ -94,17 +101,21 @@ static void move_nowhere(SeedMove& line, const SeedMove& old)
     if (line.posted) line.done.worth = spread_over(*line.posted, line.shares);
 }
 
-static bool move_line(u16 dbcur, SeedMove& line, const std::vector<SeedMove>& before,
-                      std::set<std::pair<DMA, DMA>>& known)
+// Once they have moved, nobody else changes them.
+static bool are_there(u16 dbcur, const std::vector<SeedMove*>& lines, const std::vector<SeedMove>& before)
 {
-    if (!move_seed(dbcur, line)) return false;
-    const auto old = std::ranges::find_if(before, [&line](const SeedMove& one) {
-        return one.seed.variety == line.seed.variety && one.seed.lot == line.seed.lot;
+    std::map<std::pair<DMA, DMA>, bool> known;  // whether their lot is gone
+    return std::ranges::all_of(lines, [&](SeedMove* line) {
+        const Seed seed = line->seed;
+        const auto old = std::ranges::find_if(before, [&seed](const SeedMove& one) {
+            return one.seed.variety == seed.variety && one.seed.lot == seed.lot;
+        });
+        const auto [place, is_new] = known.try_emplace({seed.variety, seed.lot}, false);
+        if (old == before.end()) return !is_new || !tell_lost(dbcur, seed);
+        if (is_new) place->second = seed.lot && !Record(rcredf(dbcur, seed.lot, gbl->lotfile[dbcur]));
+        if (place->second) move_nowhere(*line, *old);
+        return true;
     });
-    if (old == before.end())  // once it has moved, nobody else changes it
-        return !known.emplace(line.seed.variety, line.seed.lot).second || !tell_lost(dbcur, line.seed);
-    if (line.seed.lot && !Record(rcredf(dbcur, line.seed.lot, gbl->lotfile[dbcur]))) move_nowhere(line, *old);
-    return true;
 }
 
 bool exchange_seed(u16 dbcur, const std::vector<SeedMove>& before, std::vector<SeedMove>& now)
@@ -122,9 +133,9 @@ bool exchange_seed(u16 dbcur, const std::vector<SeedMove>& before, std::vector<S
             gone.erase(same);
         }
     }
-    std::set<std::pair<DMA, DMA>> known;
-    return take_back_all(dbcur, gone) &&
-           std::ranges::all_of(come, [&](SeedMove* line) { return move_line(dbcur, *line, before, known); });
+    SeedStep step(dbcur);
+    return take_back(step, gone) && std::ranges::all_of(come, [&](SeedMove* line) { return step.move(*line); }) &&
+           step.write() && are_there(dbcur, come, before);
 }
 
 using Lists = std::set<std::pair<DMA, u16>>;  // of a record, in a relation
