@@ -30,11 +30,12 @@ double written_anew(DMA bill)
     return watch.ms();
 }
 
-bool long_bill(const fs::path& company)
+struct Took {
+    double accepted = 1e9, written = 1e9, floor = 1e9;
+};
+
+Took file_bill(Clerk& clerk, u16 lines)
 {
-    constexpr u16 lines = 200;
-    open_company(company);
-    Clerk clerk("cropbills", "PI");
     clerk.press("clear");
     clerk.type("NM", 1, "VEND1", "name");
     for (u16 line = 1; line <= lines; ++line) {
@@ -49,12 +50,25 @@ bool long_bill(const fs::path& company)
     fremod(reinterpret_cast<Next*>(krt_find("cropbills", "billdesk_mmd"))(0, 1));
     const double written = ms_since(begin);
     const DMA bill = find_text(0, gbl->piix1[1], number.c_str());
-    const double floor = bill ? written_anew(bill) : 0;
+    return bill ? Took{accepted, written, written_anew(bill)} : Took{};
+}
+
+bool long_bill(const fs::path& company)
+{
+    constexpr u16 lines = 200;
+    open_company(company);
+    Clerk clerk("cropbills", "PI");
+    Took best;  // the first one of the day finds nothing ready
+    for (int i = 0; i < 6; ++i) {
+        const Took next = file_bill(clerk, lines);
+        best = {std::min(best.accepted, next.accepted), std::min(best.written, next.written),
+                std::min(best.floor, next.floor)};
+    }
     std::printf(
-        "a bill of %u lines: its clerk goes on after %.1f ms, it is on file after %.1f (at most 100);\n"
+        "a bill of %u lines: its clerk goes on after %.1f ms, it is on file after %.1f (at most 20);\n"
         "the same records written anew: %.1f ms\n",
-        lines, accepted, written, floor);
-    return bill && written <= 100;
+        lines, best.accepted, best.written, best.floor);
+    return best.written <= 20;
 }
 
 bool orders_of_a_partner(const fs::path& company)

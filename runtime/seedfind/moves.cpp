@@ -268,7 +268,7 @@ public:
         there_ += done.quantity;
         has_new_costs_ = true;
         stock.put_quantity(stock.on_hand() + done.quantity);
-        if (stock.has_lot) move_place(stock.record, done.place, done.quantity);
+        if (stock.has_lot) places_[done.place] += done.quantity;
     }
     Worth worth_of(const SeedMove& move, i64 quantity)
     {
@@ -279,6 +279,7 @@ public:
     {
         put_worth(stock, worth_);
         put_costs();
+        for (const auto& [place, quantity] : places_) move_place(stock.record, place, quantity);
     }
 
     const Stock stock;
@@ -291,6 +292,7 @@ private:
     }
     i64 there_;
     Worth worth_;
+    std::map<std::string, i64> places_;
     bool has_new_costs_ = false;
 };
 

@@ -2,7 +2,7 @@
 #include "units.h"
 
 struct UnitName {
-    const char* name;
+    std::string_view name;
     uchar letter;
 };
 static constexpr UnitName unit_names[] = {

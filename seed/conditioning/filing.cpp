@@ -147,20 +147,12 @@ Record Process::typed_process() const
 void Process::touches(Touched& t) const
 {
     Posted::touches(t);
-    const auto seed_in = [&](MMD* record, u16 variety) {
-        std::vector<SeedMove> lines(rllin(record, variety));
-        for (u16 line = 1; line <= lines.size(); ++line)
-            lines[line - 1u].seed = {rlget(record, variety, line), rlget(record, u16(variety + 1), line)};
-        seed::touch_seed(t, dbcur, lines);
+    const auto touch = [&](MMD* process, u16 used, u16 made, u16 contracts) {
+        for (const u16 seeds : {used, made}) seed::touch_seed(t, dbcur, process, seeds, u16(seeds + 1));
+        for (const DMA contract : seed::links_in(process, contracts)) seed::touch_draw(t, dbcur, contract);
     };
-    if (own_.record) seed_in(own_.record, pr::in_variety);
-    if (own_.record) seed_in(own_.record, pr::out_variety);
-    seed_in(nullptr, p_.p_IF);
-    seed_in(nullptr, p_.p_IT);
-    for (u16 line = 1; own_.record && line <= rllin(own_.record, pr::contract); ++line)
-        seed::touch_draw(t, dbcur, rlget(own_.record, pr::contract, line));
-    for (u16 line = 1; line <= rllin(nullptr, p_.p_GC); ++line)
-        seed::touch_draw(t, dbcur, rlget(nullptr, p_.p_GC, line));
+    if (own_.record) touch(own_.record, pr::in_variety, pr::out_variety, pr::contract);
+    touch(nullptr, p_.p_IF, p_.p_IT, p_.p_GC);
 }
 
 bool Process::lacks_account_on(const Side& side)

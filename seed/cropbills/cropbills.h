@@ -157,7 +157,7 @@ private:
     // To the record
     void show_links(MMD* bill);
     void store_own(MMD* bill) const;
-    Record typed_bill() const;  // as it would be filed now
+    Record typed_bill() const;  // as it would be filed now; null: it changes neither orders nor itself
     u32 flags_on(MMD* bill, u16 line) const;
 
     // Filing

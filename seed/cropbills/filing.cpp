@@ -184,15 +184,12 @@ bool SeedBill::objects(Fate fate)
 void SeedBill::touches(Touched& t) const
 {
     Posted::touches(t);
-    for (MMD* const bill : {own_.record, static_cast<MMD*>(nullptr)}) {
-        const u16 seeds = bill ? u16(pi::variety) : p_.p_IN, lots = bill ? u16(pi::lot) : u16(p_.p_IN + 1),
-                  orders = bill ? u16(pi::order) : p_.p_PO;
-        std::vector<SeedMove> moves(std::max(rllin(bill, seeds), rllin(bill, lots)));
-        for (u16 line = 1; line <= moves.size(); ++line)
-            moves[line - 1u].seed = {rlget(bill, seeds, line), rlget(bill, lots, line)};
-        seed::touch_seed(t, dbcur, moves);
-        for (u16 line = 1; line <= rllin(bill, orders); ++line) seed::touch_draw(t, dbcur, rlget(bill, orders, line));
-    }
+    const auto touch = [&](MMD* bill, u16 seeds, u16 lots, u16 orders) {
+        seed::touch_seed(t, dbcur, bill, seeds, lots);
+        for (const DMA order : seed::links_in(bill, orders)) seed::touch_draw(t, dbcur, order);
+    };
+    if (own_.record) touch(own_.record, pi::variety, pi::lot, pi::order);
+    touch(nullptr, p_.p_IN, u16(p_.p_IN + 1), p_.p_PO);
     if (trade::becomes_anothers(*this, pi::payments)) t.relation(own_.record, pi::payments);
     if (!own_.corrects_users || !own_.record) return;
     const Record now = typed_bill();

@@ -135,8 +135,9 @@ void SeedBill::show_variance(u16 line)
 // As often as it is filed it stays the same, whatever rounding has made of it on the screen.
 i64 SeedBill::variance_of(u16 line) const
 {
-    const i64 each = s8btd(text_of(p_.p_SC, line)), quantity = counted(line);
+    const i64 each = s8btd(text_of(p_.p_SC, line));
     if (!each || !rlget(nullptr, p_.p_VG, line)) return 0;
+    const i64 quantity = counted(line);
     const i64 filed = before_ ? posted_amount({before_, own_.entry}, pi::variance_entry, line) : 0;
     return filed && price_of_one(filed, quantity) == each ? filed : price_of_all(each, quantity);
 }

@@ -13,18 +13,31 @@ namespace seed
 
 using namespace document;
 
-void touch_seed(Touched& t, u16 dbcur, std::span<const SeedMove> lines)
+static void touch(Touched& t, u16 dbcur, const std::set<std::pair<DMA, DMA>>& all)
 {
-    std::set<std::pair<DMA, DMA>> known;
-    for (const SeedMove& line : lines) {
-        if (!known.emplace(line.seed.variety, line.seed.lot).second) continue;
-        t.address(line.seed.lot);
-        t.address(line.seed.variety);
-        if (const Record lot(rcredf(dbcur, line.seed.lot, gbl->lotfile[dbcur])); lot)
+    for (const auto& [named, stands_in] : all) {
+        t.address(stands_in);
+        t.address(named);
+        if (const Record lot(rcredf(dbcur, stands_in, gbl->lotfile[dbcur])); lot)
             t.address(rlget(lot, rec::lot::variety, 1));
-        else if (const Record variety(rcredf(dbcur, line.seed.variety, gbl->invfile[dbcur])); variety)
+        else if (const Record variety(rcredf(dbcur, named, gbl->invfile[dbcur])); variety)
             t.address(rlget(variety, rec::variety::master, 1));
     }
+}
+
+void touch_seed(Touched& t, u16 dbcur, std::span<const SeedMove> lines)
+{
+    std::set<std::pair<DMA, DMA>> all;
+    for (const SeedMove& line : lines) all.emplace(line.seed.variety, line.seed.lot);
+    touch(t, dbcur, all);
+}
+
+void touch_seed(Touched& t, u16 dbcur, MMD* record, u16 varieties, u16 lots)
+{
+    std::set<std::pair<DMA, DMA>> all;
+    for (u16 line = 1, last = std::max(rllin(record, varieties), rllin(record, lots)); line <= last; ++line)
+        all.emplace(rlget(record, varieties, line), rlget(record, lots, line));
+    touch(t, dbcur, all);
 }
 
 // ---- Moves
