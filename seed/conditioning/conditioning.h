@@ -193,6 +193,8 @@ private:
         u16 line;
         double quantity, weight;
     };
+    bool takes_share(const Operation& done, u16 line) const;
+    std::vector<i64> values_out(const Operation& done) const;
     std::vector<Sharer> sharers(const Operation& done, const Measure& common, double& value) const;
     void spread_costs();
     void part_labels() const;

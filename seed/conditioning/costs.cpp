@@ -21,6 +21,35 @@ double in_unit(const Seed& seed, double quantity, const Measure& from, const Mea
 
 }  // namespace
 
+bool Process::takes_share(const Operation& done, u16 line) const
+{
+    const Operation its = Operation::read(ctext(text_of(p_.p_CT, line)).line());
+    const bool is_asked = done.spreads || is_on(Plant::compose) || its.spreads;
+    return seed_at(out, line).variety && !its.takes_no_cost && is_asked;
+}
+
+// In cents. Unit costs have four decimals: of a value that was shared out they leave a little over, or take too much.
+// The largest share settles that, or it would stay on the account between what goes in and what comes out.
+std::vector<i64> Process::values_out(const Operation& done) const
+{
+    std::vector<i64> values(lines(out));
+    i64 rest = 0, rounding = lines(in);
+    for (u16 line = 1, last = lines(in); line <= last; ++line)
+        if (!only_commits(line)) rest += price_of_all(number_at(in.cost, line), number_at(in.quantity, line));
+    i64* largest = nullptr;
+    for (u16 line = 1; line <= values.size(); ++line) {
+        const i64 quantity = number_at(out.quantity, line);
+        i64& value = values[line - 1u];
+        value = price_of_all(number_at(out.cost, line), quantity);
+        if (!quantity || !takes_share(done, line)) continue;
+        rest -= value;
+        rounding += 1 + std::abs(quantity) / 2000000;
+        if (!largest || value > *largest) largest = &value;
+    }
+    if (largest && std::abs(rest) <= rounding) *largest += rest;
+    return values;
+}
+
 // Which lines share, in common units. A cost that is typed on one of them stands: the others share the rest.
 std::vector<Process::Sharer> Process::sharers(const Operation& done, const Measure& common, double& value) const
 {
@@ -28,8 +57,7 @@ std::vector<Process::Sharer> Process::sharers(const Operation& done, const Measu
     std::vector<Sharer> all;
     for (u16 line = 1, last = lines(out); line <= last; ++line) {
         const Seed seed = seed_at(out, line);
-        const Operation its = Operation::read(ctext(text_of(p_.p_CT, line)).line());
-        if (!seed.variety || its.takes_no_cost || (!on_all && !its.spreads)) continue;
+        if (!takes_share(done, line)) continue;
         const double quantity = double(number_at(out.quantity, line)) / 10000;
         if (on_all && pws->G_prompt == p_.p_AT && line == pws->G_fldlin) {
             value -= quantity * double(number_at(out.cost, line)) / 10000;

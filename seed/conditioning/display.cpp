@@ -203,6 +203,10 @@ void Process::shown()
                 set_line(u16(at(side->seed) + 1), line, seed::described(dbcur, variety).c_str());
             show_value(*side, line);
         }
+    const std::vector<i64> values = values_out(operation());
+    for (u16 line = 1; line <= values.size(); ++line)
+        if (values[line - 1u] != price_of_all(number_at(out.cost, line), number_at(out.quantity, line)))
+            put_number(out.value, line, values[line - 1u] * 100);
     show_hours();
     show_grams();
     if (is_on(Plant::receiver)) {

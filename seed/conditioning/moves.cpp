@@ -67,13 +67,14 @@ bool Process::move_seed(const Operation& done)
         if (done.posts_nothing) move.posted.reset();  // its share of what the lot is worth
     }
     if (!seed::exchange_seed(dbcur, before.used, now.used)) return false;
+    const std::vector<i64> values = values_out(done);
     seedcost all{};
     for (const SeedMove& move : now.used) add_shares(dbcur, move, all);
     for (u16 line = 1; line <= now.made.size(); ++line) {
         SeedMove& move = now.made[line - 1u];
         const Operation its = on_line(done, out, line);
         const bool has_worth = !its.posts_nothing || its.has_cost_all_same;
-        begin(move, its, has_worth ? price_of_all(number_at(out.cost, line), number_at(out.quantity, line)) : i64(0));
+        begin(move, its, has_worth ? values[line - 1u] : i64(0));
         if (is_on(Plant::receiver)) {  // what a grower is paid
             std::ranges::fill(move.shares, 0);
             move.shares[1] = 1;
