@@ -376,29 +376,10 @@ void tell(const Run& run, bool has_checks)
 }  // namespace
 
 // Each is on file before the next one begins.
-void pay_due()
+static Run pay_all(const Prompts& p, const std::vector<Due>& all, u16 kind, i64 fraction)
 {
-    PWS* const pws = krt_pws();
-    const u16 dbcur = pws->G_dbapl;
-    const Prompts p = prompts();
-    const u16 kind = wanted_kind(p);
-    const i64 fraction = wanted_fraction(p, kind);
-    const u16 days[] = {dttos(text_of(is_indirt() ? 44 : 39)), dttos(text_of(is_indirt() ? 45 : 40))};
-    for (const u16 day : days) {
-        if (!day) return void(message(MSGF_NOTE, "The dates of statement and check are missing"));
-        if (!period_allows(day, "Payment date", "file")) return;
-    }
-    std::vector<Due> all = all_due(dbcur, u16(sbtol(text_of(p.year))), kind);  // as they stand now
-    const std::set<Line> marked = lines_marked(p, true), taken_out = lines_marked(p, false);
-    std::erase_if(all, [&](const Due& due) {
-        return !marked.contains({due.payee.name, due.contract, due.receiver}) || gets_nothing(due, kind, fraction);
-    });
-    if (all.empty())
-        return void(message(
-            MSGF_NOTE, is_advance(kind) ? "Nobody is marked who gets anything.\rA higher \"Of the value %\" pays more."
-                                        : "Nobody is marked. F5 lists who is to be paid."));
+    const u16 dbcur = krt_pws()->G_dbapl;
     Run run;
-    pws->s_hot_print[0] = pws->e_hot_print[0] = block().first_statement[0] = block().last_statement[0] = 0;
     reset_ctrlc();
     size_t done = 0;
     for (const Due& due : all) {
@@ -417,13 +398,45 @@ void pay_due()
             ++run.paid, run.is_owed |= due.left(kind, fraction) > 0;
     }
     reset_ctrlc();
+    return run;
+}
+
+// Checks, where there are any; else the statements. Answers whether there are checks.
+static bool offer_to_print(PWS* pws)
+{
     const bool has_checks = pws->s_hot_print[0];
     if (!has_checks) {
         cpn(block().first_statement, pws->s_hot_print, 99);
         cpn(block().last_statement, pws->e_hot_print, 99);
     }
-    const u16 file = has_checks ? gbl->cdfile[dbcur] : gbl->pifile[dbcur];
+    const u16 file = (has_checks ? gbl->cdfile : gbl->pifile)[pws->G_dbapl];
     pws->hot_print_type = pws->s_hot_print[0] ? u16(HOT_DOCUMENT | file << 8) : u16(0);
+    return has_checks;
+}
+
+void pay_due()
+{
+    PWS* const pws = krt_pws();
+    const Prompts p = prompts();
+    const u16 kind = wanted_kind(p);
+    const i64 fraction = wanted_fraction(p, kind);
+    const u16 days[] = {dttos(text_of(is_indirt() ? 44 : 39)), dttos(text_of(is_indirt() ? 45 : 40))};
+    for (const u16 day : days) {
+        if (!day) return void(message(MSGF_NOTE, "The dates of statement and check are missing"));
+        if (!period_allows(day, "Payment date", "file")) return;
+    }
+    std::vector<Due> all = all_due(pws->G_dbapl, u16(sbtol(text_of(p.year))), kind);  // as they stand now
+    const std::set<Line> marked = lines_marked(p, true), taken_out = lines_marked(p, false);
+    std::erase_if(all, [&](const Due& due) {
+        return !marked.contains({due.payee.name, due.contract, due.receiver}) || gets_nothing(due, kind, fraction);
+    });
+    if (all.empty())
+        return void(message(
+            MSGF_NOTE, is_advance(kind) ? "Nobody is marked who gets anything.\rA higher \"Of the value %\" pays more."
+                                        : "Nobody is marked. F5 lists who is to be paid."));
+    pws->s_hot_print[0] = pws->e_hot_print[0] = block().first_statement[0] = block().last_statement[0] = 0;
+    const Run run = pay_all(p, all, kind, fraction);
+    const bool has_checks = offer_to_print(pws);
     krt_end_read();
     fill_list(p);
     take_out(p, taken_out);
