@@ -12,8 +12,9 @@ constexpr int quantity = 9, price = 10, priced_quantity = 12;  // payment lines;
 constexpr int paid_to_date = 11, milling = 13, hauling = 14;
 constexpr int seedstock_pounds = 15, seedstock_value = 16;
 constexpr int culls = 18, culls_price = 19, checkoff = 20, cleaned_quantity = 21;
-constexpr int advance = 22;  // a fraction; 0.75 when empty here and in the settings
-constexpr int charged = 23;   // "Y": the receivers have posted what milling costs, and he owes it
+constexpr int advance = 22;             // a fraction; 0.75 when empty here and in the settings
+constexpr int unit = 24, package = 25;  // in which a line is counted and priced; empty: as its lot is
+constexpr int charged = 23;             // "Y": the receivers have posted what milling costs, and he owes it
 
 // Relations
 constexpr int payee = 1, documents = 2;

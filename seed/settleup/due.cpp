@@ -23,7 +23,7 @@ namespace pr = rec::payreq;
 i64 Due::pounds() const
 {
     i64 all = 0;
-    for (const Delivery& one : deliveries) all += one.quantity;
+    for (const Delivery& one : deliveries) all += one.pounds;
     return payee.part(all);
 }
 
@@ -72,18 +72,26 @@ void add_load(u16 dbcur, MMD* contract, MMD* receiver, u16 load, std::vector<Del
     if (own && own != contract->MMD_RCD->RCD_mlDMA) return;
     const u16 agreed = line_for(dbcur, contract, seed);
     if (!seed.variety || !agreed) return;
-    const Measure in_stock{measure_of(seed).unit, ""}, priced{unit_at(contract, po::unit, agreed), ""};
-    const i64 loaded = s8btd(fdget(receiver, ps::out_quantity, load));
-    const i64 quantity =
-        converted(seed, loaded, {unit_at(receiver, ps::out_unit, load), ""}, in_stock).value_or(loaded);
-    const i64 price = filed_price(fdget(contract, po::unit_cost, agreed));
-    const i64 cost = cost_in(seed, price, priced, in_stock).value_or(price);
-    for (Delivery& one : all)
-        if (one.seed.lot == seed.lot && one.seed.variety == seed.variety && one.price == cost) {
-            one.quantity += quantity;
-            return;
-        }
-    all.push_back({.seed = seed, .quantity = quantity, .price = cost, .has_price = true});
+    const i64 loaded = s8btd(fdget(receiver, ps::out_quantity, load)),
+              price = filed_price(fdget(contract, po::unit_cost, agreed));
+    const Measure as_loaded{unit_at(receiver, ps::out_unit, load), ""};
+    Delivery one{.seed = seed, .quantity = loaded, .price = price, .has_price = true};
+    one.in = {unit_at(contract, po::unit, agreed), ""};
+    if (one.in.unit == 'U' || one.in.unit == 'E') one.in.package = text_in(contract, po::package, agreed);
+    one.pounds = converted(seed, loaded, as_loaded, {'L'}).value_or(loaded);
+    // Paid as it was agreed: a pound of a bushel at 5.35 has no price in four decimals.
+    const auto counted = converted(seed, loaded, as_loaded, one.in);
+    if (keeps_whole_numbers() || !counted) {
+        const Measure agreed_in = std::exchange(one.in, {measure_of(seed).unit, ""});
+        one.quantity = converted(seed, loaded, as_loaded, one.in).value_or(loaded);
+        one.price = cost_in(seed, price, agreed_in, one.in).value_or(price);
+    } else {
+        one.quantity = *counted;
+    }
+    const auto same = std::ranges::find_if(all, [&](const Delivery& other) { return other.is_alike(one); });
+    if (same == all.end()) return all.push_back(one);
+    same->quantity += one.quantity;
+    same->pounds += one.pounds;
 }
 
 // Receivers post what cleaning has cost him behind their own entry.
@@ -187,6 +195,8 @@ void fill_request(u16 dbcur, const Due& due, u16 kind, i64 fraction, MMD* reques
         rlput(request, pr::variety, ++line, one.seed.variety);
         rlput(request, pr::lot, line, one.seed.lot);
         fdput(request, pr::quantity, line, decimals(one.quantity).c_str());
+        if (!whole) fdput(request, pr::unit, line, std::string(1, char(one.in.unit)).c_str());
+        if (!whole) fdput(request, pr::package, line, one.in.package.c_str());
         const bool by_payment = whole && is_advance(kind);  // which has a price of its own there
         fdput(request, pr::price, line, decimals(by_payment ? share(one.price, fraction, 10000) : one.price).c_str());
     }

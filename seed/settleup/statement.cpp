@@ -53,6 +53,10 @@ std::vector<Delivery> deliveries_in(const Payment& p)
         one.quantity = decimals_given(p.request, pr::quantity, line);
         one.priced = decimals_given(p.request, pr::priced_quantity, line);
         one.price = decimals_given(p.request, pr::price, line);
+        if (is_given(p.request, pr::unit, line))
+            one.in = {fdget(p.request, pr::unit, line)[0], text_in(p.request, pr::package, line)};
+        else if (!keeps_whole_numbers())
+            one.in = {measure_of({one.seed.variety, one.seed.lot}).unit, ""};
         one.has_price = one.price != 0;
         if (!one.has_price) one.price = p.contract_price;
         all.push_back(one);
@@ -236,7 +240,7 @@ bool Statement::bring_worth(u16 at, const Delivery& delivery, i64 value)
     const i64 before = worth_before(seed);
     SeedMove move{.seed = seed,
                   .quantity = p_.payee.part(delivery.quantity),
-                  .measure = {delivery.unit},
+                  .measure = delivery.in,
                   .posted = value - before,
                   .stays = true};
     if (!move_seed(p_.dbcur, move)) return false;
@@ -262,26 +266,32 @@ std::string percent_text(i64 hundredths)
     return digits + "%";
 }
 
-bool Statement::add_delivery(Delivery& one)
+static std::pair<std::string, std::string> words_for(const Measure& in)
+{
+    if (in.unit == 'L') return {"Lb", "pounds"};
+    if (in.unit == 'B') return {"Bu", "bushels"};
+    const std::string name = in.package.empty() ? std::string(1, char(in.unit)) : in.package;
+    return {name, "x " + name};
+}
+
+bool Statement::add_delivery(const Delivery& one)
 {
     const Record lot(rcredf(p_.dbcur, one.seed.lot, rec::lot::file));
-    uchar unit[8] = "L";
-    if (lot) cvtuom(fixget<u16>(lot, rec::lot::unit), unit);
-    one.unit = unit[0];
-    const bool by_bushel = one.unit == 'B';
+    const auto [unit, units] = words_for(one.in);
     const i64 counted = one.priced ? one.priced : one.quantity;
     const i64 quantity = p_.payee.part(one.quantity), priced = p_.payee.part(counted);
     const i64 value = p_.payee.part(price_of_all(one.price, counted));
     const std::string text = (p_.payee.is(po::f_contract_price) ? "Total contract price: $" : "Total pool price: $") +
-                             without_zeros(quantity_text(one.price)) + (by_bushel ? " per Bu" : " per Lb") +
-                             ", share: " + percent_text(p_.payee.share()) + " of " + quantity_text(counted) +
-                             (by_bushel ? " bushels" : " pounds");
+                             without_zeros(quantity_text(one.price)) + " per " + unit +
+                             ", share: " + percent_text(p_.payee.share()) + " of " + quantity_text(counted) + " " +
+                             units;
     const u16 at = line({quantity, priced, one.price, text}, value, stock_account(one.seed));
     rlput(record_, pi::order, at, p_.contract->MMD_RCD->RCD_mlDMA);
     rlput(record_, pi::variety, at, one.seed.variety);
     rlput(record_, pi::lot, at, one.seed.lot);
-    fdput(record_, pi::unit, at, std::string(1, char(one.unit)).c_str());
+    fdput(record_, pi::unit, at, std::string(1, char(one.in.unit)).c_str());
     if (lot) fdput(record_, pi::package, at, fdget(lot, rec::lot::package, 1));
+    if (!one.in.package.empty()) fdput(record_, pi::package, at, one.in.package.c_str());
     if (!bring_worth(at, one, value)) return false;
     if (one.priced) return true;  // it is paid as it stands
 
@@ -352,7 +362,7 @@ std::string Statement::contract_text(const Delivery& first) const
 
 bool Statement::fill()
 {
-    std::vector<Delivery> all = deliveries_in(p_);
+    const std::vector<Delivery> all = deliveries_in(p_);
     if (all.empty()) {
         message(MSGF_NOTE, "Nothing was delivered");
         return false;
@@ -360,7 +370,7 @@ bool Statement::fill()
     put_terms();
     made_.text = contract_text(all.front());
     fdput(record_, pi::description, 3, made_.text.c_str());
-    for (Delivery& one : all)
+    for (const Delivery& one : all)
         if (!add_delivery(one)) return false;
     add_deductions(!all.back().priced);
     return true;

@@ -15,12 +15,14 @@ struct Delivery {  // a line of the request: quantities and prices with 4 decima
     Seed seed;
     i64 quantity = 0, priced = 0, price = 0;  // priced: it is paid as it stands; 0 = by its quantity, and advanced
     bool has_price = false;                   // of its own
-    uchar unit = 'L';
-    bool operator==(const Delivery& other) const
+    Measure in = {'L'};                       // of one of these is the price
+    i64 pounds = 0;                           // for the list
+    bool is_alike(const Delivery& other) const
     {
-        return seed.variety == other.seed.variety && seed.lot == other.seed.lot && quantity == other.quantity &&
-               price == other.price;
+        return seed.variety == other.seed.variety && seed.lot == other.seed.lot && price == other.price &&
+               in.unit == other.in.unit && in.package == other.in.package;
     }
+    bool operator==(const Delivery& other) const { return is_alike(other) && quantity == other.quantity; }
 };
 
 bool is_given(MMD* request, int field, u16 line = 1);
@@ -68,7 +70,7 @@ protected:
     u16 amount(const std::string& text, i64 cents, const GL& account);
     i64 worth_before(const Seed& seed) const;
     bool bring_worth(u16 at, const Delivery& delivery, i64 value);
-    bool add_delivery(Delivery& one);
+    bool add_delivery(const Delivery& one);
     void add_stock_seed();
     void add_cleaning(const Delivery& one);
     void add_deductions(bool was_advanced);
