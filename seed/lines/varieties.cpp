@@ -122,6 +122,31 @@ DMA master_of(u16 dbcur, DMA variety)
     return master ? master : variety;
 }
 
+std::vector<DMA> packed_as_told(u16 dbcur, std::span<const DMA> lots)
+{
+    std::vector<DMA> found;
+    for (const DMA address : lots) {
+        const Record lot(rcredf(dbcur, address, rec::lot::file));
+        uchar unit = 0;
+        if (lot) cvtuom(fixget<u16>(lot, rec::lot::unit), &unit);
+        if ((unit == 'U' || unit == 'E') && text_in(lot, rec::lot::package).empty()) found.push_back(address);
+    }
+    return found;
+}
+
+bool stay_packed(u16 dbcur, std::span<const DMA> lots)
+{
+    return std::ranges::all_of(packed_as_told(dbcur, lots), [dbcur](DMA address) {
+        Record lot;
+        if (!hold_other(dbcur, address, lot)) return false;
+        if (!lot) return true;
+        const std::string package = measure_of({rlget(lot, rec::lot::variety, 1), address}).package;
+        if (package.empty()) return true;
+        fdput(lot, rec::lot::package, 1, package.c_str());
+        return rcwrt(dbcur, lot) != 0;
+    });
+}
+
 void show_numbers(u16 dbcur, MMD* record, u16 relation, u16 prompt_number)
 {
     for (u16 line = 1; on_screen(prompt_number) && line <= rllin(record, relation); ++line)

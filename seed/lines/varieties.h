@@ -1,6 +1,7 @@
 // Varieties and lots on the lines of documents: how they are entered and called, and on which account they stand.
 #pragma once
 #include <set>
+#include <span>
 #include "../../document/document.h"
 #include "seed.h"
 
@@ -25,6 +26,11 @@ std::string described(u16 dbcur, MMD* variety);   // in the order that the compa
 std::string squeezed(const std::string& words);   // as kinds are compared: in capitals, without blanks
 GL account_of_seed(u16 dbcur, const Seed& seed);  // of the lot, its master or the variety; empty: none has one
 DMA master_of(u16 dbcur, DMA variety);            // which lists what a substitute stands on; else itself
+
+// Those of them that leave it to their master or variety how large their bags are. Before that one says otherwise, they
+// say it themselves: their seed stays in the bags in which it is.
+std::vector<DMA> packed_as_told(u16 dbcur, std::span<const DMA> lots);
+bool stay_packed(u16 dbcur, std::span<const DMA> lots);  // false: another user has one, and was named
 
 // Other records that a document names, by their numbers and line by line.
 void show_numbers(u16 dbcur, MMD* record, u16 relation, u16 prompt);

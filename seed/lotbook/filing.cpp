@@ -106,6 +106,8 @@ void Lot::touches(Touched& t) const
     for (const u16 relation : {rl::variety, rl::mother, rl::children}) t.relation(lot, relation);
     const DMA stands_in = rlget(lot, rl::variety, 1);
     if (stands_in != variety() || counts_otherwise(lot)) Documents(dbcur, own_.address, stands_in).touch(t);
+    if (counts_otherwise(lot))
+        for (const DMA sub_lot : seed::packed_as_told(dbcur, sub_lots())) t.address(sub_lot);
 }
 
 // ---- Writing
@@ -131,6 +133,7 @@ bool Lot::leave_others()
 bool Lot::write_own()
 {
     MMD* const lot = own_.record;
+    if (before_ && counts_otherwise(before_) && !seed::stay_packed(dbcur, sub_lots())) return false;
     write_measure(lot);
     write_tests(lot);
     write_links(lot);
@@ -318,19 +321,20 @@ void Lot::log_ended(u16 event) const { FileExceptionalEvent(own_.record, nullptr
 
 static bool agrees(const char* question) { return noyes(MSGF_BOX | MSGF_QUESTION, question) & 0xFF; }
 
-bool Lot::has_sub_lots() const
+std::vector<DMA> Lot::sub_lots() const
 {
+    std::vector<DMA> found;
     for (Walk lots(dbcur, gbl->lotix2[dbcur], rlget(own_.record, rl::variety, 1)); const DMA address : lots) {
         const Record lot(rcredf(dbcur, address, file()));
-        if (lot && rlget(lot, rl::master, 1) == own_.address) return true;
+        if (lot && rlget(lot, rl::master, 1) == own_.address) found.push_back(address);
     }
-    return false;
+    return found;
 }
 
 const Ending* Lot::choose_ending()
 {
     if (!may(kind.right, deletes.right)) return nullptr;
-    if (has_sub_lots()) {  // they keep only what differs from it
+    if (!sub_lots().empty()) {  // they keep only what differs from it
         message(MSGF_NOTE | MSGF_LOG, "This lot has sub-lots, which would lose what it says for them.");
         return nullptr;
     }

@@ -163,7 +163,7 @@ private:
     bool lacks_count();
     bool counts_otherwise(MMD* lot) const;
     bool is_elsewhere() const;  // where the user may not work
-    bool has_sub_lots() const;
+    std::vector<DMA> sub_lots() const;
     void write_measure(MMD* lot) const;
     void write_tests(MMD* lot) const;
     void write_links(MMD* lot) const;

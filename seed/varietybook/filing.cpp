@@ -1,5 +1,6 @@
 // What is filed of a variety beside its rows, and with whom: its master, its stock, and lots that nobody needs any more.
 #include "varietybook.h"
+#include "../lines/varieties.h"
 #include "walk.h"
 #include "rec/lot.h"
 #include "rec/process.h"
@@ -166,8 +167,21 @@ std::vector<DMA> Variety::empty_lots() const
     return empty;
 }
 
+// Its lots, when it is packed otherwise from now on.
+std::vector<DMA> Variety::lots_to_keep() const
+{
+    std::vector<DMA> lots;
+    const auto is_as_filed = [this](u16 prompt, int field) {
+        return ctext(text_of(prompt)).line() == text_in(own_.record, field);
+    };
+    if (!own_.record || (is_as_filed(at_package, rv::package) && is_as_filed(at_package2, rv::package2))) return lots;
+    for (Walk all(dbcur, gbl->lotix2[dbcur], own_.address); const DMA lot : all) lots.push_back(lot);
+    return lots;
+}
+
 void Variety::touches(Touched& t) const
 {
+    for (const DMA lot : seed::packed_as_told(dbcur, lots_to_keep())) t.address(lot);
     const DMA before = own_.record ? rlget(own_.record, rv::master, 1) : 0, now = rlget(nullptr, at_master, 1);
     if (before != now) {
         t.address(before);
@@ -187,8 +201,9 @@ bool Variety::leave_others()
 
 bool Variety::take_back(Fate fate)
 {
-    if (fate == Fate::refiled) before_ = copy_of(own_.record);
-    return true;
+    if (fate != Fate::refiled) return true;
+    before_ = copy_of(own_.record);
+    return seed::stay_packed(dbcur, lots_to_keep());
 }
 
 // ---- What the screen says

@@ -167,6 +167,7 @@ private:
     void recount_prices() const;
     bool write_master();
     std::vector<DMA> empty_lots() const;
+    std::vector<DMA> lots_to_keep() const;
     bool sweep();
 
     Record before_;  // as it stood on file
