@@ -191,6 +191,7 @@ bool file_in_background(Kept& m, bool waits, std::string& notice)
     f->wait_until(waits ? Filing::done : Filing::accepted);
     notice = f->notice;
     if (f->state() < Filing::refused) {
+        if (f->is_new) set(m.pmt.p_NO, f->number.c_str());  // its paper is asked for by what it is called now
         if (waits) {
             block.address = copy.address;
             end_filing(m);
