@@ -66,6 +66,10 @@ void post_anew(u16 dbcur, MMD* bill, MMD* entry, u16 line, const GL& account, i6
     const i64 total = amount_of_entry(entry, bill, pi::total_entry, 1) - more;
     if (const i16 at = sbtos(fdget(bill, pi::total_entry, 1)); at > 0)
         fdput(entry, rec::tj::amount, u16(at), std::to_string(total).c_str());
+    put_paid(bill, fixget<i64>(bill, pi::paid) + (was_paid_at_once(bill) ? more : 0), -total);
+    const bool is_paid = fixget<u16>(bill, pi::status) & pi::f_paid;
+    const u16 flags = fixget<u16>(entry, rec::tj::flags);
+    fixput<u16>(entry, rec::tj::flags, u16(is_paid ? flags | rec::tj::f_paid : flags & ~rec::tj::f_paid));
     if (was_in_books) trnpost(dbcur, entry);
 }
 

@@ -179,6 +179,9 @@ private:
     bool is_back_ = false;  // no longer void
 };
 
+bool was_paid_at_once(MMD* bill);               // by the terms on file
+void put_paid(MMD* bill, i64 paid, i64 total);  // and whether that is all
+
 void ini();
 void show_seed();
 

@@ -291,6 +291,13 @@ bool SeedBill::keep_history(MMD* bill, bool stands) const
 
 // ---- The books
 
+void put_paid(MMD* bill, i64 paid, i64 total)
+{
+    fixput<i64>(bill, pi::paid, paid);
+    const u16 status = fixget<u16>(bill, pi::status);
+    if (paid || total) fixput<u16>(bill, pi::status, u16(paid == total ? status | pi::f_paid : status & ~pi::f_paid));
+}
+
 bool SeedBill::post()
 {
     MMD* const bill = own_.record;
@@ -315,10 +322,8 @@ bool SeedBill::post()
               by_others = cents_at(p_.p_PD, 0) - (is_paid_at_once() ? cents_at(p_.p_TT, 0) : 0),
               paid = at_once + (has_new_owner ? 0 : by_others);
     map.add(bill, pi::total_entry, 1, -total, account_at(p_.p_TN, 0));
-    fixput<i64>(bill, pi::paid, paid);
-    u32 bits = kind.status.of(bill);
-    if (paid || total) bits = paid == total ? bits | u32(pi::f_paid) : bits & ~u32(pi::f_paid);
-    kind.status.put(bill, bits);
+    put_paid(bill, paid, total);
+    const u32 bits = kind.status.of(bill);
     const u16 flags = u16(TJ_ORDINARY | (bits & pi::f_paid ? TJ_PAID : 0));
     const DMA address = map.file(*this, dttos(text_of(p_.p_DT)), flags);
     if (!address || !(bits & pi::f_unposted)) return address != 0;

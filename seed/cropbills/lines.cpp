@@ -251,14 +251,19 @@ i64 SeedBill::paid_by_documents()
     return paid;
 }
 
+bool was_paid_at_once(MMD* bill)
+{
+    term_struct terms{};
+    cvterms(0, fdget(bill, pi::terms, 1), &terms, nullptr, 0);
+    return terms.terms_flags & TERMS_CASH;
+}
+
 // Beside what the terms on file have paid at once: whatever account a check was on, it has paid.
 i64 SeedBill::paid_by_others() const
 {
     if (!own_.record) return 0;
-    term_struct terms{};
-    cvterms(0, fdget(own_.record, pi::terms, 1), &terms, nullptr, 0);
     const i64 total = -posted_amount({own_.record, own_.entry}, pi::total_entry, 1);
-    return fixget<i64>(own_.record, pi::paid) - (terms.terms_flags & TERMS_CASH ? total : 0);
+    return fixget<i64>(own_.record, pi::paid) - (was_paid_at_once(own_.record) ? total : 0);
 }
 
 void SeedBill::settle_paid(i64 total)

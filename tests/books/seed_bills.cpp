@@ -76,6 +76,22 @@ static std::string end(SeedDay& day)
     return std::string("ends ") + number + " by " + answers.ending;
 }
 
+// Another program has learned what it costs.
+static std::string tell_cost(SeedDay& day)
+{
+    const std::string number = day.any_number(pi::file, pi::number);
+    Clerk& at = desk(day);
+    const DMA bill = find_text(1, gbl->piix1[1], number.c_str());
+    const std::string argument = "SEED\xFF" + std::to_string(bill) +
+                                 "\xFF"
+                                 "1\xFF" +
+                                 std::to_string(1 + day.any(3)) + "\xFF" + std::to_string(day.any(1500000));
+    cpc(argument.c_str(), at.workspace()->G_arg, 99);
+    at.press("FixSeedCost");
+    return "tells the cost of " + number;
+}
+
 static const SeedMove buying("bills", buy);
 static const SeedMove correcting("bills, corrected", correct);
+static const SeedMove telling("bills, costs told", tell_cost);
 static const SeedMove ending("bills, ended", end);
