@@ -611,8 +611,16 @@ void Day::play(const std::string& written)
     if (what == "pole") return system_->add_setting("devices", std::string(rest) + " = " + till_.open_pole());
     if (what == "file") {  // "file credit.pdf" lies in the company's folder from now on; "file OTHER.APL" is a company
         if (rest.ends_with(".APL")) return system_->add_company(std::string(rest));
-        const std::string path = system_->folder() + "/" + std::string(rest);
-        std::ofstream(path) << "a file";
+        const std::string path = system_->folder() + "/" + std::string(word(rest));
+        if (rest.empty()) {
+            std::ofstream(path) << "a file";
+        } else {  // "file ROWS.TXT 120 A;;5": so many lines of these columns
+            std::ofstream rows(path);
+            const int count = std::atoi(std::string(word(rest)).c_str());
+            std::string row(rest);
+            std::ranges::replace(row, ';', '\t');
+            for (int i = 0; i < count; ++i) rows << row << '\n';
+        }
         std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
         return;
     }

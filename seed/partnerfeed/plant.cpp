@@ -1,5 +1,6 @@
 // What a warehouse tells becomes documents of the plant: what it received comes into stock, what it shipped is promised.
 #include <map>
+#include <set>
 #include "partnerfeed.h"
 #include "../../document/making.h"
 #include "../../trade/goods.h"
@@ -78,7 +79,7 @@ public:
 
     bool add_received(const Seed& seed, i64 quantity);
     void add_shipped(const Found& one);
-    bool commit(const std::string& wished);
+    bool keep(const std::string& wished);  // the caller commits, and gives all back when it fails
     std::string number() const { return process_.number(); }
 
 private:
@@ -157,7 +158,7 @@ void Document::add_shipped(const Found& one)
     shipped_.push_back({.seed = one.seed});
 }
 
-bool Document::commit(const std::string& wished)
+bool Document::keep(const std::string& wished)
 {
     MMD *const process = process_.record(), *const journal = in_journal_.record();
     store_seed(process, seed_made, received_);
@@ -168,22 +169,30 @@ bool Document::commit(const std::string& wished)
     if (!process_.keep(wished.c_str()) || !in_journal_.keep(process_.number().c_str())) return false;
     for (const SeedMove& line : received_)
         if (!seed::in_history(dbcur_, line.seed.lot, own, gbl->G_sys_date, "/" + process_.number(), true)) return false;
-    return seed::list_promised(dbcur_, nullptr, process, own) && commits();
+    return seed::list_promised(dbcur_, nullptr, process, own);
 }
 
-// ---- A file is known by what it says. Each of its documents bears its mark, so that one that was broken off goes on.
+// ---- A file is known by what it says: each of its documents bears its mark
 
 std::string part_of_file(const std::string& mark, size_t part) { return mark + ":" + std::to_string(part); }
 
+// Those of the whole file, or of one part, that are not void: "P8006, P8007".
 std::string taken_as(u16 dbcur, const std::string& mark, std::span<const Seed> seeds)
 {
-    for (const Seed& seed : seeds)
+    std::set<std::string> numbers;
+    std::set<std::pair<DMA, DMA>> known;
+    for (const Seed& seed : seeds) {
+        if (!known.insert({seed.variety, seed.lot}).second) continue;
         for (Walk documents(dbcur, gbl->gjix3[dbcur], seed.variety, seed.lot); const DMA address : documents) {
             const Record journal(rcredf(dbcur, address, gj::file));
-            if (journal && text_in(journal, gj::file_mark) == mark && !(fixget<u16>(journal, gj::status) & gj::f_void))
-                return text_in(journal, gj::number);
+            const std::string its = journal ? text_in(journal, gj::file_mark) : "";
+            if ((its == mark || its.starts_with(mark + ":")) && !(fixget<u16>(journal, gj::status) & gj::f_void))
+                numbers.insert(text_in(journal, gj::number));
         }
-    return {};
+    }
+    std::string all;
+    for (const std::string& number : numbers) all += (all.empty() ? "" : ", ") + number;
+    return all;
 }
 
 // ---- Receiving
@@ -251,9 +260,17 @@ DMA make_lot(u16 dbcur, DMA variety, const Received& row)
     return lot && list_in(dbcur, master, rec::variety::lots, lot, true, true) ? lot : 0;
 }
 
+// Who works with it is named in the box that tells what became of the file: one of its own would be hidden by that.
+bool hold_seed(Touched& touched, u16 dbcur, const Touched::List& list, std::vector<std::string>& remarks)
+{
+    if (touched.hold(dbcur, list, {}, false)) return true;
+    remarks.push_back("User " + std::string(ctext(krt_locked_by()).line()) + " is changing seed that the file names.");
+    return false;
+}
+
 // Up to 50 lines, with the varieties and lots that nobody had yet: all of it, or nothing.
 bool receive(u16 dbcur, std::span<const Received> rows, const Accounts& accounts, const std::string& mark,
-             std::string& number)
+             std::string& number, std::vector<std::string>& remarks)
 {
     Touched touched;
     const auto known = [&](Touched& t) {
@@ -264,7 +281,7 @@ bool receive(u16 dbcur, std::span<const Received> rows, const Accounts& accounts
             t.address(lot_numbered(dbcur, variety, row.lot));
         }
     };
-    if (!touched.hold(dbcur, known)) return false;
+    if (!hold_seed(touched, dbcur, known, remarks)) return false;
     Document document(dbcur, accounts, "Receiver", "6", mark);
     for (const Received& row : rows) {
         DMA variety = variety_numbered(dbcur, row.variety);
@@ -273,7 +290,10 @@ bool receive(u16 dbcur, std::span<const Received> rows, const Accounts& accounts
         if (variety && !lot) lot = make_lot(dbcur, variety, row);
         if (!lot || !document.add_received({variety, lot}, row.quantity)) return false;
     }
-    if (!document.commit("")) return false;
+    if (!document.keep("") || !commits()) {
+        krt_rollback();
+        return false;
+    }
     number = document.number();
     return true;
 }
@@ -310,7 +330,7 @@ void take_in()
             remarks.push_back("This was taken in already, as " + number + ". Void that to read it again.");
             continue;
         }
-        if (!receive(dbcur, part, accounts, own, number)) {
+        if (!receive(dbcur, part, accounts, own, number, remarks)) {
             remarks.push_back(
                 "From line " + std::to_string(part.front().line) +
                 " on nothing was taken in. Read the file again: what stands before it is not taken twice.");
@@ -378,7 +398,6 @@ bool write_answer(const std::string& name, const std::vector<std::string>& lines
     bool written = file != nullptr;
     for (const std::string& line : lines) written = written && swritel(file, line.c_str()) >= 0;
     if (file) sclose(file);
-    if (!written) message(MSGF_NOTE | MSGF_LOG, "The answer could not be written. Nothing was shipped.");
     return written;
 }
 
@@ -392,13 +411,52 @@ std::string digits_of(const std::string& path)
     return digits.substr(0, 18);
 }
 
+// All of it or nothing: where its seed lies is another question by the time that a rest of it would be read.
+bool ship(u16 dbcur, std::span<const Shipped> rows, const std::string& mark, const std::string& wished,
+          const std::string& answer, std::vector<std::string>& remarks)
+{
+    constexpr size_t most_lines = 100;
+    Touched touched;
+    const auto named = [&](Touched& t) {
+        for (const Shipped& row : rows) {
+            const DMA variety = row.variety.empty() ? 0 : variety_numbered(dbcur, row.variety);
+            if (!variety) continue;
+            t.address(seed::master_of(dbcur, variety));
+            t.address(lot_numbered(dbcur, variety, row.lot));
+        }
+    };
+    if (!hold_seed(touched, dbcur, named, remarks)) return false;
+    Allocation all(dbcur);
+    for (const Shipped& row : rows) all.add(row);
+    if (const std::string before = taken_as(dbcur, mark, all.named); !before.empty()) {
+        remarks.push_back("This was shipped already, as " + before + ". Void that to read it again.");
+        return true;
+    }
+    if (!write_answer(answer, all.answer)) {
+        remarks.push_back("The answer could not be written.");
+        return false;
+    }
+    const Accounts accounts = accounts_of(dbcur);
+    std::vector<std::string> made;
+    for (size_t from = 0; from < all.found.size(); from += most_lines) {
+        Document document(dbcur, accounts, "Shipping Order", "SHP", part_of_file(mark, from / most_lines + 1));
+        for (const Found& one : std::span(all.found).subspan(from, std::min(most_lines, all.found.size() - from)))
+            document.add_shipped(one);
+        if (!document.keep(from ? "" : wished)) return false;
+        made.push_back("Shipping Order " + document.number());
+    }
+    if (!made.empty() && !commits()) return false;
+    remarks = std::move(made);
+    remarks.push_back("DONE!");
+    return true;
+}
+
 bool is_on(u16 button) { return text_in(nullptr, button).find("dot") != std::string::npos; }
 
 }  // namespace
 
 void send_out()
 {
-    constexpr size_t most_lines = 100;
     if (is_on(receiving_button)) return take_in();
     if (!is_on(shipping_button))
         return void(message(MSGF_NOTE | MSGF_LOG, "You must select either shipping or receiving"));
@@ -409,57 +467,18 @@ void send_out()
     if (answer.empty() || !read_file(name, "Import file not found", text)) return;
     if (capitals(name) == capitals(answer))
         return void(message(MSGF_NOTE | MSGF_LOG, "The answer needs another name than the file that was shipped."));
-    Allocation all(dbcur);
+    const std::vector<Shipped> rows = read_shipped(text);
     std::vector<std::string> remarks;
-    for (const Shipped& row : read_shipped(text)) {
-        if (row.fault.empty())
-            all.add(row);
-        else
-            remarks.push_back(row.fault);
-    }
+    for (const Shipped& row : rows)
+        if (!row.fault.empty()) remarks.push_back(row.fault);
     if (!remarks.empty()) {
         remarks.insert(remarks.begin(), "Nothing was shipped. Mend the file, and read it again.");
         return tell(remarks);
     }
-    std::vector<Seed> seeds;
-    for (const Found& one : all.found) seeds.push_back(one.seed);
-    const std::string mark = mark_of(text);
-    const auto say_shipped = [&remarks](const std::string& number) {
-        remarks.push_back("This was shipped already, as " + number + ". Void that to read it again.");
-    };
-    // By now the seed may have left, and the answer would deny what was shipped.
-    const std::string before = taken_as(dbcur, part_of_file(mark, 1), all.named);
-    if (before.empty() && !write_answer(answer, all.answer)) return;
-    if (!before.empty() && all.found.empty()) say_shipped(before);
-    const Accounts accounts = accounts_of(dbcur);
-    for (size_t from = 0; from < all.found.size(); from += most_lines) {
-        const std::span part = std::span(all.found).subspan(from, std::min(most_lines, all.found.size() - from));
-        const std::string own = part_of_file(mark, from / most_lines + 1);
-        if (const std::string number = taken_as(dbcur, own, std::span(seeds).subspan(from, part.size()));
-            !number.empty()) {
-            say_shipped(number);
-            continue;
-        }
-        Touched touched;
-        const auto seed_of_part = [&](Touched& t) {
-            for (const Found& one : part) {
-                t.address(one.seed.lot);
-                t.address(seed::master_of(dbcur, one.seed.variety));
-            }
-        };
-        bool written = touched.hold(dbcur, seed_of_part);
-        if (written) {
-            Document document(dbcur, accounts, "Shipping Order", "SHP", own);
-            for (const Found& one : part) document.add_shipped(one);
-            written = document.commit(from ? "" : digits_of(name));
-            if (written) remarks.push_back("Shipping Order " + document.number());
-        }
-        if (!written) {
-            remarks.push_back("The rest was not filed. Read the file again: nothing is shipped twice.");
-            break;
-        }
+    if (!ship(dbcur, rows, mark_of(text), digits_of(name), answer, remarks)) {
+        krt_rollback();
+        remarks.push_back("Nothing was shipped. Read the file again.");
     }
-    if (remarks.empty() || remarks.back().starts_with("Shipping Order")) remarks.push_back("DONE!");
     tell(remarks);
 }
 
