@@ -133,7 +133,8 @@ private:
 
     // The production contract of a line
     std::string suits_line(MMD* contract, u16 line);  // what doesn't
-    bool take_season(MMD* contract, u16 line);        // false: it doesn't run then
+    bool take_season(MMD* contract, u16 line);
+    u16 season_on(MMD* contract, u16 year, u16 line) const;        // false: it doesn't run then
     void take_agreed(MMD* contract, u16 line);
 
     // From and to the record

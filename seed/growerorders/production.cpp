@@ -56,6 +56,32 @@ std::string SeedOrder::suits_line(MMD* contract, u16 line)
 
 // ---- What it says for the season
 
+static bool is_for(MMD* contract, u16 season, u16 year)
+{
+    return u16(sbtol(fdget(contract, pc::season, season))) == year;
+}
+
+// A season that grows in several fields has a line for each: the next one that names the contract takes the next.
+u16 SeedOrder::season_on(MMD* contract, u16 year, u16 line) const
+{
+    u16 before = 0, found = 0;
+    for (u16 other = 1; other < line; ++other)
+        before = u16(before + (rlget(nullptr, p_.p_PD, other) == contract->MMD_RCD->RCD_mlDMA));
+    for (u16 season = 1; season <= fdlin(contract, pc::season); ++season) {
+        if (!is_for(contract, season, year)) continue;
+        if (!found) found = season;
+        if (!before--) return season;
+    }
+    return found;
+}
+
+static u16 first_priced(MMD* contract, u16 year)
+{
+    for (u16 season = 1; season <= fdlin(contract, pc::season); ++season)
+        if (is_for(contract, season, year) && !is_blank(fdget(contract, pc::price, season))) return season;
+    return 0;
+}
+
 bool SeedOrder::take_season(MMD* contract, u16 line)
 {
     const auto propose = [&](u16 column, const std::string& text) {
@@ -69,7 +95,7 @@ bool SeedOrder::take_season(MMD* contract, u16 line)
     const int first = fixget<u16>(contract, pc::first_season);
     const int seasons = fixget<u16>(contract, pc::seasons) + sbtol(fdget(contract, pc::more_seasons, 1));
     const bool runs = year >= first && year < first + seasons;
-    u16 season = fdfnd(contract, pc::season, std::to_string(year).c_str());
+    u16 season = season_on(contract, year, line);
     if (!season && !fdlin(contract, pc::season) && year >= first) season = u16(year - first + 1);
     if (!season || is_blank(fdget(contract, pc::quantity, season))) season = 1;
 
@@ -83,7 +109,8 @@ bool SeedOrder::take_season(MMD* contract, u16 line)
         propose(p_.p_QA, quantity_text(share(quantity_in(fdget(contract, pc::quantity, season)), 10000, factor)));
     const std::string unit = text_in(contract, pc::unit, season);
     propose(p_.p_UM, unit.empty() ? "L" : unit);
-    const u16 priced = is_blank(fdget(contract, pc::price, season)) ? u16(1) : season;
+    u16 priced = season;  // of its own, else of the year, else of all
+    if (is_blank(fdget(contract, pc::price, priced))) priced = std::max<u16>(first_priced(contract, year), 1);
     if (is_blank(text_of(p_.p_UC, line)) && !is_blank(fdget(contract, pc::price, priced)))
         show_cost(line, quantity_in(fdget(contract, pc::price, priced)));
     return runs;

@@ -128,12 +128,34 @@ public:
         fdput(contract_, pc::season, line, year_text(season.year).c_str());
         fdput(contract_, pc::acres, line, trade::quantity_text(season.acres * 100).c_str());
         rlput(contract_, pc::crop, line, season.other);
-        if (is_blank(fdget(contract_, pc::quantity, line)) && season.pounds())
+        if (is_blank(fdget(contract_, pc::quantity, line)) && season.pounds()) {
+            take_from_others(season);
             fdput(contract_, pc::quantity, line, std::to_string(season.pounds()).c_str());
+        }
         if (is_blank(fdget(contract_, pc::unit, line))) fdput(contract_, pc::unit, line, "L");
     }
 
 private:
+    // Of what was agreed for the season, the first field has all, and the next one brings what that doesn't.
+    void take_from_others(const Season& season)
+    {
+        const DMA own = contract_->MMD_RCD->RCD_mlDMA;
+        i64 brought = season.pounds() * 10000;
+        for (u16 line = 1, last = count(); line <= last && brought > 0; ++line) {
+            const DMA crop_at = rlget(contract_, pc::crop, line);
+            if (!crop_at || crop_at == season.other || year_at(line) != season.year) continue;
+            const Record crop(rcredf(get_thread_dbcur(), crop_at, rc::file));
+            if (!crop) continue;
+            const std::vector<Season> sown = seasons_with(seasons_of_crop(crop), own);
+            const auto same = std::ranges::find(sown, season.year, &Season::year);
+            if (same == sown.end() || !same->pounds()) continue;
+            const i64 agreed = decimals_at(contract_, pc::quantity, line);
+            const i64 taken = std::min(agreed - same->pounds() * 10000, brought);
+            if (taken <= 0) continue;
+            fdput(contract_, pc::quantity, line, trade::quantity_text(agreed - taken).c_str());
+            brought -= taken;
+        }
+    }
     void name_years()  // lines without a year count from the first one, but not beside others that have theirs
     {
         const std::vector<Season> own = all();
