@@ -40,7 +40,10 @@ void Contract::take_grower(u16 line, DMA address)
 {
     const Record name(rcredf(dbcur, address, rec::name::file));
     set_line(u16(p_.p_NM + 1), line, name ? fdget(name, rec::name::full_name, 1) : nullptr);
-    if (line == 1) set(p_.p_POUND, name ? address_line(name).c_str() : "");
+    if (line > 1) return;
+    set(p_.p_POUND, name ? address_line(name).c_str() : "");
+    if (const Record vendor = name && !own_.record ? linked(dbcur, name, rec::name::vendor) : Record(); vendor)
+        seed::propose_marks(vendor, growers());
 }
 
 void Contract::enter_name()

@@ -61,11 +61,7 @@ void SeedOrder::take_name(u16 line)
     own_.line_account = own_or_company(agreed.expense, own_.company_defaults, rec::company::l_expense);
     if (on_screen(p_.p_CN)) set(p_.p_CN, fdget(vendor, rec::ap::ca, 1));
     if (on_screen(p_.p_FO)) set(p_.p_FO, fdget(vendor, rec::ap::fo, 1));
-    if (on_screen(p_.p_MF) && CheckFlagString(fdget(vendor, rec::ap::codes, 1), "F")) {
-        set_line(p_.p_MF, 1, "M");
-        set_line(p_.p_MP, 1, "P");
-    }
-    if (on_screen(p_.p_DF) && !is_blank(fdget(vendor, rec::ap::da, 1))) set_line(p_.p_DF, 1, "D");
+    seed::propose_marks(vendor, growers());
 }
 
 void SeedOrder::enter_other_name()

@@ -1,6 +1,7 @@
 // Shares of growers and landlords.
 #include "growers.h"
 #include "../../trade/goods.h"
+#include "rec/ap.h"
 #include "rec/name.h"
 
 namespace seed
@@ -60,6 +61,17 @@ void show_growers(u16 dbcur, std::span<const GrowerShare> growers, const GrowerP
             if (const u16 prompt = prompts.*mark.prompt; on_screen(prompt))
                 set_line(prompt, line, grower.flags & mark.flag ? mark.on : mark.off);
     }
+}
+
+void propose_marks(MMD* vendor, const GrowerPrompts& prompts)
+{
+    const bool is_member = CheckFlagString(fdget(vendor, rec::ap::codes, 1), "F");
+    const bool is_deferred = !is_blank(fdget(vendor, rec::ap::da, 1));
+    if (on_screen(prompts.member)) {
+        set_line(prompts.member, 1, is_member ? "M" : "");
+        set_line(prompts.price, 1, is_member ? "P" : "");
+    }
+    if (on_screen(prompts.deferred)) set_line(prompts.deferred, 1, is_deferred ? "D" : "");
 }
 
 void show_second_grower(u16 dbcur, u16 name_prompt, u16 address_prompt)

@@ -35,6 +35,8 @@ struct GrowerPrompts {
     u16 name, share, member, grower, deferred, price, gn;
 };
 void show_growers(u16 dbcur, std::span<const GrowerShare> growers, const GrowerPrompts& prompts);
+// What is known of the first one: whether he is a member, and is paid later.
+void propose_marks(MMD* vendor, const GrowerPrompts& prompts);
 // While the first one is taken out: whom it is with then.
 void show_second_grower(u16 dbcur, u16 name_prompt, u16 address_prompt);
 std::vector<GrowerShare> growers_typed(const GrowerPrompts& prompts);
