@@ -93,6 +93,9 @@ void System::copy_company(const std::string& name, const std::string& display)
     const char* const server = std::getenv("KAV_ON_SERVER");  // see tests/on_server.sh
     if (!server) return;
     settings << "[server]\naddress = postgresql://books@/postgres?host=" << server << std::endl;
+    setenv("KAV_SETTINGS", (folder_ + "/kavren.ini").c_str(), 1);
+    char known[600];
+    pf_settings_file(known, sizeof known);  // the player keeps to these; those of a second station go with it
     for (std::string name : {std::string("LIBRARY.APL"), company_}) {
         if (name == "LIBRARY.APL" && alone) continue;
         std::string there = name.substr(0, name.find('.'));
