@@ -388,9 +388,12 @@ bool commits()
 void give_up(Kept& m, bool existing)
 {
     krt_rollback();
-    // Nobody may get at it in between: what others did to it would be undone by what the screen still says.
-    const DMA kept = existing && m.block.record && m.block.record->MMD_lock ? m.block.address : 0;
-    if (kept) rcdlok(m.dbcur, kept);
+    // Nobody may get at them in between: what others did there would be undone by what the screen still says. And a
+    // server that is away would not give them again.
+    std::vector<DMA> kept;
+    for (const MMD* const record : {m.block.record, m.held_beside()})
+        if (existing && record && record->MMD_lock) kept.push_back(record->MMD_RCD->RCD_mlDMA);
+    for (const DMA address : kept) rcdlok(m.dbcur, address);
     m.release();
     if (existing) {
         m.block.record = lock_for_change(m.dbcur, m.block.address, m.kind.right);
@@ -399,7 +402,7 @@ void give_up(Kept& m, bool existing)
     } else {
         m.block.address = 0;
     }
-    if (kept) rcdunlok(m.dbcur, kept);
+    for (const DMA address : kept) rcdunlok(m.dbcur, address);
 }
 
 // The values stay and become a new record, with a number of its own.

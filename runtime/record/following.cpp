@@ -58,20 +58,23 @@ int write_news(Connection& file, const News& news)
 
 // The server's books are others than those that this copy has followed: a backup was put back there, or the copy is
 // older than what the server remembers.
-bool renew(Connection& file, i64 id_before)
+bool renew(Connection& file, i64 id_before, std::string& why)
 {
     file.end_read();
-    if (Query(file, Sql::begin_write).run() != SQLITE_DONE) return false;
+    if (const int code = Query(file, Sql::begin_write).run(); code != SQLITE_DONE) {
+        why = reason(code, file.file);
+        return false;
+    }
     if (number_of(file, Sql::read_seen_id) != id_before) {  // another station was first
         roll_back(file);
         return true;
     }
     Server& server = *file.database->server;
-    std::string why;
     u16 edition = file.database->edition;
     const bool done = fill_copy(file.file, server.database(), edition, why) && edition == file.database->edition &&
                       make_derived(file.file, edition) == SQLITE_OK && Query(file, Sql::commit).run() == SQLITE_DONE;
     if (!done) {
+        if (why.empty()) why = reason(sqlite3_extended_errcode(file.file), file.file);
         roll_back(file);
         return false;
     }
@@ -80,19 +83,32 @@ bool renew(Connection& file, i64 id_before)
     return true;
 }
 
-bool follow(Connection& file, const News& news)
+bool take_news(Connection& file, const News& news, std::string& why)
 {
     const i64 seen = seen_by(file), id = number_of(file, Sql::read_seen_id);
-    if (news.known != id && news.seen_before == seen) return renew(file, id);
+    if (news.known != id && news.seen_before == seen) return renew(file, id, why);
     if (news.seen <= seen) return true;
     file.end_read();
-    if (Query(file, Sql::begin_write).run() != SQLITE_DONE) return false;
-    if (write_news(file, news) != SQLITE_DONE || Query(file, Sql::commit).run() != SQLITE_DONE) {
+    int code = Query(file, Sql::begin_write).run();
+    if (code == SQLITE_DONE) code = write_news(file, news);
+    if (code == SQLITE_DONE) code = Query(file, Sql::commit).run();
+    if (code != SQLITE_DONE) {
+        why = reason(code, file.file);
         roll_back(file);
         return false;
     }
     file.database->locks.count_commit();
     return true;
+}
+
+// The keeper tells people that they see older books.
+bool follow(Connection& file, const News& news)
+{
+    std::string why;
+    const bool follows = take_news(file, news, why);
+    LockWord guard(file.database->word);
+    file.database->behind = follows ? "" : why;
+    return follows;
 }
 
 }  // namespace
@@ -112,8 +128,9 @@ bool lock_at_server(Connection& file, std::vector<u64>& addresses, u32 patience_
     size_t granted = 0;
     bool all = server.lock(addresses, patience_ms, all_or_none, seen_by(file), news, granted);
     // Also while one waits: whoever gets the lock then has less to write under it. What it protects must not be old.
-    if (news.seen && !follow(file, news)) all = false, granted = 0;
-    if (!all) holder = server.is_away() ? "[no server]" : elsewhere;
+    const bool follows = !news.seen || follow(file, news);
+    if (!follows) all = false, granted = 0;
+    if (!all) holder = !follows ? "[behind]" : server.is_away() ? "[no server]" : elsewhere;
     if (addresses.size() > granted) {
         const std::vector<const PWS*> owners(addresses.size() - granted, krt_pws());
         file.database->locks.free(addresses.data() + granted, owners.data(), owners.size());
@@ -121,7 +138,7 @@ bool lock_at_server(Connection& file, std::vector<u64>& addresses, u32 patience_
     }
     if (granted) {
         file.news.is_fresh = !file.reading;
-        if (!file.news.locked_in) file.news.locked_in = server.session();
+        if (!file.news.locked_in) file.news.locked_in = news.session;
     }
     return all;
 }
@@ -137,7 +154,9 @@ bool send_filing(Connection& file, bool with_others, std::string& why)
 {
     Database& database = *file.database;
     if (file.news.is_old) {
-        why = "The server did not answer. Nothing was filed. Try again.";
+        const std::string behind = database.why_behind();
+        why = behind.empty() ? "The server did not answer. Nothing was filed. Try again."
+                             : "This computer cannot take what others have filed: " + behind + ". Nothing was filed.";
         return false;
     }
     std::map<u64, u32> given_up;

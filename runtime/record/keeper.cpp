@@ -1,6 +1,7 @@
 // Looks after an open company file: what was filed comes from the log into the file itself, so that a copy of the file
 // is whole a few seconds after the last filing, and damage that nobody has touched yet is found once a day.
 #include "store.h"
+#include "unseen.h"
 #include <ctime>
 #include <fstream>
 #include <sstream>
@@ -66,6 +67,24 @@ void check(Database& database)
     message(MSGF_SERIOUS | MSGF_LOG, text.c_str());
 }
 
+// The keeper has no screen of its own that a message could stand on. The users and printers lie in a company, too, whose
+// keeper finds the same.
+void tell_people(const std::string& text)
+{
+    static i32 word;
+    static std::string last;
+    static Clock::time_point when;
+    {
+        LockWord guard(word);
+        if (text == std::exchange(last, text) && Clock::now() - when < call_every) return;
+        when = Clock::now();
+    }
+    if (KRT_get_global()->frame_handle)
+        krt_tell_user(text.c_str());
+    else
+        message(MSGF_TIMED | MSGF_LOG, text.c_str());
+}
+
 // Told once, and tried again while everybody reads on.
 void look_for_server(Database& database, bool& told)
 {
@@ -81,15 +100,24 @@ void look_for_server(Database& database, bool& told)
         std::strftime(time, sizeof time, "%H:%M", std::localtime(&since));
         const std::string text =
             "The server does not answer. You see the books of " + std::string(time) + "; nothing can be filed.";
-        message(MSGF_TIMED | MSGF_LOG, text.c_str());
+        tell_people(text);
     }
     server.try_again();
+}
+
+void tell_when_behind(Database& database, bool& told)
+{
+    const std::string behind = database.why_behind();
+    if (std::exchange(told, !behind.empty()) || behind.empty()) return;
+    const std::string text = "This computer cannot take what others have filed: " + behind +
+                             ". You see older books; nothing can be filed here.";
+    tell_people(text);
 }
 
 void keep(Database& database)
 {
     Clock::time_point next_call = Clock::now();
-    bool is_away_told = false;
+    bool is_away_told = false, is_behind_told = false;
     u64 seen = 0;
     Clock::time_point changed = Clock::now();
     const Clock::time_point opened = changed;
@@ -107,6 +135,7 @@ void keep(Database& database)
         if (const u64 commits = database.locks.commits(); commits != seen) seen = commits, changed = now;
         if (database.server && now >= next_call) {
             look_for_server(database, is_away_told);
+            tell_when_behind(database, is_behind_told);
             next_call = now + (is_away_told ? call_every : look_every);
         }
         const bool waits = seen != database.locks.stored() && now - changed >= quiet_time;

@@ -27,11 +27,8 @@ std::string beside_settings(const char* name)
 // The settings are read by many, so no password stands there; and no line may be weaker than we think it is.
 std::string fault_of(const std::string& address)
 {
-    char* why = nullptr;
-    PQconninfoOption* const parts = PQconninfoParse(address.c_str(), &why);
-    std::string fault =
-        parts ? "" : "the address of the server in the settings is wrong: " + std::string(why ? why : "");
-    PQfreemem(why);
+    PQconninfoOption* const parts = PQconninfoParse(address.c_str(), nullptr);  // what it tells repeats passwords
+    std::string fault = parts ? "" : "the address of the server in the settings is wrong";
     for (const PQconninfoOption* part = parts; part && part->keyword; ++part) {
         const std::string_view name = part->keyword, value = part->val ? part->val : "";
         if (value.empty()) continue;

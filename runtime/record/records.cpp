@@ -319,6 +319,12 @@ static bool held_at_rest(Database& database, DMA address)
     return holder && holder != krt_pws() && (holder->in_wait || holder->waiting_for_screen_exit);
 }
 
+// The server is away, or this computer has no room for its news: patience would not help.
+static bool gets_no_locks(Database& database)
+{
+    return database.server && (database.server->is_away() || !database.why_behind().empty());
+}
+
 bool take_lock(Connection& file, DMA address, u32 patience_ms)
 {
     Session& self = session();
@@ -347,7 +353,7 @@ bool take_lock(Connection& file, DMA address, u32 patience_ms)
             self.locked_by.clear();
             return true;
         }
-        if (timeGetTime() - since >= patience_ms || held_at_rest(*database, address)) {
+        if (timeGetTime() - since >= patience_ms || held_at_rest(*database, address) || gets_no_locks(*database)) {
             if (database->server) name_holder(file, &address, 1, self.locked_by);
             return false;
         }
@@ -478,6 +484,7 @@ void krt_lock_ahead(u16 dbcur, const DMA* addresses, u32 count)
                        : lock_at_server(*file, free, wait_ms, all_or_none, holder) && all;
         };
         if (take(true)) break;
+        if (gets_no_locks(*file->database)) break;
         if (!must_wait(*file, addresses, count, holder) || timeGetTime() - since >= lock_patience) {
             if (take(false)) holder.clear();
             break;
@@ -730,6 +737,10 @@ void rcdlok(u16 dbcur, DMA address, u32)
     if (!file) return;
     for (bool told = false; !take_lock(*file, address, 10000); told = true) {
         if (KRT_get_global()->quit == 3) return krt_rollback();  // nothing is numbered without the lock
+        if (gets_no_locks(*file->database)) {
+            session().lacking = true;
+            return tell_locked(session().locked_by, "Nothing was filed.");
+        }
         if (!told) {
             const std::string text = "Waiting for user " + session().locked_by + ", who is filing.";
             message(MSGF_TIMED, text.c_str());

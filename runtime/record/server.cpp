@@ -12,9 +12,10 @@ namespace
 {
 
 constexpr u32 addresses_at_once = 256;
-constexpr u32 opening_ms = 1000;   // so long a start waits for the server, before it shows the copy
-constexpr u32 restart_ms = 3000;   // so long a step waits for a line that broke
-constexpr u32 outcome_ms = 10000;  // and so long for the word whether it was filed
+constexpr u32 opening_ms = 1000;           // so long a start waits for the server, before it shows the copy
+constexpr u32 restart_ms = 3000;           // so long a step waits for a line that broke
+constexpr u32 outcome_ms = 10000;          // and so long for the word whether it was filed
+constexpr size_t longest_part = 64 << 20;  // of a filing: the server takes a message of 1 GB, and holds it in memory
 
 struct Prepared {
     const char *name, *text;
@@ -163,7 +164,7 @@ bool Server::take_over(PGconn* line)
     for (const auto& [lock, count] : held_) all.insert(all.end(), count, lock);
     for (const u64 lock : all) send("take", Values().add(std::vector<u64>{lock}).add(i32(0)).add(uchar(1)));
     for (const u64 lock : all)
-        if (const Answer taken = answer(); taken.rows() && taken.number<i32>(0, 0)) lost.push_back(lock);
+        if (const Answer taken = answer(); !taken.rows() || taken.number<i32>(0, 0)) lost.push_back(lock);
     if (is_broken()) return false;
     for (const u64 lock : lost) held_.erase(lock);
     if (!lost.empty() && on_loss) on_loss(lost);
@@ -307,6 +308,7 @@ bool Server::lock(const std::vector<u64>& addresses, u32 patience_ms, bool all_o
         if (is_broken()) continue;
         const size_t missing = taken.number<u32>(0, 0);
         granted = missing ? all_or_none ? 0 : missing - 1 : addresses.size();
+        news.session = sessions_;
         for (size_t i = 0; i < granted; ++i) ++held_[addresses[i]];
         return !missing;
     }
@@ -374,29 +376,53 @@ DMA Server::next_address()
 
 // ---- Filing
 
-static void add_writes(Values& call, const WriteSet& writes)
+namespace
 {
-    std::vector<std::pair<DMA, const Written*>> all;
+
+struct Part {
+    std::vector<std::pair<DMA, const Written*>> records;
+    std::vector<std::pair<DMA, const std::vector<POSTING>*>> ledgers;
+    size_t size = 0;
+};
+
+std::vector<Part> parts_of(const WriteSet& writes)
+{
+    std::vector<Part> parts(1);
+    const auto with_room_for = [&](size_t size) -> Part& {
+        if (parts.back().size && parts.back().size + size > longest_part) parts.emplace_back();
+        parts.back().size += size;
+        return parts.back();
+    };
     for (const auto& [address, record] : writes.records)
-        if (record.base || record.image) all.emplace_back(address, &record);
-    const size_t count = all.size(), posted = writes.postings.size();
+        if (record.base || record.image)
+            with_room_for(record.image ? record.image->size() : 0).records.emplace_back(address, &record);
+    for (const auto& [entry, rows] : writes.postings)
+        with_room_for(rows.size() * sizeof(POSTING)).ledgers.emplace_back(entry, &rows);
+    return parts;
+}
+
+void add_writes(Values& call, const Part& part)
+{
+    const size_t count = part.records.size(), posted = part.ledgers.size();
     Array addresses(Array::int8, count), files(Array::int2, count), bases(Array::int4, count);
     Array versions(Array::int4, count), images(Array::bytes, count);
     Array entries(Array::int8, posted), ledgers(Array::bytes, posted);
-    for (const auto& [address, record] : all) {
+    for (const auto& [address, record] : part.records) {
         addresses.add(address);
         files.add(record->file);
         bases.add(record->base);
         versions.add(record->version);
         images.add(record->image ? record->image->data() : nullptr, record->image ? record->image->size() : 0);
     }
-    for (const auto& [entry, rows] : writes.postings) {
+    for (const auto& [entry, rows] : part.ledgers) {
         entries.add(entry);
-        ledgers.add(rows.empty() ? "" : static_cast<const void*>(rows.data()), rows.size() * sizeof(POSTING));
+        ledgers.add(rows->empty() ? "" : static_cast<const void*>(rows->data()), rows->size() * sizeof(POSTING));
     }
     for (Array* const array : {&addresses, &files, &bases, &versions, &images, &entries, &ledgers})
         call.text(std::move(*array).text());
 }
+
+}  // namespace
 
 bool Server::send(const Filing& filing, std::string& why)
 {
@@ -410,16 +436,21 @@ bool Server::send(const Filing& filing, std::string& why)
     filer_ = std::this_thread::get_id();
     seen_ = filing.seen;
     ending_ = filing.ending;
-    with_others_ = filing.with_others;
-    has_answered_ = false;
     own_ = random_id();
     for (const u64 lock : filing.new_locks) ++held_[lock];
-    if (with_others_) send("begin", {}), ++owed_;
-    Values call;
-    call.add(own_).add(i32(layout_version)).add(uchar(filing.writes.ledger_emptied)).add(filing.new_locks);
-    add_writes(call, filing.writes);
-    send("file", call);
-    if (with_others_) return true;
+    const std::vector<Part> parts = parts_of(filing.writes);
+    awaits_commit_ = filing.with_others || parts.size() > 1;
+    parts_ = u32(parts.size());
+    if (awaits_commit_) send("begin", {}), ++owed_;
+    for (const Part& part : parts) {
+        const bool is_first = &part == &parts[0];
+        Values call;
+        call.add(own_).add(i32(layout_version)).add(uchar(is_first && filing.writes.ledger_emptied));
+        call.add(is_first ? filing.new_locks : std::vector<u64>());
+        add_writes(call, part);
+        send("file", call);
+    }
+    if (awaits_commit_) return true;
     ask_news(seen_, own_);
     if (!ending_.empty()) send("free_after", Values().add(ending_).add(own_).add(seen_));
     return true;
@@ -455,18 +486,19 @@ int Server::find_filing(std::string& why)
 // Each server has taken its part, or none keeps it.
 int Server::agreed(std::string& why)
 {
-    if (!with_others_) return SQLITE_DONE;
+    if (!awaits_commit_) return SQLITE_DONE;
     settle();
-    const Answer done = answer();
-    has_answered_ = true;
-    if (!is_broken()) return code_of(done, why);
+    int code = SQLITE_DONE;
+    for (; parts_; --parts_)
+        if (const Answer done = answer(); code == SQLITE_DONE) code = code_of(done, why);
+    if (!is_broken()) return code;
     why = "The line to the server broke. Nothing was filed. Try again.";
     return SQLITE_IOERR;
 }
 
 int Server::landed(News& news, std::string& why)
 {
-    if (with_others_) {
+    if (awaits_commit_) {
         send("commit", {});
         ask_news(seen_, own_);
         if (!ending_.empty()) send("free_after", Values().add(ending_).add(own_).add(seen_));
@@ -500,8 +532,8 @@ int Server::landed(News& news, std::string& why)
 void Server::take_back()
 {
     if (filer_ != std::this_thread::get_id()) return;
-    if (with_others_ && !is_broken()) send("rollback", {}), owed_ += has_answered_ ? 1 : 2;
-    if (!with_others_) drop_line();
+    if (awaits_commit_ && !is_broken()) send("rollback", {}), owed_ += parts_ + 1;
+    if (!awaits_commit_) drop_line();
     filer_ = std::thread::id();
     filing_.unlock();
 }

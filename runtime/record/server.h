@@ -26,6 +26,7 @@ struct News {  // what was filed since, as it is now
     i64 seen = 0, id = 0;  // the last filing in it
     i64 seen_before = 0;   // that was asked with
     i64 known = 0;         // id of the one that was seen before; 0 = the server has none of that number
+    u32 session = 0;       // in which a lock was taken
     std::vector<Change> changes;
 };
 
@@ -91,7 +92,8 @@ private:
     std::mutex turn_;
     std::unique_lock<std::mutex> filing_;
     std::atomic<std::thread::id> filer_;
-    bool with_others_ = false, has_answered_ = false;  // whether it takes the filing
+    bool awaits_commit_ = false;  // in a transaction that others, or its own parts, keep open
+    u32 parts_ = 0;               // of it that the server has not answered
     pg_conn* line_ = nullptr;
     u32 owed_ = 0;  // answers that nobody waits for
     DMA next_ = 0, last_ = 0;

@@ -94,5 +94,5 @@ create function set_password(hash text) returns void language sql security defin
     $$ insert into meta values('password', hash) on conflict(name) do update set value = excluded.value $$;
 
 grant select on all tables in schema public to public;
-grant usage on sequence address to public;
+grant select, usage on sequence address to public;
 )sql"

@@ -56,10 +56,43 @@ TEST_F(Server, WhileItIsAwayPeopleReadAndNothingIsFiled)
     EXPECT_LT(timeGetTime() - since, 500u) << "every reading waits for the server";
     EXPECT_FALSE(file_name("BEN") && krt_commit());
     EXPECT_NE(told.find("The server does not answer"), told.npos) << told;
+    const u32 asked = timeGetTime();
+    rcdlok(db, 4096 * 8);
+    EXPECT_LT(timeGetTime() - asked, 1000u) << "whoever numbers a document waits for the server";
     krt_rollback();
     turn("restart");
     for (u32 tries = 0; tries < 100 && !(file_name("CAT") && krt_commit()); ++tries) krt_rollback(), Sleep(100);
     EXPECT_EQ(names(), "ANN CAT ");
+}
+
+// More than the server takes in one message goes there in parts, and still lands whole or not at all.
+TEST_F(Server, AVeryLargeFilingIsOneAllTheSame)
+{
+    const std::string megabyte(1 << 20, 'x');
+    std::vector<DMA> all;
+    for (u32 i = 0; i < 70; ++i) {
+        MMD* name = rcalc(db, rec::name::file);
+        fdput(name, rec::name::id, 1, ("N" + std::to_string(i)).c_str());
+        fdput(name, rec::name::notes, 1, megabyte.c_str());
+        all.push_back(rcwrtd(db, name));
+    }
+    ASSERT_TRUE(krt_commit()) << told;
+    krt_end_read();
+    EXPECT_GE(ctext(fdget(Record(rcred(db, all.back())), rec::name::notes, 1)).whole().size(), megabyte.size());
+
+    for (const DMA address : all) {
+        const Record name(rcredl(db, address));
+        ASSERT_TRUE(name);
+        fdput(name, rec::name::id, 1, "CHANGED");
+        rcwrt(db, name);
+    }
+    run("psql -q 'host=" + std::string(std::getenv("KAV_ON_SERVER")) + " user=books dbname=" + database() +
+        "' -c 'update record set version = version + 1 where address = " + std::to_string(all.back()) + "' >/dev/null");
+    EXPECT_FALSE(krt_commit());
+    EXPECT_NE(told.find("changed meanwhile"), told.npos) << told;
+    EXPECT_EQ(names().find("CHANGED"), std::string::npos);
+    file_name("ANN");
+    EXPECT_TRUE(krt_commit()) << told;
 }
 
 TEST_F(Server, ABackupPutBackThereIsWhatEverybodySees)
@@ -123,6 +156,7 @@ TEST_F(Server, SettingsThatWouldGiveItsPasswordAwayAreRefused)
         {at + ":hunter2@server.example", "password in clear"},
         {at + "@server.example?sslmode=require", "others could read"},
         {at + "@server.example?sslmode=disable", "others could read"},
+        {at + ":hunter2%zz@server.example", "is wrong"},
         {"", "name no server"},
     };
     for (const auto& [address, part] : cases) {

@@ -61,6 +61,12 @@ struct Database {
     i32 word = 0;
     std::unordered_map<DMA, MMD*> locked;  // one locked handle of each record; its twins hang on it
     std::atomic<bool> damaged = false;     // takes no filing until it has been opened again
+    std::string behind;                    // why this copy can't take what others have filed; under `word`
+    std::string why_behind()
+    {
+        LockWord guard(word);
+        return behind;
+    }
 
     std::thread keeping;  // brings what was filed from the log into the company file, and looks for damage
     std::mutex sleep;

@@ -175,6 +175,14 @@ void System::start()
     unread_.clear();
 }
 
+void System::turn_database(const std::string& how)
+{
+    const char* const server = std::getenv("KAV_ON_SERVER");
+    const std::string turn = "'" + source_folder() + "/tests/own_server.sh' '" + (server ? server : "") + "' " + how;
+    if (!server || std::system(turn.c_str())) throw Miss{"a server that does it", "there is none"};
+    if (how == "restart") sleep(6);  // stations call it every 5 seconds
+}
+
 void System::fill_disk(bool full)
 {
     const rlimit room{full ? 0 : RLIM_INFINITY, RLIM_INFINITY};

@@ -13,6 +13,7 @@ public:
     explicit System(std::string folder) : folder_(std::move(folder)) {}
     ~System() { cut(); }
 
+    void turn_database(const std::string& how);  // the server that the company is on; see tests/own_server.sh
     void add_setting(const std::string& section, const std::string& line)
     {
         settings_ += "[" + section + "]\n" + line + "\n";
