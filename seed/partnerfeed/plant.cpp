@@ -270,7 +270,7 @@ bool hold_seed(Touched& touched, u16 dbcur, const Touched::List& list, std::vect
 
 // Up to 50 lines, with the varieties and lots that nobody had yet: all of it, or nothing.
 bool receive(u16 dbcur, std::span<const Received> rows, const Accounts& accounts, const std::string& mark,
-             std::string& number, std::vector<std::string>& remarks)
+             std::vector<std::string>& remarks)
 {
     Touched touched;
     const auto known = [&](Touched& t) {
@@ -282,6 +282,16 @@ bool receive(u16 dbcur, std::span<const Received> rows, const Accounts& accounts
         }
     };
     if (!hold_seed(touched, dbcur, known, remarks)) return false;
+    const NumberingLock one_by_one(dbcur, gbl->gjfile[dbcur]);  // another station may read the same file
+    std::vector<Seed> seeds;
+    for (const Received& row : rows) {
+        const DMA variety = variety_numbered(dbcur, row.variety);
+        if (const DMA lot = lot_numbered(dbcur, variety, row.lot)) seeds.push_back({variety, lot});
+    }
+    if (const std::string before = taken_as(dbcur, mark, seeds); !before.empty()) {
+        remarks.push_back("This was taken in already, as " + before + ". Void that to read it again.");
+        return true;
+    }
     Document document(dbcur, accounts, "Receiver", "6", mark);
     for (const Received& row : rows) {
         DMA variety = variety_numbered(dbcur, row.variety);
@@ -294,7 +304,8 @@ bool receive(u16 dbcur, std::span<const Received> rows, const Accounts& accounts
         krt_rollback();
         return false;
     }
-    number = document.number();
+    remarks.push_back("Receiver " + document.number() + ": " + std::to_string(rows.size()) +
+                      (rows.size() == 1 ? " line" : " lines"));
     return true;
 }
 
@@ -319,25 +330,12 @@ void take_in()
     const std::string mark = mark_of(text);
     for (size_t from = 0; from < rows.size(); from += most_lines) {
         const std::span part = std::span(rows).subspan(from, std::min(most_lines, rows.size() - from));
-        std::vector<Seed> seeds;
-        for (const Received& row : part) {
-            const DMA variety = variety_numbered(dbcur, row.variety);
-            if (const DMA lot = lot_numbered(dbcur, variety, row.lot)) seeds.push_back({variety, lot});
-        }
-        const std::string own = part_of_file(mark, from / most_lines + 1);
-        std::string number = taken_as(dbcur, own, seeds);
-        if (!number.empty()) {
-            remarks.push_back("This was taken in already, as " + number + ". Void that to read it again.");
-            continue;
-        }
-        if (!receive(dbcur, part, accounts, own, number, remarks)) {
+        if (!receive(dbcur, part, accounts, part_of_file(mark, from / most_lines + 1), remarks)) {
             remarks.push_back(
                 "From line " + std::to_string(part.front().line) +
                 " on nothing was taken in. Read the file again: what stands before it is not taken twice.");
             break;
         }
-        remarks.push_back("Receiver " + number + ": " + std::to_string(part.size()) +
-                          (part.size() == 1 ? " line" : " lines"));
     }
     if (rows.empty())
         remarks.push_back("This file names no seed.");
