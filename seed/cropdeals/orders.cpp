@@ -210,10 +210,7 @@ void Contract::make_grower_contract()
         if (!desk.is_open()) return;
         desk.enter(desk.labelled("NM"), 1, grower.c_str());
         desk.enter(desk.labelled("PY"), 1, season.c_str());
-        u16 line = 0;
-        for (const seed::Season& one : seed::seasons_of_contract(own_.record))
-            if (std::to_string(one.year) == season)
-                desk.enter(desk.labelled("PD"), ++line, text_in(own_.record, pc::number).c_str());
+        desk.enter(desk.labelled("PD"), 1, text_in(own_.record, pc::number).c_str());
         made = desk.text(desk.labelled("PO"));
         why = desk.why();
         if (!desk.file()) {

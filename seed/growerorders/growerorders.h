@@ -132,9 +132,11 @@ private:
     DMA choose_contract();
 
     // The production contract of a line
-    std::string suits_line(MMD* contract, u16 line);  // what doesn't
-    bool take_season(MMD* contract, u16 line);
-    u16 season_on(MMD* contract, u16 year, u16 line) const;        // false: it doesn't run then
+    std::string suits_line(MMD* contract, u16 line);         // what doesn't
+    bool take_season(MMD* contract, u16 line);               // false: it doesn't run then
+    u16 season_on(MMD* contract, u16 year, u16 line) const;  // 0: all of its lines are taken
+    bool take_line(MMD* contract, u16 line);
+    u16 crop_year() const;
     void take_agreed(MMD* contract, u16 line);
 
     // From and to the record

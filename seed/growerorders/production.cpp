@@ -23,13 +23,24 @@ void SeedOrder::enter_production_contract()
     if (enters_nothing(pws) || is_looked_for(*this) || change_refused(*this)) return;
     const Record contract = seed::enter_production(*this, rlget(nullptr, p_.p_NM, 0), rlget(nullptr, p_.p_IN, line));
     if (!contract) return;
+    const bool takes_all = lines() <= line && is_blank(text_of(p_.p_ND, line));
     std::string doubts = suits_line(contract, line);
-    set_link(p_.p_PD, line, fdget(contract, pc::number, 1), contract->MMD_RCD->RCD_mlDMA);
-    if (!take_season(contract, line))
+    if (!take_line(contract, line))
         doubts += "\rAnnual contract season exceeds number\rof seasons on perennial contract";
-    take_agreed(contract, line);
+    for (u16 next = u16(line + 1); takes_all && season_on(contract, crop_year(), next); ++next) {
+        suits_line(contract, next);
+        take_line(contract, next);
+    }
     show_total();
     if (!doubts.empty()) message(MSGF_TIMED, doubts.c_str() + 1);  // in one box: a second one would hide the first
+}
+
+bool SeedOrder::take_line(MMD* contract, u16 line)
+{
+    set_link(p_.p_PD, line, fdget(contract, pc::number, 1), contract->MMD_RCD->RCD_mlDMA);
+    const bool runs = take_season(contract, line);
+    take_agreed(contract, line);
+    return runs;
 }
 
 // ---- Whether it is this grower's, and for this seed
@@ -61,18 +72,21 @@ static bool is_for(MMD* contract, u16 season, u16 year)
     return u16(sbtol(fdget(contract, pc::season, season))) == year;
 }
 
+u16 SeedOrder::crop_year() const
+{
+    const u16 typed = on_screen(p_.p_PY) ? u16(sbtol(text_of(p_.p_PY))) : u16(0);
+    return typed ? typed : GetCropYear(dttos(text_of(p_.p_DT)));
+}
+
 // A season that grows in several fields has a line for each: the next one that names the contract takes the next.
 u16 SeedOrder::season_on(MMD* contract, u16 year, u16 line) const
 {
-    u16 before = 0, found = 0;
+    u16 before = 0;
     for (u16 other = 1; other < line; ++other)
         before = u16(before + (rlget(nullptr, p_.p_PD, other) == contract->MMD_RCD->RCD_mlDMA));
-    for (u16 season = 1; season <= fdlin(contract, pc::season); ++season) {
-        if (!is_for(contract, season, year)) continue;
-        if (!found) found = season;
-        if (!before--) return season;
-    }
-    return found;
+    for (u16 season = 1; season <= fdlin(contract, pc::season); ++season)
+        if (is_for(contract, season, year) && !before--) return season;
+    return 0;
 }
 
 static u16 first_priced(MMD* contract, u16 year)
@@ -87,15 +101,13 @@ bool SeedOrder::take_season(MMD* contract, u16 line)
     const auto propose = [&](u16 column, const std::string& text) {
         if (on_screen(column) && !text.empty() && is_blank(text_of(column, line))) set_line(column, line, text.c_str());
     };
-    u16 year = on_screen(p_.p_PY) ? u16(sbtol(text_of(p_.p_PY))) : u16(0);
-    if (!year) {
-        year = GetCropYear(dttos(text_of(p_.p_DT)));
-        if (on_screen(p_.p_PY)) set(p_.p_PY, std::to_string(year).c_str());
-    }
+    const u16 year = crop_year();
+    if (on_screen(p_.p_PY)) set(p_.p_PY, std::to_string(year).c_str());
     const int first = fixget<u16>(contract, pc::first_season);
     const int seasons = fixget<u16>(contract, pc::seasons) + sbtol(fdget(contract, pc::more_seasons, 1));
     const bool runs = year >= first && year < first + seasons;
     u16 season = season_on(contract, year, line);
+    if (!season) season = fdfnd(contract, pc::season, std::to_string(year).c_str());
     if (!season && !fdlin(contract, pc::season) && year >= first) season = u16(year - first + 1);
     if (!season || is_blank(fdget(contract, pc::quantity, season))) season = 1;
 
