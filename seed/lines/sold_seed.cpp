@@ -176,13 +176,15 @@ void touch_committed(Touched& t, u16 dbcur, DMA address)
 }
 
 // An invoice line goes to those of its lot first, then to those of any lot. What goes beyond them was not ordered.
-static void take(std::vector<i64>& open, MMD* order, const SeedMove& line)
+static void take(u16 dbcur, std::vector<i64>& open, MMD* order, const SeedMove& line)
 {
     i64 rest = -line.quantity;
+    const DMA variety = master_of(dbcur, line.seed.variety);  // under whatever name it was ordered
     for (const bool of_any_lot : {false, true})
         for (u16 at = 1; at <= open.size() && rest > 0; ++at) {
             const DMA lot = rlget(order, so::lot, at);
-            if (rlget(order, so::variety, at) != line.seed.variety || (of_any_lot ? lot != 0 : lot != line.seed.lot))
+            if (master_of(dbcur, rlget(order, so::variety, at)) != variety ||
+                (of_any_lot ? lot != 0 : lot != line.seed.lot))
                 continue;
             const std::string unit = text_in(order, so::unit, at);
             const Measure there{unit.empty() ? uchar(0) : uchar(unit[0]), text_in(order, so::package, at)};
@@ -207,15 +209,15 @@ bool ship_from_order(u16 dbcur, DMA address, MMD* invoice, DMA gone)
     }
     std::set<DMA> shipping;
     for (u16 line = 1; line <= lines; ++line)
-        if (const DMA variety = rlget(order, so::variety, line))
-            for (Walk all(dbcur, gbl->siix3[dbcur], variety); const DMA at : all) shipping.insert(at);
+        for (const DMA name : names_of(dbcur, rlget(order, so::variety, line)))
+            for (Walk all(dbcur, gbl->siix3[dbcur], name); const DMA at : all) shipping.insert(at);
     shipping.erase(gone);
     if (invoice) shipping.erase(invoice->MMD_RCD->RCD_mlDMA);
     const auto ship = [&](MMD* one) {
         if (rlget(one, rec::seed_si::order, 1) != address || fixget<u16>(one, rec::seed_si::status) & rec::doc::f_void)
             return;
         for (const SeedMove& line : seed_on(one, sold_slots))
-            if (line.seed.variety) take(open, order, line);
+            if (line.seed.variety) take(dbcur, open, order, line);
     };
     for (const DMA at : shipping)
         if (const Record other(rcred(dbcur, at)); other) ship(other);

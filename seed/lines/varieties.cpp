@@ -122,6 +122,16 @@ DMA master_of(u16 dbcur, DMA variety)
     return master ? master : variety;
 }
 
+std::vector<DMA> names_of(u16 dbcur, DMA variety)
+{
+    if (!variety) return {};
+    std::vector<DMA> names = {master_of(dbcur, variety)};
+    const Record master(rcredf(dbcur, names[0], rec::variety::file));
+    for (u16 line = 1; master && line <= rllin(master, rec::variety::substitutes); ++line)
+        names.push_back(rlget(master, rec::variety::substitutes, line));
+    return names;
+}
+
 std::vector<DMA> packed_as_told(u16 dbcur, std::span<const DMA> lots)
 {
     std::vector<DMA> found;

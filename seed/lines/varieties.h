@@ -27,6 +27,8 @@ std::string squeezed(const std::string& words);   // as kinds are compared: in c
 GL account_of_seed(u16 dbcur, const Seed& seed);  // of the lot, its master or the variety; empty: none has one
 DMA master_of(u16 dbcur, DMA variety);            // which lists what a substitute stands on; else itself
 
+std::vector<DMA> names_of(u16 dbcur, DMA variety);  // its master, and all substitutes of that; none for no variety
+
 // Those of them that leave it to their master or variety how large their bags are. Before that one says otherwise, they
 // say it themselves: their seed stays in the bags in which it is.
 std::vector<DMA> packed_as_told(u16 dbcur, std::span<const DMA> lots);

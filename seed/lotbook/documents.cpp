@@ -29,11 +29,9 @@ static constexpr Columns columns[] = {{rec::seed_po::file, rec::seed_po::variety
                                       {rec::process::file, rec::process::out_variety, rec::process::out_lot}};
 
 // Lines may name the variety by one of its other names.
-Documents::Documents(u16 dbcur, DMA lot, DMA variety) : dbcur_(dbcur), lot_(lot), variety_(variety), varieties_{variety}
+Documents::Documents(u16 dbcur, DMA lot, DMA variety)
+    : dbcur_(dbcur), lot_(lot), varieties_(seed::names_of(dbcur, variety))
 {
-    if (const Record record(rcredf(dbcur, variety, gbl->invfile[dbcur])); record)
-        for (u16 line = 1; line <= rllin(record, rec::variety::substitutes); ++line)
-            varieties_.push_back(rlget(record, rec::variety::substitutes, line));
     for (const DMA name : varieties_) {
         for (MMD* const index : {gbl->poix4[dbcur], gbl->soix4[dbcur], gbl->gjix3[dbcur], gbl->procix7[dbcur]})
             for (Walk lines(dbcur, index, name, lot); const DMA document : lines) found_.insert(document);

@@ -212,7 +212,7 @@ private:
     bool move(MMD* document, DMA variety) const;
 
     u16 dbcur_;
-    DMA lot_, variety_;
+    DMA lot_;
     std::vector<DMA> varieties_;  // and its other names
     std::set<DMA> found_;
 };
