@@ -212,13 +212,19 @@ static bool has_other_prices(const Sheet::Row& row)
     return false;
 }
 
+// Some have no name: from so many on it is so much less.
+static u16 discounts_typed()
+{
+    return std::max({fdlin(nullptr, at_structure), fdlin(nullptr, at_structure + 1), fdlin(nullptr, at_structure + 2)});
+}
+
 // The whole structure takes the place of the one that a variety has.
 static std::string put_discounts(MMD* variety)
 {
     constexpr int fields[] = {rv::discount_text, rv::discount_number, rv::discount_amount};
     for (const int field : fields) fdput(variety, field, 0, "");
     for (u16 part = 0; part < 6; ++part) empty_relation(variety, u16(rv::discount_account + part));
-    for (u16 line = 1; !is_blank(text_of(at_structure, line)); ++line) {
+    for (u16 line = 1, last = discounts_typed(); line <= last; ++line) {
         for (u16 i = 0; i < std::size(fields); ++i)
             fdputf(variety, fields[i], line, text_of(u16(at_structure + i), line));
         const GL account = account_at(at_structure_account, line);
@@ -232,7 +238,7 @@ static std::string put_discounts(MMD* variety)
 // An empty structure is one, too: it takes away what they have.
 static bool user_means_none()
 {
-    return !is_blank(text_of(at_structure, 1)) || !rllin(nullptr, discount_list.first) ||
+    return discounts_typed() || !rllin(nullptr, discount_list.first) ||
            user_agrees("No discount is entered. The varieties in the list will have none. Continue");
 }
 
