@@ -84,20 +84,37 @@ static void each_own_price(MMD* variety, const std::function<void(int field, u16
                 visit(field, line);
 }
 
+// A pound at 2.20 is a bag of fifty at 110.00.
+static i64 recounted(u16 dbcur, i64 price, MMD* before, MMD* now)
+{
+    uchar letter[2] = {};
+    cvtuom(fixget<u16>(before, rv::unit), letter);
+    const std::string package = text_in(before, rv::package2);
+    const Measure was{letter[0], package.empty() ? text_in(before, rv::package) : package};
+    return converted(dbcur, now, price, {}, was).value_or(price);
+}
+
 // Nothing is lost in a unit that says nothing about what is there.
 bool Variety::lacks_count()
 {
     const uchar letter = text_of(at_unit)[0];
     if (!is_blank(text_of(at_unit)) && letter != 'L' && !unit_word(letter))
         return refuse(*this, at_unit, "There is no such unit. F1 tells which there are.");
+    own_.recounts = 0;
     if (!own_.record) return false;
     const Record now = copy_of(own_.record);
     fixput<u16>(now, rv::unit, unit_word(letter));
     for (const auto& [prompt, field] :
          {std::pair{at_package, rv::package}, {at_package2, rv::package2}, {at_seed_count, rv::seed_count}})
         fdput(now, field, 1, text_of(prompt));
-    if (!counts_otherwise(own_.record, now) || can_recount_variety(dbcur, own_.record, now)) return false;
-    return refuse(*this, at_unit, "What is on hand can't be counted so. Seeds need their number in a pound.");
+    if (!counts_otherwise(own_.record, now)) return false;
+    if (!can_recount_variety(dbcur, own_.record, now))
+        return refuse(*this, at_unit, "What is on hand can't be counted so. Seeds need their number in a pound.");
+    each_own_price(now, [&](int field, u16 line) {
+        const i64 price = s8btd(fdget(now, field, line));
+        own_.recounts |= !rlget(nullptr, at_master, 1) && recounted(dbcur, price, own_.record, now) != price;
+    });
+    return false;
 }
 
 bool Variety::refuses()
@@ -110,9 +127,6 @@ bool Variety::refuses()
         return refuse(*this, at_master, "Substitute varieties require a master variety");
     if (const char* const why = why_not_renamed(master)) return refuse(*this, at_master, why);
     if (lacks_count()) return true;
-    own_.recounts = 0;
-    if (own_.record && !master && fixget<u16>(own_.record, rv::unit) != unit_word(text_of(at_unit)[0]))
-        each_own_price(own_.record, [this](int, u16) { own_.recounts = 1; });
     own_.sweeps = 0;
     constexpr u16 many = 10;
     if (own_.empty_lots > many)
@@ -216,24 +230,21 @@ bool Variety::write_master()
            (!now || list_in(dbcur, now, rv::substitutes, own_.address, true));
 }
 
-// A pound at 2.20 is a bag of fifty at 110.00. What was typed along with the new unit is meant for it.
+// What was typed along with the new unit is meant for it.
 void Variety::recount_prices() const
 {
     MMD* const record = own_.record;
-    uchar letter[2] = {};
-    cvtuom(fixget<u16>(before_, rv::unit), letter);
-    const std::string package = text_in(before_, rv::package2);
-    const Measure was{letter[0], package.empty() ? text_in(before_, rv::package) : package};
     each_own_price(record, [&](int field, u16 line) {
         const std::string text = text_in(record, field, line);
-        const auto price = converted(dbcur, record, s8btd(text.c_str()), {}, was);
-        if (price && text == text_in(before_, field, line)) fdput(record, field, line, std::to_string(*price).c_str());
+        if (text != text_in(before_, field, line)) return;
+        const i64 price = recounted(dbcur, s8btd(text.c_str()), before_, record);
+        fdput(record, field, line, std::to_string(price).c_str());
     });
 }
 
 std::string Variety::remarks() const
 {
-    return own_.recounts ? "Costs and prices that name no unit were converted to the new one." : "";
+    return own_.recounts ? "Costs and prices that name no unit were converted, too." : "";
 }
 
 // What is on hand follows from the lots. Only of seed that stands in none it can be typed, and what that costs.
