@@ -95,6 +95,19 @@ void SeedOrder::ask_about_draws(MMD* now)
     keep_text(own_.remarks, sizeof own_.remarks, all.remarks());
 }
 
+bool growers_wait(MMD* contract)
+{
+    const auto waits = reinterpret_cast<bool (*)(DMA)>(krt_find("settleup", "waits_for_money"));
+    return contract && CheckFlagString(fdget(contract, po::codes, 1), "5") && waits &&
+           waits(contract->MMD_RCD->RCD_mlDMA);
+}
+
+static bool keeps_for_growers(MMD* contract, const char* verb)
+{
+    const std::string text = "Growers have delivered on it and wait for their money:\xFEnobody would pay them then. ";
+    return growers_wait(contract) && !user_agrees((text + verb + " anyway").c_str());
+}
+
 bool SeedOrder::refuses()
 {
     if (is_blank(text_of(p_.p_NM)) || !rlget(nullptr, p_.p_NM, 0))
@@ -106,6 +119,11 @@ bool SeedOrder::refuses()
     remember();
     free_production_contracts();
     const Record now = typed_order();
+    const auto is_given_up = [](MMD* order) { return CheckFlagString(fdget(order, po::codes, 1), "0,C") != 0; };
+    if (own_.record && is_given_up(now) && !is_given_up(own_.record) && keeps_for_growers(own_.record, "File")) {
+        pws->G_control |= GC_STAY;
+        return true;
+    }
     ask_about_draws(now);
     const auto remark = [this](const std::string& text) {
         const std::string others = reinterpret_cast<char*>(own_.remarks);
@@ -119,6 +137,7 @@ bool SeedOrder::refuses()
 
 bool SeedOrder::objects(Fate)
 {
+    if (keeps_for_growers(own_.record, "Delete")) return true;
     remember();
     free_production_contracts();
     ask_about_draws(nullptr);

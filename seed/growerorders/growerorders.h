@@ -162,6 +162,7 @@ void ini();
 MMD* next_order(u16 dbcur, u16 restart);  // of all kinds and salesmen
 void turn_page();
 void show_seed();
+bool growers_wait(MMD* contract);  // for their money, a year and longer: they are found by it
 void SedPurgePO(u16 cutoff);
 
 }  // namespace growerorders

@@ -58,7 +58,7 @@ bool take_out(u16 dbcur, MMD* record, std::span<const Named> places)
 
 bool is_over(MMD* order, u16 cutoff)
 {
-    if (!CheckFlagString(fdget(order, po::codes, 1), "1")) return false;
+    if (!CheckFlagString(fdget(order, po::codes, 1), "1") || growers_wait(order)) return false;
     const u16 day = fixget<u16>(order, po::date), closed = fixget<u16>(order, po::closing_date);
     return day ? day <= cutoff && closed <= cutoff : closed && closed <= cutoff;
 }

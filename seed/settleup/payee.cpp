@@ -73,6 +73,19 @@ bool is_paid(u16 dbcur, MMD* contract, DMA payee, u16 kind, DMA receiver)
     });
 }
 
+bool waits_for_money(DMA address)
+{
+    const u16 dbcur = get_thread_dbcur();
+    const Record contract(rcredf(dbcur, address, po::file));
+    const auto brings = [dbcur](DMA receiver) {
+        return brings_crop(Record(rcredf(dbcur, receiver, rec::process::file)));
+    };
+    if (!contract || !std::ranges::any_of(receivers_of(dbcur, address), brings)) return false;
+    return std::ranges::any_of(seed::growers_on(contract), [&](const seed::GrowerShare& grower) {
+        return !is_paid(dbcur, contract, grower.name, members_settlement, 0);
+    });
+}
+
 std::vector<DMA> receivers_of(u16 dbcur, DMA contract)
 {
     std::vector<DMA> receivers;

@@ -105,6 +105,8 @@ struct Earlier {
 std::vector<Earlier> earlier_statements(u16 dbcur, MMD* contract, DMA payee);  // void ones left out
 // Whether this payment was made: a station that waited for the contract must not make it once more.
 bool is_paid(u16 dbcur, MMD* contract, DMA payee, u16 kind, DMA receiver);
+// Somebody who has delivered on this contract was not settled with yet.
+bool waits_for_money(DMA contract);
 std::vector<DMA> receivers_of(u16 dbcur, DMA contract);  // and what was done with the seed since; none that is void
 bool brings_crop(MMD* process);                          // it is a receiver
 
