@@ -117,6 +117,7 @@ DMA BoughtSeed::choose_open(DMA vendor, const char* price, const std::function<b
     PickList list(
         m_.pws,
         {{"Order", COL_ID, 90}, {"Quantity", COL_TEXT, 90}, {"Description", COL_TEXT, 190}, {price, COL_TEXT, 90}});
+    std::vector<DMA> orders;  // row by row: a list keeps one row for each value
     reset_ctrlc();
     constexpr u16 open = 0;
     for (Walk his(dbcur, gbl->poix2[dbcur], vendor, open); const DMA address : his) {
@@ -133,12 +134,14 @@ DMA BoughtSeed::choose_open(DMA vendor, const char* price, const std::function<b
                 CheckFlagString(fdget(order, po::line_codes, line), "C"))
                 continue;
             const std::string cost = quantity_text(filed_price(fdget(order, po::unit_cost, line)));
-            list.add(address, {number ? number : first.c_str(), text_in(order, po::open_quantity, line).c_str(),
-                               text_in(order, po::description, line).c_str(), cost.c_str()});
+            orders.push_back(address);
+            list.add(orders.size(), {number ? number : first.c_str(), text_in(order, po::open_quantity, line).c_str(),
+                                     text_in(order, po::description, line).c_str(), cost.c_str()});
             number = "\" \"";
         }
     }
-    return list.empty() ? 0 : list.choice();
+    const DMA row = list.empty() ? 0 : list.choice();
+    return row ? orders[row - 1] : 0;
 }
 
 void BoughtSeed::take_open_line(MMD* order, u16 from, u16 line)

@@ -358,6 +358,7 @@ public:
     std::vector<Found> found;
     std::vector<Seed> named;          // also where nothing is left
     std::vector<std::string> answer;  // lines of the file that goes back
+    u32 lacking = 0;                  // that are not there in full
 
 private:
     const u16 dbcur_;
@@ -387,7 +388,9 @@ void Allocation::add(const Shipped& row)
         answer.push_back(changed(
             row, {{4, std::to_string(take / one_piece)}, {6, colon < place.size() ? place.substr(colon + 1) : ""}}));
     }
-    if (rest > 0 || !lot) answer.push_back(changed(row, {{10, "*"}}));
+    if (rest <= 0 && lot) return;
+    answer.push_back(changed(row, {{10, "*"}}));
+    ++lacking;
 }
 
 bool write_answer(const std::string& name, const std::vector<std::string>& lines)
@@ -445,6 +448,9 @@ bool ship(u16 dbcur, std::span<const Shipped> rows, const std::string& mark, con
     }
     if (!made.empty() && !commits()) return false;
     remarks = std::move(made);
+    if (all.lacking)
+        remarks.push_back(std::to_string(all.lacking) + (all.lacking == 1 ? " line is" : " lines are") +
+                          " not shipped in full: see * in the answer.");
     remarks.push_back("DONE!");
     return true;
 }
