@@ -20,7 +20,7 @@ DMA SeedBill::choose_order()
         return true;
     };
     bool any = false;
-    const DMA chosen = choose_open(rlget(nullptr, p_.p_NM, 0), "Price", is_wanted, &any);
+    const DMA chosen = choose_open(rlget(nullptr, p_.p_NM, 0), "Price", is_wanted, any);
     if (!any) message(MSGF_OBJECTION, "Vendor has no open orders");
     return chosen;
 }

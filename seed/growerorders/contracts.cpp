@@ -29,8 +29,12 @@ static bool is_open(MMD* contract, u16 line)
 
 DMA SeedOrder::choose_contract()
 {
-    return choose_open(rlget(nullptr, p_.p_NM, 0), "Cost",
-                       [this](MMD* contract) { return contract->MMD_RCD->RCD_mlDMA != own_.address; });
+    bool any = false;
+    const DMA chosen = choose_open(
+        rlget(nullptr, p_.p_NM, 0), "Cost",
+        [this](MMD* contract) { return contract->MMD_RCD->RCD_mlDMA != own_.address; }, any);
+    if (!any) message(MSGF_NOTE, "Vendor has no open contracts");
+    return chosen;
 }
 
 void SeedOrder::enter_contract()
@@ -45,7 +49,6 @@ void SeedOrder::enter_contract()
     if (typed.ends_with('*')) {
         address = choose_contract();
         if (!address) {
-            message(MSGF_NOTE, "Vendor has no open contracts");
             set_link(p_.p_PC, line, "", 0);
             return go_to(pws, p_.p_PC, line);
         }

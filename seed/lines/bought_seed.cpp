@@ -111,7 +111,7 @@ void BoughtSeed::store_packages(MMD* document, int field, u16 lines) const
 
 // ---- From orders and contracts
 
-DMA BoughtSeed::choose_open(DMA vendor, const char* price, const std::function<bool(MMD*)>& is_wanted, bool* any)
+DMA BoughtSeed::choose_open(DMA vendor, const char* price, const std::function<bool(MMD*)>& is_wanted, bool& any)
 {
     const u16 dbcur = m_.dbcur;
     PickList list(
@@ -124,7 +124,6 @@ DMA BoughtSeed::choose_open(DMA vendor, const char* price, const std::function<b
         if (ctrlc() || list.user_is_done()) break;
         const Record order(rcredf(dbcur, address, po::file));
         if (!order || !is_wanted(order)) continue;
-        if (any) *any = true;
         const char* number = nullptr;
         const bool is_contract = CheckFlagString(fdget(order, po::codes, 1), "5");
         const std::string first = text_in(order, po::number) + (is_contract ? " [Cnt]" : "");
@@ -140,6 +139,7 @@ DMA BoughtSeed::choose_open(DMA vendor, const char* price, const std::function<b
             number = "\" \"";
         }
     }
+    any = !list.empty();
     const DMA row = list.empty() ? 0 : list.choice();
     return row ? orders[row - 1] : 0;
 }

@@ -44,7 +44,7 @@ protected:
     void store_packages(MMD* document, int field, u16 lines) const;
 
     // Of the vendor's open orders and contracts, by their lines. 0: he has none, or none was chosen. any: he has some.
-    DMA choose_open(DMA vendor, const char* price, const std::function<bool(MMD*)>& is_wanted, bool* any = nullptr);
+    DMA choose_open(DMA vendor, const char* price, const std::function<bool(MMD*)>& is_wanted, bool& any);
     // A line of an order as far as it is open: seed, words, measure and price.
     void take_open_line(MMD* order, u16 from, u16 line);
 

@@ -33,7 +33,9 @@ static DMA choose(PWS* pws, u16 dbcur, DMA grower, DMA variety)
             if (all.column<u16>(1) == open) add(address);
         }
     }
-    return list.empty() ? 0 : list.choice();
+    if (!list.empty()) return list.choice();
+    message(MSGF_NOTE, "Grower has no open contracts for specified variety");
+    return 0;
 }
 
 Record enter_production(Kept& m, DMA grower, DMA variety)
@@ -48,7 +50,6 @@ Record enter_production(Kept& m, DMA grower, DMA variety)
     if (typed.ends_with('*')) {
         address = choose(pws, m.dbcur, grower, variety);
         if (!address) {
-            message(MSGF_NOTE, "Grower has no open contracts for specified variety");
             set_link(column, line, "", 0);
             go_to(pws, column, line);
             return {};
