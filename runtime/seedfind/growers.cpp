@@ -45,7 +45,9 @@ u16 GetStandardCost(DMA variety, DMA lot, double* cost)
     if (!company_setting(dbcur, "STANDARD COST").starts_with('Y')) return 0;
     if (const Record record(lot && !variety ? rcredf(dbcur, lot, gbl->lotfile[dbcur]) : nullptr); record)
         variety = rlget(record, rec::lot::variety, 1);
-    const Record record(rcredf(dbcur, variety, gbl->invfile[dbcur]));
+    Record record(rcredf(dbcur, variety, gbl->invfile[dbcur]));
+    if (const DMA master = record ? rlget(record, rec::variety::master, 1) : 0)
+        record.reset(rcredf(dbcur, master, gbl->invfile[dbcur]));
     const i64 standard = record ? s8btd(fdget(record, rec::variety::standard_cost, 1)) : 0;
     put(cost, double(standard) / 10000);
     return standard != 0;

@@ -16,6 +16,10 @@ static Record variety_of(u16 dbcur, const Seed& seed)
 {
     return Record(rcredf(dbcur, seed.variety, rec::variety::file));
 }
+static Record master_of(u16 dbcur, const Seed& seed)  // which has the costs and accounts
+{
+    return variety_of(dbcur, {seed::master_of(dbcur, seed.variety)});
+}
 static Record lot_of(u16 dbcur, const Seed& seed) { return Record(rcredf(dbcur, seed.lot, rec::lot::file)); }
 
 static bool is_empty(u16 prompt_number, u16 line)
@@ -38,7 +42,7 @@ const Side& Process::side_of(u16 prompt_number) const
 
 i64 Process::usual_cost(const Seed& seed, const Measure& wanted) const
 {
-    const Record variety = variety_of(dbcur, seed), lot = lot_of(dbcur, seed);
+    const Record variety = master_of(dbcur, seed), lot = lot_of(dbcur, seed);
     double standard = 0;
     if (lot && GetStandardCost(seed.variety, seed.lot, &standard))
         return cost_in(seed, std::llround(standard * 10000), {}, wanted).value_or(0);
@@ -61,7 +65,7 @@ void Process::show_cost(const Side& side, u16 line, i64 cost)
 GL Process::offset_of(const Seed& seed) const
 {
     constexpr u16 cost_line = 2;
-    const Record lot = lot_of(dbcur, seed), variety = variety_of(dbcur, seed);
+    const Record lot = lot_of(dbcur, seed), variety = master_of(dbcur, seed);
     GL account = own_.offset;
     if (lot && !account.gl) account.gl = rlget(lot, rec::lot::account, cost_line);
     if (const DMA centre = lot && account.gl ? rlget(lot, rec::lot::pc1, cost_line) : 0) account.pc1 = centre;

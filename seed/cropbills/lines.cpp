@@ -115,7 +115,7 @@ static i64 standard_cost(u16 dbcur, const Seed& seed)  // in the variety's measu
 {
     if (double standard = 0; seed.lot)
         return GetStandardCost(seed.variety, seed.lot, &standard) ? std::llround(standard * 10000) : 0;
-    const Record variety(rcredf(dbcur, seed.variety, rec::variety::file));
+    const Record variety(rcredf(dbcur, seed::master_of(dbcur, seed.variety), rec::variety::file));
     return variety ? s8btd(fdget(variety, rec::variety::standard_cost, 1)) : 0;
 }
 
