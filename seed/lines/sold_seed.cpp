@@ -70,13 +70,13 @@ namespace
 struct PriceTable {
     MMD* record;
     int price, level, from, unit;
-    Measure own;  // of prices that say no unit
+    Measure own;  // of prices that say no unit; and how large a bag is where they say "U"
 
     Measure measure(u16 line) const
     {
         const std::string text = text_in(record, unit, line);
         if (text.empty()) return own;
-        return text.size() == 1 ? Measure{uchar(text[0])} : Measure{'U', text};
+        return text.size() == 1 ? Measure{uchar(text[0]), own.package} : Measure{'U', text};
     }
 };
 
@@ -120,12 +120,8 @@ SeedPrice price_of(u16 dbcur, const Seed& seed, uchar level, i64 quantity, const
     };
     const PriceTable tables[] = {of_lot(lot),
                                  of_lot(master),
-                                 {variety,
-                                  variety::price,
-                                  variety::price_level,
-                                  variety::price_break,
-                                  variety::price_unit,
-                                  {measure_of({seed.variety, 0}).unit}}};
+                                 {variety, variety::price, variety::price_level, variety::price_break,
+                                  variety::price_unit, measure_of({seed.variety, 0})}};
     for (const PriceTable& table : tables)
         if (const u16 line = table.record ? line_of_price(table, level, {seed, std::abs(quantity), in}) : u16(0); line)
             return {s8btd(fdget(table.record, table.price, line)), table.measure(line)};

@@ -72,6 +72,18 @@ TEST_F(SoldSeed, ALotsPricesAndTheirBeginningsCountInItsOwnUnit)
     }
 }
 
+TEST_F(SoldSeed, TheVarietysPriceIsForItsOwnBags)
+{
+    const DMA variety = make_variety("ALFALFA", 'L', "50LB"), lot = make_lot(variety, "A1", 'U', "25LB");
+    change(variety, [](MMD* record) {
+        fdput(record, rec::variety::price, 1, "1900000");
+        fdput(record, rec::variety::price_unit, 1, "U");
+    });
+    const Seed seed{variety, lot};
+    const SeedPrice usual = price_of(db, seed, 'D', 10000, {'U'});
+    EXPECT_EQ(cost_in(seed, usual.price, usual.in, {'U'}), 950000);
+}
+
 TEST_F(SoldSeed, LinesFollowALotThatMovedWhileTheyWereTyped)
 {
     const DMA variety = make_variety("ALFALFA", 'L', ""), other = make_variety("CLOVER", 'L', ""),

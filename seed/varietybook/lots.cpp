@@ -249,13 +249,12 @@ private:
         const i64 price = number(from, is_own ? rl::price : rv::price);
         const std::string unit = text_in(from, is_own ? rl::price_unit : rv::price_unit);
         if (!price) return 0;
-        Measure in;
+        // A bag is as large as those of whoever says the price.
+        Measure in = measure_of({variety_, is_own ? from->MMD_RCD->RCD_mlDMA : 0});
         if (unit.size() == 1)
             in.unit = uchar(unit[0]);
         else if (!unit.empty())
             in = {'U', unit};
-        else if (!is_own)
-            in = counted_in_;
         return cost_in({variety_, address_}, price, in, shown_in()).value_or(price);
     }
 
