@@ -204,6 +204,7 @@ void Contract::enter_crop()
     if (change_refused(*this)) return;
     using Lookup = DMA(u32 flags, DMA grower, DMA variety, u16 crop_year);
     const auto getcrop = reinterpret_cast<Lookup*>(krt_find("plantings", "getcrop"));
+    take_star(pws);
     const std::string typed(ctext(pws->G_kout).line());
     rlput(nullptr, column, line, 0);
     if (typed.empty() || !getcrop) return;
