@@ -203,6 +203,8 @@ void Contract::make_grower_contract()
     if (!own_.record || own_.locked)
         return void(message(MSGF_NOTE, "File this contract first. Then the season's is made."));
     const std::string season = next_season(), grower = text_in(nullptr, p_.p_NM);
+    if (!seasons())
+        return void(message(MSGF_NOTE, "No season is agreed yet. Type its year, acres and pounds, and file it."));
     if (season.empty()) return void(message(MSGF_NOTE, "Each season has its grower contract"));
     std::string made, why;
     {
