@@ -5,6 +5,7 @@
 #include <functional>
 #include "pch.h"
 #include "accounting.h"
+#include "figures.h"
 #include "get.h"
 #include "keyentry.h"
 #include "rights.h"
@@ -140,11 +141,10 @@ inline GL own_or_company(GL own, MMD* company, int line) { return own.gl ? own :
 std::string account_text(const GL& account);
 
 i64 share(i64 part, i64 factor, i64 divisor);  // part x factor / divisor, rounded; divisor 0: 0
-// Quantities and unit prices have 4 implied decimals, amounts 2.
-inline i64 price_of_one(i64 amount, i64 quantity) { return share(amount, 1000000, quantity); }
-inline i64 price_of_all(i64 price, i64 quantity) { return share(price, quantity, 1000000); }
+inline UnitPrice price_of_one(Cents amount, Quantity quantity) { return UnitPrice(share(amount, 1000000, quantity)); }
+inline i64 price_of_all(UnitPrice price, Quantity quantity) { return share(price, quantity, 1000000); }
 i64 cents_at(u16 prompt, u16 line);
-void put_cents(u16 prompt, u16 line, i64 amount, ctext zero = "");
+void put_cents(u16 prompt, u16 line, Cents amount, ctext zero = "");
 
 // Lines of a document run through neighbouring prompts: columns, their twins and the links behind them.
 struct LineRun {

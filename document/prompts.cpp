@@ -167,7 +167,7 @@ i64 share(i64 part, i64 factor, i64 divisor)
 
 i64 cents_at(u16 prompt_number, u16 line) { return std::clamp<i64>(s8btd(text_of(prompt_number, line)), -most, most); }
 
-void put_cents(u16 prompt_number, u16 line, i64 amount, ctext zero)
+void put_cents(u16 prompt_number, u16 line, Cents amount, ctext zero)
 {
     uchar text[32];
     set_line(prompt_number, line, amount ? ctext(s8dtb(amount, text, 31)) : zero);

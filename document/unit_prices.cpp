@@ -35,26 +35,29 @@ static u16 twin_of(u16 prompt_number)
     return is_free ? next : u16(0);
 }
 
-i64 price_at(u16 prompt_number, u16 line)
+UnitPrice price_at(u16 prompt_number, u16 line)
 {
     const i64 shown = cents_at(prompt_number, line);
-    if (!shows_cents(prompt_number)) return share(shown, 1, finer(prompt_number));
+    if (!shows_cents(prompt_number)) return UnitPrice(share(shown, 1, finer(prompt_number)));
     const u16 twin = twin_of(prompt_number);
     const i64 filed = twin ? cents_at(twin, line) : 0;
-    if (filed && share(filed, 1, cent) == shown) return filed;
+    if (filed && share(filed, 1, cent) == shown) return UnitPrice(filed);
     if (filed)
         set_line(twin, line, "");  // another one was typed: who types the old cents again means no more than them
-    return shown * cent;
+    return UnitPrice(shown * cent);
 }
 
-void put_price(u16 prompt_number, u16 line, i64 price, ctext zero)
+void put_price(u16 prompt_number, u16 line, UnitPrice price, ctext zero)
 {
     const bool rounds = shows_cents(prompt_number);
     put_cents(prompt_number, line, rounds ? share(price, 1, cent) : price * finer(prompt_number), zero);
     if (const u16 twin = rounds ? twin_of(prompt_number) : u16(0); twin) set_line(twin, line, "");
 }
 
-i64 filed_price(const uchar* filed) { return s8btd(srhc(filed, '.') ? rshift(filed, 4) : ctext(filed)); }
+UnitPrice filed_price(const uchar* filed)
+{
+    return UnitPrice(s8btd(srhc(filed, '.') ? rshift(filed, 4) : ctext(filed)));
+}
 
 void show_filed_price(u16 prompt_number, u16 line, const uchar* filed)
 {
@@ -63,21 +66,21 @@ void show_filed_price(u16 prompt_number, u16 line, const uchar* filed)
     put_exact_price(prompt_number, line, filed_price(filed));
 }
 
-void put_exact_price(u16 prompt_number, u16 line, i64 price)
+void put_exact_price(u16 prompt_number, u16 line, UnitPrice price)
 {
     put_price(prompt_number, line, price);
     const u16 twin = price && shows_cents(prompt_number) ? twin_of(prompt_number) : u16(0);
     if (twin) set_line(twin, line, std::to_string(price).c_str());
 }
 
-i64 amount_of(u16 prompt_number, u16 line, i64 quantity)
+i64 amount_of(u16 prompt_number, u16 line, Quantity quantity)
 {
     const i64 more = finer(prompt_number);
     return more == 1 ? price_of_all(price_at(prompt_number, line), quantity)
                      : share(cents_at(prompt_number, line), quantity, 1'000'000 * more);
 }
 
-void put_price_for(u16 prompt_number, u16 line, i64 amount, i64 quantity)
+void put_price_for(u16 prompt_number, u16 line, Cents amount, Quantity quantity)
 {
     const i64 more = finer(prompt_number);
     if (more == 1) return put_exact_price(prompt_number, line, price_of_one(amount, quantity));

@@ -8,11 +8,12 @@
 #include <algorithm>
 #include <limits>
 #include <optional>
+#include "figures.h"
 #include "rec/aux.h"
 #include "rights.h"
 #include "workspace.h"
 
-constexpr i64 one_piece = 10000;    // quantities, costs and prices have four implied decimals
+constexpr Quantity one_piece{10000};
 constexpr i64 whole_share = 10000;  // discounts and margins are hundredths of a per cent
 
 #pragma GCC visibility push(default)

@@ -69,9 +69,9 @@ private:
 
 GroupSales Price::sold_of_line(u16 line, MMD* item) const
 {
-    const i64 quantity = quantity_in(text_of(l_.columns.p_QO, line));
-    return {quantity, share(quantity, one_piece, pack_size_of(item)),
-            price_of_all(std::max<i64>(fixget<i64>(item, inv::base_price), 0), quantity)};
+    const Quantity quantity = quantity_in(text_of(l_.columns.p_QO, line));
+    const UnitPrice base(std::max<i64>(fixget<i64>(item, inv::base_price), 0));
+    return {quantity, share(quantity, one_piece, pack_size_of(item)), price_of_all(base, quantity)};
 }
 
 void Price::add_up_groups() const
@@ -225,13 +225,13 @@ PriceAnswer Price::find()
     const GroupSales given_or_back{std::abs(sold.pieces), std::abs(sold.cases), std::abs(sold.worth)};
     const u16 row = row_for(table, answer.level, given_or_back, first);
 
-    i64 price = base == -1 ? 0 : listed(table, row, base, has_full_case);
+    UnitPrice price(base == -1 ? 0 : listed(table, row, base, has_full_case));
     if (const std::optional<i64> own = is_typed ? std::nullopt : own_price()) {
-        price = *own;
+        price = UnitPrice(*own);
         answer.level = "X";
     }
     if (!special.price.empty())
-        price = s8btd(special.price.c_str());
+        price = UnitPrice(s8btd(special.price.c_str()));
     else if (special.left)
         price = discounted(price, *special.left, undiscounted);
     const bool may_discount = !(fixget<u32>(item_, inv::flags2) & inv::f2_no_discount);
@@ -239,7 +239,7 @@ PriceAnswer Price::find()
     price = sale_price(item_, asked_.day, price);
     const i64 margin = s8btd(fdget(table, inv::price_margin, row));
     if (base == -1 && margin < whole_share)  // no price earns the whole of itself
-        price = share(fixget<i64>(item_, inv::cost), whole_share, whole_share - margin);
+        price = UnitPrice(share(fixget<i64>(item_, inv::cost), whole_share, whole_share - margin));
 
     answer.price = price;
     answer.is_listed = price != 0;

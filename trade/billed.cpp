@@ -65,7 +65,7 @@ void put_billed(MMD* order, u16 line, DMA source, const std::string& reference, 
 {
     rlput(order, rec::so::billed_source, line, source);
     std::string text = reference;
-    for (const i64 number : {part.quantity, part.cost, part.amount}) text += ' ' + std::to_string(number);
+    for (const i64 number : {i64(part.quantity), part.cost, part.amount}) text += ' ' + std::to_string(number);
     fdput(order, rec::so::billed_part, line, text.c_str());
 }
 
@@ -113,8 +113,9 @@ bool SalesBills::read(DMA address)
         if (!source) continue;
         Bill& bill = bills_[{source, text.substr(0, end)}];
         char* rest = const_cast<char*>(text.c_str()) + end;
-        for (i64 BilledPart::*number : {&BilledPart::quantity, &BilledPart::cost, &BilledPart::amount})
-            bill.*number += std::strtoll(rest, &rest, 10);
+        bill.quantity += Quantity(std::strtoll(rest, &rest, 10));
+        for (i64 BilledPart::*cents : {&BilledPart::cost, &BilledPart::amount})
+            bill.*cents += std::strtoll(rest, &rest, 10);
         if (!bill.order) bill.order = address;
     }
     return true;

@@ -52,8 +52,9 @@ inline bool is_posted(MMD* purchase, u16 line, i64 amount)
 
 // ---- On sales orders
 
-struct BilledPart {  // of a charge; quantities have 4 decimals, amounts 2
-    i64 quantity = 0, cost = 0, amount = 0;
+struct BilledPart {  // of a charge
+    Quantity quantity = 0;
+    i64 cost = 0, amount = 0;  // cents
 };
 // The line of an order that bills so much of what stands on a line of the source.
 void put_billed(MMD* order, u16 line, DMA source, const std::string& reference, const BilledPart& part);

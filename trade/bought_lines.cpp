@@ -75,7 +75,8 @@ GL BoughtLines::proposed_for(u16 line) const
 void BoughtLines::follow(u16 column, u16 line)
 {
     const bool is_named = column == columns_.words && !is_blank(text_of(column, line));
-    const i64 amount = cents_at(columns_.amount, line), quantity = counted(line);
+    const i64 amount = cents_at(columns_.amount, line);
+    const Quantity quantity = counted(line);
     const bool has_price = column == columns_.cost || !is_blank(text_of(columns_.cost, line));
     const bool tells_cost = amount && column != columns_.words && (column == columns_.amount || !has_price);
     if (tells_cost) put_price_for(columns_.cost, line, amount, quantity ? quantity : one_piece);
@@ -142,8 +143,8 @@ void BoughtLines::take_ordered_lines(MMD* order)
 void BoughtLines::open_item(MMD* item, std::span<const DMA> parts, u16 line)
 {
     set_line(columns_.words, line, fdget(item, rec::inv::description, 1));
-    i64 cost = fixget<i64>(item, rec::inv::cost);
-    if (const i32 factor = fixget<i32>(item, rec::inv::unit_factor)) cost = share(cost, factor, one_piece);
+    UnitPrice cost(fixget<i64>(item, rec::inv::cost));
+    if (const i32 factor = fixget<i32>(item, rec::inv::unit_factor)) cost = UnitPrice(share(cost, factor, one_piece));
     put_exact_price(columns_.cost, line, cost);
     show_amount(line);
     if (rlget(nullptr, columns_.account, line)) return;
@@ -208,7 +209,7 @@ void BoughtLines::enter_item()
     if (entry == Entry::refused) return;
     const bool is_other = goods.item != before;
     const Record any(item && before && !is_ordered() ? rcredf(m_.dbcur, before, gbl->invfile[m_.dbcur]) : nullptr);
-    const i64 agreed = any && is_other && stands_for(any, item) ? price_at(columns_.cost, line) : 0;
+    const UnitPrice agreed = any && is_other && stands_for(any, item) ? price_at(columns_.cost, line) : UnitPrice();
     if (is_other)
         for (const u16 column : {columns_.words, columns_.cost, columns_.amount}) set_line(column, line, "");
     if (is_other && (before || !is_chosen_account(line))) set_account(columns_.account, line, {});

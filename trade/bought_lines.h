@@ -35,7 +35,7 @@ public:
 
 protected:
     // What a program's lines have of their own.
-    virtual i64 counted(u16 line) const { return quantity_in(text_of(columns_.quantity, line)); }  // by the amount
+    virtual Quantity counted(u16 line) const { return quantity_in(text_of(columns_.quantity, line)); }  // by the amount
     virtual void typed(u16, u16) {}                    // on a column of the line, before its amount follows
     virtual bool is_ordered() const { return false; }  // and nobody knows yet which serial numbers will come
     virtual bool is_chosen_account(u16 line) const;    // by the clerk, so that it stays when the line gets an item

@@ -164,7 +164,7 @@ void PricedLines::take_lots(std::span<const std::pair<DMA, i64>> lots, MMD* item
         set_line(tags, line, "");
     };
     const bool takes_all = is_blank(text_of(c_.p_QO, line));
-    i64 rest = takes_all ? 0 : quantity_in(text_of(c_.p_QO, line));
+    i64 rest = takes_all ? Quantity() : quantity_in(text_of(c_.p_QO, line));
     for (size_t i = 0; i < lots.size() && (takes_all || !i || rest > 0); ++i) {
         if (i) go_on();
         const i64 taken = takes_all ? lots[i].second : std::min(rest, lots[i].second);

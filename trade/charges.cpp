@@ -121,7 +121,7 @@ private:
             const std::string date =
                 day.size() < 6 ? "" : day.substr(0, 2) + "/" + day.substr(2, 2) + "/" + day.substr(4);
             add(ticket,
-                {Charge::labour, line, rlget(ticket, tt::category, line), hours * 100, cost,
+                {Charge::labour, line, rlget(ticket, tt::category, line), Quantity(hours * 100), cost,
                  usual ? share(hours, usual, 100) : cost, date + worker, text_in(ticket, tt::description, line)});
         }
     }
@@ -145,8 +145,8 @@ private:
             if (!posted || rlget(entry, rec::tj::job, posted) != address_) continue;
             const i64 cents = s8btd(fdget(entry, rec::tj::amount, posted));
             const i64 cost = are_goods ? -cents : cents;
-            const i64 quantity = is_journal ? -s8btd(fdget(document, gj::quantity, line))
-                                            : quantity_in(fdget(document, pi::received, line));
+            const Quantity quantity = is_journal ? -Quantity(s8btd(fdget(document, gj::quantity, line)))
+                                                 : quantity_in(fdget(document, pi::received, line));
             add(document, {kind, line, rlget(document, is_journal ? gj::item : pi::item, line), quantity, cost, cost,
                            caption, text_in(document, is_journal ? gj::description : pi::description, line)});
         }

@@ -15,7 +15,8 @@ struct Charge {
     enum Kind : u8 { labour, items, purchase } kind;
     u16 line;  // of the document
     DMA item;
-    i64 quantity, cost, to_bill;
+    Quantity quantity;
+    i64 cost, to_bill;  // cents
     std::string caption, description;
     DMA document = 0, billed_on = 0;  // the sales order; 0 = it is open
     DMA last_order = 0;               // that the line names, there or gone

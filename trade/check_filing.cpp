@@ -31,7 +31,7 @@ bool move_stock(MovingDocument& m)
         g.bought_by = m.block.address;
         g.item = rlget(nullptr, p.p_IN, line);
         g.serial = rlget(nullptr, u16(p.p_IN + 1), line);
-        g.quantity = cents_at(p.p_QU, line);
+        g.quantity = Quantity(cents_at(p.p_QU, line));
         take_cost(g, cents_at(p.p_AM, line));
         g.is_used = is_bought_for_use(m.dbcur, g, rlget(nullptr, p.p_IA, line));
     }

@@ -184,7 +184,7 @@ void count_goods(u16 line)
 {
     const Prompts& p = Check::started()->pmt;
     if (on_screen(p.p_QU) && rlget(nullptr, p.p_IN, line) && !cents_at(p.p_QU, line))
-        put_cents(p.p_QU, line, one_piece);
+        put_cents(p.p_QU, line, i64(one_piece));
 }
 
 // What is bought into stock is posted there, unless the clerk has said where it goes.

@@ -16,14 +16,15 @@ namespace
 {
 
 // Answers what one cost. A lock that can't be had takes back all that was written, and says so.
-std::optional<i64> move(u16 flags, Goods& g, i64 quantity, i64 cost)
+std::optional<UnitPrice> move(u16 flags, Goods& g, i64 quantity, UnitPrice one)
 {
-    if (!g.moves()) return cost;
+    if (!g.moves()) return one;
     const u16 dbcur = get_thread_dbcur();
     const Record item(rcredf(dbcur, g.item, gbl->invfile[dbcur]));
-    if (!item) return cost;  // deleted since
+    if (!item) return one;  // deleted since
     const i64 counted = quantity;
-    const i32 pieces = fixget<i32>(item, rec::inv::unit_factor), today = pieces ? pieces : one_piece;
+    i64 cost = one, price = g.price;
+    const Quantity pieces(fixget<i32>(item, rec::inv::unit_factor)), today = pieces ? pieces : one_piece;
     if (g.as_bought && !g.pieces) g.pieces = today;
     if (g.as_bought && (flags & STOCK_TAKEN_BACK || g.pieces != today)) {  // kegs may be larger today
         quantity = share(quantity, g.pieces, one_piece);
@@ -32,9 +33,9 @@ std::optional<i64> move(u16 flags, Goods& g, i64 quantity, i64 cost)
         flags |= g.bought_by ? STOCK_AS_BOUGHT : u16(STOCK_AS_BOUGHT | STOCK_KEEPS_COST);
     }
     const DMA moved = move_stock(flags, &g.item, &g.serial, &g.lot, g.place ? &g.place : nullptr, &quantity, &cost,
-                                 &g.price, g.bought_by, g.posted, g.moved);
+                                 &price, g.bought_by, g.posted, g.moved);
     if (!moved) return {};
-    return quantity == counted ? cost : share(cost, quantity, counted);  // of one as the document counts
+    return UnitPrice(quantity == counted ? cost : share(cost, quantity, counted));  // of one as the document counts
 }
 
 // There is one machine of each serial number: it leaves from where it stands, and costs what it did, whatever lot and
@@ -158,11 +159,11 @@ bool lacks_part(const Goods& goods)
            !goods.place;
 }
 
-i64 pieces_in_stock(MMD* item)
+Quantity pieces_in_stock(MMD* item)
 {
-    i64 pieces = 0;
+    Quantity pieces = 0;
     for (u16 line = 1; line <= fdlin(item, rec::inv::stock_quantity); ++line)
-        pieces += s8btd(fdget(item, rec::inv::stock_quantity, line));
+        pieces += Quantity(s8btd(fdget(item, rec::inv::stock_quantity, line)));
     return pieces;
 }
 
@@ -214,18 +215,18 @@ Record enter_goods(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods)
     return item;
 }
 
-i64 cost_of(const Goods& goods)
+UnitPrice cost_of(const Goods& goods)
 {
     const WithBits only_cost(krt_pws()->G_1control, GC1_COST_ONLY);
     Goods asked = goods;
     leave_where_it_stands(asked);
-    i64 quantity = goods.quantity, cost = 0;
+    i64 quantity = goods.quantity, cost = 0, price = goods.price;
     invmod(0, &asked.item, &asked.serial, &asked.lot, goods.has_place ? &asked.place : nullptr, &quantity, nullptr,
-           nullptr, &cost, nullptr, &asked.price, goods.bought_by);
-    return cost;
+           nullptr, &cost, nullptr, &price, goods.bought_by);
+    return UnitPrice(cost);
 }
 
-std::optional<i64> move_goods(Goods& goods)
+std::optional<UnitPrice> move_goods(Goods& goods)
 {
     if (goods.is_used) {
         goods.moved = {{goods.item, 0}};
@@ -239,14 +240,14 @@ std::optional<i64> move_goods(Goods& goods)
     return goods.moved_at;
 }
 
-std::optional<i64> take_back_goods(const Goods& goods)
+std::optional<UnitPrice> take_back_goods(const Goods& goods)
 {
     if (goods.is_used) return goods.cost;
     Goods back = goods;
-    i64 cost = goods.moved_at.value_or(std::abs(goods.cost));
+    UnitPrice cost = goods.moved_at.value_or(abs(goods.cost));
     if (!cost && !goods.moved_at) {
         const u16 dbcur = get_thread_dbcur();
-        cost = fixget<i64>(Record(rcredf(dbcur, goods.item, gbl->invfile[dbcur])), rec::inv::cost);
+        cost = UnitPrice(fixget<i64>(Record(rcredf(dbcur, goods.item, gbl->invfile[dbcur])), rec::inv::cost));
     }
     if (back.posted) back.posted = -*back.posted;
     for (Moved& one : back.moved) one = -one;
@@ -259,7 +260,8 @@ void MovingDocument::comes_back()
     for (Goods& g : goods) g.is_back = true;
 }
 
-i64 quantity_in(const uchar* text) { return is_blank(text) ? one_piece : s8btd(rshift(text, 4)); }
+i64 decimals_in(const uchar* text) { return is_blank(text) ? 0 : s8btd(rshift(text, 4)); }
+Quantity quantity_in(const uchar* text) { return is_blank(text) ? one_piece : Quantity(decimals_in(text)); }
 
 std::string quantity_text(i64 quantity)
 {
@@ -334,11 +336,11 @@ std::vector<Goods> goods_on(MMD* document, const GoodsSlots& slots)
         if (slots.place) g.place = rlget(document, slots.place, line);
         g.has_place = slots.place;
         const uchar* const quantity = fdget(document, slots.quantity, line);
-        g.quantity = slots.typed ? slots.typed * quantity_in(quantity) : s8btd(quantity);
+        g.quantity = Quantity(slots.typed ? slots.typed * quantity_in(quantity) : s8btd(quantity));
         if (const std::string moved = text_in(document, slots.moved_at, line); !moved.empty()) {
-            g.moved_at = s8btd(moved.c_str());
+            g.moved_at = UnitPrice(s8btd(moved.c_str()));
             if (const size_t pieces = moved.find('*'); pieces != moved.npos)
-                g.pieces = s8btd(moved.c_str() + pieces + 1);
+                g.pieces = Quantity(s8btd(moved.c_str() + pieces + 1));
             g.moved = moved_in(moved, g, next_link);
         } else if (g.has_place && !g.place) {  // documents of old don't name the usual one
             g.place = gbl->G_default_location;
@@ -398,7 +400,7 @@ bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
             g.moved_at = same->moved_at;
             g.pieces = same->pieces;
             g.moved = same->moved;
-            if (!g.moved_at && same->cost) g.moved_at = std::abs(same->cost);
+            if (!g.moved_at && same->cost) g.moved_at = abs(same->cost);
             if (g.moved.empty() && is_counted(g.item)) g.moved = {{g.item, g.quantity}};  // later it may say otherwise
         }
         gone.erase(same);

@@ -11,29 +11,29 @@ using namespace document;
 
 struct Goods {
     DMA item = 0, serial = 0, lot = 0, place = 0;
-    i64 quantity = 0;             // 4 decimals, negative when they leave
-    i64 cost = 0;                 // of one as the line says, 4 decimals
-    i64 price = 0;                // of one, 4 decimals, where the stock follows it: gift certificates are kept as money
-    std::optional<i64> posted;    // cents that the document's line posts for them; none: what they cost
-    DMA bought_by = 0;            // the document they came in on
-    DMA job = 0;                  // whose they are, where an order is drawn on
-    std::optional<i64> moved_at;  // what one cost in stock; documents of old don't know it
-    u8 line_code = 0;             // where kits are sold: whether it is one, or a part
-    u16 twin = 0;                 // which of the same parts of its kit the order has for it; 0: as they stand
-    bool has_place = true;        // false: the document keeps none
-    bool at_cost = false;         // they move at exactly that cost, since it is what the document posts
-    bool as_bought = false;       // counted and priced as vendors do: a keg is so many pounds in stock
-    i64 pieces = 0;               // in stock, of one as bought when it came; 0: as many as the item says today
-    std::vector<Moved> moved = {};  // itself or its parts, when it came or went; empty: as the item says today
-    bool is_back = false;           // their document is void
-    bool is_used = false;           // they are posted elsewhere than where the stock stands, and never come into it
+    Quantity quantity = 0;              // negative when they leave
+    UnitPrice cost = 0;                 // as the line says
+    UnitPrice price = 0;                // where the stock follows it: gift certificates are kept as money
+    std::optional<i64> posted;          // cents that the document's line posts for them; none: what they cost
+    DMA bought_by = 0;                  // the document they came in on
+    DMA job = 0;                        // whose they are, where an order is drawn on
+    std::optional<UnitPrice> moved_at;  // what one cost in stock; documents of old don't know it
+    u8 line_code = 0;                   // where kits are sold: whether it is one, or a part
+    u16 twin = 0;                       // which of the same parts of its kit the order has for it; 0: as they stand
+    bool has_place = true;              // false: the document keeps none
+    bool at_cost = false;               // they move at exactly that cost, since it is what the document posts
+    bool as_bought = false;             // counted and priced as vendors do: a keg is so many pounds in stock
+    Quantity pieces = 0;                // in stock, of one as bought when it came; 0: as many as the item says today
+    std::vector<Moved> moved = {};      // itself or its parts, when it came or went; empty: as the item says today
+    bool is_back = false;               // their document is void
+    bool is_used = false;               // they are posted elsewhere than where the stock stands, and never come into it
 
     bool moves() const { return item && quantity; }
     bool moves_like(const Goods& other) const;
 };
 
-bool may_run_out(MMD* item);                            // somebody counts it, and wants to be told
-i64 pieces_in_stock(MMD* item);                         // 4 decimals
+bool may_run_out(MMD* item);  // somebody counts it, and wants to be told
+Quantity pieces_in_stock(MMD* item);
 void add_moved_along(u16 dbcur, std::set<DMA>& links);  // with the items among them: parts of kits, and their places
 // Where an item, and the company for those that say nothing, keep an account and the profit centre behind it.
 struct ItemAccount {
@@ -53,7 +53,8 @@ inline constexpr char part_is_required[] =
     "Auxiliary record required\rType its serial number behind the item: DRILL.S1, or DRILL.* for a list.";
 bool lacks_part(const Goods&);  // some goods can't come or go without saying which: a serial number, lot or location
 
-i64 quantity_in(const uchar* text);  // 4 implied decimals of a text with its point; an empty one is one piece
+Quantity quantity_in(const uchar* text);  // as typed, with its point; an empty one is one piece
+i64 decimals_in(const uchar* text);       // 4 of them, of whatever it says; an empty one says 0
 std::string quantity_text(i64 quantity);
 
 // Where a document keeps them, line by line. 0 = it doesn't.
@@ -72,11 +73,11 @@ Entry enter_item(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods, Record& 
 // The same for programs that go on only with another item. Empty: none.
 Record enter_goods(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods);
 Goods linked_goods(u16 prompt, u16 line, u16 prompts_behind = 3);  // as they were entered there
-i64 cost_of(const Goods& goods);                                   // of one, were they moved now
+UnitPrice cost_of(const Goods& goods);                             // of one, were they moved now
 
 // Nothing: somebody else holds what must change. The clerk was told, and nothing may be filed.
-std::optional<i64> move_goods(Goods& goods);
-std::optional<i64> take_back_goods(const Goods& goods);
+std::optional<UnitPrice> move_goods(Goods& goods);
+std::optional<UnitPrice> take_back_goods(const Goods& goods);
 
 std::vector<Goods> goods_on(MMD* document, const GoodsSlots& slots);
 // As many pieces and the same parts move as with the others, whatever the item says by now.

@@ -65,7 +65,7 @@ Goods Memo::goods_at(u16 line) const
 {
     Goods goods = linked_goods(pmt.p_IN, line);
     if (!goods.item) return goods;
-    goods.quantity = -stored() * quantity_in(text_of(pmt.p_QO, line));
+    goods.quantity = Quantity(-stored() * quantity_in(text_of(pmt.p_QO, line)));
     goods.as_bought = ledger.purchases;
     return goods;
 }
@@ -90,7 +90,7 @@ std::vector<Goods> Memo::goods_on_file() const
         g.as_bought = ledger.purchases;
         if (g.moves()) g.cost = cost_on(filed, line);
         const Record item(g.moves() && !ledger.purchases ? rcred(dbcur, g.item) : nullptr);
-        if (item && follows_price(item)) g.price = s8btd(fdget(filed.document, ledger.price, line));
+        if (item && follows_price(item)) g.price = filed_price(fdget(filed.document, ledger.price, line));
         if (!ledger.purchases) continue;
         g.posted = posted_amount(filed, ledger.line, line);
         g.is_used = was_bought_for_use(dbcur, g, account_posted(filed, ledger.line, line).gl);

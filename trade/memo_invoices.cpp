@@ -106,11 +106,12 @@ void Memo::copy_line(const Filed& invoice, u16 from, u16 to)
     const i64 amount = posted_amount(invoice, ledger.line, from);
     set_line(pmt.p_DS, to, fdget(invoice.document, ledger.description, from));
     const uchar* const price = fdget(invoice.document, ledger.price, from);
-    const i64 sold = quantity_in(fdget(invoice.document, ledger.quantity, from)), worth = std::abs(amount);
+    const Quantity sold = quantity_in(fdget(invoice.document, ledger.quantity, from));
+    const i64 worth = std::abs(amount);
     set_line(pmt.p_UP, to, price);
     // Something was given off: a part of it comes back at what was paid for it.
     if (!is_blank(price) && sold && std::abs(price_of_all(filed_price(price), sold)) != worth)
-        put_price_for(pmt.p_UP, to, worth, std::abs(sold));
+        put_price_for(pmt.p_UP, to, worth, abs(sold));
     put_cents(pmt.p_XP, to, ledger.purchases ? amount : -amount);
     if (const GL account = account_posted(invoice, ledger.line, from); account.gl) set_account(pmt.p_AC, to, account);
 }

@@ -88,7 +88,7 @@ protected:
     virtual void copy_rest(const Filed& invoice, u16 last);
     virtual void show_line(const Filed&, u16) {}
     virtual Goods goods_at(u16 line) const;
-    virtual i64 cost_on(const Filed& filed, u16 line) const = 0;  // of one of the goods, as the line said
+    virtual UnitPrice cost_on(const Filed& filed, u16 line) const = 0;  // of one of the goods, as the line said
     virtual i64 given_in_cash() const { return 0; }
     virtual void post_goods(JournalMap&, u16, const Goods&) {}
     virtual void post_totals(JournalMap& map);

@@ -349,8 +349,7 @@ private:
             return fit == Fit::none ? unfit : int(fit);
         };
         for (const u16 line : ranked(1, rank)) {
-            const uchar* const text = fdget(record_, kind_.beyond, line);
-            const i64 before = is_blank(text) ? 0 : quantity_in(text), now = std::max<i64>(before + rest, 0);
+            const i64 before = decimals_in(fdget(record_, kind_.beyond, line)), now = std::max<i64>(before + rest, 0);
             if (now == before) continue;
             add_kit(sought, line);
             fdput(record_, kind_.beyond, line, now ? quantity_text(now).c_str() : "");

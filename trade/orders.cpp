@@ -60,11 +60,9 @@ bool list_in_goods(u16 dbcur, MMD* order, const OrderLists& lists, bool listed)
 
 // ---- Another quantity
 
-static i64 number_in(const uchar* text) { return is_blank(text) ? 0 : quantity_in(text); }
-
 static i64 moved_on(MMD* order, const OrderKind& kind, u16 line)
 {
-    return number_in(fdget(order, kind.ordered, line)) - number_in(fdget(order, kind.open, line));
+    return decimals_in(fdget(order, kind.ordered, line)) - decimals_in(fdget(order, kind.open, line));
 }
 
 // The line of the kit that a part belongs to; 0 = it is none.
@@ -97,7 +95,7 @@ static i64 all_moved(MMD* order, const OrderKind& kind, u16 line)
     const auto goods = ordered_on(order, kind, line);
     for (u16 other = 1; other <= ordered_lines(order, kind); ++other)
         if (other != line && ordered_on(order, kind, other) == goods) return moved_on(order, kind, line);
-    return moved_on(order, kind, line) + number_in(fdget(order, kind.beyond, line));
+    return moved_on(order, kind, line) + decimals_in(fdget(order, kind.beyond, line));
 }
 
 // Lines may stand elsewhere than on file.
@@ -131,7 +129,7 @@ void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColum
         return set_line(columns.open, line, text_in(nullptr, columns.ordered, line).c_str());
     MMD* const filed = order.block.record;
     const DMA item = rlget(nullptr, columns.item, line);
-    const i64 now = number_in(typed), left = number_in(text_of(columns.open, line));
+    const i64 now = decimals_in(typed), left = decimals_in(text_of(columns.open, line));
     i64 moved = before - left;
     if (left == now && !has_moved(filed, kind, item, moved)) return;
     const u16 as_filed = !left && filed ? filed_line(filed, kind, columns.item, line) : u16(0);
@@ -142,7 +140,7 @@ void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColum
 
 void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line)
 {
-    follow_ordered(order, kind, columns, line, number_in(order.pws->G_old_kout));
+    follow_ordered(order, kind, columns, line, decimals_in(order.pws->G_old_kout));
 }
 
 // ---- What invoices have made of an order
@@ -192,7 +190,7 @@ void DrawnState::take(MMD* order, const OrderKind& kind)
     was_complete_ = is_complete(order, kind);
     for (u16 line = 1; line <= std::max(ordered_lines(order, kind), fdlin(order, kind.beyond)); ++line)
         lines_.push_back({ordered_on(order, kind, line), moved_on(order, kind, line),
-                          number_in(fdget(order, kind.beyond, line)), drawn_as(order, kind, line)});
+                          decimals_in(fdget(order, kind.beyond, line)), drawn_as(order, kind, line)});
 }
 
 // A line whose item has another serial number, lot or place now. Where something had gone and nothing has now, it was
@@ -260,7 +258,7 @@ void DrawnState::put(MMD* order, const OrderKind& kind)
 
     bool has_goods = false;
     for (u16 line = 1; line <= fdlin(order, kind.ordered); ++line)
-        has_goods |= number_in(fdget(order, kind.ordered, line)) != 0;
+        has_goods |= decimals_in(fdget(order, kind.ordered, line)) != 0;
     const bool complete = is_complete(order, kind);
     if (is_standing(order, kind) || !(complete ? has_goods : was_complete_)) return;
     put_flag(order, rec::po::f_closed, complete);
@@ -330,7 +328,7 @@ InvoicedLines::InvoicedLines(MMD* invoice, const GoodsSlots& slots, int descript
         g.lot = rlget(invoice, slots.lot, line);
         g.place = rlget(invoice, slots.place, line);
         g.quantity = quantity_in(fdget(invoice, slots.quantity, line));
-        g.price = s8btd(fdget(invoice, price, line));
+        g.price = filed_price(fdget(invoice, price, line));
         g.job = job_of(line);
         if (invoice->MMD_RCD->RCD_fl == rec::si::file) {
             const ctext code = fdget(invoice, rec::si::line_code, line);

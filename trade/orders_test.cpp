@@ -47,7 +47,7 @@ protected:
     {
         Goods g;
         g.item = item;
-        g.quantity = quantity;
+        g.quantity = Quantity(quantity);
         g.lot = from_lot;
         return g;
     }

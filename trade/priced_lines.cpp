@@ -38,9 +38,9 @@ Record PricedLines::item_at(u16 line) const
 
 // ---- Prices and amounts
 
-i64 PricedLines::counted(u16 line) const { return quantity_in(text_of(c_.p_QO, line)); }
-i64 PricedLines::price_at(u16 line) const { return document::price_at(c_.p_UP, line); }
-void PricedLines::put_price(u16 line, i64 price, ctext zero) { document::put_price(c_.p_UP, line, price, zero); }
+Quantity PricedLines::counted(u16 line) const { return quantity_in(text_of(c_.p_QO, line)); }
+UnitPrice PricedLines::price_at(u16 line) const { return document::price_at(c_.p_UP, line); }
+void PricedLines::put_price(u16 line, UnitPrice price, ctext zero) { document::put_price(c_.p_UP, line, price, zero); }
 
 void PricedLines::show_amount(u16 line)
 {
@@ -49,7 +49,7 @@ void PricedLines::show_amount(u16 line)
 
 void PricedLines::price_from_amount(u16 line)
 {
-    const i64 quantity = counted(line);
+    const Quantity quantity = counted(line);
     put_exact_price(c_.p_UP, line, price_of_one(cents_at(c_.p_XP, line), quantity ? quantity : one_piece));
 }
 
@@ -63,7 +63,7 @@ void PricedLines::place_price(u16 line, const PriceAnswer& answer)
 {
     const uchar code = text_of(c_.p_KT, line)[0];
     if (code == PART_PRICED)
-        put_cents(c_.p_KP, line, answer.price, "0");
+        put_cost(c_.p_KP, line, answer.price, "0");
     else if (code == KIT && !answer.price && !answer.is_listed)
         set_line(c_.p_UP, line, "");  // its parts say what it costs
     else if (code != PART_OF_WHOLE)
@@ -148,12 +148,12 @@ bool PricedLines::leaves_to_client(void (*TornelSteps::*step)()) const
     return true;
 }
 
-PriceAnswer PricedLines::answer_for(u16 line, MMD* item, i64 quantity) const
+PriceAnswer PricedLines::answer_for(u16 line, MMD* item, Quantity quantity) const
 {
     return answer_for(line, item, quantity, text_of(c_.p_PC, line));
 }
 
-PriceAnswer PricedLines::answer_for(u16 line, MMD* item, i64 quantity, ctext level) const
+PriceAnswer PricedLines::answer_for(u16 line, MMD* item, Quantity quantity, ctext level) const
 {
     const Record buyer = customer();
     const PriceQuestion asked{
@@ -175,7 +175,7 @@ void PricedLines::set_income_account(u16 line, const PriceAnswer& answer)
 void PricedLines::price_line(u16 line, MMD* item, bool is_new)
 {
     if (is_blank(text_of(c_.p_PC, line))) set_line(c_.p_PC, line, terms_.price_level);
-    const i64 quantity = quantity_in(text_of(c_.p_QO, line));
+    const Quantity quantity = quantity_in(text_of(c_.p_QO, line));
     const PriceAnswer answer = answer_for(line, item, quantity);
     if (answer.is_special && is_new) message(MSGF_TIMED, "Using Special Price for this customer.");
     set_line(c_.p_PC, line, answer.level.c_str());
@@ -184,8 +184,8 @@ void PricedLines::price_line(u16 line, MMD* item, bool is_new)
     const uchar code = text_of(c_.p_KT, line)[0];
     const bool priced_with_kit = code == PART_OF_WHOLE || code == PART_PRICED;
     if (on_screen(c_.p_UC)) {
-        const i64 cost = code == PART_OF_WHOLE ? 0 : cost_of(leaving(line));
-        if (cost || (is_new && code != PART_OF_WHOLE)) put_cents(c_.p_UC, line, cost, "0");
+        const UnitPrice cost = code == PART_OF_WHOLE ? UnitPrice() : cost_of(leaving(line));
+        if (cost || (is_new && code != PART_OF_WHOLE)) put_cost(c_.p_UC, line, cost, "0");
     }
     if (!priced_with_kit && (is_new || !rlget(nullptr, c_.p_AC, line))) set_income_account(line, answer);
     if (!priced_with_kit && (is_new || is_blank(text_of(c_.p_TX, line)))) {
@@ -251,7 +251,7 @@ void PricedLines::price_usual_lines(const std::vector<UsualLine>& before)
     }
 }
 
-void PricedLines::warn_of_shortage(MMD* item, i64 quantity)
+void PricedLines::warn_of_shortage(MMD* item, Quantity quantity)
 {
     if (!(gbl->G_environment & ENV_STOCK_CHECK) || !may_run_out(item) || m_.pws->G_auto_mode) return;
     if (fixget<u16>(item, rec::inv::flags) & rec::inv::f_kit) return;  // its parts are on the shelf
@@ -483,7 +483,7 @@ std::map<u16, i64> PricedLines::parts_with(u16 kit, i64 now, i64 before) const
             parts[part] = share(ordered(part), now, before);
             continue;
         }
-        parts[part] = std::min(ordered(part), machines[item]);
+        parts[part] = std::min<i64>(ordered(part), machines[item]);
         machines[item] -= parts[part];
     }
     return parts;
@@ -512,9 +512,9 @@ void PricedLines::quantity_typed(u16 line)
     show_amount(line);
 }
 
-bool PricedLines::bears_price(u16 line, i64 price) const
+bool PricedLines::bears_price(u16 line, UnitPrice price) const
 {
-    if (text_of(c_.p_KT, line)[0] == PART_PRICED) return cents_at(c_.p_KP, line) == price;
+    if (text_of(c_.p_KT, line)[0] == PART_PRICED) return cost_at(c_.p_KP, line) == price;
     return price_at(line) == (shows_cents(c_.p_UP) ? share(price, 1, 100) * 100 : price);
 }
 
@@ -547,7 +547,7 @@ void PricedLines::follow_prices(UsualPrices& before, Sold now, u16 first_new, u1
         };
         const PriceAnswer answer = answer_by(groups);
         if (bears_price(line, answer.price) || is_agreed(line, now)) continue;
-        const i64 usual = known == before.of_lines.end() ? answer_by(before.groups).price : known->second;
+        const UnitPrice usual = known == before.of_lines.end() ? answer_by(before.groups).price : known->second;
         if (answer.price == usual || !bears_price(line, usual)) continue;
         set_line(c_.p_PC, line, answer.level.c_str());
         place_price(line, answer);
@@ -564,7 +564,7 @@ void PricedLines::follow_quantity(u16 line, i64 before, i64 now)
     UsualPrices usual = usual_prices(line);
     set_line(c_.p_QO, line, typed.c_str());
     follow_prices(usual, std::abs(now) < std::abs(before) ? Sold::less : Sold::more);
-    warn_of_shortage(item, now);
+    warn_of_shortage(item, Quantity(now));
 }
 
 }  // namespace trade

@@ -43,13 +43,14 @@ struct SalesTotals {
     i64 tax(i64 rate) const { return share(taxable, rate, 1'000'000); }
 };
 struct LineValues {
-    i64 quantity, price, cost, part_price;
+    Quantity quantity;
+    UnitPrice price, cost, part_price;
     uchar code;
     bool is_taxed;
 };
 // A kit sold by its parts comes to what they come to; set_kit_price hears of it.
 SalesTotals add_up(u16 lines, const std::function<LineValues(u16)>& at,
-                   const std::function<void(u16, i64)>& set_kit_price = {});
+                   const std::function<void(u16, UnitPrice)>& set_kit_price = {});
 SalesTotals filed_totals(MMD* order);  // or quote
 
 // Parts that cost something are paid with their kit. The line of one that stays while parts of it go; 0: there is none.
@@ -84,7 +85,7 @@ public:
 
 protected:
     // What a program's lines have of their own.
-    virtual i64 counted(u16 line) const;                        // how many the amount is for, 4 decimals
+    virtual Quantity counted(u16 line) const;                   // how many the amount is for
     virtual void item_placed(u16, MMD*, const PriceAnswer&) {}  // its price, account and tax stand
     virtual std::string words_for(MMD* item, u16 line) const;   // its description
     virtual DMA usual_place() const { return 0; }               // of the goods, where none was typed
@@ -99,8 +100,8 @@ protected:
     bool refuses_parts_alone();  // of a kit of which none goes, and the user wants it otherwise
 
     // The price column shows two or four decimals; all computing is done with four.
-    i64 price_at(u16 line) const;
-    void put_price(u16 line, i64 price, ctext zero = "0");
+    UnitPrice price_at(u16 line) const;
+    void put_price(u16 line, UnitPrice price, ctext zero = "0");
     virtual void show_amount(u16 line);  // from the price
     void price_from_amount(u16 line);    // the amount stands as it was typed, whatever one of them costs then
     void take_amount(u16 line);          // the same, and the amount follows that price
@@ -185,19 +186,19 @@ private:
     void take_part_prices();
     LineValues values_at(u16 line) const;
     void place_price(u16 line, const PriceAnswer& answer);
-    PriceAnswer answer_for(u16 line, MMD* item, i64 quantity) const;
-    PriceAnswer answer_for(u16 line, MMD* item, i64 quantity, ctext level) const;
-    bool bears_price(u16 line, i64 price) const;
+    PriceAnswer answer_for(u16 line, MMD* item, Quantity quantity) const;
+    PriceAnswer answer_for(u16 line, MMD* item, Quantity quantity, ctext level) const;
+    bool bears_price(u16 line, UnitPrice price) const;
     void agree_on_kit(u16 line);
     struct UsualPrices {  // of lines, unless somebody has typed or agreed otherwise
-        std::map<u16, i64> of_lines;
+        std::map<u16, UnitPrice> of_lines;
         SoldGroups groups;  // what was sold then, from which all other lines follow
     };
     UsualPrices usual_prices(u16 changing) const;
     void follow_prices(UsualPrices& before, Sold now, u16 first_new = 1, u16 last_new = 0);  // new lines have theirs
     char usual_tax(u16 line) const;
     void set_income_account(u16 line, const PriceAnswer& answer);
-    void warn_of_shortage(MMD* item, i64 quantity);
+    void warn_of_shortage(MMD* item, Quantity quantity);
     void remove_parts(u16 line);
     void renew_parts(u16 line);
     void take_ordered_line(MMD* order, u16 from, u16 line, u16 gone_kit);

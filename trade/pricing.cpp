@@ -35,10 +35,10 @@ bool holds_on(MMD* customer, u16 line, u16 day)
 
 }  // namespace
 
-i64 discounted(i64 price, i64 left, i64 whole)
+UnitPrice discounted(UnitPrice price, i64 left, i64 whole)
 {
     const i64 unit = price % cent ? 1 : cent;
-    return left == whole ? price : share(price, left, whole * unit) * unit;
+    return left == whole ? price : UnitPrice(share(price, left, whole * unit) * unit);
 }
 
 SpecialPrice special_price(MMD* customer, MMD* item, u16 day)
@@ -79,18 +79,18 @@ u16 line_of_level(MMD* table, ctext level, u16 behind = 0)
     return 0;
 }
 
-i64 price_at(MMD* table, u16 line) { return s8btd(fdget(table, inv::price, line)); }
+UnitPrice price_at(MMD* table, u16 line) { return UnitPrice(s8btd(fdget(table, inv::price, line))); }
 
 // Who takes more pays less: the lowest price among those that his quantity reaches.
-u16 line_for_quantity(MMD* table, ctext level, u16 base, i64 quantity)
+u16 line_for_quantity(MMD* table, ctext level, u16 base, Quantity quantity)
 {
     const bool has_several = base && line_of_level(table, level, base);
-    i64 best = price_at(table, base ? base : u16(1));
+    UnitPrice best = price_at(table, base ? base : u16(1));
     u16 chosen = 0;
     for (u16 line = 1; line <= fdlin(table, inv::price_break); ++line) {
         const uchar* const own_level = fdget(table, inv::price_level, line);
         if (!is_blank(own_level) && cmpb(own_level, level) && has_several) continue;
-        const i64 reached = s8btd(fdget(table, inv::price_break, line)) * cent;
+        const Quantity reached(s8btd(fdget(table, inv::price_break, line)) * cent);
         if (!reached || reached > quantity || price_at(table, line) >= best) continue;
         best = price_at(table, line);
         chosen = line;
@@ -102,12 +102,12 @@ u16 line_for_quantity(MMD* table, ctext level, u16 base, i64 quantity)
 
 // ---- Sales
 
-i64 sale_price(MMD* item, u16 day, i64 price)
+UnitPrice sale_price(MMD* item, u16 day, UnitPrice price)
 {
     const uchar* const on_sale = fdget(item, inv::sale_price, 1);
     const u16 from = dttos(fdget(item, inv::sale_from, 1)), to = dttos(fdget(item, inv::sale_to, 1));
     if (is_blank(on_sale) || !from || !to || day < from || day > to) return price;
-    return std::min(price, i64(s8btd(on_sale)));
+    return std::min(price, UnitPrice(s8btd(on_sale)));
 }
 
 static GL income_of(MMD* item, MMD* table, u16 line)
@@ -132,17 +132,18 @@ PriceAnswer price_for(const PriceQuestion& asked)
     answer.level = special.level.empty() ? asked.level : special.level;
 
     u16 base = line_of_level(table, answer.level.c_str());
-    const i64 pieces = std::abs(asked.quantity);  // those that come back are worth what they were sold at
+    const Quantity pieces = abs(asked.quantity);  // those that come back are worth what they were sold at
     const u16 chosen = line_for_quantity(table, answer.level.c_str(), base, pieces);
     const u16 line = chosen ? chosen : base ? base : u16(1);
     if (!base) base = line;
-    i64 price = price_at(table, line);
+    UnitPrice price = price_at(table, line);
     const bool is_free = !price && !is_blank(fdget(table, inv::price, line));  // nothing is a price, too
     if (!price && !is_free) price = price_at(table, 1);
-    if (!price && !is_free && !follows_cost) price = fixget<i64>(item, inv::base_price);  // one price for everybody
+    if (!price && !is_free && !follows_cost)
+        price = UnitPrice(fixget<i64>(item, inv::base_price));  // one price for everybody
 
     if (!special.price.empty())
-        price = s8btd(special.price.c_str());
+        price = UnitPrice(s8btd(special.price.c_str()));
     else if (special.left)
         price = discounted(price, *special.left, undiscounted);
     const bool may_discount = !(fixget<u32>(item, inv::flags2) & inv::f2_no_discount);
@@ -152,7 +153,7 @@ PriceAnswer price_for(const PriceQuestion& asked)
 
     const i64 margin = s8btd(fdget(table, inv::price_margin, base));
     if (follows_cost && margin < whole_share)  // no price earns the whole of itself
-        price = share(fixget<i64>(item, inv::cost), whole_share, whole_share - margin);
+        price = UnitPrice(share(fixget<i64>(item, inv::cost), whole_share, whole_share - margin));
 
     answer.price = price;
     answer.is_listed = price_at(table, base) != 0;

@@ -11,15 +11,15 @@ using namespace document;
 struct PriceQuestion {
     u16 dbcur;
     MMD* item;
-    MMD* customer;       // null: nobody has prices of his own
-    std::string level;   // of the price table
-    i64 quantity;        // 4 decimals
+    MMD* customer;      // null: nobody has prices of his own
+    std::string level;  // of the price table
+    Quantity quantity;
     i64 after_discount;  // what his own discount leaves, as a share of undiscounted
     u16 day;
 };
 constexpr i64 undiscounted = 1'000'000;
 struct PriceAnswer {
-    i64 price = 0;           // of one, 4 decimals
+    UnitPrice price = 0;
     bool is_listed = false;  // the level has a price in the table
     bool is_special = false;
     std::string level;  // he may have another one for this item

@@ -183,9 +183,9 @@ bool PurchaseOrder::take_back(Fate)
 // ---- Lines
 
 // A line shows what one costs also when none is ordered.
-i64 PurchaseOrder::counted(u16 line) const
+Quantity PurchaseOrder::counted(u16 line) const
 {
-    const i64 quantity = quantity_in(text_of(p_.p_QO, line));
+    const Quantity quantity = quantity_in(text_of(p_.p_QO, line));
     return quantity ? quantity : one_piece;
 }
 

@@ -1,6 +1,7 @@
 // The lines of a receipt: the invoices it pays, their discounts, and what is left of the money received.
 #include <cmath>
 #include "receipts.h"
+#include "../document/unit_prices.h"
 #include "rec/doc.h"
 #include "rec/gl.h"
 #include "rec/inv.h"
@@ -64,9 +65,9 @@ void give_account(Posted& m, u16 line)
 
 i64 extension(const Invoice& invoice, u16 line)
 {
-    i64 quantity = s8btd(rshift(fdget(invoice.record, invoice.at->quantity, line), 4));
+    Quantity quantity(decimals_in(fdget(invoice.record, invoice.at->quantity, line)));
     if (!quantity) quantity = one_piece;
-    return price_of_all(s8btd(fdget(invoice.record, invoice.at->price, line)), quantity);
+    return price_of_all(filed_price(fdget(invoice.record, invoice.at->price, line)), quantity);
 }
 
 bool takes_none(MMD* item) { return item && fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_no_discount; }

@@ -12,7 +12,7 @@ namespace si = rec::si;
 // What one costs, by what left; without goods by what the clerk has said.
 static i64 cost_on(const Goods& moved, i64 own)
 {
-    return moved.moves() ? price_of_all(moved.moved_at.value_or(0), -moved.quantity) : own;
+    return moved.moves() ? price_of_all(moved.moved_at.value_or(UnitPrice()), -moved.quantity) : own;
 }
 
 void post_sold(JournalMap& map, MMD* invoice, std::span<const SoldLine> lines, const std::vector<Goods>& moved,
@@ -37,7 +37,7 @@ std::vector<Goods> goods_sold(MMD* invoice)
     for (u16 line = 1; line <= all.size(); ++line) {
         Goods& g = all[line - 1u];
         const Record item(g.item ? rcredf(dbcur, g.item, gbl->invfile[dbcur]) : nullptr);
-        if (item && follows_price(item)) g.price = s8btd(fdget(invoice, si::unit_price, line));
+        if (item && follows_price(item)) g.price = filed_price(fdget(invoice, si::unit_price, line));
         if (stays || fdget(invoice, si::line_code, line)[0] == KIT) g.quantity = 0;
     }
     return all;

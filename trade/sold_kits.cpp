@@ -27,7 +27,7 @@ void PricedLines::take_ordered_line(MMD* order, u16 from, u16 line, u16 gone_kit
     }
     line_taken(order, from, line);
     const uchar* const price = fdget(order, gone_kit ? so::part_price : so::unit_price, from);
-    if (!is_blank(price)) put_exact_price(c_.p_UP, line, s8btd(price));
+    if (!is_blank(price)) put_exact_price(c_.p_UP, line, filed_price(price));
     const GL account = ordered_account(order, sales_orders, gone_kit ? gone_kit : from);
     if (account.gl) set_account(c_.p_AC, line, account);
     const Record item = show_ordered_item(m_.dbcur, order, sales_orders, from, c_.p_IN, line);

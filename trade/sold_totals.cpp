@@ -7,12 +7,13 @@ namespace trade
 {
 
 SalesTotals add_up(u16 lines, const std::function<LineValues(u16)>& at,
-                   const std::function<void(u16, i64)>& set_kit_price)
+                   const std::function<void(u16, UnitPrice)>& set_kit_price)
 {
     SalesTotals totals;
     for (u16 line = 1; line <= lines; ++line) {
         const LineValues own = at(line);
-        i64 parts = 0, price = own.price;
+        i64 parts = 0;
+        UnitPrice price = own.price;
         u16 last = line;
         while (own.code == KIT && last < lines) {
             const LineValues part = at(u16(last + 1));
@@ -22,7 +23,7 @@ SalesTotals add_up(u16 lines, const std::function<LineValues(u16)>& at,
             ++last;
         }
         if (last > line) {  // the quantities of the parts are those of all kits together
-            price = share(parts, one_piece, own.quantity ? own.quantity : one_piece);
+            price = UnitPrice(share(parts, one_piece, own.quantity ? own.quantity : one_piece));
             if (set_kit_price) set_kit_price(line, price);
         } else {
             totals.cost += price_of_all(own.cost, own.quantity);
@@ -51,11 +52,11 @@ SalesTotals filed_totals(MMD* order)
     const u16 lines =
         std::max({fdlin(order, rec::so::ordered), fdlin(order, rec::so::unit_price), fdlin(order, rec::so::unit_cost)});
     return add_up(lines, [order](u16 line) -> LineValues {
-        const auto number = [&](int field) { return i64(s8btd(fdget(order, field, line))); };
+        const auto price = [&](int field) { return filed_price(fdget(order, field, line)); };
         return {quantity_in(fdget(order, rec::so::ordered, line)),
-                number(rec::so::unit_price),
-                number(rec::so::unit_cost),
-                number(rec::so::part_price),
+                price(rec::so::unit_price),
+                price(rec::so::unit_cost),
+                price(rec::so::part_price),
                 fdget(order, rec::so::line_code, line)[0],
                 fdget(order, rec::so::taxable, line)[0] != 'N'};
     });
@@ -66,7 +67,7 @@ void PricedLines::take_part_prices()
 {
     for (u16 line = 1, last = lines(); line <= last; ++line) {
         if (text_of(c_.p_KT, line)[0] != PART_PRICED || is_blank(text_of(c_.p_UP, line))) continue;
-        put_cents(c_.p_KP, line, price_at(line), "0");
+        put_cost(c_.p_KP, line, price_at(line), "0");
         set_line(c_.p_UP, line, "");
         show_amount(line);
     }
@@ -76,8 +77,8 @@ LineValues PricedLines::values_at(u16 line) const
 {
     return {counted(line),
             price_at(line),
-            on_screen(c_.p_UC) ? cents_at(c_.p_UC, line) : 0,
-            cents_at(c_.p_KP, line),
+            on_screen(c_.p_UC) ? cost_at(c_.p_UC, line) : UnitPrice(),
+            cost_at(c_.p_KP, line),
             text_of(c_.p_KT, line)[0],
             text_of(c_.p_TX, line)[0] != 'N'};
 }
@@ -112,7 +113,7 @@ SalesTotals PricedLines::screen_totals()
     take_part_prices();
     const SalesTotals totals = add_up(
         lines(), [this](u16 line) { return values_at(line); },
-        [this](u16 line, i64 price) {
+        [this](u16 line, UnitPrice price) {
             put_exact_price(c_.p_UP, line, price);
             show_amount(line);
         });

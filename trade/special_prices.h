@@ -16,10 +16,10 @@ struct SpecialPrice {
 SpecialPrice special_price(MMD* customer, MMD* item, u16 day);
 
 // A price in whole cents stays one; finer ones keep their decimals, or screws would cost nothing.
-i64 discounted(i64 price, i64 left, i64 whole);
+UnitPrice discounted(UnitPrice price, i64 left, i64 whole);
 
 // Between two prices of the same thing: he pays the lower one while there is a sale.
-i64 sale_price(MMD* item, u16 day, i64 price);
+UnitPrice sale_price(MMD* item, u16 day, UnitPrice price);
 
 }  // namespace trade
 #pragma GCC visibility pop

@@ -105,7 +105,7 @@ public:
     using PricedLines::price_at;
     using PricedLines::put_price;
     using PricedLines::refuses_spent_credit;
-    i64 counted(u16 line) const override { return trade::quantity_in(document::text_of(p_.p_ND, line)); }
+    Quantity counted(u16 line) const override { return trade::quantity_in(document::text_of(p_.p_ND, line)); }
     void show_amount(u16 line) override;
     bool gives_back() const;
     i64 sign() const { return gives_back() ? -1 : 1; }

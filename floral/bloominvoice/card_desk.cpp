@@ -332,7 +332,7 @@ void CardDesk::say_charged(const CardAnswer& answer, const Tender& tender, u16 l
     if (!answer.cash_back) return;
     const u16 given = add_words("Received Cash Back $" + dollars(answer.cash_back));
     put_cents(p_.p_XP, given, answer.cash_back);
-    document::put_price(p_.p_UP, given, answer.cash_back * 100);
+    document::put_price(p_.p_UP, given, price_of_one(answer.cash_back, one_piece));
     set_account(p_.p_AC, given, own_.cash);
     set_line(p_.p_TX, given, "N");
     if (own_.pos_mode) put_cents(p_.p_TE, tender.line, paid);  // the card pays for what he gets out of the drawer
@@ -364,7 +364,7 @@ i64 CardDesk::follow_sale(i64 total)
     const i64 now = std::clamp<i64>(sold - otherwise, 0, authorized);
     if (now == before) return total;
     put_cents(p_.p_XP, open, -now, "0");
-    document::put_price(p_.p_UP, open, -now * 100);
+    document::put_price(p_.p_UP, open, price_of_one(-now, one_piece));
     return sold - now;
 }
 
@@ -410,7 +410,7 @@ void CardDesk::sell_by(const CardSale& sale)
         take_back_payment();
         if (open) {
             put_cents(p_.p_XP, open, -cents);
-            document::put_price(p_.p_UP, open, -cents * 100);
+            document::put_price(p_.p_UP, open, price_of_one(-cents, one_piece));
             set_line(p_.p_TX, open, "N");
             m_.give_defaults(open);
         }
@@ -461,7 +461,7 @@ void CardDesk::credit_authorize()
     add_words(card_authorized + dollars(cents) + " " + answer.type + " " + answer.card);
     const u16 line = add_words(card_not_paid);
     put_cents(p_.p_XP, line, -cents);
-    document::put_price(p_.p_UP, line, -cents * 100);
+    document::put_price(p_.p_UP, line, price_of_one(-cents, one_piece));
     m_.give_defaults(line);
     set_line(p_.p_TX, line, "N");
     m_.take_terms("CC;PRE-AUTH");

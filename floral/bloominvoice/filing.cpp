@@ -197,7 +197,7 @@ void Invoice::map_lines(JournalMap& map, const std::vector<Goods>& moved)
     MMD* const company = own_.company_defaults;
     std::vector<SoldLine> sold;
     for (u16 line = 1, last = lines(); line <= last; ++line) {
-        i64 own_cost = has_own_cost(line) ? price_of_all(cents_at(p_.p_UC, line), counted(line)) : 0;
+        i64 own_cost = has_own_cost(line) ? price_of_all(cost_at(p_.p_UC, line), counted(line)) : 0;
         if (line <= seed_.size() && seed_[line - 1u].seed.variety) own_cost = sign() * seed::cost_of(seed_[line - 1u]);
         SoldLine one{sign() * cents_at(p_.p_XP, line), sign() * own_cost, account_at(p_.p_AC, line),
                      own_or_company(account_at(p_.p_HC, line), company, rec::company::l_cost_of_goods),

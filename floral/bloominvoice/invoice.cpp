@@ -297,8 +297,8 @@ void Invoice::show_posted(const Filed& filed)
         show_posted_account(filed, si::income_line, line, p_.p_AC);
         show_posted_account(filed, si::cost_line, line, p_.p_HC);
         show_posted_account(filed, si::stock_line, line, p_.p_HI);
-        const i64 quantity = quantity_in(fdget(invoice, si::shipped, line));
-        put_cents(p_.p_UC, line, price_of_one(posted_amount(filed, si::cost_line, line), quantity));
+        const Quantity quantity = quantity_in(fdget(invoice, si::shipped, line));
+        put_cost(p_.p_UC, line, price_of_one(posted_amount(filed, si::cost_line, line), quantity));
     }
     const i64 tax = -posted_amount(filed, si::tax_line, 1);
     put_cents(p_.p_TA, 0, tax);

@@ -20,7 +20,7 @@ void Invoice::give_stock_accounts(u16 line, MMD* item)
 void Invoice::item_placed(u16 line, MMD* item, const PriceAnswer&)
 {
     const bool has_parts = text_of(p_.p_KT, line)[0] == KIT;  // which cost what they cost
-    if (!has_own_cost(line)) put_cents(p_.p_UC, line, has_parts ? 0 : cost_of(leaving(line)));
+    if (!has_own_cost(line)) put_cost(p_.p_UC, line, has_parts ? UnitPrice() : cost_of(leaving(line)));
     give_stock_accounts(line, item);
 }
 
@@ -96,7 +96,7 @@ void Invoice::take_cost(u16 line)
 {
     const Record item = item_at(line);
     if (item && !(fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock))
-        return put_cents(p_.p_UC, line, cost_of(leaving(line)));
+        return put_cost(p_.p_UC, line, cost_of(leaving(line)));
     const std::string code = text_in(nullptr, p_.p_KT, line);
     set_line(p_.p_KT, line, (code.substr(0, code.find(',')) + (cents_at(p_.p_UC, line) ? own_cost : "")).c_str());
 }
@@ -107,7 +107,7 @@ void Invoice::show_cost()
     if (!on_screen(p_.p_CT)) return;
     i64 cost = 0;
     for (u16 line = 1, last = lines(); line <= last; ++line)
-        if (text_of(p_.p_KT, line)[0] != KIT) cost += price_of_all(cents_at(p_.p_UC, line), counted(line));
+        if (text_of(p_.p_KT, line)[0] != KIT) cost += price_of_all(cost_at(p_.p_UC, line), counted(line));
     put_cents(p_.p_CT, 0, cost);
 }
 
@@ -190,8 +190,7 @@ bool Invoice::split_line(u16 line, i64 rest)
 
 void Invoice::take_ordered(u16 line)
 {
-    const i64 before = is_blank(pws->G_old_kout) ? 0 : quantity_in(pws->G_old_kout),
-              now = quantity_in(text_of(p_.p_QO, line));
+    const i64 before = decimals_in(pws->G_old_kout), now = quantity_in(text_of(p_.p_QO, line));
     const bool is_alone = is_blank(text_of(p_.p_KT, line)) && rlget(nullptr, p_.p_IN, line),
                is_typed = !is_blank(text_of(p_.p_QO, line));  // who empties it orders nothing less
     const bool is_split = is_alone && is_typed && now > 0 && now < before && split_line(line, before - now);
@@ -224,7 +223,7 @@ void Invoice::take_shipped(u16 line)
 void Invoice::take_price(u16 line)
 {
     supply.hold_to_certificate(p_.p_UP, line);
-    const i64 price = price_at(line);
+    const UnitPrice price = price_at(line);
     if (const u16 members = share_out_category(line)) {  // at the price of the one that stands for them
         for (u16 own = line; own < line + members; ++own) {
             put_price(own, price);

@@ -40,7 +40,7 @@ void Outline::turn_mark(u16 line)
 bool Outline::is_in_group(u16 line) const { return !is_blank(text_of(p_.p_DS, line)) || rlget(nullptr, p_.p_IN, line); }
 
 // How many of the whole a group is; 0: the clerk has given up.
-i64 Outline::ask_group(u16 group, u16 first) const
+Quantity Outline::ask_group(u16 group, u16 first) const
 {
     const char* const end = group == 2 ? "nd" : group == 3 ? "rd" : "st";
     const std::string question = "How many items does the " + std::to_string(group) + end + " group represent: ";
@@ -49,7 +49,7 @@ i64 Outline::ask_group(u16 group, u16 first) const
         cpn(quantity_text(m_.counted(first)).c_str(), typed, 20);
         const uchar* const answer = query(MSGF_TYPED | MSGF_PRESET, question.c_str(), 0, 0, typed, 20, "");
         if (!answer || is_blank(typed)) return 0;
-        if (const i64 quantity = quantity_in(typed); quantity > 0) return quantity;
+        if (const Quantity quantity = quantity_in(typed); quantity > 0) return quantity;
     }
 }
 
@@ -62,7 +62,7 @@ std::string Outline::words_in_group(u16 line, i64 part) const
            (item ? text_in(item, rec::inv::number) : text_in(nullptr, p_.p_DS, line));
 }
 
-void Outline::put_summary(u16 line, const Group& group, i64 price, const char* marks)
+void Outline::put_summary(u16 line, const Group& group, UnitPrice price, const char* marks)
 {
     const GL account = account_at(p_.p_AC, group.first);
     for (const u16 column : {p_.p_QO, p_.p_ND}) set_line(column, line, quantity_text(group.quantity).c_str());
@@ -76,13 +76,13 @@ void Outline::put_summary(u16 line, const Group& group, i64 price, const char* m
 // The group keeps its amounts; a line that says them in one, and another that takes them back, leave the total alone.
 u16 Outline::fold_group(const Group& group)
 {
-    i64 price = 0;
+    UnitPrice price = 0;
     std::string words;
     for (u16 line = group.first; line <= group.last; ++line) {
         if (!is_blank(text_of(p_.p_DS, line))) {
             const i64 part = share(m_.counted(line), one_piece, group.quantity);
             words += (words.empty() ? "" : ", ") + words_in_group(line, part);
-            price += share(m_.price_at(line), part, one_piece);
+            price += UnitPrice(share(m_.price_at(line), part, one_piece));
         }
         mark(line, "H-", nullptr);
     }

@@ -14,15 +14,15 @@ public:
 private:
     struct Group {
         u16 first, last;
-        i64 quantity;
+        Quantity quantity;
     };
     bool is_marked(u16 line, const char* mark) const;
     void mark(u16 line, const char* added, const char* removed);
     void turn_mark(u16 line);
     bool is_in_group(u16 line) const;
-    i64 ask_group(u16 group, u16 first) const;
+    Quantity ask_group(u16 group, u16 first) const;
     std::string words_in_group(u16 line, i64 part) const;
-    void put_summary(u16 line, const Group& group, i64 price, const char* marks);
+    void put_summary(u16 line, const Group& group, UnitPrice price, const char* marks);
     u16 fold_group(const Group& group);
     void hide_detail(), show_detail();
 

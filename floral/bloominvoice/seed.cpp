@@ -115,7 +115,7 @@ void Invoice::take_seed_order(MMD* order)
     u16 line = 0;
     for (u16 from = 1; from <= rllin(order, so::variety); ++from) {
         const Seed seed{rlget(order, so::variety, from), rlget(order, so::lot, from)};
-        const i64 open = seed.variety ? quantity_in(fdget(order, so::quantity, from)) : 0;
+        const i64 open = seed.variety ? quantity_in(fdget(order, so::quantity, from)) : Quantity();
         if (open <= 0) continue;
         ++line;
         for (const u16 column : {p_.p_QO, p_.p_ND}) set_line(column, line, quantity_text(open).c_str());
@@ -127,7 +127,7 @@ void Invoice::take_seed_order(MMD* order)
         for (const auto& [column, field] : agreed)
             if (const std::string text = text_in(order, field, from); on_screen(column) && !text.empty())
                 set_line(column, line, text.c_str());
-        put_price(line, s8btd(fdget(order, so::unit_price, from)));
+        put_price(line, filed_price(fdget(order, so::unit_price, from)));
         show_amount(line);
     }
 }

@@ -144,7 +144,7 @@ void Supply::hold_to_certificate(u16 column, u16 line)
     if (column == p_.p_XP)
         put_cents(column, line, share(-left, 1, 100));
     else
-        m_.put_price(line, is_returned ? left : -left);
+        m_.put_price(line, UnitPrice(is_returned ? left : -left));
     const bool is_named = rlget(nullptr, u16(p_.p_IN + 2), line);
     message(MSGF_NOTE | MSGF_LOG, is_named
                                       ? m_.certificate_left(left).c_str()

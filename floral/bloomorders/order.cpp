@@ -263,7 +263,7 @@ void Order::list_row(PickList& list, DMA address, const Filed& filed)
     i64 total = 0;
     for (u16 line = 1; line <= fdlin(order, rec::seed_so::unit_price); ++line)
         if (rlget(order, rec::seed_so::variety, line))
-            total += price_of_all(s8btd(fdget(order, rec::seed_so::unit_price, line)),
+            total += price_of_all(filed_price(fdget(order, rec::seed_so::unit_price, line)),
                                   quantity_in(fdget(order, rec::seed_so::first_ordered, line)));
     list.add(address, {short_date(date_of(filed)).c_str(), fdget(order, rec::seed_so::number, 1),
                        linked_name(dbcur, order, rec::seed_so::customer).c_str(),

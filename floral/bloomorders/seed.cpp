@@ -20,9 +20,8 @@ void Order::show_seed_order()
 // Others make orders that only say how many are still to go.
 void Order::take_ordered_seed(u16 line)
 {
-    const auto number = [](const uchar* text) { return is_blank(text) ? 0 : quantity_in(text); };
-    const i64 before = number(pws->G_old_kout), now = number(text_of(p_.p_QO, line));
-    const i64 gone = std::max<i64>(before - number(text_of(p_.p_ND, line)), 0);
+    const i64 before = decimals_in(pws->G_old_kout), now = decimals_in(text_of(p_.p_QO, line));
+    const i64 gone = std::max<i64>(before - decimals_in(text_of(p_.p_ND, line)), 0);
     set_line(p_.p_ND, line, quantity_text(std::max<i64>(now - gone, 0)).c_str());
     price_seed(line);
     show_amount(line);

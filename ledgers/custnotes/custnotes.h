@@ -56,7 +56,7 @@ private:
     void show_line(const Filed& filed, u16 line) override;
     void show_totals(bool keeps_tax = false) override;
     trade::Goods goods_at(u16 line) const override;
-    i64 cost_on(const Filed& filed, u16 line) const override;
+    UnitPrice cost_on(const Filed& filed, u16 line) const override;
     i64 given_in_cash() const override { return document::cents_at(p_.p_CA, 0); }
     void put_goods_account(u16 column, u16 line, const GL& account) override
     {

@@ -12,8 +12,8 @@ namespace custnotes
 // It says what one costs; the amount itself stays as it was typed.
 void CustomerMemo::take_amount(u16 line)
 {
-    const i64 amount = cents_at(p_.p_XP, line), quantity = counted(line);
-    const i64 price = price_of_one(amount, quantity ? quantity : one_piece);
+    const Quantity quantity = counted(line);
+    const UnitPrice price = price_of_one(cents_at(p_.p_XP, line), quantity ? quantity : one_piece);
     put_price(line, price, "");
     if (!price) set_line(p_.p_XP, line, "");
 }
@@ -120,18 +120,18 @@ u16 CustomerMemo::take_item(MMD* item, u16 line)
 
 // ---- From file, and from the invoice
 
-i64 CustomerMemo::cost_on(const Filed& filed, u16 line) const
+UnitPrice CustomerMemo::cost_on(const Filed& filed, u16 line) const
 {
     const uchar* const moved_at = fdget(filed.document, rec::si::moved_at, line);
-    if (!is_blank(moved_at)) return s8btd(moved_at);
-    const i64 quantity = quantity_in(fdget(filed.document, rec::si::shipped, line));
+    if (!is_blank(moved_at)) return UnitPrice(s8btd(moved_at));
+    const Quantity quantity = quantity_in(fdget(filed.document, rec::si::shipped, line));
     return price_of_one(posted_amount(filed, rec::si::cost_line, line), quantity);
 }
 
 void CustomerMemo::show_line(const Filed& filed, u16 line)
 {
     const bool is_known = !is_blank(fdget(filed.document, rec::si::moved_at, line));  // nothing is a cost, too
-    put_cents(p_.p_HC, line, cost_on(filed, line), is_known ? "0" : "");
+    put_cost(p_.p_HC, line, cost_on(filed, line), is_known ? "0" : "");
     show_posted_account(filed, rec::si::cost_line, line, p_.p_HC, false);
     show_posted_account(filed, rec::si::stock_line, line, p_.p_HI, false);
 }
@@ -143,7 +143,7 @@ void CustomerMemo::copy_line(const Filed& invoice, u16 from, u16 to)
     const Record item = linked(dbcur, invoice.document, rec::si::item, from);
     if (item) take_costs(item, to);
     if (text_of(p_.p_KT, to)[0] == KIT) return;
-    if (const i64 cost = cost_on(invoice, from)) put_cents(p_.p_HC, to, cost);
+    if (const UnitPrice cost = cost_on(invoice, from)) put_cost(p_.p_HC, to, cost);
     if (const GL account = account_posted(invoice, rec::si::cost_line, from); account.gl)
         put_account(p_.p_HC, to, account);
     if (const GL account = account_posted(invoice, rec::si::stock_line, from); account.gl)
@@ -153,14 +153,15 @@ void CustomerMemo::copy_line(const Filed& invoice, u16 from, u16 to)
 // A kit that is sold by its parts costs what they do, unless something was given off: then it comes back as one.
 void CustomerMemo::keep_kit_price(u16 kit)
 {
-    i64 parts = 0;
+    i64 parts = 0;  // price of them all, 4 decimals
     u16 last = kit;
     while (text_of(p_.p_KT, kit)[0] == KIT && text_of(p_.p_KT, u16(last + 1))[0] == PART_PRICED) {
         ++last;
         parts += share(cents_at(p_.p_KP, last), counted(last), one_piece);
     }
-    const i64 kits = counted(kit) ? counted(kit) : one_piece;
-    if (last == kit || price_of_all(share(parts, one_piece, kits), kits) == price_of_all(price_at(kit), kits)) return;
+    const Quantity kits = counted(kit) ? counted(kit) : one_piece;
+    const UnitPrice by_parts(share(parts, one_piece, kits));
+    if (last == kit || price_of_all(by_parts, kits) == price_of_all(price_at(kit), kits)) return;
     const char code[] = {PART_OF_WHOLE, 0};
     for (u16 part = u16(kit + 1); part <= last; ++part) {
         set_line(p_.p_KT, part, code);
@@ -194,10 +195,10 @@ Goods CustomerMemo::goods_at(u16 line) const
     Goods goods = Memo::goods_at(line);
     if (!goods.item) return goods;
     if (text_of(p_.p_KT, line)[0] == KIT) goods.quantity = 0;
-    goods.cost = cents_at(p_.p_HC, line);
+    goods.cost = cost_at(p_.p_HC, line);
     const Record item(goods.moves() ? rcred(dbcur, goods.item) : nullptr);
     if (item && follows_price(item)) goods.price = price_at(line);
-    if (item && is_blank(text_of(p_.p_HC, line))) goods.cost = fixget<i64>(item, rec::inv::cost);
+    if (item && is_blank(text_of(p_.p_HC, line))) goods.cost = UnitPrice(fixget<i64>(item, rec::inv::cost));
     return goods;
 }
 

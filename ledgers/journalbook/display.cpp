@@ -1,5 +1,6 @@
 // A filed journal entry on the screen and in lists.
 #include "journalbook.h"
+#include "../../document/unit_prices.h"
 #include "rec/name.h"
 
 using namespace trade;
@@ -38,12 +39,12 @@ void show_lines(const Filed& filed)
 void show_quantity(MMD* document, u16 line)
 {
     const Prompts& p = Journal::started()->pmt;
-    i64 quantity = s8btd(fdget(document, rec::gj::quantity, line));
+    Quantity quantity(s8btd(fdget(document, rec::gj::quantity, line)));
     const u16 column = quantity < 0 && on_screen(p.p_QO) ? p.p_QO : p.p_QU;
-    if (quantity) put_cents(column, line, column == p.p_QO ? -quantity : quantity);
+    if (quantity) put_cents(column, line, i64(column == p.p_QO ? -quantity : quantity));
     if (!quantity) quantity = one_piece;
     const i64 amount = cents_at(p.p_DR, line) ? cents_at(p.p_DR, line) : cents_at(p.p_CR, line);
-    put_cents(p.p_UP, line, price_of_one(amount, std::abs(quantity)));
+    put_cost(p.p_UP, line, price_of_one(amount, abs(quantity)));
 }
 
 void show_item(Journal& m, MMD* document, u16 line)

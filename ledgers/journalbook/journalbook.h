@@ -67,7 +67,7 @@ void ini();
 
 trade::BilledColumns billed_columns();
 u16 lines_used();
-i64 quantity_at(u16 line);        // 4 implied decimals, negative when issued; 0 = none typed
+Quantity quantity_at(u16 line);   // negative when issued; 0 = none typed
 trade::Goods goods_at(u16 line);  // item, its parts and the quantity
 bool keeps_balances();            // "BB": the amounts typed are the balances the accounts shall have
 void show_sums();

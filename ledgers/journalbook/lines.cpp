@@ -1,6 +1,7 @@
 // The lines of a journal entry: accounts, amounts that balance as they are typed, items with their cost.
 #include "../../document/doubled_line.h"
 #include "journalbook.h"
+#include "../../document/unit_prices.h"
 #include "rec/aux.h"
 #include "rec/company.h"
 #include "rec/inv.h"
@@ -99,16 +100,16 @@ void take_side(Journal& m, u16 own, u16 other, u16 line)
         return;
     }
     set_line(other, line, "");
-    const i64 quantity = quantity_at(line);
-    if (quantity) put_cents(p.p_UP, line, price_of_one(amount, std::abs(quantity)));
+    const Quantity quantity = quantity_at(line);
+    if (quantity) put_cost(p.p_UP, line, price_of_one(amount, abs(quantity)));
     after_amount(m, line);
 }
 
 void take_unit_price(Journal& m, u16 line)
 {
     const Prompts& p = Journal::started()->pmt;
-    const i64 quantity = quantity_at(line);
-    const i64 amount = price_of_all(cents_at(p.p_UP, line), quantity ? std::abs(quantity) : one_piece);
+    const Quantity quantity = quantity_at(line);
+    const i64 amount = price_of_all(cost_at(p.p_UP, line), quantity ? abs(quantity) : one_piece);
     const bool credit =
         Journal::started()->gj_ic == GJ_JOBS ? quantity > 0 : quantity < 0;  // a job is charged what is issued
     const u16 own = credit ? p.p_CR : p.p_DR, other = credit ? p.p_DR : p.p_CR;
@@ -195,11 +196,11 @@ u16 lines_used()
     return lines;
 }
 
-i64 quantity_at(u16 line)
+Quantity quantity_at(u16 line)
 {
     const Prompts& p = Journal::started()->pmt;
     const i64 received = cents_at(p.p_QU, line);
-    return received || !on_screen(p.p_QO) ? received : -cents_at(p.p_QO, line);
+    return Quantity(received || !on_screen(p.p_QO) ? received : -cents_at(p.p_QO, line));
 }
 
 Goods goods_at(u16 line)
@@ -368,14 +369,14 @@ void keep_worth(u16 moved)
     if (!from || !to) return;
     const i64 worth = share(cents_at(p.p_CR, from), quantity_at(to), -quantity_at(from));
     put_cents(p.p_DR, to, worth);
-    put_cents(p.p_UP, to, price_of_one(worth, quantity_at(to)));
+    put_cost(p.p_UP, to, price_of_one(worth, quantity_at(to)));
 }
 
 // At the item's cost, on the side where its goods come or go. A job is also billed for them.
 void price_line(Journal& m, MMD* item, u16 line)
 {
     const Prompts& p = Journal::started()->pmt;
-    if (!quantity_at(line)) put_cents(usual_quantity(), line, one_piece);  // else money would move without goods
+    if (!quantity_at(line)) put_cents(usual_quantity(), line, i64(one_piece));  // else money would move without goods
     i64 quantity = quantity_at(line);
     const i64 cost = cost_of(goods_at(line));
     s8dvr(&quantity, 100);

@@ -211,15 +211,15 @@ Goods VendorMemo::goods_at(u16 line) const
 {
     Goods goods = Memo::goods_at(line);
     if (!goods.item) return goods;
-    goods.cost = cents_at(pmt.p_UP, line);
+    goods.cost = cost_at(pmt.p_UP, line);
     goods.posted = -stored() * cents_at(pmt.p_XP, line);
     goods.at_cost = true;
     return goods;
 }
 
-i64 VendorMemo::cost_on(const Filed& filed, u16 line) const
+UnitPrice VendorMemo::cost_on(const Filed& filed, u16 line) const
 {
-    return s8btd(fdget(filed.document, rec::pi::unit_cost, line));
+    return UnitPrice(s8btd(fdget(filed.document, rec::pi::unit_cost, line)));
 }
 
 }  // namespace vendnotes

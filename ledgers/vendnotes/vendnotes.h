@@ -42,7 +42,7 @@ private:
     void show_total() override;
     void copy_rest(const Filed& invoice, u16 last) override;
     trade::Goods goods_at(u16 line) const override;
-    i64 cost_on(const Filed& filed, u16 line) const override;
+    UnitPrice cost_on(const Filed& filed, u16 line) const override;
     bool is_chosen_account(u16) const override { return false; }  // it came with the line of the credited invoice
 };
 

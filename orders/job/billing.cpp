@@ -232,8 +232,8 @@ public:
 
     void add_text(const std::string& text) { fdput(order_.record(), rec::so::description, ++line_, text.c_str()); }
     void skip_line() { ++line_; }
-    void add(const std::string& text, i64 price) { add(text, price, terms_.usual_tax()); }
-    void add(const std::string& text, i64 price, char tax)
+    void add(const std::string& text, UnitPrice price) { add(text, price, terms_.usual_tax()); }
+    void add(const std::string& text, UnitPrice price, char tax)
     {
         add_text(text);
         fdput(order_.record(), rec::so::unit_price, line_, std::to_string(price).c_str());
@@ -244,8 +244,8 @@ public:
     }
     void add(const Charge& charge)
     {
-        const i64 quantity = charge.quantity ? charge.quantity : one_piece,
-                  price = price_of_one(charge.to_bill, quantity);
+        const Quantity quantity = charge.quantity ? charge.quantity : one_piece;
+        const UnitPrice price = price_of_one(charge.to_bill, quantity);
         add(charge.description, price, tax_on(charge, quantity));
         for (const int field : {rec::so::ordered, rec::so::open})
             fdput(order_.record(), field, line_, quantity_text(quantity).c_str());
@@ -260,14 +260,14 @@ public:
 
 private:
     // Hours and goods are taxed as when they are sold without a job.
-    char tax_on(const Charge& charge, i64 quantity) const
+    char tax_on(const Charge& charge, Quantity quantity) const
     {
         const u16 dbcur = buyer_.dbcur;
         const Record item(charge.item ? rcredf(dbcur, charge.item, gbl->invfile[dbcur]) : nullptr);
         if (!item) return terms_.usual_tax();
         PriceQuestion asked = buyer_;
         asked.item = item;
-        asked.quantity = std::abs(quantity);
+        asked.quantity = abs(quantity);
         return taxed(terms_, item, price_for(asked));
     }
 
@@ -359,7 +359,7 @@ std::string Job::write_order(MMD* name, std::vector<Charge> charges, i64 wanted)
         bills_any |= is_marked;
     }
     if (!bills_any && !wanted) return left_out;
-    if (wanted) bill.add("Progress billing", (wanted - bill.total()) * 100);
+    if (wanted) bill.add("Progress billing", price_of_one(wanted - bill.total(), one_piece));
     // Told later, since the job is shown anew and takes boxes away.
     if (!list_in(dbcur, own_.address, rj::sales_orders, address, true) || !order.commit())
         return "The sales order could not be written. Nothing was filed.";

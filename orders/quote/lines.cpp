@@ -40,7 +40,7 @@ void Quote::take_profit(u16 line)
     if (!cost)
         put_cents(p_.p_UC, line, share(price_at(line), left, whole_share));
     else if (left > 0)  // no price earns the whole of itself
-        put_price(line, share(cost, whole_share, left * cent) * cent);
+        put_price(line, UnitPrice(share(cost, whole_share, left * cent) * cent));
     show_amount(line);
 }
 

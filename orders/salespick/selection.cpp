@@ -302,7 +302,8 @@ std::string Selection::unpaid_kit(const Picked& picked) const
         return ctext(line <= texts.size() ? texts[line - 1u].c_str() : "");
     };
     const u16 kit = trade::unpaid_kit(u16(codes.size()), [&](u16 line) -> LineValues {
-        return {quantity_in(at(quantities, line)), 0, 0, s8btd(at(prices, line)), code_in(at(codes, line)), false};
+        return {quantity_in(at(quantities, line)), 0,    0, UnitPrice(s8btd(at(prices, line))),
+                code_in(at(codes, line)),          false};
     });
     const Record item(kit ? rcredf(dbcur, picked.link(l_item, kit - 1u), gbl->invfile[dbcur]) : nullptr);
     return item ? "sends parts of " + text_in(item, rec::inv::number) + ", but none of it that would be paid." : "";

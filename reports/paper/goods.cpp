@@ -126,15 +126,16 @@ SalesTotals put_prices(const Printed& p, const Places& at)
 {
     std::vector<LineValues> values;
     for (u16 line = 1; line <= sheet.lines.size(); ++line) {
-        const auto number = [&](int field) { return field ? i64(s8btd(fdget(p.record, field, line))) : 0; };
-        const i64 price = number(at.price);
+        const auto price_in = [&](int field) { return UnitPrice(field ? s8btd(fdget(p.record, field, line)) : 0); };
+        const UnitPrice price = price_in(at.price);
         const uchar* quantity = fdget(p.record, at.quantity, line);
-        values.push_back({price || !is_blank(quantity) ? quantity_in(quantity) : 0, price, 0, number(at.part_price),
-                          at.code ? *fdget(p.record, at.code, line) : uchar(0), sheet.lines[line - 1u].is_taxed});
+        values.push_back({price || !is_blank(quantity) ? quantity_in(quantity) : Quantity(), price, 0,
+                          price_in(at.part_price), at.code ? *fdget(p.record, at.code, line) : uchar(0),
+                          sheet.lines[line - 1u].is_taxed});
     }
     const SalesTotals totals = add_up(
         u16(values.size()), [&](u16 line) { return values[line - 1u]; },
-        [&](u16 line, i64 price) { values[line - 1u].price = price; });
+        [&](u16 line, UnitPrice price) { values[line - 1u].price = price; });
     bool in_kit = false;
     for (size_t i = 0; i < values.size(); ++i) {
         sheet.lines[i].is_kit = values[i].code == KIT;
@@ -342,7 +343,7 @@ i64 document_cents(DMA address)
     return total;
 }
 
-i64 line_total(ctext quantity, i64 price) { return price_of_all(price, quantity_in(quantity)); }
+i64 line_total(ctext quantity, i64 price) { return price_of_all(UnitPrice(price), quantity_in(quantity)); }
 
 const char* tender_text(i16 line)
 {
@@ -381,7 +382,7 @@ i64 list_price(DMA address, ctext level, i16 quantity)
                              .item = item,
                              .customer = nullptr,
                              .level = std::string(level.line()),
-                             .quantity = quantity * one_piece,
+                             .quantity = Quantity(quantity * one_piece),
                              .after_discount = trade::undiscounted,
                              .day = no_day})
         .price;

@@ -157,6 +157,7 @@ private:
     Seed seed_at(const Side& side, u16 line) const;
     Measure measure_at(const Side& side, u16 line) const;
     i64 number_at(u16 Prompts::*column, u16 line) const;
+    i64 worth_on(const Side& side, u16 line) const;  // in cents, by what one costs
     void put_number(u16 Prompts::*column, u16 line, i64 value) const;
     void show_value(const Side& side, u16 line) const;
     const Side& side_of(u16 prompt) const;

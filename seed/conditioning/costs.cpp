@@ -28,6 +28,11 @@ bool Process::takes_share(const Operation& done, u16 line) const
     return seed_at(out, line).variety && !its.takes_no_cost && is_asked;
 }
 
+i64 Process::worth_on(const Side& side, u16 line) const
+{
+    return price_of_all(UnitPrice(number_at(side.cost, line)), Quantity(number_at(side.quantity, line)));
+}
+
 // In cents. Unit costs have four decimals: of a value that was shared out they leave a little over, or take too much.
 // The largest share settles that, or it would stay on the account between what goes in and what comes out.
 std::vector<i64> Process::values_out(const Operation& done) const
@@ -35,12 +40,12 @@ std::vector<i64> Process::values_out(const Operation& done) const
     std::vector<i64> values(lines(out));
     i64 rest = 0, rounding = lines(in);
     for (u16 line = 1, last = lines(in); line <= last; ++line)
-        if (!only_commits(line)) rest += price_of_all(number_at(in.cost, line), number_at(in.quantity, line));
+        if (!only_commits(line)) rest += worth_on(in, line);
     i64* largest = nullptr;
     for (u16 line = 1; line <= values.size(); ++line) {
         const i64 quantity = number_at(out.quantity, line);
         i64& value = values[line - 1u];
-        value = price_of_all(number_at(out.cost, line), quantity);
+        value = worth_on(out, line);
         if (!quantity || !takes_share(done, line)) continue;
         rest -= value;
         rounding += 1 + std::abs(quantity) / 2000000;

@@ -174,7 +174,7 @@ void Process::show_old_costs(MMD* entries) const
     u16 row = 1;
     for (const Side* const side : {&in, &out})
         for (u16 line = 1, last = rllin(nullptr, at(side->seed)); line <= last; ++line, row = u16(row + 2)) {
-            const i64 quantity = number_at(side->quantity, line);
+            const Quantity quantity(number_at(side->quantity, line));
             if (!is_blank(text_of(at(side->cost), line)) || !quantity) continue;
             const i16 number = sbtos(fdget(entries, rec::seed_gj::entry, row));
             const i64 posted = own_.entry && number > 0 ? s8btd(fdget(own_.entry, rec::tj::amount, u16(number))) : 0,
@@ -205,8 +205,7 @@ void Process::shown()
         }
     const std::vector<i64> values = values_out(operation());
     for (u16 line = 1; line <= values.size(); ++line)
-        if (values[line - 1u] != price_of_all(number_at(out.cost, line), number_at(out.quantity, line)))
-            put_number(out.value, line, values[line - 1u] * 100);
+        if (values[line - 1u] != worth_on(out, line)) put_number(out.value, line, values[line - 1u] * 100);
     show_hours();
     show_grams();
     if (is_on(Plant::receiver)) {

@@ -43,7 +43,7 @@ bool Process::post(const Operation& done)
             fdput(entries, gj::package, row, fdget(process, goes_in ? pr::in_package : pr::out_package, line));
             fdput(entries, gj::unit_cost, row, text_of(at(side->cost), line));
             const Operation its = on_line(done, *side, line);
-            const i64 moved = goes_in ? price_of_all(number_at(in.cost, line), quantity) : values[line - 1u],
+            const i64 moved = goes_in ? worth_on(in, line) : values[line - 1u],
                       value = is_still || its.only_commits ? 0 : moved;
             const u16 columns[] = {goes_in ? at(side->offset) : at(side->stock),
                                    goes_in ? at(side->stock) : at(side->offset)};

@@ -63,7 +63,7 @@ bool Process::move_seed(const Operation& done)
     };
     for (u16 line = 1; line <= now.used.size(); ++line) {
         SeedMove& move = now.used[line - 1u];
-        begin(move, on_line(done, in, line), -price_of_all(number_at(in.cost, line), number_at(in.quantity, line)));
+        begin(move, on_line(done, in, line), -worth_on(in, line));
         if (done.posts_nothing) move.posted.reset();  // its share of what the lot is worth
     }
     if (!seed::exchange_seed(dbcur, before.used, now.used)) return false;

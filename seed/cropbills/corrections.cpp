@@ -93,7 +93,7 @@ void fix_bill(DMA address, u16 line, i64 new_cost)
     lines.resize(std::max<size_t>(lines.size(), line));
     SeedMove& own = lines[line - 1u];
     const i64 cost = cost_on_line(read, line, own.seed, *agreed),
-              cents = price_of_all(cost, trade::quantity_in(fdget(read, pi::received, line))),
+              cents = price_of_all(UnitPrice(cost), trade::quantity_in(fdget(read, pi::received, line))),
               more = cents - (posted ? amount_of_entry(posted, read, pi::entry, line) : 0);
     const u16 received = fixget<u16>(read, pi::received_on);
     seed::CostRuns runs(dbcur);

@@ -122,8 +122,8 @@ private:
     std::vector<DMA> bills_numbered(const std::string& number) const;
 
     // What a line comes to
-    i64 counted(u16 line) const;
-    void show_cost(u16 line, i64 cost) override;
+    Quantity counted(u16 line) const;
+    void show_cost(u16 line, UnitPrice cost) override;
     void show_amount(u16 line);
     void show_tax(u16 line);
     void show_total() override;

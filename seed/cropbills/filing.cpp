@@ -30,11 +30,11 @@ u32 SeedBill::flags_on(MMD* bill, u16 line) const
 
 // ---- Orders
 
-static i64 received_on(MMD* bill, u16 line)
+static Quantity received_on(MMD* bill, u16 line)
 {
     const uchar* const quantity = fdget(bill, pi::received, line);
     if (!is_blank(quantity)) return quantity_in(quantity);
-    return is_blank(fdget(bill, pi::ordered, line)) ? quantity_in(quantity) : 0;
+    return is_blank(fdget(bill, pi::ordered, line)) ? quantity_in(quantity) : Quantity();
 }
 
 seed::Drawn SeedBill::drawn_by(MMD* bill) const
@@ -47,7 +47,7 @@ seed::Drawn SeedBill::drawn_by(MMD* bill) const
         if (!order) continue;
         std::vector<seed::SeedDraw>& lines = drawn[order];  // which lists the invoice also when nothing came on it
         const bool is_tax = !variety && words.find(" commission tax @ ") != words.npos;
-        const i64 quantity = flags_on(bill, line) & receives_nothing ? 0 : received_on(bill, line);
+        const i64 quantity = flags_on(bill, line) & receives_nothing ? Quantity() : received_on(bill, line);
         if (!quantity || is_tax || (!variety && words.empty())) continue;
         const uchar unit = fdget(bill, pi::unit, line)[0];
         lines.push_back({.seed = {variety, rlget(bill, pi::lot, line)},

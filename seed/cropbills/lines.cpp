@@ -34,13 +34,13 @@ static bool has_code(MMD* variety, const char* codes)
 // ---- What a line comes to
 
 // Nothing typed means one piece, but none where something was ordered.
-i64 SeedBill::counted(u16 line) const
+Quantity SeedBill::counted(u16 line) const
 {
     if (!is_blank(text_of(p_.p_QR, line))) return quantity_in(text_of(p_.p_QR, line));
-    return is_blank(text_of(p_.p_QO, line)) ? one_piece : 0;
+    return is_blank(text_of(p_.p_QO, line)) ? one_piece : Quantity();
 }
 
-void SeedBill::show_cost(u16 line, i64 cost)
+void SeedBill::show_cost(u16 line, UnitPrice cost)
 {
     put_exact_price(p_.p_UP, line, cost);
     StoreBasePrompt(dbcur, dttos(text_of(p_.p_DT)), p_.p_UP, line);
@@ -51,7 +51,8 @@ void SeedBill::show_cost(u16 line, i64 cost)
 // Whichever of price and amount stands there, the other follows.
 void SeedBill::show_amount(u16 line)
 {
-    const i64 quantity = counted(line), amount = cents_at(p_.p_AM, line);
+    const Quantity quantity = counted(line);
+    const i64 amount = cents_at(p_.p_AM, line);
     if (amount && quantity)
         put_price_for(p_.p_UP, line, amount, quantity);
     else if (is_empty(p_.p_UP, line))
@@ -135,9 +136,9 @@ void SeedBill::show_variance(u16 line)
 // As often as it is filed it stays the same, whatever rounding has made of it on the screen.
 i64 SeedBill::variance_of(u16 line) const
 {
-    const i64 each = s8btd(text_of(p_.p_SC, line));
+    const UnitPrice each(s8btd(text_of(p_.p_SC, line)));
     if (!each || !rlget(nullptr, p_.p_VG, line)) return 0;
-    const i64 quantity = counted(line);
+    const Quantity quantity = counted(line);
     const i64 filed = before_ ? posted_amount({before_, own_.entry}, pi::variance_entry, line) : 0;
     return filed && price_of_one(filed, quantity) == each ? filed : price_of_all(each, quantity);
 }
@@ -158,12 +159,12 @@ i64 SeedBill::commission_on(u16 line, MMD* variety) const
     const std::string unit = rate.substr(slash + 1);
     const Measure to = unit.size() > 1 ? Measure{'U', unit} : Measure{uchar(unit.empty() ? 'L' : unit[0]), ""};
     const Seed seed = seed::linked_seed(p_.p_IN, line);
-    return price_of_all(figure, converted(seed, counted(line), measure_on(line), to).value_or(0));
+    return price_of_all(UnitPrice(figure), Quantity(converted(seed, counted(line), measure_on(line), to).value_or(0)));
 }
 
 void SeedBill::show_commission(u16 line, i64 cents)
 {
-    put_exact_price(p_.p_UP, line, -cents * 100);
+    put_exact_price(p_.p_UP, line, price_of_one(-cents, one_piece));
     put_cents(p_.p_AM, line, -cents);
     const u16 day = dttos(text_of(p_.p_DT));
     for (const u16 column : {p_.p_UP, p_.p_AM}) StoreBasePrompt(dbcur, day, column, line);
@@ -409,7 +410,7 @@ void SeedBill::place_seed(u16 line, const Seed& before, const Seed& now, const s
     if ((other_lot && !is_agreed) || is_empty(p_.p_UP, line)) {
         set_line(p_.p_UP, line, "");
         set_line(p_.p_AM, line, "");
-        if (const i64 cost = usual_cost(now, line)) show_cost(line, cost);
+        if (const UnitPrice cost = usual_cost(now, line)) show_cost(line, cost);
     }
     if (other || !rlget(nullptr, p_.p_AC, line)) set_account(p_.p_AC, line, usual_account(line));
     const Record variety(rcredf(dbcur, now.variety, rec::variety::file)), lot(rcredf(dbcur, now.lot, rec::lot::file));

@@ -115,7 +115,7 @@ private:
     // Lines
     std::vector<u16> columns() const;  // all prompts that belong to them
     u16 lines() const;
-    void show_cost(u16 line, i64 cost) override;
+    void show_cost(u16 line, UnitPrice cost) override;
     void propose_cost(const Seed& seed, u16 line);
     void take_ordered(u16 line);
     void follow_first_line(i64 ordered, i64 open);

@@ -12,14 +12,12 @@ namespace growerorders
 {
 
 using namespace document;
+using trade::decimals_in;
 using trade::quantity_in;
 using trade::quantity_text;
 namespace po = rec::seed_po;
 
-static i64 quantity_at(u16 prompt, u16 line)
-{
-    return is_blank(text_of(prompt, line)) ? 0 : quantity_in(text_of(prompt, line));
-}
+static i64 quantity_at(u16 prompt, u16 line) { return decimals_in(text_of(prompt, line)); }
 static void put_quantity(u16 prompt, u16 line, i64 quantity)
 {
     if (on_screen(prompt)) set_line(prompt, line, quantity_text(quantity).c_str());
@@ -29,7 +27,7 @@ static bool is_empty(u16 prompt, u16 line) { return !on_screen(prompt) || is_bla
 // ---- What a line costs
 
 // Two prompts may show it: as a number, and as it was typed.
-void SeedOrder::show_cost(u16 line, i64 cost)
+void SeedOrder::show_cost(u16 line, UnitPrice cost)
 {
     put_exact_price(p_.p_UC, line, cost);
     StoreBasePrompt(dbcur, dttos(text_of(p_.p_DT)), p_.p_UC, line);
@@ -46,7 +44,7 @@ void SeedOrder::show_total()
 
 void SeedOrder::propose_cost(const Seed& seed, u16 line)
 {
-    const i64 cost = usual_cost(seed, line);
+    const UnitPrice cost = usual_cost(seed, line);
     if (cost || seed.lot) show_cost(line, cost);
 }
 
@@ -116,7 +114,7 @@ void SeedOrder::follow_first_line(i64 ordered, i64 open)
 // As many more or fewer are still to come.
 void SeedOrder::take_ordered(u16 line)
 {
-    const i64 before = is_blank(pws->G_old_kout) ? 0 : quantity_in(pws->G_old_kout), now = quantity_at(p_.p_QO, line);
+    const i64 before = decimals_in(pws->G_old_kout), now = quantity_at(p_.p_QO, line);
     const i64 open_before = quantity_at(p_.p_ND, line);
     if (is_empty(p_.p_ND, line))
         set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
@@ -165,8 +163,7 @@ void SeedOrder::enter_line()
     if (column == p_.p_CP) {
         std::string digits = text_in(nullptr, p_.p_CP, line);
         std::erase_if(digits, [](char c) { return !std::isdigit(uchar(c)) && c != '.'; });
-        put_exact_price(p_.p_UC, line,
-                        digits.empty() ? 0 : quantity_in(reinterpret_cast<const uchar*>(digits.c_str())));
+        put_exact_price(p_.p_UC, line, UnitPrice(decimals_in(ctext(digits.c_str()))));
         StoreBasePrompt(dbcur, dttos(text_of(p_.p_DT)), p_.p_UC, line);
     }
     if (column == p_.p_UC) show_cost(line, price_at(p_.p_UC, line));

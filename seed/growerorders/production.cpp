@@ -10,6 +10,7 @@ namespace growerorders
 {
 
 using namespace document;
+using trade::decimals_in;
 using trade::quantity_in;
 using trade::quantity_text;
 namespace pc = rec::pcontract;
@@ -116,7 +117,7 @@ bool SeedOrder::take_season(MMD* contract, u16 line)
         for (const u16 column : {p_.p_QO, p_.p_ND, p_.p_OQ})
             if (on_screen(column)) set_line(column, line, quantity.c_str());
     propose(p_.p_AR, acres);
-    const i64 factor = acres.empty() ? 0 : quantity_in(fdget(contract, pc::acres, season));
+    const i64 factor = decimals_in(fdget(contract, pc::acres, season));
     if (factor && !quantity.empty())
         propose(p_.p_QA, quantity_text(share(quantity_in(fdget(contract, pc::quantity, season)), 10000, factor)));
     const std::string unit = text_in(contract, pc::unit, season);
@@ -124,7 +125,7 @@ bool SeedOrder::take_season(MMD* contract, u16 line)
     u16 priced = season;  // of its own, else of the year, else of all
     if (is_blank(fdget(contract, pc::price, priced))) priced = std::max<u16>(first_priced(contract, year), 1);
     if (is_blank(text_of(p_.p_UC, line)) && !is_blank(fdget(contract, pc::price, priced)))
-        show_cost(line, quantity_in(fdget(contract, pc::price, priced)));
+        show_cost(line, UnitPrice(decimals_in(fdget(contract, pc::price, priced))));
     return runs;
 }
 

@@ -26,7 +26,7 @@ Measure BoughtSeed::measure_on(u16 line) const
     return {is_blank(&unit) ? uchar('L') : unit, text_in(nullptr, bought_.package, line)};
 }
 
-i64 BoughtSeed::usual_cost(const Seed& seed, u16 line) const
+UnitPrice BoughtSeed::usual_cost(const Seed& seed, u16 line) const
 {
     const Measure wanted = measure_on(line);
     const Record variety(rcredf(m_.dbcur, master_of(m_.dbcur, seed.variety), rec::variety::file));
@@ -37,17 +37,17 @@ i64 BoughtSeed::usual_cost(const Seed& seed, u16 line) const
     if (lot && !cost) cost = unit_cost_of(seed, wanted);
     if (const DMA master = lot && !cost ? rlget(lot, rec::lot::master, 1) : 0)
         cost = unit_cost_of({seed.variety, master}, wanted);
-    if (cost || !variety) return cost;
+    if (cost || !variety) return UnitPrice(cost);
     const uchar* const standard = fdget(variety, rec::variety::standard_cost, 1);
     const i64 price = s8btd(is_blank(standard) ? fdget(variety, rec::variety::unit_cost, 1) : standard);
-    return cost_in({seed.variety}, price, {}, wanted).value_or(price);
+    return UnitPrice(cost_in({seed.variety}, price, {}, wanted).value_or(price));
 }
 
 void BoughtSeed::convert_cost(u16 line, const Measure& from, const Measure& to)
 {
-    const i64 cost = price_at(bought_.price, line);
+    const UnitPrice cost = price_at(bought_.price, line);
     const Seed seed = linked_seed(bought_.seed, line);
-    if (cost && seed.variety) show_cost(line, cost_in(seed, cost, from, to).value_or(cost));
+    if (cost && seed.variety) show_cost(line, UnitPrice(cost_in(seed, cost, from, to).value_or(cost)));
     show_total();
 }
 
@@ -252,7 +252,8 @@ void BoughtSeed::show_pure_live(u16 line, bool on)
     for (const u16 column : bought_.quantities)
         if (!is_blank(text_of(column, line)))
             set_line(column, line, quantity_text(share(quantity_in(text_of(column, line)), times, by)).c_str());
-    if (!is_blank(text_of(bought_.price, line))) show_cost(line, share(price_at(bought_.price, line), by, times));
+    if (!is_blank(text_of(bought_.price, line)))
+        show_cost(line, UnitPrice(share(price_at(bought_.price, line), by, times)));
 }
 
 void BoughtSeed::propose_live_factor(u16 line)

@@ -32,12 +32,12 @@ public:
     void enter_weight();  // from a scale
 
 protected:
-    virtual void show_cost(u16 line, i64 cost) = 0;  // of one
+    virtual void show_cost(u16 line, UnitPrice cost) = 0;  // of one
     virtual void show_total() = 0;
 
     Measure measure_on(u16 line) const;
-    i64 usual_cost(const Seed& seed, u16 line) const;  // as one costs that is in stock, else as it is sold
-    void forget_words(u16 line);                       // those of the seed that another one takes the place of
+    UnitPrice usual_cost(const Seed& seed, u16 line) const;  // as one costs that is in stock, else as it is sold
+    void forget_words(u16 line);                             // those of the seed that another one takes the place of
     // What the line does not say yet: words, unit, package and place, and how much of it is alive.
     void describe(const Seed& seed, const std::string& package, u16 line);
     void show_packages(MMD* document, int field);

@@ -35,7 +35,7 @@ void PricedSeed::price_seed(u16 line)
     const SeedPrice usual = price_of(m_.dbcur, seed, text_of(columns_.p_PC, line)[0], counted(line), measure_at(line));
     const std::optional<i64> price = cost_in(seed, usual.price, usual.in, measure_at(line));
     if (!price) message(MSGF_TIMED, "This seed has no price in that unit.");
-    put_price(line, share(price.value_or(0), terms_.after_discount, undiscounted));
+    put_price(line, UnitPrice(share(price.value_or(0), terms_.after_discount, undiscounted)));
     show_cost_of(line);
     show_amount(line);
 }

@@ -25,8 +25,7 @@ bool has_year(std::span<const Season> seasons, u16 year)
 
 i64 decimals_at(MMD* record, int field, u16 line)  // 4 of them
 {
-    const uchar* const text = fdget(record, field, line);
-    return is_blank(text) ? 0 : trade::quantity_in(text);
+    return trade::decimals_in(fdget(record, field, line));
 }
 
 // What crops and contracts say alike, each in its own slots.

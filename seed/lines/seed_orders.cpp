@@ -134,11 +134,7 @@ private:
     }
     i64 ordered(u16 line) const { return quantity_in(fdget(order_, po::ordered, line)); }
     i64 open(u16 line) const { return quantity_in(fdget(order_, po::open_quantity, line)); }
-    i64 beyond(u16 line) const
-    {
-        const uchar* const text = fdget(order_, po::beyond, line);
-        return is_blank(text) ? 0 : quantity_in(text);
-    }
+    i64 beyond(u16 line) const { return trade::decimals_in(fdget(order_, po::beyond, line)); }
     void put_beyond(u16 line, i64 quantity)
     {
         fdput(order_, po::beyond, line, quantity ? quantity_text(quantity).c_str() : "");

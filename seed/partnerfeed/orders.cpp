@@ -157,7 +157,7 @@ i64 worth_of(const Transaction& one)
 {
     i64 cents = 0;
     for (const Segment& s : one.segments)
-        if (s.is("PO1")) cents += price_of_all(figure(s[5]), figure(s[3]));
+        if (s.is("PO1")) cents += price_of_all(UnitPrice(figure(s[5])), Quantity(figure(s[3])));
     return cents;
 }
 

@@ -72,21 +72,21 @@ void add_load(u16 dbcur, MMD* contract, MMD* receiver, u16 load, std::vector<Del
     if (own && own != contract->MMD_RCD->RCD_mlDMA) return;
     const u16 agreed = line_for(dbcur, contract, seed);
     if (!seed.variety || !agreed) return;
-    const i64 loaded = s8btd(fdget(receiver, ps::out_quantity, load)),
-              price = filed_price(fdget(contract, po::unit_cost, agreed));
+    const Quantity loaded(s8btd(fdget(receiver, ps::out_quantity, load)));
+    const UnitPrice price = filed_price(fdget(contract, po::unit_cost, agreed));
     const Measure as_loaded{unit_at(receiver, ps::out_unit, load), ""};
     Delivery one{.seed = seed, .quantity = loaded, .price = price, .has_price = true};
     one.in = {unit_at(contract, po::unit, agreed), ""};
     if (one.in.unit == 'U' || one.in.unit == 'E') one.in.package = text_in(contract, po::package, agreed);
-    one.pounds = converted(seed, loaded, as_loaded, {'L'}).value_or(loaded);
+    one.pounds = Quantity(converted(seed, loaded, as_loaded, {'L'}).value_or(loaded));
     // Paid as it was agreed: a pound of a bushel at 5.35 has no price in four decimals.
     const auto counted = converted(seed, loaded, as_loaded, one.in);
     if (keeps_whole_numbers() || !counted) {
         const Measure agreed_in = std::exchange(one.in, {measure_of(seed).unit, ""});
-        one.quantity = converted(seed, loaded, as_loaded, one.in).value_or(loaded);
-        one.price = cost_in(seed, price, agreed_in, one.in).value_or(price);
+        one.quantity = Quantity(converted(seed, loaded, as_loaded, one.in).value_or(loaded));
+        one.price = UnitPrice(cost_in(seed, price, agreed_in, one.in).value_or(price));
     } else {
-        one.quantity = *counted;
+        one.quantity = Quantity(*counted);
     }
     const auto same = std::ranges::find_if(all, [&](const Delivery& other) { return other.is_alike(one); });
     if (same == all.end()) return all.push_back(one);

@@ -49,13 +49,14 @@ bool HalstroStatement::add_own_delivery(Delivery& one)
     is_dichondra_ = is_kind(p_.dbcur, one.seed, "DICHONDRA");
     const i64 divisor = by_ton ? pounds_a_ton : 1;
     const char* const per = by_ton ? " per Ton" : " per Lb";
-    const i64 pounds = p_.payee.part(one.quantity), quantity = share(pounds, 1, divisor);
+    const i64 pounds = p_.payee.part(one.quantity);
+    const Quantity quantity(share(pounds, 1, divisor));
     const bool by_contract = p_.payee.is(po::f_contract_price);
-    const auto text = [&](const char* what, i64 price) {
+    const auto text = [&](const char* what, UnitPrice price) {
         return (by_contract ? "Contract price" : "Pool price") + std::string(what) + "$" + quantity_text(price) + per +
                ", share: " + percent_text(p_.payee.share()) + " of " + quantity_text(one.quantity) + " pounds";
     };
-    const auto value_at = [&](i64 price) {
+    const auto value_at = [&](UnitPrice price) {
         return p_.payee.part(share(price_of_all(price, one.quantity), 1, divisor));
     };
     const auto names_seed = [&](u16 at) {
@@ -105,7 +106,8 @@ void HalstroStatement::add_bonus()
     GetEarlySignup(&rate, &second);
     const bool is_early = CheckFlagString(fdget(p_.contract, po::codes, 1), "F");
     if (!safflower_ || !is_early || !(rate > 0) || !p_.payee.is(po::f_grower)) return;
-    const i64 tons = share(safflower_, 1, pounds_a_ton), price = std::llround(rate * 10000);
+    const Quantity tons(share(safflower_, 1, pounds_a_ton));
+    const UnitPrice price(std::llround(rate * 10000));
     line({tons, 0, price, "Early signup bonus"}, price_of_all(price, tons), accounts_[early_signup]);
 }
 

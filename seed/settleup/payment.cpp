@@ -167,7 +167,7 @@ u16 failed(const char* text, u16 code)
     return code;
 }
 
-i64 price_agreed(MMD* contract, const Seed& seed)
+UnitPrice price_agreed(MMD* contract, const Seed& seed)
 {
     u16 line = 1;
     for (u16 n = rllin(contract, po::variety); n; --n)
@@ -176,7 +176,7 @@ i64 price_agreed(MMD* contract, const Seed& seed)
     cpn(fdget(contract, po::cost_text, line), crop, 39);
     double price = 0;
     GetContractPrice(seed.lot, 0, 4, crop, &price, 0);
-    return price != 0 ? std::llround(price * 10000) : filed_price(fdget(contract, po::unit_cost, line));
+    return price != 0 ? UnitPrice(std::llround(price * 10000)) : filed_price(fdget(contract, po::unit_cost, line));
 }
 
 // Who has had more than his crop is worth gets no check: his statement stays open, as what he owes.

@@ -204,7 +204,7 @@ void clear_payments()
     set(p.year, std::to_string(GetCropYear(gbl->G_sys_date)).c_str());
     if (on_screen(p.kind)) set(p.kind, "4");
     uchar percent[100];
-    const i64 usual = decimals_in(get_pref(nullptr, -1, "ADVANCEPERCENT", percent)) / 100;
+    const i64 usual = trade::decimals_in(get_pref(nullptr, -1, "ADVANCEPERCENT", percent)) / 100;
     set(p.percent, std::to_string(usual > 10000 ? usual / 100 : usual ? usual : 7500).c_str());
     krt_pws()->s_hot_print[0] = krt_pws()->e_hot_print[0] = 0;
     if (!is_indirt()) set(41, next_check().c_str());

@@ -80,7 +80,7 @@ struct Payment {
     bool on_indirt;
     MMD *contract, *receiver, *request;  // held; the receiver only of a harvest advance
     Payee payee;
-    i64 contract_price = 0;        // 4 decimals; for lines without a price of their own
+    UnitPrice contract_price = 0;  // for lines without a price of their own
     i64 drying = 0, scalping = 0;  // cents
     i64 paid_back = 0;             // what was held back from him, on a statement of its own: due in five years
 };

@@ -28,14 +28,12 @@ bool is_given(MMD* request, int field, u16 line)
     return first && first < 128;
 }
 
-i64 decimals_in(const uchar* text) { return is_blank(text) ? 0 : trade::quantity_in(text); }
-
 bool keeps_whole_numbers() { return QuenvaleClient("HALSTRO"); }
 
 i64 decimals_given(MMD* request, int field, u16 line)
 {
     if (keeps_whole_numbers()) return s8btd(fdget(request, field, line));
-    return is_given(request, field, line) ? trade::quantity_in(fdget(request, field, line)) : 0;
+    return is_given(request, field, line) ? i64(trade::quantity_in(fdget(request, field, line))) : 0;
 }
 
 i64 cents_given(MMD* request, int field)
@@ -50,9 +48,9 @@ std::vector<Delivery> deliveries_in(const Payment& p)
     for (u16 line = 1; line <= rllin(p.request, pr::variety); ++line) {
         Delivery one{.seed = {rlget(p.request, pr::variety, line), rlget(p.request, pr::lot, line)}};
         if (!one.seed.variety) continue;
-        one.quantity = decimals_given(p.request, pr::quantity, line);
-        one.priced = decimals_given(p.request, pr::priced_quantity, line);
-        one.price = decimals_given(p.request, pr::price, line);
+        one.quantity = Quantity(decimals_given(p.request, pr::quantity, line));
+        one.priced = Quantity(decimals_given(p.request, pr::priced_quantity, line));
+        one.price = UnitPrice(decimals_given(p.request, pr::price, line));
         if (is_given(p.request, pr::unit, line))
             one.in = {fdget(p.request, pr::unit, line)[0], text_in(p.request, pr::package, line)};
         else if (!keeps_whole_numbers())
@@ -71,7 +69,7 @@ i64 fraction_of(const Payment& p)
     if (!is_advance(p.kind)) return whole;
     if (const i64 own = decimals_given(p.request, pr::advance); own) return own;
     uchar text[100];
-    i64 fraction = decimals_in(get_pref(nullptr, -1, "ADVANCEPERCENT", text)) / 100;
+    i64 fraction = trade::decimals_in(get_pref(nullptr, -1, "ADVANCEPERCENT", text)) / 100;
     if (!fraction) return 7500;
     return fraction > whole ? fraction / 100 : fraction;
 }
@@ -201,7 +199,7 @@ u16 Statement::line(const Item& item, i64 cents, const GL& account)
 
 u16 Statement::amount(const std::string& text, i64 cents, const GL& account)
 {
-    return line({10000, 0, cents * 100, text}, cents, account);
+    return line({one_piece, 0, price_of_one(cents, one_piece), text}, cents, account);
 }
 
 GL Statement::stock_account(const Seed& seed) const
@@ -239,7 +237,7 @@ bool Statement::bring_worth(u16 at, const Delivery& delivery, i64 value)
     const Seed& seed = delivery.seed;
     const i64 before = worth_before(seed);
     SeedMove move{.seed = seed,
-                  .quantity = p_.payee.part(delivery.quantity),
+                  .quantity = Quantity(p_.payee.part(delivery.quantity)),
                   .measure = delivery.in,
                   .posted = value - before,
                   .stays = true};
@@ -278,8 +276,8 @@ bool Statement::add_delivery(const Delivery& one)
 {
     const Record lot(rcredf(p_.dbcur, one.seed.lot, rec::lot::file));
     const auto [unit, units] = words_for(one.in);
-    const i64 counted = one.priced ? one.priced : one.quantity;
-    const i64 quantity = p_.payee.part(one.quantity), priced = p_.payee.part(counted);
+    const Quantity counted = one.priced ? one.priced : one.quantity;
+    const Quantity quantity(p_.payee.part(one.quantity)), priced(p_.payee.part(counted));
     const i64 value = p_.payee.part(price_of_all(one.price, counted));
     const std::string text = (p_.payee.is(po::f_contract_price) ? "Total contract price: $" : "Total pool price: $") +
                              without_zeros(quantity_text(one.price)) + " per " + unit +
@@ -304,7 +302,7 @@ bool Statement::add_delivery(const Delivery& one)
                                                   : "Advance of " + std::to_string(share(fraction, 1, 100)) + "%";
     i64 paid = p_.payee.part(share(price_of_all(one.price, counted), fraction, 10000));
     if (clients_stock_.gl) paid += share(cents_given(p_.request, pr::seedstock_value), fraction, 10000);
-    line({quantity, priced, share(one.price, fraction, 10000), what}, paid, accounts_[reserve]);
+    line({quantity, priced, UnitPrice(share(one.price, fraction, 10000)), what}, paid, accounts_[reserve]);
     return true;
 }
 
@@ -323,7 +321,7 @@ void Statement::add_stock_seed()
 void Statement::add_cleaning(const Delivery& one)
 {
     const i64 cleaned = decimals_given(p_.request, pr::cleaned_quantity);
-    const i64 lost = cleaned ? decimals_given(p_.request, pr::quantity) - cleaned : 0;
+    const Quantity lost(cleaned ? decimals_given(p_.request, pr::quantity) - cleaned : 0);
     if (!lost || has_cleaning_) return;
     has_cleaning_ = true;
     const i64 value = p_.payee.part(price_of_all(one.price, lost));
@@ -341,7 +339,8 @@ void Statement::add_deductions(bool was_advanced)
         amount("Less milling charges", -cents_given(request, pr::milling),
                fdget(request, pr::charged, 1)[0] == 'Y' ? accounts_[due_from_growers] : held);
     if (is_given(request, pr::culls)) {
-        const i64 quantity = decimals_given(request, pr::culls), price = decimals_given(request, pr::culls_price);
+        const Quantity quantity(decimals_given(request, pr::culls));
+        const UnitPrice price(decimals_given(request, pr::culls_price));
         line({quantity, 0, price, "Salable Culls"}, price_of_all(price, quantity), held);
     }
     if (is_given(request, pr::checkoff)) amount("Less WCRB Checkoff", -cents_given(request, pr::checkoff), held);

@@ -11,12 +11,15 @@ class Making;
 namespace settleup
 {
 
-struct Delivery {  // a line of the request: quantities and prices with 4 decimals
+struct Delivery {  // a line of the request
     Seed seed;
-    i64 quantity = 0, priced = 0, price = 0;  // priced: it is paid as it stands; 0 = by its quantity, and advanced
-    bool has_price = false;                   // of its own
-    Measure in = {'L'};                       // of one of these is the price
-    i64 pounds = 0;                           // for the list
+    Quantity quantity = 0;
+    Quantity priced = 0;  // it is paid as it stands; 0 = by its quantity, and advanced
+    UnitPrice price = 0;
+    bool has_price = false;  // of its own
+    Measure in = {'L'};      // of one of these is the price
+    Quantity pounds = 0;     // for the list
+
     bool is_alike(const Delivery& other) const
     {
         return seed.variety == other.seed.variety && seed.lot == other.seed.lot && price == other.price &&
@@ -28,7 +31,6 @@ struct Delivery {  // a line of the request: quantities and prices with 4 decima
 bool is_given(MMD* request, int field, u16 line = 1);
 i64 decimals_given(MMD* request, int field, u16 line = 1);
 i64 cents_given(MMD* request, int field);
-i64 decimals_in(const uchar* text);
 std::vector<Delivery> deliveries_in(const Payment& p);
 i64 fraction_of(const Payment& p);
 std::string title_for(u16 kind, const std::string& typed);
@@ -53,7 +55,8 @@ public:
 
 protected:
     struct Item {
-        i64 quantity, priced, price;
+        Quantity quantity, priced;
+        UnitPrice price;
         std::string text;
     };
     struct Variance {

@@ -309,12 +309,12 @@ static std::map<DMA, i64> posted_for_goods()
             const std::string quantity = line_of(document, slots.quantity, line),
                               moved_at = line_of(document, slots.moved_at, line);
             if (!item || moved_at.empty() || moved_at.ends_with(" 0,0,0")) continue;  // nothing moved
-            const i64 pieces = slots.sign ? slots.sign * typed_quantity(quantity) : s8btd(quantity.c_str());
+            const Quantity pieces(slots.sign ? slots.sign * typed_quantity(quantity) : s8btd(quantity.c_str()));
             i64 cents = slots.line && entry ? amount_named(document, entry, slots.line, line) : 0;
             if (slots.line && !slots.sign && document->MMD_RCD->RCD_fl == rec::gj::file)
                 cents = pieces < 0 ? -std::abs(cents) : std::abs(cents);
             if (!cents && document->MMD_RCD->RCD_fl != rec::pi::file && document->MMD_RCD->RCD_fl != rec::cd::file)
-                cents = document::price_of_all(s8btd(moved_at.c_str()), pieces);
+                cents = document::price_of_all(UnitPrice(s8btd(moved_at.c_str())), pieces);
             // What was posted as costs must not have come into stock: there its worth would be missing.
             const u32 file = document->MMD_RCD->RCD_fl;
             const i16 bought =
