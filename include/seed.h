@@ -24,8 +24,10 @@ std::optional<i64> converted(const Seed& seed, i64 quantity, const Measure& from
 std::optional<i64> cost_in(const Seed& seed, i64 cost, const Measure& from, const Measure& to);  // inversely
 // The same for a lot as it is being typed.
 std::optional<i64> converted(u16 dbcur, MMD* lot, i64 quantity, const Measure& from, const Measure& to);
-u16 unit_word(uchar letter);                            // as lots and varieties keep it; cvtuom reads it
-i64 unit_cost_of(const Seed& seed, const Measure& in);  // a substitute costs what its master does
+u16 unit_word(uchar letter);                             // as lots and varieties keep it; cvtuom reads it
+i64 unit_cost_of(const Seed& seed, const Measure& in);   // a substitute costs what its master does
+enum class SeedAccount : u16 { stock = 1, cost, sale };  // the variety's, else the company's
+GL account_of(u16 dbcur, const Seed& seed, SeedAccount which);
 
 using Worth = std::array<i64, 13>;  // cents, by the elements of a lot's cost
 

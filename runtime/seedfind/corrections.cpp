@@ -46,6 +46,24 @@ void GetLotCost(u16 dbcur, MMD* given, DMA address, double* cost, ctext unit, ct
         *cost *= double(static_cast<long double>(each.over) / static_cast<long double>(each.under));
 }
 
+GL account_of(u16 dbcur, const Seed& seed, SeedAccount which)
+{
+    static constexpr int usual[] = {rec::company::l_inventory, rec::company::l_cost_of_goods, rec::company::l_income};
+    const u16 line = u16(which);
+    const Record named(rcredf(dbcur, seed.variety, gbl->invfile[dbcur])),
+        master(named ? rcredf(dbcur, rlget(named, rec::variety::master, 1), gbl->invfile[dbcur]) : nullptr);
+    GL account{};
+    const auto take = [&](MMD* record, int relation, int at, int centre, int centre_at) {
+        if (!record || account.gl) return;
+        account.gl = rlget(record, u16(relation), u16(at));
+        account.pc1 = rlget(record, u16(centre), u16(centre_at));
+    };
+    take(master ? master : named, rec::variety::account, line, rec::variety::pc1, line);
+    const int own = usual[line - 1];
+    take(Record(rcone(dbcur, rec::one::company)), rec::company::accounts, own, rec::company::accounts, own + 1);
+    return account;
+}
+
 // "No" asks for another one; Esc changes nothing.
 static std::optional<i64> agreed_cost(const char* what, i64 cost)
 {
@@ -109,6 +127,16 @@ public:
     }
     MMD* document() const { return document_; }
 
+    // What went for nothing has no posting yet.
+    void add_line(int field, u16 line, const GL& account)
+    {
+        const u16 own = u16(std::max(fdlin(entry_, rec::tj::amount), rllin(entry_, rec::tj::account)) + 1);
+        put_number(entry_, rec::tj::amount, own, 0);
+        rlput(entry_, rec::tj::account, own, account.gl);
+        rlput(entry_, rec::tj::pc, own, account.pc1);
+        put_number(document_, field, line, own);
+    }
+
     void post(i64 stock, i64 other, i64 worth)
     {
         const bool was_in_books = !(fixget<u16>(entry_, rec::tj::flags) & rec::tj::f_void);
@@ -155,8 +183,13 @@ static bool correct_sale(u16 dbcur, DMA invoice, u16 line, i64 worth)
     Correction correction(dbcur);
     if (!correction.hold(invoice, rec::si::journal)) return false;
     MMD* const document = correction.document();
-    if (number(document, rec::si::stock_line, line) <= 0) return true;  // it went for nothing, and has no posting
     const bool is_void = fixget<u16>(document, rec::si::status) & rec::doc::f_void;
+    if (number(document, rec::si::stock_line, line) <= 0) {
+        if (!worth || is_void) return true;
+        const Seed seed{rlget(document, rec::seed_si::variety, line), rlget(document, rec::seed_si::lot, line)};
+        correction.add_line(rec::si::cost_line, line, account_of(dbcur, seed, SeedAccount::cost));
+        correction.add_line(rec::si::stock_line, line, account_of(dbcur, seed, SeedAccount::stock));
+    }
     if (!is_void && !correction.follow(seed_sold, document, line, worth)) {
         krt_rollback();
         return false;

@@ -157,7 +157,7 @@ private:
     // To the record
     void show_links(MMD* bill);
     void store_own(MMD* bill) const;
-    Record typed_bill() const;  // as it would be filed now; null: it changes neither orders nor itself
+    Record typed_bill() const;  // as it would be filed now; null: it changes nothing that was filed
     u32 flags_on(MMD* bill, u16 line) const;
 
     // Filing
@@ -170,6 +170,7 @@ private:
     std::vector<SeedMove> moves_typed(MMD* bill) const;
     std::vector<SeedMove> moves_on(MMD* bill) const;
     seed::CostRuns cost_runs(const std::vector<SeedMove>& before, const std::vector<SeedMove>& now) const;
+    bool was_sold_before() const;
     void ask_about_users(MMD* now);
     bool move_seed();
     bool keep_history(MMD* bill, bool stands) const;

@@ -154,6 +154,7 @@ bool SeedBill::refuses()
         pws->G_control |= GC_STAY;
         return true;
     }
+    own_.corrects_users = was_sold_before();
     const Record now = typed_bill();
     ask_about_draws(own_.record, now);
     ask_about_users(now);
@@ -191,7 +192,7 @@ void SeedBill::touches(Touched& t) const
     if (own_.record) touch(own_.record, pi::variety, pi::lot, pi::order);
     touch(nullptr, p_.p_IN, u16(p_.p_IN + 1), p_.p_PO);
     if (trade::becomes_anothers(*this, pi::payments)) t.relation(own_.record, pi::payments);
-    if (!own_.corrects_users || !own_.record) return;
+    if (!own_.corrects_users) return;
     const Record now = typed_bill();
     cost_runs(moves_on(own_.record), moves_typed(now)).touches(t);
 }
@@ -247,24 +248,35 @@ seed::CostRuns SeedBill::cost_runs(const std::vector<SeedMove>& before, const st
     const std::map<DMA, Bought> was = by_lot(before);
     const u16 received = on_screen(p_.p_RD) ? dttos(text_of(p_.p_RD)) : u16(0);
     for (const auto& [lot, bought] : by_lot(now))
-        if (const auto old = was.find(lot); old != was.end() && bought.quantity && old->second.quantity)
+        if (const auto old = was.find(lot); old == was.end())
+            runs.add_missing(bought.seed, bought.quantity, bought.cents);
+        else if (bought.quantity && old->second.quantity)
             runs.add(bought.seed, received ? received : dttos(text_of(p_.p_DT)),
                      share(bought.cents, old->second.quantity, bought.quantity) - old->second.cents);
     return runs;
 }
 
+// Its bill came late: some of its lots owe more than they have.
+bool SeedBill::was_sold_before() const
+{
+    return std::ranges::any_of(seed::links_in(nullptr, u16(p_.p_IN + 1)), [this](DMA address) {
+        const Record lot(rcredf(dbcur, address, rec::lot::file));
+        return lot && fixget<i64>(lot, rec::lot::on_hand) < 0;
+    });
+}
+
 void SeedBill::ask_about_users(MMD* now)
 {
-    own_.corrects_users = 0;
-    if (!own_.record) return;
+    if (!std::exchange(own_.corrects_users, u16(0)) && !own_.record) return;
     const seed::CostRuns runs = cost_runs(moves_on(own_.record), moves_typed(now));
     if (const std::string closed = runs.closed(); !closed.empty())
         message(MSGF_NOTE | MSGF_LOG, ("The books of their time are closed: the cost on " + closed +
                                        " stays, and the rest of the seed bears the difference.")
                                           .c_str());
     if (runs.empty()) return;
-    const std::string question =
-        "Seed of this invoice was sold or used since by " + runs.users() + ". Correct its cost there, too";
+    const std::string question = std::string("Seed of this invoice was sold or used ") +
+                                 (own_.record ? "since" : "already") + " by " + runs.users() +
+                                 ". Correct its cost there, too";
     own_.corrects_users = (yesno(MSGF_BOX | MSGF_QUESTION, question.c_str()) & 0xFF) != 0;
 }
 

@@ -32,16 +32,20 @@ std::string CostRuns::named(const std::set<std::string>& numbers)
 std::vector<CostRuns::Moved> CostRuns::moves_since(const Seed& seed, u16 day)
 {
     std::vector<Moved> moves;
+    std::set<DMA> returned;  // by the same document: moved within the lot
     each_move_since(dbcur_, seed, u16(day - 1), [&](const SeedMove& move) {
         const Record document(rcred(dbcur_, move.of.document));
         if (!document) return;
+        if (move.of.slots == &seed_made) returned.insert(move.of.document);
         const bool is_process = document->MMD_RCD->RCD_fl == rec::process::file;
         const Record journal = is_process ? linked(dbcur_, document, rec::process::gj) : Record();
         const Record entry = is_process && !journal ? Record() : entry_of(dbcur_, is_process ? journal : document);
         const u16 posted = entry ? fixget<u16>(entry, rec::tj::date) : u16(0);
         const bool stays = !entry || fixget<u16>(entry, rec::tj::flags) & rec::tj::f_exported || is_closed(posted);
-        moves.push_back({move, posted, stays});
+        const bool leaves = move.done.quantity < 0 && (move.of.slots == &seed_sold || move.of.slots == &seed_used);
+        moves.push_back({move, posted, stays, leaves});
     });
+    for (Moved& moved : moves) moved.leaves &= !returned.contains(moved.move.of.document);
     std::ranges::stable_sort(moves, [](const Moved& a, const Moved& b) {
         return std::pair(a.day, a.move.done.quantity < 0) < std::pair(b.day, b.move.done.quantity < 0);
     });
@@ -56,16 +60,20 @@ void CostRuns::take(const SeedMove& line, i64 cents)
     all = std::max(all + cents, -worth_of(line));  // nothing costs less than nothing
 }
 
-// What came out of it, each by what it was worth.
+// What came out of it, each by what it was worth. Of what had cost nothing each pound is alike.
 void CostRuns::run_through(const SeedMove& used, u16 day, i64 cents)
 {
     const Record process(rcred(dbcur_, used.of.document));
     const std::vector<SeedMove> made = seed_on(process, seed_made);
+    const bool has_worth = std::ranges::any_of(made, worth_of);
+    const auto weight = [has_worth](const SeedMove& line) {
+        return has_worth ? worth_of(line) : std::max<i64>(line.done.quantity, 0);
+    };
     i64 all = 0;
-    for (const SeedMove& line : made) all += worth_of(line);
+    for (const SeedMove& line : made) all += weight(line);
     if (!all) return;
     for (const SeedMove& line : made) {
-        const i64 own = worth_of(line), part = share(cents, own, all);
+        const i64 own = weight(line), part = share(cents, own, all);
         all -= own;
         cents -= part;
         if (!part) continue;
@@ -74,35 +82,56 @@ void CostRuns::run_through(const SeedMove& used, u16 day, i64 cents)
     }
 }
 
+bool CostRuns::give(const Moved& to, i64 cents)
+{
+    if (!cents) return false;
+    if (to.stays) {
+        closed_.insert(text_in(Record(rcred(dbcur_, to.move.of.document)), 1));
+        return false;
+    }
+    take(to.move, cents);
+    if (to.move.of.slots == &seed_used) run_through(to.move, to.day, cents);
+    return true;
+}
+
 void CostRuns::add(const Seed& seed, u16 day, i64 cents)
 {
     if (!seed.lot || !cents || !under_way_.insert(seed.lot).second) return;
     const std::vector<Moved> moves = moves_since(seed, day);
-    std::set<DMA> returned;  // by the same document: moved within the lot
     const Record lot(rcredf(dbcur_, seed.lot, rec::lot::file));
     i64 there = lot ? fixget<i64>(lot, rec::lot::on_hand) : 0;
+    for (const Moved& moved : moves) there -= moved.move.done.quantity;
     for (const Moved& moved : moves) {
-        there -= moved.move.done.quantity;
-        if (moved.move.of.slots == &seed_made) returned.insert(moved.move.of.document);
-    }
-    for (const auto& [move, on_day, stays] : moves) {
-        const i64 before = there;
-        there += move.done.quantity;
-        if (move.done.quantity >= 0 || returned.contains(move.of.document)) continue;
-        const bool is_sold = move.of.slots == &seed_sold;
-        if (!is_sold && move.of.slots != &seed_used) continue;
-        const i64 own = -move.done.quantity >= before ? cents : share(cents, -move.done.quantity, before);
-        const i64 part = std::max(own, -worth_of(move));
-        if (!part) continue;
-        if (stays) {
-            closed_.insert(text_in(Record(rcred(dbcur_, move.of.document)), 1));
-            continue;
-        }
-        cents -= part;
-        take(move, part);
-        if (!is_sold) run_through(move, on_day, part);
+        const i64 before = there, leaving = -moved.move.done.quantity;
+        there -= leaving;
+        if (!moved.leaves) continue;
+        const i64 own = leaving >= before ? cents : share(cents, leaving, before);
+        const i64 part = std::max(own, -worth_of(moved.move));
+        if (give(moved, part)) cents -= part;
     }
     under_way_.erase(seed.lot);
+}
+
+// Who took it last has what is still missing. What all of them were told it costs, the lot owes.
+void CostRuns::add_missing(const Seed& seed, i64 quantity, i64 cents)
+{
+    const Record lot(rcredf(dbcur_, seed.lot, rec::lot::file));
+    const i64 missing = lot ? -fixget<i64>(lot, rec::lot::on_hand) : 0;
+    if (missing <= 0 || quantity <= 0) return;
+    const Worth worth = ::worth_of(dbcur_, lot);
+    const i64 owed = -std::accumulate(worth.begin(), worth.end(), i64(0));
+    i64 left = std::min(missing, quantity), later = missing - left,
+        more = share(cents, left, quantity) - share(owed, left, missing);
+    const std::vector<Moved> moves = moves_since(seed, 1);
+    for (auto taken = moves.rbegin(); taken != moves.rend() && left && more; ++taken) {
+        if (!taken->leaves) continue;
+        const i64 all = -taken->move.done.quantity, waits = std::min(all, later), own = std::min(all - waits, left);
+        const i64 part = std::max(share(more, own, left), -worth_of(taken->move));
+        later -= waits;
+        left -= own;
+        more -= part;
+        give(*taken, part);
+    }
 }
 
 void CostRuns::touches(Touched& t) const

@@ -15,6 +15,8 @@ public:
     explicit CostRuns(u16 dbcur) : dbcur_(dbcur) {}
 
     void add(const Seed& seed, u16 day, i64 cents);  // that came on this day
+    // So much comes into a lot from which more was taken than it had: who took that is told what it costs.
+    void add_missing(const Seed& seed, i64 quantity, i64 cents);
 
     bool empty() const { return parts_.empty(); }
     std::string users() const { return named(users_); }    // documents whose cost changes: "7003, P8004"
@@ -31,10 +33,12 @@ private:
         SeedMove move;
         u16 day;
         bool stays;  // as posted: its period is closed
+        bool leaves;
     };
     static std::string named(const std::set<std::string>& numbers);
     std::vector<Moved> moves_since(const Seed& seed, u16 day);
     void take(const SeedMove& line, i64 cents);
+    bool give(const Moved& to, i64 cents);  // false: its period is closed
     void run_through(const SeedMove& used, u16 day, i64 cents);
 
     const u16 dbcur_;

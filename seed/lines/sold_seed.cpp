@@ -43,18 +43,6 @@ std::string words_for(u16 dbcur, const Seed& seed)
     return name + (name.empty() || kind.empty() ? "" : ", ") + kind;
 }
 
-GL account_of(u16 dbcur, const Seed& seed, SeedAccount which)
-{
-    static constexpr int usual[] = {rec::company::l_inventory, rec::company::l_cost_of_goods, rec::company::l_income};
-    const u16 line = u16(which);
-    GL account{};
-    if (const Record variety = stocked(dbcur, seed.variety)) {
-        account.gl = rlget(variety, rec::variety::account, line);
-        account.pc1 = rlget(variety, rec::variety::pc1, line);
-    }
-    return own_or_company(account, Record(rcone(dbcur, rec::one::company)), usual[line - 1]);
-}
-
 bool lacks_lot(u16 dbcur, const Seed& seed)
 {
     const Record variety = seed.lot ? Record() : stocked(dbcur, seed.variety);

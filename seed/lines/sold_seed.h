@@ -18,10 +18,8 @@ constexpr SeedSlots sold_slots = {rec::seed_si::variety,
                                   true};  // of sales invoices
 i64 cost_of(const SeedMove& sold);        // in cents, of what has left
 
-std::string seed_text(u16 dbcur, const Seed& seed);      // "ALF100.A1"
-std::string words_for(u16 dbcur, const Seed& seed);      // "Valley Green, ALFALFA"
-enum class SeedAccount : u16 { stock = 1, cost, sale };  // the variety's, else the company's
-GL account_of(u16 dbcur, const Seed& seed, SeedAccount which);
+std::string seed_text(u16 dbcur, const Seed& seed);  // "ALF100.A1"
+std::string words_for(u16 dbcur, const Seed& seed);  // "Valley Green, ALFALFA"
 
 bool lacks_lot(u16 dbcur, const Seed& seed);  // seed that stands in lots can't go without saying from which
 
