@@ -183,14 +183,14 @@ static bool correct_sale(u16 dbcur, DMA invoice, u16 line, i64 worth)
     Correction correction(dbcur);
     if (!correction.hold(invoice, rec::si::journal)) return false;
     MMD* const document = correction.document();
-    const bool is_void = fixget<u16>(document, rec::si::status) & rec::doc::f_void;
+    if (fixget<u16>(document, rec::si::status) & rec::doc::f_void) return true;  // its reversal would say another sum
     if (number(document, rec::si::stock_line, line) <= 0) {
-        if (!worth || is_void) return true;
+        if (!worth) return true;
         const Seed seed{rlget(document, rec::seed_si::variety, line), rlget(document, rec::seed_si::lot, line)};
         correction.add_line(rec::si::cost_line, line, account_of(dbcur, seed, SeedAccount::cost));
         correction.add_line(rec::si::stock_line, line, account_of(dbcur, seed, SeedAccount::stock));
     }
-    if (!is_void && !correction.follow(seed_sold, document, line, worth)) {
+    if (!correction.follow(seed_sold, document, line, worth)) {
         krt_rollback();
         return false;
     }
@@ -198,11 +198,18 @@ static bool correct_sale(u16 dbcur, DMA invoice, u16 line, i64 worth)
     return correction.write("SI");
 }
 
+static bool is_void(MMD* document, int status, int bit)
+{
+    if (!(fixget<u16>(document, status) & bit)) return false;
+    message(MSGF_NOTE | MSGF_LOG, "Can't alter voided document");
+    return true;
+}
+
 void CorrectSI(DMA invoice, u16 line, doubleint cost)
 {
     const u16 dbcur = get_thread_dbcur();
     const Record read(invoice && line ? rcred(dbcur, invoice) : nullptr);
-    if (!read) return;
+    if (!read || is_void(read, rec::si::status, rec::doc::f_void)) return;
     const std::string typed(ctext(fdget(read, rec::seed_si::quantity, line)).line());
     const i64 quantity = typed.empty() ? 10000 : s8btd(rshift(typed.c_str(), 4));
     correct_sale(dbcur, invoice, line, -amount_of(quantity, cost));
@@ -214,12 +221,12 @@ static bool correct_process(u16 dbcur, DMA journal, DMA address, u16 pair, i64 c
     Correction correction(dbcur);
     Record process;
     if (!correction.hold(journal, rec::seed_gj::tj) || hold_seed(dbcur, address, process) != Held::yes) return false;
+    if (fixget<u16>(process, rec::process::status) & rec::process::f_void) return true;
     MMD* const document = correction.document();
     const u16 of_process = u16(pair / 2 + 1), used = rllin(process, rec::process::in_variety);
     const bool is_used = of_process <= used;
     const u16 own_line = is_used ? of_process : u16(of_process - used);
-    if (!(fixget<u16>(process, rec::process::status) & rec::process::f_void) &&
-        !correction.follow(is_used ? seed_used : seed_made, process, own_line, worth)) {
+    if (!correction.follow(is_used ? seed_used : seed_made, process, own_line, worth)) {
         krt_rollback();
         return false;
     }
@@ -240,6 +247,7 @@ void CorrectIC(u16 dbcur, DMA journal, u16 line, doubleint cost)
         message(MSGF_NOTE | MSGF_LOG, "Correct this entry on its own screen.");
         return;
     }
+    if (is_void(Record(rcred(dbcur, address)), rec::process::status, rec::process::f_void)) return;
     correct_process(dbcur, journal, address, pair, cost, amount_of(number(read, rec::seed_gj::quantity, pair), cost));
 }
 

@@ -73,58 +73,78 @@ void post_anew(u16 dbcur, MMD* bill, MMD* entry, u16 line, const GL& account, i6
     if (was_in_books) trnpost(dbcur, entry);
 }
 
+// What a line comes to once it costs so much, and who has taken of its seed.
+struct Corrected {
+    Corrected(u16 dbcur, MMD* bill, MMD* entry, u16 line, i64 agreed) : lines(seed_on(bill, seed_bought)), runs(dbcur)
+    {
+        lines.resize(std::max<size_t>(lines.size(), line));
+        const Seed& seed = lines[line - 1u].seed;
+        cost = cost_on_line(bill, line, seed, agreed);
+        cents = price_of_all(UnitPrice(cost), trade::quantity_in(fdget(bill, pi::received, line)));
+        more = cents - (entry ? amount_of_entry(entry, bill, pi::entry, line) : 0);
+        const u16 received = fixget<u16>(bill, pi::received_on);
+        runs.add(seed, received || !entry ? received : fixget<u16>(entry, rec::tj::date), more);
+    }
+    std::vector<SeedMove> lines;
+    i64 cost, cents, more;
+    seed::CostRuns runs;
+};
+
+bool may_correct(MMD* bill, MMD* entry, u16 line)
+{
+    if (!bill || line > std::max(rllin(bill, pi::variety), fdlin(bill, pi::description))) return false;
+    const char* const reason = entry && is_closed(fixget<u16>(entry, rec::tj::date))
+                                   ? "Document date is outside current period\rYou can't make this adjustment"
+                               : fixget<u16>(bill, pi::status) & pi::f_void ? "Can't alter voided document"
+                                                                            : nullptr;
+    if (reason) message(MSGF_ATTENTION | MSGF_NOTE | MSGF_LOG, reason);
+    return !reason;
+}
+
 void fix_bill(DMA address, u16 line, i64 new_cost)
 {
     const u16 dbcur = get_thread_dbcur();
     if (!priv_ok(2, 20, RIGHT_REFILE) || !line) return;
-    const Record read(rcredf(dbcur, address, pi::file)), posted = read ? entry_of(dbcur, read) : Record();
-    if (!read || line > std::max(rllin(read, pi::variety), fdlin(read, pi::description))) return;
-    const u16 day = posted ? fixget<u16>(posted, rec::tj::date) : u16(0);
-    if (posted && is_closed(day))
-        return void(message(MSGF_ATTENTION | MSGF_NOTE | MSGF_LOG,
-                            "Document date is outside current period\rYou can't make this adjustment"));
-    if (fixget<u16>(read, pi::status) & pi::f_void)
-        return void(message(MSGF_NOTE | MSGF_LOG, "Can't alter voided document"));
+    const auto read = [=] { return Record(rcredf(dbcur, address, pi::file)); };
+    if (const Record bill = read(); !may_correct(bill, bill ? entry_of(dbcur, bill) : Record(), line)) return;
     const WithBits after_click(krt_pws()->G_6control, GC6_WAIT_BUTTON);
     const std::optional<i64> agreed = agreed_cost(new_cost);
     if (!agreed) return;
 
-    std::vector<SeedMove> lines = seed_on(read, seed_bought);
-    lines.resize(std::max<size_t>(lines.size(), line));
-    SeedMove& own = lines[line - 1u];
-    const i64 cost = cost_on_line(read, line, own.seed, *agreed),
-              cents = price_of_all(UnitPrice(cost), trade::quantity_in(fdget(read, pi::received, line))),
-              more = cents - (posted ? amount_of_entry(posted, read, pi::entry, line) : 0);
-    const u16 received = fixget<u16>(read, pi::received_on);
-    seed::CostRuns runs(dbcur);
-    runs.add(own.seed, received ? received : day, more);
     Touched touched;
-    const auto all = [&](Touched& t) {
+    const auto all = [&](Touched& t) {  // others may have filed it while the question stood
+        const Record bill = read();
+        if (!bill) return;
+        const Corrected now(dbcur, bill, entry_of(dbcur, bill), line, *agreed);
         t.address(address);
-        t.relation(read, pi::tj);
-        seed::touch_seed(t, dbcur, std::span(&own, 1));
-        runs.touches(t);
+        t.relation(bill, pi::tj);
+        seed::touch_seed(t, dbcur, std::span(&now.lines[line - 1u], 1));
+        now.runs.touches(t);
     };
     if (!touched.hold(dbcur, all)) return krt_rollback();
     Record bill, entry;
     if (!hold_other(dbcur, address, bill) || !bill || !hold_other(dbcur, rlget(bill, pi::tj, 1), entry)) return;
+    if (!may_correct(bill, entry, line)) return krt_rollback();
+    Corrected now(dbcur, bill, entry, line, *agreed);
+    SeedMove& own = now.lines[line - 1u];
     const Record bill_before = copy_of(bill), entry_before = copy_of(entry);
     const bool is_free = fixget<u16>(bill, pi::status_high) & 0x8000;
     if (own.seed.variety && own.quantity && !is_free) {
         SeedMove worth = own;
         worth.stays = true;
-        worth.posted = more;
+        worth.posted = now.more;
         std::copy(own.done.worth.begin(), own.done.worth.end(), worth.shares);
         if (!::move_seed(dbcur, worth)) return krt_rollback();
         for (size_t i = 0; i < own.done.worth.size(); ++i) own.done.worth[i] += worth.done.worth[i];
-        store_seed(bill, seed_bought, lines);
+        store_seed(bill, seed_bought, now.lines);
     }
-    fdput(bill, pi::unit_price, line, std::to_string(cost).c_str());
+    fdput(bill, pi::unit_price, line, std::to_string(now.cost).c_str());
     fixput<u16>(bill, pi::status, fixget<u16>(bill, pi::status) | pi::f_refiled);
     const Record company(rcone(dbcur, rec::one::company));
     const GL account = seed::account_of_seed(dbcur, own.seed);
-    if (entry) post_anew(dbcur, bill, entry, line, own_or_company(account, company, rec::company::l_inventory), cents);
-    if (!rcwrt(dbcur, bill) || !runs.carry_out() || !commits()) return krt_rollback();
+    if (entry)
+        post_anew(dbcur, bill, entry, line, own_or_company(account, company, rec::company::l_inventory), now.cents);
+    if (!rcwrt(dbcur, bill) || !now.runs.carry_out() || !commits()) return krt_rollback();
     FileExceptionalEvent(bill_before, bill, "PI", event_corrected);
     if (entry) FileExceptionalEvent(entry_before, entry, "TJ of PI", event_corrected);
 }
