@@ -244,6 +244,15 @@ i64 BoughtSeed::pure_live(u16 line) const
     return s8btd(text_of(bought_.live_factor, line));
 }
 
+// Several prices come to the same in bulk. People agree on the roundest: 1.25, not 1.2501.
+static i64 live_price(i64 bulk, i64 factor)
+{
+    const i64 nearest = share(bulk, 10000, factor);
+    for (const i64 step : {10000, 1000, 100, 10})
+        if (const i64 round = share(nearest, 1, step) * step; share(round, factor, 10000) == bulk) return round;
+    return nearest;
+}
+
 void BoughtSeed::show_pure_live(u16 line, bool on)
 {
     const i64 factor = pure_live(line);
@@ -252,8 +261,9 @@ void BoughtSeed::show_pure_live(u16 line, bool on)
     for (const u16 column : bought_.quantities)
         if (!is_blank(text_of(column, line)))
             set_line(column, line, quantity_text(share(quantity_in(text_of(column, line)), times, by)).c_str());
-    if (!is_blank(text_of(bought_.price, line)))
-        show_cost(line, UnitPrice(share(price_at(bought_.price, line), by, times)));
+    if (is_blank(text_of(bought_.price, line))) return;
+    const i64 price = price_at(bought_.price, line);
+    show_cost(line, UnitPrice(on ? live_price(price, factor) : share(price, factor, 10000)));
 }
 
 void BoughtSeed::propose_live_factor(u16 line)
