@@ -1,25 +1,22 @@
 // A long process of the plant, through its program on a company of its own: a hundred lots go in and a hundred come out.
-// Beside it stands the bare transaction that writes the same records anew.
+// Beside it stands one SQLite transaction that writes the same rows.
 #include "host.h"
 #include "rec/lot.h"
-#include "rec/process.h"
 #include "rec/variety.h"
+#include "rows.h"
 #include "seed.h"
-#include "station.h"
 
 GBL* gbl = KRT_get_global();
 
 namespace
 {
 
-namespace pr = rec::process;
 constexpr u16 lines = 100;
-
-DMA find_variety() { return find_text(0, gbl->invix1[1], "ALF100"); }
+constexpr int documents = 60;
 
 void make_lots()
 {
-    const DMA variety = find_variety();
+    const DMA variety = find_text(0, gbl->invix1[1], "ALF100");
     for (u16 n = 1; n <= 2 * lines; ++n) {
         const Record lot(rcalc(0, rec::lot::file));
         fdput(lot, rec::lot::number, 1, ("Z" + std::to_string(n)).c_str());
@@ -33,26 +30,8 @@ void make_lots()
     krt_commit();
 }
 
-// All that the process has written: itself, its entry, and every lot.
-double written_anew(DMA process)
-{
-    const Record filed(rcred(0, process)), entries(rcred(0, rlget(filed, pr::gj, 1)));
-    std::vector<DMA> all{process, rlget(filed, pr::gj, 1), rlget(entries, 1, 1), find_variety()};
-    for (u16 line = 1; line <= lines; ++line)
-        for (const u16 relation : {pr::in_lot, pr::out_lot}) all.push_back(rlget(filed, relation, line));
-    krt_end_read();
-    const Stopwatch watch;
-    for (const DMA address : all) {
-        Record record(rcredl(0, address));
-        fdput(record, 6, 1, std::to_string(watch.ms()).c_str());  // else nothing would be written
-        rcwrtd(0, record.release());
-    }
-    krt_commit();
-    return watch.ms();
-}
-
 struct Took {
-    double accepted, written, floor;
+    double accepted, written;
 };
 
 Took file_process(Clerk& clerk)
@@ -65,33 +44,51 @@ Took file_process(Clerk& clerk)
         clerk.type("IT", line, "ALF100.Z" + std::to_string(lines + line), "inventory");
         clerk.type("QT", line, "1000000", "quantity");
     }
-    const std::string number = clerk.text("NO");
     const Clock::time_point begin = Clock::now();
     clerk.press("file");
     const double accepted = ms_since(begin);
-    clerk.show("P8001");
-    const double written = ms_since(begin);
-    const DMA process = find_text(0, gbl->procix1[1], number.c_str());
-    return {accepted, written, process ? written_anew(process) : 1e9};
+    clerk.show("P8001");  // waits until the other one is on file
+    return {accepted, ms_since(begin)};
 }
 
-bool long_process(const fs::path& company)
+void sit_down_in(const fs::path& company, const std::function<void(Clerk&)>& work)
 {
     open_company(company);
-    make_lots();
     answers.may = [](u32, int, int bits) { return bits != RIGHT_LIMITED; };
     Clerk clerk("conditioning", "PROCESS");
-    Took best = file_process(clerk);  // the first one of the day finds nothing ready
-    for (int i = 0; i < 5; ++i) {
-        const Took next = file_process(clerk);
-        best = {std::min(best.accepted, next.accepted), std::min(best.written, next.written),
-                std::min(best.floor, next.floor)};
-    }
+    work(clerk);
+}
+
+bool long_process(const fs::path& start)
+{
+    const auto rows = rows_written(start, [](const fs::path& company) {
+        File file(company);
+        sit_down_in(company, [&](Clerk& clerk) {
+            for (int i = 0; i < documents; ++i) {
+                file_process(clerk);
+                krt_end_read();
+                file.run(note_end);
+            }
+        });
+    });
+    const fs::path ours = start.parent_path() / "OURS.APL", floor = start.parent_path() / "FLOOR.APL";
+    for (const fs::path& copy : {ours, floor}) fs::copy_file(start, copy);
+    Floor bare(floor);
+    std::vector<double> accepted, written, alone;
+    sit_down_in(ours, [&](Clerk& clerk) {
+        for (const std::vector<Change>& document : rows) {
+            const Took took = file_process(clerk);
+            accepted.push_back(took.accepted);
+            written.push_back(took.written);
+            alone.push_back(bare.time(document));
+        }
+    });
+    const double ratio = middle(written) / middle(alone);
     std::printf(
         "a process of %u lots in and %u out: its clerk goes on after %.1f ms, it is on file after %.1f;\n"
-        "the same records written anew: %.1f ms\n",
-        lines, lines, best.accepted, best.written, best.floor);
-    return best.written <= 50;
+        "its %zu rows alone: %.1f ms, %.2f times (at most 2.5)\n",
+        lines, lines, middle(accepted), middle(written), rows.back().size(), middle(alone), ratio);
+    return ratio <= 2.5;
 }
 
 }  // namespace
@@ -99,9 +96,13 @@ bool long_process(const fs::path& company)
 int main()
 {
     std::setvbuf(stdout, nullptr, _IOLBF, 0);
-    const fs::path folder = folder_with_company("plant", "SEED");
-    fs::copy_file(folder / "START.APL", folder / "OURS.APL");
-    const bool is_quick = holds([&] { return long_process(folder / "OURS.APL"); });
+    const fs::path folder = folder_with_company("plant", "SEED"), start = folder / "START.APL";
+    wait_for(at_station([&] {
+        open_company(start);
+        make_lots();
+    }));
+    File(start).run("pragma wal_checkpoint(truncate)");
+    const bool is_quick = holds([&] { return long_process(start); });
     fs::remove_all(folder);
     std::fflush(stdout);
     _exit(!is_quick);
