@@ -38,16 +38,34 @@ static bool line_is_empty(PWS* pws, u16 list, u16 line)
     return true;
 }
 
+// Where Tab leads from its last column.
+static u16 behind_list(const PWS* pws, u16 list)
+{
+    for (u16 column = 1; column <= pws->maxprompt && pws->pmtrec[column]; ++column) {
+        const u16 next = pws->pmtrec[column]->next_prompt;
+        if (pws->pmtrec[column]->group == list && next && pws->pmtrec[next] && pws->pmtrec[next]->group != list)
+            return next;
+    }
+    return 0;
+}
+
 // Enter passes by what hardly anybody fills in. Lines, also those of a text, are left from an empty one.
 static void go_on()
 {
     PWS* pws = krt_pws();
-    const u16 here = pws->G_prompt, line = pws->G_fldlin, to = pmtlbl(pws->G_arg);
+    const u16 here = pws->G_prompt, line = pws->G_fldlin;
+    u16 to = pmtlbl(pws->G_arg);
     if (!to || here > 512 || !pws->pmtrec[here] || pws->G_control & (GC_STAY | GC_LEAVE)) return;
     const u16 list = pws->pmtrec[here]->group;
-    const bool stays_in_line = list && pws->pmtrec[to]->group == list;
+    bool stays_in_line = list && pws->pmtrec[to]->group == list;
     const bool begins_line = stays_in_line && pws->pmtrec[to]->value_box.x < pws->pmtrec[here]->value_box.x;
-    if (list && (begins_line || !stays_in_line) && line_is_empty(pws, list, line) == begins_line) return;
+    if (begins_line && line_is_empty(pws, list, line)) {
+        to = behind_list(pws, list);
+        if (!to) return;
+        stays_in_line = false;
+    } else if (list && !stays_in_line && !line_is_empty(pws, list, line)) {
+        return;
+    }
     if (!list && action(here) & PA_BY_LINE && has_words(fdget(nullptr, here, line))) return;
     if (pws->G_control & GC_CHANGED) _did_it_change();  // while the cursor stands where something was typed
     pws->G_prompt = to;

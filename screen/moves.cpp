@@ -72,6 +72,7 @@ private:
     bool row_filled(i32 line) const;
     bool goes_on() const;
     i32 behind_run(i32 prompt) const;
+    i32 behind_list(i32 prompt) const;
     i32 first_for_cursor(i32 prompt) const;
     i32 named_by(i32 prompt) const;
     i32 tabbed_from(i32 prompt) const;
@@ -125,6 +126,15 @@ i32 Move::behind_run(i32 prompt) const
     const u16 g = group(prompt);
     while (prompt <= pws->maxprompt && group(prompt) == g) ++prompt;
     return prompt;
+}
+
+// Its columns may go on behind numbers of others.
+i32 Move::behind_list(i32 prompt) const
+{
+    const u16 g = group(prompt);
+    i32 behind = behind_run(prompt);
+    while (g && group(first_for_cursor(behind)) == g) behind = behind_run(first_for_cursor(behind));
+    return behind;
 }
 
 i32 Move::first_for_cursor(i32 prompt) const
@@ -306,7 +316,7 @@ Place Move::enter()
         if (goes_on()) return {g, L + 1};
         controls_only = false;
     }
-    return {std::max(behind_run(g), behind_run(P)), 1};
+    return {std::max(behind_list(g), behind_list(P)), 1};
 }
 
 Place Move::down_in_list()
@@ -318,7 +328,7 @@ Place Move::down_in_list()
         while (examined > 1 && !row_filled(examined));
         return {P, examined + 1};
     }
-    return {first_for_cursor(behind_run(P)), 1};
+    return {first_for_cursor(behind_list(P)), 1};
 }
 
 Place Move::down()
@@ -502,7 +512,8 @@ i32 Move::follow_next_prompt(i32 prompt, i32 line)
     const u16 g = from->group, named = from->next_prompt;
     const bool valid = redirect && record_of(pws, named) && named <= pws->maxprompt && !(word(named) & PA_VANISHED);
     if (!is_in_list(*from)) return valid ? named : prompt;
-    if (valid && (group(prompt) != g || group(named) == g)) prompt = named;
+    const bool ends_list = group(prompt) != g && group(named) == g && pws->G_action != EXIT_NEXT;
+    if (valid && !ends_list && (group(prompt) != g || group(named) == g)) prompt = named;
     hot_spot_onoff(8, &from->value_box, &pws->G_mskd, start, 0xFFFF, 0);
     const prompt_c* leader = record_of(pws, g);
     if (group(prompt) == g && leader && leader->lines > 1 && (line == 1 || line == leader->lines))
@@ -530,6 +541,8 @@ void Move::finish(i32 prompt, i32 line, bool by_code)
 {
     if (by_code && prompt != start && record_of(pws, start)) {
         prompt = follow_next_prompt(prompt, line);
+        if (pws->G_action == EXIT_NEXT && is_in_list(*record_of(pws, start)) && group(prompt) == group(start))
+            line = start_line;  // Tab goes along it, also where the numbers of its columns have gaps
         hot_spot_onoff(0, &record_of(pws, u32(prompt))->value_box, &pws->G_mskp, u16(prompt), 0xFFFF, 0);
     }
     move_bar(prompt);

@@ -166,6 +166,7 @@ private:
     GL offset_of(const Seed& seed) const;
     const GL* account_of_operation(const Side& side) const;  // null: it has none
     void set_accounts(const Side& side, u16 line, const Seed& seed, const GL* agreed);
+    void leave_list(const Side& side) const;
     void place_seed(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package);
     void drop_empty_lines(const Side& side) const;
 

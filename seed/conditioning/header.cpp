@@ -59,6 +59,8 @@ void Process::enter_codes()
         for (const char* const code : {"MCA", "F", "S"})
             if (!has_code(before, code)) codes = with_code(codes, code);
     set(p_.p_PR, codes.c_str());
+    if (const std::string unknown = unknown_code(codes); !unknown.empty())
+        message(MSGF_TIMED, ("\"" + unknown + "\" is no operation. F1 tells which there are.").c_str());
     const Operation done = operation();
     if (is_blank(text_of(p_.p_DE))) set(p_.p_DE, done.described().c_str());
     if (QuenvaleClient("STELLHOFF") && !own_.locked && (done.coats || done.repacks || done.treats))

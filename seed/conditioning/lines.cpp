@@ -117,12 +117,21 @@ static bool takes_line_above(PWS* pws)
     return true;
 }
 
+// That was the last line. What is made stands above its parts, else below them.
+void Process::leave_list(const Side& side) const
+{
+    const bool makes_product = is_on(Plant::compose), is_upper = (&side == &in) != makes_product;
+    if (pws->G_action == EXIT_ENTER) go_to(pws, !is_upper ? p_.p_CO : makes_product ? p_.p_IF : p_.p_IT);
+}
+
 void Process::enter_seed()
 {
     const Side& side = pws->G_prompt == p_.p_IT ? out : in;
     const u16 line = pws->G_fldlin;
     if (&side == &out) takes_line_above(pws);
-    if (line_goes() || enters_nothing(pws) || is_looked_for(*this) || change_refused(*this)) return;
+    if (line_goes() || enters_nothing(pws)) return;
+    if (!(pws->G_control & GC_CHANGED) && is_blank(text_of(pws->G_prompt, line))) return leave_list(side);
+    if (is_looked_for(*this) || change_refused(*this)) return;
     const Seed before = seed_at(side, line);
     Seed now;
     std::string package;
@@ -133,10 +142,7 @@ void Process::enter_seed()
     }
     const Entry entry = seed::enter_seed(pws, LK_EMPTY_OK, text_of(at(side.unit), line), now, package);
     if (entry == Entry::only_looked || entry == Entry::refused) return;
-    if (entry == Entry::none) {  // that was the last line
-        if (pws->G_action == EXIT_ENTER) go_to(pws, &side == &in ? p_.p_IT : p_.p_CO);
-        return;
-    }
+    if (entry == Entry::none) return leave_list(side);
     place_seed(side, line, before, now, package);
     spread_costs();
 }

@@ -86,6 +86,17 @@ std::string with_code(std::string_view codes, std::string_view code)
     return std::string(codes) + (codes.empty() ? "" : ",") + std::string(code);
 }
 
+std::string unknown_code(std::string_view codes)
+{
+    std::string unknown;
+    each_code(codes, [&unknown](std::string_view code) {
+        const auto is_it = [code](const auto& known) { return code == known.code; };
+        const bool is_known = std::ranges::any_of(codes_known, is_it) || std::ranges::any_of(elements_named, is_it);
+        if (unknown.empty() && !is_known && code != "R") unknown = code;
+    });
+    return unknown;
+}
+
 const char* line_code(std::string_view codes)
 {
     for (const char* const code : {"L", "M", "N", "O", "P", "Q", "R", "ROY", "TST", "PKG", "HND", "MCA"})

@@ -38,6 +38,7 @@ struct Operation {
 
 bool has_code(std::string_view codes, std::string_view code);
 std::string with_code(std::string_view codes, std::string_view code);  // once
+std::string unknown_code(std::string_view codes);                      // the first one that does nothing here
 const char* line_code(std::string_view codes);                         // with which a new line of such a process begins
 
 }  // namespace conditioning
