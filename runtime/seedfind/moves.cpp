@@ -275,6 +275,12 @@ public:
         if (!sum(worth_)) put_costs();
         return worth_moved(stock, move, quantity, there_, worth_);
     }
+    const std::string& place_of(const std::string& package)
+    {
+        const auto [known, is_new] = places_named_.try_emplace(package);
+        if (is_new) known->second = place_in(stock.dbcur, stock.record, package);
+        return known->second;
+    }
     void put()
     {
         put_worth(stock, worth_);
@@ -293,6 +299,7 @@ private:
     i64 there_;
     Worth worth_;
     std::map<std::string, i64> places_;
+    std::map<std::string, std::string> places_named_;
     bool has_new_costs_ = false;
 };
 
@@ -401,8 +408,7 @@ bool SeedStep::move(SeedMove& move)
         if (!quantity) return tell_unconverted(dbcur_, move);
         move.done.worth = moving.worth_of(move, *quantity);
         if (!move.stays) move.done.quantity = *quantity;
-        if (moving.stock.has_lot && !move.stays)
-            move.done.place = place_in(dbcur_, moving.stock.record, move.measure.package);
+        if (moving.stock.has_lot && !move.stays) move.done.place = moving.place_of(move.measure.package);
         moving.change(move.done);
         return true;
     });
@@ -414,8 +420,7 @@ bool SeedStep::move_as_done(const SeedMove& move, int sign)
     done.quantity *= sign;
     for (i64& element : done.worth) element *= sign;
     return change(move.seed, [&](Moving& moving) {
-        if (moving.stock.has_lot && done.place.empty())
-            done.place = place_in(dbcur_, moving.stock.record, move.measure.package);
+        if (moving.stock.has_lot && done.place.empty()) done.place = moving.place_of(move.measure.package);
         moving.change(done);
         return true;
     });
