@@ -147,6 +147,9 @@ i64 cents_at(u16 prompt, u16 line);
 void put_cents(u16 prompt, u16 line, Cents amount, ctext zero = "");
 
 // Lines of a document run through neighbouring prompts: columns, their twins and the links behind them.
+// The first column of the list in which a prompt stands, 0 = none: also on screens that nobody has painted.
+u16 list_of(u16 prompt);
+
 struct LineRun {
     u16 first, last;
 };

@@ -65,12 +65,10 @@ void begin(Kept& m)
 static void rewind_lines(const Kept& m)
 {
     PWS* const pws = m.pws;
-    const auto list_of = [pws](u16 p) {
-        return p <= pws->maxprompt && pws->pmtrec[p] ? pws->pmtrec[p]->group : u16(0);
-    };
     for (u16 i = 0; i < m.block.row_count; ++i) {
         const u16 column = m.block.rows[i].prompt;
-        if (m.block.rows[i].slot.as == As::nothing || !on_screen(column) || !list_of(column)) continue;
+        if (m.block.rows[i].slot.as == As::nothing || !on_screen(column) || !pws->pmtrec[column] || !list_of(column))
+            continue;
         if (m.block.record && list_of(column) == list_of(pws->G_prompt)) return;
         const AtPrompt first(pws, column, 1);
         connect_scrollbar();
@@ -355,20 +353,16 @@ void lend_lock(Kept& m)
 // Whoever typed into one column of a list may have moved the lines of all of them.
 static std::bitset<512> typed_with_their_lists(const Kept& m)
 {
-    const auto list_of = [&m](u16 p) {
-        const prompt_c* const known = p <= m.pws->maxprompt ? m.pws->pmtrec[p] : nullptr;
-        return known ? known->group : u16(0);
-    };
     const std::bitset<512>& typed = m.block.typed_on;
     std::bitset<512> all, lists;
     for (u16 p = 1; p < typed.size(); ++p) {
         if (!typed[p]) continue;
         for (u16 behind = 0; behind <= m.links_behind(p); ++behind) all.set(size_t(p + behind));
-        if (list_of(p) < lists.size()) lists.set(list_of(p));
+        if (const u16 list = list_of(p); list < lists.size()) lists.set(list);
     }
     lists.reset(0);
     for (u16 p = 1; p < all.size(); ++p)
-        if (list_of(p) < lists.size() && lists[list_of(p)]) all.set(p);
+        if (const u16 list = list_of(p); list < lists.size() && lists[list]) all.set(p);
     return all;
 }
 

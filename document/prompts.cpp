@@ -4,6 +4,7 @@
 #include "rec/company.h"
 #include "rec/gl.h"
 #include "rec/name.h"
+#include "rec/screen.h"
 
 namespace document
 {
@@ -173,6 +174,8 @@ void put_cents(u16 prompt_number, u16 line, Cents amount, ctext zero)
     set_line(prompt_number, line, amount ? ctext(s8dtb(amount, text, 31)) : zero);
 }
 
+u16 list_of(u16 prompt_number) { return u16(sbtos(fdget(krt_pws()->screenMMD, rec::screen::group, prompt_number))); }
+
 u16 line_count(const LineRun& run)
 {
     u16 lines = 0;
@@ -286,8 +289,7 @@ TypedPrompt::TypedPrompt(PWS* pws, u16 links_behind) : pws_(pws), prompt_(pws->G
 {
     if (!prompt_) return;
     // What others have filed since on the other lines of a list is not put back to what it was.
-    const prompt_c* const known = prompt_ <= pws->maxprompt ? pws->pmtrec[prompt_] : nullptr;
-    in_list_ = known && known->group;
+    in_list_ = list_of(prompt_) != 0;
     text_ = in_list_ ? text_in(nullptr, prompt_, line_) : reinterpret_cast<const char*>(fdget(nullptr, prompt_, 0));
     links_.push_back(rlget(nullptr, prompt_, line_));
     for (u16 i = 1; i <= links_behind; ++i) links_.push_back(rlget(nullptr, u16(prompt_ + i), line_));

@@ -151,7 +151,6 @@ private:
     bool stands_still(u32 bits) const;  // nothing is moved, nor worth anything: a promise, or a template
 
     // Lines
-    u16 list_of(u16 prompt) const;
     std::vector<u16> columns(const Side& side) const;
     u16 lines(const Side& side) const;
     Seed seed_at(const Side& side, u16 line) const;

@@ -14,12 +14,6 @@ namespace pr = rec::process;
 
 // ---- Lines
 
-// The prompt with which its list begins; 0: it stands alone.
-u16 Process::list_of(u16 prompt_number) const
-{
-    return u16(sbtos(fdget(pws->screenMMD, rec::screen::group, prompt_number)));
-}
-
 // The screen moves all columns of a list together, wherever they stand.
 std::vector<u16> Process::columns(const Side& side) const
 {

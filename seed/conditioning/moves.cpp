@@ -58,7 +58,10 @@ bool Process::move_seed(const Operation& done)
         line.done = {};
         line.posted = posted;
         line.stays = its.stays;
-        if (its.only_commits) line.quantity = 0;
+        if (its.only_commits) {
+            line.quantity = 0;
+            line.posted.reset();
+        }
         if (const int element = its.element(); element >= 0) line.shares[element] = 1;
     };
     for (u16 line = 1; line <= now.used.size(); ++line) {

@@ -20,7 +20,6 @@ namespace po = rec::seed_po;
 std::vector<u16> SeedOrder::columns() const
 {
     std::vector<u16> columns;
-    const auto list_of = [this](u16 p) { return pws->pmtrec[p] ? pws->pmtrec[p]->group : u16(0); };
     const u16 list = list_of(p_.p_QO);
     for (u16 p = 1; p <= pws->maxprompt; ++p)
         if (p == p_.p_QO || (list && list_of(p) == list)) columns.push_back(p);

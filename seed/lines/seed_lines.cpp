@@ -51,7 +51,12 @@ static std::string package_of(const SeedMove& line)
     return normal;
 }
 
-static bool moves(const SeedMove& line) { return (line.seed.variety || line.seed.lot) && line.quantity; }
+// Growers are also settled with when nothing is left of what they brought: then only its worth changes.
+static bool moves(const SeedMove& line)
+{
+    return (line.seed.variety || line.seed.lot) &&
+           (line.quantity || line.posted.value_or(0) || line.done.worth != Worth{});
+}
 
 static bool is_same(const SeedMove& line, const SeedMove& old)
 {

@@ -81,6 +81,17 @@ TEST_F(SeedLines, FiledAgainOnlyTheDifferenceMoves)
     EXPECT_EQ(cost(), "20000");
 }
 
+TEST_F(SeedLines, WhatIsWorthMoreWithoutAnyQuantityGoesBack)
+{
+    file({line("10", 1000)});
+    empty();
+    file({line("10", 1000), line("0", -300)});
+    EXPECT_EQ(worth_of(db, Record(rcred(db, lot)))[0], 700);
+    EXPECT_EQ(on_hand(), 100000);
+    ASSERT_TRUE(take_back_all(db, before));
+    EXPECT_EQ(worth_of(db, Record(rcred(db, lot)))[0], 0);
+}
+
 TEST_F(SeedLines, WhatOthersDeletedOrMovedMeanwhileIsNotFiled)
 {
     const DMA other = make_variety("CLOVER", 'L', ""), name = make_variety("LUCERNE", 'L', "");

@@ -314,9 +314,6 @@ void Lot::shown()
 std::vector<u16> Lot::columns_beside(u16 column) const
 {
     std::vector<u16> columns;
-    const auto list_of = [this](u16 n) {
-        return n <= pws->maxprompt && pws->pmtrec[n] ? pws->pmtrec[n]->group : u16(0);
-    };
     const u16 list = on_screen(column) ? list_of(column) : u16(0);
     for (u16 n = 2; list && n <= pws->maxprompt; ++n)
         if (list_of(n) == list) columns.push_back(n);

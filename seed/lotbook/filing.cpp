@@ -50,9 +50,27 @@ bool Lot::has_wrong_master()
     const DMA master = rlget(nullptr, p_.p_MS, 0);
     if (!master) return false;
     if (master == own_.address) return refuse(*this, p_.p_MS, "Master lot can't reference itself");
+    if (const char* const why = why_no_sub_lot(master)) return refuse(*this, p_.p_MS, why);
     const Record record(rcredf(dbcur, master, file()));
     return record && rlget(record, rl::variety, 1) != variety() &&
            refuse(*this, p_.p_MS, "Master lot must be the same variety as this variety");
+}
+
+// A sub-lot finds what it doesn't say itself at its master, and no further. Old families stay as they are.
+const char* Lot::why_no_sub_lot(DMA master) const
+{
+    if (!master || (own_.record && rlget(own_.record, rl::master, 1) == master)) return nullptr;
+    const Record record(rcredf(dbcur, master, file()));
+    if (record && rlget(record, rl::master, 1)) return "Master lot can't be another sublot";
+    return !is_new() && !sub_lots().empty() ? "This lot has sub-lots, and can't be one itself" : nullptr;
+}
+
+// Whoever else changes the family has held its variety for that.
+bool Lot::is_overtaken() const
+{
+    const char* const why = why_no_sub_lot(rlget(nullptr, p_.p_MS, 0));
+    if (why) message(MSGF_TIMED, (std::string(why) + ". Nothing was filed.").c_str());
+    return why;
 }
 
 // A variety has on hand what its lots have, so each must be countable in its unit.

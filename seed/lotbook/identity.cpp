@@ -235,7 +235,7 @@ const char* Lot::why_not_related(u16 column, DMA lot) const
     }
     if (column == p_.p_MS) {
         if (lot == own_.address) return "Master lot can't reference itself";
-        return has(rl::master) ? "Master lot can't be another sublot" : nullptr;
+        return why_no_sub_lot(lot);
     }
     if (column == p_.p_MOL) {
         if (lot == own_.address) return "We can't be our own mother lot";

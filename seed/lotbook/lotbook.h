@@ -69,6 +69,7 @@ public:
     std::string described_by() const override;
     bool refuses() override;
     void touches(document::Touched& t) const override;
+    bool is_overtaken() const override;
     void empty_lines() override;
     bool write_own() override;
     bool take_back(document::Fate fate) override;
@@ -164,6 +165,7 @@ private:
     bool counts_otherwise(MMD* lot) const;
     bool is_elsewhere() const;  // where the user may not work
     std::vector<DMA> sub_lots() const;
+    const char* why_no_sub_lot(DMA master) const;
     void write_measure(MMD* lot) const;
     void write_tests(MMD* lot) const;
     void write_links(MMD* lot) const;

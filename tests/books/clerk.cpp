@@ -238,10 +238,9 @@ void Clerk::delete_line(const char* label, u16 line, const char* function)
     answers.told += "line " + std::to_string(line) + " taken out\n";
     run(function);
     if (is_of_plant(screen_)) {  // as the screen does: all columns of the list
-        const auto list_of = [this](u16 p) { return sbtos(fdget(pws_->screenMMD, rec::screen::group, p)); };
-        const u16 column = prompt(label);
-        for (u16 p = 1; p <= pws_->maxprompt; ++p)
-            if (list_of(p) && list_of(p) == list_of(column)) document::remove_line({p, p}, line);
+        const u16 list = document::list_of(prompt(label));
+        for (u16 p = 1; list && p <= pws_->maxprompt; ++p)
+            if (document::list_of(p) == list) document::remove_line({p, p}, line);
         return;
     }
     const document::LineRun run = screen_ == "CD" ? document::LineRun{prompt("QU"), u16(prompt("DN") + 5)}
