@@ -25,8 +25,9 @@ constexpr int t_co = 27, seed_class = 35, line_flags = 36;
 // by line, number, by line, 4 implied decimals; order line; sales-tax percentage
 constexpr int po_line = 30, tax_rate = 31;
 
-constexpr int moved = 37;  // by line; quantity in stock and 13 amounts, split by 254: what the line did
-constexpr int paid_as = 38;  // number; of a grower's statement: 1 to 3 his advances, 4 and 5 settled
+constexpr int moved = 37;     // by line; quantity in stock and 13 amounts, split by 254: what the line did
+constexpr int paid_as = 38;   // number; of a grower's statement: 1 to 3 his advances, 4 and 5 settled
+constexpr int ran_from = 39;  // by line, day number; of a grower's statement: since when the cost of what left follows
 // Relations
 constexpr int tj = 1;                     // links; line 1 the journal, then reversals
 constexpr int variety = 2, lot = 5;       // by line; variety, lot
@@ -36,7 +37,7 @@ constexpr int memos = 6;                  // links; memos, whose total counts as
 constexpr int ship_to = 7, salesman = 9;  // link NAME; ship-to, salesman
 constexpr int sales = 8, t_sin = 10;      // links, packed; seed sales invoices; records of "SIN"
 
-constexpr int receiver = 11;              // link PROCESS; whose seed a harvest advance was for
+constexpr int receiver = 11;  // link PROCESS; whose seed a harvest advance was for
 
 // Fixed values and their widths
 constexpr int terms_code = -4, terms_code_w = 4;  // number; numeric terms, used when terms is empty

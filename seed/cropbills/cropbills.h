@@ -170,6 +170,7 @@ private:
     std::vector<SeedMove> moves_typed(MMD* bill) const;
     std::vector<SeedMove> moves_on(MMD* bill) const;
     seed::CostRuns cost_runs(const std::vector<SeedMove>& before, const std::vector<SeedMove>& now) const;
+    seed::CostRuns costs_back(MMD* statement) const;
     bool was_sold_before() const;
     void ask_about_users(MMD* now);
     bool move_seed();

@@ -192,6 +192,7 @@ void SeedBill::touches(Touched& t) const
     if (own_.record) touch(own_.record, pi::variety, pi::lot, pi::order);
     touch(nullptr, p_.p_IN, u16(p_.p_IN + 1), p_.p_PO);
     if (trade::becomes_anothers(*this, pi::payments)) t.relation(own_.record, pi::payments);
+    if (is_statement()) costs_back(own_.record).touches(t);
     if (!own_.corrects_users) return;
     const Record now = typed_bill();
     cost_runs(moves_on(own_.record), moves_typed(now)).touches(t);
@@ -253,6 +254,13 @@ seed::CostRuns SeedBill::cost_runs(const std::vector<SeedMove>& before, const st
         else if (bought.quantity && old->second.quantity)
             runs.add(bought.seed, received ? received : dttos(text_of(p_.p_DT)),
                      share(bought.cents, old->second.quantity, bought.quantity) - old->second.cents);
+    return runs;
+}
+
+seed::CostRuns SeedBill::costs_back(MMD* statement) const
+{
+    seed::CostRuns runs(dbcur);
+    if (!(kind.status.of(statement) & STATUS_VOID)) runs.add_back(statement);
     return runs;
 }
 
@@ -361,7 +369,7 @@ bool SeedBill::take_back(Fate fate)
     before_ = copy_of(own_.record);
     if (!trade::leave_former_owner(*this, fate, pi::payments)) return false;
     return fate == Fate::refiled || (keep_history(before_, false) && draw_anew(before_, nullptr) &&
-                                     seed::take_back_all(dbcur, moves_on(before_)));
+                                     seed::take_back_all(dbcur, moves_on(before_)) && costs_back(before_).carry_out());
 }
 
 void SeedBill::comes_back()

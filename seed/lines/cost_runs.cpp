@@ -5,6 +5,7 @@
 #include "rec/lot.h"
 #include "rec/process.h"
 #include "rec/seed_gj.h"
+#include "rec/seed_pi.h"
 #include "rec/tj.h"
 
 namespace seed
@@ -132,6 +133,14 @@ void CostRuns::add_missing(const Seed& seed, i64 quantity, i64 cents)
         more -= part;
         give(*taken, part);
     }
+}
+
+void CostRuns::add_back(MMD* statement)
+{
+    const std::vector<SeedMove> lines = seed_on(statement, seed_bought);
+    for (u16 line = 1; line <= lines.size(); ++line)
+        if (const u16 day = u16(sbtol(fdget(statement, rec::seed_pi::ran_from, line))))
+            add(lines[line - 1u].seed, day, -lines[line - 1u].posted.value_or(0));
 }
 
 void CostRuns::touches(Touched& t) const

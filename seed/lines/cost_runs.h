@@ -17,6 +17,7 @@ public:
     void add(const Seed& seed, u16 day, i64 cents);  // that came on this day
     // So much comes into a lot from which more was taken than it had: who took that is told what it costs.
     void add_missing(const Seed& seed, i64 quantity, i64 cents);
+    void add_back(MMD* statement);  // of a grower, that ends: what it made his seed cost where that went
 
     bool empty() const { return parts_.empty(); }
     std::string users() const { return named(users_); }    // documents whose cost changes: "7003, P8004"

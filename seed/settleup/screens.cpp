@@ -324,17 +324,18 @@ namespace
 struct Run {
     size_t paid = 0, had = 0;
     std::vector<std::string> not_paid, had_too_much;
+    std::vector<DMA> statements;
     bool is_broken_off = false, is_owed = false;
 };
 
-u16 pay_one(u16 dbcur, const Due& due, u16 kind, i64 fraction)
+u16 pay_one(u16 dbcur, const Due& due, u16 kind, i64 fraction, std::vector<DMA>& statements)
 {
     MMD* const request = new_request(due.payee.name, 0);
     fill_request(dbcur, due, kind, fraction, request);
     leave_out_unwanted(request);
     const u16 own = kind == members_settlement && !due.payee.is(po::f_member) ? u16(others_settlement) : kind;
-    return (kind == harvest_advance ? advance_harvest : pay_progress)(own, due.is_deferred,
-                                                                      [&] { return is_as_listed(dbcur, due, kind); });
+    return (kind == harvest_advance ? advance_harvest : pay_progress)(
+        own, due.is_deferred, [&] { return is_as_listed(dbcur, due, kind); }, statements);
 }
 
 using Line = std::array<DMA, 3>;  // payee, contract, receiver
@@ -386,7 +387,7 @@ static Run pay_all(const Prompts& p, const std::vector<Due>& all, u16 kind, i64 
         show_mode(p.mode, ("Paying " + std::to_string(++done) + " of " + std::to_string(all.size()) + "...").c_str());
         if (ctrlc() && noyes(MSGF_BOX | MSGF_QUESTION, "\\^C interrupt - abort") & 0xFF) run.is_broken_off = true;
         if (run.is_broken_off) break;
-        const u16 result = pay_one(dbcur, due, kind, fraction);
+        const u16 result = pay_one(dbcur, due, kind, fraction, run.statements);
         const std::string name = text_in(Record(rcred(dbcur, due.payee.name)), rec::name::full_name);
         if (result == was_paid)
             ++run.had;
@@ -398,6 +399,7 @@ static Run pay_all(const Prompts& p, const std::vector<Due>& all, u16 kind, i64 
             ++run.paid, run.is_owed |= due.left(kind, fraction) > 0;
     }
     reset_ctrlc();
+    run_costs_on(dbcur, run.statements);
     return run;
 }
 

@@ -119,8 +119,9 @@ constexpr u16 not_filed = 8;  // somebody has what would change, or the books ar
 constexpr u16 has_changed = 7;
 // The same for who has worked out what is due: asked when nobody can change it any more.
 using StillDue = std::function<bool()>;
-u16 advance_harvest(u16 kind, bool deferred, const StillDue& is_still_due);
-u16 pay_progress(u16 kind, bool deferred, const StillDue& is_still_due);
+u16 advance_harvest(u16 kind, bool deferred, const StillDue& is_still_due, std::vector<DMA>& statements);
+u16 pay_progress(u16 kind, bool deferred, const StillDue& is_still_due, std::vector<DMA>& statements);
+void run_costs_on(u16 dbcur, const std::vector<DMA>& statements);  // when all of them are made
 
 MMD* new_request(DMA name, double amount);
 // Listed in the request, unless it is null; in cents as the popup leaves them, else in units.
