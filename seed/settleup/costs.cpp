@@ -1,6 +1,7 @@
 // What growers get is what their seed has cost. Most of it is gone by then: the cost follows to whoever took it.
 #include "settleup.h"
 #include "../lines/cost_runs.h"
+#include "rec/lot.h"
 #include "rec/process.h"
 #include "rec/seed_pi.h"
 
@@ -74,7 +75,7 @@ bool run_on(u16 dbcur, const Brought& lot)
         seed::touch_seed(t, dbcur, std::vector<SeedMove>{{.seed = lot.seed}});
         runs_now().touches(t);
     };
-    if (!touched.hold(dbcur, all)) return false;
+    if (!touched.hold(dbcur, all, {}, false)) return false;
     const OnePiece running;
     if (!runs_now().carry_out()) return false;
     for (const auto& [address, line] : lot.lines) {
@@ -90,8 +91,16 @@ bool run_on(u16 dbcur, const Brought& lot)
 
 void run_costs_on(u16 dbcur, const std::vector<DMA>& statements)
 {
-    for (const auto& [address, lot] : brought_by(dbcur, statements))
-        if (!run_on(dbcur, lot) || !commits()) krt_rollback();
+    std::string left;
+    for (const auto& [address, lot] : brought_by(dbcur, statements)) {
+        if (run_on(dbcur, lot) && commits()) continue;
+        krt_rollback();
+        left += (left.empty() ? "" : ", ") + text_in(Record(rcred(dbcur, address)), rec::lot::number);
+    }
+    if (!left.empty())
+        message(MSGF_NOTE | MSGF_LOG, ("The growers are paid. Somebody is changing a document with seed of lot " +
+                                       left + ": what was sold and used of it keeps the cost it had.")
+                                          .c_str());
 }
 
 }  // namespace settleup
