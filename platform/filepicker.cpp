@@ -1,4 +1,5 @@
 // Choosing a file: folders and files of one place, and a line for a typed name.
+#include "codepage.h"
 #include "dialog.h"
 #include "headless.h"
 #include "path.h"
@@ -20,10 +21,18 @@ public:
     FilePicker(const std::string& start, std::string filter, bool save)
         : Dialog(save ? "Save as" : "Open", 600, 460), filter_(std::move(filter)), save_(save)
     {
-        const auto places = [this] {
-            std::vector<std::string> list{name_inside(settings().documents)};
-            for (char letter = 'A'; letter <= 'Z'; ++letter)
-                if (is_folder(settings().drives[letter - 'A'])) list.push_back(std::string{letter, ':', '\\'});
+        const auto places = [this] {  // programs call them by letters, people don't
+            roots_ = {settings().documents};
+            std::vector<std::string> list{"Documents"};
+            for (char letter = 'A'; letter <= 'Z'; ++letter) {
+                const std::string& root = settings().drives[letter - 'A'];
+                if (!is_folder(root)) continue;
+                roots_.push_back(root);
+                list.push_back(letter == 'C'   ? "Company files"
+                               : letter == 'H' ? "Home folder"
+                               : root == "/"   ? "Whole computer"
+                                               : from_utf8(root.substr(root.rfind('/') + 1)));
+            }
             return list;
         };
         controls = {
@@ -73,7 +82,7 @@ private:
             else if (filter_.empty() || fits_pattern(entry.name, "*." + filter_))
                 plain.push_back(entry.name);
         }
-        controls[where].text = name_of(folder);
+        controls[where].text = from_utf8(folder);
         controls[files].rows = std::move(folders);
         controls[files].rows.insert(controls[files].rows.end(), plain.begin(), plain.end());
         controls[files].chosen = -1;
@@ -85,6 +94,8 @@ private:
     {
         std::string typed(trimmed(controls[line].text));
         if (typed.empty()) return;
+        if (const std::string own = name_of(to_utf8(typed)); typed[0] == '/' && !own.empty() && resolve(typed).empty())
+            typed = own;
         const bool whole = typed.find(':') != typed.npos || typed[0] == '\\' || typed[0] == '/';
         std::string name = whole ? typed : name_of(folder_) + "\\" + typed;
         std::string path = resolve(name);
@@ -115,7 +126,7 @@ private:
         const std::string row = at.chosen >= 0 && at.chosen < i32(at.rows.size()) ? at.rows[size_t(at.chosen)] : "";
         if (control == cancel) return end(0);
         if (control == places && !row.empty()) {
-            const std::string folder = resolve(row);
+            const std::string& folder = roots_[size_t(at.chosen)];
             if (is_folder(folder)) enter(folder);
         }
         if (control == files && !row.empty()) {
@@ -133,6 +144,7 @@ private:
     }
 
     std::string filter_, folder_;
+    std::vector<std::string> roots_;  // of the places
     bool save_;
 };
 

@@ -19,6 +19,13 @@ void show(u16 place, ctext text)
     prompt(PF_REPAINT | PF_VALUE, place);
 }
 
+// A name alone stands in the company's folder: nobody has to read where that is.
+std::string short_name(const std::string& path)
+{
+    const std::string name = path.substr(path.find_last_of("\\/:") + 1);
+    return full_path(name) == path ? name : path;
+}
+
 bool is_yes(u16 place) { return (*fdget(nullptr, place, 1) & ~0x20) == 'Y'; }
 
 bool tell_status()
@@ -34,7 +41,7 @@ void load_disk_report()
 {
     constexpr u16 first = 7;
     PWS* pws = krt_pws();
-    if (const run_static* r = report_of(pws)) show(file_name, r->out_path);
+    if (const run_static* r = report_of(pws)) show(file_name, short_name(r->out_path).c_str());
     if (cmpbn(pws->ScreenName, "PRINTTOFILE")) show(how, "Y");  // opened in its program, unless the user says no
     tell_status();
     pws->G_control |= GC_STAY;

@@ -14,6 +14,27 @@ std::map<const PWS*, Designer>& designers()
 
 constexpr u32 value_alone = 0x2008;
 
+std::string company_folder()
+{
+    std::string folder(ctext(gbl->G_dbpath).line());
+    while (!folder.empty() && folder.back() == '\\') folder.pop_back();
+    return folder;
+}
+
+// What lies beside the company needs no folder in front of it on the form.
+std::string shown_path(const std::string& path)
+{
+    const std::string folder = company_folder();
+    if (path == folder) return "";
+    return path.starts_with(folder + "\\") ? path.substr(folder.size() + 1) : path;
+}
+
+std::string whole_path(const std::string& shown)
+{
+    if (shown.empty()) return company_folder();
+    return shown.find(':') == shown.npos && shown[0] != '\\' ? company_folder() + "\\" + shown : shown;
+}
+
 std::string whole_of(u16 prompt) { return std::string(ctext(fdget(nullptr, prompt, 0)).whole()); }
 
 }  // namespace
@@ -59,6 +80,10 @@ Definition report_on_form()
     Definition report;
     for (u16 prompt = rgp_report_name; prompt < rgp_code_listing; ++prompt)
         if (prompt < rgp_subtotal_number || prompt > rgp_sub_justify) report.put_whole(prompt, whole_of(prompt));
+    report.put(rgp_directory, 1, folder_on_form());
+    for (u16 line = 1; line <= fdlin(nullptr, rgp_database_names); ++line)
+        if (const std::string shown = line_on_form(rgp_database_names, line); !shown.empty())
+            report.put(rgp_database_names, line, whole_path(shown));
     const u16 stored = fdlin(nullptr, rgp_subtotal_store);
     for (u16 line = 1; line <= stored; ++line)
         report.subtotals.push_back(unpacked_subtotal(line_on_form(rgp_subtotal_store, line)));
@@ -76,6 +101,9 @@ void show_report(const Definition& report)
     for (u16 prompt = rgp_report_name; prompt <= rgp_last; ++prompt)
         if (prompt < rgp_subtotal_number || prompt > rgp_sub_justify)
             fdput(nullptr, prompt, 0, report.whole(prompt).c_str());
+    fdput(nullptr, rgp_directory, 1, shown_path(report.at(rgp_directory)).c_str());
+    for (u16 line = 1; line <= fdlin(nullptr, rgp_database_names); ++line)
+        fdput(nullptr, rgp_database_names, line, shown_path(report.at(rgp_database_names, line)).c_str());
     std::string store;
     for (size_t n = 1; n <= report.subtotals.size(); ++n)
         store += (n > 1 ? "\xFF" : "") + packed_subtotal(report.subtotals[n - 1], n);
@@ -99,7 +127,7 @@ void go_to_complaint(const Complaint& complaint)
 
 std::string folder_on_form()
 {
-    std::string folder = line_on_form(rgp_directory);
+    std::string folder = whole_path(line_on_form(rgp_directory));
     while (!folder.empty() && (folder.back() == '\\' || folder.back() == '/')) folder.pop_back();
     return folder;
 }
