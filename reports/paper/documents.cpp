@@ -10,6 +10,7 @@
 #include "rec/pi.h"
 #include "rec/po.h"
 #include "rec/seed_po.h"
+#include "rec/seed_so.h"
 #include "rec/si.h"
 #include "rec/so.h"
 #include <set>
@@ -101,6 +102,7 @@ Printed read_document(DMA address)
             found.number = has_vendors ? at.vendor_number : at.number;
             found.status = at.status;
         }
+        if (is_of(found, &GBL::sofile) && DatabaseIsSeedCompany()) found.status = rec::seed_so::status;
         found.entry = entry_of(dbcur, found.record);
         const u16 status = fixget<u16>(found.record, found.status);
         if (is_of(found, &GBL::pofile) && DatabaseIsSeedCompany() &&

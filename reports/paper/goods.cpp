@@ -15,6 +15,7 @@
 #include "rec/po.h"
 #include "rec/seed_pi.h"
 #include "rec/seed_po.h"
+#include "rec/seed_so.h"
 #include "rec/si.h"
 #include "rec/so.h"
 
@@ -39,6 +40,9 @@ constexpr Places places[] = {
      rec::seed_pi::description, rec::seed_pi::variety, rec::seed_pi::lot, rec::seed_pi::salesman,
      rec::seed_pi::vendor_numbers, rec::seed_pi::terms, rec::seed_pi::ship_via, rec::seed_pi::entry, 0,
      rec::seed_pi::unit, true},
+    {&GBL::sofile, rec::seed_so::quantity, rec::seed_so::quantity, rec::seed_so::unit_price, 0, 0,
+     rec::seed_so::taxable, rec::seed_so::description, rec::seed_so::variety, rec::seed_so::lot, rec::seed_so::salesman,
+     rec::seed_so::customer_po, rec::seed_so::terms, rec::seed_so::ship_via, 0, 0, rec::seed_so::unit, true},
     {&GBL::sofile, rec::so::ordered, rec::so::open, rec::so::unit_price, rec::so::line_code, rec::so::part_price,
      rec::so::taxable, rec::so::description, rec::so::item, rec::so::location, rec::so::salesman, rec::so::customer_po,
      rec::so::terms, rec::so::ship_via, 0, rec::so::markers},
