@@ -75,6 +75,7 @@ private:
     i32 behind_list(i32 prompt) const;
     i32 first_for_cursor(i32 prompt) const;
     i32 named_by(i32 prompt) const;
+    bool turns_back(i32 from, i32 to) const;
     i32 tabbed_from(i32 prompt) const;
     i32 tabbed_to(i32 prompt) const;
     i32 longest() const;
@@ -151,6 +152,14 @@ i32 Move::named_by(i32 prompt) const
     return 0;
 }
 
+// The last column that the eye reads may have others behind its number, which it has read already.
+bool Move::turns_back(i32 from, i32 to) const
+{
+    const prompt_c *last = record_of(pws, u32(from)), *first = record_of(pws, u32(to));
+    if (!last || !first || !is_in_list(*last) || group(to) != last->group) return false;
+    return last->next_prompt && group(last->next_prompt) != last->group && first->value_box.x < last->value_box.x;
+}
+
 // Where Tab leads from there, on the same line of a list.
 i32 Move::tabbed_from(i32 prompt) const
 {
@@ -162,7 +171,8 @@ i32 Move::tabbed_from(i32 prompt) const
     }
     const i32 named = p && p->next_prompt <= pws->maxprompt && record_of(pws, p->next_prompt) ? p->next_prompt : 0;
     if (!named || word(named) & PA_VANISHED) return next;
-    const bool stays_in_list = is_in_list(*p) && group(next) == p->group && group(named) != p->group;
+    const bool stays_in_list =
+        is_in_list(*p) && group(next) == p->group && group(named) != p->group && !turns_back(prompt, next);
     return stays_in_list ? next : named;
 }
 
@@ -310,7 +320,7 @@ Place Move::enter()
                              (w & (PA_VANISHED | PA_DISPLAY));
         return goes_on && !typed_exit ? Place{P + 1, L} : next_line(typed_exit);
     }
-    if (group(P + 1) == g) return {P + 1, L};
+    if (group(P + 1) == g && (L != start_line || !turns_back(start, first_for_cursor(P + 1)))) return {P + 1, L};
     // Prompts of their own may stand among the numbers of a list: who comes from one, or is past it, goes on behind it.
     if (L + 1 <= most_lines() && (!passed || group(start) == g)) {
         if (goes_on()) return {g, L + 1};
@@ -513,7 +523,8 @@ i32 Move::follow_next_prompt(i32 prompt, i32 line)
     const bool valid = redirect && record_of(pws, named) && named <= pws->maxprompt && !(word(named) & PA_VANISHED);
     if (!is_in_list(*from)) return valid ? named : prompt;
     const bool ends_list = group(prompt) != g && group(named) == g && pws->G_action != EXIT_NEXT;
-    if (valid && !ends_list && (group(prompt) != g || group(named) == g)) prompt = named;
+    const bool is_read = line == start_line && turns_back(start, prompt);
+    if (valid && !ends_list && (group(prompt) != g || group(named) == g || is_read)) prompt = named;
     hot_spot_onoff(8, &from->value_box, &pws->G_mskd, start, 0xFFFF, 0);
     const prompt_c* leader = record_of(pws, g);
     if (group(prompt) == g && leader && leader->lines > 1 && (line == 1 || line == leader->lines))
