@@ -162,7 +162,8 @@ u16 client_server_interface(void* request);
 
 // ---- funcnames: a written function becomes the numbers of a function list
 u16 func_resolve(ctext text, u16* source, i16* tile, u32* entry, u32* when, uchar* argument, u16, u16);
-void krt_opening_scale(u16* across, u16* down);  // per cent of the design size, for a screen with a window of its own
+// For a screen with a window of its own: per cent of the design size, and lines that its lists have more
+void krt_opening_scale(u16* across, u16* down, u16* lines);
 ctext krt_screen_name(ctext name);               // the name under which that screen is filed
 
 // ---- run, reportrunner: programs that list and print

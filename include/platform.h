@@ -342,6 +342,7 @@ i32 CreateCaret(HWND window, HBITMAP, i32 width, i32 height);
 i32 SetCaretPos(i32 x, i32 y);
 i32 MessageBeep(u32);
 
+void pf_keep_size();                  // of the frame, for the next start
 i32 pf_start(i32 argc, char** argv);  // 0 done, 1 no display and not headless, 2 settings file damaged
 void pf_pump(u32 ms);
 HWND pf_window_create(const pf_window* window);

@@ -355,6 +355,7 @@ struct PWSSTRUCT {
 
     // window size: [host] writes x_adj, y_adj (per cent, 0 = 100) and change_size
     shared<u16> x_adj, y_adj;
+    shared<u16> can_stretch, more_lines;  // of the lists, where a window is deeper than the screen was laid out
     u16 G_window_w, G_window_d, window_original_w, window_original_d, last_width, last_depth, orig_length, orig_depth;
     u32 window_style;
     i32 popup_rect[4];

@@ -15,6 +15,7 @@ u32 wake_event = 0;
 std::atomic<bool> wake_sent = false;
 const void* own_pixels = nullptr;  // of the desktop, when the picture is put together right there
 u32 cursor_shown = 0;
+std::string size_opened;
 bool typing_swallowed = false;  // the key that came as a code also comes as a text
 u32 typing_bits = 0;            // held with the last key
 
@@ -125,6 +126,14 @@ void handle(const SDL_Event& event)
     }
 }
 
+std::string size_of_frame()
+{
+    if (SDL_GetWindowFlags(frame) & SDL_WINDOW_MAXIMIZED) return "full";
+    int width = 0, depth = 0;
+    SDL_GetWindowSize(frame, &width, &depth);
+    return std::to_string(width / desk.scale) + "x" + std::to_string(depth / desk.scale);
+}
+
 SDL_SystemCursor shape_of(u32 name)
 {
     switch (name) {
@@ -163,7 +172,9 @@ i32 desktop_start()
     u32 style = SDL_WINDOW_RESIZABLE | SDL_WINDOW_HIDDEN;
     SDL_Rect usable;
     if (!SDL_GetDisplayUsableBounds(0, &usable)) {
-        if (desk.width * desk.scale >= usable.w || desk.depth * desk.scale >= usable.h)
+        constexpr i32 large_width = 1900, large_depth = 960;  // 1920x1080 without the desktop's own bars
+        if (!desk.is_told) desk.is_full = usable.w / desk.scale >= large_width && usable.h / desk.scale >= large_depth;
+        if (desk.is_full || desk.width * desk.scale >= usable.w || desk.depth * desk.scale >= usable.h)
             style |= SDL_WINDOW_MAXIMIZED;  // else its title bar takes the lowest lines out of the display
         desk.width = std::min(desk.width, usable.w / desk.scale);
         desk.depth = std::min(desk.depth, usable.h / desk.scale);
@@ -172,12 +183,22 @@ i32 desktop_start()
     frame = SDL_CreateWindow("Quenvale", SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, desk.width * desk.scale,
                              desk.depth * desk.scale, style);
     if (!frame) return 0;
+    size_opened = style & SDL_WINDOW_MAXIMIZED ? "full" : size_of_frame();
     std::atexit(end_at_once);
     SDL_SetWindowMinimumSize(frame, 640 * desk.scale, 400 * desk.scale);
     sized();
     clipboard_changed(desktop_has_clipboard());
     SDL_StartTextInput();
     return 1;
+}
+
+// The next start opens it as large as it was left.
+void desktop_keep_size()
+{
+    char file[1024];
+    const std::string size = size_of_frame();
+    if (size != size_opened && pf_settings_file(file, sizeof file))
+        WritePrivateProfileStringA("display", "size", size.c_str(), file);
 }
 
 void desktop_wait(u32 ms)

@@ -55,6 +55,7 @@ struct Desk {
     HWND clicked = 0;  // got the last press that was no second one
     u32 buttons = 0;   // those that went down in it
     i32 width = 1280, depth = 800, scale = 1;
+    bool is_full = false, is_told = false;  // how large it opens: all of the display; as the settings say
     POINT pointer{-1, -1};
     POINT pressed_at{};  // by the last press, unless the pointer has left it since
     u32 pressed_when = 0;
@@ -116,7 +117,8 @@ void modifiers_event(u32 bits);
 std::atomic<u32>& last_stir();  // when something was painted, sent or delivered last
 
 // ---- desktop.cpp: the one window that the desktop knows, through SDL
-i32 desktop_start();        // 0 = there is no display
+i32 desktop_start();  // 0 = there is no display
+void desktop_keep_size();
 void desktop_wait(u32 ms);  // until an event comes, time is up or desktop_wake; delivers all events
 void desktop_wake();
 void desktop_show(const std::vector<RECT>& areas);

@@ -230,9 +230,12 @@ i32 pf_start(i32, char**)
     message_waits = something_waits;
     if (const std::string* size = known.find("display", "size")) {
         i32 width = 0, depth = 0;
+        desk.is_full = *size == "full";
+        desk.is_told = desk.is_full;
         if (std::sscanf(size->c_str(), "%dx%d", &width, &depth) == 2 && width >= 320 && depth >= 200) {
             desk.width = std::min(width, 16000);
             desk.depth = std::min(depth, 16000);
+            desk.is_told = true;
         }
     }
     if (const std::string* scale = known.find("display", "scale"))
@@ -244,6 +247,11 @@ i32 pf_start(i32, char**)
     } else if (!desktop_start())
         return 1;
     return 0;
+}
+
+void pf_keep_size()
+{
+    if (!headless()) desktop_keep_size();
 }
 
 void pf_pump(u32 ms)

@@ -54,6 +54,7 @@ private:
 
 // prompts.cpp
 bool is_reserved_default(const uchar* preset);    // marks that keep every default away
+void stretch_lists(PWS* pws, MMD* record, i32 more);  // by so many lines than were laid out
 void work_out_dates(u16 pmt);                     // "[TODAY+30]" becomes a date
 u16 prompt_with_label(MMD* record, ctext label);  // 0 = none, never a message
 

@@ -136,6 +136,7 @@ void load_screen_mods(ctext name)
     if (!pws->screenMMD) return;
     const Record changes(modifications_of(pws, name));
     if (!changes) return;
+    stretch_lists(pws, pws->screenMMD, 0);  // places are told for the screen as it was laid out
     WithBits quiet(pws->G_control, GC_QUIET);
     const u16 last = fdlin(changes, mod::label);
     for (u16 line = 1; line <= last; ++line) {

@@ -155,8 +155,10 @@ void ScreenThread::take_over()
         pws->x_adj = parent->x_adj.load();  // its place was measured in the opener's size
         pws->y_adj = parent->y_adj.load();
     } else {
-        u16 across, down;
-        krt_opening_scale(&across, &down);
+        u16 across, down, lines;
+        krt_opening_scale(&across, &down, &lines);
+        pws->can_stretch = len(fdget(screen.record, rec::screen::stretch, 1)) != 0;
+        pws->more_lines = pws->can_stretch ? lines : 0;
         pws->x_adj = across;
         pws->y_adj = down;
     }

@@ -324,6 +324,7 @@ void nullscreenarrays(MMD* record)
     PWS* pws = krt_pws();
     if (!record || !record->MMD_buf || has(pws->G_9control, GC9_KEEP_ARRAYS)) return;
     InUse use(pws);
+    stretch_lists(pws, record, pws->more_lines);
     Arrays(pws, record).build();
 }
 

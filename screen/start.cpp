@@ -209,8 +209,8 @@ void Opening::place_popup()
     }
     set(pws->G_2control, GC2_REBUILD_PROMPTS);
     if (!pws->x_adj || !pws->y_adj) {  // from the menu: its letters are as large as those of the screens
-        u16 across, down;
-        krt_opening_scale(&across, &down);
+        u16 across, down, lines;
+        krt_opening_scale(&across, &down, &lines);
         pws->x_adj = pws->y_adj = std::max<u16>(std::min(across, down), 100);
     }
 
@@ -322,6 +322,8 @@ void Opening::run_in_place()
     pws->screenMMD->MMD_PWS = pws;
     cpn(handoff.name, pws->ScreenName, 80);
     pws->ScreenType = handoff.flags;
+    pws->can_stretch = len(fdget(handoff.record, scr::stretch, 1)) != 0;
+    if (!pws->can_stretch) pws->more_lines = 0;
     {
         InUse use(pws);
         load_screen_mods(pws->ScreenName);

@@ -135,5 +135,6 @@ private:
     std::vector<link_slot> slots_;
     void add_slots();
     std::map<int, int> order_of_cursor() const;
+    std::map<int, int> how_to_stretch() const;
     std::vector<source_line> keys_;  // function keys shown at the bottom
 };

@@ -1,4 +1,5 @@
 // Writes a screen down as the record that the runtime loads.
+#include <sstream>
 #include "rec/dd.h"
 #include "rec/screen.h"
 #include "screen_builder.h"
@@ -72,11 +73,56 @@ std::map<int, int> screen_builder::order_of_cursor() const
             }
             auto following = std::find_if(column, typed.end(), is_next);
             if (following == typed.end()) following = std::find_if(typed.begin(), typed.end(), is_next);
-            // What Enter passes by is found by the numbers: only Tab stops there.
+            // What Enter passes by is found by the numbers: only Tab stops there. Where they lead elsewhere nobody does.
+            const auto by_number = std::find_if(prompts_.upper_bound(p.number), prompts_.end(),
+                                                [](const auto& other) { return other.second.is_typed; });
+            if (following != typed.end() && following->second->action & PA_SKIP &&
+                (by_number == prompts_.end() || by_number->first != following->second->number))
+                following = std::find_if(following, typed.end(), [&](const auto& other) {
+                    return is_next(other) && !(other.second->action & PA_SKIP);
+                });
             if (following != typed.end() && !(following->second->action & PA_SKIP))
                 next[p.number] = following->second->number;
         }
     return next;
+}
+
+// Where a window has more room, the longest list or text of a page gets more lines; what stands below it moves down.
+std::map<int, int> screen_builder::how_to_stretch() const
+{
+    using namespace rec::screen;
+    constexpr int short_list = 5 * line_depth, short_text = 6 * line_depth, keys = screen_depth - 2 * keys_depth - 6;
+    std::map<int, int> how;
+    if (flags_ & (SCRREC_POPUP | SCRREC_MENU) || depth_ != screen_depth) return how;
+    std::map<std::string, box> longest;  // of each page
+    const auto pages_of = [](const prompt_text& p) {
+        std::vector<std::string> pages;
+        std::stringstream all(p.page + ",");
+        for (std::string page; std::getline(all, page, ',');) pages.push_back(page);
+        return pages;
+    };
+    for (const auto& [number, p] : prompts_)
+        for (const std::string& page : pages_of(p)) {
+            box& most = longest[page];
+            const bool has_lines = p.lines > 1 && p.most_lines != 1 && !(p.action & PA_VANISHED);
+            const int least = p.group && !p.is_paired ? short_list : short_text;
+            if (has_lines && p.value_box.d >= least && p.value_box.d > most.d) most = p.value_box;
+        }
+    for (const auto& [number, p] : prompts_) {
+        const box& list = longest[pages_of(p)[0]];
+        const int end = list.empty() ? keys : list.y + list.d;
+        const auto moves = [&](const box& b) { return !b.empty() && b.y >= end; };
+        const auto grows = [&](const box& b) {
+            return !b.empty() && b.y < end && b.y + b.d >= end && b.d >= short_list;
+        };
+        const bool value_grows = grows(p.value_box);
+        int bits = (moves(p.caption_box) ? STRETCH_MOVE_CAPTION : 0) |
+                   (grows(p.caption_box) ? STRETCH_GROW_CAPTION : 0) | (moves(p.value_box) ? STRETCH_MOVE_VALUE : 0) |
+                   (value_grows ? STRETCH_GROW_VALUE : 0);
+        if (value_grows && p.lines > 2 && p.most_lines != 1) bits |= STRETCH_LINES;
+        how[number] = bits;
+    }
+    return how;
 }
 
 MMD* screen_builder::record()
@@ -105,7 +151,7 @@ MMD* screen_builder::record()
         return labels[wanted];
     };
 
-    const std::map<int, int> in_order = order_of_cursor();
+    const std::map<int, int> in_order = order_of_cursor(), stretches = how_to_stretch();
     int last = prompts_.rbegin()->first;
     for (int k = 1; k <= last; ++k) {
         auto found = prompts_.find(k);
@@ -133,6 +179,7 @@ MMD* screen_builder::record()
         put_box(screen, k, p.caption_box, caption_fields);
         put_box(screen, k, p.value_box, value_fields);
         put_number(screen, value_cx, k, p.value_box.indent);
+        if (const auto how = stretches.find(k); how != stretches.end()) put_number(screen, stretch, k, how->second);
         const bool is_ticked = p.action & PA_READ_ONLY && p.exits == " ";  // marks are lower than letters
         if (p.is_bare || is_ticked) put_number(screen, value_cy, k, p.is_bare ? 2 : 4);
         put_functions(screen, p.functions, p_sources, k);

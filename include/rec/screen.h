@@ -43,7 +43,14 @@ constexpr int caption_font = 54, caption_size = 55, caption_attr = 56, caption_a
 constexpr int caption_style = 72, caption_style_lit = 73, value_style = 74, value_style_lit = 75;
 constexpr int bitmap = 89, bitmap_x = 92, bitmap_y = 93, bitmap_w = 95, bitmap_d = 96;  // per prompt; picture
 constexpr int next = 100, top_line = 101, vanished = 102;  // per prompt; "1" vanished, "-" or "0" shown
+// per prompt, bits STRETCH_; where there is room for longer lists, what stands below them moves down. Line 1 of
+// stretched: how many lines they have more than written here
+constexpr int stretch = 107, stretched = 108;
 constexpr int saved_y = 106;                               // per prompt; launch-screen designer
+
+constexpr int STRETCH_MOVE_CAPTION = 1, STRETCH_GROW_CAPTION = 2, STRETCH_MOVE_VALUE = 4, STRETCH_GROW_VALUE = 8,
+              STRETCH_LINES = 16;
+constexpr int stretch_step = 18;  // pixels of a line
 
 // Fixed values and their widths
 constexpr int flags = -8, flags_w = 2;   // bits SCRREC_

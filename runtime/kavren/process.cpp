@@ -127,6 +127,7 @@ i32 krt_host_start(i32 argc, char** argv)
     krt_thread(TRACE_PRINTER_LIST, nullptr, list_printers, nullptr);
     krt_thread(TRACE_START, nullptr, run_sessions, nullptr);
     run_loop();
+    pf_keep_size();
     krt_close_databases();
     std::fflush(nullptr);
     _exit(0);  // threads that still wait for something have nothing left to write

@@ -5,6 +5,7 @@
 #include "host.h"
 #include "../menu/menu.h"
 #include "printing.h"
+#include "rec/screen.h"
 #include "unseen_window.h"
 
 namespace host
@@ -54,12 +55,33 @@ Size room_for_screen()  // without its frame, and a little off the edges
     return {area.right - area.left - frame - 2 * gap, area.bottom - area.top - frame - caption - 2 * gap};
 }
 
+// Letters grow with the window up to what is easily read, and slowly from there on: the rest becomes lines.
+struct Scale {
+    u16 across, down, lines;
+};
+Scale scale_of(i32 width, i32 depth, i32 full_width, i32 full_depth, bool can_stretch)
+{
+    constexpr i32 easily_read = 110;
+    const i32 across = std::max(1, width * 100 / full_width), down = std::max(1, depth * 100 / full_depth);
+    const i32 fits = std::min(across, down);
+    const i32 letters = fits <= easily_read ? fits : easily_read + (fits - easily_read) / 3;
+    const i32 lines = can_stretch ? (depth * 100 / letters - full_depth) / rec::screen::stretch_step : 0;
+    if (lines <= 0) return {u16(across), u16(down), 0};
+    return {u16(across), u16(depth * 100 / (full_depth + lines * rec::screen::stretch_step)), u16(lines)};
+}
+
+i32 depth_of(const PWS* pws)  // as it is laid out
+{
+    return gbl->regular_depth + pws->more_lines * rec::screen::stretch_step;
+}
+
 constexpr const char* size_setting = "SCREEN SIZE";
 
 void keep_size(const Screen& screen)
 {
     if (!screen.resized || !screen.pws || screen.pws->ScreenType & SCREEN_POPUP) return;
-    const std::string size = std::to_string(screen.pws->x_adj) + "," + std::to_string(screen.pws->y_adj);
+    const std::string size = std::to_string(screen.pws->x_adj) + "," +
+                             std::to_string(screen.pws->y_adj * depth_of(screen.pws) / gbl->regular_depth);
     put_station_setting(size_setting, size.c_str());
 }
 
@@ -108,13 +130,14 @@ void create_screen(PWS* pws)
         const Size inside = room_for_screen();
         const i32 across = inside.across, down = inside.down;
         i32 x_adj = pws->x_adj ? pws->x_adj.load() : 100, y_adj = pws->y_adj ? pws->y_adj.load() : 100;
-        if (gbl->regular_width * x_adj / 100 > across || gbl->regular_depth * y_adj / 100 > down) {
+        if (gbl->regular_width * x_adj / 100 > across || depth_of(pws) * y_adj / 100 > down) {
+            pws->more_lines = 0;
             x_adj = y_adj = std::max(40, std::min(across * 100 / gbl->regular_width, down * 100 / gbl->regular_depth));
             pws->x_adj = pws->y_adj = u16(x_adj);
             pws->change_size = 1;
             too_large = true;
         }
-        wanted.outer = next_place(gbl->regular_width * x_adj / 100 + 2, gbl->regular_depth * y_adj / 100 + 31);
+        wanted.outer = next_place(gbl->regular_width * x_adj / 100 + 2, depth_of(pws) * y_adj / 100 + 31);
         pws->window_original_w = gbl->regular_width;
         pws->window_original_d = gbl->regular_depth;
     }
@@ -263,10 +286,11 @@ void size_changed(PWS* pws, i32 width, i32 depth, bool by_frame)
         screen->resized = width != screen->width || depth != screen->depth;
     const i32 full_width = pws->window_original_w ? pws->window_original_w : gbl->regular_width;
     const i32 full_depth = pws->window_original_d ? pws->window_original_d : gbl->regular_depth;
-    const u16 x_adj = u16(std::max(1, width * 100 / full_width)), y_adj = u16(std::max(1, depth * 100 / full_depth));
-    if (pws->x_adj == x_adj && pws->y_adj == y_adj) return;
-    pws->x_adj = x_adj;
-    pws->y_adj = y_adj;
+    const Scale now = scale_of(width, depth, full_width, full_depth, pws->can_stretch);
+    if (pws->x_adj == now.across && pws->y_adj == now.down && pws->more_lines == now.lines) return;
+    pws->x_adj = now.across;
+    pws->y_adj = now.down;
+    pws->more_lines = now.lines;
     pws->change_size = 1;
     pws->G_12control |= GC12_START_BLANK;  // pixels of the old size may stand where nothing is painted now
     queue_key(pws, KEY_RESIZE, 0);
@@ -427,18 +451,27 @@ void change_caret()
 // Sent, not posted: the loop may be looking at the workspace this very moment.
 void delete_PWS_from_window(PWS* pws, u16) { send_message(gbl->frame_handle, pws, WM_COMMAND, HOST_FORGET, 0); }
 
-// In the size that was chosen on this station, else as large as fits: known before the prompts are laid out.
-void krt_opening_scale(u16* across, u16* down)
+// In the size that was chosen on this station, else as large as there is room: known before the prompts are laid out.
+void krt_opening_scale(u16* across, u16* down, u16* lines)
 {
     *across = *down = 100;
+    *lines = 0;
     if (!gbl->mdiclient_handle || !gbl->regular_width || !gbl->regular_depth) return;
+    constexpr i32 large = 110;
     const host::Size room = host::room_for_screen();
-    const i32 widest = room.across * 100 / gbl->regular_width, deepest = room.down * 100 / gbl->regular_depth;
-    *across = *down = u16(std::clamp(std::min(widest, deepest), 40, 1000));
+    const i32 widest = std::clamp(room.across * 100 / gbl->regular_width, 40, 1000),
+              deepest = std::clamp(room.down * 100 / gbl->regular_depth, 40, 1000);
+    i32 x = widest, y = deepest;
+    if (std::min(x, y) <= large) x = y = std::min(x, y);  // on a small display it keeps its shape
     uchar text[20] = {};
-    int x = 0, y = 0;
     get_station_setting(host::size_setting, text, sizeof text - 1);
-    if (sscanf(reinterpret_cast<const char*>(text), "%d,%d", &x, &y) != 2 || x < 40 || y < 40) return;
-    *across = u16(std::min(x, std::max(widest, 40)));
-    *down = u16(std::min(y, std::max(deepest, 40)));
+    if (i32 w = 0, d = 0; sscanf(reinterpret_cast<const char*>(text), "%d,%d", &w, &d) == 2 && w >= 40 && d >= 40) {
+        x = std::min(w, widest);
+        y = std::min(d, deepest);
+    }
+    const host::Scale scale = host::scale_of(gbl->regular_width * x / 100, gbl->regular_depth * y / 100,
+                                             gbl->regular_width, gbl->regular_depth, true);
+    *across = scale.across;
+    *down = scale.down;
+    *lines = scale.lines;
 }
