@@ -56,7 +56,7 @@ std::set<u16> settling_lines(AccountTypes& types, const Printed& p, MMD* entry)
     std::set<u16> settling;
     const auto add = [&](int field, u16 line) { settling.insert(posted_line(p, field, line)); };
     std::vector<std::pair<DMA, bool>> put_by;  // for which layaways, and whether their sales count
-    std::set<i64> amounts;                     // of those that do
+    std::set<i64> amounts;                     // put by for those that do: that much was moved when they were closed
     for (u16 line = 1; line <= rllin(p.record, rec::cd::document); ++line) {
         const DMA document = rlget(p.record, rec::cd::document, line);
         if (!document) continue;
@@ -72,7 +72,10 @@ std::set<u16> settling_lines(AccountTypes& types, const Printed& p, MMD* entry)
             std::find(put_by.begin(), put_by.end(), std::pair(document, counts)) == put_by.end())
             put_by.emplace_back(document, counts);
         if (!counts) continue;
-        if (is_put_by) amounts.insert({invoice.total(), invoice.paid()});
+        if (is_put_by)
+            for (const TMS_line& sum :
+                 trade::put_by(get_thread_dbcur(), invoice.record, rlget(entry, rec::tj::account, posted)))
+                amounts.insert(sum.amount);
         add(rec::cd::line, line);
         add(rec::cd::disc_line, line);
     }
