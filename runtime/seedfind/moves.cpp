@@ -218,13 +218,13 @@ i64 in_lots(u16 dbcur, DMA address, MMD* variety)
     return all;
 }
 
-bool add_to_variety(u16 dbcur, DMA variety, const std::function<i64(MMD*)>& quantity)
+bool add_to_variety(u16 dbcur, DMA variety, const std::function<i64(MMD*)>& quantity, bool lists_more = false)
 {
     Record record;
     const Held held = hold(dbcur, variety, gbl->invfile[dbcur], record);
     if (held != Held::yes) return held == Held::gone;
     const i64 more = quantity(record);
-    if (!more) return true;
+    if (!more && !lists_more) return true;
     fixput<i64>(record, rec::variety::on_hand, fixget<i64>(record, rec::variety::on_hand) + more);
     return rcwrt(dbcur, record);
 }
@@ -367,7 +367,8 @@ bool SeedStep::write()
             varieties[rlget(lot->record, rec::lot::variety, 1)].push_back(lot.get());
     }
     for (const auto& [address, lots] : varieties) {
-        const bool is_done = add_to_variety(dbcur_, address, [&](MMD* variety) {
+        const bool wakes_any = std::ranges::any_of(lots, &Lot::wakes);
+        const auto add = [&](MMD* variety) {
             i64 more = 0;
             for (const Lot* const lot : lots) {
                 if (lot->wakes) rladdb(variety, rec::variety::lots, 1, lot->record->MMD_RCD->RCD_mlDMA);
@@ -375,8 +376,8 @@ bool SeedStep::write()
                 more += counted_as(ratio, lot->moving.stock.on_hand()) - counted_as(ratio, lot->moving.before);
             }
             return more;
-        });
-        if (!is_done) return false;
+        };
+        if (!add_to_variety(dbcur_, address, add, wakes_any)) return false;
     }
     lots_.clear();
     return true;

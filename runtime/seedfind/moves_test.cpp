@@ -54,6 +54,25 @@ TEST_F(Moves, ALotThatSleptWakesWhenSeedComesBack)
     EXPECT_EQ(rlget(Record(rcred(db, variety)), rec::variety::lots, 1), lot);
 }
 
+TEST_F(Moves, ALotWakesAlsoWhenAnotherOneLosesAsMuch)
+{
+    const DMA variety = make_variety("ALFALFA", 'L', ""), lot = make_lot(variety, "A1", 'L', ""),
+              other = make_lot(variety, "A2", 'L', "");
+    change(lot, [](MMD* record) { fdput(record, rec::lot::codes, 1, "DRM"); });
+    change(variety, [](MMD* record) { rldel(record, rec::variety::lots, 1); });
+    SeedStep step(db);
+    for (const auto& [at, quantity] : {std::pair{lot, 1000000}, {other, -1000000}}) {
+        SeedMove m;
+        m.seed = {variety, at};
+        m.quantity = quantity;
+        m.measure = {'L'};
+        ASSERT_TRUE(step.move(m)) << told;
+    }
+    ASSERT_TRUE(step.write());
+    const Record now(rcred(db, variety));
+    EXPECT_EQ(rlget(now, rec::variety::lots, 1), lot);
+}
+
 TEST_F(Moves, CostFollowsFromWhatTheLotIsWorth)
 {
     const DMA variety = make_variety("ALFALFA", 'L', ""), lot = make_lot(variety, "A1", 'L', "50LB");
