@@ -23,7 +23,7 @@ void make_lots()
         fdput(lot, rec::lot::package, 1, "50LB");
         rlput(lot, rec::lot::variety, 1, variety);
         put_on_hand(1, lot, 1000 * 10000);
-        put_cost(1, lot, 0, 20000);
+        put_cost(1, lot, 0, UnitPrice(20000));
         rcwrt(0, lot);
         follow_lot(1, nullptr, lot);
     }

@@ -2,6 +2,7 @@
 // cost money. All read as plain numbers. A plain number is money; where it is anything else, that is said.
 #pragma once
 #include <compare>
+#include <concepts>
 #include <cstddef>
 #include <type_traits>
 #include "types.h"
@@ -13,10 +14,11 @@ public:
     static constexpr bool is_money = std::is_same_v<What, struct Money>;
 
     constexpr Figure() = default;
-    constexpr explicit(!is_money) Figure(i64 number) : number_(number) {}
+    template <std::integral Number>  // so that no figure of another kind becomes one
+    constexpr explicit(!is_money) Figure(Number number) : number_(i64(number))
+    {
+    }
     constexpr Figure(std::nullptr_t) requires(!is_money) {}  // 0 is nothing of anything
-    template <class Other>
-    explicit Figure(Figure<Other>) = delete;
 
     constexpr operator i64() const { return number_; }
     constexpr Figure operator-() const { return Figure(-number_); }
@@ -58,3 +60,6 @@ constexpr Figure<What> abs(Figure<What> f)
 using Cents = Figure<struct Money>;
 using UnitPrice = Figure<struct PriceOfOne>;  // or what one costs; 4 decimals
 using Quantity = Figure<struct Pieces>;       // 4 decimals
+
+static_assert(!std::is_constructible_v<Cents, UnitPrice> && !std::is_constructible_v<UnitPrice, Quantity> &&
+              !std::is_convertible_v<i64, Quantity> && sizeof(Quantity) == sizeof(i64));

@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 #include "accounting.h"
+#include "figures.h"
 
 #pragma GCC visibility push(default)
 struct Seed {
@@ -21,12 +22,14 @@ struct Measure {
 Measure measure_of(const Seed& seed);  // in which it is in stock
 // Rounded once. Nothing: there is no seed count, or one doesn't turn acres into pounds.
 std::optional<i64> converted(const Seed& seed, i64 quantity, const Measure& from, const Measure& to);
-std::optional<i64> cost_in(const Seed& seed, i64 cost, const Measure& from, const Measure& to);  // inversely
+std::optional<i64> converted(const Seed&, UnitPrice, const Measure&, const Measure&) = delete;  // costs go inversely
+std::optional<UnitPrice> cost_in(const Seed& seed, UnitPrice cost, const Measure& from, const Measure& to);
 // The same for a lot as it is being typed.
 std::optional<i64> converted(u16 dbcur, MMD* lot, i64 quantity, const Measure& from, const Measure& to);
-u16 unit_word(uchar letter);                             // as lots and varieties keep it; cvtuom reads it
-i64 unit_cost_of(const Seed& seed, const Measure& in);   // a substitute costs what its master does
-enum class SeedAccount : u16 { stock = 1, cost, sale };  // the variety's, else the company's
+std::optional<UnitPrice> cost_in(u16 dbcur, MMD* lot, UnitPrice cost, const Measure& from, const Measure& to);
+u16 unit_word(uchar letter);                                  // as lots and varieties keep it; cvtuom reads it
+UnitPrice unit_cost_of(const Seed& seed, const Measure& in);  // a substitute costs what its master does
+enum class SeedAccount : u16 { stock = 1, cost, sale };       // the variety's, else the company's
 GL account_of(u16 dbcur, const Seed& seed, SeedAccount which);
 
 using Worth = std::array<i64, 13>;  // cents, by the elements of a lot's cost
@@ -93,7 +96,7 @@ bool can_recount_variety(u16 dbcur, MMD* before, MMD* now);  // false: some of i
 void recount_lot(u16 dbcur, MMD* before, MMD* now);
 // What was typed on a lot that is about to be written: its quantity, at the cost it has, or one element of the cost.
 void put_on_hand(u16 dbcur, MMD* lot, i64 quantity);
-void put_cost(u16 dbcur, MMD* lot_or_variety, int element, i64 cost);  // a variety has only one
+void put_cost(u16 dbcur, MMD* lot_or_variety, int element, UnitPrice cost);  // a variety has only one
 struct SeedPlace {
     std::string package;  // with ":" and the place
     i64 quantity;

@@ -86,7 +86,7 @@ static void put_lot_cost(u16 dbcur, MMD* lot, i64 cost)
     const i64 rest = cost - sum(now);
     now[now[1] ? 1 : 0] += rest;
     for (int i = 0; i < elements; ++i)
-        if (now[size_t(i)] != before[size_t(i)]) put_cost(dbcur, lot, i, now[size_t(i)]);
+        if (now[size_t(i)] != before[size_t(i)]) put_cost(dbcur, lot, i, UnitPrice(now[size_t(i)]));
 }
 
 void CorrectLot(DMA address, double new_cost)
@@ -103,7 +103,7 @@ void CorrectLot(DMA address, double new_cost)
     if (has_lot)
         put_lot_cost(dbcur, record, *cost);
     else
-        put_cost(dbcur, record, 0, *cost);
+        put_cost(dbcur, record, 0, UnitPrice(*cost));
     if (rcwrt(dbcur, record)) FileExceptionalEvent(before, record, has_lot ? "LOT" : "SEED INVENTORY", event_corrected);
 }
 

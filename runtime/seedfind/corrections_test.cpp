@@ -59,9 +59,9 @@ protected:
 TEST_F(Corrections, ElementsGrowWithTheLotsCost)
 {
     change(lot, [this](MMD* record) {
-        put_cost(db, record, 0, 600000);
-        put_cost(db, record, 1, 300000);
-        put_cost(db, record, 12, 100000);
+        put_cost(db, record, 0, UnitPrice(600000));
+        put_cost(db, record, 1, UnitPrice(300000));
+        put_cost(db, record, 12, UnitPrice(100000));
         put_on_hand(db, record, 100000);
     });
     try_again = true;  // yes

@@ -21,9 +21,19 @@ std::optional<i64> converted(u16 dbcur, MMD* lot, i64 quantity, const Measure& f
     return ratio ? times(quantity, ratio) : std::nullopt;
 }
 
-std::optional<i64> cost_in(const Seed& seed, i64 cost, const Measure& from, const Measure& to)
+static std::optional<UnitPrice> price_of(std::optional<i64> number)
 {
-    return converted(seed, cost, to, from);
+    return number ? std::optional(UnitPrice(*number)) : std::nullopt;
+}
+
+std::optional<UnitPrice> cost_in(const Seed& seed, UnitPrice cost, const Measure& from, const Measure& to)
+{
+    return price_of(converted(seed, i64(cost), to, from));
+}
+
+std::optional<UnitPrice> cost_in(u16 dbcur, MMD* lot, UnitPrice cost, const Measure& from, const Measure& to)
+{
+    return price_of(converted(dbcur, lot, cost, to, from));
 }
 
 // "100L": the lot's costs are those of a hundred pounds.
@@ -36,16 +46,18 @@ Ratio costs_in_basis(const InStock& stock, MMD* lot, const Measure& in)
     return said.number ? ratio / said.number : ratio;
 }
 
-i64 unit_cost_of(const Seed& seed, const Measure& in)
+UnitPrice unit_cost_of(const Seed& seed, const Measure& in)
 {
     const u16 dbcur = get_thread_dbcur();
     Record record = stocked_record(dbcur, seed);
     if (!record) return 0;
     if (is_lot(record)) {
         const InStock stock = in_stock(dbcur, record);
-        return times(s8btd(fdget(record, rec::lot::unit_cost, 1)), costs_in_basis(stock, record, in)).value_or(0);
+        return UnitPrice(
+            times(s8btd(fdget(record, rec::lot::unit_cost, 1)), costs_in_basis(stock, record, in)).value_or(0));
     }
     if (const DMA master = rlget(record, rec::variety::master, 1))
         if (Record other(rcredf(dbcur, master, gbl->invfile[dbcur])); other) record = std::move(other);
-    return times(s8btd(fdget(record, rec::variety::unit_cost, 1)), pieces(in_stock(dbcur, record), in, {})).value_or(0);
+    return UnitPrice(
+        times(s8btd(fdget(record, rec::variety::unit_cost, 1)), pieces(in_stock(dbcur, record), in, {})).value_or(0));
 }

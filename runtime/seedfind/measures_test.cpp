@@ -55,7 +55,7 @@ TEST_F(SeedCompany, ConvertsOnceRounded)
     };
     for (const auto& c : cases)
         EXPECT_EQ(converted(seed, c.quantity, c.from, c.to), c.result) << c.from.unit << c.from.package << c.to.unit;
-    EXPECT_EQ(cost_in(seed, 20000, {'L'}, {'U'}), 1000000);
+    EXPECT_EQ(cost_in(seed, UnitPrice(20000), {'L'}, {'U'}), 1000000);
     EXPECT_FALSE(converted(seed, 10000, {'A'}, {'L'}));
     EXPECT_FALSE(converted({corn}, 10000, {'M'}, {'L'})) << "it has no seed count";
 }

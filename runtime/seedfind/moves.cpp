@@ -484,8 +484,9 @@ void put_on_hand(u16 dbcur, MMD* lot, i64 quantity)
 
 Worth costs_by_element(u16 dbcur, MMD* record) { return costs_of({dbcur, record}); }
 
-void put_cost(u16 dbcur, MMD* record, int element, i64 cost)
+void put_cost(u16 dbcur, MMD* record, int element, UnitPrice one)
 {
+    i64 cost = one;
     const Stock stock{dbcur, record};
     const i64 there = stock.has_lot ? stock.on_hand() : loose(dbcur, record);
     Worth worth = worth_kept(stock, there);
@@ -539,7 +540,8 @@ void recount_lot(u16 dbcur, MMD* before, MMD* now)
     put_places(dbcur, now, places);
     if (is.on_hand() > 0) return put_unit_costs(is, worth, is.on_hand());
     if (!ctext(fdget(now, rec::lot::cost_basis, 1)).line().empty()) return;  // they are those of so many of their own
-    for (size_t i = 0; i < elements; ++i) put_cost(dbcur, now, int(i), times(costs[i], Ratio{1} / ratio).value_or(0));
+    for (size_t i = 0; i < elements; ++i)
+        put_cost(dbcur, now, int(i), UnitPrice(times(costs[i], Ratio{1} / ratio).value_or(0)));
 }
 
 bool can_recount_variety(u16 dbcur, MMD* before, MMD* now)

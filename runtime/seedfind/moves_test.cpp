@@ -189,14 +189,14 @@ TEST_F(Moves, TypedQuantitiesAndCosts)
 {
     const DMA variety = make_variety("ALFALFA", 'L', ""), lot = make_lot(variety, "A1", 'L', "");
     change(lot, [this](MMD* record) {
-        put_cost(db, record, 0, 20000);
-        put_cost(db, record, 12, 5000);
+        put_cost(db, record, 0, UnitPrice(20000));
+        put_cost(db, record, 12, UnitPrice(5000));
         put_on_hand(db, record, 1000000);
     });
     EXPECT_EQ(cost(lot), 25000);
     EXPECT_EQ(worth(lot)[0], 20000);
     EXPECT_EQ(worth(lot)[12], 5000);
-    change(lot, [this](MMD* record) { put_cost(db, record, 12, 0); });
+    change(lot, [this](MMD* record) { put_cost(db, record, 12, UnitPrice(0)); });
     EXPECT_EQ(cents(lot), 20000);
     EXPECT_EQ(cost(lot), 20000);
 }

@@ -160,8 +160,8 @@ private:
     void put_number(u16 Prompts::*column, u16 line, i64 value) const;
     void show_value(const Side& side, u16 line) const;
     const Side& side_of(u16 prompt) const;
-    i64 usual_cost(const Seed& seed, const Measure& wanted) const;
-    void show_cost(const Side& side, u16 line, i64 cost);
+    UnitPrice usual_cost(const Seed& seed, const Measure& wanted) const;
+    void show_cost(const Side& side, u16 line, UnitPrice cost);
     GL offset_of(const Seed& seed) const;
     const GL* account_of_operation(const Side& side) const;  // null: it has none
     void set_accounts(const Side& side, u16 line, const Seed& seed, const GL* agreed);
@@ -232,7 +232,7 @@ private:
     // Contracts
     bool has_one_contract() const;  // for all lines
     DMA choose_contract();
-    i64 agreed_cost(MMD* contract, u16 from, const Seed& seed, const Measure& wanted) const;
+    UnitPrice agreed_cost(MMD* contract, u16 from, const Seed& seed, const Measure& wanted) const;
     u16 line_on(MMD* contract, DMA variety) const;  // 0: there is none
     void take_line(MMD* contract, u16 from, u16 line);
     void take_load(MMD* contract);

@@ -210,11 +210,11 @@ void Process::enter_contract()
 
 // ---- What it says about a line
 
-i64 Process::agreed_cost(MMD* contract, u16 from, const Seed& seed, const Measure& wanted) const
+UnitPrice Process::agreed_cost(MMD* contract, u16 from, const Seed& seed, const Measure& wanted) const
 {
     double price = 0;
     GetContractPrice(seed.lot, 0, 4, text_in(contract, po::cost_text, from).c_str(), &price, 0);
-    const i64 cost = price != 0 ? std::llround(price * 10000) : s8btd(fdget(contract, po::unit_cost, from));
+    const UnitPrice cost(price != 0 ? std::llround(price * 10000) : s8btd(fdget(contract, po::unit_cost, from)));
     const uchar unit = fdget(contract, po::unit, from)[0];
     return cost_in(seed, cost, {is_blank(&unit) ? uchar('L') : unit, text_in(contract, po::package, from)}, wanted)
         .value_or(cost);

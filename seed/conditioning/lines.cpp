@@ -40,20 +40,20 @@ const Side& Process::side_of(u16 prompt_number) const
 
 // ---- What it costs
 
-i64 Process::usual_cost(const Seed& seed, const Measure& wanted) const
+UnitPrice Process::usual_cost(const Seed& seed, const Measure& wanted) const
 {
     const Record variety = master_of(dbcur, seed), lot = lot_of(dbcur, seed);
     double standard = 0;
     if (lot && GetStandardCost(seed.variety, seed.lot, &standard))
-        return cost_in(seed, std::llround(standard * 10000), {}, wanted).value_or(0);
+        return cost_in(seed, UnitPrice(std::llround(standard * 10000)), {}, wanted).value_or(UnitPrice());
     if (lot) return unit_cost_of(seed, wanted);
     if (!variety) return 0;
     const i64 usual = s8btd(fdget(variety, rec::variety::standard_cost, 1));
-    const i64 cost = usual ? usual : s8btd(fdget(variety, rec::variety::unit_cost, 1));
+    const UnitPrice cost(usual ? usual : s8btd(fdget(variety, rec::variety::unit_cost, 1)));
     return cost_in(seed, cost, {}, wanted).value_or(cost);
 }
 
-void Process::show_cost(const Side& side, u16 line, i64 cost)
+void Process::show_cost(const Side& side, u16 line, UnitPrice cost)
 {
     put_number(side.cost, line, cost);
     StoreBasePromptThenExchange(dbcur, dttos(text_of(p_.p_DT)), at(side.cost), line);
@@ -193,7 +193,7 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
         const Measure measure = measure_at(side, line);
         const u16 agreed = line_on(contract, now.variety);
         const bool has_seed = lot && fixget<i64>(lot, rec::lot::on_hand);  // then another load costs what it does
-        const i64 usual = usual_cost(now, measure);
+        const UnitPrice usual = usual_cost(now, measure);
         show_cost(side, line, agreed && !(has_seed && usual) ? agreed_cost(contract, agreed, now, measure) : usual);
     }
     set_accounts(side, line, now, contract && own_.reserve.gl ? &own_.reserve : nullptr);

@@ -78,7 +78,7 @@ void Process::copy_to_output(u16 line)
         copy(p_.p_TH, p_.p_FH);
         copy(p_.p_TLO, p_.p_FLO);
     }
-    if (is_blank(text_of(p_.p_AT, line))) show_cost(out, line, number_at(in.cost, line));
+    if (is_blank(text_of(p_.p_AT, line))) show_cost(out, line, UnitPrice(number_at(in.cost, line)));
     if (!rlget(nullptr, p_.p_G3, line)) set_account(p_.p_G3, line, account_at(p_.p_G2, line));
     if (!rlget(nullptr, p_.p_G4, line)) set_account(p_.p_G4, line, account_at(p_.p_G1, line));
 }

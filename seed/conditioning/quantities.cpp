@@ -27,8 +27,8 @@ void Process::enter_unit()
     const Seed seed = seed_at(side, line);
     if (typed == before || before.empty() || !seed.variety) return;
     const Measure from = measure_typed(before, package), to = measure_typed(typed, package);
-    const std::optional<i64> quantity = converted(seed, number_at(side.quantity, line), from, to),
-                             cost = cost_in(seed, number_at(side.cost, line), from, to);
+    const auto quantity = converted(seed, number_at(side.quantity, line), from, to);
+    const auto cost = cost_in(seed, UnitPrice(number_at(side.cost, line)), from, to);
     if (!quantity || !cost) {
         set_line(at(side.unit), line, before.c_str());
         message(MSGF_TIMED, "This seed can't be counted in that unit");
@@ -83,7 +83,7 @@ void Process::enter_package()
     const uchar unit = text_of(at(side.unit), line)[0];
     if ((unit != 'U' && unit != 'E') || !seed.variety) return;
     const std::string before(ctext(pws->G_old_kout).line());
-    const i64 cost = number_at(side.cost, line);
+    const UnitPrice cost(number_at(side.cost, line));
     show_cost(side, line, cost_in(seed, cost, {unit, before}, {unit, package}).value_or(cost));
     spread_costs();
 }

@@ -33,7 +33,7 @@ std::optional<i64> agreed_cost(i64 cost)
 }
 
 // It is told as one costs in the lot.
-i64 cost_on_line(MMD* bill, u16 line, const Seed& seed, i64 cost)
+UnitPrice cost_on_line(MMD* bill, u16 line, const Seed& seed, UnitPrice cost)
 {
     const u16 dbcur = get_thread_dbcur();
     const Record variety(rcredf(dbcur, seed.variety, rec::variety::file));
@@ -75,18 +75,20 @@ void post_anew(u16 dbcur, MMD* bill, MMD* entry, u16 line, const GL& account, i6
 
 // What a line comes to once it costs so much, and who has taken of its seed.
 struct Corrected {
-    Corrected(u16 dbcur, MMD* bill, MMD* entry, u16 line, i64 agreed) : lines(seed_on(bill, seed_bought)), runs(dbcur)
+    Corrected(u16 dbcur, MMD* bill, MMD* entry, u16 line, UnitPrice agreed)
+        : lines(seed_on(bill, seed_bought)), runs(dbcur)
     {
         lines.resize(std::max<size_t>(lines.size(), line));
         const Seed& seed = lines[line - 1u].seed;
         cost = cost_on_line(bill, line, seed, agreed);
-        cents = price_of_all(UnitPrice(cost), trade::quantity_in(fdget(bill, pi::received, line)));
+        cents = price_of_all(cost, trade::quantity_in(fdget(bill, pi::received, line)));
         more = cents - (entry ? amount_of_entry(entry, bill, pi::entry, line) : 0);
         const u16 received = fixget<u16>(bill, pi::received_on);
         runs.add(seed, received || !entry ? received : fixget<u16>(entry, rec::tj::date), more);
     }
     std::vector<SeedMove> lines;
-    i64 cost, cents, more;
+    UnitPrice cost;
+    i64 cents, more;
     seed::CostRuns runs;
 };
 
@@ -115,7 +117,7 @@ void fix_bill(DMA address, u16 line, i64 new_cost)
     const auto all = [&](Touched& t) {  // others may have filed it while the question stood
         const Record bill = read();
         if (!bill) return;
-        const Corrected now(dbcur, bill, entry_of(dbcur, bill), line, *agreed);
+        const Corrected now(dbcur, bill, entry_of(dbcur, bill), line, UnitPrice(*agreed));
         t.address(address);
         t.relation(bill, pi::tj);
         seed::touch_seed(t, dbcur, std::span(&now.lines[line - 1u], 1));
@@ -125,7 +127,7 @@ void fix_bill(DMA address, u16 line, i64 new_cost)
     Record bill, entry;
     if (!hold_other(dbcur, address, bill) || !bill || !hold_other(dbcur, rlget(bill, pi::tj, 1), entry)) return;
     if (!may_correct(bill, entry, line)) return krt_rollback();
-    Corrected now(dbcur, bill, entry, line, *agreed);
+    Corrected now(dbcur, bill, entry, line, UnitPrice(*agreed));
     SeedMove& own = now.lines[line - 1u];
     const Record bill_before = copy_of(bill), entry_before = copy_of(entry);
     const bool is_free = fixget<u16>(bill, pi::status_high) & 0x8000;

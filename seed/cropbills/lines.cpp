@@ -123,8 +123,9 @@ static i64 standard_cost(u16 dbcur, const Seed& seed)  // in the variety's measu
 void SeedBill::show_variance(u16 line)
 {
     const Seed seed = seed::linked_seed(p_.p_IN, line);
-    const i64 standard = seed.variety && !is_empty(p_.p_UP, line) ? standard_cost(dbcur, seed) : 0;
-    i64 cost = standard ? cost_in({seed.variety}, standard, {}, measure_on(line)).value_or(0) : 0;
+    const UnitPrice standard(seed.variety && !is_empty(p_.p_UP, line) ? standard_cost(dbcur, seed) : 0);
+    const auto converted_cost = standard ? cost_in({seed.variety}, standard, {}, measure_on(line)) : std::nullopt;
+    i64 cost = converted_cost.value_or(UnitPrice());
     if (const i64 factor = pure_live(line)) cost = share(cost, 10000, factor);
     const bool is_foreign = pws->G_6control & GC6_FOREIGN_CURRENCY;
     const i64 price = is_foreign ? s8btd(text_of(u16(p_.p_UP + 1), line)) : price_at(p_.p_UP, line);

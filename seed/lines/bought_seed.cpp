@@ -31,23 +31,23 @@ UnitPrice BoughtSeed::usual_cost(const Seed& seed, u16 line) const
     const Measure wanted = measure_on(line);
     const Record variety(rcredf(m_.dbcur, master_of(m_.dbcur, seed.variety), rec::variety::file));
     const Record lot(rcredf(m_.dbcur, seed.lot, rec::lot::file));
-    i64 cost = 0;
+    UnitPrice cost = 0;
     if (double standard = 0; lot && GetStandardCost(seed.variety, seed.lot, &standard))
-        cost = cost_in({seed.variety}, std::llround(standard * 10000), {}, wanted).value_or(0);
+        cost = cost_in({seed.variety}, UnitPrice(std::llround(standard * 10000)), {}, wanted).value_or(cost);
     if (lot && !cost) cost = unit_cost_of(seed, wanted);
     if (const DMA master = lot && !cost ? rlget(lot, rec::lot::master, 1) : 0)
         cost = unit_cost_of({seed.variety, master}, wanted);
-    if (cost || !variety) return UnitPrice(cost);
+    if (cost || !variety) return cost;
     const uchar* const standard = fdget(variety, rec::variety::standard_cost, 1);
-    const i64 price = s8btd(is_blank(standard) ? fdget(variety, rec::variety::unit_cost, 1) : standard);
-    return UnitPrice(cost_in({seed.variety}, price, {}, wanted).value_or(price));
+    const UnitPrice price(s8btd(is_blank(standard) ? fdget(variety, rec::variety::unit_cost, 1) : standard));
+    return cost_in({seed.variety}, price, {}, wanted).value_or(price);
 }
 
 void BoughtSeed::convert_cost(u16 line, const Measure& from, const Measure& to)
 {
     const UnitPrice cost = price_at(bought_.price, line);
     const Seed seed = linked_seed(bought_.seed, line);
-    if (cost && seed.variety) show_cost(line, UnitPrice(cost_in(seed, cost, from, to).value_or(cost)));
+    if (cost && seed.variety) show_cost(line, cost_in(seed, cost, from, to).value_or(cost));
     show_total();
 }
 

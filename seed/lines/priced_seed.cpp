@@ -23,7 +23,7 @@ Measure PricedSeed::measure_at(u16 line) const
 
 void PricedSeed::show_cost_of(u16 line)
 {
-    if (on_screen(columns_.p_UC)) put_cents(columns_.p_UC, line, unit_cost_of(seed_at(line), measure_at(line)));
+    if (on_screen(columns_.p_UC)) put_cost(columns_.p_UC, line, unit_cost_of(seed_at(line), measure_at(line)));
 }
 
 // The price list may count in another measure than the line.
@@ -33,9 +33,9 @@ void PricedSeed::price_seed(u16 line)
     if (!seed.variety) return;
     if (is_blank(text_of(columns_.p_PC, line))) set_line(columns_.p_PC, line, terms_.price_level);
     const SeedPrice usual = price_of(m_.dbcur, seed, text_of(columns_.p_PC, line)[0], counted(line), measure_at(line));
-    const std::optional<i64> price = cost_in(seed, usual.price, usual.in, measure_at(line));
+    const std::optional<UnitPrice> price = cost_in(seed, usual.price, usual.in, measure_at(line));
     if (!price) message(MSGF_TIMED, "This seed has no price in that unit.");
-    put_price(line, UnitPrice(share(price.value_or(0), terms_.after_discount, undiscounted)));
+    put_price(line, UnitPrice(share(price.value_or(UnitPrice()), terms_.after_discount, undiscounted)));
     show_cost_of(line);
     show_amount(line);
 }

@@ -118,7 +118,7 @@ TEST_F(SeedLines, WhatOthersDeletedOrMovedMeanwhileIsNotFiled)
 TEST_F(SeedLines, ImportedLinesDidWhatTheySay)
 {
     change(lot, [this](MMD* record) {
-        put_cost(db, record, 0, 10000);
+        put_cost(db, record, 0, UnitPrice(10000));
         put_on_hand(db, record, 1000000);
     });
     line("40", 0);

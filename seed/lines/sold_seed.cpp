@@ -112,7 +112,7 @@ SeedPrice price_of(u16 dbcur, const Seed& seed, uchar level, i64 quantity, const
                                   variety::price_unit, measure_of({seed.variety, 0})}};
     for (const PriceTable& table : tables)
         if (const u16 line = table.record ? line_of_price(table, level, {seed, std::abs(quantity), in}) : u16(0); line)
-            return {s8btd(fdget(table.record, table.price, line)), table.measure(line)};
+            return {UnitPrice(s8btd(fdget(table.record, table.price, line))), table.measure(line)};
     return {};
 }
 

@@ -25,7 +25,7 @@ bool lacks_lot(u16 dbcur, const Seed& seed);  // seed that stands in lots can't 
 
 // Prices of the lot, its master or the variety; a level has lines of its own, and they begin with a quantity.
 struct SeedPrice {
-    i64 price = 0;
+    UnitPrice price = 0;
     Measure in;  // of what it is the price
 };
 SeedPrice price_of(u16 dbcur, const Seed& seed, uchar level, i64 quantity, const Measure& in);

@@ -1,5 +1,6 @@
 // Filing a lot, and what changes along: its variety, the lot it came out of, and the documents that name it.
 #include "lotbook.h"
+#include "../../document/unit_prices.h"
 #include "host.h"
 #include "../lines/seed_orders.h"
 #include "../lines/sold_seed.h"
@@ -266,12 +267,12 @@ void Lot::write_stock(MMD* lot) const
     const bool all_anew = !before_ || has_typed(p_.p_CU);
     int element = 0;
     for (const auto& [prompt_number, field] : cost_prompts) {
-        if (all_anew || has_typed(p_.*prompt_number)) put_cost(dbcur, lot, element, cents_at(p_.*prompt_number, 1));
+        if (all_anew || has_typed(p_.*prompt_number)) put_cost(dbcur, lot, element, cost_at(p_.*prompt_number, 1));
         ++element;
     }
     if (!all_anew && !has_typed(p_.p_AC) && !has_typed(p_.p_AD)) return;
-    i64 others = 0;
-    for (u16 line = 1; line <= fdlin(nullptr, p_.p_AC); ++line) others += cents_at(p_.p_AC, line);
+    UnitPrice others = 0;
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_AC); ++line) others += cost_at(p_.p_AC, line);
     put_cost(dbcur, lot, element, others);
     i64 kept = 0;  // a few pieces are worth so many cents, and can't cost a part of one more
     for (u16 line = 1; line <= fdlin(lot, rl::other_costs); ++line) kept += s8btd(fdget(lot, rl::other_costs, line));

@@ -1,5 +1,6 @@
 // The unit in which a lot is kept, and what one of it costs.
 #include "lotbook.h"
+#include "../../document/unit_prices.h"
 #include "rec/variety.h"
 
 using namespace document;
@@ -107,11 +108,14 @@ bool Lot::convert(const Measure& from, const Measure& to)
     const auto turn = [&](u16 column, bool is_price, const std::function<bool(u16)>& counts_so) {
         for (u16 line = 1, last = fdlin(nullptr, column); on_screen(column) && line <= last; ++line) {
             if (is_blank(text_of(column, line)) || (counts_so && !counts_so(line))) continue;
-            const i64 value = cents_at(column, line);
-            const auto turned =
-                is_price ? converted(dbcur, lot, value, to, from) : converted(dbcur, lot, value, from, to);
-            put_cents(column, line, turned.value_or(value), "0");
-            if (is_price) StoreBasePrompt(dbcur, 0, column, line);
+            if (!is_price) {
+                const i64 quantity = cents_at(column, line);
+                put_cents(column, line, converted(dbcur, lot, quantity, from, to).value_or(quantity), "0");
+                continue;
+            }
+            const UnitPrice price = cost_at(column, line);
+            put_cost(column, line, cost_in(dbcur, lot, price, from, to).value_or(price), "0");
+            StoreBasePrompt(dbcur, 0, column, line);
         }
     };
     turn(p_.p_SP, true, [this](u16 line) { return is_blank(text_of(p_.p_UP, line)); });

@@ -2,6 +2,7 @@
 #include "partnerfeed.h"
 #include <set>
 #include "../../document/making.h"
+#include "../../document/unit_prices.h"
 #include "../../trade/goods.h"
 #include "../lines/seed_orders.h"
 #include "../lines/sold_seed.h"
@@ -290,7 +291,7 @@ private:
     void split_by_store(const Segment& s);
     void put_quantity(u16 line, i64 quantity);
     void name_store(const std::string& id);
-    i64 list_price(MMD* variety, const Measure& in) const;
+    UnitPrice list_price(MMD* variety, const Measure& in) const;
     void finish();
     Seed seed_on(u16 line) const { return {rlget(order_, so::variety, line), 0}; }
 
@@ -318,15 +319,15 @@ void Ordering::name_store(const std::string& id)
     if (comment.find("FOR STORE #") == comment.npos) add_comment(1, ", For store # " + id);
 }
 
-i64 Ordering::list_price(MMD* variety, const Measure& in) const
+UnitPrice Ordering::list_price(MMD* variety, const Measure& in) const
 {
     for (u16 line = 1; line <= fdlin(variety, rec::variety::price); ++line) {
         if (fdget(variety, rec::variety::price_level, line)[0] != uchar(ship_code_)) continue;
         const std::string unit = text_in(variety, rec::variety::price_unit, line);
         const Seed seed{variety->MMD_RCD->RCD_mlDMA, 0};
-        return cost_in(seed, s8btd(fdget(variety, rec::variety::price, line)),
+        return cost_in(seed, filed_price(fdget(variety, rec::variety::price, line)),
                        {unit.empty() ? measure_of(seed).unit : uchar(unit[0]), in.package}, in)
-            .value_or(0);
+            .value_or(UnitPrice());
     }
     return 0;
 }
@@ -336,7 +337,8 @@ void Ordering::take_line(const Segment& s)
     ++line_;
     const std::string part = our_part(s, one_.partner);
     const Record variety(rcredf(dbcur_, variety_of(dbcur_, part), rec::variety::file));
-    i64 quantity = figure(s[3]), price = figure(s[5]);
+    i64 quantity = figure(s[3]);
+    UnitPrice price(figure(s[5]));
     std::string words = part, package;
     if (variety) {
         if (rules_ & names_variety)
@@ -377,17 +379,20 @@ void Ordering::take_pack(const Segment& s)
     std::string package = reinterpret_cast<char*>(weight);
     package.erase(0, package.find('/') == package.npos ? 0 : package.find('/') + 1);
     if (pack >= 2) package = std::to_string(pack) + "/" + package;
-    const auto anew = [&](auto convert, i64 value) {
-        const i64 single = convert(seed, value, Measure{'U', before}, Measure{'E', before}).value_or(value);
-        return convert(seed, single, Measure{'E', package}, Measure{'U', package}).value_or(single);
+    const auto anew = [&](auto convert, auto value) {
+        const auto single = convert(value, Measure{'U', before}, Measure{'E', before}).value_or(value);
+        return convert(single, Measure{'E', package}, Measure{'U', package}).value_or(single);
     };
-    const auto quantities = [](const Seed& of, i64 value, const Measure& from, const Measure& to) {
-        return converted(of, value, from, to);
+    const auto count = [&](i64 value, const Measure& from, const Measure& to) {
+        return converted(seed, value, from, to);
     };
-    const i64 quantity = anew(quantities, trade::quantity_in(fdget(order_, so::quantity, line_)));
+    const auto price = [&](UnitPrice one, const Measure& from, const Measure& to) {
+        return cost_in(seed, one, from, to);
+    };
+    const i64 quantity = anew(count, i64(trade::quantity_in(fdget(order_, so::quantity, line_))));
     put_quantity(line_, share(quantity, 1, one_piece) * one_piece);
     fdput(order_, so::unit_price, line_,
-          std::to_string(anew(cost_in, s8btd(fdget(order_, so::unit_price, line_)))).c_str());
+          std::to_string(anew(price, filed_price(fdget(order_, so::unit_price, line_)))).c_str());
     fdput(order_, so::package, line_, package.c_str());
 }
 

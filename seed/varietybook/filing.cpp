@@ -85,13 +85,13 @@ static void each_own_price(MMD* variety, const std::function<void(int field, u16
 }
 
 // A pound at 2.20 is a bag of fifty at 110.00.
-static i64 recounted(u16 dbcur, i64 price, MMD* before, MMD* now)
+static UnitPrice recounted(u16 dbcur, UnitPrice price, MMD* before, MMD* now)
 {
     uchar letter[2] = {};
     cvtuom(fixget<u16>(before, rv::unit), letter);
     const std::string package = text_in(before, rv::package2);
     const Measure was{letter[0], package.empty() ? text_in(before, rv::package) : package};
-    return converted(dbcur, now, price, {}, was).value_or(price);
+    return cost_in(dbcur, now, price, was, {}).value_or(price);
 }
 
 // Nothing is lost in a unit that says nothing about what is there.
@@ -111,7 +111,7 @@ bool Variety::lacks_count()
     if (!can_recount_variety(dbcur, own_.record, now))
         return refuse(*this, at_unit, "What is on hand can't be counted so. Seeds need their number in a pound.");
     each_own_price(now, [&](int field, u16 line) {
-        const i64 price = s8btd(fdget(now, field, line));
+        const UnitPrice price(s8btd(fdget(now, field, line)));
         own_.recounts |= !rlget(nullptr, at_master, 1) && recounted(dbcur, price, own_.record, now) != price;
     });
     return false;
@@ -237,7 +237,7 @@ void Variety::recount_prices() const
     each_own_price(record, [&](int field, u16 line) {
         const std::string text = text_in(record, field, line);
         if (text != text_in(before_, field, line)) return;
-        const i64 price = recounted(dbcur, s8btd(text.c_str()), before_, record);
+        const UnitPrice price = recounted(dbcur, UnitPrice(s8btd(text.c_str())), before_, record);
         fdput(record, field, line, std::to_string(price).c_str());
     });
 }
@@ -256,8 +256,8 @@ void Variety::write_stock()
     const bool recounts = before_ && counts_otherwise(before_, record);
     if (recounts) recount_variety(dbcur, before_, record);
     if (rlget(record, rv::master, 1)) return;
-    const i64 cost = s8btd(fdget(record, rv::unit_cost, 1)),
-              cost_before = before_ ? s8btd(fdget(before_, rv::unit_cost, 1)) : 0;
+    const UnitPrice cost(s8btd(fdget(record, rv::unit_cost, 1))),
+        cost_before(before_ ? s8btd(fdget(before_, rv::unit_cost, 1)) : 0);
     if (!has_lots(dbcur, own_.address)) {
         if (own_.typed_on[at_on_hand]) put_on_hand(dbcur, record, s8btd(text_of(at_on_hand)));
         if (cost != cost_before) put_cost(dbcur, record, 0, cost);

@@ -246,7 +246,7 @@ private:
     {
         MMD* const from = number(lot_, rl::price) ? lot_ : master_ && number(master_, rl::price) ? master_ : record_;
         const bool is_own = from != record_;
-        const i64 price = number(from, is_own ? rl::price : rv::price);
+        const UnitPrice price(number(from, is_own ? rl::price : rv::price));
         const std::string unit = text_in(from, is_own ? rl::price_unit : rv::price_unit);
         if (!price) return 0;
         // A bag is as large as those of whoever says the price.
