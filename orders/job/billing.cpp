@@ -359,7 +359,7 @@ std::string Job::write_order(MMD* name, std::vector<Charge> charges, i64 wanted)
         bills_any |= is_marked;
     }
     if (!bills_any && !wanted) return left_out;
-    if (wanted) bill.add("Progress billing", price_of_one(wanted - bill.total(), one_piece));
+    if (wanted) bill.add("Progress billing", UnitPrice((wanted - bill.total()) * cent));
     // Told later, since the job is shown anew and takes boxes away.
     if (!list_in(dbcur, own_.address, rj::sales_orders, address, true) || !order.commit())
         return "The sales order could not be written. Nothing was filed.";
