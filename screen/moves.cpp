@@ -552,8 +552,11 @@ void Move::finish(i32 prompt, i32 line, bool by_code)
 {
     if (by_code && prompt != start && record_of(pws, start)) {
         prompt = follow_next_prompt(prompt, line);
-        if (pws->G_action == EXIT_NEXT && is_in_list(*record_of(pws, start)) && group(prompt) == group(start))
-            line = start_line;  // Tab goes along it, also where the numbers of its columns have gaps
+        // Columns may have gaps in their numbers: who goes on to the right stays on his line.
+        const bool goes_right = record_of(pws, u32(prompt))->value_box.x > record_of(pws, start)->value_box.x;
+        if (is_in_list(*record_of(pws, start)) && group(prompt) == group(start) &&
+            (pws->G_action == EXIT_NEXT || (pws->G_action == EXIT_ENTER && goes_right)))
+            line = start_line;
         hot_spot_onoff(0, &record_of(pws, u32(prompt))->value_box, &pws->G_mskp, u16(prompt), 0xFFFF, 0);
     }
     move_bar(prompt);

@@ -73,6 +73,8 @@ DMA contract_of(MMD* process, u16 line);  // on which it was received
 void forget_tests(MMD* lot);
 void keep_types(const PWS* pws, u16 prompt, uchar (&types)[1000]);  // that the screen offers
 
+constexpr i64 whole = 1000000;  // of the clean fraction
+
 struct Charge {
     i64 rate = 0, price = 0;
     bool is_known = false;  // the company's table has a rate for it
@@ -263,6 +265,7 @@ private:
     bool lacks_account_on(const Side& side);
     std::string place_at(const Side& side, u16 line) const;
     bool is_out_of_place(const Side& side);
+    bool is_lighter_full();
     std::string users_of(const Seed& seed) const;
     bool is_missed(MMD* now, const char* verb);
     std::map<DMA, i64> counts_for_growers(MMD* process, bool charges) const;

@@ -187,16 +187,32 @@ bool Process::is_out_of_place(const Side& side)
     return false;
 }
 
+// The two weights were taken for each other, unless seed goes back to its grower.
+bool Process::is_lighter_full()
+{
+    for (u16 line = 1; on_screen(p_.p_GW) && line <= fdlin(nullptr, p_.p_TW); ++line) {
+        if (s8btd(text_of(p_.p_GW, line)) >= s8btd(text_of(p_.p_TW, line))) continue;
+        const std::string text = "Truck " + std::to_string(line) + " is heavier empty than full - file anyway";
+        if (user_agrees(text.c_str())) continue;
+        go_to(pws, p_.p_GW, line);
+        return true;
+    }
+    return false;
+}
+
 bool Process::refuses()
 {
     if (Posted::refuses()) return true;
+    if (is_on(Plant::receiver) && clean_fraction() > whole)
+        return refuse(*this, p_.p_PE, "No more than 100 % of a load can be clean.");
     if (operation().blends)
         return refuse(*this, p_.p_PR, "You can't create or edit a mix or blend with the process screen");
     for (const Side* const side : {&in, &out})
         for (u16 line = 1, last = lines(*side); line <= last; ++line)
             if (lacks_link(at(side->seed), line) || (number_at(side->quantity, line) && !seed_at(*side, line).variety))
                 return refuse(*this, at(side->seed), "Inventory error: * lists what there is.", line);
-    if (lacks_account_on(in) || lacks_account_on(out) || lacks_lot() || is_out_of_place(in) || is_out_of_place(out))
+    if (lacks_account_on(in) || lacks_account_on(out) || lacks_lot() || is_out_of_place(in) || is_out_of_place(out) ||
+        is_lighter_full())
         return true;
     if (has_taken_name())
         return refuse(*this, p_.p_TN, "Template Name has been used on another template. Select a unique name.");

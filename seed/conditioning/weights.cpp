@@ -9,7 +9,6 @@ namespace conditioning
 using namespace document;
 using trade::quantity_in;
 
-constexpr i64 whole = 1000000;  // of the clean fraction
 constexpr u16 scale_key = 19;
 
 static i64 pounds_at(u16 prompt_number, u16 line) { return s8btd(text_of(prompt_number, line)); }
