@@ -88,13 +88,4 @@ bool settle(const fs::path& company)
 
 }  // namespace
 
-int main()
-{
-    std::setvbuf(stdout, nullptr, _IOLBF, 0);
-    const fs::path folder = folder_with_company("growers", "SEED");
-    fs::copy_file(folder / "START.APL", folder / "OURS.APL", fs::copy_options::overwrite_existing);
-    const bool all_hold = settle(folder / "OURS.APL");
-    fs::remove_all(folder);
-    std::fflush(stdout);
-    _exit(!all_hold);
-}
+int main() { run_trials("growers", "SEED", {settle}); }

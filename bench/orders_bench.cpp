@@ -84,17 +84,4 @@ bool job_of_many_charges(const fs::path& company)
 
 }  // namespace
 
-int main()
-{
-    std::setvbuf(stdout, nullptr, _IOLBF, 0);
-    const fs::path folder = folder_with_company("orders");
-    bool all_hold = true;
-    for (const auto measure : {list_of_open, job_of_many_charges}) {
-        fs::copy_file(folder / "START.APL", folder / "OURS.APL", fs::copy_options::overwrite_existing);
-        all_hold &= holds([&] { return measure(folder / "OURS.APL"); });
-        for (const char* const rest : {"OURS.APL-wal", "OURS.APL-shm"}) fs::remove(folder / rest);
-    }
-    fs::remove_all(folder);
-    std::fflush(stdout);
-    _exit(!all_hold);
-}
+int main() { run_trials("orders", "STANDARD", {list_of_open, job_of_many_charges}); }

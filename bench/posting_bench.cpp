@@ -9,6 +9,7 @@
 #include "rec/name.h"
 #include "rec/si.h"
 #include "rec/so.h"
+#include "open_invoices.h"
 #include "rows.h"
 
 GBL* gbl = KRT_get_global();
@@ -16,7 +17,7 @@ GBL* gbl = KRT_get_global();
 namespace
 {
 
-constexpr u32 documents = 1000, lines = 10, seconds = 5;
+constexpr u32 documents = 1000, seconds = 5;
 
 constexpr const char* goods_sold[] = {"HAMMER", "NAILS", "BOLTS", "PAINT"};
 
@@ -26,37 +27,6 @@ void fill_shelves()
         Record item(rcredl(0, find_text(0, gbl->invix1[1], number)));
         fdput(item, rec::inv::stock_quantity, 1, "100000000000");
         rcwrtd(0, item.release());
-    }
-    krt_commit();
-}
-
-std::string invoice_number(u32 receipt, u32 line) { return "T" + std::to_string(10000 + receipt * lines + line); }
-
-void add_invoices()
-{
-    const std::vector<DMA> customers = names_with(rec::name::customer);
-    const DMA receivable = account_numbered("1200"), income = account_numbered("4000");
-    for (u32 n = 0; n < documents * lines; ++n) {
-        const i64 cents = 1000 + n * 1237 % 30000;
-        Record invoice(rcalc(0, rec::si::file));
-        fdput(invoice, rec::si::number, 1, invoice_number(n / lines, n % lines).c_str());
-        fdput(invoice, rec::si::terms, 1, "NET 30");
-        fdput(invoice, rec::si::income_line, 1, "1");
-        fdput(invoice, rec::si::total_line, 1, "2");
-        TMS_line posted[3]{};
-        posted[0] = {-cents, GL{{income}, 0, 0, 0, 0, 0}};
-        posted[1] = {cents, GL{{receivable}, 0, 0, 0, 0, 0}};
-        posted[2].account.gl = END_OF_MAP;
-        TMS map{customers[n / lines % customers.size()],
-                rcwrt(0, invoice),
-                TJ_ORDINARY,
-                kav_date(),
-                TJ_SALES,
-                0,
-                posted,
-                nullptr};
-        rlput(invoice, rec::si::journal, 1, trnfil(1, gbl->tjfile[1], &map));
-        rcwrtd(0, invoice.release());
     }
     krt_commit();
 }
@@ -289,7 +259,7 @@ int main()
     const fs::path folder = folder_with_company("posting"), start = folder / "START.APL";
     wait_for(at_station([&] {
         open_company(start);
-        add_invoices();
+        add_invoices(documents);
         fill_shelves();
     }));
     File(start).run("pragma wal_checkpoint(truncate)");

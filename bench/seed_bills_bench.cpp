@@ -46,8 +46,7 @@ Took file_bill(Clerk& clerk, u16 lines)
     const Clock::time_point begin = Clock::now();
     clerk.press("file");
     const double accepted = ms_since(begin);
-    using Next = MMD*(u16 dbcur, u16 restart);
-    fremod(reinterpret_cast<Next*>(krt_find("cropbills", "billdesk_mmd"))(0, 1));
+    clerk.wait_for_filing("billdesk_mmd");
     const double written = ms_since(begin);
     const DMA bill = find_text(0, gbl->piix1[1], number.c_str());
     return bill ? Took{accepted, written, written_anew(bill)} : Took{};
@@ -104,17 +103,4 @@ bool orders_of_a_partner(const fs::path& company)
 
 }  // namespace
 
-int main()
-{
-    std::setvbuf(stdout, nullptr, _IOLBF, 0);
-    const fs::path folder = folder_with_company("seed_bills", "SEED");
-    bool all_hold = true;
-    for (const auto measure : {long_bill, orders_of_a_partner}) {
-        fs::copy_file(folder / "START.APL", folder / "OURS.APL", fs::copy_options::overwrite_existing);
-        all_hold &= holds([&] { return measure(folder / "OURS.APL"); });
-        for (const char* const rest : {"OURS.APL-wal", "OURS.APL-shm"}) fs::remove(folder / rest);
-    }
-    fs::remove_all(folder);
-    std::fflush(stdout);
-    _exit(!all_hold);
-}
+int main() { run_trials("seed_bills", "SEED", {long_bill, orders_of_a_partner}); }

@@ -11,13 +11,6 @@ namespace
 
 namespace po = rec::seed_po;
 
-// Until it is on file; the clerk goes on much earlier.
-void wait_for_filing()
-{
-    using Next = MMD*(u16 dbcur, u16 restart);
-    fremod(reinterpret_cast<Next*>(krt_find("growerorders", "buyorders_mmd"))(0, 1));
-}
-
 bool long_order(const fs::path& company)
 {
     constexpr u16 lines = 100;
@@ -34,7 +27,7 @@ bool long_order(const fs::path& company)
     const Clock::time_point begin = Clock::now();
     clerk.press("file");
     const double accepted = ms_since(begin);
-    wait_for_filing();
+    clerk.wait_for_filing("buyorders_mmd");
     const double written = ms_since(begin);
     std::printf("an order of %u lines: its clerk goes on after %.1f ms, it is on file after %.1f (at most 50)\n", lines,
                 accepted, written);
@@ -77,17 +70,4 @@ bool list_of_contracts(const fs::path& company)
 
 }  // namespace
 
-int main()
-{
-    std::setvbuf(stdout, nullptr, _IOLBF, 0);
-    const fs::path folder = folder_with_company("seed_orders", "SEED");
-    bool all_hold = true;
-    for (const auto measure : {long_order, list_of_contracts}) {
-        fs::copy_file(folder / "START.APL", folder / "OURS.APL", fs::copy_options::overwrite_existing);
-        all_hold &= holds([&] { return measure(folder / "OURS.APL"); });
-        for (const char* const rest : {"OURS.APL-wal", "OURS.APL-shm"}) fs::remove(folder / rest);
-    }
-    fs::remove_all(folder);
-    std::fflush(stdout);
-    _exit(!all_hold);
-}
+int main() { run_trials("seed_orders", "SEED", {long_order, list_of_contracts}); }

@@ -14,7 +14,7 @@
 #include "rec/cr.h"
 #include "rec/name.h"
 #include "rec/si.h"
-#include "station.h"
+#include "open_invoices.h"
 
 namespace books
 {
@@ -25,38 +25,7 @@ GBL* gbl = KRT_get_global();
 namespace
 {
 
-constexpr u32 documents = 60, lines = 10;
-
-std::string invoice_number(u32 receipt, u32 line) { return "T" + std::to_string(10000 + receipt * lines + line); }
-
-void add_invoices()
-{
-    const std::vector<DMA> customers = names_with(rec::name::customer);
-    const DMA receivable = account_numbered("1200"), income = account_numbered("4000");
-    for (u32 n = 0; n < documents * lines; ++n) {
-        const i64 cents = 1000 + n * 1237 % 30000;
-        Record invoice(rcalc(0, rec::si::file));
-        fdput(invoice, rec::si::number, 1, invoice_number(n / lines, n % lines).c_str());
-        fdput(invoice, rec::si::terms, 1, "NET 30");
-        fdput(invoice, rec::si::income_line, 1, "1");
-        fdput(invoice, rec::si::total_line, 1, "2");
-        TMS_line posted[3]{};
-        posted[0] = {-cents, GL{{income}, 0, 0, 0, 0, 0}};
-        posted[1] = {cents, GL{{receivable}, 0, 0, 0, 0, 0}};
-        posted[2].account.gl = END_OF_MAP;
-        TMS map{customers[n / lines % customers.size()],
-                rcwrt(0, invoice),
-                TJ_ORDINARY,
-                kav_date(),
-                TJ_SALES,
-                0,
-                posted,
-                nullptr};
-        rlput(invoice, rec::si::journal, 1, trnfil(1, gbl->tjfile[1], &map));
-        rcwrtd(0, invoice.release());
-    }
-    krt_commit();
-}
+constexpr u32 documents = 60;
 
 // ---- A line that takes its time
 
@@ -240,7 +209,7 @@ int main(int count, char** arguments)
     const fs::path folder = folder_with_company("server"), start = folder / "BENCH.APL";
     fs::rename(folder / "START.APL", start);
     int state = 0;
-    waitpid(at_station([&] { open_company(start), add_invoices(), krt_close_databases(); }), &state, 0);
+    waitpid(at_station([&] { open_company(start), add_invoices(documents), krt_close_databases(); }), &state, 0);
     const fs::path slow = fs::path(server).parent_path() / "line", made = folder / "MADE.APL";
     const pid_t line = start_line(slow, server, one_way);
     std::string why;

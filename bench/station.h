@@ -84,3 +84,20 @@ inline std::vector<DMA> names_with(u16 role)
         if (rlget(Record(rcred(0, name)), role, 1)) found.push_back(name);
     return found;
 }
+
+// A benchmark's whole run: each trial in a process of its own, on a company as it begins.
+inline void run_trials(const char* name, const std::string& company,
+                       std::initializer_list<bool (*)(const fs::path& company)> trials)
+{
+    std::setvbuf(stdout, nullptr, _IOLBF, 0);
+    const fs::path folder = folder_with_company(name, company), ours = folder / "OURS.APL";
+    bool all_hold = true;
+    for (const auto trial : trials) {
+        fs::copy_file(folder / "START.APL", ours, fs::copy_options::overwrite_existing);
+        all_hold &= holds([&] { return trial(ours); });
+        for (const char* const rest : {"-wal", "-shm"}) fs::remove(ours.string() + rest);
+    }
+    fs::remove_all(folder);
+    std::fflush(stdout);
+    _exit(!all_hold);
+}

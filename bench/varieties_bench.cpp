@@ -102,12 +102,4 @@ bool varieties(const fs::path& company)
 
 }  // namespace
 
-int main()
-{
-    std::setvbuf(stdout, nullptr, _IOLBF, 0);
-    const fs::path folder = folder_with_company("varieties_bench.work", "SEED");
-    const bool well = holds([&] { return varieties(folder / "START.APL"); });
-    fs::remove_all(folder);
-    std::fflush(stdout);
-    _exit(!well);
-}
+int main() { run_trials("varieties_bench.work", "SEED", {varieties}); }

@@ -256,6 +256,12 @@ void Clerk::delete_line(const char* label, u16 line, const char* function)
         document::remove_line({prompt("JBD"), prompt("JBR")}, line);
 }
 
+void Clerk::wait_for_filing(const char* next) const
+{
+    using Next = MMD*(u16 dbcur, u16 restart);
+    fremod(reinterpret_cast<Next*>(krt_find(program_->name, next))(0, 1));
+}
+
 void Clerk::show(const std::string& number)
 {
     press("clear");

@@ -32,6 +32,8 @@ public:
     void sign(const char* label, u16 line, char typed, const char* function);  // "+" or "-" alone
     void delete_line(const char* label, u16 line, const char* function);
     void show(const std::string& number);  // a document on file
+    // He goes on much earlier. The program's function that leads to its next document waits until this one is there.
+    void wait_for_filing(const char* next) const;
 
     std::string text(const char* label, u16 line = 1) const;
     i64 cents(const char* label, u16 line) const;

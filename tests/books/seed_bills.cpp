@@ -10,8 +10,7 @@ namespace pi = rec::seed_pi;
 static void file(Clerk& at)
 {
     at.press("file");
-    using Next = MMD*(u16 dbcur, u16 restart);
-    fremod(reinterpret_cast<Next*>(krt_find("cropbills", "billdesk_mmd"))(0, 1));
+    at.wait_for_filing("billdesk_mmd");
 }
 
 static Clerk& desk(SeedDay& day) { return day.clerk("cropbills", "PI"); }

@@ -9,8 +9,7 @@ namespace po = rec::seed_po;
 static void file(Clerk& at)
 {
     at.press("file");
-    using Next = MMD*(u16 dbcur, u16 restart);
-    fremod(reinterpret_cast<Next*>(krt_find("growerorders", "buyorders_mmd"))(0, 1));
+    at.wait_for_filing("buyorders_mmd");
 }
 
 static void fill_line(SeedDay& day, Clerk& at, u16 line)
