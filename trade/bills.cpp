@@ -56,6 +56,24 @@ u16 settle_bill(MMD* bill, const term_struct& terms, u16 day, i64 total, i64 pai
     return u16(TJ_ORDINARY | (paid == total ? TJ_PAID : 0));
 }
 
+PickList list_of_bills(PWS* pws)
+{
+    return PickList(pws, {{"Date", COL_DATE, 70},
+                          {"Invoice", COL_ID, 80},
+                          {"Name", COL_TEXT, 160},
+                          {"Description", COL_TEXT, 180},
+                          {"", COL_TEXT, 56},
+                          {"Amount", COL_MONEY, 100}});
+}
+
+void list_bill(const Posted& m, PickList& list, DMA address, const Filed& filed, const ListedBill& bill)
+{
+    const std::string whom = filed.entry ? linked_name(m.dbcur, filed.entry, rec::tj::name) : "",
+                      amount = m.kind.status.of(filed.document) & STATUS_VOID ? "VOID" : listed_amount(bill.total);
+    list.add(address, {short_date(m.date_of(filed)).c_str(), bill.number.c_str(), whom.c_str(), bill.words.c_str(),
+                       bill.is_settled ? "PAID" : "OPEN", amount.c_str()});
+}
+
 void warn_of_same_bill(u16 dbcur, ctext number, DMA vendor, DMA own)
 {
     const std::string typed(number.line());

@@ -26,6 +26,14 @@ std::vector<Goods> goods_bought(const Filed& bill);  // by its lines on file
 // When it is due, and what is paid: by others, and all of it where the terms say cash. Answers the flags of its entry.
 u16 settle_bill(MMD* bill, const term_struct& terms, u16 day, i64 total, i64 paid_by_others);
 
+struct ListedBill {
+    std::string number, words;
+    i64 total;
+    bool is_settled;
+};
+PickList list_of_bills(PWS* pws);
+void list_bill(const Posted& m, PickList& list, DMA address, const Filed& filed, const ListedBill& bill);
+
 // A bill that comes twice would be paid twice. The vendor's own number tells; own: the bill on the screen.
 void warn_of_same_bill(u16 dbcur, ctext number, DMA vendor, DMA own = 0);
 

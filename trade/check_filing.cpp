@@ -100,8 +100,7 @@ bool settles_layaway(Posted& m)
 bool Check::refuses()
 {
     if (Posted::refuses()) return true;
-    if (refuses_without_name(*this, payments(), p_.p_OO))
-        return refuse(*this, p_.p_NM, "Name error: who is paid is missing");
+    if (refuses_without_name(*this, payments())) return refuse(*this, p_.p_NM, "Name error: who is paid is missing");
     if (block.locked && is_reconciled(*this, rec::cd::f_printed | rec::cd::f_reconciled) &&
         !user_agrees("?Check has been printed or reconciled - proceed with change")) {
         pws->G_control |= GC_STAY;
@@ -125,8 +124,6 @@ bool Check::refuses()
     pws->G_control |= GC_STAY;
     return true;
 }
-
-bool Check::is_overtaken() const { return pays_void_invoice(*this, payments()); }
 
 bool Check::write_own()
 {
@@ -158,9 +155,7 @@ bool Check::take_back(Fate fate)
 bool Check::objects(Fate fate)
 {
     if (fate == Fate::unvoided) return refuses_to_pay_again(*this, payments(), "unvoid", invoice_number);
-    if (!is_reconciled(*this, rec::cd::f_reconciled)) return false;
-    return !user_agrees(fate == Fate::voided ? "?Check has been reconciled - void anyway"
-                                             : "?Check has been reconciled - delete anyway");
+    return refuses_to_end_reconciled(fate, rec::cd::f_reconciled);
 }
 
 // What paid an invoice stays behind: it is paid.

@@ -27,8 +27,6 @@ void Check::put_defaults()
 
 void Check::keep_defaults() { own_.glcash = own_.cash_shown; }
 
-std::string Check::described_by() const { return std::string(ctext(text_of(p_.p_OO)).line()); }
-
 // The bank has it, or soon will, whatever flags are typed now.
 bool Check::is_final()
 {
@@ -50,8 +48,6 @@ void Check::look_up(u16 prompt_number)
     if (prompt_number == p_.p_PI) enter_invoice();
     if (prompt_number == p_.p_CC || prompt_number == p_.p_IA || prompt_number == p_.p_PC) enter_account();
 }
-
-i32 Check::search_own(const Filed& filed, u16) { return match_nets(*this, payments(), filed); }
 
 void Check::touches(Touched& t) const
 {
@@ -94,10 +90,13 @@ Payments payments()
             .nets = p.p_NA,
             .accounts = p.p_IA,
             .cash = p.p_CC,
+            .address = p.p_OO,
             .discount_account = discount_account,
             .layaway_account = Check::started()->gllay,
             .told_beyond_last_line = {MSGF_TIMED, "Disbursement can't have more than 500 lines"}};
 }
+
+Payments Check::columns() const { return payments(); }
 
 // The accounts in the list of the bank-account prompt have check numbers of their own, in its order.
 static u16 place_in_list(const std::string& list, const std::string& wanted)

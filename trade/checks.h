@@ -112,10 +112,9 @@ public:
     void put_defaults() override;
     void keep_defaults() override;
     void show_own() override;
-    std::string described_by() const override;
+    Payments columns() const override;
     bool is_final() override;
     bool refuses() override;
-    bool is_overtaken() const override;
     void touches(Touched& t) const override;
     bool write_own() override;
     bool take_back(Fate fate) override;
@@ -123,7 +122,6 @@ public:
     bool objects(Fate fate) override;
     void keep_copy() override;
     void resolve_key(u16 prompt) override;
-    i32 search_own(const Filed& filed, u16 prompt) override;
 
     // What each edition has of its own
     virtual bool pays_for_others() const { return true; }          // else their invoices are passed over

@@ -1,5 +1,6 @@
 // What purchases of hay and of the brokerage do alike.
 #include "hay_bills.h"
+#include "bills.h"
 #include "payments.h"
 #include "stacks.h"
 #include "rec/broker_pi.h"
@@ -103,27 +104,16 @@ i32 HayBill::search_own(const Filed& filed, u16 prompt_number)
                                                  : total);
 }
 
-PickList HayBill::make_list() const
-{
-    return PickList(pws, {{"Date", COL_DATE, 70},
-                          {"Invoice", COL_ID, 80},
-                          {"Name", COL_TEXT, 150},
-                          {"Description", COL_TEXT, 180},
-                          {"", COL_TEXT, 56},
-                          {"Amount", COL_MONEY, 100}});
-}
+PickList HayBill::make_list() const { return list_of_bills(pws); }
 
 void HayBill::list_row(PickList& list, DMA address, const Filed& filed)
 {
     MMD* const bill = filed.document;
-    const Record name = filed.entry ? name_of(dbcur, filed.entry) : Record();
     i64 total = 0;
     for (const OwedPart& part : parts_of(dbcur, bill)) total += part.owed;
-    const u32 status = kind.status.of(bill);
-    const std::string amount = status & STATUS_VOID ? "VOID" : listed_amount(total);
-    list.add(address, {short_date(date_of(filed)).c_str(), fdget(bill, hay::number, 1),
-                       name ? ctext(fdget(name, rec::name::full_name, 1)) : ctext(""), fdget(bill, hay::description, 1),
-                       status & (hay::f_paid | STATUS_VOID) ? "PAID" : "OPEN", amount.c_str()});
+    const bool is_settled = kind.status.of(bill) & (hay::f_paid | STATUS_VOID);
+    list_bill(*this, list, address, filed,
+              {text_in(bill, hay::number), text_in(bill, hay::description), total, is_settled});
 }
 
 // ---- Prompts
@@ -155,13 +145,10 @@ void HayBill::take_terms(ctext terms)
 void HayBill::enter_terms()
 {
     if (is_looked_for(*this) || change_refused(*this)) return;
+    const bool was_paid_at_once = is_paid_at_once();
     const std::string before(ctext(pws->G_old_kout).line());
     take_terms(text_of(columns_.p_TR));
-    if (bill_.paid && is_paid_at_once()) {  // the money would leave a second time
-        message(MSGF_TIMED, "Document is paid. You should un-pay it first.");
-        take_terms(before.c_str());
-        hold_warned_entry(pws);
-    }
+    if (refuses_cash_terms(*this, was_paid_at_once, is_paid_at_once(), bill_.paid)) take_terms(before.c_str());
     show_totals();
 }
 
@@ -226,11 +213,7 @@ bool HayBill::leaves_paid_names()
     return false;
 }
 
-bool HayBill::objects(Fate fate)
-{
-    return fate != Fate::unvoided && bill_.paid &&
-           !user_agrees("Document is paid. You should un-pay it first. Continue");
-}
+bool HayBill::objects(Fate fate) { return fate != Fate::unvoided && bill_.paid && !user_changes_paid(); }
 
 void HayBill::touches(Touched& t) const
 {

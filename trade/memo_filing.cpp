@@ -44,7 +44,7 @@ bool Memo::objects(Fate fate)
     const i64 by_others =
         fixget<i64>(block.record, rec::si::paid) - posted_amount({block.record, block.entry}, ledger.cash_line, 1);
     if (fate == Fate::unvoided) return refuses_too_much_credit();  // others may have credited it meanwhile
-    return by_others && !user_agrees("Document is paid. You should un-pay it first. Continue");
+    return by_others && !user_changes_paid();
 }
 
 void Memo::touches(Touched& t) const

@@ -517,9 +517,9 @@ bool pays_documents(const Payments& p)
     return false;
 }
 
-bool refuses_without_name(const Posted& m, const Payments& p, u16 address)
+bool refuses_without_name(const Posted& m, const Payments& p)
 {
-    return !rlget(nullptr, m.pmt.p_NM, 0) && (pays_documents(p) || is_blank(text_of(address)));
+    return !rlget(nullptr, m.pmt.p_NM, 0) && (pays_documents(p) || is_blank(text_of(p.address)));
 }
 
 bool has_filed_name(const Posted& m)
@@ -672,15 +672,36 @@ bool leave_former_owner(Posted& m, Fate fate, u16 payments)
     return !m.has_new_owner || leave_payments(m, payments);
 }
 
+bool user_changes_paid() { return user_agrees("Document is paid. You should un-pay it first. Continue"); }
+
+bool refuses_cash_terms(const Posted& m, bool was_paid_at_once, bool is_paid_at_once, bool has_payments)
+{
+    if (was_paid_at_once || !is_paid_at_once || !has_payments) return false;
+    message(MSGF_TIMED, "Document is paid. You should un-pay it first.");
+    hold_warned_entry(m.pws);
+    return true;
+}
+
 // What was credited for it stays with whose it was, too.
 bool refuses_to_leave_payer(const Posted& m, u16 payments)
 {
     const bool is_left =
-        (becomes_anothers(m, payments) && !user_agrees("Document is paid. You should un-pay it first. Continue")) ||
-        (has_other_name(m) && refuses_to_leave_memos(m));
+        (becomes_anothers(m, payments) && !user_changes_paid()) || (has_other_name(m) && refuses_to_leave_memos(m));
     if (!is_left) return false;
     go_to(m.pws, m.pmt.p_NM);
     return true;
+}
+
+std::string PayingDocument::described_by() const { return text_in(nullptr, columns().address); }
+bool PayingDocument::is_overtaken() const { return pays_void_invoice(*this, columns()); }
+i32 PayingDocument::search_own(const Filed& filed, u16) { return match_nets(*this, columns(), filed); }
+
+bool PayingDocument::refuses_to_end_reconciled(Fate fate, u32 flag)
+{
+    std::string question = "?" + std::string(kind.number_word) + " has been reconciled - ";
+    question[1] = char(std::toupper(question[1]));
+    question += fate == Fate::voided ? "void anyway" : "delete anyway";
+    return is_reconciled(*this, flag) && !user_agrees(question.c_str());
 }
 
 void PayingDocument::empty_lines()

@@ -87,6 +87,7 @@ struct Payments {
     LineRun run;
     u16 documents, amounts, percents, discounts, nets;
     u16 accounts, cash;  // with profit centres and job behind them
+    u16 address;         // of who pays or is paid; he may have no record
     GL (*discount_account)(u16 line);
     GL layaway_account;  // money on it settles too; empty = none
     struct {
@@ -120,12 +121,19 @@ public:
 
     std::vector<DMA> owners;  // whose debts its lines settle
 
+    virtual Payments columns() const = 0;
     virtual PaidLines pays_lines(u16) const { return {}; }  // by what the line on the screen says
     // What a line says is recorded on the document it pays. False: somebody holds that, and was named.
     virtual bool pay(const Payments& p, const FundedLine& posted, u16 line);
     // Others that keep what is paid of an invoice, beside itself; negative cents are taken back.
     virtual bool paid_changed(const Invoice&, i64) { return true; }
     void empty_lines() override;
+    std::string described_by() const override;
+    bool is_overtaken() const override;
+    i32 search_own(const Filed& filed, u16 prompt) override;
+
+protected:
+    bool refuses_to_end_reconciled(Fate fate, u32 flag);  // asked about
 };
 
 // ---- Other currencies. Invoices and the journal are kept in the company's own; behind each amount of a screen in
@@ -198,7 +206,7 @@ Invoice corrected_by(const Posted& m, const Invoice& memo);  // empty: none, or 
 
 bool pays_documents(const Payments& p);
 // Somebody without a record can pay or be paid, but an invoice belongs to a name.
-bool refuses_without_name(const Posted& m, const Payments& p, u16 address);
+bool refuses_without_name(const Posted& m, const Payments& p);
 // Who was a customer or vendor when he paid or was paid keeps his documents: their words can still be corrected.
 bool has_filed_name(const Posted& m);
 // The bank has it: by the flag of its kind, or by the day on which it was cleared.
@@ -223,6 +231,9 @@ i64 untaken_by(const Filed& payment, u16 line);
 bool leave_payments(const Posted& m, u16 payments);    // which this relation lists pay the document no longer
 bool becomes_anothers(const Posted& m, u16 payments);  // who is paid for, though it was somebody else's until now
 bool leave_former_owner(Posted& m, Fate fate, u16 payments);  // who keeps his payments, when it becomes another's
+bool user_changes_paid();  // though the clerk should have taken back its payments first
+// Terms that say "cash" now, where others have paid: the money would move a second time. Told; the old ones hold.
+bool refuses_cash_terms(const Posted& m, bool was_paid_at_once, bool is_paid_at_once, bool has_payments);
 // It is somebody else's now, while its payments stand with who owed it before. Asked about; true when it shall wait.
 bool refuses_to_leave_payer(const Posted& m, u16 payments);
 // Whether every line of a receipt that names the sales invoice has paid it. The invoice lists it once for each that

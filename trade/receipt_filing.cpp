@@ -22,8 +22,7 @@ static bool credits_nobody(Posted& m)
 bool Receipt::refuses()
 {
     if (Posted::refuses()) return true;
-    if (refuses_without_name(*this, payments(), p_.p_OO))
-        return refuse(*this, p_.p_NM, "Name error: who paid is missing");
+    if (refuses_without_name(*this, payments())) return refuse(*this, p_.p_NM, "Name error: who paid is missing");
     const auto stays = [&](const char* question) {
         if (user_agrees(question)) return false;
         pws->G_control |= GC_STAY;
@@ -45,8 +44,6 @@ static void begin_counter(const Receipt& m)
     BeginModscreenCounter(m.dbcur, "cr", "no", incdoc(cpn(text_of(m.pmt.p_NO), number, 99)));
 }
 
-bool Receipt::is_overtaken() const { return pays_void_invoice(*this, payments()); }
-
 bool Receipt::write_own()
 {
     begin_counter(*this);
@@ -67,14 +64,9 @@ bool Receipt::take_back(Fate) { return !is_final() && take_back_payments(*this, 
 bool Receipt::objects(Fate fate)
 {
     const bool does_nothing = is_void() && fate == Fate::deleted;  // its money was given back before
-    if (!does_nothing && closed_a_layaway(*this)) {
-        message(MSGF_NOTE | MSGF_LOG, "This receipt closed a layaway and can't be changed");
-        return true;
-    }
+    if (!does_nothing && is_final()) return true;
     if (fate == Fate::unvoided) return refuses_to_pay_again(*this, payments(), "unvoid", shown_number);
-    if (!is_reconciled(*this, rec::cr::f_reconciled)) return false;
-    return !user_agrees(fate == Fate::voided ? "?Receipt has been reconciled - void anyway"
-                                             : "?Receipt has been reconciled - delete anyway");
+    return refuses_to_end_reconciled(fate, rec::cr::f_reconciled);
 }
 
 // What paid an invoice stays behind: it is paid. So do the two lines that closed a layaway.

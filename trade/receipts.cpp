@@ -27,8 +27,6 @@ void Receipt::put_further_defaults()
 
 void Receipt::keep_defaults() { own_.glcash = own_.cash_shown; }
 
-std::string Receipt::described_by() const { return std::string(ctext(text_of(p_.p_OO)).line()); }
-
 void Receipt::look_up(u16 prompt_number)
 {
     if (prompt_number == p_.p_NM) enter_name();
@@ -45,8 +43,6 @@ void Receipt::resolve_key(u16 prompt_number)
     sr.ck_ptr[lenstr(sr.ck_ptr) + 1] = 0;
     sr.ck_ptr[lenstr(sr.ck_ptr)] = '*';
 }
-
-i32 Receipt::search_own(const Filed& filed, u16) { return match_nets(*this, payments(), filed); }
 
 void Receipt::touches(Touched& t) const
 {
@@ -112,10 +108,13 @@ Payments payments()
             .nets = p.p_NA,
             .accounts = p.p_IA,
             .cash = p.p_CC,
+            .address = p.p_OO,
             .discount_account = discount_account,
             .layaway_account = b.Rgllay,
             .told_beyond_last_line = {MSGF_NOTE | MSGF_LOG, "Receipt can't have more than 500 lines"}};
 }
+
+Payments Receipt::columns() const { return payments(); }
 
 bool prepare(PWS* pws, ctext library)
 {

@@ -97,10 +97,9 @@ public:
     void put_further_defaults() override;
     void keep_defaults() override;
     void show_own() override;
-    std::string described_by() const override;
+    Payments columns() const override;
     bool is_final() override;
     bool refuses() override;
-    bool is_overtaken() const override;
     void touches(Touched& t) const override;
     void touches_along(std::set<DMA>& links) const override;
     bool write_own() override;
@@ -108,7 +107,6 @@ public:
     bool objects(Fate fate) override;
     void keep_copy() override;
     void resolve_key(u16 prompt) override;
-    i32 search_own(const Filed& filed, u16 prompt) override;
 
     // What each edition has of its own
     virtual bool lists_bills() const { return true; }      // of customers who are vendors, too

@@ -137,7 +137,7 @@ bool Invoice::objects(Fate fate)
         !user_agrees("The card stays charged. \"Void card sale\" gives the money back, too. Continue"))
         return true;
     if (has_effect() && !supply.user_spends_again(goods_sold(own_.record), {})) return true;
-    if (is_paid && !user_agrees("Document is paid. You should un-pay it first. Continue")) return true;
+    if (is_paid && !user_changes_paid()) return true;
     return !is_void() && refuses_to_leave_memos(*this);
 }
 

@@ -1,5 +1,6 @@
 // The purchase invoice as a whole: its table of prompts, an empty one, one from file, and how it looks in lists.
 #include "billdesk.h"
+#include "../../trade/bills.h"
 #include "places.h"
 #include "rec/company.h"
 #include "rec/doc.h"
@@ -158,27 +159,15 @@ i32 Bill::search_own(const Filed& filed, u16 prompt_number)
 
 // ---- In lists
 
-PickList Bill::make_list() const
-{
-    return PickList(pws, {{"Date", COL_DATE, 70},
-                          {"Invoice", COL_ID, 80},
-                          {"Name", COL_TEXT, 150},
-                          {"Description", COL_TEXT, 180},
-                          {"", COL_TEXT, 56},
-                          {"Amount", COL_MONEY, 100}});
-}
+PickList Bill::make_list() const { return list_of_bills(pws); }
 
 void Bill::list_row(PickList& list, DMA address, const Filed& filed)
 {
     MMD* const bill = filed.document;
-    const Record name = filed.entry ? name_of(dbcur, filed.entry) : Record();
-    const std::string whom = name ? text_in(name, rec::name::full_name) : "", his = text_in(bill, pi::vendor_number);
-    const i64 total = -posted_amount(filed, pi::total_line, 1);
-    const u16 status = kind.status.of(bill);
-    const std::string amount = status & STATUS_VOID ? "VOID" : listed_amount(total);
-    list.add(address, {short_date(date_of(filed)).c_str(),
-                       his.empty() ? text_in(bill, pi::number).c_str() : his.c_str(), whom.c_str(),
-                       fdget(bill, pi::description, 1), status & rec::doc::f_paid ? "PAID" : "OPEN", amount.c_str()});
+    const std::string his = text_in(bill, pi::vendor_number);
+    list_bill(*this, list, address, filed,
+              {his.empty() ? text_in(bill, pi::number) : his, text_in(bill, pi::description),
+               -posted_amount(filed, pi::total_line, 1), bool(kind.status.of(bill) & rec::doc::f_paid)});
 }
 
 }  // namespace billdesk

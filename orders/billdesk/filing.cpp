@@ -72,7 +72,7 @@ const char* Bill::says_nothing() const { return cents_at(p_.p_TT, 0) ? nullptr :
 bool Bill::objects(Fate fate)
 {
     if (fate == Fate::unvoided) return false;
-    if (own_.paid && !user_agrees("Document is paid. You should un-pay it first. Continue")) return true;
+    if (own_.paid && !user_changes_paid()) return true;
     return !is_void() && (refuses_to_leave_memos(*this) || stays_as_billed(dbcur, own_.record, billed_purchases, fate));
 }
 

@@ -2,6 +2,7 @@
 #include "billdesk.h"
 #include "../../trade/bills.h"
 #include "../../trade/orders.h"
+#include "../../trade/payments.h"
 #include "rec/company.h"
 #include "rec/doc.h"
 #include "rec/gl.h"
@@ -86,11 +87,7 @@ void Bill::enter_terms()
     const bool was_paid_at_once = is_paid_at_once();
     const std::string before(ctext(pws->G_old_kout).line());
     take_terms(text_of(p_.p_TR));
-    if (own_.paid && is_paid_at_once() && !was_paid_at_once) {  // the money would leave a second time
-        message(MSGF_TIMED, "Document is paid. You should un-pay it first.");
-        take_terms(before.c_str());
-        hold_warned_entry(pws);
-    }
+    if (refuses_cash_terms(*this, was_paid_at_once, is_paid_at_once(), own_.paid)) take_terms(before.c_str());
     show_total();
 }
 

@@ -1,6 +1,7 @@
 // From the record and its entry to the screen, and back.
 #include "cropbills.h"
 #include "../../document/unit_prices.h"
+#include "../../trade/bills.h"
 #include "../../trade/goods.h"
 #include "rec/company.h"
 #include "rec/doc.h"
@@ -102,27 +103,15 @@ i32 SeedBill::search_own(const Filed& filed, u16)
 
 // ---- In lists
 
-PickList SeedBill::make_list() const
-{
-    return PickList(pws, {{"Date", COL_DATE, 70},
-                          {"Invoice", COL_ID, 80},
-                          {"Name", COL_TEXT, 170},
-                          {"Description", COL_TEXT, 180},
-                          {"", COL_TEXT, 56},
-                          {"Amount", COL_MONEY, 100}});
-}
+PickList SeedBill::make_list() const { return trade::list_of_bills(pws); }
 
 void SeedBill::list_row(PickList& list, DMA address, const Filed& filed)
 {
     MMD* const bill = filed.document;
     const std::string his = text_in(bill, pi::vendor_numbers);
-    const std::string whom = filed.entry ? linked_name(dbcur, filed.entry, rec::tj::name) : "";
-    const u32 bits = kind.status.of(bill);
-    const std::string amount =
-        bits & STATUS_VOID ? "VOID" : listed_amount(-posted_amount(filed, pi::total_entry, 1), "########^##");
-    list.add(address, {short_date(date_of(filed)).c_str(),
-                       his.empty() ? text_in(bill, pi::number).c_str() : his.c_str(), whom.c_str(),
-                       fdget(bill, pi::description, 1), bits & rec::doc::f_paid ? "PAID" : "OPEN", amount.c_str()});
+    trade::list_bill(*this, list, address, filed,
+                     {his.empty() ? text_in(bill, pi::number) : his, text_in(bill, pi::description),
+                      -posted_amount(filed, pi::total_entry, 1), bool(kind.status.of(bill) & rec::doc::f_paid)});
 }
 
 // ---- Storing

@@ -168,8 +168,7 @@ const char* SeedBill::says_nothing() const
 
 bool SeedBill::objects(Fate fate)
 {
-    if (fate != Fate::unvoided && status() & STATUS_CLOSED && !is_paid_at_once() &&
-        !user_agrees("Document is paid. You should un-pay it first. Continue"))
+    if (fate != Fate::unvoided && status() & STATUS_CLOSED && !is_paid_at_once() && !trade::user_changes_paid())
         return true;
     const bool ends = fate != Fate::unvoided;
     if (!ends) {

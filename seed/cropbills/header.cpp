@@ -1,5 +1,6 @@
 // From whom a bill is, under which numbers, on which terms, and where it is owed.
 #include "cropbills.h"
+#include "../../trade/payments.h"
 #include "plain_text.h"
 #include "rec/ap.h"
 #include "rec/company.h"
@@ -186,11 +187,10 @@ void SeedBill::enter_terms()
     const bool was_paid_at_once = is_paid_at_once();
     const std::string before(ctext(pws->G_old_kout).line());
     trade::read_terms(head(), own_.terms);
-    if (is_paid_at_once() && !was_paid_at_once && own_.record && rllin(own_.record, pi::payments)) {
-        message(MSGF_TIMED, "Document is paid. You should un-pay it first.");  // the money would leave a second time
+    const bool has_payments = own_.record && rllin(own_.record, pi::payments);
+    if (trade::refuses_cash_terms(*this, was_paid_at_once, is_paid_at_once(), has_payments)) {
         set(p_.p_TR, before.c_str());
         trade::read_terms(head(), own_.terms);
-        hold_warned_entry(pws);
     }
     set_account(p_.p_TN, 0, own_.owed.of(own_.terms));
     if (!own_.typed_on.test(p_.p_DD)) show_due();
