@@ -218,8 +218,10 @@ bool Process::refuses()
         return refuse(*this, p_.p_TN, "Template Name has been used on another template. Select a unique name.");
     const Operation done = operation();
     const bool is_still = typed_status(*this) & (pr::f_commits_only | pr::f_template);
+    // What comes out of the house's own seed has mostly been received before: Enter doesn't take it off again.
+    const auto asks = lines(in) ? noyes : yesno;
     if (rlget(nullptr, p_.p_GC, 1) && !is_on(Plant::receiver) && !done.receives && !done.leaves_contracts &&
-        !is_still && yesno(MSGF_BOX | MSGF_QUESTION, "Are you receiving against a contract/order") & 0xFF)
+        !is_still && asks(MSGF_BOX | MSGF_QUESTION, "Are you receiving against a contract/order", 0, 0) & 0xFF)
         set(p_.p_PR, with_code(text_in(nullptr, p_.p_PR), "6").c_str());
     const Record now = typed_process();
     if (is_missed(now, "file") || comes_too_late(now)) return true;
