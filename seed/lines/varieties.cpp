@@ -22,7 +22,8 @@ Entry enter_seed(PWS* pws, u32 flags, ctext unit, Seed& seed, std::string& packa
     seed = before;
     {
         const WithBits may_add(pws->G_1control, GC1_NO_ADD_QUESTION, false);
-        getvarietybook(flags, &seed.variety, &seed.lot, unit, 0, 0, chosen_package);
+        const std::string own_unit(unit.line());  // other lines may stand behind it
+        getvarietybook(flags, &seed.variety, &seed.lot, own_unit.c_str(), 0, 0, chosen_package);
     }
     package = reinterpret_cast<char*>(chosen_package);
     hold_refused_entry(pws);
