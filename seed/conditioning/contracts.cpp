@@ -193,7 +193,8 @@ void Process::enter_contract()
     const uchar* const codes = fdget(contract, po::codes, 1);
     if (CheckFlagString(codes, "0")) message(MSGF_NOTE, "Contract is voided");
     if (CheckFlagString(codes, "1")) message(MSGF_NOTE, "Contract is already completed");
-    if (!rlget(nullptr, p_.p_NM, 0)) {
+    const DMA typed_name = rlget(nullptr, p_.p_NM, 0);  // his own contract tells who shares it
+    if (!typed_name || (on_screen(p_.p_PA) && typed_name == rlget(contract, po::vendor, 1))) {
         seed::show_growers(dbcur, seed::growers_on(contract), growers());
         if (const Record name = linked(dbcur, contract, po::vendor); name) set(p_.p_POUND, address_line(name).c_str());
         own_.bad_name = 0;
