@@ -147,20 +147,19 @@ void Desk::take_out(u16 prompt, u16 line)
 }
 
 // Who was refused has written nothing: what should have come along goes, too.
-bool Desk::carries_out(u16 key, const std::function<void()>& along)
+bool Desk::carries_out(u16 key, const std::function<bool()>& along)
 {
     const OwnStep step;
     const u32 commits = krt_commits();
-    if (along) along();
-    run(key);
+    if (!along || along()) run(key);
     const bool done = krt_commits() != commits;
     if (!done) krt_rollback();
     return done;
 }
 
-bool Desk::file(const std::function<void()>& along) { return carries_out(KEY_FILE, along); }
+bool Desk::file(const std::function<bool()>& along) { return carries_out(KEY_FILE, along); }
 
-bool Desk::end(char how, const std::function<void()>& along)
+bool Desk::end(char how, const std::function<bool()>& along)
 {
     const Keep choice(heard_.choice, how);
     return carries_out(KEY_DELETE, along);

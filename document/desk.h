@@ -51,9 +51,9 @@ public:
     void press(u16 key);
     void give_up();                       // what is not filed; an empty screen again
     void take_out(u16 prompt, u16 line);  // with all its columns
-    // "along" is written in the same commit. False: nothing was written, and why() tells what stood against it.
-    bool file(const std::function<void()>& along = {});
-    bool end(char how, const std::function<void()>& along = {});  // 'V' void, 'U' unvoid, 'D' delete
+    // "along" is written in the same commit, or stands against it. False: nothing was written, and why() tells more.
+    bool file(const std::function<bool()>& along = {});
+    bool end(char how, const std::function<bool()>& along = {});  // 'V' void, 'U' unvoid, 'D' delete
 
     void agree_to(const char* question) { heard_.agreed.push_back(question); }  // any other is answered No
     std::string why() { return std::exchange(heard_.said, {}); }                // all that was told since the last time
@@ -68,7 +68,7 @@ private:
     explicit Desk(PWS* shown);
     void sit_down();
     void run(u16 key);
-    bool carries_out(u16 key, const std::function<void()>& along);
+    bool carries_out(u16 key, const std::function<bool()>& along);
 
     PWS *before_, *own_;
     Hearing heard_, *heard_before_;

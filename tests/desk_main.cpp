@@ -31,11 +31,11 @@ void expect(const char* what, Desk& at, bool found, bool wanted, const char* rea
     ++faults;
 }
 
-void mark(const char* name)
+bool mark(const char* name)
 {
     MMD* const record = rcalc(0, rec::morph::file);
     fdput(record, rec::morph::name, 1, name);
-    rcwrtd(0, record);
+    return rcwrtd(0, record);
 }
 
 bool is_marked(const char* name)
@@ -75,13 +75,13 @@ void refusals()
 {
     Desk invoice("SI");
     sell(invoice, "HOTEL", "ROSE");
-    expect("without their order number", invoice, invoice.file([] { mark("LOST"); }), refused, "purchase order");
+    expect("without their order number", invoice, invoice.file([] { return mark("LOST"); }), refused, "purchase order");
     invoice.press(KEY_CLEAR);
     sell(invoice, "CHAPEL", "ROSE");
     invoice.enter(40, 1, "0");
     expect("for nothing", invoice, invoice.file(), refused, "total is zero");
     invoice.agree_to("total is zero");
-    expect("as agreed", invoice, invoice.file([] { mark("KEPT"); }), filed);
+    expect("as agreed", invoice, invoice.file([] { return mark("KEPT"); }), filed);
     if (is_marked("LOST") || !is_marked("KEPT")) std::cout << "marks go their own way\n", ++faults;
 }
 

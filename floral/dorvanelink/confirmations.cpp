@@ -105,10 +105,8 @@ void ship_con_file()
     }
     if (reported) {
         const std::string name = "updates/C" + file_safe(own_code(dbcur)) + new_id().substr(0, 8) + ".KAV";
-        if (!post(dbcur, {message::k_confirmations, to, name, first, written(message::k_confirmations, fields)})) {
-            ::message(MSGF_WARNING, "The disk is full. Nothing was filed.");
+        if (!post(dbcur, {message::k_confirmations, to, name, first, written(message::k_confirmations, fields)}))
             return krt_rollback();
-        }
         msg_window(" Marking Orders as Confirmed ", 0, 0, 0);
         send_now(dbcur, to);
         unhelp();

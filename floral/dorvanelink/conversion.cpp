@@ -44,10 +44,7 @@ void tell(const std::string& text) { krt_tell_user(text.c_str()); }
 
 i64 whole_quantity(const std::string& typed) { return i64(std::llround(sbtof(typed.c_str()))); }
 
-bool names(u16 dbcur, DMA name, const char* word)
-{
-    return srhsn(document::text_in(Record(rcred(dbcur, name)), name::full_name).c_str(), word);
-}
+bool names(u16 dbcur, DMA name, const char* word) { return srhsn(name_of(dbcur, name).c_str(), word); }
 
 }  // namespace
 
@@ -198,12 +195,12 @@ void Conversion::print_invoices(Desk* desk)
 void Conversion::leave_out_others(Desk& desk)
 {
     const Record order(rcred(dbcur, order_));
-    const DMA own_name = name_with_id(dbcur, own_code(dbcur).c_str());
+    const DMA own_nursery = own_name(dbcur);
     const auto is_others = [&](DMA item, u16 from) {
         for (u16 line = from; line <= rllin(order, so::item); ++line)
             if (rlget(order, so::item, line) == item) {
                 const DMA nursery = rlget(order, so::nursery, line);
-                return nursery && nursery != own_name;
+                return nursery && nursery != own_nursery;
             }
         return false;
     };
@@ -241,7 +238,7 @@ void Conversion::fill(Desk& desk)
     LabelNames usual{setting("BOXL").substr(0, 39), setting("UPCL").substr(0, 39), desk.link(invoice::p_CUSTOMER), to};
     usual.take_from_notes(Record(rcred(dbcur, to)));
     usual.take_from_notes(Record(rcred(dbcur, usual.customer)));
-    const DMA own = name_with_id(dbcur, own_code(dbcur).c_str());
+    const DMA own = own_name(dbcur);
     const u16 lines = order ? std::max(fdlin(order, so::description), rllin(order, so::item))
                             : fdlin(nullptr, invoice::p_DESCRIPTION);
     for (u16 line = 1; line <= lines; ++line) {
@@ -372,5 +369,4 @@ void Conversion::print_box_labels(bool only_chosen)
     if (!print_form_with("iat202", values, to_screen_ ? "S" : "")) tell("!!!!!Err, label print failed A");
 }
 
-// For the next one, when the screen still shows this order as it is on file.
 }  // namespace partners

@@ -42,7 +42,7 @@ void ship_con_setup();
 void ship_con_file();
 void ship_con_quit();
 
-// labels.cpp
+// label_jobs.cpp
 void make_label_printjob();
 
 // list.cpp: what waits, was sent, was put aside

@@ -35,16 +35,6 @@ i64 hundredths(const std::string& typed) { return std::llround(sbtof(typed.c_str
 
 std::string text(u16 prompt, u16 line = 1) { return document::text_in(nullptr, prompt, line); }
 
-// A trucker is known by the first letters of how it is shipped.
-DMA trucker(u16 dbcur, u16 prompt)
-{
-    uchar key[64] = {};
-    const std::string wanted = packed(text(prompt)).substr(0, 10);
-    if (wanted.empty()) return 0;
-    keytext(wanted.c_str(), key, 10);
-    return ixstep(dbcur, gbl->nameix2[dbcur], key, 0);
-}
-
 // As if it had been typed.
 void enter_quantity(const char* program, u16 column, u16 twin, const std::string& quantity)
 {
@@ -107,6 +97,13 @@ i64 freight_of_box(const Rates& rates, const std::string& box, std::string& miss
     return (cubic_feet * rates.cube + 50) / 100;
 }
 
+DMA trucker(u16 dbcur, ctext ship_via)
+{
+    DMA found = 0;
+    each_name(dbcur, ship_via, [&found](MMD* name, const uchar*) { return found = name->MMD_RCD->RCD_mlDMA; });
+    return found;
+}
+
 i64 product(i64 a, i64 b, i64 c) { return a * b * c / 1'000'000; }
 
 DMA account_of_services(u16 dbcur, DMA vendor, u16 company_line)
@@ -123,7 +120,7 @@ void calc_freight()
     enum : u16 { p_SHIP_VIA = 21, p_BOXES = 29, p_ITEM = 34, p_BOX = 39, p_FREIGHT = 51 };
     const u16 dbcur = get_thread_dbcur();
     if (cmpbn(get_screen_name(0), "PO")) return;
-    const Record carrier(rcred(dbcur, trucker(dbcur, p_SHIP_VIA)));
+    const Record carrier(rcred(dbcur, trucker(dbcur, document::text_of(p_SHIP_VIA))));
     if (!carrier) return;
     std::vector<std::string> notes;
     for (u16 line = 1; line <= fdlin(carrier, name::notes); ++line)
@@ -270,7 +267,7 @@ void make_freight_pi()
 {
     const u16 dbcur = get_thread_dbcur();
     if (is_somebody_at_work()) return stop_funcs();
-    const Record carrier(rcred(dbcur, trucker(dbcur, bill::p_SHIP_VIA)));
+    const Record carrier(rcred(dbcur, trucker(dbcur, document::text_of(bill::p_SHIP_VIA))));
     const std::string question =
         carrier ? "Create a freight purchase invoice for " + document::text_in(carrier, name::full_name)
                 : "Create a purchase invoice for freight";

@@ -89,7 +89,7 @@ private:
 
 std::string own_address(u16 dbcur)
 {
-    const Record own(rcred(dbcur, name_with_id(dbcur, own_code(dbcur).c_str())));
+    const Record own(rcred(dbcur, own_name(dbcur)));
     return document::text_in(own, rec::name::email, 2).substr(0, 63);
 }
 
@@ -149,13 +149,6 @@ template <size_t N>
 std::string text_of(const char (&field)[N])
 {
     return {field, strnlen(field, N)};
-}
-
-// Only the last part of a name from outside: nothing leaves the folder.
-std::string plain_name(const std::string& given)
-{
-    const std::string name = given.substr(given.find_last_of("\\/") + 1);
-    return name.starts_with('.') ? "" : name;
 }
 
 void take_attachments(const mail_block& mail)

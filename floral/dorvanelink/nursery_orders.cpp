@@ -61,9 +61,6 @@ enum : u16 { p_ORDER = 3, p_NOTE = 5, p_TEXT = 7, p_ITEM_LABELS = 9, p_BOX_LABEL
 
 constexpr size_t most_nurseries = 6;
 
-std::string id_of(u16 dbcur, DMA name) { return document::text_in(Record(rcred(dbcur, name)), name::id); }
-std::string name_of(u16 dbcur, DMA name) { return document::text_in(Record(rcred(dbcur, name)), name::full_name); }
-
 bool begins(const std::string& text, const char* word) { return !cmpbcn(text.c_str(), word, int(strlen(word))); }
 
 std::string dialled(const std::string& number)  // a long distance call begins with 1
@@ -334,10 +331,7 @@ bool NurseryOrders::bill()
     Desk desk("PI");
     const Record record(rcred(dbcur, order));
     const auto tell_nursery = [&] {
-        if (answer != 'A') return;
-        post_items(dbcur, sent);
-        post_customer(dbcur, sent);
-        post_order(dbcur, sent);
+        return answer != 'A' || (post_items(dbcur, sent) && post_customer(dbcur, sent) && post_order(dbcur, sent));
     };
     const auto bill_anew = [&] {
         for (const std::string& number : earlier) {

@@ -86,23 +86,10 @@ bool is_meant(MMD* name, const std::string& words)
     return false;
 }
 
-// Those whose search names begin so, until "take" has found enough.
-void each_name(u16 dbcur, const std::string& key, const std::function<bool(MMD* name, const uchar* key)>& take)
-{
-    if (key.empty()) return;
-    uchar at[64] = {}, wanted[64] = {};
-    keytext(key.c_str(), at, 10);
-    std::memcpy(wanted, at, sizeof at);
-    const size_t size = strnlen(reinterpret_cast<const char*>(wanted), 10);
-    DMA address = ixstep(dbcur, gbl->nameix2[dbcur], at, 0);
-    for (; address && !std::memcmp(at, wanted, size); address = ixstep(dbcur, gbl->nameix2[dbcur], at, 1))
-        if (const Record name(rcred(dbcur, address)); name && take(name, at)) return;
-}
-
 std::string find_customer(u16 dbcur, const Party& party)
 {
     std::string id;
-    each_name(dbcur, party.key, [&](MMD* name, const uchar*) {
+    each_name(dbcur, party.key.c_str(), [&](MMD* name, const uchar*) {
         if (rlget(name, name::customer, 1) && is_meant(name, party.words)) id = document::text_in(name, name::id);
         return !id.empty();
     });
@@ -113,7 +100,7 @@ std::string find_customer(u16 dbcur, const Party& party)
 std::string find_ship_to(u16 dbcur, const Party& party)
 {
     std::string id;
-    each_name(dbcur, party.key, [&](MMD* name, const uchar*) {
+    each_name(dbcur, party.key.c_str(), [&](MMD* name, const uchar*) {
         if (!is_meant(name, party.words)) return false;
         id = document::text_in(name, name::id);
         return rlget(name, name::customer, 1) == 0;
@@ -124,7 +111,7 @@ std::string find_ship_to(u16 dbcur, const Party& party)
 std::string find_carrier(u16 dbcur, const Party& from)
 {
     std::string code;
-    each_name(dbcur, from.key, [&](MMD* name, const uchar* key) {
+    each_name(dbcur, from.key.c_str(), [&](MMD* name, const uchar* key) {
         if (!names(from.words, document::text_in(name, name::city))) return false;
         const std::string letters(reinterpret_cast<const char*>(key), strnlen(reinterpret_cast<const char*>(key), 10));
         if (letters == "GREXLO" || letters == "GREX-LO") code = letters;
@@ -156,8 +143,7 @@ std::string source_of(u16 dbcur, MMD* item, std::initializer_list<const char*> w
 {
     for (u16 line = 1; line <= fdlin(item, inv::codes); ++line)
         for (const char* word : words)
-            if (srhsn(fdget(item, inv::codes, line), word))
-                return document::text_in(Record(rcred(dbcur, rlget(item, inv::source, line))), name::id);
+            if (srhsn(fdget(item, inv::codes, line), word)) return id_of(dbcur, rlget(item, inv::source, line));
     return {};
 }
 
@@ -205,8 +191,7 @@ void Building::find_earlier()
         for (Walk same(dbcur, gbl->soix4[dbcur], done, ctext(number.c_str())); const DMA at : same) {
             const Record earlier(rcred(dbcur, at));
             if (!earlier || fixget<u16>(earlier, so::status) & (so::f_quote | so::f_void)) continue;
-            if (document::text_in(Record(rcred(dbcur, rlget(earlier, so::customer, 1))), name::id) != customer)
-                continue;
+            if (id_of(dbcur, rlget(earlier, so::customer, 1)) != customer) continue;
             put(f_number, document::text_in(earlier, so::number));
             return put(f_date, ctext(stodt2000(fixget<u16>(earlier, so::date))).line().data());
         }

@@ -165,7 +165,7 @@ public:
 
 private:
     void enter_header(document::Desk& desk);
-    void answer_broker();
+    bool answer_broker();
     void print();
 
     const Arrived order_;
@@ -195,13 +195,13 @@ void OrderIn::enter_header(document::Desk& desk)
     if (order_.text(21).empty()) desk.put(prompt::wanted, 1, "");  // else it would be wanted today
 }
 
-void OrderIn::answer_broker()
+bool OrderIn::answer_broker()
 {
     std::string name = number_;
     if (!cmpbcn(name.c_str(), "DV", 2)) name.erase(0, 2);
-    post(dbcur, {message::k_reply, broker(dbcur), "updates/" + file_safe(name) + ".KAV", number_,
-                 written_reply(number_.c_str(), 'A')});
-    keep_as(dbcur, order_, message::s_done, broker(dbcur), number_.c_str());
+    return post(dbcur, {message::k_reply, broker(dbcur), "updates/" + file_safe(name) + ".KAV", number_,
+                        written_reply(number_.c_str(), 'A')}) &&
+           keep_as(dbcur, order_, message::s_done, broker(dbcur), number_.c_str());
 }
 
 void OrderIn::print()
@@ -226,7 +226,7 @@ void OrderIn::work()
         enter_header(desk);
         enter_lines(desk, order_);
         desk.why();
-        if (!file_asking(desk, "Order " + number_, [this] { answer_broker(); }))
+        if (!file_asking(desk, "Order " + number_, [this] { return answer_broker(); }))
             return krt_tell_user(
                 ("Order " + number_ + " is accepted, and can't be entered yet:\r" + desk.why()).c_str());
     }
@@ -293,8 +293,7 @@ Reading read_order(u16 dbcur, const Arrived& order)
     const document::NumberingLock alone(dbcur, message::file);
     if (was_done(dbcur, order)) return Reading::done;  // at another station
     if (!keep_bytes(dbcur, order)) return set_aside();
-    keep_as(dbcur, order, message::s_accepted, from, order.text(1).c_str());
-    if (!krt_commit()) return set_aside();
+    if (!keep_as(dbcur, order, message::s_accepted, from, order.text(1).c_str()) || !krt_commit()) return set_aside();
     make_nursery_so();
     return Reading::done;
 }

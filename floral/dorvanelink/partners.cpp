@@ -51,6 +51,16 @@ Address address_of(MMD* name)
     return address;
 }
 
+bool is_ftp_line(const std::string& line)
+{
+    const size_t start = line.find_first_not_of(' ');
+    if (start == line.npos) return false;
+    const std::string text = line.substr(start);
+    for (const char* const scheme : {"FTP", "SFTP"})
+        if (text.size() > strlen(scheme) && !cmpbcn(text.c_str(), scheme, int(strlen(scheme)))) return true;
+    return false;
+}
+
 DMA broker(u16 dbcur)
 {
     for (Walk found(dbcur, gbl->nameix2[dbcur], ctext("DVFLORAL")); const DMA at : found) return at;
@@ -73,6 +83,23 @@ std::string own_code(u16 dbcur)
     return document::text_in(company, rec::company::values, rec::company::l_own_id).substr(0, 9);
 }
 
+DMA own_name(u16 dbcur) { return name_with_id(dbcur, own_code(dbcur).c_str()); }
+
+std::string id_of(u16 dbcur, DMA name) { return document::text_in(Record(rcred(dbcur, name)), rec::name::id); }
+std::string name_of(u16 dbcur, DMA name) { return document::text_in(Record(rcred(dbcur, name)), rec::name::full_name); }
+
+void each_name(u16 dbcur, ctext key, const std::function<bool(MMD* name, const uchar* key)>& take)
+{
+    uchar at[64] = {}, wanted[64] = {};
+    keytext(key, at, 10);
+    std::memcpy(wanted, at, sizeof at);
+    const size_t size = strnlen(reinterpret_cast<const char*>(wanted), 10);
+    if (!size) return;
+    DMA address = ixstep(dbcur, gbl->nameix2[dbcur], at, 0);
+    for (; address && !std::memcmp(at, wanted, size); address = ixstep(dbcur, gbl->nameix2[dbcur], at, 1))
+        if (const Record name(rcred(dbcur, address)); name && take(name, at)) return;
+}
+
 static std::string folder_of_updates(const char* below)
 {
     std::string folder = setting("DVN UPDATES");
@@ -82,6 +109,12 @@ static std::string folder_of_updates(const char* below)
 
 std::string updates_folder() { return folder_of_updates("\\UPDATES\\"); }
 std::string photos_folder() { return folder_of_updates("\\PHOTOS\\"); }
+
+std::string plain_name(const std::string& path)
+{
+    const std::string name = path.substr(path.find_last_of("\\/") + 1);
+    return name.starts_with('.') ? "" : name;
+}
 
 std::string exchange_folder(u16 dbcur)
 {

@@ -18,12 +18,18 @@ bool is_ftp_line(const std::string& line);
 DMA broker(u16 dbcur);                  // 0 = there is no DVFLORAL
 DMA name_with_id(u16 dbcur, ctext id);  // 0 = none
 std::string own_code(u16 dbcur);        // of this installation, as a nursery
+DMA own_name(u16 dbcur);
+std::string id_of(u16 dbcur, DMA name);
+std::string name_of(u16 dbcur, DMA name);
+// Those whose search names begin so, until "take" has found enough.
+void each_name(u16 dbcur, ctext key, const std::function<bool(MMD* name, const uchar* key)>& take);
 void tell_no_broker(const char* more = "");
 
 // Where files come in, where they wait, and where those lie that nobody could read. With their closing "\".
 std::string setting(const char* key);
 std::string updates_folder();  // empty = this station takes none
 std::string photos_folder();
-std::string exchange_folder(u16 dbcur);  // beside the company
+std::string exchange_folder(u16 dbcur);           // beside the company
+std::string plain_name(const std::string& path);  // a file's own: nothing from outside leaves a folder. Empty = refused
 
 }  // namespace partners

@@ -79,8 +79,6 @@ private:
         std::string words() const { return depot + "DV Order: " + number + ", Customer PO: " + their_number; }
     };
 
-    std::string name_of(DMA name) const { return text_in(Record(rcred(dbcur, name)), name::full_name); }
-    std::string id_of(DMA name) const { return text_in(Record(rcred(dbcur, name)), name::id); }
     std::string account(u16 line) const;
     Payee& payee(std::vector<Payee>& among, DMA name);
     Sale sale_of(MMD* order) const;
@@ -97,7 +95,6 @@ private:
 
     void pay_nursery(const Payee& one);
     void pay_others(const Payee& one, const char* heading, u16 company_line);
-    DMA own_name() const;
     void pay_own(const std::string& words, i64 amount, char step);
     void add_line(Desk& desk, u16 line, const std::string& words, i64 amount, const std::string& account) const;
     std::string run() const { return "PAY" + receipt_; }
@@ -134,7 +131,7 @@ Payments::Sale Payments::sale_of(MMD* order) const
     constexpr std::pair<const char*, const char*> depots[] = {
         {"BOSTON", "FQE "}, {"CHICAGO", "FQM "}, {"FENWORTH", "FQW "}};
     Sale sale{text_in(order, so::number), text_in(order, so::customer_po), {}};
-    const std::string to = name_of(rlget(order, so::ship_to, 1));
+    const std::string to = name_of(dbcur, rlget(order, so::ship_to, 1));
     for (const auto& [place, code] : depots)
         if (sale.depot.empty() && srhsn(to.c_str(), place)) sale.depot = code;
     return sale;
@@ -204,10 +201,11 @@ void Payments::add_carrier(MMD* order, const Sale& sale, i64 freight)
 {
     const std::string carrier = text_in(order, so::ship_via);
     if (!freight || carrier.empty() || srhsn(carrier.c_str(), "OWN TRUCK")) return;
-    uchar key[64] = {};
-    keytext(carrier.c_str(), key, 10);
-    if (const DMA name = ixstep(dbcur, gbl->nameix2[dbcur], key, 0))
+    if (const DMA name = trucker(dbcur, carrier.c_str()))
         payee(carriers_, name).lines.push_back({{}, sale.number + ", PO: " + sale.their_number, freight});
+    else
+        errors_.push_back("ERROR: " + sale.number + "\rNobody on file is called " + carrier +
+                          ": its freight is not paid");
 }
 
 void Payments::share_out(MMD* order, const Sale& sale)
@@ -230,7 +228,7 @@ void Payments::share_out(MMD* order, const Sale& sale)
 
 void Payments::add_bills(DMA nursery, const Sale& sale, i64 cost)
 {
-    const std::string number = sale.number + "-" + id_of(nursery), name = name_of(nursery);
+    const std::string number = sale.number + "-" + id_of(dbcur, nursery), name = name_of(dbcur, nursery);
     const DMA address = find_text(dbcur, gbl->poix1[dbcur], number.c_str());
     if (!address) return errors_.push_back("ERROR: " + sale.number + "\rNursery PO is missing for " + name);
     std::string first;
@@ -274,7 +272,7 @@ bool Payments::read_receipt()
     };
     customer_ = rlget(entry, tj::name, 1);
     received_ = amount(cr::cash_line, 1);
-    const std::string own_rate = setting((id_of(customer_) + "commission").c_str()),
+    const std::string own_rate = setting((id_of(dbcur, customer_) + "commission").c_str()),
                       usual = setting("defaultcommission");
     constexpr i64 five_percent = 500;
     rate_ = !own_rate.empty() ? s8btd(own_rate.c_str()) : !usual.empty() ? s8btd(usual.c_str()) : five_percent;
@@ -327,15 +325,16 @@ bool Payments::write_check(DMA to, char step, const std::function<void(Desk&)>& 
     if (is_made(to, step)) return true;
     Desk desk("CD");
     desk.agree_to("uses different checks");
-    desk.enter(check::p_PAYEE, 1, id_of(to).c_str());
+    desk.enter(check::p_PAYEE, 1, id_of(dbcur, to).c_str());
     desk.enter(check::p_BANK, 1, account(company::l_receipts_cash).c_str());
     fill(desk);
-    desk.put(check::p_MEMO, 1, name_of(customer_).c_str());
+    desk.put(check::p_MEMO, 1, name_of(dbcur, customer_).c_str());
     const std::string number = desk.text(check::p_NUMBER);
     desk.why();
-    if (file_asking(desk, "Check for " + name_of(to), [&] { mark(dbcur, run(), std::to_string(to) + step, number); }))
+    if (file_asking(desk, "Check for " + name_of(dbcur, to),
+                    [&] { return mark(dbcur, run(), std::to_string(to) + step, number); }))
         return checks_.push_back(number), true;
-    krt_tell_user(("The check for " + name_of(to) + " is not filed.\r" + desk.why()).c_str());
+    krt_tell_user(("The check for " + name_of(dbcur, to) + " is not filed.\r" + desk.why()).c_str());
     return false;
 }
 
@@ -376,17 +375,12 @@ void Payments::pay_nursery(const Payee& one)
     if (write_check(one.name, 'N', fill)) commission_ += commission;
 }
 
-DMA Payments::own_name() const
-{
-    return name_with_id(dbcur, text_in(Record(rcone(dbcur, one::company)), company::values, company::l_own_id).c_str());
-}
-
 // What goes to others has left the firm; what goes to itself is cash as before.
 void Payments::pay_others(const Payee& one, const char* heading, u16 company_line)
 {
     const DMA services = account_of_services(dbcur, one.name, company_line);
     const std::string booked_to =
-        one.name == own_name() ? account(company::l_cash) : text_in(Record(rcred(dbcur, services)), 1);
+        one.name == own_name(dbcur) ? account(company::l_cash) : text_in(Record(rcred(dbcur, services)), 1);
     write_check(one.name, *heading, [&](Desk& desk) {
         desk.enter(check::p_DESCRIPTION, 1, heading);
         u16 at = 1;
@@ -396,7 +390,7 @@ void Payments::pay_others(const Payee& one, const char* heading, u16 company_lin
 
 void Payments::pay_own(const std::string& words, i64 amount, char step)
 {
-    const DMA own = own_name();
+    const DMA own = own_name(dbcur);
     if (own && amount)
         write_check(own, step, [&](Desk& desk) { add_line(desk, 1, words, amount, account(company::l_cash)); });
 }

@@ -19,7 +19,8 @@ i64 now() { return _time64(nullptr); }
 
 std::string file_of(u16 dbcur, const std::string& id) { return exchange_folder(dbcur) + id; }
 
-DMA write_record(u16 dbcur, const std::string& id, u16 kind, u16 state, DMA partner, ctext name, ctext about)
+DMA write_record(u16 dbcur, const std::string& id, u16 kind, u16 state, DMA partner, ctext name, ctext about,
+                 ctext why = nullptr)
 {
     const DMA known = id.empty() ? 0 : find_text(dbcur, Record(ixopen(dbcur, message::file, 1)), id.c_str());
     MMD* const record = known ? rcredl(dbcur, known) : rcalc(dbcur, message::file);
@@ -27,7 +28,7 @@ DMA write_record(u16 dbcur, const std::string& id, u16 kind, u16 state, DMA part
     fdput(record, message::id, 1, id.c_str());
     fdputf(record, message::name, 1, name);
     fdputf(record, message::about, 1, about);
-    fdput(record, message::why, 1, "");
+    fdputf(record, message::why, 1, why);
     rlput(record, message::partner, 1, partner);
     fixput<u16>(record, message::kind, kind);
     fixput<u16>(record, message::state, state);
@@ -165,9 +166,12 @@ bool post(u16 dbcur, const Outgoing& letter)
 {
     const std::string id = new_id();
     pf_new_folder(exchange_folder(dbcur).c_str());
-    if (!write_file_whole(file_of(dbcur, id), letter.bytes)) return false;
-    return write_record(dbcur, id, letter.kind, message::s_waiting, letter.partner, letter.name.c_str(),
-                        letter.about.c_str());
+    if (write_file_whole(file_of(dbcur, id), letter.bytes) &&
+        write_record(dbcur, id, letter.kind, message::s_waiting, letter.partner, letter.name.c_str(),
+                     letter.about.c_str()))
+        return true;
+    ::message(MSGF_WARNING, "The disk is full. Nothing was filed.");
+    return false;
 }
 
 void send_waiting(u16 dbcur)
@@ -284,9 +288,9 @@ bool was_done(u16 dbcur, const Arrived& arrived)
     return state == message::s_done || state == message::s_accepted;
 }
 
-void keep_as(u16 dbcur, const Arrived& arrived, u16 state, DMA partner, ctext about)
+bool keep_as(u16 dbcur, const Arrived& arrived, u16 state, DMA partner, ctext about)
 {
-    write_record(dbcur, arrived.id, arrived.kind, state, partner, nullptr, about);
+    return write_record(dbcur, arrived.id, arrived.kind, state, partner, nullptr, about);
 }
 
 bool keep_bytes(u16 dbcur, const Arrived& arrived)
@@ -298,19 +302,13 @@ bool keep_bytes(u16 dbcur, const Arrived& arrived)
 
 void keep_aside(u16 dbcur, const std::string& id, u16 kind, const std::string& file_name, const char* why)
 {
-    const DMA written = write_record(dbcur, id, kind, message::s_aside, 0, file_name.c_str(), nullptr);
-    const Record record(rcredl(dbcur, written));
-    fdputf(record, message::why, 1, why);
-    if (record) rcwrt(dbcur, record);
+    write_record(dbcur, id, kind, message::s_aside, 0, file_name.c_str(), nullptr, why);
 }
 
 void keep_letter(u16 dbcur, const std::string& to, const std::string& about, const std::string& why)
 {
     const u16 state = why.empty() ? message::s_sent : message::s_aside;
-    const DMA written = write_record(dbcur, new_id(), message::k_letter, state, 0, to.c_str(), about.c_str());
-    const Record record(rcredl(dbcur, written));
-    fdputf(record, message::why, 1, why.c_str());
-    if (record) rcwrt(dbcur, record);
+    write_record(dbcur, new_id(), message::k_letter, state, 0, to.c_str(), about.c_str(), why.c_str());
 }
 
 static std::string id_of(const std::string& run, const std::string& step) { return "=" + run + "/" + step; }
@@ -321,9 +319,9 @@ std::string marked(u16 dbcur, const std::string& run, const std::string& step)
     return document::text_in(Record(rcred(dbcur, known)), message::about);
 }
 
-void mark(u16 dbcur, const std::string& run, const std::string& step, const std::string& made)
+bool mark(u16 dbcur, const std::string& run, const std::string& step, const std::string& made)
 {
-    write_record(dbcur, id_of(run, step), message::k_step, message::s_done, 0, nullptr, made.c_str());
+    return write_record(dbcur, id_of(run, step), message::k_step, message::s_done, 0, nullptr, made.c_str());
 }
 
 }  // namespace partners

@@ -13,7 +13,7 @@ struct Outgoing {
     std::string about;  // number of the document
     std::string bytes;
 };
-// Belongs to the calling step: the message exists when that is committed. False: the disk took nothing.
+// Belongs to the calling step: the message exists when that is committed. False, and told: the disk took nothing.
 bool post(u16 dbcur, const Outgoing& message);
 
 // The first try, at once, while the user reads "Sending ... to NAME by FTP". What fails is told once and goes later: then the
@@ -28,7 +28,8 @@ void send_again(u16 dbcur, DMA record);
 
 // ---- What came in. All of it belongs to the calling step.
 bool was_done(u16 dbcur, const Arrived& message);
-void keep_as(u16 dbcur, const Arrived& message, u16 state, DMA partner, ctext about);
+// False: that could not be written.
+bool keep_as(u16 dbcur, const Arrived& message, u16 state, DMA partner, ctext about);
 
 // Steps of a run that must not happen twice, as a check or a label job: kept in their own commit.
 bool keep_bytes(u16 dbcur, const Arrived& message);  // beside the company, until what it asks for is done
@@ -38,7 +39,7 @@ void keep_letter(u16 dbcur, const std::string& to, const std::string& about,
                  const std::string& why);  // "" = it was sent
 
 // Run and step have 30 characters together. "made" is the number of what the step has made, and what marked() answers.
-void mark(u16 dbcur, const std::string& run, const std::string& step, const std::string& made);
+bool mark(u16 dbcur, const std::string& run, const std::string& step, const std::string& made);
 std::string marked(u16 dbcur, const std::string& run, const std::string& step);
 
 }  // namespace partners

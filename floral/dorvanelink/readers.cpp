@@ -38,20 +38,13 @@ constexpr Carried item_fields[] = {{1, inv::number},    {2, inv::description}, {
 constexpr Carried item_lists[] = {
     {3, inv::codes}, {5, inv::price}, {15, inv::part_text}, {16, inv::part_quantity}, {17, inv::part_extra}};
 
-// Only the last part of a name that came from outside: nothing leaves the photos folder.
-std::string photo_name(const std::string& given)
-{
-    const std::string name = given.substr(given.find_last_of("\\/") + 1);
-    return name.starts_with('.') ? "" : name;
-}
-
 void put_photos(MMD* item, const std::string& names)
 {
     const std::string folder = photos_folder();
     fdput(item, inv::photos, 0, "");
     u16 line = 0;
     for (const std::string& given : parts(names, by_caret)) {
-        const std::string name = photo_name(given);
+        const std::string name = plain_name(given);
         fdputf(item, inv::photos, ++line, name.empty() ? "" : (folder + name).c_str());
     }
 }
@@ -187,33 +180,22 @@ bool confirm_line(u16 dbcur, const Arrived& message, u16 line)
 
 }  // namespace
 
-bool is_ftp_line(const std::string& line)
-{
-    const size_t start = line.find_first_not_of(' ');
-    if (start == line.npos) return false;
-    const std::string text = line.substr(start);
-    for (const char* const scheme : {"FTP", "SFTP"})
-        if (text.size() > strlen(scheme) && !cmpbcn(text.c_str(), scheme, int(strlen(scheme)))) return true;
-    return false;
-}
-
 Reading read_items(u16 dbcur, const Arrived& message)
 {
     // Parts come before the kits that name them.
     for (u16 line = 1; !message.text(1, line).empty(); ++line)
         if (!take_item(dbcur, message, line)) return Reading::waits;
-    keep_as(dbcur, message, message::s_done, broker(dbcur), nullptr);
-    return Reading::done;
+    return keep_as(dbcur, message, message::s_done, broker(dbcur), nullptr) ? Reading::done : Reading::waits;
 }
 
 Reading read_customer(u16 dbcur, const Arrived& message)
 {
+    if (message.text(1).empty()) return Reading::refused;
     for (u16 line = 2; !message.text(1, line).empty(); ++line)
         if (!take_ship_to(dbcur, message, line)) return Reading::waits;
-    if (message.text(1).empty()) return Reading::refused;
     if (!take_customer(dbcur, message)) return Reading::waits;
-    keep_as(dbcur, message, message::s_done, broker(dbcur), message.text(1).c_str());
-    return Reading::done;
+    return keep_as(dbcur, message, message::s_done, broker(dbcur), message.text(1).c_str()) ? Reading::done
+                                                                                            : Reading::waits;
 }
 
 Reading read_reply(u16 dbcur, const Arrived& message)
@@ -243,8 +225,7 @@ Reading read_confirmations(u16 dbcur, const Arrived& message)
 {
     for (u16 line = 1; !message.text(4, line).empty(); ++line)
         if (!confirm_line(dbcur, message, line)) return Reading::waits;
-    keep_as(dbcur, message, message::s_done, 0, message.text(4).c_str());
-    return Reading::done;
+    return keep_as(dbcur, message, message::s_done, 0, message.text(4).c_str()) ? Reading::done : Reading::waits;
 }
 
 }  // namespace partners

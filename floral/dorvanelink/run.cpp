@@ -153,7 +153,7 @@ void popup_work()
     pws->G_control |= GC_LEAVE;
 }
 
-bool file_asking(document::Desk& desk, const std::string& what, const std::function<void()>& along)
+bool file_asking(document::Desk& desk, const std::string& what, const std::function<bool()>& along)
 {
     for (;;) {
         desk.refused();

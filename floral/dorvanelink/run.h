@@ -45,7 +45,7 @@ void in_popup(const std::function<void()>& work, const char* frame = "dvn_note")
 bool agrees(const std::string& question);  // whoever began the run
 // Files, and puts what the program asks meanwhile to him, under the words that say what is filed. "along" is written in
 // the same commit.
-bool file_asking(document::Desk& desk, const std::string& what, const std::function<void()>& along = {});
+bool file_asking(document::Desk& desk, const std::string& what, const std::function<bool()>& along = {});
 
 // The same for several records that replace others: all of it lands together, or all stays as it was.
 bool replace_asking(document::Desk& desk, const std::string& what, const std::function<bool()>& work);

@@ -18,11 +18,9 @@ namespace
 
 std::string whole(MMD* record, i32 field) { return std::string(ctext(fdget(record, field, 0)).whole()); }
 
-std::string id_of_name(u16 dbcur, DMA name) { return document::text_in(Record(rcred(dbcur, name)), name::id); }
-
-void post_fields(u16 dbcur, const SentOrder& order, u16 kind, MMD* fields, const std::string& name)
+bool post_fields(u16 dbcur, const SentOrder& order, u16 kind, MMD* fields, const std::string& name)
 {
-    post(dbcur, {kind, order.nursery, "updates/" + name, order.number, written(kind, fields)});
+    return post(dbcur, {kind, order.nursery, "updates/" + name, order.number, written(kind, fields)});
 }
 
 // ---- Items of an order with all that they are made of, each once, parts before what they are part of
@@ -93,13 +91,13 @@ private:
 };
 
 // The picture lies where the item says, or among the photos.
-void post_photo(u16 dbcur, const SentOrder& order, const std::string& given)
+bool post_photo(u16 dbcur, const SentOrder& order, const std::string& given)
 {
-    const std::string name = given.substr(given.find_last_of("\\/") + 1);
-    if (name.empty() || name.starts_with('.')) return;
+    const std::string name = plain_name(given);
+    if (name.empty()) return true;
     std::string bytes = bytes_of(photos_folder() + name);
     if (bytes.empty() && name != given) bytes = bytes_of(given);
-    if (!bytes.empty()) post(dbcur, {message::k_photo, order.nursery, "photos/" + name, order.number, bytes});
+    return bytes.empty() || post(dbcur, {message::k_photo, order.nursery, "photos/" + name, order.number, bytes});
 }
 
 DMA find_sales_order(u16 dbcur, const SentOrder& order)
@@ -127,23 +125,25 @@ void put_name(MMD* fields, u16 line, MMD* record)
 
 }  // namespace
 
-void post_items(u16 dbcur, const SentOrder& order)
+bool post_items(u16 dbcur, const SentOrder& order)
 {
     const Record sales_order(rcred(dbcur, find_sales_order(dbcur, order)));
-    if (!sales_order) return;
+    if (!sales_order) return true;
     Items items(dbcur);
     for (u16 line = 1; line <= fdlin(sales_order, so::description); ++line)
         items.add(rlget(sales_order, so::item, line));
-    if (items.empty()) return;
-    post_fields(dbcur, order, message::k_items, items.fields(), "A" + order_part(order.number.c_str()) + "I.KAV");
-    for (const std::string& photo : items.photos()) post_photo(dbcur, order, photo);
+    if (items.empty()) return true;
+    return post_fields(dbcur, order, message::k_items, items.fields(),
+                       "A" + order_part(order.number.c_str()) + "I.KAV") &&
+           std::ranges::all_of(items.photos(),
+                               [&](const std::string& photo) { return post_photo(dbcur, order, photo); });
 }
 
-void post_customer(u16 dbcur, const SentOrder& order)
+bool post_customer(u16 dbcur, const SentOrder& order)
 {
     const Record sales_order(rcred(dbcur, find_sales_order(dbcur, order)));
     const Record name(rcred(dbcur, rlget(sales_order, so::customer, 1)));
-    if (!name) return;
+    if (!name) return true;
     const Record fields(rctmp()), customer(rcred(dbcur, rlget(name, name::customer, 1)));
     put_name(fields, 1, name);
     fdputf(fields, 15, 1, joined(customer, ar::ca, by_mark).c_str());
@@ -154,7 +154,7 @@ void post_customer(u16 dbcur, const SentOrder& order)
     for (u16 n = 1; n <= rllin(customer, ar::ship_to); ++n)
         if (const Record ship_to(rcred(dbcur, rlget(customer, ar::ship_to, n))); ship_to)
             put_name(fields, ++line, ship_to);
-    post_fields(dbcur, order, message::k_customer, fields, "A" + order_part(order.number.c_str()) + "C.KAV");
+    return post_fields(dbcur, order, message::k_customer, fields, "A" + order_part(order.number.c_str()) + "C.KAV");
 }
 
 void expect_answer(MMD* order)
@@ -164,11 +164,11 @@ void expect_answer(MMD* order)
     fixput<u16>(order, po::status, u16(fixget<u16>(order, po::status) & ~(answers | po::f_warned)));
 }
 
-void post_order(u16 dbcur, const SentOrder& order)
+bool post_order(u16 dbcur, const SentOrder& order)
 {
     Record record(rcredl(dbcur, find_text(dbcur, gbl->poix1[dbcur], order.number.c_str())));
     const Record sales_order(rcred(dbcur, find_sales_order(dbcur, order)));
-    if (!record) return;
+    if (!record) return document::tell_locked(krt_locked_by()), false;
     const Record fields(rctmp());
     const auto put = [&](i32 field, const std::string& text) { fdput(fields, field, 0, text.c_str()); };
     const auto day = [](MMD* of, int fixed) {
@@ -177,7 +177,7 @@ void post_order(u16 dbcur, const SentOrder& order)
     };
     put(1, document::text_in(record, po::number));
     put(4, day(record, po::sd));
-    put(5, id_of_name(dbcur, rlget(record, po::ship_to, 1)));
+    put(5, id_of(dbcur, rlget(record, po::ship_to, 1)));
     put(6, whole(sales_order, so::customer_po));
     put(7, document::text_in(record, po::header));
     put(8, document::text_in(sales_order, so::fo));
@@ -201,13 +201,12 @@ void post_order(u16 dbcur, const SentOrder& order)
         fdputf(fields, 10, line, document::text_in(item, inv::number).c_str());
         if (line > order.lines.size()) continue;
         const SentOrder::Line& links = order.lines[line - 1u];
-        fdputf(fields, 14, line, id_of_name(dbcur, links.second_nursery).c_str());
-        fdputf(fields, 19, line, id_of_name(dbcur, links.nursery).c_str());
+        fdputf(fields, 14, line, id_of(dbcur, links.second_nursery).c_str());
+        fdputf(fields, 19, line, id_of(dbcur, links.nursery).c_str());
     }
-    post_fields(dbcur, order, message::k_order, fields, "B" + order_part(order.number.c_str()) + "P.KAV");
-
     expect_answer(record);
-    rcwrtd(dbcur, record.release());
+    return post_fields(dbcur, order, message::k_order, fields, "B" + order_part(order.number.c_str()) + "P.KAV") &&
+           rcwrtd(dbcur, record.release());
 }
 
 }  // namespace partners

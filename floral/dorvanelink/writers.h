@@ -1,5 +1,5 @@
 // What the broker tells a nursery with a purchase order. Each writer belongs to the calling step, and their order is the
-// one in which they arrive: an order never comes before its items.
+// one in which they arrive: an order never comes before its items. False, and told: it could not be written.
 #pragma once
 #include "post.h"
 
@@ -21,9 +21,9 @@ struct SentOrder {
 // Of a line of a sales order. One without a nursery has that of its item; words without an item have none.
 DMA grower_of(u16 dbcur, MMD* order, u16 line);
 
-void post_items(u16 dbcur, const SentOrder& order);  // with their photos
-void post_customer(u16 dbcur, const SentOrder& order);
+bool post_items(u16 dbcur, const SentOrder& order);  // with their photos
+bool post_customer(u16 dbcur, const SentOrder& order);
 void expect_answer(MMD* order);                      // it is late without one in half an hour
-void post_order(u16 dbcur, const SentOrder& order);  // and marks it as sent
+bool post_order(u16 dbcur, const SentOrder& order);  // and marks it as sent
 
 }  // namespace partners
