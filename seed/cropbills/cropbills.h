@@ -105,6 +105,8 @@ public:
 
 private:
     bool is_statement() const;  // made when a grower was paid
+    std::string counted_on_by() const;
+    bool keeps_statement(Fate fate) const;
     trade::VendorHead head() const { return {p_.p_ST, p_.p_TR, p_.p_SV, p_.p_TN}; }
     document::LineRun columns() const { return {p_.p_PO, u16(p_.p_AC + 5)}; }
     u16 lines() const { return line_count(columns()); }

@@ -166,8 +166,44 @@ const char* SeedBill::says_nothing() const
     return cents_at(p_.p_TT, 0) || lines() ? nullptr : "Invoice has no lines";
 }
 
+// Later payments to the same grower that are less by this advance.
+std::string SeedBill::counted_on_by() const
+{
+    const i32 kind = sbtol(fdget(own_.record, pi::paid_as, 1));
+    const DMA grower = party_of({own_.record, own_.entry});
+    constexpr i32 first_settlement = 4;
+    std::string numbers;
+    if (kind >= first_settlement) return numbers;
+    for (const DMA address : seed::links_in(own_.record, pi::order)) {
+        const Record contract(rcredf(dbcur, address, po::file));
+        for (u16 line = contract ? rllin(contract, po::documents) : 0; line; --line) {
+            const Record later(rcredf(dbcur, rlget(contract, po::documents, line), pi::file));
+            if (!later || sbtol(fdget(later, pi::paid_as, 1)) <= kind || fixget<u16>(later, pi::status) & pi::f_void)
+                continue;
+            const Record entry = entry_of(dbcur, later);
+            if (party_of({later, entry}) == grower)
+                numbers += (numbers.empty() ? "" : ", ") + text_in(later, pi::number);
+        }
+    }
+    return numbers;
+}
+
+bool SeedBill::keeps_statement(Fate fate) const
+{
+    if (fate == Fate::deleted && fixget<i64>(own_.record, pi::paid)) {
+        message(MSGF_NOTE, "Its check stands. Void the statement, and keep it: the next payment is less by that.");
+        return true;
+    }
+    const std::string later = is_void() ? "" : counted_on_by();
+    return !later.empty() && !user_agrees(("Statement " + later +
+                                           " is less by this advance. Void that first, or the grower lacks this money. "
+                                           "Continue")
+                                              .c_str());
+}
+
 bool SeedBill::objects(Fate fate)
 {
+    if (is_statement() && keeps_statement(fate)) return true;
     if (fate != Fate::unvoided && status() & STATUS_CLOSED && !is_paid_at_once() && !trade::user_changes_paid())
         return true;
     const bool ends = fate != Fate::unvoided;

@@ -32,7 +32,7 @@ i64 Due::left(u16 kind, i64 fraction) const
     i64 paid = 0;
     for (const Delivery& one : deliveries)
         paid += payee.part(share(price_of_all(one.price, one.quantity), is_advance(kind) ? fraction : 10000, 10000));
-    return paid - (kind == harvest_advance ? 0 : advanced) - (is_advance(kind) ? 0 : charges);
+    return paid - had - (kind == harvest_advance ? 0 : advanced) - (is_advance(kind) ? 0 : charges);
 }
 
 namespace
@@ -139,6 +139,8 @@ void add_due(u16 dbcur, MMD* contract, u16 kind, const std::vector<DMA>& receive
         due.is_deferred = payee.is(po::f_deferred);
         for (const Delivery& one : deliveries) due.value += payee.part(price_of_all(one.price, one.quantity));
         for (const Earlier& one : earlier_statements(dbcur, contract, payee.name)) due.advanced += one.owed;
+        for (const DMA one : void_but_paid(dbcur, address, payee.name, one_receiver))
+            due.had += fixget<i64>(Record(rcred(dbcur, one)), rec::seed_pi::paid);
         for (const DMA at : receivers)
             if (const Record receiver(rcredf(dbcur, at, ps::file)); receiver)
                 due.charges += charged_by(dbcur, receiver, payee.name);
@@ -177,7 +179,7 @@ bool is_as_listed(u16 dbcur, const Due& due, u16 kind)
                 kind == harvest_advance ? std::vector<DMA>{due.receiver} : receivers_of(dbcur, due.contract), now);
     return std::ranges::any_of(now, [&](const Due& one) {
         return one.payee.name == due.payee.name && one.payee.of == due.payee.of && one.deliveries == due.deliveries &&
-               one.advanced == due.advanced && one.charges == due.charges;
+               one.advanced == due.advanced && one.had == due.had && one.charges == due.charges;
     });
 }
 

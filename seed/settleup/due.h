@@ -10,6 +10,7 @@ struct Due {
     Payee payee;
     std::vector<Delivery> deliveries;
     i64 value = 0, advanced = 0, charges = 0;
+    i64 had = 0;  // for statements that are void now
     bool is_deferred = false;
 
     i64 pounds() const;

@@ -66,6 +66,24 @@ std::vector<Earlier> earlier_statements(u16 dbcur, MMD* contract, DMA payee)
     return earlier;
 }
 
+std::vector<DMA> void_but_paid(u16 dbcur, DMA contract, DMA payee, DMA receiver)
+{
+    std::vector<DMA> found;
+    for (Walk his(dbcur, gbl->tjix3[dbcur], u16(TJ_PURCHASE), payee); const DMA at : his) {
+        const Record entry(rcred(dbcur, at));
+        const DMA address = entry ? rlget(entry, rec::tj::document, 1) : 0;
+        const Record statement(rcredf(dbcur, address, pi::file));
+        if (!statement || !(fixget<u16>(statement, pi::status) & pi::f_void) || !fixget<i64>(statement, pi::paid) ||
+            is_blank(fdget(statement, pi::paid_as, 1)) || (receiver && rlget(statement, pi::receiver, 1) != receiver))
+            continue;
+        bool is_of_contract = false;
+        for (u16 line = 1; line <= rllin(statement, pi::order); ++line)
+            is_of_contract |= rlget(statement, pi::order, line) == contract;
+        if (is_of_contract && std::ranges::find(found, address) == found.end()) found.push_back(address);
+    }
+    return found;
+}
+
 bool is_paid(u16 dbcur, MMD* contract, DMA payee, u16 kind, DMA receiver)
 {
     return std::ranges::any_of(earlier_statements(dbcur, contract, payee), [&](const Earlier& one) {

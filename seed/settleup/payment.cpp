@@ -67,11 +67,38 @@ bool mark_paid(u16 dbcur, Invoice& invoice, i64 cents, DMA check)
 {
     if (check) rladdb(invoice.record, invoice.payments(), 1, check);
     fixput<i64>(invoice.record, invoice.at->paid, invoice.paid() + cents);
-    if (const i64 open = open_of(invoice); !open || (open < 0) != (invoice.total() < 0)) {
+    if (const i64 open = open_of(invoice); !open || (!invoice.purchase && (open < 0) != (invoice.total() < 0))) {
         fixput<u16>(invoice.record, invoice.at->status, u16(invoice.flags() | pi::f_paid));
         fixput<u16>(invoice.entry, rec::tj::flags, u16(fixget<u16>(invoice.entry, rec::tj::flags) | TJ_PAID));
     }
     return rcwrt(dbcur, invoice.entry) && rcwrt(dbcur, invoice.record);
+}
+
+// His checks for a void statement pay the new one.
+bool take_over_payments(const Payment& p, Made& made)
+{
+    const DMA contract = p.contract->MMD_RCD->RCD_mlDMA, receiver = p.receiver ? p.receiver->MMD_RCD->RCD_mlDMA : 0;
+    for (const DMA address : void_but_paid(p.dbcur, contract, p.payee.name, receiver)) {
+        Record old;
+        if (!hold_other(p.dbcur, address, old) || !old) return false;
+        Invoice statement = trade::read_invoice(p.dbcur, made.statement);
+        for (u16 n = rllin(old, pi::payments); n; --n) {
+            const DMA payer = rlget(old, pi::payments, n);
+            Record payment;
+            if (!hold_other(p.dbcur, payer, payment)) return false;
+            for (u16 line = 1; payment && line <= rllin(payment, cd::document); ++line)
+                if (rlget(payment, cd::document, line) == address) rlput(payment, cd::document, line, made.statement);
+            if (payment && !rcwrt(p.dbcur, payment)) return false;
+            rladdb(statement.record, pi::payments, 1, payer);
+        }
+        const i64 cents = fixget<i64>(old, pi::paid);
+        empty_relation(old, pi::payments);
+        fixput<i64>(old, pi::paid, 0);
+        fixput<u16>(old, pi::status, u16(fixget<u16>(old, pi::status) & ~pi::f_paid));
+        if (!rcwrt(p.dbcur, old) || !mark_paid(p.dbcur, statement, cents, 0)) return false;
+        made.had += cents;
+    }
+    return true;
 }
 
 // Each bank account numbers its own checks: the counter that stands at this number goes on behind it.
@@ -98,14 +125,15 @@ std::string contract_of(const std::string& text)
 std::string write_check(const Payment& p, const Made& made, const CheckHead& head)
 {
     std::vector<Applied> applied;
-    if (!take_applied(p.dbcur, p.request, made.owes, applied)) return {};
+    const i64 owes = made.owes - made.had;
+    if (!take_applied(p.dbcur, p.request, owes, applied)) return {};
     Invoice statement = trade::read_invoice(p.dbcur, made.statement);
     Making making(p.dbcur, checks);
     MMD* const check = making.record();
     fdput(check, cd::description, 1, made.title.c_str());
     rlput(check, cd::document, 1, made.statement);
     JournalMap map;
-    map.add(check, cd::line, 1, made.owes, made.account);
+    map.add(check, cd::line, 1, owes, made.account);
     u16 line = 1;
     for (const Applied& one : applied) {
         rlput(check, cd::document, ++line, one.invoice.address());
@@ -118,7 +146,7 @@ std::string write_check(const Payment& p, const Made& made, const CheckHead& hea
         return {};
     for (Applied& one : applied)
         if (!mark_paid(p.dbcur, one.invoice, one.cents, making.address())) return {};
-    if (!statement || !mark_paid(p.dbcur, statement, made.owes, making.address())) return {};
+    if (!statement || !mark_paid(p.dbcur, statement, owes, making.address())) return {};
     move_series(p.dbcur, making.number());
     return making.number();
 }
@@ -137,6 +165,10 @@ public:
             t.address(contract);
             t.address(receiver);
             for (const u16 relation : {pr::variety, pr::lot, pr::documents}) t.relation(request, relation);
+            for (const DMA one : void_but_paid(dbcur, contract, rlget(request, pr::payee, 1), receiver)) {
+                t.address(one);
+                t.relation(Record(rcred(dbcur, one)), pi::payments);
+            }
         };
         if (!touched_.hold(dbcur, list)) return;
         for (Record& record : touched_.records()) {
@@ -180,11 +212,11 @@ UnitPrice price_agreed(MMD* contract, const Seed& seed)
 }
 
 // Who has had more than his crop is worth gets no check: his statement stays open, as what he owes.
-bool needs_check(const Made& made) { return made.owes > 0; }
+bool needs_check(const Made& made) { return made.owes > made.had; }
 
 bool close_empty(u16 dbcur, const Made& made)
 {
-    if (made.owes) return true;
+    if (made.owes || made.had) return true;
     Invoice statement = trade::read_invoice(dbcur, made.statement);
     return statement && mark_paid(dbcur, statement, 0, 0);
 }
@@ -207,6 +239,7 @@ public:
     Made state(const Payment& p)
     {
         Made made = make_statement(p);
+        if (made.statement && !p.paid_back && !take_over_payments(p, made)) return {};
         if (made.statement) statements_.push_back({made.statement, made.number});
         return made;
     }

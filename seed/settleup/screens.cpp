@@ -162,7 +162,7 @@ void show_due(u16 dbcur, const Prompts& p, u16 line, const Due& due, u16 kind, i
         if (on_screen(column)) put_cents(column, line, cents);
     };
     show(p.value, due.value);
-    show(p.advances, kind == harvest_advance ? 0 : due.advanced);
+    show(p.advances, due.had + (kind == harvest_advance ? 0 : due.advanced));
     show(p.charges, is_advance(kind) ? 0 : due.charges);
     put_cents(p.left, line, gets_nothing(due, kind, fraction) ? 0 : due.left(kind, fraction));
 }

@@ -88,6 +88,7 @@ struct Made {
     DMA statement = 0;  // 0: refused, and the user knows
     std::string number, title, text;
     i64 owes = 0;
+    i64 had = 0;        // of that already, for statements that are void now
     i64 held_back = 0;  // until then
     u16 day = 0;
     GL account{};  // on which we owe it
@@ -103,6 +104,8 @@ struct Earlier {
     DMA receiver;
 };
 std::vector<Earlier> earlier_statements(u16 dbcur, MMD* contract, DMA payee);  // void ones left out
+// That were voided while his checks for them stood: it is money he has had. For a harvest advance, those of its receiver.
+std::vector<DMA> void_but_paid(u16 dbcur, DMA contract, DMA payee, DMA receiver);
 // Whether this payment was made: a station that waited for the contract must not make it once more.
 bool is_paid(u16 dbcur, MMD* contract, DMA payee, u16 kind, DMA receiver);
 // Somebody who has delivered on this contract was not settled with yet.
