@@ -2,6 +2,7 @@
 // cost, and unit costs follow from it: averages that are averaged again would lose money.
 #include <cmath>
 #include <numeric>
+#include <set>
 #include "units.h"
 #include "walk.h"
 #include "rec/lot.h"
@@ -383,6 +384,29 @@ bool SeedStep::write()
     return true;
 }
 
+// Where it lies when nobody says: at its location, by the name under which some of it is there already, else at the only
+// place that it has.
+static std::string home_of(u16 dbcur, MMD* lot)
+{
+    std::set<std::string> places;
+    for (u16 line = 1; line <= fdlin(lot, rec::lot::sub_package); ++line) {
+        if (number(lot, rec::lot::sub_quantity, line) <= 0) continue;
+        const std::string there = normal_package(ctext(fdget(lot, rec::lot::sub_package, line)).line());
+        if (const size_t sign = there.find(':'); sign != there.npos) places.insert(there.substr(sign + 1));
+    }
+    std::vector<std::string> names;
+    const auto add = [&names](MMD* record, int field) {
+        if (const std::string text(ctext(fdget(record, field, 1)).line()); !text.empty()) names.push_back(text);
+    };
+    if (const Record location(rcred(dbcur, rlget(lot, rec::lot::location, 1))); location)
+        for (const int field : {rec::name::full_name, rec::name::id, rec::name::city}) add(location, field);
+    add(lot, rec::lot::warehouse);
+    for (const std::string& name : names)
+        if (places.contains(normal_package(":" + name).substr(1))) return name;
+    if (!names.empty()) return names.front();
+    return places.size() == 1 ? *places.begin() : "HERE";
+}
+
 std::string place_in(u16 dbcur, MMD* lot, std::string_view package)
 {
     std::string text = normal_package(package), place;
@@ -391,11 +415,7 @@ std::string place_in(u16 dbcur, MMD* lot, std::string_view package)
         text.resize(sign);
     }
     if (text.empty()) text = in_stock(dbcur, lot).package;
-    if (const Record name(place.empty() ? rcred(dbcur, rlget(lot, rec::lot::location, 1)) : nullptr); name)
-        for (const int field : {rec::name::full_name, rec::name::id, rec::name::city})
-            if (place.empty()) place = ctext(fdget(name, field, 1)).line();
-    if (place.empty()) place = ctext(fdget(lot, rec::lot::warehouse, 1)).line();
-    return normal_package(text + ":" + (place.empty() ? "HERE" : place));
+    return normal_package(text + ":" + (place.empty() ? home_of(dbcur, lot) : place));
 }
 
 bool SeedStep::move(SeedMove& move)
@@ -515,12 +535,15 @@ void put_places(u16 dbcur, MMD* lot, std::span<const SeedPlace> places)
     fdput(lot, rec::lot::sub_package, 0, "");
     fdput(lot, rec::lot::sub_quantity, 0, "");
     i64 rest = fixget<i64>(lot, rec::lot::on_hand);
+    std::string of_rest;  // named without a quantity
     for (const SeedPlace& place : places) {
-        if (place.package.empty() || !place.quantity) continue;
+        if (place.package.empty()) continue;
+        if (!place.quantity && of_rest.empty()) of_rest = place.package;
+        if (!place.quantity) continue;
         move_place(lot, place_in(dbcur, lot, place.package), place.quantity);
         rest -= place.quantity;
     }
-    move_place(lot, place_in(dbcur, lot, ""), rest);
+    move_place(lot, place_in(dbcur, lot, of_rest), rest);
 }
 
 // Its costs count the other way round. They follow from what it is worth only while something is there.
@@ -534,9 +557,13 @@ void recount_lot(u16 dbcur, MMD* before, MMD* now)
     is.put_quantity(times(on_hand, ratio).value_or(on_hand));
     put_worth(is, worth);
     std::vector<SeedPlace> places;
-    for (u16 line = 1; line <= fdlin(before, rec::lot::sub_package); ++line)
+    i64 counted = 0, until = 0;  // what rounding takes from one place the next one gets
+    for (u16 line = 1; line <= fdlin(before, rec::lot::sub_package); ++line) {
+        counted += number(before, rec::lot::sub_quantity, line);
+        const i64 now_until = times(counted, ratio).value_or(0);
         places.push_back({std::string(ctext(fdget(before, rec::lot::sub_package, line)).line()),
-                          times(number(before, rec::lot::sub_quantity, line), ratio).value_or(0)});
+                          now_until - std::exchange(until, now_until)});
+    }
     put_places(dbcur, now, places);
     if (is.on_hand() > 0) return put_unit_costs(is, worth, is.on_hand());
     if (!ctext(fdget(now, rec::lot::cost_basis, 1)).line().empty()) return;  // they are those of so many of their own

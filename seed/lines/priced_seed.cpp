@@ -71,8 +71,11 @@ void PricedSeed::enter_seed()
     const Entry entry = seed::enter_seed(pws, LK_EMPTY_OK, unit, seed, package);
     if (entry == Entry::refused || entry == Entry::only_looked) return;
     if (entry == Entry::chosen && seed.variety != before.variety) place_seed(line, seed);
-    if (entry == Entry::chosen && package.find(':') != package.npos && on_screen(columns_.p_HP))
+    if (entry == Entry::chosen && package.find(':') != package.npos && on_screen(columns_.p_HP)) {
+        const Measure usual = measure_at(line);
         set_line(columns_.p_HP, line, package.c_str());  // it leaves from that place
+        if (converted(seed, one_piece, measure_at(line), usual) != one_piece) price_seed(line);  // in other bags
+    }
     if (entry == Entry::chosen) show_cost_of(line);      // of that lot
     if (entry == Entry::none) give_defaults(line);
     show_total();

@@ -260,7 +260,7 @@ void Lot::write_stock(MMD* lot) const
     if (!before_ || has_typed(p_.p_OH)) put_on_hand(dbcur, lot, cents_at(p_.p_OH, 1));
     if (!before_ || has_typed(p_.p_QD) || has_typed(p_.p_LQ)) {
         std::vector<SeedPlace> places;
-        for (u16 line = 1; line <= fdlin(nullptr, p_.p_LQ); ++line)
+        for (u16 line = 1, last = std::max(fdlin(nullptr, p_.p_QD), fdlin(nullptr, p_.p_LQ)); line <= last; ++line)
             places.push_back({std::string(ctext(text_of(p_.p_QD, line)).line()), cents_at(p_.p_LQ, line)});
         put_places(dbcur, lot, places);
     }

@@ -98,10 +98,10 @@ private:
         return value == "\"\"" ? "" : value;
     }
 
-    Measure shown_in() const { return own_unit_ ? Measure{} : shown_in_; }
-    i64 shown(i64 quantity, const Measure& from) const
+    // Bags count as large as the row says that they are.
+    Measure shown_in(const std::string& package) const
     {
-        return quantity ? converted({variety_, address_}, quantity, from, shown_in()).value_or(quantity) : 0;
+        return own_unit_ ? Measure{} : Measure{shown_in_.unit, package};
     }
     // With three decimals, as the columns show them.
     static std::string thousandths(i64 quantity) { return amount(share(quantity, 1, 10)); }
@@ -169,6 +169,11 @@ private:
         i64 rest = on_hand;
         const auto add_row = [&](const std::string& package, const std::string& place, i64 there, const Promised& of) {
             LotRow row = lot;
+            const Measure in = shown_in(package);
+            const auto shown = [&](i64 quantity, const Measure& from) {
+                return quantity ? converted({variety_, address_}, quantity, from, in).value_or(quantity) : 0;
+            };
+            if (package != at_home) value(row, in);
             row.standing = '1';
             row.at(47) = package;
             row.at(43) = place;
@@ -204,14 +209,23 @@ private:
         }
     }
 
+    // What one costs and weighs.
+    void value(LotRow& row, const Measure& in) const
+    {
+        row.at(48) = amount(unit_cost_of({variety_, address_}, in));
+        row.at(50) = amount(share(price(in), 1, 100));
+        constexpr i64 hundred = 1000000;
+        if (const auto pounds = converted({variety_, address_}, hundred, {'U', in.package}, {'L'}))
+            row.at(61) = amount(share(*pounds, 1, 10000));
+    }
+
     // What is alike on all lines of a lot.
     void describe(LotRow& row) const
     {
         row.at(42) = text_in(lot_, rl::number) + (master_ ? "{{a=}}" : "");
         row.at(43) = place();
         row.at(47) = package();
-        row.at(48) = amount(unit_cost_of({variety_, address_}, shown_in()));
-        row.at(50) = amount(share(price(), 1, 100));
+        value(row, shown_in(row.at(47)));
         row.at(59) = status();
         const uchar* const codes = fdget(lot_, rl::codes, 1);
         row.at(52) = CheckFlagString(codes, "HLD,TST") && !CheckFlagString(codes, "RLS") ? "." : "";
@@ -223,9 +237,6 @@ private:
         i32 count = fixget<i32>(lot_, rl::seed_count);
         if (!count && master_) count = fixget<i32>(master_, rl::seed_count);
         row.at(60) = amount(count);
-        constexpr i64 hundred = 1000000;
-        if (const auto pounds = converted({variety_, address_}, hundred, {'U'}, {'L'}))
-            row.at(61) = amount(share(*pounds, 1, 10000));
         row.at(62) = text(rl::certificate);
         row.at(63) = limits_.shown(seed::germination_of(dbcur_, lot_));
         row.at(64) = short_number(s8btd(of_lot(rl::purity)), 2);
@@ -242,7 +253,7 @@ private:
     }
 
     // The lot's own price, its master's, or that of the variety.
-    i64 price() const
+    i64 price(const Measure& shown) const
     {
         MMD* const from = number(lot_, rl::price) ? lot_ : master_ && number(master_, rl::price) ? master_ : record_;
         const bool is_own = from != record_;
@@ -255,7 +266,7 @@ private:
             in.unit = uchar(unit[0]);
         else if (!unit.empty())
             in = {'U', unit};
-        return cost_in({variety_, address_}, price, in, shown_in()).value_or(price);
+        return cost_in({variety_, address_}, price, in, shown).value_or(price);
     }
 
     // "trt(fungicide),ctd,rls"
