@@ -58,6 +58,14 @@ public:
         turned_.wait(guard, is_there);
     }
 
+    bool is_soon_done() const
+    {
+        krt_end_read();
+        std::unique_lock guard(turn_);
+        turned_.wait_for(guard, std::chrono::milliseconds(50), [&] { return state_ >= done; });
+        return state_ == done;
+    }
+
     PWS* const screen;
     const bool waits;
     const u16 dbcur;
@@ -212,6 +220,9 @@ bool wait_for_filing(Kept& m)
     end_filing(m);
     return true;
 }
+
+// Most records are written before the clerk looks up.
+bool is_soon_filed(const Kept& m) { return !m.block.filing || m.block.filing->is_soon_done(); }
 
 bool bring_back_unfiled(Kept& m)
 {

@@ -514,6 +514,7 @@ void propose_behind_filing(Kept& m);  // the number after that one, whose counte
 // Steps of it, for layers. Whatever answers false has told the user why.
 constexpr u16 EVENT_FILED = 1, EVENT_DELETED = 2, EVENT_VOIDED = 8, EVENT_UNVOIDED = 128;  // in the audit log
 bool write(Kept& m, std::string& notice);  // with all that changes along, in one piece
+bool is_soon_filed(const Kept& m);
 bool file_in_background(Kept& m, bool waits, std::string& notice);
 void accept(Kept& m, const std::string& notice);  // locked and numbered: the clerk may go on
 bool write_record(Kept& m, u32 flags);            // all that the screen says; what it does not carry stays

@@ -494,13 +494,13 @@ bool print_if_wanted(const Kept& m, const Form& form, ctext number)
     return false;
 }
 
-static std::string words_for_filed(const Kept& m)
+static std::string filed_name(const Kept& m)
 {
     const std::string_view word = m.kind.number_word;
     std::string text = word == "document" || word == "control" ? m.kind.title : std::string(word);
     text[0] = char(std::toupper(uchar(text[0])));
     if (on_screen(m.pmt.p_NO)) text += " " + std::string(ctext(text_of(m.pmt.p_NO)).line());
-    return text + " filed";
+    return text;
 }
 
 void say_filed(const std::string& words)
@@ -547,7 +547,7 @@ void file(Kept& m)
         if (const std::string remarks = m.remarks(); !remarks.empty()) notice += (notice.empty() ? "" : "\r") + remarks;
     }
     const DMA filed = is_on_file ? block.address : 0;
-    const std::string done = unchanged || copies_void || !is_on_file ? "" : words_for_filed(m);
+    const std::string done = unchanged || copies_void ? "" : filed_name(m);
     block.changed = block.locked = 0;
     if (m.kind.print_kind) set_hot_print(m.pws, text_of(m.pmt.p_NO), m.kind.print_kind, m.file());
     {
@@ -561,7 +561,7 @@ void file(Kept& m)
         page(1);
     }
     cursor_after_filing(m.pws, m.cursor());
-    say_filed(done);
+    if (!done.empty()) say_filed(done + (is_soon_filed(m) ? " filed" : " is being filed"));
     if (!notice.empty()) message(MSGF_TIMED, notice.c_str());
     bring_back_unfiled(m);
 }

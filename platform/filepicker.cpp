@@ -162,6 +162,7 @@ i32 pf_pick_file(HWND owner, TEXT start, TEXT filter, i32 save, BUF result, u32 
         if (only == "*" || only == "*.*") only.clear();
         FilePicker picker(start ? static_cast<const char*>(start) : "", only, save);
         if (picker.run(owner) == 1) chosen = picker.chosen;
+        if (chosen.starts_with("C:\\")) chosen.erase(0, 2);  // what begins so lies there anyway
     }
     if (chosen.empty()) return fail(ERROR_CANCELLED);
     return give_text(chosen, result, size) != 0;
