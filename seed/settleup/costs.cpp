@@ -98,9 +98,11 @@ void run_costs_on(u16 dbcur, const std::vector<DMA>& statements)
         left += (left.empty() ? "" : ", ") + text_in(Record(rcred(dbcur, address)), rec::lot::number);
     }
     if (!left.empty())
-        message(MSGF_NOTE | MSGF_LOG, ("The growers are paid. Somebody is changing a document with seed of lot " +
-                                       left + ": what was sold and used of it keeps the cost it had.")
-                                          .c_str());
+        message(MSGF_NOTE | MSGF_LOG,
+                ("The growers are paid. Somebody is changing a document with seed of lot " + left +
+                 ": what was sold and used of it keeps the cost it had, until their statements are voided and "
+                 "the growers paid anew.")
+                    .c_str());
 }
 
 }  // namespace settleup
