@@ -429,9 +429,13 @@ void pay_due()
     }
     std::vector<Due> all = all_due(pws->G_dbapl, u16(sbtol(text_of(p.year))), kind);  // as they stand now
     const std::set<Line> marked = lines_marked(p, true), taken_out = lines_marked(p, false);
-    std::erase_if(all, [&](const Due& due) {
-        return !marked.contains({due.payee.name, due.contract, due.receiver}) || gets_nothing(due, kind, fraction);
-    });
+    std::erase_if(all, [&](const Due& due) { return !marked.contains({due.payee.name, due.contract, due.receiver}); });
+    if (all.empty() && !marked.empty()) {
+        fill_list(p);
+        take_out(p, taken_out);
+        return void(message(MSGF_NOTE, "They were paid meanwhile. The list tells who is left."));
+    }
+    std::erase_if(all, [&](const Due& due) { return gets_nothing(due, kind, fraction); });
     if (all.empty())
         return void(message(
             MSGF_NOTE, is_advance(kind) ? "Nobody is marked who gets anything.\rA higher \"Of the value %\" pays more."
