@@ -142,7 +142,12 @@ std::string price_text(const Due& due)
 }
 
 // Who had this part of his crop's value before gets nothing now. A settlement also tells who has had too much.
-bool gets_nothing(const Due& due, u16 kind, i64 fraction) { return is_advance(kind) && due.left(kind, fraction) <= 0; }
+// Whose checks are for a void statement of the same amount gets the new statement alone.
+bool gets_nothing(const Due& due, u16 kind, i64 fraction)
+{
+    const i64 left = due.left(kind, fraction);
+    return is_advance(kind) && (left < 0 || (!left && !due.had));
+}
 
 void show_due(u16 dbcur, const Prompts& p, u16 line, const Due& due, u16 kind, i64 fraction)
 {
