@@ -19,7 +19,7 @@ void tell_deleted() { message(MSGF_TIMED, "This record has been deleted by anoth
 MMD* lock_for_change(u16 dbcur, DMA address, const Right& right)
 {
     if (!holds(right, RIGHT_CHANGE)) {
-        message(MSGF_TIMED, "You have insufficient privileges to edit this record.");
+        message(MSGF_TIMED, why_refused("You have insufficient privileges to edit this record."));
         return nullptr;
     }
     uchar user[101] = {};

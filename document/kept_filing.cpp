@@ -127,7 +127,7 @@ bool lock_was_broken(Kept& m)
 bool may_file(Kept& m)
 {
     if (may(m.kind.right, m.block.locked ? m.kind.refile_right : int(RIGHT_ADD))) return true;
-    message(MSGF_TIMED, "You have insufficient privileges for this function.\rNothing was filed.");
+    message(MSGF_TIMED, why_refused("You have insufficient privileges for this function.\rNothing was filed."));
     m.pws->G_control |= GC_STAY;
     return false;
 }

@@ -22,7 +22,7 @@ bool may_start(PWS* pws, const Right& right, int bits)
     if (!allowed) {  // a notice that goes by itself would go with the screen, which has no window before it is painted
         scrndspl(7);
         pws->G_1control |= GC1_START_REFUSED;
-        message(MSGF_NOTE | MSGF_LOG, "You have insufficient privileges for this function.");
+        message(MSGF_NOTE | MSGF_LOG, why_refused());
     }
     pws->G_control |= GC_LEAVE;
     pws->G_1control |= GC1_START_REFUSED;

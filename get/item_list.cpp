@@ -355,7 +355,7 @@ void world_inventory_dir(void)
 {
     PWS* pws = krt_pws();
     if (!may_see_items(pws)) {
-        message(MSGF_NOTE | MSGF_LOG, "You have insufficient privileges for this function.");
+        message(MSGF_NOTE | MSGF_LOG, why_refused());
         return;
     }
     uchar text[200];

@@ -1,6 +1,6 @@
 // What all lookups have alike: patterns, shorter keys, and the question to add what is missing.
-#include "../runtime/record/reading.h"
 #include "lookup.h"
+#include "reading.h"
 
 bool key_leads_elsewhere(const PWS* pws)
 {

@@ -1,5 +1,6 @@
 // What of an installation's rights each kind of record asks: an area, and a function in it.
 #pragma once
+#include "reading.h"
 #include "text.h"
 
 struct Right {
@@ -33,5 +34,11 @@ constexpr Right employees{16, 6}, time_tickets{16, 14};
 constexpr Right jobs{2048, 35}, jobs_billed{4, 35};
 constexpr Right installation{0x10000000, 0};
 }  // namespace rights
+
+// Whose rights could not be read may well have them.
+inline const char* why_refused(const char* lacks = "You have insufficient privileges for this function.")
+{
+    return krt_read_failed() ? "Your rights could not be read. Try again." : lacks;
+}
 
 inline bool may_use(const Right& right) { return priv_ok(right.area, right.function, RIGHT_USE) != 0; }

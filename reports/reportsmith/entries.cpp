@@ -179,7 +179,7 @@ void ini_G_reportsmith()
     if (!may_write_reports()) {
         PWS* pws = krt_pws();
         scrndspl(7);  // the notice needs a window
-        message(MSGF_NOTE | MSGF_LOG, "You have insufficient privileges for this function.");
+        message(MSGF_NOTE | MSGF_LOG, why_refused());
         pws->G_control |= GC_LEAVE;
         pws->G_1control |= GC1_START_REFUSED;
         return;

@@ -5,6 +5,8 @@
 #include "rec/one.h"
 #include "rec/users.h"
 #include <fstream>
+#include <sys/resource.h>
+#include <thread>
 
 // The company, and beside it the installation's own database.
 class Preferences : public Company
@@ -154,6 +156,35 @@ TEST_F(Preferences, Rights)
     krt_pws()->G_control &= ~GC_QUIET;
     EXPECT_FALSE(priv_ok(4, 5, 1));
     EXPECT_EQ(told, "You have insufficient privileges for this function.");
+}
+
+// Each thread opens the file for itself, and the station may be short of open files.
+TEST_F(Preferences, WhoseRightsCannotBeReadIsNotToldThatHeLacksThem)
+{
+    users({{"BETTY", "U", "", "4,5,1"}});
+    EXPECT_TRUE(priv_ok(4, 5, 1));
+    rlimit usual;
+    getrlimit(RLIMIT_NOFILE, &usual);
+    const auto allow = [&](rlim_t files) {
+        const rlimit now{files, usual.rlim_max};
+        setrlimit(RLIMIT_NOFILE, &now);
+    };
+    const auto asked_anew = [] {
+        int may = 0;
+        std::thread([&may] { may = priv_ok(4, 5, 1); }).join();
+        return may;
+    };
+    allow(3);
+    EXPECT_FALSE(asked_anew());
+    allow(usual.rlim_cur);
+    EXPECT_EQ(told, "Your rights could not be read. Try again.");
+    allow(3);
+    std::thread later([&] {
+        Sleep(100);
+        allow(usual.rlim_cur);
+    });
+    EXPECT_TRUE(asked_anew()) << told;
+    later.join();
 }
 
 TEST_F(Preferences, SigningIn)

@@ -1,6 +1,7 @@
 // Who may do what. Users hold their own grants and those of their groups.
 #include "text.h"
 #include "guards.h"
+#include "rights.h"
 #include "rec/one.h"
 #include "rec/users.h"
 
@@ -89,7 +90,7 @@ int has_administrator(MMD* users)
 int priv_ok(u32 areas, int function, int bits)
 {
     if (may(areas, function, u32(bits))) return 1;
-    if (!(krt_pws()->G_control & GC_QUIET)) message(MSGF_TIMED, "You have insufficient privileges for this function.");
+    if (!(krt_pws()->G_control & GC_QUIET)) message(MSGF_TIMED, why_refused());
     return 0;
 }
 

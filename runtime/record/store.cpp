@@ -98,6 +98,18 @@ int connect(const std::string& path, sqlite3** file, int more = 0)
     return execute(*file, "pragma cache_size = -8000; pragma synchronous = normal");
 }
 
+// For a thread that reads on in a company that is open: files may be short for a moment, or the log in other hands.
+int connect_patiently(const std::string& path, sqlite3** file)
+{
+    constexpr u32 longest = 640;
+    for (u32 pause = 10;; pause *= 2) {
+        const int code = connect(path, file);
+        if (code == SQLITE_OK || is_damage(code) || pause > longest || session().unreadable) return code;
+        sqlite3_close_v2(std::exchange(*file, nullptr));
+        Sleep(pause);
+    }
+}
+
 std::string text_of(sqlite3* file, const char* sql, const char* name = nullptr)
 {
     sqlite3_stmt* statement = nullptr;
@@ -307,6 +319,7 @@ Connection::~Connection()
     for (sqlite3_stmt* statement : statements) sqlite3_finalize(statement);
     for (Cursor& cursor : cursors)
         for (sqlite3_stmt* statement : cursor.statement) sqlite3_finalize(statement);
+    if (!file) return;
     // Only its keeper, which closes last, may write to the company file.
     sqlite3_db_config(file, SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr);
     sqlite3_close_v2(file);
@@ -452,7 +465,7 @@ Connection* connection(u16 dbcur)
     auto fresh = std::make_unique<Connection>();
     fresh->database = std::move(database);
     fresh->opening = opening;
-    if (const int code = connect(fresh->database->path, &fresh->file); code != SQLITE_OK) {
+    if (const int code = connect_patiently(fresh->database->path, &fresh->file); code != SQLITE_OK) {
         fresh->report(code);
         return nullptr;
     }

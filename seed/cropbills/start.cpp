@@ -190,7 +190,7 @@ bool SeedBill::is_final()
         return true;
     }
     if (!holds(kind.right, kind.refile_right)) {
-        message(MSGF_TIMED, "You have insufficient privileges to edit this record.");
+        message(MSGF_TIMED, why_refused("You have insufficient privileges to edit this record."));
         return true;
     }
     if (status() & STATUS_CLOSED) message(MSGF_TIMED, "This invoice has been paid. Use caution when editing.");
