@@ -77,6 +77,13 @@ struct Line {
         if (!done.done() && why.empty()) why = at ? done.why() : refusal.why;
         return done.done();
     }
+    bool has(const char* sql, const std::string& wanted)
+    {
+        const Answer found(at ? PQexec(at, sql) : nullptr);
+        for (int i = 0; i < found.rows(); ++i)
+            if (found.bytes(i, 0) == wanted) return true;
+        return false;
+    }
     std::string ask(const char* sql)
     {
         const Answer found(at ? PQexec(at, sql) : nullptr);
@@ -260,6 +267,14 @@ bool fill_server(sqlite3* file, const std::string& database, std::string& why)
            line.run("commit", why) && line.run("analyze", why);
 }
 
+bool belongs_to(const std::string& copy, const std::string& database)
+{
+    const File file(copy);
+    Statement name(file.at, "update meta set value = ? where name = 'server'");
+    sqlite3_bind_text(name.at, 1, database.c_str(), -1, SQLITE_STATIC);
+    return name.run();
+}
+
 std::string lock_name(const std::string& path) { return std::filesystem::path(path).replace_extension(".locks"); }
 
 // Nobody files meanwhile, and who has opened the file in the same moment is told that it was replaced.
@@ -285,12 +300,21 @@ bool put_on_server(const std::string& path, const std::string& database, bool re
         }
         if (!run(file.at, "begin immediate", why)) return;
         Line any("postgres");
-        const std::string name = any.at ? quoted(any, database) : "";
-        if (replace) any.run("drop database if exists " + name + " with (force)", why);
-        if (!any.run("create database " + name + " template template0", why)) return;
-        done = fill_server(file.at, database, why) && fetch(database, copy, true, false, why);
+        const std::string made = database + ".new", name = any.at ? quoted(any, database) : "";
+        const std::string made_name = any.at ? quoted(any, made) : "";
+        const bool exists = any.at && any.has("select datname from pg_database", database);
+        if (exists && !replace) {
+            why = "there is one of that name. To write over it, say --replace";
+            return;
+        }
+        if (any.at) any.run("drop database if exists " + made_name + " with (force)", why);  // of an attempt that broke
+        if (!any.run("create database " + made_name + " template template0", why)) return;
+        // What stands there goes when the new one is whole.
+        done = fill_server(file.at, made, why) && fetch(made, copy, true, false, why) && belongs_to(copy, database) &&
+               (!exists || any.run("drop database " + name + " with (force)", why)) &&
+               any.run("alter database " + made_name + " rename to " + name, why);
         std::string ignored;
-        if (!done) any.run("drop database " + name + " with (force)", ignored);
+        if (!done) any.run("drop database " + made_name + " with (force)", ignored);
     };
     const bool stands = locks.write_company([&] {  // who opens the company waits meanwhile
         put();
@@ -361,7 +385,7 @@ bool fill_copy(sqlite3* file, const std::string& database, u16& edition, std::st
     if (PQstatus(line.at) != CONNECTION_OK) why = "the line to the server broke";
     char* const facts = sqlite3_mprintf(
         "insert or replace into meta values('edition', %d), ('password', %Q);"
-        "insert into sqlite_sequence values('record', %lld);"
+        "delete from sqlite_sequence; insert into sqlite_sequence values('record', %lld);"
         "insert into balance select r, sum(c) from (select account r, cents c from posting union all select party, "
         "cents "
         "from posting) where r <> 0 group by r",

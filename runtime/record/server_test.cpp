@@ -119,6 +119,24 @@ TEST_F(Server, ABackupPutBackThereIsWhatEverybodySees)
     EXPECT_EQ(names(), "ANN CAT ");
 }
 
+// Links to a record that was deleted lead nowhere, also when the company has come home.
+TEST_F(Server, ACompanyThatComesHomeGivesNoAddressTwice)
+{
+    file_name("ANN");
+    const DMA ben = file_name("BEN");
+    ASSERT_TRUE(krt_commit()) << told;
+    rcdel(db, rcredl(db, ben));
+    ASSERT_TRUE(krt_commit()) << told;
+    const std::filesystem::path home = folder / "HOME.APL";
+    std::string why;
+    ASSERT_TRUE(books::copy_books("server:" + database(), home, false, why)) << why;
+    u16 other = 0;
+    ASSERT_TRUE(dbopn(("Z:" + home.string()).c_str(), &other)) << told;
+    EXPECT_GT(file_name("CAT", other), ben);
+    EXPECT_TRUE(krt_commit()) << told;
+    dbcls(&other);
+}
+
 // What one step writes to several companies lands together.
 TEST_F(Server, TwoCompaniesTakeAStepTogetherOrNotAtAll)
 {
