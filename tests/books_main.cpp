@@ -83,7 +83,11 @@ static void open_company(const fs::path& wanted)
         std::ofstream(noted) << " ";
         file = at_this_computer(wanted);
     }
-    const u16 company = krt_open_database(("Z:" + file.string()).c_str(), 1);
+    u16 company = 0;  // a server that is just starting lets nobody in
+    for (u32 tries = 0; !company && tries < (on_server ? 100 : 1); ++tries) {
+        if (tries) usleep(100000);
+        company = krt_open_database(("Z:" + file.string()).c_str(), 1);
+    }
     if (!company) {
         std::cout << krt_open_failure().line() << "\n";
         std::exit(3);
@@ -380,6 +384,7 @@ static int kill_stations(u32 times, std::mt19937& random, const std::string& hou
         usleep(random() % 50000);
         ::kill(station, SIGKILL);
         waitpid(station, nullptr, 0);
+        if (on_server) usleep(300000);  // what it had sent may land a moment later
         if (report(books_fault(audit, numbers), "after kill " + std::to_string(n))) return 1;
     }
     std::cout << "killed " << times << " times, " << documents_on_file() << " documents on file: the books agree\n";
