@@ -402,11 +402,12 @@ bool LockFile::take(u64 address, const PWS* pws, std::string& holder, bool free_
             clear(row), count_commit(), row = nullptr;  // its last commit may have landed without being counted
     }
     const bool still_ours = row && held != held_.end() && held->second.pws == pws;
+    const bool is_passed_on = row && free_here;  // within this process, which has it all the time
     if (!row && !(row = write_row(address, pws))) {
         holder = "[too many locks]";
         return false;
     }
-    if (fresh) *fresh = !still_ours && (held == held_.end() || !free_here);
+    if (fresh) *fresh = !still_ours && !is_passed_on;
     if (still_ours)
         ++held->second.count;
     else
