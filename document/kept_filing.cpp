@@ -114,6 +114,11 @@ namespace
 
 bool lock_was_broken(Kept& m)
 {
+    // Somebody had what belongs to it when it could not be filed. Without that it would be made a second time.
+    if (m.block.locked && !m.held_beside() && !m.hold_beside()) {
+        m.pws->G_control |= GC_STAY;
+        return true;
+    }
     const MMD* const beside = m.held_beside();
     const bool is_lost =
         WeBrokeLock(m.dbcur, m.block.address) || (beside && WeBrokeLock(m.dbcur, beside->MMD_RCD->RCD_mlDMA));

@@ -5,6 +5,7 @@
 inline std::string locked_by(ctext user, const char* outcome)
 {
     if (user.line() == "[no server]") return std::string("The server does not answer. ") + outcome;
+    if (user.line() == "[line broke]") return std::string("The line to the server broke. ") + outcome;
     if (user.line() == "[behind]")
         return std::string("This computer cannot take what others have filed; its disk may be full. ") + outcome;
     return "User " + std::string(user.line()) + " has this record locked. " + outcome;

@@ -420,7 +420,8 @@ void krt_rollback()
         for (auto& file : self.open)
             if (file) file->writes = {};
     }
-    self.busy = self.writing = self.asking = self.unreadable = self.lacking = false;
+    self.busy = self.writing = self.asking = self.unreadable = false;
+    self.lacking = self.one_piece;  // whoever goes on with the rest of a filing would land that alone
     self.fresh.clear();
     free_given_up(self);
     forget_locks(self);

@@ -9,13 +9,15 @@ namespace
 
 constexpr const char* elsewhere = "[another station]";
 
-i64 number_of(Connection& file, Sql what)
-{
-    Query query(file, what);
-    return query.row() ? query.number(0) : 0;
-}
+struct Seen {
+    i64 number = 0, id = 0;  // of the last filing that the copy has; always read together: others bring it on meanwhile
+};
 
-i64 seen_by(Connection& file) { return number_of(file, Sql::read_seen); }
+Seen seen_by(Connection& file)
+{
+    Query query(file, Sql::read_seen);
+    return query.row() ? Seen{query.number(0), query.number(1)} : Seen{};
+}
 
 void put_change(Connection& file, const News::Change& change)
 {
@@ -39,7 +41,7 @@ void put_change(Connection& file, const News::Change& change)
 // Within a write transaction, through the code that stores a filing: entries and balances follow as they do for one.
 int write_news(Connection& file, const News& news)
 {
-    if (news.seen <= seen_by(file)) return SQLITE_DONE;
+    if (news.seen <= seen_by(file).number) return SQLITE_DONE;
     Session& self = session();
     const bool writing = self.writing, reading = std::exchange(file.reading, true);
     const u32 changes = self.changes;
@@ -65,7 +67,7 @@ bool renew(Connection& file, i64 id_before, std::string& why)
         why = reason(code, file.file);
         return false;
     }
-    if (number_of(file, Sql::read_seen_id) != id_before) {  // another station was first
+    if (seen_by(file).id != id_before) {  // another station was first
         roll_back(file);
         return true;
     }
@@ -85,9 +87,9 @@ bool renew(Connection& file, i64 id_before, std::string& why)
 
 bool take_news(Connection& file, const News& news, std::string& why)
 {
-    const i64 seen = seen_by(file), id = number_of(file, Sql::read_seen_id);
-    if (news.known != id && news.seen_before == seen) return renew(file, id, why);
-    if (news.seen <= seen) return true;
+    const Seen seen = seen_by(file);
+    if (news.known != seen.id && news.seen_before == seen.number) return renew(file, seen.id, why);
+    if (news.seen <= seen.number) return true;
     file.end_read();
     int code = Query(file, Sql::begin_write).run();
     if (code == SQLITE_DONE) code = write_news(file, news);
@@ -117,7 +119,7 @@ void ask_news(Connection& file)
 {
     if (std::exchange(file.news.is_fresh, false)) return;
     News news;
-    if (!file.database->server->refresh(seen_by(file), news) || !follow(file, news)) file.news.is_old = true;
+    if (!file.database->server->refresh(seen_by(file).number, news) || !follow(file, news)) file.news.is_old = true;
 }
 
 bool lock_at_server(Connection& file, std::vector<u64>& addresses, u32 patience_ms, bool all_or_none,
@@ -126,7 +128,7 @@ bool lock_at_server(Connection& file, std::vector<u64>& addresses, u32 patience_
     Server& server = *file.database->server;
     News news;
     size_t granted = 0;
-    bool all = server.lock(addresses, patience_ms, all_or_none, seen_by(file), news, granted);
+    bool all = server.lock(addresses, patience_ms, all_or_none, seen_by(file).number, news, granted);
     // Also while one waits: whoever gets the lock then has less to write under it. What it protects must not be old.
     const bool follows = !news.seen || follow(file, news);
     if (!follows) all = false, granted = 0;
@@ -168,7 +170,7 @@ bool send_filing(Connection& file, bool with_others, std::string& why)
     return database.server->send({.writes = file.writes,
                                   .new_locks = std::exchange(file.news.new_locks, {}),
                                   .ending = std::move(ending),
-                                  .seen = seen_by(file),
+                                  .seen = seen_by(file).number,
                                   .session = file.news.locked_in,
                                   .with_others = with_others},
                                  why);
@@ -179,7 +181,7 @@ int land_filing(Connection& file, std::string& why)
 {
     News news;
     if (const int code = file.database->server->landed(news, why); code != SQLITE_DONE) return code;
-    const bool follows = !file.news.is_behind && news.seen && news.known == number_of(file, Sql::read_seen_id) &&
+    const bool follows = !file.news.is_behind && news.seen && news.known == seen_by(file).id &&
                          file.database->locks.company_stands() && write_news(file, news) == SQLITE_DONE &&
                          Query(file, Sql::commit).run() == SQLITE_DONE;
     if (!follows) roll_back(file);

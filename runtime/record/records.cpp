@@ -319,10 +319,15 @@ static bool held_at_rest(Database& database, DMA address)
     return holder && holder != krt_pws() && (holder->in_wait || holder->waiting_for_screen_exit);
 }
 
-// The server is away, or this computer has no room for its news: patience would not help.
-static bool gets_no_locks(Database& database)
+// Why patience would not help, in place of a holder's name. What began before the line broke does not land: whoever got
+// one of its locks meanwhile may wait for another.
+static const char* gets_no_locks(const Connection& file)
 {
-    return database.server && (database.server->is_away() || !database.why_behind().empty());
+    Database& database = *file.database;
+    if (!database.server) return nullptr;
+    if (database.server->is_away()) return "[no server]";
+    if (!database.why_behind().empty()) return "[behind]";
+    return file.news.locked_in && file.news.locked_in != database.server->session() ? "[line broke]" : nullptr;
 }
 
 bool take_lock(Connection& file, DMA address, u32 patience_ms)
@@ -353,7 +358,8 @@ bool take_lock(Connection& file, DMA address, u32 patience_ms)
             self.locked_by.clear();
             return true;
         }
-        if (timeGetTime() - since >= patience_ms || held_at_rest(*database, address) || gets_no_locks(*database)) {
+        if (const char* const why = gets_no_locks(file)) return self.locked_by = why, false;
+        if (timeGetTime() - since >= patience_ms || held_at_rest(*database, address)) {
             if (database->server) name_holder(file, &address, 1, self.locked_by);
             return false;
         }
@@ -484,7 +490,10 @@ void krt_lock_ahead(u16 dbcur, const DMA* addresses, u32 count)
                        : lock_at_server(*file, free, wait_ms, all_or_none, holder) && all;
         };
         if (take(true)) break;
-        if (gets_no_locks(*file->database)) break;
+        if (const char* const why = gets_no_locks(*file)) {
+            holder = why;
+            break;
+        }
         if (!must_wait(*file, addresses, count, holder) || timeGetTime() - since >= lock_patience) {
             if (take(false)) holder.clear();
             break;
@@ -737,7 +746,7 @@ void rcdlok(u16 dbcur, DMA address, u32)
     if (!file) return;
     for (bool told = false; !take_lock(*file, address, 10000); told = true) {
         if (KRT_get_global()->quit == 3) return krt_rollback();  // nothing is numbered without the lock
-        if (gets_no_locks(*file->database)) {
+        if (gets_no_locks(*file)) {
             session().lacking = true;
             return tell_locked(session().locked_by, "Nothing was filed.");
         }

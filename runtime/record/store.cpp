@@ -51,8 +51,7 @@ constexpr const char* statements[] = {
     "limit ? offset ?",
     "select entry, line, account, party, job, document, kind, day, cents from posting where job = ? order by entry, "
     "line limit ? offset ?",
-    "select value from meta where name = 'seen'",
-    "select value from meta where name = 'seen id'",
+    "select value, (select value from meta where name = 'seen id') from meta where name = 'seen'",
     "update meta set value = ? where name = 'seen'",
     "update meta set value = ? where name = 'seen id'",
 };

@@ -42,7 +42,6 @@ enum class Sql : u8 {  // statements, prepared once a connection
     postings_of_entry,
     postings_of_job,
     read_seen,
-    read_seen_id,
     write_seen,
     write_seen_id,
     count
