@@ -1,5 +1,6 @@
 // Filing a record with all that changes along, in one piece. Until the first write everything may refuse or ask; from
 // there to the commit nothing does.
+#include "locked.h"
 #include "unseen.h"
 #include "kept.h"
 #include "on_server.h"
@@ -30,6 +31,7 @@ void Touched::prompt(u16 number)
 // "This record" would be taken for the document on the screen, and nobody would know what to let go of.
 static void tell_held_one(u16 dbcur, const std::vector<DMA>& links)
 {
+    if (krt_locked_by()[0] == '[') return tell_not_filed(krt_locked_by());  // nobody has it: the server is away
     uchar user[101] = {};
     const auto is_held = [&](DMA link) {
         return TestLock(dbcur, link, 0, user, 100, nullptr) && cmpb(user, "[deleted]") != 0;
@@ -38,9 +40,7 @@ static void tell_held_one(u16 dbcur, const std::vector<DMA>& links)
     const Record held(found != links.end() ? rcred(dbcur, *found) : nullptr);
     const std::string number = held ? text_in(held, 1) : "";  // what every kind of record is known by
     if (number.empty()) return tell_not_filed(krt_locked_by());
-    const std::string text =
-        "User " + std::string(ctext(user).line()) + " has " + number + " locked. Nothing was filed.";
-    message(MSGF_TIMED, text.c_str());
+    message(MSGF_TIMED, locked_by(user, "Nothing was filed.", number.c_str()).c_str());
 }
 
 bool Touched::hold_listed(u16 dbcur, bool tells)

@@ -2,11 +2,11 @@
 #pragma once
 #include "text.h"
 
-inline std::string locked_by(ctext user, const char* outcome)
+inline std::string locked_by(ctext user, const char* outcome, const char* what = "this record")
 {
     if (user.line() == "[no server]") return std::string("The server does not answer. ") + outcome;
     if (user.line() == "[line broke]") return std::string("The line to the server broke. ") + outcome;
     if (user.line() == "[behind]")
         return std::string("This computer cannot take what others have filed; its disk may be full. ") + outcome;
-    return "User " + std::string(user.line()) + " has this record locked. " + outcome;
+    return "User " + std::string(user.line()) + " has " + what + " locked. " + outcome;
 }

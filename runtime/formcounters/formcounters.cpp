@@ -1,6 +1,7 @@
 // The next number of a document stands in the modification record of its screen, beside the label of its prompt.
 #include "text.h"
 #include "guards.h"
+#include "locked.h"
 #include "rec/dd.h"
 #include "rec/modification.h"
 
@@ -73,12 +74,11 @@ static MMD* lock_modification(ushort dbcur, DMA address)
 {
     MMD* modification = rcredl(dbcur, address);
     if (!modification && address) {
-        const uchar* user = krt_locked_by();
-        uchar text[200] = "";
-        cpcat(199, text, *user ? "User " : "Another user", user, " has the next numbers locked. Nothing was filed.",
-              nullptr);
+        const uchar* const user = krt_locked_by();
+        const std::string text = *user ? locked_by(user, "Nothing was filed.", "the next numbers")
+                                       : "Another user has the next numbers locked. Nothing was filed.";
         krt_rollback();  // first: the box waits for a key, and waiting lands what was written
-        message(MSGF_ATTENTION | MSGF_NOTE | MSGF_LOG, text);
+        message(MSGF_ATTENTION | MSGF_NOTE | MSGF_LOG, text.c_str());
     }
     return modification;
 }

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numeric>
 #include <set>
+#include "locked.h"
 #include "units.h"
 #include "walk.h"
 #include "rec/lot.h"
@@ -14,8 +15,7 @@ Held hold_seed(u16 dbcur, DMA address, Record& record)
     record.reset(address ? rcredl(dbcur, address) : nullptr);
     if (record) return Held::yes;
     if (!address || !krt_locked_by()[0]) return Held::gone;
-    const std::string user = reinterpret_cast<const char*>(krt_locked_by());
-    message(MSGF_TIMED | MSGF_ATTENTION, ("User " + user + " has this record locked. Nothing was filed.").c_str());
+    message(MSGF_TIMED | MSGF_ATTENTION, locked_by(krt_locked_by(), "Nothing was filed.").c_str());
     return Held::by_another;
 }
 

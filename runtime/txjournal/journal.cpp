@@ -1,6 +1,7 @@
 // The transaction journal. Programs hand over what a document posts; every balance follows from the entries.
 // An entry is in the books exactly when its flag word lacks tj::f_void: then, and only then, it has ledger rows.
 #include "txjournal.h"
+#include "locked.h"
 
 namespace
 {
@@ -116,9 +117,7 @@ bool is_missing(const MMD* entry)
 {
     if (entry) return false;
     if (const uchar* user = krt_locked_by(); *user) {
-        uchar text[200] = "";
-        message(MSGF_TIMED | MSGF_ATTENTION,
-                cpcat(199, text, "User ", user, " has this record locked. Nothing was filed.", nullptr));
+        message(MSGF_TIMED | MSGF_ATTENTION, locked_by(user, "Nothing was filed.").c_str());
         krt_rollback();
     }
     return true;
