@@ -754,7 +754,8 @@ int main(int count, char** arguments)
         char here[4096];
         out = std::string(getcwd(here, sizeof here) ? here : "") + "/" + out;
     }
-    if (std::filesystem::exists(out) && !std::filesystem::is_empty(out) && !std::filesystem::exists(out + "/LIBRARY.APL")) {
+    if (std::filesystem::exists(out) && !std::filesystem::is_empty(out) &&
+        !std::filesystem::exists(out + "/LIBRARY.APL")) {
         std::cerr << out << " holds other things, and would be emptied\n";
         return 2;
     }
