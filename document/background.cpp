@@ -8,6 +8,8 @@
 namespace document
 {
 
+void open_shown(const Kept& m, bool open);  // kept_display.cpp
+
 class Filing
 {
 public:
@@ -235,6 +237,7 @@ bool bring_back_unfiled(Kept& m)
     end_filing(m);
     block.changed = 1;
     set(m.pmt.p_ATSIGN, block.locked ? "Change:" : "Add:");
+    if (block.locked) open_shown(m, false);
     page(1);
     message(MSGF_TIMED, "This record could not be written. File it again.");
     return true;

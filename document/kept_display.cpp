@@ -77,7 +77,7 @@ static void rewind_lines(const Kept& m)
 }
 
 // What is only shown can be looked for on an empty screen: a click leads there, and it looks so also where it is empty.
-static void open_shown(const Kept& m, bool open)
+void open_shown(const Kept& m, bool open)
 {
     for (u16 i = 0; i < m.block.row_count; ++i) {
         const u16 n = m.block.rows[i].prompt;
