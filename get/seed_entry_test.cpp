@@ -49,13 +49,14 @@ protected:
     {
         found_variety = given;
         found_lot = 0;
-        const DMA result = getvarietybook(flags | LK_NO_BOX, &found_variety, &found_lot, "L", 0, 0, package);
+        const DMA result = getvarietybook(flags | LK_NO_BOX, &found_variety, &found_lot, unit, 0, 0, package);
         EXPECT_EQ(result, found_variety);
         return number(found_variety) + "|" + number(found_lot);
     }
     DMA vernal = 0, ranger = 0, oats = 0, bags = 0, other = 0, a1 = 0, old = 0, b1 = 0, same = 0;
     DMA found_variety = 0, found_lot = 0;
     uchar package[100];
+    const char* unit = "L";
 };
 
 TEST_F(SeedEntry, WhatIsTypedBecomesAVarietyAndItsLot)
@@ -126,6 +127,14 @@ TEST_F(SeedEntry, ListsShowWhatThereIsInTheWantedUnit)
     ASSERT_EQ(rows.size(), 3u);
     EXPECT_EQ(rows[0], "1001|ALFALFA, VERNAL|A1|50LB|2,000.00|2,000.00|L");
     EXPECT_EQ(pws->Seedfind->on_hand, 20000000);
+
+    change(a1, [](MMD* record) { fdput(record, rec::lot::sub_package, 2, "25LB:WEST"); });
+    type("1001.*", "");
+    unit = "U";
+    enter();
+    ASSERT_EQ(rows.size(), 3u);
+    EXPECT_EQ(rows[1], "|||50LB:EAST|10.00||U");
+    EXPECT_EQ(rows[2], "|||25LB:WEST|60.00||U") << "in the bags that lie there";
 }
 
 TEST_F(SeedEntry, LandAndWeeds)
