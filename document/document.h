@@ -97,6 +97,10 @@ std::string listed_amount(i64 cents, const char* picture = "#########^##");
 inline bool is_blank(const uchar* text) { return text[0] == 0 || text[0] >= 254; }
 void show_mode(u16 prompt, const char* mode);    // "Add:", "Filing..."
 void go_to(PWS* pws, u16 prompt, u16 line = 1);  // the cursor, after this function
+struct Box {
+    u16 prompt, line;
+};
+Box ticked_box(const PWS* pws);     // under the cursor when a key ticks it, else under the mouse
 bool take_star(PWS* pws);           // a "*" typed alone or behind a text asks for the list; true when it did
 void hold_refused_entry(PWS* pws);  // after a lookup: the key that ended an unknown entry files nothing
 void hold_warned_entry(PWS* pws);   // after a warning, which a key or button that files would take away unread

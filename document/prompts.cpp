@@ -71,6 +71,12 @@ void hold_refused_entry(PWS* pws)
     if (pws->G_control & GC_STAY) stop_funcs();
 }
 
+Box ticked_box(const PWS* pws)
+{
+    const bool by_key = pws->G_action == EXIT_CHAR || pws->G_action == EXIT_KEY;
+    return by_key ? Box{pws->G_prompt, pws->G_fldlin} : Box{pws->G_last_mouse_prompt, pws->G_last_mouse_line};
+}
+
 void hold_warned_entry(PWS* pws)
 {
     if ((pws->G_action != EXIT_KEY && pws->G_action != EXIT_PRESS) || leads_elsewhere(pws)) return;

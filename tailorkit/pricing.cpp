@@ -230,12 +230,7 @@ PriceAnswer Price::find()
         price = UnitPrice(*own);
         answer.level = "X";
     }
-    if (!special.price.empty())
-        price = UnitPrice(s8btd(special.price.c_str()));
-    else if (special.left)
-        price = discounted(price, *special.left, undiscounted);
-    const bool may_discount = !(fixget<u32>(item_, inv::flags2) & inv::f2_no_discount);
-    if (may_discount) price = discounted(price, asked_.after_discount, undiscounted);
+    price = agreed_price(item_, special, price, asked_.after_discount);
     price = sale_price(item_, asked_.day, price);
     const i64 margin = s8btd(fdget(table, inv::price_margin, row));
     if (base == -1 && margin < whole_share)  // no price earns the whole of itself

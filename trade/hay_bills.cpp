@@ -159,10 +159,7 @@ void HayBill::enter_account()
     GL account;
     const Record record = enter_posted_account(*this, account);
     if (!record) return;
-    if (column == columns_.p_TN && !bill_.owed.fits(dbcur, bill_.gblterms, account)) {
-        refuse_account(*this, column, line);
-        return go_to(pws, column, line);
-    }
+    if (column == columns_.p_TN && PayableAccounts::refuses(*this, bill_.gblterms, account)) return;
     put_account(column, line, account);
     if (column == columns_.p_TN) bill_.owed.of(bill_.gblterms) = account;
     if (column != columns_.p_AC) return;

@@ -41,6 +41,16 @@ UnitPrice discounted(UnitPrice price, i64 left, i64 whole)
     return left == whole ? price : UnitPrice(share(price, left, whole * unit) * unit);
 }
 
+UnitPrice agreed_price(MMD* item, const SpecialPrice& special, UnitPrice price, i64 after_discount)
+{
+    if (!special.price.empty())
+        price = UnitPrice(s8btd(special.price.c_str()));
+    else if (special.left)
+        price = discounted(price, *special.left, undiscounted);
+    const bool may_discount = !(fixget<u32>(item, inv::flags2) & inv::f2_no_discount);
+    return may_discount ? discounted(price, after_discount, undiscounted) : price;
+}
+
 SpecialPrice special_price(MMD* customer, MMD* item, u16 day)
 {
     const u16 lines = std::max(fdlin(customer, rec::ar::special_kind), rllin(customer, rec::ar::special_item));
@@ -142,12 +152,7 @@ PriceAnswer price_for(const PriceQuestion& asked)
     if (!price && !is_free && !follows_cost)
         price = UnitPrice(fixget<i64>(item, inv::base_price));  // one price for everybody
 
-    if (!special.price.empty())
-        price = UnitPrice(s8btd(special.price.c_str()));
-    else if (special.left)
-        price = discounted(price, *special.left, undiscounted);
-    const bool may_discount = !(fixget<u32>(item, inv::flags2) & inv::f2_no_discount);
-    if (may_discount) price = discounted(price, asked.after_discount, undiscounted);
+    price = agreed_price(item, special, price, asked.after_discount);
     price = sale_price(table, asked.day, price);
     if (table != item) price = sale_price(item, asked.day, price);
 

@@ -267,10 +267,7 @@ void PurchaseOrder::enter_account()
     const bool of_total = column == p_.p_TA;
     GL account;
     if (document::enter_account(*this, account) != Entry::chosen) return;
-    if (of_total && !own_.owed.fits(dbcur, own_.terms, account)) {
-        refuse_account(*this, column, line);
-        return go_to(pws, column, line);
-    }
+    if (of_total && PayableAccounts::refuses(*this, own_.terms, account)) return;
     put_account(column, line, account);
     if (!of_total) {
         own_.expense = account;

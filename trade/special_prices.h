@@ -18,6 +18,9 @@ SpecialPrice special_price(MMD* customer, MMD* item, u16 day);
 // A price in whole cents stays one; finer ones keep their decimals, or screws would cost nothing.
 UnitPrice discounted(UnitPrice price, i64 left, i64 whole);
 
+// What he pays for what others pay that price for: his own price or share of it, less his discount.
+UnitPrice agreed_price(MMD* item, const SpecialPrice& special, UnitPrice usual, i64 after_discount);
+
 // Between two prices of the same thing: he pays the lower one while there is a sale.
 UnitPrice sale_price(MMD* item, u16 day, UnitPrice price);
 

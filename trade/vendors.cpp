@@ -72,12 +72,15 @@ bool PayableAccounts::suits(u16 dbcur, const term_struct& terms, const GL& accou
     return account_type(dbcur, account.gl) & (terms.terms_flags & TERMS_CASH ? rec::gl::f_cash : rec::gl::f_payable);
 }
 
-bool PayableAccounts::fits(u16 dbcur, const term_struct& terms, const GL& account) const
+bool PayableAccounts::refuses(Kept& m, const term_struct& terms, const GL& account)
 {
-    if (suits(dbcur, terms, account)) return true;
+    if (suits(m.dbcur, terms, account)) return false;
     message(MSGF_TIMED,
             terms.terms_flags & TERMS_CASH ? "Account type must be CASH" : "Account type must be ACCOUNTS PAYABLE");
-    return false;
+    const u16 column = m.pws->G_prompt, line = m.pws->G_fldlin;
+    refuse_account(m, column, line);
+    go_to(m.pws, column, line);
+    return true;
 }
 
 void offer_ship_to(Kept& order, const VendorHead& head, MMD* vendor, bool may_fill)

@@ -37,7 +37,8 @@ struct PayableAccounts {
     void read(MMD* company, const Agreed& agreed = {});  // his own account goes before the company's
     GL& of(const term_struct& terms);
     static bool suits(u16 dbcur, const term_struct& terms, const GL& account);
-    bool fits(u16 dbcur, const term_struct& terms, const GL& account) const;  // else told why
+    // The one just typed for the total doesn't suit these terms: told why, and another one is wanted.
+    static bool refuses(Kept& m, const term_struct& terms, const GL& account);
     // What an order says counts as long as its terms are still the same: what is paid at once is not owed besides.
     const GL& of_order(u16 dbcur, const term_struct& terms, const GL& ordered)
     {

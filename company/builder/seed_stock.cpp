@@ -103,8 +103,6 @@ void move_invoice(u16 dbcur, DMA address, const SeedSlots& slots, int journal, i
 void move_process(u16 dbcur, DMA address)
 {
     using namespace rec::process;
-    static constexpr SeedSlots used{in_variety, in_lot, in_quantity, in_unit, in_package, in_cost, in_moved, -1, false},
-        made{out_variety, out_lot, out_quantity, out_unit, out_package, out_cost, out_moved, 1, false};
     const Record process(rcredl(dbcur, address));
     if (fixget<u16>(process, status) & (f_void | f_commits_only | f_template)) return;
     const Record entry(rcred(dbcur, rlget(process, gj, 1)));
@@ -112,8 +110,8 @@ void move_process(u16 dbcur, DMA address)
         return posted_on(dbcur, entry, rec::seed_gj::tj, rec::seed_gj::entry, u16(line));
     };
     const u16 inputs = rllin(process, in_variety);
-    move_lines(dbcur, process, used, [&](u16 line) { return posted(2 * line); });
-    move_lines(dbcur, process, made, [&](u16 line) { return posted(2 * (inputs + line) - 1); });
+    move_lines(dbcur, process, seed_used, [&](u16 line) { return posted(2 * line); });
+    move_lines(dbcur, process, seed_made, [&](u16 line) { return posted(2 * (inputs + line) - 1); });
     write(dbcur, process);
 }
 
@@ -123,17 +121,8 @@ void stock_seed(u16 dbcur)
 {
     for (const DMA lot : all_of(dbcur, rec::lot::file)) stock_lot(dbcur, lot);
     for (const DMA variety : all_of(dbcur, rec::variety::file)) stock_variety(dbcur, variety);
-    static constexpr SeedSlots bought{rec::seed_pi::variety,
-                                      rec::seed_pi::lot,
-                                      rec::seed_pi::received,
-                                      rec::seed_pi::unit,
-                                      rec::seed_pi::package,
-                                      rec::seed_pi::unit_price,
-                                      rec::seed_pi::moved,
-                                      1,
-                                      true};
     for (const DMA invoice : all_of(dbcur, rec::seed_pi::file))
-        move_invoice(dbcur, invoice, bought, rec::seed_pi::tj, rec::seed_pi::entry);
+        move_invoice(dbcur, invoice, seed_bought, rec::seed_pi::tj, rec::seed_pi::entry);
     for (const DMA process : all_of(dbcur, rec::process::file)) move_process(dbcur, process);
     for (const DMA invoice : all_of(dbcur, rec::seed_si::file))
         move_invoice(dbcur, invoice, seed::sold_slots, rec::seed_si::journal, rec::seed_si::stock_line);

@@ -98,10 +98,7 @@ void Bill::enter_account()
     GL account;
     const Record record = enter_posted_account(*this, account);
     if (!record) return;
-    if (column == p_.p_TN && !own_.owed.fits(dbcur, own_.payment, account)) {
-        refuse_account(*this, column, line);
-        return go_to(pws, column, line);
-    }
+    if (column == p_.p_TN && PayableAccounts::refuses(*this, own_.payment, account)) return;
     put_account(column, line, account);
     if (column == p_.p_AC) own_.own_account = line;
     if (column == p_.p_AC && !(fixget<u32>(record, rec::gl::type) & rec::gl::f_payable)) own_.expense = account;

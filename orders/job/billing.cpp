@@ -196,9 +196,7 @@ void Job::toggle_all()
 
 void Job::toggle()
 {
-    const bool by_key = pws->G_action == EXIT_CHAR || pws->G_action == EXIT_KEY;
-    const u16 prompt = by_key ? pws->G_prompt : pws->G_last_mouse_prompt,
-              line = by_key ? pws->G_fldlin : pws->G_last_mouse_line;
+    const auto [prompt, line] = ticked_box(pws);
     if (prompt == p_.p_BBL) {
         toggle_line(line);
     } else if (prompt == p_.p_SA) {

@@ -34,16 +34,15 @@ struct Prompts : document::posted_pmt {
 
 }  // namespace conditioning
 
-struct ConditioningStatic : document::posted_static {
+struct ConditioningStatic : document::posted_static, seed::Answered {
     conditioning::Prompts pmt;
     GL stock, offset;  // of the company, for seed that has none
     GL breeding, coating, in_dirt, relocating, reserve;
     u16 sees_hidden;
     u16 lets_quantity_open;  // nobody proposes how much comes out
     u16 receivers_have_costs, docks_moisture;
-    uchar places[200];                   // to which the user is limited
-    uchar types[1000];                   // of which one client offers a part
-    uchar answers[4000], remarks[1000];  // about contracts: the clerk has gone on when it is written
+    uchar places[200];  // to which the user is limited
+    uchar types[1000];  // of which one client offers a part
 };
 
 namespace conditioning
@@ -103,7 +102,7 @@ public:
     std::string described_by() const override;
     void keep_copy() override;
     u16 cursor() const override;
-    std::string remarks() const override { return reinterpret_cast<const char*>(own_.remarks); }
+    std::string remarks() const override { return own_.told(); }
 
     bool refuses() override;
     bool is_overtaken() const override;

@@ -110,14 +110,10 @@ bool Process::comes_too_late(MMD* now) const
            !user_agrees(("Growers were settled with by " + settled + ", which stays as it is - file anyway").c_str());
 }
 
-static void keep_text(uchar* place, size_t size, const std::string& text) { cpn(text.c_str(), place, int(size - 1)); }
-
 void Process::ask_about_draws(MMD* before, MMD* now)
 {
     seed::Redrawing all = drawing(before, now);
-    all.ask();
-    keep_text(own_.answers, sizeof own_.answers, all.answers());
-    keep_text(own_.remarks, sizeof own_.remarks, all.remarks());
+    all.ask(own_);
 }
 
 bool Process::draw_anew(MMD* before, MMD* now)

@@ -27,7 +27,7 @@ struct TaxRates {  // percent with 4 decimals
 
 }  // namespace cropbills
 
-struct CropbillsStatic : document::posted_static {
+struct CropbillsStatic : document::posted_static, seed::Answered {
     cropbills::Prompts pmt;
     trade::PayableAccounts owed;
     // Of lines in words: the vendor's, or the one typed last. Of seed that has none; of freight; of taxes.
@@ -39,9 +39,6 @@ struct CropbillsStatic : document::posted_static {
     u16 was_cash;   // it was paid at once, by the terms it had
     uchar scan_lead;
     uchar user_units[10][100];
-    // Of the clerk, for each order that changes, and what came up: he has gone on when they are written.
-    uchar answers[2048];
-    uchar remarks[1000];
     u16 corrects_users;  // what the seed costs runs on into what was made of it
 };
 
@@ -66,7 +63,7 @@ public:
     void show_own() override;
     void shown() override;
     std::string described_by() const override;
-    std::string remarks() const override { return reinterpret_cast<const char*>(own_.remarks); }
+    std::string remarks() const override { return own_.told(); }
     void keep_copy() override;
     i32 search_own(const Filed& filed, u16 prompt) override;
 

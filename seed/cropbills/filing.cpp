@@ -65,14 +65,10 @@ seed::Redrawing SeedBill::drawing(MMD* before, MMD* now) const
     return {dbcur, Draws::invoice, drawn_by(before), drawn_by(now)};
 }
 
-static void keep_text(uchar* place, size_t size, const std::string& text) { cpn(text.c_str(), place, int(size - 1)); }
-
 void SeedBill::ask_about_draws(MMD* before, MMD* now)
 {
     seed::Redrawing all = drawing(before, now);
-    all.ask();
-    keep_text(own_.answers, sizeof own_.answers, all.answers());
-    keep_text(own_.remarks, sizeof own_.remarks, all.remarks());
+    all.ask(own_);
 }
 
 bool SeedBill::is_overtaken() const

@@ -363,9 +363,7 @@ void SeedBill::double_line()
 
 void SeedBill::tick()
 {
-    const bool by_key = pws->G_action == EXIT_CHAR || pws->G_action == EXIT_KEY;
-    const u16 box = by_key ? pws->G_prompt : pws->G_last_mouse_prompt,
-              line = by_key ? pws->G_fldlin : pws->G_last_mouse_line;
+    const auto [box, line] = ticked_box(pws);
     if (box != p_.p_PL || !line || line > lines()) return;
     pws->G_control |= GC_CHANGED;
     if (!begin_change(*this)) return;

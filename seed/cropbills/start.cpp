@@ -201,7 +201,7 @@ bool SeedBill::is_final()
 
 void SeedBill::put_defaults()
 {
-    own_.remarks[0] = own_.answers[0] = 0;
+    own_.forget();
     own_.paid_done = own_.was_cash = own_.corrects_users = 0;
     own_.owed.read(own_.company_defaults);
     own_.line_account = company_account(own_.company_defaults, rec::company::l_expense);

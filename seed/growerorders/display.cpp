@@ -78,7 +78,7 @@ void SeedOrder::show_links(MMD* order)
 
 void SeedOrder::show_own()
 {
-    own_.remarks[0] = own_.answers[0] = 0;
+    own_.forget();
     MMD* const order = own_.record;
     const std::vector<seed::GrowerShare> all = seed::growers_on(order);
     seed::show_growers(dbcur, all, growers());

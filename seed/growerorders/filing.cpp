@@ -44,8 +44,6 @@ namespace
 
 bool never_closes(MMD* order) { return order && CheckFlagString(fdget(order, po::codes, 1), "7"); }
 
-void keep_text(uchar* place, size_t size, const std::string& text) { cpn(text.c_str(), place, int(size - 1)); }
-
 bool has_rest(MMD* order)
 {
     for (u16 line = 1; line <= fdlin(order, po::ordered); ++line)
@@ -90,9 +88,7 @@ seed::Redrawing SeedOrder::drawing(MMD* now) const
 void SeedOrder::ask_about_draws(MMD* now)
 {
     seed::Redrawing all = drawing(now);
-    all.ask();
-    keep_text(own_.answers, sizeof own_.answers, all.answers());
-    keep_text(own_.remarks, sizeof own_.remarks, all.remarks());
+    all.ask(own_);
 }
 
 bool growers_wait(MMD* contract)
@@ -126,8 +122,8 @@ bool SeedOrder::refuses()
     }
     ask_about_draws(now);
     const auto remark = [this](const std::string& text) {
-        const std::string others = reinterpret_cast<char*>(own_.remarks);
-        keep_text(own_.remarks, sizeof own_.remarks, text + (text.empty() || others.empty() ? "" : "\r") + others);
+        const std::string others = own_.told();
+        own_.put_remarks(text + (text.empty() || others.empty() ? "" : "\r") + others);
     };
     if (on_screen(p_.p_PA)) remark(seed::doubt_about_shares(seed::growers_typed(growers())));
     if (CheckFlagString(fdget(now, po::codes, 1), "1") && has_rest(now))

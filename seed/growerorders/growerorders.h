@@ -26,7 +26,7 @@ struct Prompts : document::kept_pmt {
 
 }  // namespace growerorders
 
-struct GrowerordersStatic : document::kept_static {
+struct GrowerordersStatic : document::kept_static, seed::Answered {
     growerorders::Prompts pmt;
     trade::PayableAccounts owed;
     GL line_account;   // of lines in words: the vendor's, or the one typed last
@@ -36,10 +36,6 @@ struct GrowerordersStatic : document::kept_static {
     u16 limits_salesman;
     u16 shows_all;              // for reports, which are about all of them
     uchar user_units[10][100];  // what the digits 0 to 9 stand for
-    // Of the clerk, for each contract drawn on: what he said when seed was given back, and drawn anew. He has gone on when
-    // the order is written.
-    uchar answers[2048];
-    uchar remarks[1000];
 };
 
 namespace growerorders
@@ -72,7 +68,7 @@ public:
     bool take_back(Fate fate) override;
     bool objects(Fate fate) override;
     void keep_copy() override;
-    std::string remarks() const override { return reinterpret_cast<const char*>(own_.remarks); }
+    std::string remarks() const override { return own_.told(); }
     u16 cursor() const override;
     bool goes_on() const override;
     i32 search_own(const Filed& filed, u16 prompt) override;

@@ -29,7 +29,7 @@ DrawResult Redrawing::draw_on(MMD* order, Exchange& exchange) const
     return result;
 }
 
-void Redrawing::ask()
+void Redrawing::ask(Answered& clerk)
 {
     char reopens = 0;  // one answer for all of its orders
     for (auto& [address, exchange] : all_) {
@@ -50,6 +50,8 @@ void Redrawing::ask()
             break;
         }
     }
+    cpn(answers().c_str(), clerk.answers, sizeof clerk.answers - 1);
+    clerk.put_remarks(remarks_);
 }
 
 // "Y,YN;" for each order, in their order.

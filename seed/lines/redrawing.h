@@ -10,14 +10,21 @@ namespace seed
 
 using Drawn = std::map<DMA, std::vector<SeedDraw>>;  // by order
 
+// What the clerk has answered for each order, and what came up. He has gone on when his document is written.
+struct Answered {
+    uchar answers[4000], remarks[1000];
+
+    void forget() { answers[0] = remarks[0] = 0; }
+    void put_remarks(const std::string& text) { cpn(text.c_str(), remarks, sizeof remarks - 1); }
+    std::string told() const { return reinterpret_cast<const char*>(remarks); }
+};
+
 class Redrawing
 {
 public:
     Redrawing(u16 dbcur, Draws by, const Drawn& before, const Drawn& now, bool may_close = true);
 
-    void ask();  // on copies of the orders
-    std::string answers() const;
-    const std::string& remarks() const { return remarks_; }
+    void ask(Answered& clerk);  // on copies of the orders
 
     void take_answers(ctext answers);
     bool is_overtaken(const char* word);  // others have drawn since he was asked; told so
@@ -31,6 +38,7 @@ public:
     bool carry_out(const std::function<bool(const On&)>& then);
 
 private:
+    std::string answers() const;
     struct Exchange {
         std::vector<SeedDraw> before, now;
         std::string back, anew;             // what the clerk answered

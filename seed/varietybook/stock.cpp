@@ -164,24 +164,17 @@ void put(const std::vector<OrderRow>& rows, u16 first)
 void Variety::show_stock(DMA home, MMD* variety)
 {
     show_lots(home, variety);
-    SeedCount count = count_seed(dbcur, {home}, {});
-    if (CheckFlagString(text_of(at_codes), "NDP,OSM")) {
-        count.committed = count.expected = 0;
-    } else {
+    const SeedCount count = count_of(home, text_of(at_codes));
+    if (!CheckFlagString(text_of(at_codes), not_followed)) {
         const OrderLists orders(dbcur, own_.company_defaults, home);
         put(orders.rows(false), at_bookings);
         put(orders.rows(true), at_orders);
     }
     const bool with_expected = count.expected && is_on(own_.company_defaults, "SHOWEXPECTED");
-    const std::pair<u16, i64> sums[] = {
-        {at_expected, count.expected},
-        {at_booked, count.committed},
-        {at_committed, count.committed},
-        {at_consigned, count.consigned},
-        {at_rejected, count.rejected},
-        {at_not_for_sale, count.not_for_sale},
-        {at_available, count.on_hand - count.committed - count.consigned - count.rejected - count.not_for_sale +
-                           (with_expected ? count.expected : 0)}};
+    const std::pair<u16, i64> sums[] = {{at_expected, count.expected},   {at_booked, count.committed},
+                                        {at_committed, count.committed}, {at_consigned, count.consigned},
+                                        {at_rejected, count.rejected},   {at_not_for_sale, count.not_for_sale},
+                                        {at_available, available(count)}};
     for (const auto& [prompt, quantity] : sums) put_cents(prompt, 0, quantity);
     put_cents(at_on_hand, 0, count.on_hand, "0");
     set(at_with_expected, with_expected ? "*" : "");

@@ -251,19 +251,27 @@ static std::string quantity_text(i64 quantity, MMD* variety)
     return reinterpret_cast<const char*>(rmvled(text));
 }
 
-static i64 available(const SeedCount& count, MMD* company)
+// Of what isn't stocked nobody is told what is promised or to come.
+SeedCount Variety::count_of(DMA variety, ctext codes) const
+{
+    SeedCount count = count_seed(dbcur, {variety}, {});
+    if (CheckFlagString(codes, not_followed)) count.committed = count.expected = 0;
+    return count;
+}
+
+i64 Variety::available(const SeedCount& count) const
 {
     const i64 free = count.on_hand - count.committed - count.consigned - count.rejected - count.not_for_sale;
-    return is_on(company, "SHOWEXPECTED") ? free + count.expected : free;
+    return is_on(own_.company_defaults, "SHOWEXPECTED") ? free + count.expected : free;
 }
 
 void Variety::list_row(PickList& list, DMA address, const Filed& filed)
 {
     MMD* const variety = filed.document;
-    const SeedCount count = count_seed(dbcur, {address}, {});
+    const SeedCount count = count_of(address, fdget(variety, rv::codes, 1));
     const std::string text = described(variety, own_.company_defaults) + " - " + text_in(variety, rv::name);
     list.add(address, {fdget(variety, rv::number, 1), text.c_str(), quantity_text(count.on_hand, variety).c_str(),
-                       quantity_text(available(count, own_.company_defaults), variety).c_str()});
+                       quantity_text(available(count), variety).c_str()});
 }
 
 i32 Variety::search_own(const Filed& filed, u16 prompt)
@@ -276,13 +284,10 @@ i32 Variety::search_own(const Filed& filed, u16 prompt)
         return key.text(unit, 1);
     }
     if (prompt >= at_tax_account) return find_account(variety, prompt);
-    const SeedCount count = count_seed(dbcur, {variety->MMD_RCD->RCD_mlDMA}, {});
-    const std::pair<u16, i64> quantities[] = {{at_available, available(count, own_.company_defaults)},
-                                              {at_committed, count.committed},
-                                              {at_consigned, count.consigned},
-                                              {at_rejected, count.rejected},
-                                              {at_not_for_sale, count.not_for_sale},
-                                              {at_on_hand, count.on_hand}};
+    const SeedCount count = count_of(variety->MMD_RCD->RCD_mlDMA, fdget(variety, rv::codes, 1));
+    const std::pair<u16, i64> quantities[] = {{at_available, available(count)},      {at_committed, count.committed},
+                                              {at_consigned, count.consigned},       {at_rejected, count.rejected},
+                                              {at_not_for_sale, count.not_for_sale}, {at_on_hand, count.on_hand}};
     for (const auto& [at, quantity] : quantities)
         if (at == prompt) return key.number(quantity);
     return 1;

@@ -156,6 +156,9 @@ private:
     void show_related();
     void show_lots(DMA home, MMD* variety);
     void show_stock(DMA home, MMD* variety);
+    static constexpr char not_followed[] = "NDP,OSM";  // codes
+    SeedCount count_of(DMA variety, ctext codes) const;
+    i64 available(const SeedCount& count) const;
     i32 find_account(MMD* variety, u16 prompt);
     u16 inventory_account() const;  // prompt of the first one; 0 = none
     void open_trait(u16 line);
