@@ -224,6 +224,20 @@ TEST_F(Company, AFilingThatLacksWhatItChangesAlongIsDropped)
 }
 
 // One screen's filing is refused while lists and reports of others read thousands of records.
+// A service that can't get what it needs gives everything up; its callers may go on all the same.
+TEST_F(Company, AFilingThatWasGivenUpHalfWayLandsNoneOfItsRest)
+{
+    {
+        const OnePiece filing;
+        krt_rollback();
+        MMD* name = rcalc(db, rec::name::file);
+        fdput(name, rec::name::id, 1, "REST");
+        rcwrtd(db, name);
+    }
+    EXPECT_FALSE(krt_commit());
+    EXPECT_FALSE(mlfirst(db, rec::name::file));
+}
+
 TEST_F(Company, AFailedStepLeavesOtherScreensAlone)
 {
     const DMA smith = file_name(db, "SMITH");
