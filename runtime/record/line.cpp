@@ -61,11 +61,12 @@ PGconn* call_server(const std::string& database, const std::string& who, Refusal
     char password[400] = "";
     krt_own_secret("server", "PASSWORD", password, sizeof password);
     const std::string certificate = beside_settings("server.crt");
-    // Plans by look-up: tables change faster than what the server knows of them. A station that dies is noticed within
+    // Plans by look-up: tables change faster than what the server knows of them. Their costs look high, and it would
+    // compile each in every session. A station that dies is noticed within
     // 25 s, also while an answer is under way.
     constexpr const char* options =
         "-c client_min_messages=error -c synchronous_commit=on -c idle_in_transaction_session_timeout=10s "
-        "-c enable_hashjoin=off -c enable_mergejoin=off -c enable_seqscan=off "
+        "-c enable_hashjoin=off -c enable_mergejoin=off -c enable_seqscan=off -c jit=off "
         "-c tcp_keepalives_idle=10 -c tcp_keepalives_interval=5 -c tcp_keepalives_count=3 -c tcp_user_timeout=25000";
     const std::pair<const char*, const char*> parts[] = {
         {"dbname", address.c_str()},  // the first one may be a whole address
