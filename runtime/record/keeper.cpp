@@ -98,9 +98,10 @@ void look_for_server(Database& database, bool& told)
         const std::time_t since = answered ? answered : i64(place_of(database.path).changed / 1'000'000'000);
         char time[20];
         std::strftime(time, sizeof time, "%H:%M", std::localtime(&since));
-        const std::string text =
-            "The server does not answer. You see the books of " + std::string(time) + "; nothing can be filed.";
-        tell_people(text);
+        const std::string refusal = server.refusal(), away = refusal.empty()
+                                                                 ? "The server does not answer"
+                                                                 : "The server keeps this computer out: " + refusal;
+        tell_people(away + ". You see the books of " + time + "; nothing can be filed.");
     }
     server.try_again();
 }

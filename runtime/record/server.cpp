@@ -100,12 +100,16 @@ void Server::drop_line()
 }
 
 // Everything is asked in one exchange, since a line may be slow.
-PGconn* Server::connect(std::string& why, bool& is_answer) const
+PGconn* Server::connect(std::string& why, bool& is_answer)
 {
     Refusal refusal;
     PGconn* line = call_server(database_, name_of_session(), refusal);
     why = refusal.why;
     is_answer = refusal.is_answer;
+    {
+        std::lock_guard guard(refusal_turn_);
+        refusal_ = !line && is_answer ? why : "";
+    }
     if (!line) return nullptr;
     PQenterPipelineMode(line);
     for (const Prepared& one : prepared) PQsendPrepare(line, one.name, one.text, 0, nullptr);
@@ -125,6 +129,12 @@ PGconn* Server::connect(std::string& why, bool& is_answer) const
     if (why.empty() && PQstatus(line) == CONNECTION_OK) return line;
     PQfinish(line);
     return nullptr;
+}
+
+std::string Server::refusal()
+{
+    std::lock_guard guard(refusal_turn_);
+    return refusal_;
 }
 
 bool Server::open(const std::string& database, std::string& why)

@@ -67,13 +67,14 @@ public:
     u32 session() const { return sessions_; }
     void forget_locks();  // the server's books are others now
     bool is_away() const { return away_; }
+    std::string refusal();  // why it keeps this computer out; empty = nobody answers
     i64 answered() const { return answered_; }  // when it did last; 0 = never
     void try_again();                           // by the keeper: no step waits for it
     // After a broken line: what this process could not get back.
     std::function<void(const std::vector<u64>&)> on_loss;
 
 private:
-    pg_conn* connect(std::string& why, bool& is_answer) const;
+    pg_conn* connect(std::string& why, bool& is_answer);
     bool take_over(pg_conn* line);
     bool stands();  // or stands again
     bool is_broken() const;
@@ -89,7 +90,8 @@ private:
     int code_of(const Answer& done, std::string& why);
     int find_filing(std::string& why);
 
-    std::mutex turn_;
+    std::mutex turn_, refusal_turn_;
+    std::string refusal_;
     std::unique_lock<std::mutex> filing_;
     std::atomic<std::thread::id> filer_;
     bool awaits_commit_ = false;  // in a transaction that others, or its own parts, keep open

@@ -76,7 +76,8 @@ constexpr const char* add_stretches =
     "insert into stretch select account, day / 32, sum(cents) from posting where account <> 0 group by 1, 2";
 
 constexpr const char* network_refusal =
-    "A company file cannot be shared over a network folder; it would be ruined. Keep it on this computer";
+    "A company file cannot be shared over a network folder; it would be ruined. Keep it on this computer, or put "
+    "the company on a server";
 
 i32 databases_lock;
 std::shared_ptr<Database> databases[db_slots];
