@@ -135,20 +135,32 @@ GL account_of_goods(u16 dbcur, MMD* item)
     return centre;
 }
 
-// What has no stock is used wherever it is posted.
 bool is_bought_for_use(u16 dbcur, const Goods& goods, DMA account)
 {
     const Record item(goods.moves() && account ? rcredf(dbcur, goods.item, gbl->invfile[dbcur]) : nullptr);
-    if (!item || (fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock && !rllin(item, rec::inv::part)))
-        return false;
-    return account != account_of_goods(dbcur, item).gl && !(account_type(dbcur, account) & rec::gl::f_inventory);
+    if (!item || account_type(dbcur, account) & rec::gl::f_inventory) return false;
+    return account != account_of_item(item, stock_account, Record(rcone(dbcur, rec::one::company))).gl;
+}
+
+static bool moved_none(const Goods& goods)
+{
+    return std::ranges::none_of(goods.moved, [](const Moved& one) { return one.quantity != 0; });
+}
+
+// Work has no stock to stay out of, and its cost is kept wherever it is posted. What was still counted when it was bought
+// would move as it did then.
+static bool stays_out_of_stock(const Goods& goods)
+{
+    if (!goods.is_used || !moved_none(goods)) return goods.is_used;
+    const u16 dbcur = get_thread_dbcur();
+    const Record item(rcredf(dbcur, goods.item, gbl->invfile[dbcur]));
+    return item && (!(fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock) || rllin(item, rec::inv::part));
 }
 
 // Documents of old brought such goods into stock, too.
 bool was_bought_for_use(u16 dbcur, const Goods& goods, DMA account)
 {
-    const bool moved_none = std::ranges::none_of(goods.moved, [](const Moved& one) { return one.quantity != 0; });
-    return goods.moved_at && moved_none && is_bought_for_use(dbcur, goods, account);
+    return goods.moved_at && moved_none(goods) && is_bought_for_use(dbcur, goods, account);
 }
 
 bool lacks_part(const Goods& goods)
@@ -228,7 +240,7 @@ UnitPrice cost_of(const Goods& goods)
 
 std::optional<UnitPrice> move_goods(Goods& goods)
 {
-    if (goods.is_used) {
+    if (stays_out_of_stock(goods)) {
         goods.moved = {{goods.item, 0}};
         return goods.moved_at = goods.cost;
     }
@@ -242,7 +254,7 @@ std::optional<UnitPrice> move_goods(Goods& goods)
 
 std::optional<UnitPrice> take_back_goods(const Goods& goods)
 {
-    if (goods.is_used) return goods.cost;
+    if (stays_out_of_stock(goods)) return goods.cost;
     Goods back = goods;
     UnitPrice cost = goods.moved_at.value_or(abs(goods.cost));
     if (!cost && !goods.moved_at) {

@@ -7,6 +7,7 @@
 #include "rec/cd.h"
 #include "rec/company.h"
 #include "rec/gj.h"
+#include "rec/inv.h"
 #include "rec/name.h"
 #include "rec/one.h"
 #include "rec/pi.h"
@@ -445,6 +446,53 @@ void goods()
     }
 }
 
+// Hammers are no longer counted when the account of some that came into stock is corrected: these leave it all the same.
+void goods_no_longer_counted()
+{
+    const DMA hammer = find_text(1, gbl->invix1[1], "HAMMER");
+    const auto turn = [hammer] {  // whether they are counted
+        Record item(rcredl(1, hammer));
+        fixput<u16>(item, rec::inv::flags, u16(fixget<u16>(item, rec::inv::flags) ^ rec::inv::f_no_stock));
+        rcwrtd(1, item.release());
+        krt_commit();
+    };
+    Clerk check("cashout", "CD"), bill("billdesk", "PI"), memo("vendnotes", "VENDNOTES");
+    const std::map<DMA, i64> opening = stock_without_account();
+    const std::string before = stock_lines();
+    const auto agrees = [&](const char* what) { faults += unlike(what, stock_without_account(), opening); };
+    const auto buy = [](Clerk& at) {
+        const bool pays = at.prompt("IA");
+        at.press("clear");
+        at.type("NM", 1, "MILL", pays ? "name" : "names");
+        at.type(pays ? "QU" : "QO", 1, pays ? "40000" : "4", pays ? nullptr : "quantity");
+        at.type("IN", 1, "HAMMER", pays ? "inv" : "inventory");
+        at.type(pays ? "AM" : "UP", 1, pays ? "2400" : "60000", pays ? "amount" : "quantity");
+        return file(at);
+    };
+    for (Clerk* const at : {&check, &bill}) {
+        const std::string number = buy(*at);
+        agrees("hammers in stock");
+        turn();
+        at->show(number);
+        at->type(at == &check ? "IA" : "AC", 1, "5900", "account");
+        file(*at);
+        turn();
+        same("hammers for use", stock_lines(), before);
+        agrees("hammers for use");
+    }
+    const std::string number = buy(bill), filled = stock_lines();
+    turn();
+    memo.press("clear");
+    memo.type("DC", 1, "CREDIT", "c_d_flag");
+    memo.type("NM", 1, "MILL", "names");
+    memo.type("TO", 1, number, "credit_invoice");
+    memo.type("AC", 1, "5900", "account");
+    file(memo);
+    turn();
+    same("hammers credited as costs", stock_lines(), filled);
+    agrees("hammers credited as costs");
+}
+
 // ---- Goods that nobody found
 
 void unknown_goods()
@@ -529,6 +577,7 @@ std::string every_function(const Programs& programs)
 std::string corners()
 {
     goods();
+    goods_no_longer_counted();
     closed_months();
     funds();
     same_number();
