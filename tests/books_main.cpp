@@ -301,6 +301,17 @@ static pid_t start_station(const std::string& work, u32 count, u32 seed, const s
     _exit(127);
 }
 
+// Who gives a paid sale to another customer changes its receipts, too, and who changes one of them the sale. Each has his
+// own on the screen, and is told who has the other: one of them has to leave his.
+static bool wait_for_each_other(const std::string& step, const std::string& told)
+{
+    const size_t held = told.find(" has ");
+    const char series = held == told.npos ? ' ' : told[held + 5];
+    const bool has_let_go = told.find("this record") != told.npos;  // before he could be named
+    return (step.starts_with("sales, changed") && (has_let_go || series == '5')) ||
+           (step.starts_with("receipts") && (has_let_go || series == '7'));
+}
+
 // Whatever comes to a clerk's mind, also with what the others have filed.
 static bool work_on(auto& day, u32 count, bool may_be_refused)
 {
@@ -308,7 +319,10 @@ static bool work_on(auto& day, u32 count, bool may_be_refused)
         day.step();
         if (may_be_refused) continue;
         // Nobody here keeps an invoice for himself, so nobody is turned away after a long wait.
-        if (answers.told.find("locked. Nothing was filed") == std::string::npos) continue;
+        const size_t refused = answers.told.find("locked. Nothing was filed");
+        if (refused == std::string::npos) continue;
+        const size_t line = answers.told.rfind('\n', refused) + 1;
+        if (wait_for_each_other(day.last(), answers.told.substr(line, refused - line))) continue;
         std::cout << day.last() << ":\n" << answers.told;
         return false;
     }
@@ -393,18 +407,20 @@ static int kill_stations(u32 times, std::mt19937& random, const std::string& hou
     return 0;
 }
 
-// False: somebody still waits.
-static bool all_end(const std::vector<pid_t>& stations, u32 seconds)
+static std::string ended_badly(const std::vector<pid_t>& stations, u32 seconds)
 {
-    bool well = true;
+    std::string fault;
     u32 ms = 0;
     for (const pid_t station : stations) {
         int state = 0;
         for (; !waitpid(station, &state, WNOHANG); usleep(1000))
             if (++ms > seconds * 1000) ::kill(station, SIGKILL);
-        well &= state == 0;
+        if (WIFSIGNALED(state) && WTERMSIG(state) == SIGKILL)
+            fault += "a clerk waited too long\n";
+        else if (state)
+            fault += "a clerk was turned away, or his program broke down\n";
     }
-    return well;
+    return fault;
 }
 
 // What the copies have become is what a new one is.
@@ -450,7 +466,7 @@ static int pay_together(u32 stations, const Audit& audit)
     const i64 before = paid();
     std::vector<pid_t> running;
     for (u32 n = 0; n < stations; ++n) running.push_back(start_station("pay", payments, n, ""));
-    std::string fault = all_end(running, 60) ? "" : "a clerk waited too long\n";
+    std::string fault = ended_badly(running, 60);
     krt_end_read();
     if (documents_on_file() != documents + stations * payments) fault += "receipts are missing\n";
     if (paid() != before + stations * payments) fault += "payments are missing\n";
@@ -465,7 +481,7 @@ static int together(u32 stations, u32 seed, const std::string& house)
     if (house.empty() && pay_together(stations, audit)) return 1;
     std::vector<pid_t> running;
     for (u32 n = 0; n < stations; ++n) running.push_back(start_station("work", steps, seed + n, house));
-    std::string fault = all_end(running, 120) ? "" : "a clerk waited too long\n";
+    std::string fault = ended_badly(running, 120);
     krt_end_read();
     fault += unlike_server(company_file);
     if (report(fault + books_fault(audit, numbers), "everybody at everything")) return 1;
