@@ -216,7 +216,7 @@ bool close_layaways(Posted& m)
         const bool paid = [&] {
             const Record invoice(rcredf(m.dbcur, address, gbl->sifile[m.dbcur]));
             const u16 flags = invoice ? fixget<u16>(invoice, rec::si::status) : u16(0);
-            return flags & rec::si::f_layaway && flags & rec::doc::f_paid;
+            return flags & rec::si::f_layaway && flags & rec::doc::f_paid && !(flags & rec::doc::f_void);
         }();
         if (paid && !close_layaway(m, address)) return false;
     }
