@@ -9,8 +9,8 @@
 namespace document
 {
 
-// A worker's thread is one long step, and once a program has refused to file, nothing more of that step is written. So
-// each key is a step of its own, as on a screen; and so is whatever else may be refused on such a thread.
+// A step of its own for each key, as on a screen, and for whatever else may be refused on a worker's thread: that is one
+// long step, of which nothing more is written once a program has refused to file.
 class OwnStep
 {
 public:

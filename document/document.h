@@ -122,7 +122,7 @@ Entry enter_linked(PWS* pws, const std::function<DMA()>& look_up, DMA& found);
 Entry enter_name(PWS* pws, u32 flags, u16 kind, DMA& name);  // and links the prompt's line to it
 Entry enter_account(PWS* pws, u32 flags, GL& account);       // the caller keeps it with put_account
 
-// Where a wrong item was refused the line stands as it was agreed: its own item, typed again, changes nothing there.
+// A wrong item that was refused: its line stands as it was agreed, and its own item, typed again, changes nothing there.
 struct RefusedItem {
     u16 line;
     DMA item;
@@ -176,7 +176,7 @@ void show_names(u16 dbcur, MMD* record, u16 relation, u16 prompt);
 void store_links(MMD* record, u16 relation, u16 prompt);
 void empty_relation(MMD* record, u16 relation);
 
-// What the user is typing outlives the re-reading of the record when its edit begins.
+// What the user is typing, which outlives the re-reading of the record when its edit begins.
 class TypedPrompt
 {
 public:

@@ -19,7 +19,7 @@ namespace document
 
 // ---- What a program declares
 
-// Where records keep what has happened to them: bits of a word, or codes of a field, "NDP,1", where all others are the
+// The status of records, and where they keep it: bits of a word, or codes of a field, "NDP,1", where all others are the
 // clerk's and stay as he typed them.
 struct Status {
     int at = 0;                          // fixed value of 16 bits; 0 = they have none
@@ -290,7 +290,7 @@ private:
     std::vector<Record> held_;
 };
 
-// Made for one entry function, over the static block. What a program says is asked in this order:
+// A record at work on its screen, made for one entry function over the static block. What a program says is asked so:
 //
 //   an empty screen   mark_void, put_defaults, counter, put_further_defaults
 //   found             may_be_mine, is_hidden, beside and search_own for its keys; make_list and list_row in a list

@@ -1,4 +1,4 @@
-// A record that another program is about to change may be held on a screen from which that one was opened.
+// Lending a record to a program that is about to change it, where a screen from which that one was opened holds it.
 #pragma once
 #include "kept.h"
 

@@ -1,4 +1,4 @@
-// The same for programs whose documents post.
+// Entry functions that every program whose documents post offers alike, beside those of kept_entries.h.
 #pragma once
 #include "kept_entries.h"
 #include "posted.h"

@@ -1,5 +1,5 @@
-// Unit prices whose prompt shows more than four decimals: they are filed with their point, and what many of them come
-// to is worked out with all of it.
+// Unit prices on prompts that show two, four or more decimals. Those with more than four are filed with their point, and
+// what many of them come to is worked out with all of it.
 #pragma once
 #include "kept.h"
 

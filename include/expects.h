@@ -7,7 +7,7 @@
 #pragma GCC visibility push(default)
 bool expects(bool holds, const char* what, std::source_location place = std::source_location::current());
 
-// While it stands nothing is committed: what a filing writes lands together, and nobody is asked in between.
+// A filing in one piece: while this stands nothing is committed, so all of it lands together, and nobody is asked.
 class OnePiece
 {
 public:

@@ -1,4 +1,4 @@
-// For the first file of a library, exports.cpp:
+// The table of what a library offers, for its first file, exports.cpp:
 //
 //     static const krt_export table[] = {
 //         ENTRY(1, ini),                  // void(void), hidden: reached through this table only

@@ -1,4 +1,4 @@
-// Screens, reports and programs are found by their names.
+// Finding screens, reports and programs by their names.
 #pragma once
 #include "guards.h"
 #include "rec/dd.h"

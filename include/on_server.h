@@ -1,4 +1,4 @@
-// For what is worth its while only where each lock is asked for over a line.
+// Whether books are on a server: there each lock is asked for over a line, and some things are worth their while.
 #pragma once
 #include "workspace.h"
 

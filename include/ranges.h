@@ -1,5 +1,5 @@
-// Amounts and dates are also looked for, by what a field of digits can't hold: ">500", "100 TO 200", "!0", "5|7". Such
-// a text is shown as it was typed, is none of a program's amounts, and can't be filed.
+// Ranges by which amounts and dates are looked for, and which a field of digits can't hold: ">500", "100 TO 200", "!0",
+// "5|7". Such a text is shown as it was typed, is none of a program's amounts, and can't be filed.
 #pragma once
 #include <string_view>
 #include "text.h"

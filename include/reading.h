@@ -1,4 +1,4 @@
-// For services that tell their user that something does not exist.
+// Whether reading has failed: whoever would tell his user that something does not exist asks first.
 #pragma once
 
 #pragma GCC visibility push(default)

@@ -1,4 +1,4 @@
-// Who sees what of an employee outside his own screen.
+// Social-security numbers as lists and boxes show them, outside the employee's own screen.
 #pragma once
 #include "rights.h"
 #include "guards.h"

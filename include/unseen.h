@@ -6,7 +6,7 @@
 #include "types.h"
 #include "text.h"
 
-// Who works there hears what the screen would tell, and answers what it asks.
+// What such a screen would tell its user and ask him, and how it is answered.
 struct Hearing {
     std::string said;                 // messages and questions, one a line
     std::string refused;              // the last question that was answered No

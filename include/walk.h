@@ -1,4 +1,4 @@
-// Walks an index over all records whose keys begin with the same values:
+// A walk through an index, over all records whose keys begin with the same values:
 //     for (Walk entries(dbcur, gbl->tjix3[dbcur], u16(TJ_SALES), customer); const DMA entry : entries) ...
 #pragma once
 #include "data.h"

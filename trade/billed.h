@@ -31,10 +31,10 @@ constexpr BilledSlots billed_hours = {rec::tt::bill_amount, rec::tt::bill_date, 
                       billed_purchases = {rec::pi::bill_amount,    rec::pi::bill_date, rec::pi::billed_on,
                                           rec::pi::bill_reference, rec::pi::line,      rec::pi::freight_line};
 
-// Freight is no line of a purchase invoice; what bills it is noted behind all that it can have.
+// The line of freight, where what bills it is noted: a purchase invoice has none for it, so behind all that it can have.
 constexpr u16 line_of_freight = 501;
 
-// On its screen they move with the lines: the order is the link behind the date.
+// Columns that keep the same on its screen, where they move with the lines: the order is the link behind the date.
 struct BilledColumns {
     u16 date = 0, reference = 0, account = 0;  // and whose link says for which job the line is
     u16 freight = 0;                           // the same of that, which stays on file

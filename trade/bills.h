@@ -1,5 +1,5 @@
-// What a purchase invoice posts, and the goods that came with it: for the program that keeps purchase invoices, and for
-// the one that makes them of orders.
+// Purchase invoices: what they post, the goods that came with them, and how they are listed. For the programs that keep
+// them, and for the one that makes them of orders.
 #pragma once
 #include "goods.h"
 #include "../document/posted.h"

@@ -9,8 +9,8 @@ namespace trade
 {
 using namespace document;
 
-// A line of another document that names the job. Quantities have 4 decimals, amounts 2. What has changed since it was
-// billed is a charge of its own, which may give something back.
+// A line of another document that names the job. What has changed since it was billed is a charge of its own, which may
+// give something back.
 struct Charge {
     enum Kind : u8 { labour, items, purchase } kind;
     u16 line;  // of the document

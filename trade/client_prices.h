@@ -1,4 +1,4 @@
-// One client has prices of his own making: those of goods in a group follow from all lines that sell of it.
+// A line as the prices of one client see it: those of goods in a group follow from all lines that sell of it.
 #pragma once
 #include "priced_lines.h"
 

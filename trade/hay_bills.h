@@ -24,7 +24,7 @@ struct hay_bill_static : posted_static {
     DMA whose;  // only his invoices are listed; 0 = all
 };
 
-// Without what each edition keeps in its own places.
+// Their kind, without what each edition keeps in its own places.
 inline constexpr Kind hay_purchases = {
     .screen = "PI",
     .file_name = "PI",

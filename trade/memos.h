@@ -118,7 +118,7 @@ private:
 
 void choose_memo(PWS* pws, memo_static& block, const MemoLedger& ledger);  // credit or debit, when the screen starts
 
-// The same from a menu or key, before the screen starts or while it is empty.
+// A new memo from a menu or key, before the screen starts or while it is empty.
 template <class Program>
 void start_memo(memo_static& block, bool debit)
 {

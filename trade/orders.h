@@ -19,11 +19,11 @@ using namespace document;
 
 // What a line is says a column that ends with the last kit: lines above that have no code show where the next begins.
 inline uchar code_in(const uchar* line) { return is_blank(line) ? uchar(0) : line[0]; }
-// Behind it, invoices keep which part of the order they took where its kit has the same one twice: "2++" is the second.
+// Marks of twins behind that code: which part of the order an invoice took where its kit has the same one twice, "2++".
 constexpr char twin_mark = '+';
 u16 twin_on_order(MMD* order, u16 line);  // 0: there is only one
 
-// Items, and their serial numbers, lots and places, list the orders that name them.
+// Lists of the orders that name an item, a serial number, a lot or a place, which these keep.
 struct OrderLists {
     u16 item, of_item;
     u16 parts[3], of_part;

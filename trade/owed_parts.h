@@ -1,5 +1,5 @@
-// A purchase of hay owes several names at once: farmers for their hay, truckers for hauling it. Each of them has an
-// entry of his own in the journal, and is paid for that alone.
+// The parts of a purchase of hay, which owes several names at once: farmers for their hay, truckers for hauling it. Each
+// of them has an entry of his own in the journal, and is paid for that alone.
 #pragma once
 #include <map>
 #include "../document/posted.h"

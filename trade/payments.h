@@ -1,5 +1,5 @@
-// Checks and receipts pay invoices and memos of either ledger. A document's total and what is open of it are positive
-// when its customer owes, or its vendor is owed; memos that give money back are negative.
+// Payments by check and receipt, of invoices and memos of either ledger. A document's total and what is open of it are
+// positive when its customer owes, or its vendor is owed; memos that give money back are negative.
 #pragma once
 #include "goods.h"
 #include "owed_parts.h"

@@ -56,7 +56,7 @@ SalesTotals filed_totals(MMD* order);  // or quote
 // Parts that cost something are paid with their kit. The line of one that stays while parts of it go; 0: there is none.
 u16 unpaid_kit(u16 lines, const std::function<LineValues(u16)>& at);
 
-// One client's goods are priced by all that a document sells of their group, with four decimals each.
+// What a document sells of a group of goods: one client's are priced by all of it. Each has four decimals.
 struct GroupSales {
     i64 pieces = 0, cases = 0, worth = 0;
 };

@@ -18,7 +18,7 @@ std::string terms_of(const Agreed& agreed, MMD* company);  // else the usual one
 // Who may do so is asked; others are refused. False: he is left alone.
 bool deals_despite_hold(MMD* vendor);
 
-// "+" names once more with whom the last purchase of this station was.
+// The vendor of this station's last purchase, whom "+" names once more.
 class LastVendor
 {
 public:

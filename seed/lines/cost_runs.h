@@ -1,5 +1,6 @@
-// Seed that was bought turns out to cost more, or less, when some of it is sold already, or made into something else.
-// Whoever took of it since takes on his part, at the average that a lot has; and so does what was made of it.
+// The way of a cost through the stock: seed that was bought turns out to cost more, or less, when some of it is sold
+// already, or made into something else. Whoever took of it since takes on his part, at the average that a lot has; and
+// so does what was made of it.
 #pragma once
 #include <map>
 #include <set>

@@ -29,7 +29,7 @@ constexpr GrowerSlots production_growers = {rec::pcontract::growers, rec::pcontr
 std::vector<GrowerShare> growers_on(MMD* contract, const GrowerSlots& slots = contract_growers);
 void store_growers(MMD* contract, std::span<const GrowerShare> growers, const GrowerSlots& slots = contract_growers);
 
-// The same on a screen: "NM" or "NA", "PA", "MF", "GL", "DF", "MP" and "GN", a letter for each mark. A screen without
+// Their prompts on a screen: "NM" or "NA", "PA", "MF", "GL", "DF", "MP" and "GN", a letter for each mark. A screen without
 // shares has the first one only.
 struct GrowerPrompts {
     u16 name, share, member, grower, deferred, price, gn;

@@ -1,5 +1,5 @@
-// A document that draws on orders is filed again: its new lines take the place of the old ones. What is the same draws
-// on the same lines of the order. The clerk answers before anything is held; written is what he agreed to, or nothing.
+// Drawing anew on orders, when a document that did is filed again: its new lines take the place of the old ones. What is
+// the same draws on the same lines. The clerk answers before anything is held; written is what he agreed to, or nothing.
 #pragma once
 #include <map>
 #include "seed_orders.h"

@@ -1,5 +1,5 @@
-// Seasons stand twice: on the crop that a grower sows, and on the production contract under which he does. Each names the
-// other on the line of the season, with the same acres; whichever is filed last is right.
+// Seasons, which stand twice: on the crop that a grower sows, and on the production contract under which he does. Each
+// names the other on the line of the season, with the same acres; whichever is filed last is right.
 #pragma once
 #include <span>
 #include "../../document/document.h"

@@ -29,7 +29,7 @@ struct DrawResult {
 DrawResult draw(MMD* order, Draws by, std::span<const SeedDraw> lines, const std::string& answers,
                 bool may_close = true);
 DrawResult give_back(MMD* order, Draws by, std::span<const SeedDraw> lines, const std::string& answers);
-// Asked once for all orders of an invoice: who draws on several answers it for the others.
+// The question that is asked once for all orders of an invoice: who draws on several answers it for the others.
 inline constexpr char reopens_orders[] =
     "Closed purchase order(s) on this invoice contain unreceived lines. Re-open order(s)";
 
