@@ -15,15 +15,21 @@ static void new_back_buffer(PWS* pws)
     pws->back_bitmap = fresh;
 }
 
-// Programs change how their prompts are entered while they run: that holds in every size.
+// Programs change how their prompts are entered while they run: that holds in every size. The line that is lit stays in
+// sight also where a list has fewer lines now.
 static void rebuild_prompts(PWS* pws)
 {
+    const u16 lit = u16(std::abs(pws->bar_coupled));
+    const prompt_c* before = record_of(pws, lit);
+    const u16 top = before ? before->topline : u16(0);
     constexpr u64 entered = PA_DISPLAY | PA_READ_ONLY | PA_SKIP;
     std::vector<u64> now;
     for (u16 i = 1; i <= pws->maxprompt; ++i) now.push_back(action(i) & entered);
     nullscreenarrays(pws->screenMMD);
     for (u16 i = 1; i <= std::min<size_t>(pws->maxprompt, now.size()); ++i)
         if (prompt_c* p = record_of(pws, i)) p->action = (p->action & ~entered) | now[i - 1];
+    if (prompt_c* list = record_of(pws, lit); list && pws->bar_line >= top)
+        list->topline = u16(std::max(i32(top), pws->bar_line - list->lines + 1));
 }
 
 static void rebuild(PWS* pws)
