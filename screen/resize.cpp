@@ -63,7 +63,7 @@ static bool repaint_report(PWS* pws)
     };
     use(1);
     const bool is_shown = pws->stt->view_open && page(0) == 2;
-    if (is_shown && pws->stt->title_lines) show_locked_title(1);
+    if (is_shown) show_locked_title(1);
     if (is_shown) queue_event(pws, KEY_481);
     use(-1);
     return is_shown;

@@ -4,7 +4,7 @@
 
 static void add(MMD* record, i32 field, u16 prompt, i32 more)
 {
-    fdput(record, field, prompt, sltob(i32(sbtos(fdget(record, field, prompt))) + more));
+    fdput(record, field, prompt, sltob(std::max(i32(sbtos(fdget(record, field, prompt))) + more, 1)));
 }
 
 void stretch_lists(PWS* pws, MMD* record, i32 wanted)

@@ -46,8 +46,11 @@ void lay_out(PWS* pws, run_static& r)
     if (!r.lpi) r.lpi = 6;
     const i32 scale = pws->y_adj, line = r.dev_font_size * 16 / 14 + 10;
     const i32 block = r.title_lines ? r.title_lines * line * 100 / scale : 4;
+    const bool grows = screen_number(pws, f::stretch, area) & f::STRETCH_GROW_VALUE;  // with the window
+    const i32 grown = grows ? screen_number(pws, f::stretched, 1) * f::stretch_step : 0;
     i32 full = screen_number(pws, f::lines_max, area);
-    if (full <= 0) set_number(pws, f::lines_max, area, full = screen_number(pws, f::value_d, area));
+    if (full <= 0) set_number(pws, f::lines_max, area, full = screen_number(pws, f::value_d, area) - grown);
+    full += grown;
 
     if (titles) {
         set_number(pws, f::value_y, titles, y);
