@@ -141,6 +141,7 @@ void put_account(u16 prompt, u16 line, const GL& account, ctext text);
 void set_account(u16 prompt, u16 line, const GL& account);  // and its text
 u32 account_type(u16 dbcur, DMA account);                   // 0 = there is none
 GL company_account(MMD* company, int line);                 // of its defaults: account and profit centre 1
+GL account_set_by(MMD* company, std::initializer_list<const char*> settings);  // by the first that names one
 inline GL own_or_company(GL own, MMD* company, int line) { return own.gl ? own : company_account(company, line); }
 std::string account_text(const GL& account);
 
@@ -153,6 +154,7 @@ void put_cents(u16 prompt, u16 line, Cents amount, ctext zero = "");
 // Lines of a document run through neighbouring prompts: columns, their twins and the links behind them.
 // The first column of the list in which a prompt stands, 0 = none: also on screens that nobody has painted.
 u16 list_of(u16 prompt);
+std::vector<u16> columns_of_list(u16 prompt);  // that the screen moves together, wherever they stand
 
 struct LineRun {
     u16 first, last;

@@ -147,6 +147,7 @@ constexpr Slot day(int fixed) { return {As::day, Find::fixed_day, fixed}; }
 constexpr Slot amount(int fixed) { return {As::amount, Find::amount, fixed}; }
 constexpr Slot count(int fixed) { return {As::count, Find::count, fixed}; }
 constexpr Slot name(u16 relation) { return {As::name, Find::link, relation}; }
+constexpr Slot documents(u16 relation) { return {As::nothing, Find::documents, relation}; }  // filed by the program
 constexpr Slot names(u16 relation) { return {As::names, Find::names, relation}; }
 constexpr Slot codes(int field) { return {As::text, Find::codes, field}; }
 constexpr Slot letters(int fixed) { return {As::letters, Find::letters, fixed}; }
@@ -480,6 +481,7 @@ void show_next_number(Kept& m);                                 // the same, who
 Entry enter_party(Kept& m, u32 flags, u16 kind, Record& name);  // whom the record is about
 // The same as a customer (1) or vendor (2): his own record, with his address on a prompt. Empty: none, or told why not.
 Record enter_partner(Kept& m, u16 role, const char* word, u16 address_prompt, Record& name);
+void keep_currency(Kept& m);                                         // of the amount under the cursor
 void enter_own_day(Kept& m);                                         // of a record without an entry
 void enter_order_day(Kept& m, std::initializer_list<u16> proposed);  // ... with other days of an order or a quote
 // Days that were proposed with the one before go along with the one that was typed.

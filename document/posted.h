@@ -44,7 +44,6 @@ constexpr Slot amounts(int field, int sign = 1)
     return slot;
 }
 constexpr Slot posted_account(int field = 0) { return {As::nothing, Find::account, field}; }  // 0 = all lines
-constexpr Slot documents(u16 relation) { return {As::nothing, Find::documents, relation}; }
 constexpr Slot goods(u16 relation) { return {As::nothing, Find::item, relation, {u16(relation + 1)}}; }
 constexpr Slot address(int field) { return {As::text, Find::address, field}; }
 }  // namespace slots

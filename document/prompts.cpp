@@ -129,6 +129,15 @@ u32 account_type(u16 dbcur, DMA account)
     return record ? fixget<u32>(record, rec::gl::type) : 0;
 }
 
+GL account_set_by(MMD* company, std::initializer_list<const char*> settings)
+{
+    GL account{};
+    uchar text[100];
+    for (const char* const setting : settings)
+        if (!account.gl && get_pref(company, 0, setting, text)[0]) defaccount(text, &account);
+    return account;
+}
+
 GL company_account(MMD* company, int line)
 {
     GL account{};
@@ -181,6 +190,15 @@ void put_cents(u16 prompt_number, u16 line, Cents amount, ctext zero)
 }
 
 u16 list_of(u16 prompt_number) { return u16(sbtos(fdget(krt_pws()->screenMMD, rec::screen::group, prompt_number))); }
+
+std::vector<u16> columns_of_list(u16 prompt_number)
+{
+    std::vector<u16> columns;
+    const u16 list = list_of(prompt_number);
+    for (u16 p = 1; p <= krt_pws()->maxprompt; ++p)
+        if (p == prompt_number || (list && list_of(p) == list)) columns.push_back(p);
+    return columns;
+}
 
 u16 line_count(const LineRun& run)
 {

@@ -10,6 +10,12 @@ inline std::string trimmed(std::string_view text)  // without the blanks around 
     return first == text.npos ? std::string() : std::string(text.substr(first, text.find_last_not_of(' ') - first + 1));
 }
 
+inline std::string without_blanks(std::string text)
+{
+    std::erase(text, ' ');
+    return text;
+}
+
 inline std::string capitals(std::string_view text)  // a to z
 {
     std::string result(text);

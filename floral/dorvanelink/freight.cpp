@@ -24,12 +24,7 @@ using namespace rec;
 namespace
 {
 
-std::string packed(std::string_view text)  // capitals without blanks
-{
-    std::string made = capitals(text);
-    std::erase(made, ' ');
-    return made;
-}
+std::string packed(const std::string& text) { return capitals(without_blanks(text)); }
 
 i64 hundredths(const std::string& typed) { return std::llround(sbtof(typed.c_str()) * 100); }
 

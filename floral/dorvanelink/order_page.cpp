@@ -77,8 +77,7 @@ bool is_meant(MMD* name, const std::string& words)
         is_named |= !called.empty() && names(words, called) && names(words, document::text_in(name, name::city));
         is_named |= note.size() >= long_enough && names(words, note);
     }
-    std::string own = capitals(document::text_in(name, name::full_name));
-    std::erase(own, ' ');
+    const std::string own = capitals(without_blanks(document::text_in(name, name::full_name)));
     for (u16 line = 1; is_named && line <= fdlin(name, name::search_names); ++line) {
         const std::string letters = document::text_in(name, name::search_names, line).substr(0, 10);
         if (!letters.empty() && names(own, letters)) return true;

@@ -26,8 +26,7 @@ constexpr const char* line_end = " L/B\r";
 Party party(const PageText& page, const char* word, const char* end)
 {
     constexpr size_t key_letters = 10;
-    std::string key = capitals(page.behind(word, 20, {"\r"}));
-    std::erase(key, ' ');
+    const std::string key = capitals(without_blanks(page.behind(word, 20, {"\r"})));
     return {key.substr(0, key_letters), capitals(page.behind(word, 399, {end}))};
 }
 

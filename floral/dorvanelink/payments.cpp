@@ -296,8 +296,7 @@ void Payments::balance()
     const i64 left = received_ - (paid_before_ + checks - unpaid_ + freight_ + brokers_);
     if (left >= few_cents) extra_ = left;
     if (left > -few_cents) return;
-    std::string sum = document::listed_amount(-left, "###,###^##");
-    std::erase(sum, ' ');
+    const std::string sum = trimmed(document::listed_amount(-left, "###,###^##"));
     errors_.push_back("ERROR: The total of cash disbursement checks differs\rfrom the cash receipt amount by $" + sum);
 }
 
@@ -347,9 +346,7 @@ void Payments::add_line(Desk& desk, u16 line, const std::string& words, i64 amou
 
 std::string commission_words(i64 rate)
 {
-    std::string percent = document::listed_amount(rate, "##^##%");
-    std::erase(percent, ' ');
-    return "DV Rivuvu commission at " + percent;
+    return "DV Rivuvu commission at " + trimmed(document::listed_amount(rate, "##^##%"));
 }
 
 void Payments::pay_nursery(const Payee& one)

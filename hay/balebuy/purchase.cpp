@@ -79,10 +79,7 @@ void ini()
     HayPurchase m(pws);
     map_prompts(m, prompts);
     m.read_accounts();
-    uchar fee[100];
-    get_pref(b.company_defaults, -1, "SCALEFEE_GL", fee, sizeof fee - 1);
-    b.scalefee_gl = {};
-    defaccount(fee, &b.scalefee_gl);
+    b.scalefee_gl = account_set_by(b.company_defaults, {"SCALEFEE_GL"});
     begin_posted(m);
 }
 

@@ -78,13 +78,8 @@ bool number_is_taken(Journal& m)
 bool find_work_in_process(Journal& m)
 {
     GL& account = Journal::started()->glwip;
-    uchar text[100];
-    for (const char* setting : {"WIP G/L", "WIP GL"}) {
-        if (account.gl && account.gl != END_OF_MAP) return true;
-        get_pref(m.block.company_defaults, 0, setting, text);
-        if (text[0]) defaccount(text, &account);
-    }
-    if (account.gl && account.gl != END_OF_MAP) return true;
+    if (!account.gl) account = account_set_by(m.block.company_defaults, {"WIP G/L", "WIP GL"});
+    if (account.gl) return true;
     message(MSGF_NOTE | MSGF_LOG, "The setting WIP GL names no account. Nothing was filed.");
     return false;
 }

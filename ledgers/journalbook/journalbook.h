@@ -19,7 +19,7 @@ enum : u16 { GJ_PLAIN, GJ_STOCK, GJ_JOBS };
 
 struct journalbook_static : document::posted_static {
     journalbook::Prompts pmt;
-    GL glwip;   // work in process; all ones: not looked up yet
+    GL glwip;   // work in process; looked up when it is needed
     u16 gj_ic;  // which of the three screens
 };
 

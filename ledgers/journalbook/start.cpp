@@ -157,9 +157,7 @@ Journal::Journal(PWS* p) : On(kinds[p->gjs->gj_ic], p) {}
 void ini()
 {
     PWS* pws = krt_pws();
-    const bool is_first = !pws->gjs;
     journalbook_static& b = block_in(pws, &PWS::gjs, "9.0(A)", "JOURNALBOOK");
-    if (is_first) b.glwip.gl = END_OF_MAP;
     const uchar* const name = get_screen_name(0);
     const auto kind =
         std::find_if(std::begin(kinds), std::end(kinds), [name](const Kind& k) { return cmpb(name, k.screen) == 0; });

@@ -34,12 +34,6 @@ std::string text_in(MMD* record, i32 field, u16 line, size_t most)
     return record ? std::string(ctext(fdget(record, field, line)).line().substr(0, most)) : std::string();
 }
 
-std::string without_blanks(std::string text)
-{
-    std::erase(text, ' ');
-    return text;
-}
-
 std::vector<std::string> parts_of(std::string_view text, char separator)
 {
     std::vector<std::string> parts;

@@ -179,7 +179,6 @@ void evaluate_formula(finance_struct& fs, const Formula& formula, Place place);
 
 // ---- small things
 std::string text_in(MMD* record, i32 field, u16 line, size_t most = 4000);  // one line
-std::string without_blanks(std::string text);
 std::vector<std::string> parts_of(std::string_view text, char separator);
 bool is_flag(ctext flags, char letter);
 std::string letters_at_level(std::string_view text);  // of a line's flags: without what other report levels take

@@ -21,18 +21,6 @@ bool Ticket::charges_jobs() const
     return false;
 }
 
-static GL account_set_by(MMD* company, std::initializer_list<const char*> settings)
-{
-    GL account{};
-    for (const char* const setting : settings) {
-        uchar text[100];
-        get_pref(company, 0, setting, text);
-        if (text[0]) defaccount(text, &account);
-        if (account.gl && account.gl != END_OF_MAP) return account;
-    }
-    return {};
-}
-
 // Asked before anything is written: without these accounts the entry could not be made.
 bool Ticket::finds_accounts()
 {

@@ -1,6 +1,7 @@
 // What came out of the cleaner, and what its customer pays for it.
 #include "conditioning.h"
 #include <cmath>
+#include "../lines/varieties.h"
 #include "rec/charges.h"
 #include "rec/name.h"
 #include "rec/one.h"
@@ -19,13 +20,6 @@ static i64 number_in(u16 prompt_number, u16 line = 1)
 static void put(u16 prompt_number, i64 value, u16 line = 1)
 {
     if (on_screen(prompt_number)) set_line(prompt_number, line, std::to_string(value).c_str());
-}
-
-static std::string capitals(std::string text)
-{
-    std::erase(text, ' ');
-    for (char& c : text) c = char(std::toupper(uchar(c)));
-    return text;
 }
 
 // ---- What it costs
@@ -55,7 +49,7 @@ Charge cleaning_charge(u16 dbcur, const std::string& code_typed, const std::stri
     Charge charge;
     const Record table(rcone(dbcur, rec::one::charges));
     if (!table || is_blank(fdget(table, ch::code, 1))) return charge;
-    std::string code = capitals(code_typed);
+    std::string code = seed::squeezed(code_typed);
     code.resize(std::min(code.find('/'), code.size()));
     const i64 own = typed * 10;
     if (code.starts_with("ZONE")) {
@@ -64,11 +58,11 @@ Charge cleaning_charge(u16 dbcur, const std::string& code_typed, const std::stri
         charge.is_known = true;
         return charge;
     }
-    const std::string kind = capitals(product);
+    const std::string kind = seed::squeezed(product);
     const auto* const crop =
         std::ranges::find_if(crops, [&](const Crop& one) { return kind.find(one.name) != kind.npos; });
     for (u16 line = 1; line <= fdlin(table, ch::code); ++line) {
-        if (capitals(text_in(table, ch::code, line)) != code) continue;
+        if (seed::squeezed(text_in(table, ch::code, line)) != code) continue;
         const bool has_rate = crop != std::end(crops);
         charge.rate = own ? own : has_rate ? s8btd(fdget(table, crop->rate, line)) : 0;
         const std::string basis = text_in(table, has_rate ? crop->rate + 1 : int(ch::code), line);
@@ -86,13 +80,9 @@ Charge cleaning_charge(u16 dbcur, const std::string& code_typed, const std::stri
 void Process::propose_charge_accounts() const
 {
     const auto propose = [this](u16 prompt_number, std::initializer_list<const char*> settings) {
-        for (const char* const setting : settings) {
-            uchar value[100] = "";
-            GL account{};
-            if (!on_screen(prompt_number) || rlget(nullptr, prompt_number, 0)) return;
-            if (!get_pref(own_.company_defaults, -1, setting, value)[0]) continue;
-            if (defaccount(value, &account)) set_account(prompt_number, 0, account);
-        }
+        if (!on_screen(prompt_number) || rlget(nullptr, prompt_number, 0)) return;
+        if (const GL account = account_set_by(own_.company_defaults, settings); account.gl)
+            set_account(prompt_number, 0, account);
     };
     propose(p_.p_CR, {"MEMBERCLEANINGINCOME", "CLEANINGINCOME"});
     propose(p_.p_DR, {"GROWERRECEIVABLES"});
@@ -122,9 +112,9 @@ void Process::take_cleaned(u16 column)
     if (number_in(p_.p_TI)) set_line(p_.p_CW, 1, text_in(nullptr, p_.p_TI).c_str());
     if (!screenings) return;
     const Record name(rcredf(dbcur, rlget(nullptr, p_.p_NM, 0), rec::name::file));
-    const std::string whose = name ? capitals(text_in(name, rec::name::state).substr(0, 19)) : "";
+    const std::string whose = name ? seed::squeezed(text_in(name, rec::name::state).substr(0, 19)) : "";
     for (u16 line = 1; line <= fdlin(nullptr, p_.p_CD); ++line) {
-        const std::string code = capitals(text_in(nullptr, p_.p_CD, line));
+        const std::string code = seed::squeezed(text_in(nullptr, p_.p_CD, line));
         if ((code.find("SCREENING") == code.npos && code != "S") || code.find(whose) == code.npos) continue;
         return set_line(p_.p_CW, line, text_in(nullptr, p_.p_SC).c_str());
     }

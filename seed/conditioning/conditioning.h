@@ -126,7 +126,6 @@ public:
     void enter_sales_order();
     void enter_template();
     void enter_contract();
-    void keep_currency();
     // Lines
     void enter_seed();
     void double_line();
@@ -152,7 +151,7 @@ private:
     bool stands_still(u32 bits) const;  // nothing is moved, nor worth anything: a promise, or a template
 
     // Lines
-    std::vector<u16> columns(const Side& side) const;
+    std::vector<u16> columns(const Side& side) const { return document::columns_of_list(at(side.seed)); }
     u16 lines(const Side& side) const;
     Seed seed_at(const Side& side, u16 line) const;
     Measure measure_at(const Side& side, u16 line) const;

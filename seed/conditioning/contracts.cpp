@@ -38,12 +38,10 @@ seed::Drawn Process::drawn_by(MMD* process) const
         const Seed seed{rlget(process, pr::out_variety, line), rlget(process, pr::out_lot, line)};
         const DMA contract = seed.variety ? contract_of(process, line) : 0;
         const i64 quantity = s8btd(fdget(process, pr::out_quantity, line));
-        const uchar unit = fdget(process, pr::out_unit, line)[0];
         if (contract && quantity)
-            drawn[contract].push_back(
-                {.seed = seed,
-                 .quantity = quantity,
-                 .measure = {is_blank(&unit) ? uchar('L') : unit, text_in(process, pr::out_package, line)}});
+            drawn[contract].push_back({.seed = seed,
+                                       .quantity = quantity,
+                                       .measure = seed::measure_in(process, pr::out_unit, pr::out_package, line)});
     }
     return drawn;
 }
@@ -212,9 +210,7 @@ UnitPrice Process::agreed_cost(MMD* contract, u16 from, const Seed& seed, const 
     double price = 0;
     GetContractPrice(seed.lot, 0, 4, text_in(contract, po::cost_text, from).c_str(), &price, 0);
     const UnitPrice cost(price != 0 ? std::llround(price * 10000) : s8btd(fdget(contract, po::unit_cost, from)));
-    const uchar unit = fdget(contract, po::unit, from)[0];
-    return cost_in(seed, cost, {is_blank(&unit) ? uchar('L') : unit, text_in(contract, po::package, from)}, wanted)
-        .value_or(cost);
+    return cost_in(seed, cost, seed::measure_in(contract, po::unit, po::package, from), wanted).value_or(cost);
 }
 
 u16 Process::line_on(MMD* contract, DMA variety) const
@@ -245,9 +241,8 @@ void Process::take_load(MMD* contract)
     take_line(contract, 1, 1);
     if (on_screen(p_.p_PL) && is_blank(text_of(p_.p_PL))) {
         const Record lot = linked(dbcur, contract, po::lot);
-        const std::string package = text_in(contract, po::package), place = lot ? text_in(lot, rec::lot::place) : "";
-        const size_t colon = std::min(package.find(':'), package.size());
-        set(p_.p_PL, (!place.empty() ? place : colon < package.size() ? package.substr(colon + 1) : "").c_str());
+        const std::string place = lot ? text_in(lot, rec::lot::place) : "";
+        set(p_.p_PL, (!place.empty() ? place : seed::parted(text_in(contract, po::package)).place).c_str());
     }
     go_to(pws, on_screen(p_.p_GW) ? p_.p_GW : p_.p_IF);
 }

@@ -14,16 +14,6 @@ namespace pr = rec::process;
 
 // ---- Lines
 
-// The screen moves all columns of a list together, wherever they stand.
-std::vector<u16> Process::columns(const Side& side) const
-{
-    std::vector<u16> columns;
-    const u16 list = list_of(at(side.seed));
-    for (u16 p = 1; p <= pws->maxprompt; ++p)
-        if (p == at(side.seed) || (list && list_of(p) == list)) columns.push_back(p);
-    return columns;
-}
-
 u16 Process::lines(const Side& side) const
 {
     u16 last = rllin(nullptr, at(side.seed));
@@ -80,14 +70,12 @@ void Process::double_line()
 
 // ---- Showing
 
-// "50LB:NORTH": the package, and where it stands.
 static void show_packages(MMD* process, int field, u16 package, u16 place)
 {
     for (u16 line = 1; line <= fdlin(process, field); ++line) {
-        const std::string text = text_in(process, field, line);
-        const size_t colon = std::min(text.find(':'), text.size());
-        if (colon) set_line(package, line, text.substr(0, colon).c_str());
-        if (colon + 1 < text.size()) set_line(place, line, text.substr(colon + 1).c_str());
+        const seed::Packed packed = seed::parted(text_in(process, field, line));
+        if (!packed.package.empty()) set_line(package, line, packed.package.c_str());
+        if (!packed.place.empty()) set_line(place, line, packed.place.c_str());
     }
 }
 

@@ -34,7 +34,7 @@ static const krt_export table[] = {
     ENTRY_AS(34, "pg_updn", conditioning::turn_page),
     ENTRY_AS(35, "quantity", Shared::run<&Process::enter_quantity>),
     ENTRY_AS(36, "QuikAdd", conditioning::add_quickly),
-    ENTRY_AS(37, "StoreCurrency", Shared::run<&Process::keep_currency>),
+    ENTRY_AS(37, "StoreCurrency", Shared::run<document::keep_currency>),
     ENTRY_AS(38, "SalesOrder", Shared::run<&Process::enter_sales_order>),
     ENTRY_AS(39, "Template", Shared::run<&Process::enter_template>),
 };

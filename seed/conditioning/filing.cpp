@@ -34,7 +34,7 @@ bool Process::needs_lot(const Side& side, u16 line) const
 {
     const Seed seed = seed_at(side, line);
     if (!seed.variety || seed.lot || !number_at(side.quantity, line)) return false;
-    if (typed_status(*this) & (pr::f_commits_only | pr::f_template)) return false;
+    if (stands_still(typed_status(*this))) return false;
     const Operation done = operation();
     return !done.stays && !(&side == &out && on_line(done, side, line).stays) && !is_supply(seed);
 }
@@ -157,7 +157,7 @@ void Process::touches(Touched& t) const
 
 bool Process::lacks_account_on(const Side& side)
 {
-    if (typed_status(*this) & (pr::f_commits_only | pr::f_template) || operation().posts_nothing) return false;
+    if (stands_still(typed_status(*this)) || operation().posts_nothing) return false;
     if (is_on(Plant::receiver) && !own_.receivers_have_costs) return false;
     for (u16 line = 1, last = lines(side); line <= last; ++line) {
         if (!number_at(side.cost, line)) continue;
@@ -217,7 +217,7 @@ bool Process::refuses()
     if (has_taken_name())
         return refuse(*this, p_.p_TN, "Template Name has been used on another template. Select a unique name.");
     const Operation done = operation();
-    const bool is_still = typed_status(*this) & (pr::f_commits_only | pr::f_template);
+    const bool is_still = stands_still(typed_status(*this));
     // What comes out of the house's own seed has mostly been received before: Enter doesn't take it off again.
     const auto asks = lines(in) ? noyes : yesno;
     if (rlget(nullptr, p_.p_GC, 1) && !is_on(Plant::receiver) && !done.receives && !done.leaves_contracts &&
@@ -335,7 +335,8 @@ bool Process::describe_lot() const
     const DMA address = rlget(nullptr, u16(p_.p_IT + 1), line);
     if (!address || !QuenvaleClient("VANTREX") || stands_still(fixget<u16>(own_.record, pr::status))) return true;
     Record lot;
-    if (!hold_other(dbcur, address, lot) || !lot) return !lot;
+    if (!hold_other(dbcur, address, lot)) return false;
+    if (!lot) return true;
     using namespace rec::lot;
     const std::pair<int, u16> words[] = {
         {coating, p_.p_TY}, {size, p_.p_SZ}, {coating_code, p_.p_CCD}, {treatment, p_.p_TR}, {priming, p_.p_PRI}};

@@ -1,5 +1,6 @@
 // What stands above the lines: what is done, for whom, on which accounts.
 #include "conditioning.h"
+#include "plain_text.h"
 #include "rec/screen.h"
 #include "rec/seed_so.h"
 
@@ -34,9 +35,7 @@ void Process::offer_types() const
         const size_t end = std::min(all.find('\xFE', from), all.size());
         std::string one = all.substr(from, end - from);
         from = end + 1;
-        std::string capitals = one;
-        for (char& c : capitals) c = char(std::toupper(uchar(c)));
-        const size_t mark = capitals.find("[ORG]");
+        const size_t mark = capitals(one).find("[ORG]");
         const bool is_heading = one.starts_with(';') || one.size() == 1;
         if (is_organic ? mark == one.npos && !is_heading : mark != one.npos) continue;
         if (is_organic && mark != one.npos) one.resize(mark ? mark - 1 : 0);

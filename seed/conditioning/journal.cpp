@@ -24,7 +24,7 @@ bool Process::post(const Operation& done)
     if (!hold_other(dbcur, entries_of(process), entries) || !entries) return false;
     for (const int field : {gj::description, gj::quantity, gj::entry, gj::unit, gj::package, gj::unit_cost, gj::value})
         fddel(entries, field, 0);
-    for (const u16 relation : {gj::variety, gj::lot}) empty_relation(entries, u16(relation));
+    for (const u16 relation : {gj::variety, gj::lot}) empty_relation(entries, relation);
     fdput(entries, gj::number, 1, text_of(p_.p_NO));
     fdput(entries, gj::description, 1, "PROCESS");
     const bool is_still = stands_still(fixget<u16>(process, pr::status));
@@ -70,9 +70,7 @@ bool Process::post(const Operation& done)
 
 GL Process::cash_income() const
 {
-    uchar setting[100] = "";
-    GL account{};
-    if (get_pref(own_.company_defaults, -1, "CASHCLEANINGINCOME", setting)[0]) defaccount(setting, &account);
+    GL account = account_set_by(own_.company_defaults, {"CASHCLEANINGINCOME"});
     const GL income = account_at(p_.p_CR, 0);
     if (!account.gl) return income;
     if (!account.pc1) {

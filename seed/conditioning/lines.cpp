@@ -183,10 +183,9 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
         packages.insert(packages.end(),
                         {text_in(variety, rec::variety::package), text_in(variety, rec::variety::package2)});
     const auto packed = std::ranges::find_if(packages, [](const std::string& text) { return !text.empty(); });
-    const std::string text = packed == packages.end() ? "" : *packed;
-    const size_t colon = std::min(text.find(':'), text.size());
-    propose(at(side.package), line, text.substr(0, colon));
-    propose(at(side.place), line, colon + 1 < text.size() ? text.substr(colon + 1) : place_before);
+    const auto [its_package, place] = seed::parted(packed == packages.end() ? "" : *packed);
+    propose(at(side.package), line, its_package);
+    propose(at(side.place), line, place.empty() ? place_before : place);
 
     const Record contract(is_load ? rcredf(dbcur, rlget(nullptr, p_.p_GC, 1), rec::seed_po::file) : nullptr);
     if (&side == &in || is_empty(at(side.cost), line)) {
@@ -198,8 +197,8 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
     }
     set_accounts(side, line, now, contract && own_.reserve.gl ? &own_.reserve : nullptr);
     if (const u16 agreed = line_on(contract, now.variety); agreed && on_screen(p_.p_PL) && is_empty(p_.p_PL, 1)) {
-        const std::string there = text_in(contract, rec::seed_po::package, agreed);
-        if (const size_t sign = there.find(':'); sign != there.npos) set(p_.p_PL, there.substr(sign + 1).c_str());
+        const std::string there = seed::parted(text_in(contract, rec::seed_po::package, agreed)).place;
+        if (!there.empty()) set(p_.p_PL, there.c_str());
     }
     note_safflower(variety);
     if (is_load && is_empty(p_.p_LD, line) && on_screen(p_.p_LD)) {

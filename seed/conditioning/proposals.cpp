@@ -117,14 +117,13 @@ void Process::propose_adjustment(const Seed& seed, u16 line)
     constexpr u16 cost_line = 2;
     const Record lot(rcredf(dbcur, seed.lot, rec::lot::file)), variety(rcredf(dbcur, seed.variety, rec::variety::file));
     GL account{};
-    if (lot) account = {{rlget(lot, rec::lot::account, cost_line)}, rlget(lot, rec::lot::pc1, cost_line), 0, 0, 0, 0};
-    if (variety && !account.gl)
-        account = {{rlget(variety, rec::variety::account, cost_line)},
-                   rlget(variety, rec::variety::pc1, cost_line),
-                   0,
-                   0,
-                   0,
-                   0};
+    const auto take = [&account](MMD* record, u16 accounts, u16 centres) {
+        if (!record || account.gl) return;
+        account.gl = rlget(record, accounts, cost_line);
+        account.pc1 = rlget(record, centres, cost_line);
+    };
+    take(lot, rec::lot::account, rec::lot::pc1);
+    take(variety, rec::variety::account, rec::variety::pc1);
     set_account(p_.p_G4, line, account.gl ? account : own_.offset);
     show_value(out, line);
 }

@@ -1,6 +1,7 @@
 // How much there is of a line, in which unit and package. Who changes one of them still speaks of the same seed.
 #include "conditioning.h"
 #include "../../document/doubled_line.h"
+#include "../lines/varieties.h"
 #include "rec/variety.h"
 
 namespace conditioning
@@ -39,19 +40,11 @@ void Process::enter_unit()
     spread_costs();
 }
 
-static std::string squeezed(const std::string& text)
-{
-    std::string plain;
-    for (const char c : text)
-        if (c != ' ') plain += char(std::toupper(uchar(c)));
-    return plain;
-}
-
 bool Process::is_allowed_place(const std::string& place) const
 {
-    std::string allowed = squeezed(reinterpret_cast<const char*>(own_.places));
+    std::string allowed = seed::squeezed(reinterpret_cast<const char*>(own_.places));
     if (allowed.empty()) return true;
-    const std::string wanted = squeezed(place);
+    const std::string wanted = seed::squeezed(place);
     return !wanted.empty() && ("," + allowed + ",").find("," + wanted + ",") != std::string::npos;
 }
 

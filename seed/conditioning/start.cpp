@@ -215,11 +215,7 @@ void ini()
         return std::string(ctext(value).whole());
     };
     const auto is_yes = [](const std::string& value) { return value.starts_with('Y') || value.starts_with('y'); };
-    const auto account = [&](const char* key) {
-        GL found{};
-        if (const std::string typed = setting(key); !typed.empty()) defaccount(typed.c_str(), &found);
-        return found;
-    };
+    const auto account = [&b](const char* key) { return account_set_by(b.company_defaults, {key}); };
     b.stock = company_account(b.company_defaults, rec::company::l_inventory);
     b.offset = company_account(b.company_defaults, rec::company::l_clearing);
     b.breeding = account("PDGL");
@@ -330,7 +326,7 @@ void Process::go_on_with(const std::string& number)
 // ---- Pages, and what there is of a line's seed
 
 void turn_page() { document::turn_page(4); }
-void add_quickly() { krt_pws(); }
+void add_quickly() {}  // screens of old name it
 
 // Its unit, and behind "P" how it is packed.
 static void show_seed_on_line(bool with_package)
@@ -348,12 +344,6 @@ static void show_seed_on_line(bool with_package)
 }
 void show_seed() { show_seed_on_line(false); }
 void show_packed_seed() { show_seed_on_line(true); }
-
-void Process::keep_currency()
-{
-    if (change_refused(*this)) return;
-    StoreBasePrompt(dbcur, dttos(text_of(p_.p_DT)), pws->G_prompt, pws->G_fldlin);
-}
 
 // ---- In lists
 

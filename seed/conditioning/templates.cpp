@@ -11,13 +11,6 @@ namespace conditioning
 using namespace document;
 namespace pr = rec::process;
 
-static std::string squeezed(std::string text)
-{
-    std::erase(text, ' ');
-    for (char& c : text) c = char(std::toupper(uchar(c)));
-    return text;
-}
-
 static bool is_template(MMD* process)
 {
     return process && !(fixget<u16>(process, pr::status) & pr::f_no_template) &&
@@ -28,7 +21,7 @@ static bool is_template(MMD* process)
 std::vector<DMA> Process::templates(const std::string& beginning, bool all) const
 {
     std::vector<DMA> found;
-    const std::string wanted = squeezed(beginning).substr(0, 20);
+    const std::string wanted = seed::squeezed(beginning).substr(0, 20);
     uchar key[64] = {};
     std::memcpy(key, wanted.data(), wanted.size());
     for (DMA at = ixstep(dbcur, gbl->procix3[dbcur], key, 0); at; at = ixstep(dbcur, gbl->procix3[dbcur], key, 1)) {
@@ -77,14 +70,6 @@ struct TemplateLines {
     u16 stock, offset;
 };
 
-GL account_in(MMD* record, u16 first, u16 line)
-{
-    GL account{};
-    DMA GL::*const parts[] = {&GL::gl, &GL::pc1, &GL::pc2, &GL::pc3, &GL::pc4, &GL::job};
-    for (u16 i = 0; i < std::size(parts); ++i) account.*parts[i] = rlget(record, u16(first + i), line);
-    return account;
-}
-
 }  // namespace
 
 // Two lines of the same variety become one.
@@ -114,7 +99,7 @@ void Process::take_template(MMD* one)
             u16 same = 1;
             while (same < to && rlget(nullptr, at(side.seed), same) != seed.variety) ++same;
             if (same < to) {
-                const Measure measure{its_unit.empty() ? uchar('L') : uchar(its_unit[0]), its_package};
+                const Measure measure = seed::measure_in(one, unit, package, line);
                 put_number(side.quantity, same,
                            number_at(side.quantity, same) +
                                converted(seed, wanted, measure, measure_at(side, same)).value_or(wanted));
@@ -125,10 +110,11 @@ void Process::take_template(MMD* one)
             set_line(at(side.unit), to, its_unit.c_str());
             put_number(side.quantity, to, wanted);
             for (const auto& [column, first] : {std::pair{side.stock, stock}, {side.offset, offset}})
-                if (const GL account = account_in(one, first, line); account.gl) set_account(at(column), to, account);
-            const size_t colon = std::min(its_package.find(':'), its_package.size());
-            set_line(at(side.package), to, its_package.substr(0, colon).c_str());
-            if (colon < its_package.size()) set_line(at(side.place), to, its_package.substr(colon + 1).c_str());
+                if (const GL account = seed::account_in(one, first, line); account.gl)
+                    set_account(at(column), to, account);
+            const auto [packed, place] = seed::parted(its_package);
+            set_line(at(side.package), to, packed.c_str());
+            if (!place.empty()) set_line(at(side.place), to, place.c_str());
             set_line(u16(at(side.seed) + 1), to, seed::described(dbcur, its).c_str());
             if (is_supply(seed)) place_line(side, to, seed, seed, its_package);  // the rest is told by the lot
             ++to;
@@ -143,12 +129,12 @@ bool Process::has_taken_name() const
     std::string names = text_in(nullptr, p_.p_TN);
     while (!names.empty()) {
         const size_t end = std::min(names.find(','), names.size());
-        const std::string name = squeezed(names.substr(0, end));
+        const std::string name = seed::squeezed(names.substr(0, end));
         names.erase(0, end + 1);
         for (const DMA other : templates(name, false)) {
             const Record one(other == own_.address ? nullptr : rcredf(dbcur, other, file()));
             for (u16 line = 1; one && !name.empty() && line <= fdlin(one, pr::templates); ++line)
-                if (squeezed(text_in(one, pr::templates, line)) == name) return true;
+                if (seed::squeezed(text_in(one, pr::templates, line)) == name) return true;
         }
     }
     return false;

@@ -1,6 +1,7 @@
 // Trucks are weighed full and empty. What is left is the load, less what will not stay after cleaning.
 #include "conditioning.h"
 #include "../../trade/goods.h"
+#include "../lines/varieties.h"
 #include "rec/variety.h"
 
 namespace conditioning
@@ -185,8 +186,7 @@ void Process::enter_flags()
 // Safflower is paid by what is taken off for moisture and dirt.
 void Process::note_safflower(MMD* variety) const
 {
-    std::string kind = text_in(variety, rec::variety::kind);
-    for (char& c : kind) c = char(std::toupper(uchar(c)));
+    const std::string kind = seed::squeezed(text_in(variety, rec::variety::kind));
     if (!on_screen(p_.p_CP) || is_by_deduction() || kind.find("SAFFLOWER") == kind.npos) return;
     set(p_.p_FL, flagtb(typed_status(*this) | rec::process::f_by_deduction));
     turn_fraction();

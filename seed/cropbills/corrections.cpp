@@ -38,9 +38,7 @@ UnitPrice cost_on_line(MMD* bill, u16 line, const Seed& seed, UnitPrice cost)
     const u16 dbcur = get_thread_dbcur();
     const Record variety(rcredf(dbcur, seed.variety, rec::variety::file));
     if (!seed.lot || (variety && CheckFlagString(fdget(variety, rec::variety::codes, 1), "NSD"))) return cost;
-    const std::string unit = text_in(bill, pi::unit, line);
-    return cost_in(seed, cost, {}, {unit.empty() ? uchar('L') : uchar(unit[0]), text_in(bill, pi::package, line)})
-        .value_or(cost);
+    return cost_in(seed, cost, {}, seed::measure_in(bill, pi::unit, pi::package, line)).value_or(cost);
 }
 
 i64 amount_of_entry(MMD* entry, MMD* bill, int field, u16 line)

@@ -91,7 +91,6 @@ public:
     void enter_terms();
     void enter_day();
     void enter_account();
-    void keep_currency();
     // Lines
     void enter_order();
     void enter_seed();
@@ -117,7 +116,6 @@ private:
     bool fits_total(const GL& account) const;
     void show_due() const;
     DMA choose_bill(const std::vector<DMA>& bills);
-    bool bears_number(MMD* bill, const std::string& number) const;
     std::vector<DMA> bills_numbered(const std::string& number) const;
 
     // What a line comes to

@@ -3,6 +3,7 @@
 #include "../../document/unit_prices.h"
 #include "../../trade/bills.h"
 #include "../../trade/goods.h"
+#include "plain_text.h"
 #include "rec/company.h"
 #include "rec/doc.h"
 #include "rec/name.h"
@@ -118,8 +119,7 @@ void SeedBill::list_row(PickList& list, DMA address, const Filed& filed)
 
 void SeedBill::store_own(MMD* bill) const
 {
-    std::string numbers = text_in(nullptr, p_.p_VI);
-    std::erase(numbers, ' ');
+    const std::string numbers = without_blanks(text_in(nullptr, p_.p_VI));
     fdput(bill, pi::vendor_numbers, 0, "");
     for (size_t from = 0, end, line = 1; from < numbers.size(); from = end + 1) {
         end = std::min(numbers.find(',', from), numbers.size());

@@ -33,6 +33,6 @@ static const krt_export table[] = {
     ENTRY_AS(33, "FixSeedCost", cropbills::fix_seed_cost),
     ENTRY_AS(34, "GetWeight", Shared::run<&SeedBill::enter_weight>),
     ENTRY_AS(35, "QuikAdd", cropbills::does_nothing),
-    ENTRY_AS(36, "StoreCurrency", Shared::run<&SeedBill::keep_currency>),
+    ENTRY_AS(36, "StoreCurrency", Shared::run<document::keep_currency>),
 };
 EXPORTS("cropbills", 113, 113, table)

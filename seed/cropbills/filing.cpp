@@ -49,10 +49,9 @@ seed::Drawn SeedBill::drawn_by(MMD* bill) const
         const bool is_tax = !variety && words.find(" commission tax @ ") != words.npos;
         const i64 quantity = flags_on(bill, line) & receives_nothing ? Quantity() : received_on(bill, line);
         if (!quantity || is_tax || (!variety && words.empty())) continue;
-        const uchar unit = fdget(bill, pi::unit, line)[0];
         lines.push_back({.seed = {variety, rlget(bill, pi::lot, line)},
                          .quantity = quantity,
-                         .measure = {is_blank(&unit) ? uchar('L') : unit, text_in(bill, pi::package, line)},
+                         .measure = seed::measure_in(bill, pi::unit, pi::package, line),
                          .words = words,
                          .ship_date = {},
                          .line = u16(sbtol(fdget(bill, pi::po_line, line)))});

@@ -77,8 +77,7 @@ void SeedBill::enter_vendor_number()
     const std::string typed = text_in(nullptr, p_.p_VI);
     for (size_t from = 0, end; from < typed.size(); from = end + 1) {
         end = std::min(typed.find(',', from), typed.size());
-        std::string number = typed.substr(from, end - from);
-        std::erase(number, ' ');
+        const std::string number = without_blanks(typed.substr(from, end - from));
         std::vector<DMA> bills = number.empty() ? std::vector<DMA>() : bills_numbered(number);
         std::erase(bills, own_.address);
         if (bills.empty()) continue;
@@ -206,12 +205,6 @@ void SeedBill::enter_day()
         enter_own_day(*this);
     }
     if (pws->G_prompt != p_.p_DD && pws->G_prompt != p_.p_RD && !own_.typed_on.test(p_.p_DD)) show_due();
-}
-
-void SeedBill::keep_currency()
-{
-    if (change_refused(*this)) return;
-    StoreBasePrompt(dbcur, dttos(text_of(p_.p_DT)), pws->G_prompt, pws->G_fldlin);
 }
 
 // ---- Accounts

@@ -106,9 +106,7 @@ void SeedBill::test_account(u16 line)
 
 GL SeedBill::variance_account() const
 {
-    uchar setting[100] = "";
-    GL account{};
-    if (get_pref(own_.company_defaults, -1, "INVENTORYCOSTVARIANCE", setting)[0]) defaccount(setting, &account);
+    const GL account = account_set_by(own_.company_defaults, {"INVENTORYCOSTVARIANCE"});
     return account.gl ? account : company_account(own_.company_defaults, rec::company::l_clearing);
 }
 
@@ -173,8 +171,7 @@ void SeedBill::show_commission(u16 line, i64 cents)
 
 void SeedBill::offer_commission(u16 line, MMD* variety)
 {
-    std::string rate = text_in(variety, rec::variety::commission_rate);
-    std::erase(rate, ' ');
+    const std::string rate = without_blanks(text_in(variety, rec::variety::commission_rate));
     const u16 own = u16(line + 1);
     if (rate.empty() || is_commission(own) || lines() >= most_lines) return;
     const std::string kind_of_seed = text_in(variety, rec::variety::kind);

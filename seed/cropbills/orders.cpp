@@ -1,6 +1,7 @@
 // Orders and contracts on which seed has come: found, and what is open of them taken over.
 #include "cropbills.h"
 #include "../../trade/goods.h"
+#include "../lines/varieties.h"
 #include "rec/name.h"
 #include "rec/seed_po.h"
 #include "rec/variety.h"
@@ -77,8 +78,7 @@ void SeedBill::take_line(MMD* order, u16 from, u16 line)
     propose_live_factor(line);
     set_line(p_.p_AM, line, "");
     show_amount(line);
-    GL account{rlget(order, po::account, from), rlget(order, po::pc1, from), rlget(order, po::pc2, from),
-               rlget(order, po::pc3, from),     rlget(order, po::pc4, from), rlget(order, po::job, from)};
+    const GL account = seed::account_in(order, po::account, from);
     set_account(p_.p_AC, line, account.gl ? account : usual_account(line));
     show_variance(line);
 }
@@ -101,9 +101,8 @@ void SeedBill::take_lines(MMD* order)
     const u16 last = std::max(fdlin(order, po::open_quantity), fdlin(order, po::description));
     u16 line = first;
     for (u16 from = 1; from <= last; ++from) {
-        const bool is_open = trade::quantity_in(fdget(order, po::open_quantity, from)) > 0 &&
-                             !CheckFlagString(fdget(order, po::line_codes, from), "C");
-        if (!is_open || (wanted ? rlget(order, po::variety, from) != wanted : is_billed(from))) continue;
+        if (!seed::is_line_open(order, from) || (wanted ? rlget(order, po::variety, from) != wanted : is_billed(from)))
+            continue;
         if (line != first && !is_free(line)) open_line(columns(), line);
         take_line(order, from, line);
         const Record variety = linked(dbcur, order, po::variety, from);

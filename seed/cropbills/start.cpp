@@ -13,9 +13,6 @@ namespace cropbills
 using namespace document;
 using namespace slots;
 
-// Shown by their numbers, and filed by the program.
-static constexpr Slot linked_documents(u16 relation) { return {As::nothing, Find::documents, relation}; }
-
 static constexpr Prompt prompts[] = {
     {"PI:9", &Prompts::p_NO, text(pi::number)},
     {"DT:11", &Prompts::p_DT, entry_date()},
@@ -32,8 +29,8 @@ static constexpr Prompt prompts[] = {
     {"SV:18?", &Prompts::p_SV, text(pi::ship_via)},
     {"ST:19?", &Prompts::p_ST, name(pi::ship_to)},
     {"TR:21", &Prompts::p_TR, text(pi::terms)},
-    {"SI:25?", &Prompts::p_SI, linked_documents(pi::sales)},
-    {"PO:28", &Prompts::p_PO, linked_documents(pi::order)},
+    {"SI:25?", &Prompts::p_SI, documents(pi::sales)},
+    {"PO:28", &Prompts::p_PO, documents(pi::order)},
     {"PN", &Prompts::p_PN, text(pi::po_line)},
     {"PL", &Prompts::p_PL, text(pi::pls_mark)},
     {"PS", &Prompts::p_PS, text(pi::pls_factor)},
@@ -55,7 +52,7 @@ static constexpr Prompt prompts[] = {
     {"AC:57+5", &Prompts::p_AC, posted_account(pi::entry)},
     {"FA:64", &Prompts::p_FA, amounts(pi::freight_entry)},
     {"FC:66+5", &Prompts::p_FC, posted_account(pi::freight_entry)},
-    {"PB:72", &Prompts::p_PB, linked_documents(pi::payments)},
+    {"PB:72", &Prompts::p_PB, documents(pi::payments)},
     {"PD:73", &Prompts::p_PD, own()},
     {"TO?", &Prompts::p_TO, amounts(pi::tax_entry)},
     {"TN:77+5", &Prompts::p_TN, posted_account(pi::total_entry)},
@@ -63,7 +60,7 @@ static constexpr Prompt prompts[] = {
     {"WA?", &Prompts::p_WA, text(pi::t_wa)},
     {"PR?", &Prompts::p_PR, text(pi::t_pr)},
     {"CO?", text(pi::t_co)},
-    {"SIN?", &Prompts::p_SIN, linked_documents(pi::t_sin)},
+    {"SIN?", &Prompts::p_SIN, documents(pi::t_sin)},
 };
 PROMPTS(prompts)
 

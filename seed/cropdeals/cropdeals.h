@@ -61,7 +61,6 @@ public:
     void enter_order();
     void enter_customer_contract();
     void enter_crop();
-    void keep_currency();
     void refresh();
     void make_grower_contract();  // of the next season that has none
 

@@ -36,7 +36,7 @@ static const krt_export table[] = {
     ENTRY(22, NextPage),
     ENTRY_AS(23, "crop", Shared::run<&Contract::enter_crop>),
     ENTRY(24, QuikAdd),
-    ENTRY_AS(25, "StoreCurrency", Shared::run<&Contract::keep_currency>),
+    ENTRY_AS(25, "StoreCurrency", Shared::run<document::keep_currency>),
     ENTRY_AS(26, "status", Shared::run<&Contract::enter_flags>),
     ENTRY_AS(27, "make_grower_contract", Shared::run<&Contract::make_grower_contract>),
 };

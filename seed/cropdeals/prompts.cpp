@@ -84,12 +84,6 @@ void Contract::enter_flags()
         set(p_.p_ST, flagtb(typed | pc::f_complete));
 }
 
-void Contract::keep_currency()
-{
-    if (change_refused(*this)) return;
-    StoreBasePrompt(dbcur, dttos(text_of(p_.p_DT)), pws->G_prompt, pws->G_fldlin);
-}
-
 // ---- The variety, and the conditions that the screen proposes for it
 
 static std::string plain(std::string text)

@@ -19,12 +19,6 @@ static u16 lines_of(MMD* contract)
     return std::max(fdlin(contract, po::open_quantity), fdlin(contract, po::description));
 }
 
-static bool is_open(MMD* contract, u16 line)
-{
-    return quantity_in(fdget(contract, po::open_quantity, line)) > 0 &&
-           !CheckFlagString(fdget(contract, po::line_codes, line), "C");
-}
-
 // ---- Which one
 
 DMA SeedOrder::choose_contract()
@@ -122,8 +116,7 @@ void SeedOrder::pull_line(MMD* contract, u16 from, u16 line)
     if (const Record producer = on_screen(p_.p_PR) ? linked(dbcur, contract, po::producer, from) : Record(); producer)
         set_name(p_.p_PR, line, producer);
     set_link(p_.p_PC, line, fdget(contract, po::number, 1), contract->MMD_RCD->RCD_mlDMA);
-    GL account{rlget(contract, po::account, from), rlget(contract, po::pc1, from), rlget(contract, po::pc2, from),
-               rlget(contract, po::pc3, from),     rlget(contract, po::pc4, from), rlget(contract, po::job, from)};
+    const GL account = seed::account_in(contract, po::account, from);
     set_account(p_.p_AC, line, account.gl ? account : own_.other_account);
 }
 
@@ -142,7 +135,8 @@ void SeedOrder::pull_lines(MMD* contract)
     if (has_quantities) return set_link(p_.p_PC, current, fdget(contract, po::number, 1), address);
     u16 line = current;
     for (u16 from = 1, last = lines_of(contract); from <= last; ++from)
-        if (is_open(contract, from) && (!wanted || rlget(contract, po::variety, from) == wanted) && !is_there(from))
+        if (seed::is_line_open(contract, from) && (!wanted || rlget(contract, po::variety, from) == wanted) &&
+            !is_there(from))
             pull_line(contract, from, line++);
     if (line == current) set_link(p_.p_PC, current, fdget(contract, po::number, 1), address);
 }

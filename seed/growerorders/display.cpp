@@ -16,16 +16,6 @@ namespace po = rec::seed_po;
 
 // ---- Lines
 
-// The screen moves all columns of a list together, wherever they stand.
-std::vector<u16> SeedOrder::columns() const
-{
-    std::vector<u16> columns;
-    const u16 list = list_of(p_.p_QO);
-    for (u16 p = 1; p <= pws->maxprompt; ++p)
-        if (p == p_.p_QO || (list && list_of(p) == list)) columns.push_back(p);
-    return columns;
-}
-
 u16 SeedOrder::lines() const
 {
     u16 last = 0;

@@ -28,10 +28,9 @@ SeedOrder::Drawn SeedOrder::drawn_by(MMD* order)
         if (!contract) continue;
         std::vector<SeedDraw>& lines = drawn[contract];  // which lists the order also when it is for nothing yet
         if (!variety && words.empty()) continue;
-        const uchar unit = fdget(order, po::unit, line)[0];
         lines.push_back({.seed = {variety, rlget(order, po::lot, line)},
                          .quantity = quantity_in(fdget(order, po::ordered, line)),
-                         .measure = {is_blank(&unit) ? uchar('L') : unit, text_in(order, po::package, line)},
+                         .measure = seed::measure_in(order, po::unit, po::package, line),
                          .words = words,
                          .ship_date = text_in(order, po::line_ship_date, line),
                          .line = u16(sbtol(fdget(order, po::line_no, line)))});

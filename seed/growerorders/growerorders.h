@@ -98,7 +98,6 @@ public:
     void enter_contract();             // on which the line draws
     void enter_production_contract();  // of several seasons
     void enter_pdf();
-    void keep_currency();
 
 private:
     bool is_order() const;     // else a contract or a request
@@ -109,7 +108,6 @@ private:
     void take_name(u16 line);
 
     // Lines
-    std::vector<u16> columns() const;  // all prompts that belong to them
     u16 lines() const;
     void show_cost(u16 line, UnitPrice cost) override;
     void propose_cost(const Seed& seed, u16 line);

@@ -111,10 +111,4 @@ void SeedOrder::enter_ship_date()
         if (line == 1 || !is_blank(text_of(p_.p_DS, line))) set_line(p_.p_ID, line, text.c_str());
 }
 
-void SeedOrder::keep_currency()
-{
-    if (change_refused(*this)) return;
-    StoreBasePrompt(dbcur, dttos(text_of(p_.p_DT)), pws->G_prompt, pws->G_fldlin);
-}
-
 }  // namespace growerorders

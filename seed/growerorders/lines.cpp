@@ -200,7 +200,7 @@ void SeedOrder::tick()
 // Nothing of the new one has come yet.
 void SeedOrder::double_line()
 {
-    const std::vector<u16> all = columns();
+    const std::vector<u16> all = columns_of_list(p_.p_QO);
     const u16 current = pws->G_prompt, line = pws->G_fldlin, fresh = u16(line + 1);
     if (std::ranges::find(all, current) == all.end() || !wants_double(pws, {current, current})) return;
     for (const u16 column : all) double_columns({column, column}, line);

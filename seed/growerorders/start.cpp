@@ -1,5 +1,6 @@
 // The three screens: which records each of them shows, and an empty one.
 #include "growerorders.h"
+#include "../../document/history.h"
 #include "places.h"
 #include "rec/company.h"
 
@@ -9,9 +10,6 @@ namespace growerorders
 using namespace document;
 using namespace slots;
 namespace po = rec::seed_po;
-
-// Columns whose records are shown by their numbers: filed by the program.
-static constexpr Slot linked_documents(u16 relation) { return {As::nothing, Find::documents, relation}; }
 
 static constexpr Prompt prompts[] = {
     {"PO:9", &Prompts::p_NO, text(po::number)},
@@ -48,7 +46,7 @@ static constexpr Prompt prompts[] = {
     {"CL?", &Prompts::p_CL, name(po::t_cl)},
     {"GT", &Prompts::p_GT, own()},
     {"BV?", &Prompts::p_BV},
-    {"PI?", &Prompts::p_PI, linked_documents(po::documents)},
+    {"PI?", &Prompts::p_PI, documents(po::documents)},
     {"PA?", &Prompts::p_PA},
     {"MF?", &Prompts::p_MF},
     {"GL?", &Prompts::p_GL},
@@ -74,12 +72,12 @@ static constexpr Prompt prompts[] = {
     {"QA?", &Prompts::p_QA},
     {"AR:39?", &Prompts::p_AR, quantities(po::acres)},
     {"AD?", &Prompts::p_AD, text(po::changed_on)},
-    {"PC?", &Prompts::p_PC, linked_documents(po::drawn_on)},
+    {"PC?", &Prompts::p_PC, documents(po::drawn_on)},
     {"PN?", &Prompts::p_PN, numbers(po::line_no)},
-    {"PD:47?", &Prompts::p_PD, linked_documents(po::pcontract)},
-    {"ON:33?", &Prompts::p_ON, linked_documents(po::sales_order)},
-    {"SL?", &Prompts::p_SL, linked_documents(po::stock_seed)},
-    {"CRP?", &Prompts::p_CRP, linked_documents(po::crop)},
+    {"PD:47?", &Prompts::p_PD, documents(po::pcontract)},
+    {"ON:33?", &Prompts::p_ON, documents(po::sales_order)},
+    {"SL?", &Prompts::p_SL, documents(po::stock_seed)},
+    {"CRP?", &Prompts::p_CRP, documents(po::crop)},
     {"FI:40?", &Prompts::p_FI, text(po::land_number)},
     {"ZO?", &Prompts::p_ZO, text(po::zone)},
     {"TT?", &Prompts::p_TT, text(po::t_tt)},
@@ -295,21 +293,7 @@ void SeedOrder::say_void() const
 
 // ---- Pages, and what there is of a line's seed
 
-void turn_page()
-{
-    PWS* const pws = krt_pws();
-    const u16 now = page(0), way = pws->G_action;
-    if (way != EXIT_NEXT_PAGE && way != EXIT_PREV_PAGE) {
-        const i32 wanted = sbtol(pws->G_arg);
-        page(u16(wanted > 0 ? wanted : 1));
-        return;
-    }
-    pws->G_action = EXIT_NONE;
-    if (way == EXIT_NEXT_PAGE)
-        page(now == 2 ? u16(1) : u16(now + 1));
-    else
-        page(now == 1 ? u16(2) : u16(now - 1));
-}
+void turn_page() { document::turn_page(2); }
 
 void show_seed()
 {

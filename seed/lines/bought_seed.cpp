@@ -20,11 +20,7 @@ static bool is_empty(u16 prompt, u16 line) { return !on_screen(prompt) || is_bla
 
 // ---- What one costs
 
-Measure BoughtSeed::measure_on(u16 line) const
-{
-    const uchar unit = text_of(bought_.unit, line)[0];
-    return {is_blank(&unit) ? uchar('L') : unit, text_in(nullptr, bought_.package, line)};
-}
+Measure BoughtSeed::measure_on(u16 line) const { return measure_in(nullptr, bought_.unit, bought_.package, line); }
 
 UnitPrice BoughtSeed::usual_cost(const Seed& seed, u16 line) const
 {
@@ -74,24 +70,22 @@ void BoughtSeed::describe(const Seed& seed, const std::string& package, u16 line
         letter[1] = 0;
         set_line(bought_.unit, line, letter);
     }
-    const size_t colon = std::min(package.find(':'), package.size());
+    const Packed packed = parted(package);
     const auto propose = [&](u16 column, const std::string& text) {
         if (on_screen(column) && is_empty(column, line) && !text.empty()) set_line(column, line, text.c_str());
     };
-    propose(bought_.package, package.substr(0, colon));
+    propose(bought_.package, packed.package);
     for (const int field : {rec::variety::package, rec::variety::package2})
         propose(bought_.package, text_in(variety, field));
-    if (colon < package.size()) propose(bought_.place, package.substr(colon + 1));
+    propose(bought_.place, packed.place);
     propose_live_factor(line);
 }
 
-// "50LB:BARN 2": the package, and where it stands.
 void BoughtSeed::show_package(const std::string& text, u16 line)
 {
-    const size_t colon = std::min(text.find(':'), text.size());
-    if (colon) set_line(bought_.package, line, text.substr(0, colon).c_str());
-    if (on_screen(bought_.place) && colon + 1 < text.size())
-        set_line(bought_.place, line, text.substr(colon + 1).c_str());
+    const auto [package, place] = parted(text);
+    if (!package.empty()) set_line(bought_.package, line, package.c_str());
+    if (on_screen(bought_.place) && !place.empty()) set_line(bought_.place, line, place.c_str());
 }
 
 void BoughtSeed::show_packages(MMD* document, int field)
@@ -110,6 +104,12 @@ void BoughtSeed::store_packages(MMD* document, int field, u16 lines) const
 }
 
 // ---- From orders and contracts
+
+bool is_line_open(MMD* order, u16 line)
+{
+    return quantity_in(fdget(order, po::open_quantity, line)) > 0 &&
+           !CheckFlagString(fdget(order, po::line_codes, line), "C");
+}
 
 DMA BoughtSeed::choose_open(DMA vendor, const char* price, const std::function<bool(MMD*)>& is_wanted, bool& any)
 {

@@ -19,6 +19,8 @@ struct BoughtSeedColumns {
     int price_at;
 };
 
+bool is_line_open(MMD* order, u16 line);
+
 class BoughtSeed
 {
 public:

@@ -165,6 +165,26 @@ void show_numbers(u16 dbcur, MMD* record, u16 relation, u16 prompt_number)
             set_link(prompt_number, line, fdget(other, known_by, 1), other->MMD_RCD->RCD_mlDMA);
 }
 
+Packed parted(const std::string& packed)
+{
+    const size_t colon = std::min(packed.find(':'), packed.size());
+    return {packed.substr(0, colon), packed.substr(std::min(colon + 1, packed.size()))};
+}
+
+Measure measure_in(MMD* record, int unit, int package, u16 line)
+{
+    const uchar letter = fdget(record, unit, line)[0];
+    return {is_blank(&letter) ? uchar('L') : letter, text_in(record, package, line)};
+}
+
+GL account_in(MMD* record, u16 first, u16 line)
+{
+    GL account{};
+    for (DMA GL::*const part : {&GL::gl, &GL::pc1, &GL::pc2, &GL::pc3, &GL::pc4, &GL::job})
+        account.*part = rlget(record, first++, line);
+    return account;
+}
+
 std::set<DMA> links_in(MMD* record, u16 relation)
 {
     std::set<DMA> links;

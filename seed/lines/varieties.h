@@ -18,6 +18,13 @@ void show_variety(u16 prompt, MMD* variety);  // null: none
 i64 pure_live_of(DMA lot);                    // 10,000 = all of it is pure and germinates; 0: nobody has tested it
 Seed linked_seed(u16 prompt, u16 line);       // as it was entered there
 
+struct Packed {
+    std::string package, place;
+};
+Packed parted(const std::string& packed);                          // "50LB:BARN 2" is a package, and where it stands
+Measure measure_in(MMD* record, int unit, int package, u16 line);  // pounds where it says none; null: on the screen
+GL account_in(MMD* record, u16 first, u16 line);                   // its parts stand in neighbouring relations
+
 struct NamingOrder {
     bool name_first, shows_category, category_last;
 };

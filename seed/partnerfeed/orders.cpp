@@ -38,12 +38,6 @@ namespace
 
 std::string without_zeros(const std::string& id) { return id.substr(std::min(id.find_first_not_of('0'), id.size())); }
 
-std::string without_blanks(std::string text)
-{
-    std::erase(text, ' ');
-    return text;
-}
-
 DMA by_id(u16 dbcur, const std::string& id)
 {
     return id.empty() ? 0 : find_text(dbcur, gbl->nameix1[dbcur], capitals(id).c_str());

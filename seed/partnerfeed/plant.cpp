@@ -63,7 +63,6 @@ public:
     Document(u16 dbcur, const Accounts& accounts, const char* words, const char* codes, const std::string& mark)
         : dbcur_(dbcur),
           accounts_(accounts),
-
           process_(dbcur, places::processes),
           in_journal_(dbcur, places::journal_documents, process_.write())
     {
@@ -261,9 +260,18 @@ DMA make_lot(u16 dbcur, DMA variety, const Received& row)
 }
 
 // Who works with it is named in the box that tells what became of the file: one of its own would be hidden by that.
-bool hold_seed(Touched& touched, u16 dbcur, const Touched::List& list, std::vector<std::string>& remarks)
+template <class Row>
+bool hold_seed(Touched& touched, u16 dbcur, std::span<const Row> rows, std::vector<std::string>& remarks)
 {
-    if (touched.hold(dbcur, list, {}, false)) return true;
+    const auto named = [&](Touched& t) {
+        for (const Row& row : rows) {
+            const DMA variety = variety_numbered(dbcur, row.variety);
+            if (!variety) continue;
+            t.address(seed::master_of(dbcur, variety));
+            t.address(lot_numbered(dbcur, variety, row.lot));
+        }
+    };
+    if (touched.hold(dbcur, named, {}, false)) return true;
     remarks.push_back("User " + std::string(ctext(krt_locked_by()).line()) + " is changing seed that the file names.");
     return false;
 }
@@ -273,15 +281,7 @@ bool receive(u16 dbcur, std::span<const Received> rows, const Accounts& accounts
              std::vector<std::string>& remarks)
 {
     Touched touched;
-    const auto known = [&](Touched& t) {
-        for (const Received& row : rows) {
-            const DMA variety = variety_numbered(dbcur, row.variety);
-            if (!variety) continue;
-            t.address(seed::master_of(dbcur, variety));
-            t.address(lot_numbered(dbcur, variety, row.lot));
-        }
-    };
-    if (!hold_seed(touched, dbcur, known, remarks)) return false;
+    if (!hold_seed(touched, dbcur, rows, remarks)) return false;
     const NumberingLock one_by_one(dbcur, gbl->gjfile[dbcur]);  // another station may read the same file
     std::vector<Seed> seeds;
     for (const Received& row : rows) {
@@ -404,10 +404,10 @@ bool write_answer(const std::string& name, const std::vector<std::string>& lines
 
 std::string digits_of(const std::string& path)
 {
-    const size_t slash = path.find_last_of("/\\"), start = slash == path.npos ? 0 : slash + 1;
-    std::string digits = path.substr(start, path.find_last_of('.') == path.npos || path.find_last_of('.') < start
-                                                ? path.npos
-                                                : path.find_last_of('.') - start);
+    const size_t point = path.find_last_of("./\\");
+    const bool has_ending = point != path.npos && path[point] == '.';
+    const std::string name = has_ending ? path.substr(0, point) : path;
+    std::string digits = name.substr(name.find_last_of("/\\") + 1);
     std::erase_if(digits, [](char c) { return c < '0' || c > '9'; });
     return digits.substr(0, 18);
 }
@@ -418,15 +418,7 @@ bool ship(u16 dbcur, std::span<const Shipped> rows, const std::string& mark, con
 {
     constexpr size_t most_lines = 100;
     Touched touched;
-    const auto named = [&](Touched& t) {
-        for (const Shipped& row : rows) {
-            const DMA variety = row.variety.empty() ? 0 : variety_numbered(dbcur, row.variety);
-            if (!variety) continue;
-            t.address(seed::master_of(dbcur, variety));
-            t.address(lot_numbered(dbcur, variety, row.lot));
-        }
-    };
-    if (!hold_seed(touched, dbcur, named, remarks)) return false;
+    if (!hold_seed(touched, dbcur, rows, remarks)) return false;
     Allocation all(dbcur);
     for (const Shipped& row : rows) all.add(row);
     if (const std::string before = taken_as(dbcur, mark, all.named); !before.empty()) {

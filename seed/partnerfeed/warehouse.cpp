@@ -14,12 +14,6 @@ const std::string& Row::operator[](size_t n) const
     return n && n <= columns.size() ? columns[n - 1] : none;
 }
 
-static std::string without_blanks(std::string text)
-{
-    std::erase(text, ' ');
-    return capitals(text);
-}
-
 template <class Line, class Read>
 static std::vector<Line> read_rows(std::string_view text, Read read)
 {
@@ -60,9 +54,9 @@ static i64 quantity_in(Row& row, size_t column)
 std::vector<Received> read_received(std::string_view text)
 {
     std::vector<Received> rows = read_rows<Received>(text, [](Received& row) {
-        row.variety = without_blanks(row[5]).substr(0, 20);
+        row.variety = capitals(without_blanks(row[5])).substr(0, 20);
         if (row.variety.empty() || row.line == 1) return;
-        row.lot = without_blanks(row[7]).substr(0, 40);
+        row.lot = capitals(without_blanks(row[7])).substr(0, 40);
         for (const size_t column : {13, 14, 15}) row.quantity += quantity_in(row, column);
         if (row.lot.empty() && row.fault.empty()) row.fault = "names no lot";
         if (row.variety.find('.') != std::string::npos && row.fault.empty())
@@ -75,7 +69,7 @@ std::vector<Received> read_received(std::string_view text)
 std::vector<Shipped> read_shipped(std::string_view text)
 {
     return read_rows<Shipped>(text, [](Shipped& row) {
-        const std::string variety = without_blanks(row[2]), lot = without_blanks(row[5]);
+        const std::string variety = capitals(without_blanks(row[2])), lot = capitals(without_blanks(row[5]));
         if (variety.empty() || lot.empty() || capitals(row[5]).find("LOT #") != std::string::npos) return;
         row.variety = variety.substr(0, 20);
         row.lot = lot.substr(0, 40);
