@@ -142,6 +142,16 @@ void HayBill::take_terms(ctext terms)
     terms_changed();
 }
 
+Agreed HayBill::take_party(MMD* vendor)
+{
+    const Agreed agreed = agreed_with(vendor);
+    if (!vendor)
+        take_terms("CASH");
+    else if (!bill_.record)
+        take_terms(terms_of(agreed, bill_.company_defaults).c_str());
+    return agreed;
+}
+
 void HayBill::enter_terms()
 {
     if (is_looked_for(*this) || change_refused(*this)) return;

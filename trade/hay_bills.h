@@ -82,6 +82,7 @@ protected:
 
     bool is_paid_at_once() const { return bill_.gblterms.terms_flags & TERMS_CASH; }
     void take_terms(ctext terms);
+    Agreed take_party(MMD* vendor);  // null: he is none, and paid in cash
     // He has got money for this invoice: without him, that would have paid somebody else. Refused.
     bool leaves_paid_names();
     bool lacks_total_account();

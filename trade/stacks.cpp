@@ -19,6 +19,12 @@ bool lacks_stack(Kept& m, u16 prompt_number, u16 line)
            refuse(m, prompt_number, "Inventory error: * lists the stacks. Without one, leave it empty.", line);
 }
 
+bool moved(bool done)
+{
+    if (!done) tell_not_filed(krt_locked_by());
+    return done;
+}
+
 void show_linked(u16 dbcur, MMD* record, u16 relation, u16 prompt_number)
 {
     for (u16 line = 1; on_screen(prompt_number) && line <= rllin(record, relation); ++line) {

@@ -12,6 +12,9 @@ using namespace document;
 Entry enter_stack(const Kept& m, const StackFilter& filter, Record& stack);
 bool lacks_stack(Kept& m, u16 prompt, u16 line);  // what stands there names none; refused
 
+constexpr i64 pounds_a_ton = 2000;
+bool moved(bool done);  // hay: false when somebody has its stack, and he is named
+
 // Records of any kind, each on its own line and known by its number.
 void show_linked(u16 dbcur, MMD* record, u16 relation, u16 prompt);
 void store_linked(MMD* record, u16 relation, u16 prompt);

@@ -63,13 +63,6 @@ void HayPurchase::touches(Touched& t) const
 
 // ---- Stacks
 
-// False, and told why: somebody has the stack, though it was waited for.
-static bool moved(bool done)
-{
-    if (!done) tell_not_filed(krt_locked_by());
-    return done;
-}
-
 bool HayPurchase::move_stacks()
 {
     for (u16 line = 1, last = lines(); line <= last; ++line) {

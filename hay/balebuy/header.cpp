@@ -69,10 +69,7 @@ bool HayPurchase::take_farmer(MMD* name, u16 line)
     }
     if (line > 1) return true;
     if (on_screen(p_.p_HASH)) set(p_.p_HASH, address_line(name).c_str());
-    if (!vendor)
-        take_terms("CASH");
-    else if (!own_.record)
-        take_terms(terms_of(agreed_with(vendor), own_.company_defaults).c_str());
+    take_party(vendor);
     return true;
 }
 

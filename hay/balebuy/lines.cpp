@@ -9,8 +9,6 @@ using namespace trade;
 namespace balebuy
 {
 
-constexpr i64 pounds_a_ton = 2000;
-
 // ---- Stacks
 
 // What the hay costs follows from the stack it is bought from, and only where that says nothing from the one it comes to.

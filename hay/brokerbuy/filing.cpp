@@ -103,9 +103,7 @@ bool Purchase::fill_header_stack(DMA stack, i32 sign)
         bales += i32(s8btd(fdget(own_.record, pi::bales, line)));
         pounds += i32(s8btd(fdget(own_.record, pi::pounds, line)));
     }
-    const bool done = adjust_hay(dbcur, stack, sign * bales, sign * pounds, false);
-    if (!done) tell_not_filed(krt_locked_by());
-    return done;
+    return moved(adjust_hay(dbcur, stack, sign * bales, sign * pounds, false));
 }
 
 // ---- Filing

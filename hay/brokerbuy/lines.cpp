@@ -10,7 +10,6 @@ using namespace trade;
 namespace brokerbuy
 {
 
-constexpr i64 pounds_a_ton = 2000;
 constexpr i64 lightest_line = 125;  // less is no hay that anybody has weighed bale by bale
 
 void Purchase::look_up(u16 prompt_number)
@@ -20,7 +19,7 @@ void Purchase::look_up(u16 prompt_number)
     if (prompt_number == p_.p_AC || prompt_number == p_.p_FC || prompt_number == p_.p_TN) enter_account();
 }
 
-// ---- The vendor. Who is none is paid in cash.
+// ---- The vendor
 
 void Purchase::enter_name()
 {
@@ -31,11 +30,7 @@ void Purchase::enter_name()
     if (on_screen(p_.p_HASH)) set(p_.p_HASH, address_line(name).c_str());
     if (!name) return;
     const Record vendor = linked(dbcur, name, rec::name::vendor);
-    const Agreed agreed = agreed_with(vendor);
-    if (!vendor)
-        take_terms("CASH");
-    else if (!own_.record)
-        take_terms(terms_of(agreed, own_.company_defaults).c_str());
+    const Agreed agreed = take_party(vendor);
     if (agreed.expense.gl && !own_.record) own_.line_gl = agreed.expense;
     show_totals();
 }
