@@ -17,12 +17,17 @@ std::string linked_name(u16 dbcur, MMD* record, u16 relation)
     return name ? text_in(name, rec::name::full_name) : "";
 }
 
+bool is_held_elsewhere()
+{
+    if (!krt_locked_by()[0]) return false;
+    tell_not_filed(krt_locked_by());
+    return true;
+}
+
 bool hold_other(u16 dbcur, DMA address, Record& other)
 {
     other.reset(rcredl(dbcur, address));
-    if (other || !krt_locked_by()[0]) return true;
-    tell_not_filed(krt_locked_by());
-    return false;
+    return other || !is_held_elsewhere();
 }
 
 bool list_in(u16 dbcur, DMA other, u16 relation, DMA own, bool listed, bool newest_first)

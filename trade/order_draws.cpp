@@ -406,13 +406,6 @@ private:
 bool draws(const Goods& goods, const std::string& words) { return goods.item || !words.empty(); }
 std::string words_of(std::span<const std::string> words, size_t line) { return line < words.size() ? words[line] : ""; }
 
-bool is_held_elsewhere()
-{
-    if (!krt_locked_by()[0]) return false;
-    tell_not_filed(krt_locked_by());
-    return true;
-}
-
 }  // namespace
 
 u16 twin_on_order(MMD* order, u16 line)

@@ -16,11 +16,7 @@ static_assert(rec::po::status == rec::so::status && rec::po::f_closed == rec::so
 bool expect(u16 dbcur, DMA address, const OrderKind& kind, i64 more)
 {
     const Record item(address && more ? rcredlf(dbcur, address, rec::inv::file) : nullptr);
-    if (!item) {
-        if (!address || !more || !krt_locked_by()[0]) return true;  // or it was deleted meanwhile
-        tell_not_filed(krt_locked_by());
-        return false;
-    }
+    if (!item) return !address || !more || !is_held_elsewhere();
     const i64 now = s8btd(fdget(item, kind.expected, 1)) + more;
     fdput(item, kind.expected, 1, std::to_string(std::max<i64>(now, 0)).c_str());
     return rcwrt(dbcur, item) != 0;

@@ -423,12 +423,7 @@ void set_bit(MMD* record, int place, T bit, bool on)
 
 enum class Held { yes, no_invoice, refused };
 
-Held refused_or_gone()
-{
-    if (!krt_locked_by()[0]) return Held::no_invoice;
-    tell_not_filed(krt_locked_by());
-    return Held::refused;
-}
+Held refused_or_gone() { return is_held_elsewhere() ? Held::refused : Held::no_invoice; }
 
 Held hold_invoice(Posted& m, DMA address, DMA owner, Invoice& invoice)
 {

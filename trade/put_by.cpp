@@ -50,6 +50,7 @@ std::vector<TMS_line> put_by(u16 dbcur, MMD* invoice, DMA layaway)
 
 DMA file_receipt(u16 dbcur, const OwnReceipt& r)
 {
+    const NumberingLock numbers(dbcur, gbl->crfile[dbcur]);
     uchar number[102] = {};
     next_number(dbcur, {"cr", "no"}, number, 99);
     make_unique(dbcur, gbl->crix1[dbcur], 0, number);
