@@ -13,6 +13,33 @@ constexpr i32 id_field = 200;  // rec::message::id travels in it
 constexpr size_t largest_message = 4u << 20;
 constexpr u16 most_lines = 500;
 
+enum : i32 {  // fields of an order, in a message or on its way to the screen; from f_item on some go by line
+    f_number = 1,
+    f_bill_to,
+    f_date,
+    f_ships,
+    f_ship_to,
+    f_their_number,
+    f_customer,
+    f_routing,
+    f_carrier,
+    f_item,
+    f_quantity,
+    f_price,
+    f_notes,
+    f_ship_from,
+    f_second_source,
+    f_flags,
+    f_ship_to_name,
+    f_words,
+    f_nursery,
+    f_cross_dock,
+    f_arrives,
+    f_reference,
+    f_freight = 24,
+    f_popup_text
+};
+
 std::string new_id();
 
 std::string written(u16 kind, MMD* fields);           // header and image

@@ -23,27 +23,6 @@ using namespace rec;
 namespace
 {
 
-enum : i32 {  // fields of the order; its lines have those of an order that comes in
-    f_number = 1,
-    f_bill_to,
-    f_date,
-    f_ships,
-    f_ship_to,
-    f_their_number,
-    f_customer,
-    f_routing,
-    f_carrier,
-    f_item,
-    f_quantity,
-    f_price,
-    f_ship_from = 14,
-    f_words = 18,
-    f_nursery,
-    f_cross_dock,
-    f_arrives,
-    f_reference
-};
-
 std::string copied_text()
 {
     if (!IsClipboardFormatAvailable(CF_TEXT) || !OpenClipboard(0)) return {};

@@ -83,13 +83,13 @@ std::string offered_lines(u16 dbcur, const Arrived& order)
     constexpr size_t most = 700;
     const std::string own = own_code(dbcur);
     std::string lines;
-    for (u16 n = 1; !order.text(10, n).empty() && lines.size() < most; ++n) {
-        if (order.text(19, n) != own) continue;
-        const std::string code = order.text(10, n);
+    for (u16 n = 1; !order.text(f_item, n).empty() && lines.size() < most; ++n) {
+        if (order.text(f_nursery, n) != own) continue;
+        const std::string code = order.text(f_item, n);
         const Record item(rcred(dbcur, find_text(dbcur, gbl->invix1[dbcur], code.c_str())));
         if (!item) continue;
         lines += "  " + words(code) + "{{x120,l180}}" + words(document::text_in(item, inv::description)) + "{{r340}}" +
-                 words(order.text(11, n)) + " \xFE";
+                 words(order.text(f_quantity, n)) + " \xFE";
     }
     return lines;
 }
@@ -98,12 +98,12 @@ std::string box_text(u16 dbcur, const Arrived& order)
 {
     std::string notes;
     for (u16 line : {1, 2})
-        if (const std::string note = order.text(13, line); !note.empty())
+        if (const std::string note = order.text(f_notes, line); !note.empty())
             notes += (line == 1 ? "\xFE  " : "  ") + words(note) + "\xFE";
     if (!notes.empty()) notes += "\xFE";
     return " {{s=16,a=0}}An order is pending from DV Rodira Riverudid {{s=,a=}}\xFE\xFE  For: " +
-           words(order.text(17)) + "\xFE  Customer PO: " + words(order.text(6)) +
-           "    DV Rivuvu PO: " + words(order.text(1)) + "\xFE" + notes +
+           words(order.text(f_ship_to_name)) + "\xFE  Customer PO: " + words(order.text(f_their_number)) +
+           "    DV Rivuvu PO: " + words(order.text(f_number)) + "\xFE" + notes +
            "  Item No{{x120}}Description{{r340}}Quantity{{x342}}    \xFE" + offered_lines(dbcur, order) +
            "\xFE Please select an option:\xFE {Accept}: Create and print the order\xFE"
            " {Wait}: This message will display again in 10 minutes\xFE \xFE \xFE{{c=white}}*";
@@ -158,7 +158,7 @@ class OrderIn : public Run
 {
 public:
     OrderIn(Arrived order, std::unique_ptr<UnderWay> once)
-        : order_(std::move(order)), number_(order_.text(1)), once_(std::move(once))
+        : order_(std::move(order)), number_(order_.text(f_number)), once_(std::move(once))
     {
     }
     void work() override;
@@ -175,24 +175,24 @@ private:
 
 void OrderIn::enter_header(document::Desk& desk)
 {
-    const std::string to = order_.text(5);
+    const std::string to = order_.text(f_ship_to);
     uchar letters[64] = {};
-    flagtb(u32(s8btd(order_.text(16).c_str())), letters);
+    flagtb(u32(s8btd(order_.text(f_flags).c_str())), letters);
     const std::pair<u16, std::string> values[] = {{prompt::order, number_},
                                                   {prompt::customer, "DVFLORAL"},
-                                                  {prompt::date, order_.text(4)},
-                                                  {prompt::ship_to, to.empty() ? order_.text(17) : to},
-                                                  {prompt::their_order, order_.text(6)},
-                                                  {prompt::ordered_by, order_.text(7)},
-                                                  {prompt::fo, order_.text(8)},
-                                                  {prompt::reference, order_.text(22)},
-                                                  {prompt::ship_via, order_.text(9)},
+                                                  {prompt::date, order_.text(f_ships)},
+                                                  {prompt::ship_to, to.empty() ? order_.text(f_ship_to_name) : to},
+                                                  {prompt::their_order, order_.text(f_their_number)},
+                                                  {prompt::ordered_by, order_.text(f_customer)},
+                                                  {prompt::fo, order_.text(f_routing)},
+                                                  {prompt::reference, order_.text(f_reference)},
+                                                  {prompt::ship_via, order_.text(f_carrier)},
                                                   {prompt::flags, reinterpret_cast<char*>(letters)},
                                                   {prompt::salesman, "DVFLORAL"},
-                                                  {prompt::wanted, order_.text(21)}};
+                                                  {prompt::wanted, order_.text(f_arrives)}};
     for (const auto& [at, value] : values)
         if (!value.empty()) desk.enter(at, 1, value.c_str());
-    if (order_.text(21).empty()) desk.put(prompt::wanted, 1, "");  // else it would be wanted today
+    if (order_.text(f_arrives).empty()) desk.put(prompt::wanted, 1, "");  // else it would be wanted today
 }
 
 bool OrderIn::answer_broker()
@@ -232,7 +232,7 @@ void OrderIn::work()
     }
     const DMA filed = document::numbered_as(dbcur, gbl->soix1[dbcur], number_.c_str(), so::f_quote, 0);
     if (MMD* const record = rcredl(dbcur, filed)) {
-        fdput(record, so::popup_answer, 0, fdget(order_.fields, 25, 0));
+        fdput(record, so::popup_answer, 0, fdget(order_.fields, f_popup_text, 0));
         rcwrtd(dbcur, record);
         krt_commit();
     }
@@ -252,14 +252,14 @@ void enter_lines(document::Desk& desk, const Arrived& order)
     constexpr struct {
         u16 at;
         i32 field;
-    } columns[] = {{prompt::item, 10},    {prompt::quantity, 11},  {prompt::description, 18},
-                   {prompt::freight, 24}, {prompt::ship_from, 14}, {prompt::second, 15},
-                   {prompt::nursery, 19}, {prompt::cross_dock, 20}};
-    for (u16 line = 1; line <= fdlin(order.fields, 11); ++line)
+    } columns[] = {{prompt::item, f_item},       {prompt::quantity, f_quantity},    {prompt::description, f_words},
+                   {prompt::freight, f_freight}, {prompt::ship_from, f_ship_from},  {prompt::second, f_second_source},
+                   {prompt::nursery, f_nursery}, {prompt::cross_dock, f_cross_dock}};
+    for (u16 line = 1; line <= fdlin(order.fields, f_quantity); ++line)
         for (const auto& [at, field] : columns)
             if (const std::string value = order.text(field, line); !value.empty()) desk.enter(at, line, value.c_str());
-    for (u16 line = 1; line <= fdlin(order.fields, 13); ++line)
-        desk.enter(prompt::note, line, order.text(13, line).c_str());
+    for (u16 line = 1; line <= fdlin(order.fields, f_notes); ++line)
+        desk.enter(prompt::note, line, order.text(f_notes, line).c_str());
 }
 
 // An order that comes again replaces the one on file: that must be the broker's.
@@ -273,7 +273,7 @@ static bool is_of_others(u16 dbcur, const std::string& number, DMA from)
 Reading read_order(u16 dbcur, const Arrived& order)
 {
     const DMA from = broker(dbcur);
-    if (from && is_of_others(dbcur, order.text(1), from)) return Reading::of_others;
+    if (from && is_of_others(dbcur, order.text(f_number), from)) return Reading::of_others;
     if (updates_folder().empty() || !is_time()) return Reading::waits;
     if (!is_on_menu()) {
         if (std::exchange(offer.notice_shown, true)) return Reading::waits;
@@ -293,7 +293,8 @@ Reading read_order(u16 dbcur, const Arrived& order)
     const document::NumberingLock alone(dbcur, message::file);
     if (was_done(dbcur, order)) return Reading::done;  // at another station
     if (!keep_bytes(dbcur, order)) return set_aside();
-    if (!keep_as(dbcur, order, message::s_accepted, from, order.text(1).c_str()) || !krt_commit()) return set_aside();
+    if (!keep_as(dbcur, order, message::s_accepted, from, order.text(f_number).c_str()) || !krt_commit())
+        return set_aside();
     make_nursery_so();
     return Reading::done;
 }

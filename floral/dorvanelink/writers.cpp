@@ -175,34 +175,34 @@ bool post_order(u16 dbcur, const SentOrder& order)
         const u16 value = fixget<u16>(of, fixed);
         return value ? std::string(ctext(stodt2000(value)).line()) : std::string();
     };
-    put(1, document::text_in(record, po::number));
-    put(4, day(record, po::sd));
-    put(5, id_of(dbcur, rlget(record, po::ship_to, 1)));
-    put(6, whole(sales_order, so::customer_po));
-    put(7, document::text_in(record, po::header));
-    put(8, document::text_in(sales_order, so::fo));
-    put(9, document::text_in(record, po::ship_via));
-    put(11, whole(record, po::ordered));
+    put(f_number, document::text_in(record, po::number));
+    put(f_ships, day(record, po::sd));
+    put(f_ship_to, id_of(dbcur, rlget(record, po::ship_to, 1)));
+    put(f_their_number, whole(sales_order, so::customer_po));
+    put(f_customer, document::text_in(record, po::header));
+    put(f_routing, document::text_in(sales_order, so::fo));
+    put(f_carrier, document::text_in(record, po::ship_via));
+    put(f_quantity, whole(record, po::ordered));
     const std::string notes = whole(record, po::co);
-    put(13, notes + (notes.empty() ? "" : "\xFF") + order.note);
-    put(15, whole(record, po::case_a));  // names beside the lines: the second source
-    put(16, std::to_string((order.flag_128 ? 128 : 0) + (order.flag_256 ? 256 : 0)));
+    put(f_notes, notes + (notes.empty() ? "" : "\xFF") + order.note);
+    put(f_second_source, whole(record, po::case_a));
+    put(f_flags, std::to_string((order.flag_128 ? 128 : 0) + (order.flag_256 ? 256 : 0)));
     const Record ship_to(rcred(dbcur, rlget(sales_order, so::ship_to, 1)));
-    put(17, document::text_in(ship_to, name::full_name).substr(0, 59));
-    put(18, whole(record, po::description));
-    put(20, whole(record, po::case_b));  // and where they are crossed
-    put(21, day(sales_order, so::expires));
-    put(22, document::text_in(sales_order, so::user));
-    put(24, whole(record, po::freight_total));
-    put(25, order.popup_text);
+    put(f_ship_to_name, document::text_in(ship_to, name::full_name).substr(0, 59));
+    put(f_words, whole(record, po::description));
+    put(f_cross_dock, whole(record, po::case_b));
+    put(f_arrives, day(sales_order, so::expires));
+    put(f_reference, document::text_in(sales_order, so::user));
+    put(f_freight, whole(record, po::freight_total));
+    put(f_popup_text, order.popup_text);
     // Each stands beside its quantity, also behind a line without an item.
     for (u16 line = 1; line <= fdlin(record, po::ordered); ++line) {
         const Record item(rcred(dbcur, rlget(record, po::item, line)));
-        fdputf(fields, 10, line, document::text_in(item, inv::number).c_str());
+        fdputf(fields, f_item, line, document::text_in(item, inv::number).c_str());
         if (line > order.lines.size()) continue;
         const SentOrder::Line& links = order.lines[line - 1u];
-        fdputf(fields, 14, line, id_of(dbcur, links.second_nursery).c_str());
-        fdputf(fields, 19, line, id_of(dbcur, links.nursery).c_str());
+        fdputf(fields, f_ship_from, line, id_of(dbcur, links.second_nursery).c_str());
+        fdputf(fields, f_nursery, line, id_of(dbcur, links.nursery).c_str());
     }
     expect_answer(record);
     return post_fields(dbcur, order, message::k_order, fields, "B" + order_part(order.number.c_str()) + "P.KAV") &&
