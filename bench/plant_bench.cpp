@@ -30,11 +30,7 @@ void make_lots()
     krt_commit();
 }
 
-struct Took {
-    double accepted, written;
-};
-
-Took file_process(Clerk& clerk)
+void type_process(Clerk& clerk)
 {
     clerk.press("clear");
     clerk.type("PR", 1, "I", "procflag");
@@ -44,11 +40,16 @@ Took file_process(Clerk& clerk)
         clerk.type("IT", line, "ALF100.Z" + std::to_string(lines + line), "inventory");
         clerk.type("QT", line, "1000000", "quantity");
     }
+}
+
+// Answers after how many ms its clerk goes on.
+double file_process(Clerk& clerk)
+{
     const Clock::time_point begin = Clock::now();
     clerk.press("file");
     const double accepted = ms_since(begin);
     clerk.show("P8001");  // waits until the other one is on file
-    return {accepted, ms_since(begin)};
+    return accepted;
 }
 
 void sit_down_in(const fs::path& company, const std::function<void(Clerk&)>& work)
@@ -65,6 +66,7 @@ bool long_process(const fs::path& start)
         File file(company);
         sit_down_in(company, [&](Clerk& clerk) {
             for (int i = 0; i < documents; ++i) {
+                type_process(clerk);
                 file_process(clerk);
                 krt_end_read();
                 file.run(note_end);
@@ -74,21 +76,18 @@ bool long_process(const fs::path& start)
     const fs::path ours = start.parent_path() / "OURS.APL", floor = start.parent_path() / "FLOOR.APL";
     for (const fs::path& copy : {ours, floor}) fs::copy_file(start, copy);
     Floor bare(floor);
-    std::vector<double> accepted, written, alone;
+    std::vector<double> accepted;
+    Times filing, alone;
     sit_down_in(ours, [&](Clerk& clerk) {
         for (const std::vector<Change>& document : rows) {
-            const Took took = file_process(clerk);
-            accepted.push_back(took.accepted);
-            written.push_back(took.written);
-            alone.push_back(bare.time(document));
+            type_process(clerk);
+            filing.take([&] { accepted.push_back(file_process(clerk)); });
+            alone.take([&] { bare.write(document); });
         }
     });
-    const double ratio = middle(written) / middle(alone);
-    std::printf(
-        "a process of %u lots in and %u out: its clerk goes on after %.1f ms, it is on file after %.1f;\n"
-        "its %zu rows alone: %.1f ms, %.2f times (at most 3)\n",
-        lines, lines, middle(accepted), middle(written), rows.back().size(), middle(alone), ratio);
-    return ratio <= 3;
+    std::printf("a process of %u lots in and %u out (at most 3 times its rows): its clerk goes on after %.1f ms\n",
+                lines, lines, middle(accepted));
+    return compare(filing, alone, rows.back().size()) <= 3;
 }
 
 }  // namespace

@@ -151,16 +151,14 @@ bool against_floor(const fs::path& start, const Paper& paper)
     open_company(ours);
     Clerk clerk(paper.program, paper.screen);
     Floor bare(floor);
-    std::vector<double> filing, transaction;
+    Times filing, alone;
     for (u32 n = 0; n < paper.count; ++n) {
         paper.fill(clerk, n);
-        filing.push_back(time_filing(clerk));
-        transaction.push_back(bare.time(written[n]));
+        filing.take([&] { time_filing(clerk); });
+        alone.take([&] { bare.write(written[n]); });
     }
-    const double ratio = middle(filing) / middle(transaction);
-    std::printf("%s: %.3f ms, its %zu rows alone %.3f ms: %.2f times (at most 1.3)\n", paper.whole, middle(filing),
-                written[paper.count / 2].size(), middle(transaction), ratio);
-    return ratio <= 1.3;
+    std::printf("%s (at most 1.3 times its rows):\n", paper.whole);
+    return compare(filing, alone, written[paper.count / 2].size()) <= 1.3;
 }
 
 // How many a second as many processes write that know nothing but the rows.
@@ -174,7 +172,7 @@ u32 rows_alone(const fs::path& start, const Paper& paper, u32 stations)
     for (u32 n = 0; n < stations; ++n)
         running.push_back(at_station([&, n] {
             Floor bare(floor);
-            for (size_t i = n; i < written.size(); i += stations) bare.time(written[i]);
+            for (size_t i = n; i < written.size(); i += stations) bare.write(written[i]);
         }));
     std::for_each(running.begin(), running.end(), wait_for);
     return u32(1000 * double(written.size()) / ms_since(begin));

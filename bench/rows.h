@@ -95,9 +95,8 @@ public:
     {
         for (const char* sql : changes) statements_.push_back(prepare(sql));
     }
-    double time(const std::vector<Change>& document)
+    void write(const std::vector<Change>& document)
     {
-        const auto begin = Clock::now();
         step(begin_);
         for (const Change& change : document) {
             sqlite3_stmt* statement = statements_[size_t(change.statement)];
@@ -106,7 +105,6 @@ public:
             step(statement);
         }
         step(commit_);
-        return ms_since(begin);
     }
 
 private:
@@ -123,6 +121,43 @@ private:
     sqlite3_stmt *begin_, *commit_;
     std::vector<sqlite3_stmt*> statements_;
 };
+
+inline double middle(std::vector<double> times)
+{
+    std::nth_element(times.begin(), times.begin() + i64(times.size() / 2), times.end());
+    return times[times.size() / 2];
+}
+
+// Processor time of this process: on a busy machine the clock says more about the others.
+inline double worked_ms()
+{
+    timespec worked;
+    clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &worked);
+    return double(worked.tv_sec) * 1e3 + double(worked.tv_nsec) / 1e6;
+}
+
+struct Times {  // ms
+    std::vector<double> passed, worked;
+    void take(const auto& work)
+    {
+        const double worked_before = worked_ms();
+        const auto begin = Clock::now();
+        work();
+        passed.push_back(ms_since(begin));
+        worked.push_back(worked_ms() - worked_before);
+    }
+};
+
+// Answers how many times as long a document takes as its rows alone.
+inline double compare(const Times& filing, const Times& alone, size_t rows)
+{
+    const double ratio = middle(filing.passed) / middle(alone.passed);
+    std::printf("  on file after %.2f ms, its %zu rows alone after %.2f: %.2f times\n", middle(filing.passed), rows,
+                middle(alone.passed), ratio);
+    std::printf("  processor time %.2f ms, its rows alone %.2f: %.2f times\n", middle(filing.worked),
+                middle(alone.worked), middle(filing.worked) / middle(alone.worked));
+    return ratio;
+}
 
 inline void wait_for(pid_t station)
 {
@@ -142,10 +177,4 @@ inline std::vector<std::vector<Change>> rows_written(const fs::path& start,
     auto rows = noted_changes(recorded);
     fs::remove(recorded);
     return rows;
-}
-
-inline double middle(std::vector<double> times)
-{
-    std::nth_element(times.begin(), times.begin() + i64(times.size() / 2), times.end());
-    return times[times.size() / 2];
 }

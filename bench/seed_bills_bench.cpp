@@ -1,40 +1,16 @@
 // Seed that is bought and sold in bulk: a bill of two hundred lines through its program, and a thousand orders of a partner.
 #include "host.h"
-#include "rec/seed_pi.h"
 #include "rec/seed_so.h"
-#include "station.h"
+#include "rows.h"
 
 GBL* gbl = KRT_get_global();
 
 namespace
 {
 
-namespace pi = rec::seed_pi;
+constexpr u16 lines = 200;
 
-// Its records once more, in a transaction of their own: no program files it faster.
-double written_anew(DMA bill)
-{
-    const Record filed(rcred(0, bill));
-    std::set<DMA> all{bill, rlget(filed, pi::tj, 1)};
-    for (u16 line = 1; line <= rllin(filed, pi::variety); ++line)
-        for (const u16 relation : {pi::variety, pi::lot}) all.insert(rlget(filed, relation, line));
-    krt_end_read();
-    const Stopwatch watch;
-    for (const DMA address : all) {
-        Record record(address ? rcredl(0, address) : nullptr);
-        if (!record) continue;
-        fdput(record, 9, 1, std::to_string(watch.ms()).c_str());  // else nothing would be written
-        rcwrtd(0, record.release());
-    }
-    krt_commit();
-    return watch.ms();
-}
-
-struct Took {
-    double accepted = 1e9, written = 1e9, floor = 1e9;
-};
-
-Took file_bill(Clerk& clerk, u16 lines)
+void type_bill(Clerk& clerk)
 {
     clerk.press("clear");
     clerk.type("NM", 1, "VEND1", "name");
@@ -42,32 +18,48 @@ Took file_bill(Clerk& clerk, u16 lines)
         clerk.type("IN", line, line % 2 ? "ALF100.A1" : "ALF200.B1", "inventory");
         clerk.type("QO", line, "5", "quantity");
     }
-    const std::string number = clerk.text("PI");
+}
+
+// Answers after how many ms its clerk goes on.
+double file_bill(Clerk& clerk)
+{
     const Clock::time_point begin = Clock::now();
     clerk.press("file");
     const double accepted = ms_since(begin);
     clerk.wait_for_filing("billdesk_mmd");
-    const double written = ms_since(begin);
-    const DMA bill = find_text(0, gbl->piix1[1], number.c_str());
-    return bill ? Took{accepted, written, written_anew(bill)} : Took{};
+    return accepted;
 }
 
 bool long_bill(const fs::path& company)
 {
-    constexpr u16 lines = 200;
+    const auto rows = rows_written(company, [](const fs::path& recorded) {
+        File file(recorded);
+        open_company(recorded);
+        Clerk clerk("cropbills", "PI");
+        for (int i = 0; i < 30; ++i) {
+            type_bill(clerk);
+            file_bill(clerk);
+            krt_end_read();
+            file.run(note_end);
+        }
+    });
+    const fs::path floor = company.parent_path() / "FLOOR.APL";
+    fs::copy_file(company, floor);
+    Floor bare(floor);
     open_company(company);
     Clerk clerk("cropbills", "PI");
-    Took best;  // the first one of the day finds nothing ready
-    for (int i = 0; i < 6; ++i) {
-        const Took next = file_bill(clerk, lines);
-        best = {std::min(best.accepted, next.accepted), std::min(best.written, next.written),
-                std::min(best.floor, next.floor)};
+    std::vector<double> accepted;
+    Times filing, alone;
+    for (const std::vector<Change>& bill : rows) {
+        type_bill(clerk);
+        filing.take([&] { accepted.push_back(file_bill(clerk)); });
+        alone.take([&] { bare.write(bill); });
     }
-    std::printf(
-        "a bill of %u lines: its clerk goes on after %.1f ms, it is on file after %.1f (at most 20);\n"
-        "the same records written anew: %.1f ms\n",
-        lines, best.accepted, best.written, best.floor);
-    return best.written <= 20;
+    const double best = *std::min_element(filing.passed.begin(), filing.passed.end());
+    std::printf("a bill of %u lines: its clerk goes on after %.1f ms, the fastest is on file after %.1f (at most 20)\n",
+                lines, middle(accepted), best);
+    compare(filing, alone, rows.back().size());
+    return best <= 20;
 }
 
 bool orders_of_a_partner(const fs::path& company)
