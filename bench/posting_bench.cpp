@@ -4,6 +4,7 @@
 #include <cstring>
 #include <sys/mman.h>
 #include "accounting.h"
+#include "rec/ar.h"
 #include "rec/cr.h"
 #include "rec/inv.h"
 #include "rec/name.h"
@@ -208,6 +209,12 @@ void add_orders()
 {
     namespace so = rec::so;
     const std::vector<DMA> customers = names_with(rec::name::customer);
+    for (const DMA name : customers) {  // orders of those who may not buy stay in the list
+        const Record role(rcredl(0, rlget(Record(rcred(0, name)), rec::name::customer, 1)));
+        fdput(role, rec::ar::credit_limit, 1, "");
+        fixput<u16>(role, rec::ar::flags, 0);
+        rcwrt(0, role);
+    }
     std::vector<DMA> goods;
     for (const char* const number : goods_sold) goods.push_back(find_text(0, gbl->invix1[1], number));
     const DMA income = account_numbered("4000"), receivable = account_numbered("1200");
