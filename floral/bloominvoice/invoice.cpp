@@ -194,6 +194,7 @@ void ini()
 
 void Invoice::put_defaults()
 {
+    pws->G_2control &= ~GC2_DELETE_RUNNING;  // whoever drives the screen waits until the invoice is gone
     MMD* const company = own_.company_defaults;
     own_.credit_limit = own_.balance = own_.paid = own_.order_as_taken = 0;
     own_.allowed = 0;
@@ -345,7 +346,8 @@ void Invoice::shown()
     if (on_screen(p_.p_DP)) show_discounts();
     if (own_.pos_mode) till.show_tender();
     show_cost();
-    pws->G_10control |= GC10_READY;  // for a program that drives the screen
+    pws->G_2control &= ~GC2_DELETE_RUNNING;  // for a program that drives the screen
+    pws->G_10control |= GC10_READY;
 }
 
 std::string Invoice::described_by() const { return name_on(p_.p_POUND); }

@@ -316,6 +316,13 @@ void Resolver::name_record(Wanted& wanted) const
                 return;
             }
     }
+    if (!wanted.value->targets.empty()) return;
+    // It leads to files of several kinds, for which the dictionary has words.
+    Step& last = wanted.steps.back();
+    if (const Variable* words = names_.find(last.file, last.name + " NAME")) {
+        last = {words->name, "", last.file};
+        wanted.value = words;
+    }
 }
 
 std::string Resolver::of_screen(const Step& step, Use use, bool stands_alone) const
