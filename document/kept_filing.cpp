@@ -36,7 +36,16 @@ static void tell_held_one(u16 dbcur, const std::vector<DMA>& links)
     const auto is_held = [&](DMA link) {
         return TestLock(dbcur, link, 0, user, 100, nullptr) && cmpb(user, "[deleted]") != 0;
     };
-    const auto found = std::find_if(links.begin(), links.end(), is_held);
+    // Others file with some of them in this moment. In the way was one that somebody keeps on his screen.
+    const auto is_kept = [&](DMA link) {
+        for (u32 times = 0; times < 3; ++times) {
+            if (!is_held(link)) return false;
+            krt_end_read();
+            Sleep(20);
+        }
+        return is_held(link);
+    };
+    const auto found = std::find_if(links.begin(), links.end(), is_kept);
     const Record held(found != links.end() ? rcred(dbcur, *found) : nullptr);
     const std::string number = held ? text_in(held, 1) : "";  // what every kind of record is known by
     if (number.empty()) return tell_not_filed(krt_locked_by());
