@@ -395,6 +395,7 @@ void Kept::log_refiled(MMD* old_record, MMD*) const
 bool commits()
 {
     if (krt_commit()) return true;
+    if (krt_locked_by()[0] == '[') return tell_not_filed(krt_locked_by()), false;  // the server is away
     message(MSGF_SERIOUS | MSGF_TIMED | MSGF_LOG, "The document could not be written. Nothing was filed.");
     return false;
 }

@@ -269,6 +269,7 @@ DMA write(u16 dbcur, MMD* record)
         address = database.server ? database.server->next_address() : database.locks.next_address();
         if (!address) {
             self.lacking = true;
+            self.locked_by = "[no server]";
             message(MSGF_ATTENTION | MSGF_TIMED, "The server does not answer. Nothing was filed.");
             return 0;
         }
