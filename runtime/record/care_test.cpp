@@ -390,6 +390,27 @@ TEST_F(Care, TwoLoginsOfOneGroupShareACompany)
     open();
 }
 
+TEST_F(Care, WhoStartsFirstKeepsNoOwnerOut)
+{
+    if (geteuid()) GTEST_SKIP() << "needs root";
+    constexpr uid_t owner = 50001, guest = 50002;
+    close();
+    fs::remove(folder / "TEST.locks");
+    ASSERT_EQ(chmod(folder.c_str(), 0777), 0);
+    ASSERT_EQ(chown(path.c_str(), owner, owner), 0);
+    ASSERT_EQ(chmod(path.c_str(), 0666), 0);
+    for (const uid_t user : {guest, owner})  // the guest can't give his files the owner's group
+        EXPECT_EQ(station([&] {
+                      umask(022);
+                      if (setgroups(0, nullptr) || setresgid(user, user, user) || setresuid(user, user, user)) return 1;
+                      if (dbopn(name().c_str(), &db) && file_name(user == owner ? "ANN" : "BEN")) return 0;
+                      std::cerr << told << "\n";
+                      return 1;
+                  }),
+                  0);
+    open();
+}
+
 TEST_F(Care, AnOlderVersionFilesNothingOnceANewerOneHasChangedTheCompany)
 {
     ASSERT_TRUE(file_name("SMITH"));
