@@ -244,7 +244,10 @@ void enter_id(Named& m)
     }
     if (on_id) {
         set(m.pmt.p_NO, rmvwhite(pws->G_kout));
-        if (block.record && cmpb(pws->G_kout, fdget(block.record, rec::name::id, 1)) == 0) return;
+        if (block.record && cmpb(pws->G_kout, fdget(block.record, rec::name::id, 1)) == 0) {
+            if (!block.changed) open(m, block.address);  // asked for again, to see what others have filed
+            return;
+        }
     }
     if (is_pattern(pws->G_kout) && !pick(m)) return;
     DMA name = find_text(m.dbcur, gbl->nameix1[m.dbcur], pws->G_kout);
