@@ -6,6 +6,7 @@
 #include "rec/screen.h"
 
 extern char ending;  // what the clerk answers: void, unvoid or delete
+extern int questions;  // that he was asked, and answered No
 
 struct Visible : Company {
     std::vector<const char*> labels;  // of the screen, from prompt 2 on

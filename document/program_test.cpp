@@ -144,6 +144,28 @@ TEST_F(Varieties, ALentLockComesBackWithWhatWasTypedMeanwhile)
     EXPECT_EQ(codes_of("CLOVER41"), "CHM,RF") << told;
 }
 
+TEST_F(Varieties, ProgramsThatDriveTheScreenAreAskedNothing)
+{
+    type(*m, "NO", "CLOVER50");
+    file(*m);
+    gbl->G_environment |= ENV_ASK_REFILE;
+    for (const bool driven : {false, true}) {
+        questions = 0;
+        document::open(*m, m->numbered("CLOVER50"));
+        type(*m, "FL", "NDP");
+        pws->G_auto_mode = driven ? 10 : 0;
+        file(*m);
+        EXPECT_EQ(questions, driven ? 0 : 1);
+        EXPECT_EQ(codes_of("CLOVER50").starts_with("NDP"), driven) << told;
+        questions = 0;
+        EXPECT_EQ(user_agrees("Total is zero - file anyway"), driven);
+        EXPECT_EQ(user_abandons(), driven);
+        EXPECT_EQ(questions, driven ? 0 : 2);
+        pws->G_auto_mode = 0;
+    }
+    gbl->G_environment &= ~ENV_ASK_REFILE;
+}
+
 TEST_F(Varieties, AStatusHas32Bits)
 {
     constexpr Status status{.at = -14, .high = -22};

@@ -5,6 +5,7 @@
 #include "screen.h"
 
 char ending = 'D';  // what the clerk answers
+int questions = 0;  // that he was asked, and answered No
 
 extern "C" {
 [[gnu::visibility("default")]] PWS* krt_pws()  // the screen engine's own: these programs have a screen, and threads
@@ -13,6 +14,11 @@ extern "C" {
     return real();
 }
 [[gnu::visibility("default")]] int priv_ok(u32, int, int) { return 1; }
+[[gnu::visibility("default")]] u16 noyes(u32, ctext, u16, u16)
+{
+    ++questions;
+    return 0;
+}
 [[gnu::visibility("default")]] uchar qd(uchar*) { return uchar(ending); }
 [[gnu::visibility("default")]] uchar qvd(uchar*) { return uchar(ending); }
 [[gnu::visibility("default")]] uchar qud(uchar*) { return uchar(ending); }
