@@ -124,9 +124,9 @@ void Lot::touches(Touched& t) const
     if (!lot) return;
     for (const u16 relation : {rl::variety, rl::mother, rl::children}) t.relation(lot, relation);
     const DMA stands_in = rlget(lot, rl::variety, 1);
-    if (stands_in != variety() || counts_otherwise(lot)) Documents(dbcur, own_.address, stands_in).touch(t);
-    if (counts_otherwise(lot))
-        for (const DMA sub_lot : seed::packed_as_told(dbcur, sub_lots())) t.address(sub_lot);
+    if (stands_in == variety() && !counts_otherwise(lot)) return;
+    Documents(dbcur, own_.address, stands_in).touch(t);
+    for (const DMA sub_lot : seed::packed_as_told(dbcur, sub_lots())) t.address(sub_lot);
 }
 
 // ---- Writing
@@ -152,7 +152,9 @@ bool Lot::leave_others()
 bool Lot::write_own()
 {
     MMD* const lot = own_.record;
-    if (before_ && counts_otherwise(before_) && !seed::stay_packed(dbcur, sub_lots())) return false;
+    // Those left behind in another variety would not be found when this one is packed anew there.
+    const bool leaves = before_ && rlget(before_, rl::variety, 1) != variety();
+    if (before_ && (leaves || counts_otherwise(before_)) && !seed::stay_packed(dbcur, sub_lots())) return false;
     write_measure(lot);
     write_tests(lot);
     write_links(lot);
