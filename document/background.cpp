@@ -4,6 +4,7 @@
 #include <mutex>
 #include "background.h"
 #include "kept.h"
+#include "unseen.h"
 
 namespace document
 {
@@ -239,6 +240,7 @@ bool bring_back_unfiled(Kept& m)
     set(m.pmt.p_ATSIGN, block.locked ? "Change:" : "Add:");
     if (block.locked) open_shown(m, false);
     page(1);
+    krt_tell_no_more(document_unwritten);  // it would come over the next filing, which may succeed
     message(MSGF_TIMED, "This record could not be written. File it again.");
     return true;
 }

@@ -520,6 +520,7 @@ bool is_soon_filed(const Kept& m);
 bool file_in_background(Kept& m, bool waits, std::string& notice);
 void accept(Kept& m, const std::string& notice);  // locked and numbered: the clerk may go on
 bool write_record(Kept& m, u32 flags);            // all that the screen says; what it does not carry stays
+constexpr char document_unwritten[] = "The document could not be written. Nothing was filed.";
 bool commits();
 void give_up(Kept& m, bool existing);  // as on file, held again for the next try; the prompts keep what was typed
 

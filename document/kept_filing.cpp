@@ -28,10 +28,13 @@ void Touched::prompt(u16 number)
         address(rlget(nullptr, number, line));
 }
 
+// Nobody has the record then: what stands in place of a user is in brackets.
+static bool is_server_away() { return krt_locked_by()[0] == '['; }
+
 // "This record" would be taken for the document on the screen, and nobody would know what to let go of.
 static void tell_held_one(u16 dbcur, const std::vector<DMA>& links)
 {
-    if (krt_locked_by()[0] == '[') return tell_not_filed(krt_locked_by());  // nobody has it: the server is away
+    if (is_server_away()) return tell_not_filed(krt_locked_by());
     uchar user[101] = {};
     const auto is_held = [&](DMA link) {
         return TestLock(dbcur, link, 0, user, 100, nullptr) && cmpb(user, "[deleted]") != 0;
@@ -395,8 +398,8 @@ void Kept::log_refiled(MMD* old_record, MMD*) const
 bool commits()
 {
     if (krt_commit()) return true;
-    if (krt_locked_by()[0] == '[') return tell_not_filed(krt_locked_by()), false;  // the server is away
-    message(MSGF_SERIOUS | MSGF_TIMED | MSGF_LOG, "The document could not be written. Nothing was filed.");
+    if (is_server_away()) return tell_not_filed(krt_locked_by()), false;
+    message(MSGF_SERIOUS | MSGF_TIMED | MSGF_LOG, document_unwritten);
     return false;
 }
 

@@ -19,9 +19,10 @@ constexpr u32 GC12_IN_FIELD = 0x20;
 
 #pragma GCC visibility push(default)
 extern "C" {
-void krt_hear(Hearing* hearing);  // on this thread; null = its screens show their boxes again
-void krt_tell_user(ctext text);   // of a thread without a window: on the screen in front, or over the menu
-Hearing* krt_hearing();           // null = somebody can read boxes
+void krt_hear(Hearing* hearing);    // on this thread; null = its screens show their boxes again
+void krt_tell_user(ctext text);     // of a thread without a window: on the screen in front, or over the menu
+void krt_tell_no_more(ctext text);  // what a thread without a window had to say and nobody has read yet
+Hearing* krt_hearing();             // null = somebody can read boxes
 // The screen's record and functions, no window, no loop. False: the program has not started there.
 bool krt_open_unseen(PWS* pws, ctext name);
 void krt_close_unseen(PWS* pws);

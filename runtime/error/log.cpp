@@ -49,9 +49,15 @@ PWS* screen_in_front()
     return front && front->app_handle && !(front->G_9control & GC9_TEARDOWN) ? front : nullptr;
 }
 
-// What comes ten times a second while nobody reads it is told once.
+// What comes ten times a second while nobody reads it is told once; what no longer holds is taken out.
 i32 untold_lock;
 std::set<std::string>& untold = *new std::set<std::string>;  // lives as long as the last thread
+
+bool still_holds(const std::string& text)
+{
+    const LockWord guard(untold_lock);
+    return untold.contains(text);
+}
 
 struct ToTell {
     u32 flags;
@@ -79,11 +85,12 @@ void tell_user(void* given)
             pause_ms(20);
             continue;
         }
+        if (!still_holds(*text)) return;
         PutPWS(front);
         if (!errmsg(told->flags | MSGF_BOX_STAYS, text->c_str())) break;
         if (!(front->G_9control & GC9_TEARDOWN)) return;  // else its user has closed it just now
     }
-    if (gbl->quit != 3) MessageBoxA(gbl->frame_handle, text->c_str(), "Quenvale", MB_OK);
+    if (gbl->quit != 3 && still_holds(*text)) MessageBoxA(gbl->frame_handle, text->c_str(), "Quenvale", MB_OK);
 }
 
 }  // namespace
@@ -114,6 +121,12 @@ void krt_tell_user(ctext text)
 {
     pf_log(std::string(text.whole()).c_str());
     tell_later(MSGF_NOTE, std::string(text.whole()));
+}
+
+void krt_tell_no_more(ctext text)
+{
+    const LockWord guard(untold_lock);
+    untold.erase(std::string(text.whole()));
 }
 
 void write_log(u32 flags, ctext text)

@@ -1,6 +1,7 @@
 // Questions answered by keys and clicks, on a workspace with a window's pixels but no host.
 #include "error.h"
 #include "rec/screen.h"
+#include "unseen.h"
 #include "waiting_events.h"
 #include <gtest/gtest.h>
 
@@ -209,7 +210,8 @@ TEST_F(Asked, TroubleElsewhereWaitsForTheAnswer)
         while (!(pws->G_control & GC_BOX_SHOWN)) Sleep(1);
         Sleep(50);
         const MMD* const asked = pws->G_hlpmsgMMD;
-        for (const char* news : {"The first trouble.", "The second trouble."}) tell_later(news);
+        for (const char* news : {"The first trouble.", "That is over.", "The second trouble."}) tell_later(news);
+        krt_tell_no_more("That is over.");
         Sleep(700);
         EXPECT_EQ(pws->G_hlpmsgMMD, asked);
         LockWord lock(pws->key_lock);
@@ -224,6 +226,8 @@ TEST_F(Asked, TroubleElsewhereWaitsForTheAnswer)
         Sleep(100);
         unhelp();
     }
+    Sleep(100);
+    EXPECT_FALSE(pws->G_control & GC_BOX_SHOWN);
     gbl->cur_displayPWS = nullptr;
 }
 
