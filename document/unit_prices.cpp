@@ -6,8 +6,6 @@
 namespace document
 {
 
-constexpr i64 cent = 100;  // of the 4 decimals of a price
-
 int price_decimals(u16 prompt_number)
 {
     const u64 bits = action(prompt_number);

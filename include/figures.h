@@ -59,6 +59,7 @@ constexpr Figure<What> abs(Figure<What> f)
 
 using Cents = Figure<struct Money>;
 using UnitPrice = Figure<struct PriceOfOne>;  // or what one costs; 4 decimals
+constexpr i64 cent = 100;                     // of them
 using Quantity = Figure<struct Pieces>;       // 4 decimals
 
 static_assert(!std::is_constructible_v<Cents, UnitPrice> && !std::is_constructible_v<UnitPrice, Quantity> &&

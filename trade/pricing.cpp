@@ -12,8 +12,6 @@ namespace inv = rec::inv;
 namespace
 {
 
-constexpr i64 cent = 100;  // of the 4 decimals of a price
-
 // ---- Prices that the customer alone has
 
 bool is_about(MMD* customer, u16 line, MMD* item)

@@ -357,7 +357,6 @@ std::string Job::write_order(MMD* name, std::vector<Charge> charges, i64 wanted)
         bills_any |= is_marked;
     }
     if (!bills_any && !wanted) return left_out;
-    constexpr i64 cent = 100;  // of the 4 decimals of a price
     if (wanted) bill.add("Progress billing", UnitPrice((wanted - bill.total()) * cent));
     // Told later, since the job is shown anew and takes boxes away.
     if (!list_in(dbcur, own_.address, rj::sales_orders, address, true) || !order.commit())

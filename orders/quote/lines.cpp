@@ -33,7 +33,6 @@ void Quote::show_amount(u16 line)
 // sold by its parts earns what they do.
 void Quote::take_profit(u16 line)
 {
-    constexpr i64 cent = 100;
     const i64 left = whole_share - cents_at(p_.p_PP, line), cost = cents_at(p_.p_UC, line);
     const bool has_parts = text_of(p_.p_KT, line)[0] == KIT && text_of(p_.p_KT, u16(line + 1))[0] == PART_PRICED;
     if (has_parts) return show_amount(line);

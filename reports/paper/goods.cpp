@@ -77,7 +77,6 @@ thread_local Sheet sheet;  // of the document that is printed now
 // Whole cents have two decimals, others as many as they need.
 std::string price_text(i64 price)
 {
-    constexpr i64 cent = 100;
     if (!price) return "";
     const bool is_whole = price % cent == 0;
     std::string text(ctext(using_(40, is_whole ? "###,###,###^##" : "###,###,###^####", nullptr,

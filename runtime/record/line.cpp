@@ -92,12 +92,12 @@ PGconn* call_server(const std::string& database, const std::string& who, Refusal
     refusal.why = PQerrorMessage(line);
     refusal.is_answer = is_answer(refusal.why);
     while (!refusal.why.empty() && refusal.why.back() == '\n') refusal.why.pop_back();
-    PQfinish(line);
     // Its own advice would be to look for these elsewhere, or to do without.
-    if (refusal.why.find("no password supplied") != std::string::npos)
+    if (PQconnectionNeedsPassword(line))
         refusal.why = "secrets.ini beside the settings holds no password for the server";
     if (refusal.why.find("root certificate file") != std::string::npos)
         refusal.why = "the server's certificate, server.crt, is missing beside the settings";
+    PQfinish(line);
     return nullptr;
 }
 
