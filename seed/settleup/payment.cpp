@@ -74,31 +74,40 @@ bool mark_paid(u16 dbcur, Invoice& invoice, i64 cents, DMA check)
     return rcwrt(dbcur, invoice.entry) && rcwrt(dbcur, invoice.record);
 }
 
-// His checks for a void statement pay the new one.
-bool take_over_payments(const Payment& p, Made& made)
+bool take_over_payments(u16 dbcur, DMA address, Made& made)
+{
+    Record old;
+    if (!hold_other(dbcur, address, old) || !old) return false;
+    Invoice statement = trade::read_invoice(dbcur, made.statement);
+    for (u16 n = rllin(old, pi::payments); n; --n) {
+        const DMA payer = rlget(old, pi::payments, n);
+        Record payment;
+        if (!hold_other(dbcur, payer, payment)) return false;
+        for (u16 line = 1; payment && line <= rllin(payment, cd::document); ++line)
+            if (rlget(payment, cd::document, line) == address) rlput(payment, cd::document, line, made.statement);
+        if (payment && !rcwrt(dbcur, payment)) return false;
+        rladdb(statement.record, pi::payments, 1, payer);
+    }
+    const i64 cents = fixget<i64>(old, pi::paid);
+    empty_relation(old, pi::payments);
+    fixput<i64>(old, pi::paid, 0);
+    fixput<u16>(old, pi::status, u16(fixget<u16>(old, pi::status) & ~pi::f_paid));
+    made.had += cents;
+    return rcwrt(dbcur, old) && mark_paid(dbcur, statement, cents, 0);
+}
+
+// His checks for void statements pay the new ones. Who has several parts of a crop has a statement for each: the largest
+// payment goes where most is missing, or one would be paid twice and another one stay open.
+bool take_over_payments(const Payment& p, std::span<Made> made)
 {
     const DMA contract = p.contract->MMD_RCD->RCD_mlDMA, receiver = p.receiver ? p.receiver->MMD_RCD->RCD_mlDMA : 0;
-    for (const DMA address : void_but_paid(p.dbcur, contract, p.payee.name, receiver)) {
-        Record old;
-        if (!hold_other(p.dbcur, address, old) || !old) return false;
-        Invoice statement = trade::read_invoice(p.dbcur, made.statement);
-        for (u16 n = rllin(old, pi::payments); n; --n) {
-            const DMA payer = rlget(old, pi::payments, n);
-            Record payment;
-            if (!hold_other(p.dbcur, payer, payment)) return false;
-            for (u16 line = 1; payment && line <= rllin(payment, cd::document); ++line)
-                if (rlget(payment, cd::document, line) == address) rlput(payment, cd::document, line, made.statement);
-            if (payment && !rcwrt(p.dbcur, payment)) return false;
-            rladdb(statement.record, pi::payments, 1, payer);
-        }
-        const i64 cents = fixget<i64>(old, pi::paid);
-        empty_relation(old, pi::payments);
-        fixput<i64>(old, pi::paid, 0);
-        fixput<u16>(old, pi::status, u16(fixget<u16>(old, pi::status) & ~pi::f_paid));
-        if (!rcwrt(p.dbcur, old) || !mark_paid(p.dbcur, statement, cents, 0)) return false;
-        made.had += cents;
-    }
-    return true;
+    std::vector<DMA> old = void_but_paid(p.dbcur, contract, p.payee.name, receiver);
+    const auto paid = [&](DMA address) { return fixget<i64>(Record(rcred(p.dbcur, address)), pi::paid); };
+    std::ranges::stable_sort(old, std::ranges::greater{}, paid);
+    return std::ranges::all_of(old, [&](DMA address) {
+        Made& neediest = *std::ranges::max_element(made, {}, [](const Made& one) { return one.owes - one.had; });
+        return take_over_payments(p.dbcur, address, neediest);
+    });
 }
 
 // Each bank account numbers its own checks: the counter that stands at this number goes on behind it.
@@ -238,8 +247,7 @@ class Papers
 public:
     Made state(const Payment& p)
     {
-        Made made = make_statement(p);
-        if (made.statement && !p.paid_back && !take_over_payments(p, made)) return {};
+        const Made made = make_statement(p);
         if (made.statement) statements_.push_back({made.statement, made.number});
         return made;
     }
@@ -285,14 +293,19 @@ bool advance(const Held& held, const Payment& payment, std::span<const Payee> pa
 {
     constexpr u16 advanced = rec::process::f_closed | rec::process::f_advanced | rec::process::f_paid;
     const OnePiece paying;
+    Payment p = payment;
+    std::vector<Made> all;
     for (const Payee& part : parts) {
-        Payment p = payment;
         p.payee = part;
-        const Made made = papers.state(p);
-        if (!made.statement) return false;
-        if (!QuenvaleClient("HALSTRO") || p.deferred || !needs_check(made)) continue;
+        all.push_back(papers.state(p));
+        if (!all.back().statement) return false;
+    }
+    if (!take_over_payments(p, all)) return false;
+    for (size_t i = 0; i < all.size(); ++i) {
+        if (!QuenvaleClient("HALSTRO") || p.deferred || !needs_check(all[i])) continue;
+        p.payee = parts[i];
         const u16 typed = prompt_day(check_prompt);
-        if (!papers.pay(p, made, {"", typed ? typed : made.day, true})) return false;
+        if (!papers.pay(p, all[i], {"", typed ? typed : all[i].day, true})) return false;
     }
     const u16 status = fixget<u16>(held.receiver, rec::process::status);
     fixput<u16>(held.receiver, rec::process::status, u16(status | advanced));
@@ -304,8 +317,8 @@ bool advance(const Held& held, const Payment& payment, std::span<const Payee> pa
 bool settle(const Payment& p, Papers& papers)
 {
     const OnePiece paying;
-    const Made made = papers.state(p);
-    if (!made.statement) return false;
+    Made made = papers.state(p);
+    if (!made.statement || !take_over_payments(p, std::span(&made, 1))) return false;
     if (made.held_back) {
         Payment later = p;
         later.paid_back = made.held_back;
