@@ -1,6 +1,6 @@
 // The documents on which a lot stands. When it moves to another variety, their lines go along.
 #include "lotbook.h"
-#include "../lines/seed_lines.h"
+#include "../lines/recounting.h"
 #include "../lines/seed_orders.h"
 #include "../lines/sold_seed.h"
 #include "rec/process.h"
@@ -32,18 +32,10 @@ static constexpr Columns columns[] = {{rec::seed_po::file, rec::seed_po::variety
 Documents::Documents(u16 dbcur, DMA lot, DMA variety)
     : dbcur_(dbcur), lot_(lot), varieties_(seed::names_of(dbcur, variety))
 {
-    for (const DMA name : varieties_) {
-        for (MMD* const index : {gbl->poix4[dbcur], gbl->soix4[dbcur], gbl->gjix3[dbcur], gbl->procix7[dbcur]})
-            for (Walk lines(dbcur, index, name, lot); const DMA document : lines) found_.insert(document);
-        for (MMD* const index : {gbl->piix5[dbcur], gbl->siix5[dbcur]})
-            for (Walk lines(dbcur, index, lot, name); const DMA document : lines) found_.insert(document);
-    }
-    std::set<DMA> processes;  // the journal has a document of the same number for each
-    for (const DMA address : found_)
-        if (const Record entry(rcredf(dbcur, address, gbl->gjfile[dbcur])); entry)
-            if (const DMA process = find_text(dbcur, gbl->procix1[dbcur], fdget(entry, rec::seed_gj::number, 1)))
-                processes.insert(process);
-    found_.merge(processes);
+    found_ = seed::documents_with(dbcur, {variety, lot});
+    for (const DMA name : varieties_)
+        for (MMD* const index : {gbl->poix4[dbcur], gbl->soix4[dbcur]})
+            for (Walk lines(dbcur, index, name, lot); const DMA order : lines) found_.insert(order);
     const Record record(rcredf(dbcur, lot, gbl->lotfile[dbcur]));
     for (const u16 relation : {rec::lot::committing, rec::lot::history})  // processes that take it
         for (u16 line = 1; record && line <= rllin(record, relation); ++line)
@@ -88,36 +80,11 @@ bool Documents::move(MMD* document, DMA variety) const
     return seed::list_promised(dbcur_, before, document, document->MMD_RCD->RCD_mlDMA);
 }
 
-// Taken back later, they give the lot what they took, as it counts by then.
 bool Documents::recount(MMD* before, MMD* now) const
 {
     uchar unit = 0;
     cvtuom(fixget<u16>(before, rec::lot::unit), &unit);
-    const Measure was{unit, text_in(before, rec::lot::package)};
-    const auto turn = [&](MMD* document, u16 lots, int moved) {
-        bool is_changed = false;
-        for (u16 line = 1, last = fdlin(document, moved); line <= last; ++line) {
-            std::string done = text_in(document, moved, line);
-            const auto quantity = converted(dbcur_, now, s8btd(done.c_str()), was, {});
-            if (done.empty() || rlget(document, lots, line) != lot_ || !quantity) continue;
-            done.replace(0, std::min(done.find('\xFE'), done.size()), std::to_string(*quantity));
-            fdput(document, moved, line, done.c_str());
-            is_changed = true;
-        }
-        return is_changed;
-    };
-    for (const DMA address : found_) {
-        Record document;
-        if (!hold_other(dbcur_, address, document)) return false;
-        bool is_changed = false;
-        for (const auto& [file, slots] : {std::pair{rec::seed_pi::file, &seed_bought},
-                                          {rec::seed_si::file, &seed_sold},
-                                          {rec::process::file, &seed_used},
-                                          {rec::process::file, &seed_made}})
-            if (document && document->MMD_RCD->RCD_fl == file) is_changed |= turn(document, slots->lot, slots->moved);
-        if (is_changed && !rcwrt(dbcur_, document)) return false;
-    }
-    return true;
+    return seed::recount_moves(dbcur_, found_, {varieties_[0], lot_}, {unit, text_in(before, rec::lot::package)}, now);
 }
 
 }  // namespace lotbook

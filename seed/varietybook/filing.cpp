@@ -1,5 +1,6 @@
 // What is filed of a variety beside its rows, and with whom: its master, its stock, and lots that nobody needs any more.
 #include "varietybook.h"
+#include "../lines/recounting.h"
 #include "../lines/varieties.h"
 #include "walk.h"
 #include "rec/lot.h"
@@ -84,14 +85,38 @@ static void each_own_price(MMD* variety, const std::function<void(int field, u16
                 visit(field, line);
 }
 
+static Measure measure_in(MMD* variety)
+{
+    uchar letter[2] = {};
+    cvtuom(fixget<u16>(variety, rv::unit), letter);
+    const std::string package = text_in(variety, rv::package2);
+    return {letter[0], package.empty() ? text_in(variety, rv::package) : package};
+}
+
 // A pound at 2.20 is a bag of fifty at 110.00.
 static UnitPrice recounted(u16 dbcur, UnitPrice price, MMD* before, MMD* now)
 {
-    uchar letter[2] = {};
-    cvtuom(fixget<u16>(before, rv::unit), letter);
-    const std::string package = text_in(before, rv::package2);
-    const Measure was{letter[0], package.empty() ? text_in(before, rv::package) : package};
-    return cost_in(dbcur, now, price, was, {}).value_or(price);
+    return cost_in(dbcur, now, price, measure_in(before), {}).value_or(price);
+}
+
+// As it is on file, in the measure that was typed.
+Record Variety::as_counted_now() const
+{
+    Record now = copy_of(own_.record);
+    fixput<u16>(now, rv::unit, unit_word(text_of(at_unit)[0]));
+    for (const auto& [prompt, field] :
+         {std::pair{at_package, rv::package}, {at_package2, rv::package2}, {at_seed_count, rv::seed_count}})
+        fdput(now, field, 1, text_of(prompt));
+    return now;
+}
+
+// What stands in no lot was moved in the variety's own measure.
+std::set<DMA> Variety::documents_to_recount(MMD* before, MMD* now) const
+{
+    constexpr i64 one = 1000000;
+    if (!before || !counts_otherwise(before, now) || converted(dbcur, now, one, measure_in(before), {}) == one)
+        return {};
+    return seed::documents_with(dbcur, {own_.address});
 }
 
 // Nothing is lost in a unit that says nothing about what is there.
@@ -102,11 +127,7 @@ bool Variety::lacks_count()
         return refuse(*this, at_unit, "There is no such unit. F1 tells which there are.");
     own_.recounts = 0;
     if (!own_.record) return false;
-    const Record now = copy_of(own_.record);
-    fixput<u16>(now, rv::unit, unit_word(letter));
-    for (const auto& [prompt, field] :
-         {std::pair{at_package, rv::package}, {at_package2, rv::package2}, {at_seed_count, rv::seed_count}})
-        fdput(now, field, 1, text_of(prompt));
+    const Record now = as_counted_now();
     if (!counts_otherwise(own_.record, now)) return false;
     if (!can_recount_variety(dbcur, own_.record, now))
         return refuse(*this, at_unit, "What is on hand can't be counted so. Seeds need their number in a pound.");
@@ -196,6 +217,8 @@ std::vector<DMA> Variety::lots_to_keep() const
 void Variety::touches(Touched& t) const
 {
     for (const DMA lot : seed::packed_as_told(dbcur, lots_to_keep())) t.address(lot);
+    if (own_.record)
+        for (const DMA document : documents_to_recount(own_.record, as_counted_now())) t.address(document);
     const DMA before = own_.record ? rlget(own_.record, rv::master, 1) : 0, now = rlget(nullptr, at_master, 1);
     if (before != now) {
         t.address(before);
@@ -285,6 +308,9 @@ bool Variety::write_own()
     write_codes(own_.record);
     store_accounts();
     write_stock();
+    const std::set<DMA> documents = documents_to_recount(before_, own_.record);
+    if (!documents.empty() && !seed::recount_moves(dbcur, documents, {own_.address}, measure_in(before_), own_.record))
+        return false;
     return write_master() && (!own_.sweeps || sweep());
 }
 

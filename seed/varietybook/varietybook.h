@@ -171,6 +171,8 @@ private:
     bool write_master();
     std::vector<DMA> empty_lots() const;
     std::vector<DMA> lots_to_keep() const;
+    Record as_counted_now() const;
+    std::set<DMA> documents_to_recount(MMD* before, MMD* now) const;
     bool sweep();
 
     Record before_;  // as it stood on file
