@@ -74,7 +74,7 @@ void add_load(u16 dbcur, MMD* contract, MMD* receiver, u16 load, std::vector<Del
     if (!seed.variety || !agreed) return;
     const Quantity loaded(s8btd(fdget(receiver, ps::out_quantity, load)));
     const UnitPrice price = filed_price(fdget(contract, po::unit_cost, agreed));
-    const Measure as_loaded{unit_at(receiver, ps::out_unit, load), ""};
+    const Measure as_loaded = seed::measure_in(receiver, ps::out_unit, ps::out_package, load);
     Delivery one{.seed = seed, .quantity = loaded, .price = price, .has_price = true};
     one.in = {unit_at(contract, po::unit, agreed), ""};
     if (one.in.unit == 'U' || one.in.unit == 'E') one.in.package = text_in(contract, po::package, agreed);
