@@ -60,7 +60,8 @@ std::map<DMA, Brought> brought_by(u16 dbcur, const std::vector<DMA>& statements)
     return lots;
 }
 
-// The statements remember it: it comes back when they are voided.
+// The statements remember it, also where nobody has taken any yet: whoever does takes its cost along, and gives it back
+// when they are voided. Else he would bear it twice once the growers are paid anew.
 bool run_on(u16 dbcur, const Brought& lot)
 {
     const auto runs_now = [&] {
@@ -68,14 +69,13 @@ bool run_on(u16 dbcur, const Brought& lot)
         runs.add(lot.seed, lot.day, lot.cents);
         return runs;
     };
-    if (runs_now().empty()) return true;
     Touched touched;
     const auto all = [&](Touched& t) {
         for (const auto& [statement, line] : lot.lines) t.address(statement);
         seed::touch_seed(t, dbcur, std::vector<SeedMove>{{.seed = lot.seed}});
         runs_now().touches(t);
     };
-    if (!touched.hold(dbcur, all, {}, false)) return false;
+    if (!touched.hold(dbcur, all, {}, false)) return runs_now().empty();
     const OnePiece running;
     if (!runs_now().carry_out()) return false;
     for (const auto& [address, line] : lot.lines) {
