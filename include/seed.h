@@ -58,7 +58,6 @@ struct SeedMove {
 // be filed.
 bool move_seed(u16 dbcur, SeedMove& move);
 bool take_back_seed(u16 dbcur, const SeedMove& move);
-bool repeat_seed(u16 dbcur, const SeedMove& move);  // its document is no longer void: once more what it did
 // The moves of all lines of a document at once: each lot and variety is read and written once, when all have moved.
 class SeedStep
 {

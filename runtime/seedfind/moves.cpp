@@ -457,11 +457,6 @@ bool take_back_seed(u16 dbcur, const SeedMove& move)
     SeedStep step(dbcur);
     return step.take_back(move) && step.write();
 }
-bool repeat_seed(u16 dbcur, const SeedMove& move)
-{
-    SeedStep step(dbcur);
-    return step.repeat(move) && step.write();
-}
 
 Worth spread_over(i64 amount, const seedcost& shares)
 {

@@ -174,6 +174,9 @@ public:
             t.address(contract);
             t.address(receiver);
             for (const u16 relation : {pr::variety, pr::lot, pr::documents}) t.relation(request, relation);
+            if (const Record its(rcredf(dbcur, contract, po::file)); its && !receiver)
+                for (const Earlier& one : earlier_statements(dbcur, its, rlget(request, pr::payee, 1)))
+                    t.relation(Record(rcred(dbcur, one.address)), pi::lot);
             for (const DMA one : void_but_paid(dbcur, contract, rlget(request, pr::payee, 1), receiver)) {
                 t.address(one);
                 t.relation(Record(rcred(dbcur, one)), pi::payments);

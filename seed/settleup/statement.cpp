@@ -1,5 +1,6 @@
 // What a grower gets, line by line: the value of his seed, what of it is paid now, and what is held back.
 #include "statement.h"
+#include <set>
 #include "../../document/making.h"
 #include "../../trade/goods.h"
 #include "../lines/varieties.h"
@@ -197,6 +198,15 @@ u16 Statement::line(const Item& item, i64 cents, const GL& account)
     return last_;
 }
 
+u16 Statement::line_of(const Seed& seed, const Item& item, i64 cents)
+{
+    const u16 at = line(item, cents, stock_account(seed));
+    rlput(record_, pi::order, at, p_.contract->MMD_RCD->RCD_mlDMA);
+    rlput(record_, pi::variety, at, seed.variety);
+    rlput(record_, pi::lot, at, seed.lot);
+    return at;
+}
+
 u16 Statement::amount(const std::string& text, i64 cents, const GL& account)
 {
     return line({one_piece, 0, price_of_one(cents, one_piece), text}, cents, account);
@@ -248,6 +258,28 @@ bool Statement::bring_worth(u16 at, const Delivery& delivery, i64 value)
     return true;
 }
 
+// A load may be put right since: what earlier statements have brought to a lot into which nothing came leaves it again.
+bool Statement::withdraw_worth()
+{
+    if (p_.receiver) return true;  // his first payment for it
+    std::set<std::pair<DMA, DMA>> came, stated;
+    for (const DMA address : receivers_of(p_.dbcur, p_.contract->MMD_RCD->RCD_mlDMA))
+        if (const Record receiver(rcredf(p_.dbcur, address, rec::process::file)); receiver && brings_crop(receiver))
+            for (const SeedMove& load : seed_on(receiver, seed_made)) came.emplace(load.seed.variety, load.seed.lot);
+    for (const Earlier& one : earlier_statements(p_.dbcur, p_.contract, p_.payee.name))
+        if (const Record statement(rcredf(p_.dbcur, one.address, pi::file)); statement)
+            for (const SeedMove& line : seed_on(statement, seed_bought))
+                if (line.seed.lot && !came.contains({line.seed.variety, line.seed.lot}))
+                    stated.emplace(line.seed.variety, line.seed.lot);
+    return std::ranges::all_of(stated, [this](const auto& gone) {
+        const Seed seed{gone.first, gone.second};
+        if (!worth_before(seed)) return true;
+        const Record lot(rcredf(p_.dbcur, seed.lot, rec::lot::file));
+        const std::string name = lot ? "Nothing came into lot " + text_in(lot, rec::lot::number) : "Load corrected";
+        return bring_worth(line_of(seed, {0, 0, 0, name}, 0), {.seed = seed}, 0);
+    });
+}
+
 static std::string without_zeros(std::string text)
 {
     if (text.find('.') == text.npos) return text;
@@ -283,10 +315,7 @@ bool Statement::add_delivery(const Delivery& one)
                              without_zeros(quantity_text(one.price)) + " per " + unit +
                              ", share: " + percent_text(p_.payee.share()) + " of " + quantity_text(counted) + " " +
                              units;
-    const u16 at = line({quantity, priced, one.price, text}, value, stock_account(one.seed));
-    rlput(record_, pi::order, at, p_.contract->MMD_RCD->RCD_mlDMA);
-    rlput(record_, pi::variety, at, one.seed.variety);
-    rlput(record_, pi::lot, at, one.seed.lot);
+    const u16 at = line_of(one.seed, {quantity, priced, one.price, text}, value);
     fdput(record_, pi::unit, at, std::string(1, char(one.in.unit)).c_str());
     if (lot) fdput(record_, pi::package, at, fdget(lot, rec::lot::package, 1));
     if (!one.in.package.empty()) fdput(record_, pi::package, at, one.in.package.c_str());
@@ -372,7 +401,7 @@ bool Statement::fill()
     for (const Delivery& one : all)
         if (!add_delivery(one)) return false;
     add_deductions(!all.back().priced);
-    return true;
+    return withdraw_worth();
 }
 
 void Statement::keep_variances()

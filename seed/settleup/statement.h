@@ -70,9 +70,11 @@ protected:
     GL with_centre(GL account) const;
     GL stock_account(const Seed& seed) const;
     u16 line(const Item& item, i64 cents, const GL& account);
+    u16 line_of(const Seed& seed, const Item& item, i64 cents);
     u16 amount(const std::string& text, i64 cents, const GL& account);
     i64 worth_before(const Seed& seed) const;
     bool bring_worth(u16 at, const Delivery& delivery, i64 value);
+    bool withdraw_worth();
     bool add_delivery(const Delivery& one);
     void add_stock_seed();
     void add_cleaning(const Delivery& one);
