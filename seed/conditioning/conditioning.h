@@ -269,7 +269,8 @@ private:
     std::map<DMA, i64> counts_for_growers(MMD* process, bool charges) const;
     std::map<DMA, i64> counted_so_far() const;
     std::string statements_on(const std::map<DMA, i64>& contracts, i32 first_kind) const;
-    bool was_paid(const std::string& verb) const;  // true: the clerk thought better of it
+    bool was_paid(const std::map<DMA, i64>& contracts,
+                  const std::string& verb) const;  // true: the clerk thought better of it
     bool comes_too_late(MMD* now) const;
     bool keep_history(MMD* process, bool stands) const;
     bool keep_recipe() const;

@@ -89,10 +89,10 @@ std::string Process::statements_on(const std::map<DMA, i64>& contracts, i32 firs
 
 constexpr i32 first_advance = 1, first_settlement = 4;  // as statements are numbered
 
-bool Process::was_paid(const std::string& verb) const
+bool Process::was_paid(const std::map<DMA, i64>& contracts, const std::string& verb) const
 {
     const bool has_loads = !drawn_by(own_.record).empty();  // charges come off the settlement alone
-    const std::string paid = statements_on(counted_so_far(), has_loads ? first_advance : first_settlement);
+    const std::string paid = statements_on(contracts, has_loads ? first_advance : first_settlement);
     return !paid.empty() && !user_agrees(("Growers were paid for it by " + paid + " - " + verb + " anyway").c_str());
 }
 
@@ -102,7 +102,9 @@ bool Process::comes_too_late(MMD* now) const
     std::map<DMA, i64> contracts = counts_for_growers(now, on_screen(p_.p_TG) && text_of(p_.p_TG)[0] == 'Y');
     const std::map<DMA, i64> before = counted_so_far();
     if (contracts == before) return false;
-    contracts.insert(before.begin(), before.end());
+    std::map<DMA, i64> left = before;  // for whoever had an advance on them, nothing has come any more
+    std::erase_if(left, [&](const auto& one) { return contracts.contains(one.first); });
+    if (was_paid(left, "file")) return true;
     const std::string settled = statements_on(contracts, first_settlement);
     return !settled.empty() &&
            !user_agrees(("Growers were settled with by " + settled + ", which stays as it is - file anyway").c_str());

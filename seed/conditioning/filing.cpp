@@ -289,7 +289,7 @@ bool Process::objects(Fate fate)
     const bool ends = fate != Fate::unvoided;
     const std::string verb = fate == Fate::voided ? "void" : "delete";
     if (ends && is_missed(nullptr, verb.c_str())) return true;
-    if (ends && was_paid(verb)) return true;
+    if (ends && was_paid(counted_so_far(), verb)) return true;
     ask_about_draws(ends && !is_void() ? own_.record : nullptr, ends ? nullptr : own_.record);
     return false;
 }
