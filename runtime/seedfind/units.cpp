@@ -41,6 +41,7 @@ Ratio decimal_number(std::string_view text)
 
 std::optional<i64> times(i64 value, Ratio factor)
 {
+    if (factor.under < 0) factor = {-factor.over, -factor.under};  // what leaves costs as much as what comes
     i128 product;
     if (__builtin_mul_overflow(i128(value), factor.over, &product)) return {};
     const i128 half = factor.under / 2;
