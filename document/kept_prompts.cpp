@@ -132,12 +132,12 @@ Record enter_partner(Kept& m, u16 role, const char* word, u16 address_prompt, Re
     return {};
 }
 
-// The next one of the day begins with the date that was typed last.
 void keep_currency(Kept& m)
 {
     if (!change_refused(m)) StoreBasePrompt(m.dbcur, dttos(text_of(m.pmt.p_DT)), m.pws->G_prompt, m.pws->G_fldlin);
 }
 
+// The next one of the day begins with the date that was typed last.
 void enter_own_day(Kept& m)
 {
     if (is_looked_for(m) || change_refused(m)) return;
