@@ -450,7 +450,8 @@ void store_rows(const Kept& m, MMD* record);
 i32 compare(Kept& m, const Filed& filed, const Mapped& row);  // with the keys of its prompt; answers as mch does
 bool begin_change(Kept& m);                                   // did_it_change; false when it was refused
 // Functions of a prompt run ahead of the screen's did_it_change. Those that move the cursor or fill other prompts
-// begin the change themselves, else reading the record again would undo them. True when it was refused.
+// begin the change themselves, else reading the record again would undo them. True when it was refused, and when nothing
+// was typed there: a line is only opened or doubled.
 bool change_refused(Kept& m);
 // A record that was opened from this screen changes the one that is held here, as a lot does its variety. What was typed
 // stays; the next edit, or filing, holds it again and shows what has become of the rest.

@@ -1,5 +1,6 @@
 // A record on its screen: empty, as it stands on file, and held for change.
 #include "kept.h"
+#include "doubled_line.h"
 #include "rec/name.h"
 #include "rec/one.h"
 #include "rec/screen.h"
@@ -440,6 +441,10 @@ bool asks_by_sign(const PWS* pws)
     return pws->G_action == EXIT_CHAR && (pws->G_lastkey == '+' || pws->G_lastkey == '-');
 }
 
-bool change_refused(Kept& m) { return (m.pws->G_control & GC_CHANGED || asks_by_sign(m.pws)) && !begin_change(m); }
+bool change_refused(Kept& m)
+{
+    if (only_moves_lines(m.pws)) return true;
+    return (m.pws->G_control & GC_CHANGED || asks_by_sign(m.pws)) && !begin_change(m);
+}
 
 }  // namespace document

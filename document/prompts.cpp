@@ -240,14 +240,24 @@ bool wants_double(PWS* pws, const LineRun& run)
     return true;
 }
 
-void double_columns(const LineRun& run, u16 line)
+// The screen counts that as a change. Who took it for one would put a list's price in place of an agreed one.
+bool only_moves_lines(const PWS* pws)
 {
-    const u16 next = u16(line + 1);
-    open_line(run, next);
+    const u16 exit = pws->G_action;
+    const bool moves =
+        exit == EXIT_COPY_ROW || exit == EXIT_COPY_LINE || exit == EXIT_SPLIT_LINE || exit == EXIT_JOIN_LINE;
+    return moves && !cmpb(pws->G_kout, pws->G_old_kout);
+}
+
+void double_columns(const LineRun& run, u16 line) { copy_columns(run, line, u16(line + 1)); }
+
+void copy_columns(const LineRun& run, u16 line, u16 fresh)
+{
+    open_line(run, fresh);
     for (u16 column = run.first; column <= run.last; ++column) {
         const std::string text = reinterpret_cast<const char*>(text_of(column, line));
-        set_line(column, next, text.c_str());
-        if (const DMA link = rlget(nullptr, column, line)) rlput(nullptr, column, next, link);
+        set_line(column, fresh, text.c_str());
+        if (const DMA link = rlget(nullptr, column, line)) rlput(nullptr, column, fresh, link);
     }
 }
 

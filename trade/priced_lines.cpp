@@ -326,14 +326,31 @@ void PricedLines::double_line()
 {
     if (!wants_double(m_.pws, runs()[0])) return;
     const u16 line = m_.pws->G_fldlin;
-    if (lines() < most_)
-        copy_line(line);
-    else
+    u16 fresh = u16(line + 1);  // a kit goes with its parts, as many and at the same prices
+    while (text_of(c_.p_KT, line)[0] == KIT && is_kit_part(text_of(c_.p_KT, fresh)[0])) ++fresh;
+    const u16 copied = u16(fresh - line);
+    if (lines() + copied > most_) {
         message(MSGF_TIMED, too_many_);
-    // A kit's parts now stand below its copy. Without parts of its own it would be sold, and nothing would leave.
-    const bool is_kit = text_of(c_.p_KT, line)[0] == KIT && text_of(c_.p_KT, u16(line + 1))[0] == KIT;
-    if (const Record kit = is_kit ? item_at(line) : Record()) expand_kit(kit, line);
+        return show_total();
+    }
+    for (u16 i = 0; i < copied; ++i) {
+        for (const LineRun& run : runs()) copy_columns(run, u16(line + i), u16(fresh + i));
+        drop_machine(u16(fresh + i));
+    }
     show_total();
+}
+
+// Each is sold once: which one goes with the new line is asked.
+void PricedLines::drop_machine(u16 line)
+{
+    const Record item = item_at(line);
+    if (!item || !m_.links_behind(c_.p_IN) || !rlget(nullptr, u16(c_.p_IN + 1), line)) return;
+    const bool has_usual_words = text_in(nullptr, c_.p_DS, line) == words_for(item, line);
+    std::array<DMA, 3> parts{};
+    for (u16 i = 1; i < m_.links_behind(c_.p_IN); ++i) parts[i] = rlget(nullptr, u16(c_.p_IN + 1 + i), line);
+    set_line(c_.p_IN, line, item_text(m_.dbcur, item, parts).c_str());
+    rlput(nullptr, u16(c_.p_IN + 1), line, 0);
+    if (has_usual_words) set_line(c_.p_DS, line, words_for(item, line).c_str());
 }
 
 bool PricedLines::is_beyond_last(u16 line)

@@ -198,6 +198,7 @@ private:
     void follow_prices(UsualPrices& before, Sold now, u16 first_new = 1, u16 last_new = 0);  // new lines have theirs
     char usual_tax(u16 line) const;
     void set_income_account(u16 line, const PriceAnswer& answer);
+    void drop_machine(u16 line);
     void warn_of_shortage(MMD* item, Quantity quantity);
     void remove_parts(u16 line);
     void renew_parts(u16 line);

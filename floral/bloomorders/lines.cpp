@@ -111,14 +111,14 @@ void Order::enter_item()
 
 // ---- What is typed
 
-// Nothing of the new line has gone out yet. Of two kits, the upper one has the new parts.
+// Nothing of the new line, or kit, has gone out yet.
 void Order::double_line()
 {
     const u16 line = pws->G_fldlin, before = lines();
     PricedLines::double_line();
-    if (lines() == before) return;
-    const u16 fresh = is_kit_part(text_of(p_.p_KT, u16(line + 1))[0]) ? line : u16(line + 1);
-    set_line(p_.p_ND, fresh, text_in(nullptr, p_.p_QO, fresh).c_str());
+    const u16 copied = u16(lines() - before);
+    for (u16 fresh = u16(line + copied); fresh < line + 2 * copied; ++fresh)
+        set_line(p_.p_ND, fresh, text_in(nullptr, p_.p_QO, fresh).c_str());
 }
 
 // What was typed, or agreed on an order that was filed, as the price of any of a category is that of each.

@@ -287,7 +287,9 @@ void Journal::enter_amount()
         for (const u16 column : {p_.p_DR, p_.p_CR}) set_line(column, line, "");
         if (own_.ba_line == line) own_.bad_account = 0;
     } else {
-        if (change_refused(*this) || beyond_last_line(*this, line)) return;
+        // A line that is only doubled counts twice from now on.
+        const bool refused = opens_line(pws) ? !begin_change(*this) : change_refused(*this);
+        if (refused || beyond_last_line(*this, line)) return;
         if (!opens_line(pws) && !take_typed(*this, pws->G_prompt, line)) return;
     }
     balance(*this, line);  // the cursor may be on the next one by now

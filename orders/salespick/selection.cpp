@@ -1,5 +1,6 @@
 // Which sales orders are listed, and their lines as they will be invoiced.
 #include "salespick.h"
+#include "../../document/doubled_line.h"
 #include "../../trade/sold.h"
 #include "printing.h"
 #include "rec/ar.h"
@@ -227,6 +228,7 @@ void Selection::enter_line()
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
     if (!own_.at) return;
     if (pws->G_action == EXIT_DELETE_LINE) return take_out(line);
+    if (only_moves_lines(pws)) return show_total();
     if (column == p_.p_DT) {
         own_.edited = 1;
         return set_line(p_.p_LD, own_.at, text_of(column));
