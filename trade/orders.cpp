@@ -118,6 +118,11 @@ static u16 filed_line(MMD* filed, const OrderKind& kind, u16 column, u16 line)
     return rlget(filed, kind.lists.item, line) == item ? line : u16(0);
 }
 
+static i64 still_open(i64 ordered, i64 moved)  // also of what comes back
+{
+    return ordered >= 0 ? std::max<i64>(ordered - moved, 0) : ordered - moved;
+}
+
 void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line, i64 before)
 {
     const uchar* const typed = text_of(columns.ordered, line);
@@ -130,13 +135,28 @@ void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColum
     if (left == now && !has_moved(filed, kind, item, moved)) return;
     const u16 as_filed = !left && filed ? filed_line(filed, kind, columns.item, line) : u16(0);
     if (as_filed) moved = std::max(moved, all_moved(filed, kind, as_filed));  // more came than was ordered
-    const i64 open = now >= 0 ? std::max<i64>(now - moved, 0) : now - moved;
+    const i64 open = still_open(now, moved);
     set_line(columns.open, line, is_blank(typed) && !open && !moved ? "" : quantity_text(open).c_str());
 }
 
 void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line)
 {
     follow_ordered(order, kind, columns, line, decimals_in(order.pws->G_old_kout));
+}
+
+void open_anew(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line, u16 kit)
+{
+    const std::string ordered = text_in(nullptr, columns.ordered, line);
+    set_line(columns.open, line, ordered.c_str());
+    MMD* const filed = order.block.record;
+    const u16 first = filed ? filed_line(filed, kind, columns.item, kit ? kit : line) : u16(0);
+    if (!first) return;
+    const u16 at = kit ? u16(first + line - kit) : first;
+    const bool is_again = rlget(filed, kind.lists.item, at) == rlget(nullptr, columns.item, line) &&
+                          kit_of(filed, kind, at) == (kit ? first : 0);
+    const i64 moved = is_again ? moved_on(filed, kind, at) : 0;
+    if (moved)
+        set_line(columns.open, line, quantity_text(still_open(quantity_in(ctext(ordered.c_str())), moved)).c_str());
 }
 
 // ---- What invoices have made of an order

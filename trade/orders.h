@@ -87,6 +87,9 @@ struct OrderedColumns {
 void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line);
 void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line,
                     i64 before);  // for the parts of a kit, on which nobody has typed
+// Another item was typed on a line: nothing of it has moved. When it is the one on file again, after a slip, as much has
+// moved as before. kit: the line of that, for its parts.
+void open_anew(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line, u16 kit = 0);
 
 // What invoices have made of an order outlives its next filing. What came beyond it stays with its goods when the lines
 // around them change; once nothing is to come it is closed, and open again when more is ordered. A line that gets its

@@ -194,14 +194,13 @@ void PurchaseOrder::typed(u16 column, u16 line)
     if (column == p_.p_QO) follow_ordered(*this, trade::purchase_orders, {column, p_.p_ND, p_.p_IN}, line);
 }
 
-// What has come on a line was the item that stood there.
 void PurchaseOrder::enter_item()
 {
     const u16 line = pws->G_fldlin;
     const DMA before = rlget(nullptr, p_.p_IN, line);
     BoughtLines::enter_item();
     if (own_.record && before && rlget(nullptr, p_.p_IN, line) != before)
-        set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
+        open_anew(*this, trade::purchase_orders, {p_.p_QO, p_.p_ND, p_.p_IN}, line);
 }
 
 // Nothing of the new line has come yet.

@@ -88,6 +88,20 @@ void Order::find_sources(u16 line, MMD* item)
 
 void Order::item_placed(u16 line, MMD* item, const PriceAnswer&) { find_sources(line, item); }
 
+bool Order::has_gone(u16 line) const
+{
+    return quantity_in(text_of(p_.p_ND, line)) != quantity_in(text_of(p_.p_QO, line));
+}
+
+void Order::open_item_anew(u16 line)
+{
+    const auto code = [this](u16 at) { return text_of(p_.p_KT, at)[0]; };
+    u16 kit = line;
+    while (kit > 1 && is_kit_part(code(kit))) --kit;
+    for (u16 at = line; at == line || (kit == line && is_kit_part(code(at))); ++at)
+        open_anew(*this, sales_orders, {p_.p_QO, p_.p_ND, p_.p_IN}, at, at == kit ? u16(0) : kit);
+}
+
 void Order::enter_item()
 {
     if (enters_nothing(pws) || change_refused(*this)) return;
@@ -101,9 +115,8 @@ void Order::enter_item()
         PricedLines::enter_item(LK_NO_FILTER_ITEMS | LK_NO_RULES);  // which serial number leaves is said later
     if (rlget(nullptr, p_.p_IN, line) == before) return;
     if (boxes() > boxes_before) return;  // what has gone went with its line, which another one may have taken
-    // What went out was the item before, or something in words.
-    set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
-    if (is_blank(text_of(p_.p_QO, line))) return;
+    open_item_anew(line);
+    if (is_blank(text_of(p_.p_QO, line)) || has_gone(line)) return;
     const u16 members = share_out_category(line);
     if (members) show_total();
     if (members && goes_on) go_to(pws, p_.p_IN, u16(line + members));
@@ -133,9 +146,9 @@ void Order::take_ordered(u16 line)
 {
     if (own_.sells_seed) return take_ordered_seed(line);
     follow_ordered(*this, sales_orders, {p_.p_QO, p_.p_ND, p_.p_IN}, line);
-    const bool has_gone = quantity_in(text_of(p_.p_ND, line)) != quantity_in(text_of(p_.p_QO, line));
+    const bool is_drawn_on = has_gone(line);
     quantity_typed(line);
-    const u16 members = has_gone ? u16(0) : share_out_category(line, terms_for_any(line));  // else ordered anew
+    const u16 members = is_drawn_on ? u16(0) : share_out_category(line, terms_for_any(line));  // else ordered anew
     const u16 before = lines();
     leaves_to_client(&TornelSteps::inventory_orderdesk_tornel);
     if (pws->G_action != EXIT_ENTER || !rlget(nullptr, p_.p_IN, line)) return;
