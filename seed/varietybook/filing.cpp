@@ -110,11 +110,12 @@ Record Variety::as_counted_now() const
     return now;
 }
 
-// What stands in no lot was moved in the variety's own measure.
+// What stands in no lot was moved in the variety's own measure; another name's is its master's.
 std::set<DMA> Variety::documents_to_recount(MMD* before, MMD* now) const
 {
     constexpr i64 one = 1000000;
-    if (!before || !counts_otherwise(before, now) || converted(dbcur, now, one, measure_in(before), {}) == one)
+    if (!before || rlget(before, rv::master, 1) || !counts_otherwise(before, now) ||
+        converted(dbcur, now, one, measure_in(before), {}) == one)
         return {};
     return seed::documents_with(dbcur, {own_.address});
 }
