@@ -240,6 +240,14 @@ bool wants_double(PWS* pws, const LineRun& run)
     return true;
 }
 
+bool double_in_list(PWS* pws)
+{
+    const u16 current = pws->G_prompt;
+    if (!wants_double(pws, {current, current})) return false;
+    for (const u16 column : columns_of_list(current)) double_columns({column, column}, pws->G_fldlin);
+    return true;
+}
+
 // The screen counts that as a change. Who took it for one would put a list's price in place of an agreed one.
 bool only_moves_lines(const PWS* pws)
 {

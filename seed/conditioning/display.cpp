@@ -58,14 +58,23 @@ void Process::drop_empty_lines(const Side& side) const
     }
 }
 
+// Charges and hours count at once, too, and no longer when their line is taken out.
 void Process::double_line()
 {
-    const std::vector<u16> all = columns(side_of(pws->G_prompt));
-    const u16 current = pws->G_prompt, line = pws->G_fldlin;
-    if (std::ranges::find(all, current) == all.end() || !wants_double(pws, {current, current})) return;
-    for (const u16 column : all) double_columns({column, column}, line);
-    if (on_screen(p_.p_NW)) show_load_totals();
+    const bool is_deleted = pws->G_action == EXIT_DELETE_LINE;
+    const auto has_cursor = [this](const std::vector<u16>& list) {
+        return std::ranges::find(list, pws->G_prompt) != list.end();
+    };
+    for (const u16 counted : {p_.p_CC, p_.p_STM, p_.p_LH}) {
+        if (!on_screen(counted) || !has_cursor(columns_of_list(counted))) continue;
+        if (is_deleted) set_line(counted, pws->G_fldlin, "");  // it still stands
+        if (!is_deleted && !double_in_list(pws)) return;
+        return counted == p_.p_CC ? show_charges() : show_hours();
+    }
+    if (!has_cursor(columns(side_of(pws->G_prompt))) || !double_in_list(pws)) return;
     spread_costs();
+    show_cleaned();
+    if (on_screen(p_.p_NW)) follow_loads();
 }
 
 // ---- Showing

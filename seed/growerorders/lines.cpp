@@ -201,9 +201,8 @@ void SeedOrder::tick()
 void SeedOrder::double_line()
 {
     const std::vector<u16> all = columns_of_list(p_.p_QO);
-    const u16 current = pws->G_prompt, line = pws->G_fldlin, fresh = u16(line + 1);
-    if (std::ranges::find(all, current) == all.end() || !wants_double(pws, {current, current})) return;
-    for (const u16 column : all) double_columns({column, column}, line);
+    const u16 fresh = u16(pws->G_fldlin + 1);
+    if (std::ranges::find(all, pws->G_prompt) == all.end() || !double_in_list(pws)) return;
     set_line(p_.p_ND, fresh, text_in(nullptr, p_.p_QO, fresh).c_str());
     show_total();
 }

@@ -91,6 +91,7 @@ public:
     void note_unit();
     void show_in_package();
     void add_up();
+    void double_line();
     void enter_account();
     // Tests
     void enter_test();

@@ -1,5 +1,6 @@
 // The unit in which a lot is kept, and what one of it costs.
 #include "lotbook.h"
+#include "../../document/doubled_line.h"
 #include "../../document/unit_prices.h"
 #include "rec/variety.h"
 
@@ -189,6 +190,12 @@ void Lot::add_up()
     if (column == p_.p_OH) return show_quantities();
     if (column != p_.p_AD) StoreBasePrompt(dbcur, 0, column, pws->G_fldlin);
     show_sum();
+}
+
+void Lot::double_line()
+{
+    const bool is_cost = pws->G_prompt == p_.p_AC || pws->G_prompt == p_.p_AD;
+    if (is_cost && double_in_list(pws)) show_sum();
 }
 
 void Lot::show_sum()

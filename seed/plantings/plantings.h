@@ -54,6 +54,7 @@ public:
     void enter_land();
     void enter_contract();
     void enter_quantity();
+    void double_line();  // adds up, too, when one is deleted
 
 private:
     u16 seasons() const;

@@ -1,5 +1,6 @@
 // Who grows it, what and where, and under which contract.
 #include "plantings.h"
+#include "../../document/doubled_line.h"
 #include "numbered.h"
 #include "../lines/production.h"
 #include "../lines/varieties.h"
@@ -61,6 +62,15 @@ void Crop::enter_land()
 void Crop::enter_quantity()
 {
     if (!change_refused(*this)) show_totals();
+}
+
+void Crop::double_line()
+{
+    const std::vector<u16> seasons = columns_of_list(p_.p_AC);
+    const bool is_deleted = pws->G_action == EXIT_DELETE_LINE;
+    if (std::ranges::find(seasons, pws->G_prompt) == seasons.end()) return;
+    if (is_deleted) set_line(p_.p_AC, pws->G_fldlin, "");  // it still stands
+    if (is_deleted || double_in_list(pws)) show_totals();
 }
 
 bool Crop::belongs_to_grower(MMD* contract)
