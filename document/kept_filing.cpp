@@ -1,6 +1,7 @@
 // Filing a record with all that changes along, in one piece. Until the first write everything may refuse or ask; from
 // there to the commit nothing does.
 #include "locked.h"
+#include "on_file.h"
 #include "unseen.h"
 #include "kept.h"
 #include "on_server.h"
@@ -61,6 +62,7 @@ bool Touched::hold_listed(u16 dbcur, bool tells)
     krt_lock_ahead(dbcur, in_order.data(), u32(in_order.size()));
     for (auto link = in_order.begin(); link != in_order.end() && !krt_locked_by()[0]; ++link)
         held_.emplace_back(rcredl(dbcur, *link));
+    std::reverse(held_.begin(), held_.end());  // the last lock is given back first: there it is looked for
     if (!krt_locked_by()[0]) return true;
     if (tells) tell_held_one(dbcur, in_order);
     return false;
@@ -79,10 +81,11 @@ bool Touched::has_all(const List& list, const Along& along) const
 bool Touched::hold(u16 dbcur, const List& list, const Along& along, bool tells)
 {
     for (;;) {
+        const u32 reading = krt_reading(dbcur);
         list(*this);
         if (along) along(links_);
         if (!hold_listed(dbcur, tells)) return false;
-        if (has_all(list, along)) return true;
+        if (krt_reading(dbcur) == reading || has_all(list, along)) return true;
         links_.clear();
         held_.clear();
         if (!krt_unwritten()) krt_commit();  // which ends the locks taken ahead
@@ -149,7 +152,7 @@ bool may_file(Kept& m)
     return false;
 }
 
-bool is_deleted(u16 dbcur, DMA link) { return !Record(rcred(dbcur, link)); }
+bool is_deleted(u16 dbcur, DMA link) { return !krt_is_on_file(dbcur, link); }
 
 // What it is called that the text of a prompt stands for. Null: it names no record. Accounts that follow from an item
 // or an amount are nobody's to mend on this screen.

@@ -1,6 +1,7 @@
 // Between the prompts of a screen and the slots of its records.
 #include "document.h"
 #include "doubled_line.h"
+#include "on_file.h"
 #include "rec/company.h"
 #include "rec/gl.h"
 #include "rec/name.h"
@@ -88,7 +89,7 @@ bool lacks_link(u16 prompt_number, u16 line)
 {
     if (!on_screen(prompt_number) || is_blank(text_of(prompt_number, line))) return false;
     const DMA link = rlget(nullptr, prompt_number, line);
-    return !link || !Record(rcred(krt_pws()->G_dbapl, link));  // another user may have deleted it meanwhile
+    return !link || !krt_is_on_file(krt_pws()->G_dbapl, link);  // another user may have deleted it meanwhile
 }
 
 GL account_at(u16 prompt_number, u16 line)

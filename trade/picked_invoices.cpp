@@ -1,5 +1,6 @@
 // Chosen orders become invoices, one after the other.
 #include "order_picks.h"
+#include "on_file.h"
 #include "../document/said.h"
 #include <set>
 
@@ -39,7 +40,7 @@ OrderPicks::Outcome OrderPicks::make_one(const Picked& picked, std::string& numb
     std::set<DMA> named_on_lines;  // accounts and jobs, too: what is posted to none of them would be in suspense
     for (const std::vector<DMA>& column : picked.links) named_on_lines.insert(column.begin(), column.end());
     named_on_lines.erase(0);
-    if (!std::all_of(named_on_lines.begin(), named_on_lines.end(), [&](DMA at) { return Record(rcred(dbcur, at)); }))
+    if (!std::all_of(named_on_lines.begin(), named_on_lines.end(), [&](DMA at) { return krt_is_on_file(dbcur, at); }))
         return {named + " names what was deleted meanwhile.", false};
     if (lacks_account(picked)) return {named + " has a line without an account.", false};
     if (const std::string reason = why_not(picked); !reason.empty()) return {named + " " + reason, false};

@@ -1,5 +1,6 @@
 // What a filed purchase invoice posts, and what it does to stock and order.
 #include "billdesk.h"
+#include "on_file.h"
 #include "../../trade/bills.h"
 #include "../../trade/orders.h"
 #include "../../trade/payments.h"
@@ -92,7 +93,7 @@ void Bill::touches_when_deleted(Touched& t) const { t.relation(own_.record, pi::
 bool Bill::draw_on_order()
 {
     const DMA address = rlget(nullptr, p_.p_PO, 0), before = rlget(own_.record, pi::order, 1);
-    if (!address && before && !Record(rcred(dbcur, before))) return true;  // the order is gone: nothing to draw on
+    if (!address && before && !krt_is_on_file(dbcur, before)) return true;  // the order is gone: nothing to draw on
     empty_relation(own_.record, pi::order);
     if (!address) return true;
     rlput(own_.record, pi::order, 1, address);

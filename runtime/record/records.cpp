@@ -3,6 +3,7 @@
 #include "background.h"
 #include "expects.h"
 #include "locked.h"
+#include "on_file.h"
 #include "rec/ap.h"
 #include "rec/ar.h"
 #include "rec/gl.h"
@@ -171,7 +172,6 @@ bool keys(Connection& file, u16 number, DMA address, const Snapshot& image, std:
             return linked_image(file, linked);
         },
         found);
-    std::sort(found.begin(), found.end());
     return follows_links;
 }
 
@@ -213,36 +213,38 @@ void put(Connection& file, DMA address, u16 number, u32 version, Snapshot image,
 }
 
 // With it go the entries that differ from those in the file.
-static void index_record(Connection& file, DMA address)
+static void index_record(Connection& file, DMA address, std::vector<Entry>& before, std::vector<Entry>& after)
 {
     WriteSet& writes = file.writes;
     Written& record = writes.records.at(address);
-    std::vector<Entry> before, after;
     // Linked records may have got other names since their words were taken.
     if (keys(file, record.file, address, record.base_image, before)) stored_keys(file, record.file, address, before);
     keys(file, record.file, address, record.image, after);
 
     Session& self = session();
     const bool was_busy = std::exchange(self.busy, true);
-    for (const auto& [entry, added] : record.changes) writes.entries.erase(entry);
+    for (const auto entry : record.changes) writes.entries.erase(entry);
     record.changes.clear();
+    const auto change = [&](const Entry& entry, bool added) {
+        record.changes.push_back(writes.entries.emplace(entry, added).first);
+    };
     for (auto old = before.begin(), now = after.begin(); old != before.end() || now != after.end();) {
         const int order = old == before.end() ? 1 : now == after.end() ? -1 : old->compare(*now);
         if (order < 0)
-            record.changes.emplace_back(*old++, false);
+            change(*old++, false);
         else if (order > 0)
-            record.changes.emplace_back(*now++, true);
+            change(*now++, true);
         else
             ++old, ++now;
     }
-    for (const auto& [entry, added] : record.changes) writes.entries.emplace(entry, added);
     self.busy = was_busy;
 }
 
 void index_written(Connection& file)
 {
     std::set<DMA>& waiting = file.writes.unindexed;
-    for (; !waiting.empty(); waiting.erase(waiting.begin())) index_record(file, *waiting.begin());
+    std::vector<Entry> before, after;
+    for (; !waiting.empty(); waiting.erase(waiting.begin())) index_record(file, *waiting.begin(), before, after);
 }
 
 namespace
@@ -341,11 +343,14 @@ bool take_lock(Connection& file, DMA address, u32 patience_ms)
         const auto waiting = [&](const LockTaken& lock) {
             return lock.address == address && lock.database == database;
         };
-        // Locks this thread has given up and that only wait for its commit stand in nobody's way but others'.
-        const auto mine = std::count_if(self.given_up.begin(), self.given_up.end(), waiting);
-        const bool free_here = mine && u32(mine) == database->locks.count(address, nullptr);
-        bool fresh = false;
-        bool taken = database->locks.take(address, pws, self.locked_by, free_here, &fresh);
+        bool fresh = false, free_here = false;
+        bool taken = database->locks.take(address, pws, self.locked_by, false, &fresh);
+        if (!taken) {
+            // Locks this thread has given up and that only wait for its commit stand in nobody's way but others'.
+            const auto mine = std::count_if(self.given_up.begin(), self.given_up.end(), waiting);
+            free_here = mine && u32(mine) == database->locks.count(address, nullptr);
+            taken = free_here && database->locks.take(address, pws, self.locked_by, true, &fresh);
+        }
         if (taken && fresh && database->server) {
             const u32 left = patience_ms - std::min(patience_ms, u32(timeGetTime() - since));
             std::vector<u64> wanted{address};
@@ -418,6 +423,20 @@ MMD* rcred(u16 dbcur, DMA address)
     MMD* record = file ? read_record(*file, address, false) : nullptr;
     if (record) derive(file->database->number, record);
     return record;
+}
+
+bool krt_is_on_file(u16 dbcur, DMA address)
+{
+    Connection* const file = address ? connection(dbcur) : nullptr;
+    return file && read(*file, address, [](const uchar*, u32, u32) {});
+}
+
+u32 krt_reading(u16 dbcur)
+{
+    Connection* const file = connection(dbcur);
+    if (!file) return 0;
+    file->begin_read();
+    return file->readings;
 }
 
 MMD* rcredf(u16 dbcur, DMA address, u16 file)

@@ -338,6 +338,7 @@ void Connection::start_reading()
 {
     if (database->server) ask_news(*this);
     read_at = database->locks.commits();
+    ++readings;
     const int code = Query(*this, Sql::begin_read).run();
     reading = code == SQLITE_DONE;
     if (!reading) report(code);

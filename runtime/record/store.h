@@ -90,13 +90,13 @@ struct Written {  // a record in the write set
     u32 base = 0, version = 0;  // base 0 = not in the file yet
     Snapshot image;             // null = deleted
     Snapshot base_image;
-    std::vector<std::pair<Entry, bool>> changes;  // of entries; true = added
+    std::vector<std::map<Entry, bool>::iterator> changes;  // its own among the entries of the write set
 };
 
 struct WriteSet {
     std::map<DMA, Written> records;  // in the order of filing
     std::set<DMA> unindexed;         // a step may write one record often: its entries wait until they are needed
-    std::map<Entry, bool> entries;
+    std::map<Entry, bool> entries;   // true = added
     std::map<DMA, std::vector<POSTING>> postings;  // by entry, in place of those in the file
     std::unordered_map<DMA, i64> balances;         // changes
     bool ledger_emptied = false;
@@ -109,6 +109,7 @@ struct Connection {
     sqlite3* file = nullptr;
     bool reading = false;
     bool unsafe = false;             // it has committed what a power cut would take back
+    u32 readings = 0;                // how many have begun
     u64 read_at = 0;                 // commits of all processes when the reading began
     struct {                         // of a copy, in this step
         bool is_fresh = false;       // a lock has just brought what others have filed

@@ -190,14 +190,10 @@ Held hold(u16 dbcur, DMA address, u16 file, Record& record)
 
 // What can't be counted there doesn't count.
 i64 counted_as(Ratio ratio, i64 quantity) { return ratio ? times(quantity, ratio).value_or(0) : 0; }
-Ratio ratio_in(const InStock& lot, MMD* variety)
-{
-    const InStock in = in_stock(lot.dbcur, variety);
-    return pieces(lot, {}, {in.unit, in.package});
-}
+Ratio ratio_in(const InStock& lot, const InStock& variety) { return pieces(lot, {}, {variety.unit, variety.package}); }
 i64 counted_in(const InStock& lot, i64 quantity, MMD* variety)
 {
-    return quantity ? counted_as(ratio_in(lot, variety), quantity) : 0;
+    return quantity ? counted_as(ratio_in(lot, in_stock(lot.dbcur, variety)), quantity) : 0;
 }
 
 i64 on_hand_of(MMD* lot) { return fixget<i64>(lot, rec::lot::on_hand); }
@@ -370,10 +366,11 @@ bool SeedStep::write()
     for (const auto& [address, lots] : varieties) {
         const bool wakes_any = std::ranges::any_of(lots, &Lot::wakes);
         const auto add = [&](MMD* variety) {
+            const InStock in = in_stock(dbcur_, variety);
             i64 more = 0;
             for (const Lot* const lot : lots) {
                 if (lot->wakes) rladdb(variety, rec::variety::lots, 1, lot->record->MMD_RCD->RCD_mlDMA);
-                const Ratio ratio = ratio_in(lot->moving.stock.counted, variety);
+                const Ratio ratio = ratio_in(lot->moving.stock.counted, in);
                 more += counted_as(ratio, lot->moving.stock.on_hand()) - counted_as(ratio, lot->moving.before);
             }
             return more;

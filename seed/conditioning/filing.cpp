@@ -223,7 +223,8 @@ bool Process::refuses()
     if (rlget(nullptr, p_.p_GC, 1) && !is_on(Plant::receiver) && !done.receives && !done.leaves_contracts &&
         !is_still && asks(MSGF_BOX | MSGF_QUESTION, "Are you receiving against a contract/order", 0, 0) & 0xFF)
         set(p_.p_PR, with_code(text_in(nullptr, p_.p_PR), "6").c_str());
-    const Record now = typed_process();
+    // What is left to ask is about a process on file, or about contracts.
+    const Record now = own_.record || rllin(nullptr, p_.p_GC) ? typed_process() : Record();
     if (is_missed(now, "file") || comes_too_late(now)) return true;
     ask_about_draws(own_.record, now);
     return false;

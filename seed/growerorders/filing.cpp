@@ -2,6 +2,7 @@
 // contracts and lots.
 #include "growerorders.h"
 #include "host.h"
+#include "on_file.h"
 #include "../../trade/goods.h"
 #include "rec/lot.h"
 #include "rec/pcontract.h"
@@ -221,7 +222,7 @@ bool SeedOrder::is_typed(int number, bool is_link) const
 static void forget_deleted(u16 dbcur, MMD* order, u16 relation)
 {
     for (u16 line = 1; line <= rllin(order, relation); ++line)
-        if (const DMA other = rlget(order, relation, line); other && !Record(rcred(dbcur, other)))
+        if (const DMA other = rlget(order, relation, line); other && !krt_is_on_file(dbcur, other))
             rlput(order, relation, line, 0);
 }
 

@@ -1,0 +1,10 @@
+// Whether what was read still stands.
+#pragma once
+#include "types.h"
+
+#pragma GCC visibility push(default)
+extern "C" {
+bool krt_is_on_file(u16 dbcur, DMA address);
+u32 krt_reading(u16 dbcur);  // the same number again: nothing that others have written since was read in between
+}
+#pragma GCC visibility pop
