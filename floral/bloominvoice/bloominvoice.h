@@ -69,6 +69,10 @@ public:
     void enter_order();
     void enter_parts();  // serial numbers, lots and locations of the line
     void enter_item();
+    void double_line()
+    {
+        if (!till.double_tender()) PricedLines::double_line();
+    }
     void enter_line();  // a column of the lines, tax, deposit, paid amount or tax rate
     void refresh_number();
     void enter_credited();        // the invoice for which something is given back

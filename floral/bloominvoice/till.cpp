@@ -1,5 +1,6 @@
 // How a sale is paid, and how it was: in cash, by card and on account, in any mixture.
 #include "bloominvoice.h"
+#include "../../document/doubled_line.h"
 #include "charges.h"
 #include "platform.h"
 #include "print.h"
@@ -173,6 +174,18 @@ void Till::enter_tender()
     m_.show_totals(false);
     show_total_on_pole();
     if (cents_at(p_.p_TT, 1) && own_.cash_only) message(MSGF_TIMED, "This is a CASH customer");
+}
+
+// A card that has paid is not asked again by that, and has not paid twice.
+bool Till::double_tender()
+{
+    if (!on_screen(p_.p_TE)) return false;
+    const std::vector<u16> all = columns_of_list(p_.p_TE);
+    if (std::ranges::find(all, m_.pws->G_prompt) == all.end() || !double_in_list(m_.pws)) return false;
+    for (const u16 answered : {p_.p_BN, p_.p_AN}) set_line(answered, u16(m_.pws->G_fldlin + 1), "");
+    own_.typed_on.set(p_.p_TE);
+    m_.show_totals(false);
+    return true;
 }
 
 // Cash, cards and certificates go to accounts of their own: what the drawer didn't take is moved from its account. Also

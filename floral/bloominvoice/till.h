@@ -27,6 +27,7 @@ public:
     explicit Till(Invoice& invoice);
 
     void enter_tender();
+    bool double_tender();          // when the clerk asked for it
     void take_tenders(i64 total);  // what is paid of it, and what is owed or given back
     i64 handed_over() const;       // at the counter, but for the change he got
     void map_tenders(document::JournalMap& map);
