@@ -1,5 +1,6 @@
 // What growers have delivered under their contracts, what they had of it, and what is still to be paid.
 #include "due.h"
+#include <cmath>
 #include "../../document/unit_prices.h"
 #include "../../trade/goods.h"
 #include "../lines/varieties.h"
@@ -31,7 +32,7 @@ i64 Due::left(u16 kind, i64 fraction) const
 {
     i64 paid = 0;
     for (const Delivery& one : deliveries)
-        paid += payee.part(share(price_of_all(one.price, one.quantity), is_advance(kind) ? fraction : 10000, 10000));
+        paid += payee.part(share(one.value_at(one.price), is_advance(kind) ? fraction : 10000, 10000));
     return paid - had - (kind == harvest_advance ? 0 : advanced) - (is_advance(kind) ? 0 : charges);
 }
 
@@ -65,6 +66,20 @@ uchar unit_at(MMD* record, int field, u16 line)
     return is_blank(&unit) ? uchar('L') : unit;
 }
 
+// Of which one the price on that line is.
+Measure priced_in(MMD* contract, u16 line)
+{
+    const uchar unit = unit_at(contract, po::unit, line);
+    return {unit, unit == 'U' || unit == 'E' ? text_in(contract, po::package, line) : ""};
+}
+
+UnitPrice price_on(MMD* contract, u16 line, const Delivery& delivery)
+{
+    const UnitPrice price = filed_price(fdget(contract, po::unit_cost, line));
+    const Measure in = delivery.a_price == 1 ? delivery.in : Measure{'U', std::to_string(delivery.a_price) + "LB"};
+    return UnitPrice(cost_in(delivery.seed, price, priced_in(contract, line), in).value_or(price));
+}
+
 void add_load(u16 dbcur, MMD* contract, MMD* receiver, u16 load, std::vector<Delivery>& all)
 {
     const Seed seed{rlget(receiver, ps::out_variety, load), rlget(receiver, ps::out_lot, load)};
@@ -73,21 +88,17 @@ void add_load(u16 dbcur, MMD* contract, MMD* receiver, u16 load, std::vector<Del
     const u16 agreed = line_for(dbcur, contract, seed);
     if (!seed.variety || !agreed) return;
     const Quantity loaded(s8btd(fdget(receiver, ps::out_quantity, load)));
-    const UnitPrice price = filed_price(fdget(contract, po::unit_cost, agreed));
     const Measure as_loaded = seed::measure_in(receiver, ps::out_unit, ps::out_package, load);
-    Delivery one{.seed = seed, .quantity = loaded, .price = price, .has_price = true};
-    one.in = {unit_at(contract, po::unit, agreed), ""};
-    if (one.in.unit == 'U' || one.in.unit == 'E') one.in.package = text_in(contract, po::package, agreed);
+    Delivery one{.seed = seed, .quantity = loaded, .has_price = true};
     one.pounds = Quantity(converted(seed, loaded, as_loaded, {'L'}).value_or(loaded));
     // Paid as it was agreed: a pound of a bushel at 5.35 has no price in four decimals.
-    const auto counted = converted(seed, loaded, as_loaded, one.in);
-    if (keeps_whole_numbers() || !counted) {
-        const Measure agreed_in = std::exchange(one.in, {measure_of(seed).unit, ""});
-        one.quantity = Quantity(converted(seed, loaded, as_loaded, one.in).value_or(loaded));
-        one.price = UnitPrice(cost_in(seed, price, agreed_in, one.in).value_or(price));
-    } else {
-        one.quantity = Quantity(*counted);
-    }
+    if (!keeps_whole_numbers())
+        one.in = priced_in(contract, agreed);
+    else if (is_priced_by_ton(dbcur, seed))
+        one.a_price = pounds_a_ton;
+    if (!converted(seed, loaded, as_loaded, one.in)) one.in = {measure_of(seed).unit, ""};
+    one.quantity = Quantity(converted(seed, loaded, as_loaded, one.in).value_or(loaded));
+    one.price = price_on(contract, agreed, one);
     const auto same = std::ranges::find_if(all, [&](const Delivery& other) { return other.is_alike(one); });
     if (same == all.end()) return all.push_back(one);
     same->quantity += one.quantity;
@@ -137,7 +148,7 @@ void add_due(u16 dbcur, MMD* contract, u16 kind, const std::vector<DMA>& receive
         if (is_paid(dbcur, contract, payee.name, own, one_receiver)) continue;
         Due due{address, one_receiver, payee, deliveries};
         due.is_deferred = payee.is(po::f_deferred);
-        for (const Delivery& one : deliveries) due.value += payee.part(price_of_all(one.price, one.quantity));
+        for (const Delivery& one : deliveries) due.value += payee.part(one.value_at(one.price));
         for (const Earlier& one : earlier_statements(dbcur, contract, payee.name)) due.advanced += one.owed;
         for (const DMA one : void_but_paid(dbcur, address, payee.name, one_receiver))
             due.had += fixget<i64>(Record(rcred(dbcur, one)), rec::seed_pi::paid);
@@ -149,6 +160,16 @@ void add_due(u16 dbcur, MMD* contract, u16 kind, const std::vector<DMA>& receive
 }
 
 }  // namespace
+
+UnitPrice price_agreed(u16 dbcur, MMD* contract, const Delivery& delivery)
+{
+    const u16 line = std::max<u16>(line_for(dbcur, contract, delivery.seed), 1);
+    uchar crop[40];
+    cpn(fdget(contract, po::cost_text, line), crop, 39);
+    double price = 0;
+    GetContractPrice(delivery.seed.lot, 0, 4, crop, &price, 0);
+    return price != 0 ? UnitPrice(std::llround(price * 10000)) : price_on(contract, line, delivery);
+}
 
 std::vector<Due> all_due(u16 dbcur, u16 crop_year, u16 kind)
 {

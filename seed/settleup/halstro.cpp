@@ -16,8 +16,6 @@ namespace po = rec::seed_po;
 namespace pi = rec::seed_pi;
 namespace pr = rec::payreq;
 
-constexpr i64 pounds_a_ton = 2000;
-
 static bool is_kind(u16 dbcur, const Seed& seed, const char* kind)
 {
     const Record variety(rcredf(dbcur, seed.variety, rec::variety::file));
@@ -26,6 +24,8 @@ static bool is_kind(u16 dbcur, const Seed& seed, const char* kind)
     ucl(cpn(fdget(variety, rec::variety::kind, 1), text, 99));
     return std::string_view(reinterpret_cast<char*>(text)).find(kind) != std::string_view::npos;
 }
+
+bool is_priced_by_ton(u16 dbcur, const Seed& seed) { return keeps_whole_numbers() && is_kind(dbcur, seed, "SAFFLOWER"); }
 
 void HalstroStatement::put_own_terms()
 {
@@ -42,41 +42,31 @@ void HalstroStatement::put_own_terms()
     fdput(record_, pi::description, 2, (type.substr(0, type.find("pmt ")) + shown_day(due)).c_str());
 }
 
-// The harvest brings the seed into the house at the price of the contract; each payment has a price of its own.
-bool HalstroStatement::add_own_delivery(Delivery& one)
+// The first payment brings the seed into the house at the price of the contract, a later one what was put right since; each
+// payment has a price of its own.
+bool HalstroStatement::add_own_delivery(const Delivery& one)
 {
-    const bool by_ton = is_kind(p_.dbcur, one.seed, "SAFFLOWER");
+    const bool by_ton = one.a_price != 1;
     is_dichondra_ = is_kind(p_.dbcur, one.seed, "DICHONDRA");
-    const i64 divisor = by_ton ? pounds_a_ton : 1;
     const char* const per = by_ton ? " per Ton" : " per Lb";
     const i64 pounds = p_.payee.part(one.quantity);
-    const Quantity quantity(share(pounds, 1, divisor));
+    const Quantity quantity(share(pounds, 1, one.a_price));
     const bool by_contract = p_.payee.is(po::f_contract_price);
     const auto text = [&](const char* what, UnitPrice price) {
         return (by_contract ? "Contract price" : "Pool price") + std::string(what) + "$" + quantity_text(price) + per +
                ", share: " + percent_text(p_.payee.share()) + " of " + quantity_text(one.quantity) + " pounds";
     };
-    const auto value_at = [&](UnitPrice price) {
-        return p_.payee.part(share(price_of_all(price, one.quantity), 1, divisor));
-    };
-    const auto names_seed = [&](u16 at) {
-        rlput(record_, pi::order, at, p_.contract->MMD_RCD->RCD_mlDMA);
-        rlput(record_, pi::variety, at, one.seed.variety);
-        rlput(record_, pi::lot, at, one.seed.lot);
+    const UnitPrice agreed = price_agreed(p_.dbcur, p_.contract, one);
+    if (const i64 value = p_.payee.part(one.value_at(agreed));
+        p_.kind == harvest_advance || value != worth_before(one.seed)) {
+        const u16 at = line_of(one.seed, {quantity, 0, agreed, text(", in all: ", agreed)}, value);
         fdput(record_, pi::unit, at, by_ton ? "U" : "L");
         if (by_ton) fdput(record_, pi::package, at, "2000 L");
-    };
-    if (p_.kind == harvest_advance) {
-        const i64 value = value_at(p_.contract_price);
-        const u16 at = line({quantity, 0, p_.contract_price, text(", in all: ", p_.contract_price)}, value,
-                            stock_account(one.seed));
-        names_seed(at);
-        Delivery in_pounds = one;
-        if (!bring_worth(at, in_pounds, value)) return false;
+        if (!bring_worth(at, one, value)) return false;
         amount("To inventory", -value, accounts_[reserve]);
     }
     if (!one.has_price) return true;
-    const i64 paid = value_at(one.price);
+    const i64 paid = p_.payee.part(one.value_at(one.price));
     // Its worth has come with the harvest: a line that names the seed would bring it once more.
     const u16 at = line({quantity, 0, one.price, text(", this pmt: ", one.price)}, paid, accounts_[reserve]);
     rlput(record_, pi::order, at, p_.contract->MMD_RCD->RCD_mlDMA);
@@ -134,19 +124,19 @@ void HalstroStatement::pay_back()
 
 bool HalstroStatement::fill()
 {
-    std::vector<Delivery> all = deliveries_in(p_);
+    const std::vector<Delivery> all = deliveries_in(p_);
     put_own_terms();
     if (!all.empty()) made_.text = contract_text(all.front());
     fdput(record_, pi::description, 3, made_.text.c_str());
     if (p_.paid_back) return pay_back(), true;
-    if (p_.kind == harvest_advance && all.size() > 1) all.resize(1);
-    for (Delivery& one : all)
+    for (const Delivery& one : all)
         if (!add_own_delivery(one)) return false;
     add_charges();
-    if (p_.kind != members_settlement) return true;
-    add_bonus();
-    if (!p_.deferred) hold_back();
-    return true;
+    if (p_.kind == members_settlement) {
+        add_bonus();
+        if (!p_.deferred) hold_back();
+    }
+    return withdraw_worth();
 }
 
 }  // namespace settleup

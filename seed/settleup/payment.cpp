@@ -211,18 +211,6 @@ u16 failed(const char* text, u16 code)
     return code;
 }
 
-UnitPrice price_agreed(MMD* contract, const Seed& seed)
-{
-    u16 line = 1;
-    for (u16 n = rllin(contract, po::variety); n; --n)
-        if (rlget(contract, po::variety, n) == seed.variety) line = n;
-    uchar crop[40];
-    cpn(fdget(contract, po::cost_text, line), crop, 39);
-    double price = 0;
-    GetContractPrice(seed.lot, 0, 4, crop, &price, 0);
-    return price != 0 ? UnitPrice(std::llround(price * 10000)) : filed_price(fdget(contract, po::unit_cost, line));
-}
-
 // Who has had more than his crop is worth gets no check: his statement stays open, as what he owes.
 bool needs_check(const Made& made) { return made.owes > made.had; }
 
@@ -359,8 +347,7 @@ u16 advance_harvest(u16 kind, bool deferred, const StillDue& is_still_due, std::
         if (is_still_due && !is_still_due()) return has_changed;
         const std::vector<Payee> parts = parts_of_payee(held.contract, name, "PAY_HARVEST_ADVANCE");
         if (parts.empty()) return 4;
-        Payment p{dbcur, kind, deferred, is_indirt(), held.contract, held.receiver, request, {}};
-        p.contract_price = price_agreed(held.contract, {rlget(request, pr::variety, 1), rlget(request, pr::lot, 1)});
+        const Payment p{dbcur, kind, deferred, is_indirt(), held.contract, held.receiver, request, {}};
         return advance(held, p, parts, check_prompt, papers) ? u16(0) : not_filed;
     };
     return papers.finish(pws, pay(), statements);
@@ -387,8 +374,7 @@ u16 pay_progress(u16 kind, bool deferred, const StillDue& is_still_due, std::vec
         if ((kind == members_settlement && !is_member) || (kind == others_settlement && is_member)) return 0;
         if (is_paid(dbcur, held.contract, name, kind, 0)) return was_paid;
         if (is_still_due && !is_still_due()) return has_changed;
-        Payment p{dbcur, kind, deferred, is_indirt(), held.contract, nullptr, request, parts[0]};
-        p.contract_price = price_agreed(held.contract, {rlget(held.contract, po::variety, 1), 0});
+        const Payment p{dbcur, kind, deferred, is_indirt(), held.contract, nullptr, request, parts[0]};
         return settle(p, papers) ? u16(0) : not_filed;
     };
     if (const u16 result = papers.finish(pws, pay(), statements)) return result;

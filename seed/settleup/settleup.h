@@ -80,7 +80,6 @@ struct Payment {
     bool on_indirt;
     MMD *contract, *receiver, *request;  // held; the receiver only of a harvest advance
     Payee payee;
-    UnitPrice contract_price = 0;  // for lines without a price of their own
     i64 drying = 0, scalping = 0;  // cents
     i64 paid_back = 0;             // what was held back from him, on a statement of its own: due in five years
 };

@@ -56,8 +56,10 @@ std::vector<Delivery> deliveries_in(const Payment& p)
             one.in = {fdget(p.request, pr::unit, line)[0], text_in(p.request, pr::package, line)};
         else if (!keeps_whole_numbers())
             one.in = {measure_of({one.seed.variety, one.seed.lot}).unit, ""};
+        else if (is_priced_by_ton(p.dbcur, one.seed))
+            one.a_price = pounds_a_ton;
         one.has_price = one.price != 0;
-        if (!one.has_price) one.price = p.contract_price;
+        if (!one.has_price) one.price = price_agreed(p.dbcur, p.contract, one);
         all.push_back(one);
     }
     return all;

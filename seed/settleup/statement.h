@@ -17,9 +17,11 @@ struct Delivery {  // a line of the request
     Quantity priced = 0;  // it is paid as it stands; 0 = by its quantity, and advanced
     UnitPrice price = 0;
     bool has_price = false;  // of its own
-    Measure in = {'L'};      // of one of these is the price
+    Measure in = {'L'};      // of one of these is the price,
+    i64 a_price = 1;         // or of so many
     Quantity pounds = 0;     // for the list
 
+    i64 value_at(UnitPrice one) const { return document::share(document::price_of_all(one, quantity), 1, a_price); }
     bool is_alike(const Delivery& other) const
     {
         return seed.variety == other.seed.variety && seed.lot == other.seed.lot && price == other.price &&
@@ -39,8 +41,13 @@ std::string shown_day(u16 day);
 std::string percent_text(i64 hundredths);
 u16 invoice_day(const Payment& p);
 
+UnitPrice price_agreed(u16 dbcur, MMD* contract, const Delivery& delivery);
+
 // One client keeps quantities and prices in the request as whole numbers with 4 implied decimals, and amounts in cents.
 bool keeps_whole_numbers();
+// He counts in pounds, and pays safflower by the ton.
+constexpr i64 pounds_a_ton = 2000;
+bool is_priced_by_ton(u16 dbcur, const Seed& seed);
 
 class Statement
 {
@@ -105,7 +112,7 @@ public:
 
 private:
     void put_own_terms();
-    bool add_own_delivery(Delivery& one);
+    bool add_own_delivery(const Delivery& one);
     void add_charges();
     void add_bonus();
     void hold_back();
