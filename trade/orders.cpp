@@ -104,7 +104,7 @@ static bool has_moved(MMD* order, const OrderKind& kind, DMA item, i64 quantity)
 
 // The line on file that one on the screen was: a box that was put above it has moved it. Where the same item was added
 // or taken out, only its place tells. 0 = none.
-static u16 filed_line(MMD* filed, const OrderKind& kind, u16 column, u16 line)
+static u16 filed_line(MMD* filed, u16 relation, u16 column, u16 line)
 {
     const DMA item = rlget(nullptr, column, line);
     const auto lines_of = [item](MMD* record, u16 relation) {
@@ -113,9 +113,15 @@ static u16 filed_line(MMD* filed, const OrderKind& kind, u16 column, u16 line)
             if (rlget(record, relation, at) == item) lines.push_back(at);
         return lines;
     };
-    const std::vector<u16> shown = lines_of(nullptr, column), kept = lines_of(filed, kind.lists.item);
+    const std::vector<u16> shown = lines_of(nullptr, column), kept = lines_of(filed, relation);
     if (item && shown.size() == kept.size()) return kept[size_t(std::ranges::find(shown, line) - shown.begin())];
-    return rlget(filed, kind.lists.item, line) == item ? line : u16(0);
+    return rlget(filed, relation, line) == item ? line : u16(0);
+}
+
+i64 moved_when_filed(MMD* filed, const FiledQuantities& at, u16 column, u16 line)
+{
+    const u16 was = filed ? filed_line(filed, at.item, column, line) : u16(0);
+    return was ? decimals_in(fdget(filed, at.ordered, was)) - decimals_in(fdget(filed, at.open, was)) : 0;
 }
 
 static i64 still_open(i64 ordered, i64 moved)  // also of what comes back
@@ -133,7 +139,7 @@ void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColum
     const i64 now = decimals_in(typed), left = decimals_in(text_of(columns.open, line));
     i64 moved = before - left;
     if (left == now && !has_moved(filed, kind, item, moved)) return;
-    const u16 as_filed = !left && filed ? filed_line(filed, kind, columns.item, line) : u16(0);
+    const u16 as_filed = !left && filed ? filed_line(filed, kind.lists.item, columns.item, line) : u16(0);
     if (as_filed) moved = std::max(moved, all_moved(filed, kind, as_filed));  // more came than was ordered
     const i64 open = still_open(now, moved);
     set_line(columns.open, line, is_blank(typed) && !open && !moved ? "" : quantity_text(open).c_str());
@@ -149,7 +155,7 @@ void open_anew(const Kept& order, const OrderKind& kind, const OrderedColumns& c
     const std::string ordered = text_in(nullptr, columns.ordered, line);
     set_line(columns.open, line, ordered.c_str());
     MMD* const filed = order.block.record;
-    const u16 first = filed ? filed_line(filed, kind, columns.item, kit ? kit : line) : u16(0);
+    const u16 first = filed ? filed_line(filed, kind.lists.item, columns.item, kit ? kit : line) : u16(0);
     if (!first) return;
     const u16 at = kit ? u16(first + line - kit) : first;
     const bool is_again = rlget(filed, kind.lists.item, at) == rlget(nullptr, columns.item, line) &&

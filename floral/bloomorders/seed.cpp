@@ -21,7 +21,9 @@ void Order::show_seed_order()
 void Order::take_ordered_seed(u16 line)
 {
     const i64 before = decimals_in(pws->G_old_kout), now = decimals_in(text_of(p_.p_QO, line));
-    const i64 gone = std::max<i64>(before - decimals_in(text_of(p_.p_ND, line)), 0);
+    const i64 open = decimals_in(text_of(p_.p_ND, line));
+    constexpr FiledQuantities at = {so::variety, so::first_ordered, so::quantity};
+    const i64 gone = std::max({before - open, open ? 0 : moved_when_filed(own_.record, at, p_.p_IN, line), i64(0)});
     set_line(p_.p_ND, line, quantity_text(std::max<i64>(now - gone, 0)).c_str());
     price_seed(line);
     show_amount(line);

@@ -112,6 +112,7 @@ private:
     void show_cost(u16 line, UnitPrice cost) override;
     void propose_cost(const Seed& seed, u16 line);
     void take_ordered(u16 line);
+    void follow_open(u16 line, i64 before);
     void follow_first_line(i64 ordered, i64 open);
     void follow_factor(u16 column, u16 line);
     void show_total() override;

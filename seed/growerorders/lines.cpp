@@ -2,7 +2,7 @@
 #include "growerorders.h"
 #include "../../document/doubled_line.h"
 #include "../../document/unit_prices.h"
-#include "../../trade/goods.h"
+#include "../../trade/orders.h"
 #include "rec/company.h"
 #include "rec/lot.h"
 #include "rec/pcontract.h"
@@ -112,14 +112,24 @@ void SeedOrder::follow_first_line(i64 ordered, i64 open)
 }
 
 // As many more or fewer are still to come.
+void SeedOrder::follow_open(u16 line, i64 before)
+{
+    const i64 open = quantity_at(p_.p_ND, line), factor = pure_live(line);
+    if (is_empty(p_.p_ND, line)) return set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
+    i64 came = before - open;
+    if (!open) {
+        const i64 filed =
+            trade::moved_when_filed(own_.record, {po::variety, po::ordered, po::open_quantity}, p_.p_IN, line);
+        came = std::max(came, factor ? share(filed, factor, 10000) : filed);
+    }
+    put_quantity(p_.p_ND, line, std::max<i64>(quantity_at(p_.p_QO, line) - came, 0));
+}
+
 void SeedOrder::take_ordered(u16 line)
 {
     const i64 before = decimals_in(pws->G_old_kout), now = quantity_at(p_.p_QO, line);
     const i64 open_before = quantity_at(p_.p_ND, line);
-    if (is_empty(p_.p_ND, line))
-        set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
-    else
-        put_quantity(p_.p_ND, line, std::max<i64>(open_before - before + now, 0));
+    follow_open(line, before);
     if (on_screen(p_.p_AD) && own_.record) set_line(p_.p_AD, line, stodt(gbl->G_sys_date));
     follow_factor(p_.p_QO, line);
     follow_first_line(before - now, open_before - quantity_at(p_.p_ND, line));
@@ -132,7 +142,8 @@ void SeedOrder::follow_factor(u16 column, u16 line)
     const i64 factor = quantity_at(p_.p_AR, line), times = quantity_at(p_.p_QA, line), all = quantity_at(p_.p_QO, line);
     if (column == p_.p_QA && factor) {
         const i64 product = share(times, factor, 10000);
-        for (const u16 quantity : {p_.p_QO, p_.p_ND}) put_quantity(quantity, line, product);
+        put_quantity(p_.p_QO, line, product);
+        follow_open(line, all);
         if (is_empty(p_.p_OQ, line)) put_quantity(p_.p_OQ, line, product);
     } else if (factor) {
         put_quantity(p_.p_QA, line, share(all, 10000, factor));
