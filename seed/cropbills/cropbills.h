@@ -136,6 +136,7 @@ private:
     void show_commission(u16 line, i64 cents);
     void follow_commission(u16 line);
     bool is_commission(u16 line) const;
+    bool has_commission(u16 line) const;  // on the line below
     void follow(u16 column, u16 line);
     void test_account(u16 line);
     bool is_beyond_last(u16 line);

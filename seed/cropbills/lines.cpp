@@ -185,6 +185,8 @@ void SeedBill::offer_commission(u16 line, MMD* variety)
     set_link(p_.p_PO, own, text_of(p_.p_PO, line), rlget(nullptr, p_.p_PO, line));
 }
 
+bool SeedBill::has_commission(u16 line) const { return rlget(nullptr, p_.p_IN, line) && is_commission(u16(line + 1)); }
+
 void SeedBill::follow_commission(u16 line)
 {
     const u16 own = u16(line + 1);
@@ -334,6 +336,7 @@ void SeedBill::enter_line()
         if (!begin_change(*this)) return;
         for (const u16 gone : {p_.p_UP, p_.p_AM, p_.p_TX})
             if (on_screen(gone)) set_line(gone, line, "");
+        if (has_commission(line)) remove_line(run, u16(line + 1));
         return show_total();
     }
     if (is_looked_for(*this, p_.p_DS, p_.p_UP) || change_refused(*this)) return;
@@ -351,10 +354,11 @@ void SeedBill::enter_line()
 void SeedBill::double_line()
 {
     if (!wants_double(pws, columns())) return;
-    if (lines() >= most_lines)
+    const u16 line = pws->G_fldlin, copied = has_commission(line) ? 2 : 1;
+    if (lines() + copied > most_lines)
         message(MSGF_TIMED, "Invoice can't have more than 1,000 lines");
     else
-        double_columns(columns(), pws->G_fldlin);
+        for (u16 i = 0; i < copied; ++i) copy_columns(columns(), u16(line + i), u16(line + copied + i));
     show_total();
 }
 
