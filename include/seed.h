@@ -81,7 +81,8 @@ private:
     const u16 dbcur_;
     std::map<DMA, std::unique_ptr<Lot>> lots_;
 };
-// A line on file turns out to be worth so many cents more: what it posted, and its lot. False: as above.
+// A line on file turns out to be worth so many cents more: what it posted, and its lot. A void one only remembers it, for
+// when it comes back. False: as above.
 bool add_worth(u16 dbcur, const SeedMove& line, i64 cents);
 Worth spread_over(i64 cents, const seedcost& shares);  // to the last cent; without any share all is what was paid
 // Whoever writes a lot's quantity, unit, package, seed count or variety calls it with the lot as it was: a variety has
@@ -117,8 +118,10 @@ std::vector<SeedMove> seed_on(MMD* document, const SeedSlots& slots);
 std::vector<SeedMove> seed_typed(MMD* document, const SeedSlots& slots);  // the same before it has moved anything
 // Writes what each line did; its columns are the program's rows. One that moves nothing stands there without a quantity.
 void store_seed(MMD* document, const SeedSlots& slots, std::span<const SeedMove> lines);
-// What documents have moved since the end of a day. Of a variety: with all its lots, and under its other names.
-void each_move_since(u16 dbcur, const Seed& seed, u16 day, const std::function<void(const SeedMove&)>& move);
+// What documents have moved since the end of a day. Of a variety: with all its lots, and under its other names. Void ones,
+// where they are asked for: what sales and processes would do again.
+void each_move_since(u16 dbcur, const Seed& seed, u16 day, const std::function<void(const SeedMove&)>& move,
+                     bool with_void = false);
 
 struct Counting {
     Measure in;

@@ -117,8 +117,9 @@ class Correction
 public:
     explicit Correction(u16 dbcur) : dbcur_(dbcur) {}
 
-    bool hold(DMA document, u16 entry_relation)
+    bool hold(DMA document, u16 entry_relation, bool stands)
     {
+        stands_ = stands;
         if (hold_seed(dbcur_, document, document_) != Held::yes) return false;
         if (hold_seed(dbcur_, rlget(document_, entry_relation, 1), entry_) != Held::yes) return false;
         before_.reset(rcalc(dbcur_, document_->MMD_RCD->RCD_fl));
@@ -139,6 +140,7 @@ public:
 
     void post(i64 stock, i64 other, i64 worth)
     {
+        if (!stands_) return;  // it is posted when it comes back
         const bool was_in_books = !(fixget<u16>(entry_, rec::tj::flags) & rec::tj::f_void);
         trnunpost(dbcur_, entry_);
         if (stock > 0) put_number(entry_, rec::tj::amount, u16(stock), worth);
@@ -155,8 +157,13 @@ public:
         SeedMove more = own;
         more.stays = true;
         more.posted = worth - sum(own.done.worth);
-        std::copy(own.done.worth.begin(), own.done.worth.end(), more.shares);
-        if (!move_seed(dbcur_, more)) return false;
+        const Record lot(stands_ || sum(own.done.worth) ? nullptr : rcred(dbcur_, own.seed.lot));
+        const Worth like = lot ? worth_of(dbcur_, lot) : own.done.worth;
+        std::copy(like.begin(), like.end(), more.shares);
+        if (!stands_)
+            more.done.worth = spread_over(*more.posted, more.shares);
+        else if (!move_seed(dbcur_, more))
+            return false;
         for (size_t i = 0; i < own.done.worth.size(); ++i) own.done.worth[i] += more.done.worth[i];
         store_seed(document, slots, lines);
         return true;
@@ -171,6 +178,7 @@ public:
 
 private:
     const u16 dbcur_;
+    bool stands_ = true;
     Record document_, entry_, before_;
 };
 
@@ -181,10 +189,11 @@ i64 amount_of(i64 quantity, i64 cost) { return times(quantity, {cost, 1000000}).
 static bool correct_sale(u16 dbcur, DMA invoice, u16 line, i64 worth)
 {
     Correction correction(dbcur);
-    if (!correction.hold(invoice, rec::si::journal)) return false;
+    const Record read(rcred(dbcur, invoice));
+    const bool stands = read && !(fixget<u16>(read, rec::si::status) & rec::doc::f_void);
+    if (!correction.hold(invoice, rec::si::journal, stands)) return false;
     MMD* const document = correction.document();
-    if (fixget<u16>(document, rec::si::status) & rec::doc::f_void) return true;  // its reversal would say another sum
-    if (number(document, rec::si::stock_line, line) <= 0) {
+    if (stands && number(document, rec::si::stock_line, line) <= 0) {
         if (!worth) return true;
         const Seed seed{rlget(document, rec::seed_si::variety, line), rlget(document, rec::seed_si::lot, line)};
         correction.add_line(rec::si::cost_line, line, account_of(dbcur, seed, SeedAccount::cost));
@@ -220,8 +229,9 @@ static bool correct_process(u16 dbcur, DMA journal, DMA address, u16 pair, i64 c
 {
     Correction correction(dbcur);
     Record process;
-    if (!correction.hold(journal, rec::seed_gj::tj) || hold_seed(dbcur, address, process) != Held::yes) return false;
-    if (fixget<u16>(process, rec::process::status) & rec::process::f_void) return true;
+    if (hold_seed(dbcur, address, process) != Held::yes) return false;
+    const bool stands = !(fixget<u16>(process, rec::process::status) & rec::process::f_void);
+    if (!correction.hold(journal, rec::seed_gj::tj, stands)) return false;
     MMD* const document = correction.document();
     const u16 of_process = u16(pair / 2 + 1), used = rllin(process, rec::process::in_variety);
     const bool is_used = of_process <= used;

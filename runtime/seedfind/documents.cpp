@@ -162,7 +162,8 @@ namespace
 class Since
 {
 public:
-    Since(u16 dbcur, u16 day, const std::function<void(const SeedMove&)>& move) : dbcur_(dbcur), day_(day), move_(move)
+    Since(u16 dbcur, u16 day, const std::function<void(const SeedMove&)>& move, bool with_void)
+        : dbcur_(dbcur), day_(day), with_void_(with_void), move_(move)
     {
     }
 
@@ -233,7 +234,7 @@ private:
         const Record invoice(rcred(dbcur_, address));
         if (!invoice) return;
         const u16 status = fixget<u16>(invoice, rec::si::status);
-        if (status & rec::doc::f_void || !has_moved(invoice, seed_sold, status, 0x480)) return;
+        if ((status & rec::doc::f_void && !with_void_) || !has_moved(invoice, seed_sold, status, 0x480)) return;
         if (day_of_entry(invoice, rec::si::journal) > day_) add(invoice, seed_sold, [](u16) { return true; });
     }
 
@@ -287,7 +288,7 @@ private:
         const u16 status = fixget<u16>(document, rec::process::status);
         constexpr u16 only_commits =
             rec::process::f_commits_only | rec::process::f_no_template | rec::process::f_template;
-        if (status & rec::process::f_void) return;
+        if (status & rec::process::f_void && !with_void_) return;
         if (!has_moved(document, seed_made, status, only_commits) &&
             !has_moved(document, seed_used, status, only_commits))
             return;
@@ -300,6 +301,7 @@ private:
     }
 
     const u16 dbcur_, day_;
+    const bool with_void_;
     const std::function<void(const SeedMove&)>& move_;
     DMA lot_ = 0;
     std::vector<DMA> names_;
@@ -325,7 +327,8 @@ std::vector<DMA> names_of(u16 dbcur, const Seed& seed)
     return names;
 }
 
-void each_move_since(u16 dbcur, const Seed& seed, u16 day, const std::function<void(const SeedMove&)>& move)
+void each_move_since(u16 dbcur, const Seed& seed, u16 day, const std::function<void(const SeedMove&)>& move,
+                     bool with_void)
 {
-    Since(dbcur, day, move).run(seed);
+    Since(dbcur, day, move, with_void).run(seed);
 }

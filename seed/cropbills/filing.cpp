@@ -312,6 +312,8 @@ void SeedBill::ask_about_users(MMD* now)
                                        " stays, and the rest of the seed bears the difference.")
                                           .c_str());
     if (runs.empty()) return;
+    own_.corrects_users = 1;
+    if (runs.users().empty()) return;  // void ones
     const std::string question = std::string("Seed of this invoice was sold or used ") +
                                  (own_.record ? "since" : "already") + " by " + runs.users() +
                                  ". Correct its cost there, too";

@@ -2,10 +2,12 @@
 #include "cost_runs.h"
 #include <numeric>
 #include "../../document/posted.h"
+#include "rec/doc.h"
 #include "rec/lot.h"
 #include "rec/process.h"
 #include "rec/seed_gj.h"
 #include "rec/seed_pi.h"
+#include "rec/si.h"
 #include "rec/tj.h"
 
 namespace seed
@@ -34,18 +36,24 @@ std::vector<CostRuns::Moved> CostRuns::moves_since(const Seed& seed, u16 day)
 {
     std::vector<Moved> moves;
     std::set<DMA> returned;  // by the same document: moved within the lot
-    each_move_since(dbcur_, seed, u16(day - 1), [&](const SeedMove& move) {
-        const Record document(rcred(dbcur_, move.of.document));
-        if (!document) return;
-        if (move.of.slots == &seed_made) returned.insert(move.of.document);
-        const bool is_process = document->MMD_RCD->RCD_fl == rec::process::file;
-        const Record journal = is_process ? linked(dbcur_, document, rec::process::gj) : Record();
-        const Record entry = is_process && !journal ? Record() : entry_of(dbcur_, is_process ? journal : document);
-        const u16 posted = entry ? fixget<u16>(entry, rec::tj::date) : u16(0);
-        const bool stays = !entry || fixget<u16>(entry, rec::tj::flags) & rec::tj::f_exported || is_closed(posted);
-        const bool leaves = move.done.quantity < 0 && (move.of.slots == &seed_sold || move.of.slots == &seed_used);
-        moves.push_back({move, posted, stays, leaves});
-    });
+    each_move_since(
+        dbcur_, seed, u16(day - 1),
+        [&](const SeedMove& move) {
+            const Record document(rcred(dbcur_, move.of.document));
+            if (!document) return;
+            if (move.of.slots == &seed_made) returned.insert(move.of.document);
+            const bool is_process = document->MMD_RCD->RCD_fl == rec::process::file,
+                       is_sale = move.of.slots == &seed_sold;
+            const bool is_void = is_process ? fixget<u16>(document, rec::process::status) & rec::process::f_void
+                                            : is_sale && fixget<u16>(document, rec::si::status) & rec::doc::f_void;
+            const Record journal = is_process ? linked(dbcur_, document, rec::process::gj) : Record();
+            const Record entry = is_process && !journal ? Record() : entry_of(dbcur_, is_process ? journal : document);
+            const u16 posted = entry ? fixget<u16>(entry, rec::tj::date) : u16(0);
+            const bool stays = !entry || fixget<u16>(entry, rec::tj::flags) & rec::tj::f_exported || is_closed(posted);
+            const bool leaves = move.done.quantity < 0 && (is_sale || move.of.slots == &seed_used);
+            moves.push_back({move, posted, stays && !is_void, leaves, is_void});
+        },
+        true);
     for (Moved& moved : moves) moved.leaves &= !returned.contains(moved.move.of.document);
     std::ranges::stable_sort(moves, [](const Moved& a, const Moved& b) {
         return std::pair(a.day, a.move.done.quantity < 0) < std::pair(b.day, b.move.done.quantity < 0);
@@ -53,18 +61,18 @@ std::vector<CostRuns::Moved> CostRuns::moves_since(const Seed& seed, u16 day)
     return moves;
 }
 
-void CostRuns::take(const SeedMove& line, i64 cents)
+void CostRuns::take(const SeedMove& line, i64 cents, bool is_void)
 {
     const Record document(rcred(dbcur_, line.of.document));
-    users_.insert(text_in(document, 1));
+    if (!is_void) users_.insert(text_in(document, 1));
     i64& all = parts_.try_emplace({line.of.document, {line.of.slots, line.of.line}}, Part{line, 0}).first->second.cents;
     all = std::max(all + cents, -worth_of(line));  // nothing costs less than nothing
 }
 
 // What came out of it, each by what it was worth. Of what had cost nothing each pound is alike.
-void CostRuns::run_through(const SeedMove& used, u16 day, i64 cents)
+void CostRuns::run_through(const Moved& used, i64 cents)
 {
-    const Record process(rcred(dbcur_, used.of.document));
+    const Record process(rcred(dbcur_, used.move.of.document));
     const std::vector<SeedMove> made = seed_on(process, seed_made);
     const bool has_worth = std::ranges::any_of(made, worth_of);
     const auto weight = [has_worth](const SeedMove& line) {
@@ -78,8 +86,8 @@ void CostRuns::run_through(const SeedMove& used, u16 day, i64 cents)
         all -= own;
         cents -= part;
         if (!part) continue;
-        take(line, part);
-        add(line.seed, day, part);
+        take(line, part, used.is_void);
+        if (!used.is_void) add(line.seed, used.day, part);
     }
 }
 
@@ -90,8 +98,8 @@ bool CostRuns::give(const Moved& to, i64 cents)
         closed_.insert(text_in(Record(rcred(dbcur_, to.move.of.document)), 1));
         return false;
     }
-    take(to.move, cents);
-    if (to.move.of.slots == &seed_used) run_through(to.move, to.day, cents);
+    take(to.move, cents, to.is_void);
+    if (to.move.of.slots == &seed_used) run_through(to, cents);
     return true;
 }
 
@@ -101,14 +109,15 @@ void CostRuns::add(const Seed& seed, u16 day, i64 cents)
     const std::vector<Moved> moves = moves_since(seed, day);
     const Record lot(rcredf(dbcur_, seed.lot, rec::lot::file));
     i64 there = lot ? fixget<i64>(lot, rec::lot::on_hand) : 0;
-    for (const Moved& moved : moves) there -= moved.move.done.quantity;
+    for (const Moved& moved : moves)
+        if (!moved.is_void) there -= moved.move.done.quantity;
     for (const Moved& moved : moves) {
         const i64 before = there, leaving = -moved.move.done.quantity;
-        there -= leaving;
+        if (!moved.is_void) there -= leaving;
         if (!moved.leaves) continue;
         const i64 own = leaving >= before ? cents : share(cents, leaving, before);
         const i64 part = std::max(own, -worth_of(moved.move));
-        if (give(moved, part)) cents -= part;
+        if (give(moved, part) && !moved.is_void) cents -= part;
     }
     under_way_.erase(seed.lot);
 }
@@ -125,7 +134,7 @@ void CostRuns::add_missing(const Seed& seed, i64 quantity, i64 cents)
         more = share(cents, left, quantity) - share(owed, left, missing);
     const std::vector<Moved> moves = moves_since(seed, 1);
     for (auto taken = moves.rbegin(); taken != moves.rend() && left && more; ++taken) {
-        if (!taken->leaves) continue;
+        if (!taken->leaves || taken->is_void) continue;
         const i64 all = -taken->move.done.quantity, waits = std::min(all, later), own = std::min(all - waits, left);
         const i64 part = std::max(share(more, own, left), -worth_of(taken->move));
         later -= waits;

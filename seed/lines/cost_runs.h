@@ -1,6 +1,6 @@
 // The way of a cost through the stock: seed that was bought turns out to cost more, or less, when some of it is sold
 // already, or made into something else. Whoever took of it since takes on his part, at the average that a lot has; and
-// so does what was made of it.
+// so does what was made of it. A void document remembers its part, for when it comes back.
 #pragma once
 #include <map>
 #include <set>
@@ -36,12 +36,13 @@ private:
         u16 day;
         bool stays;  // as posted: its period is closed
         bool leaves;
+        bool is_void;  // it would take part, if it came back
     };
     static std::string named(const std::set<std::string>& numbers);
     std::vector<Moved> moves_since(const Seed& seed, u16 day);
-    void take(const SeedMove& line, i64 cents);
+    void take(const SeedMove& line, i64 cents, bool is_void);
     bool give(const Moved& to, i64 cents);  // false: its period is closed
-    void run_through(const SeedMove& used, u16 day, i64 cents);
+    void run_through(const Moved& used, i64 cents);
 
     const u16 dbcur_;
     std::map<std::pair<DMA, std::pair<const SeedSlots*, u16>>, Part> parts_;
