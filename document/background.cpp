@@ -14,7 +14,7 @@ void open_shown(const Kept& m, bool open);  // kept_display.cpp
 class Filing
 {
 public:
-    enum State : u8 { starting, seated, given, accepted, done, refused, unwritten };
+    enum State : u8 { starting, given, accepted, done, refused, unwritten };
 
     Filing(Kept& m, bool is_waited_for) : screen(m.pws), waits(is_waited_for), dbcur(m.dbcur) {}
     ~Filing()
@@ -88,9 +88,11 @@ private:
 namespace
 {
 
-// All that the steps of filing ask about a screen, but for its window.
-void sit_down(Filing& f)
+// All that the steps of filing ask about a screen, but for its window. The clerk makes it: a thread that did would have
+// to be waited for, and then woken again.
+void make_seat(void* filing)
 {
+    Filing& f = *static_cast<Filing*>(filing);
     const PWS& screen = *f.screen;
     PWS& own = *(f.own = CreatePWS(nullptr));
     raise_use(&own);
@@ -133,9 +135,8 @@ void write_in_background(void* given)
     const u32 fault = pf_guard(
         [](void* filing) {
             Filing& f = *static_cast<Filing*>(filing);
-            sit_down(f);
-            f.enter(Filing::seated);
             f.wait_until_given();
+            PutPWS(f.own);
             Kept& m = *f.copy;
             const bool written = (f.is_new || hold_after(m, f.screen, f.locks)) && write(m, f.notice);
             m.release();
@@ -176,12 +177,9 @@ bool file_in_background(Kept& m, bool waits, std::string& notice)
     kept_static& block = m.block;
     auto* const f = new Filing(m, waits);
     block.filing = f;
-    if (!krt_thread(TRACE_FILING, nullptr, write_in_background, f)) {
-        end_filing(m);
-        return write(m, notice);
-    }
-    f->wait_until(Filing::seated);
-    if (f->state() != Filing::seated) {
+    const u32 fault = pf_guard(make_seat, f, exception_trap);
+    PutPWS(m.pws);
+    if (fault || !krt_thread(TRACE_FILING, nullptr, write_in_background, f)) {
         end_filing(m);
         return write(m, notice);
     }

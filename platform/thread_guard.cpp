@@ -4,6 +4,7 @@
 #include <csignal>
 #include <cxxabi.h>
 #include <exception>
+#include <malloc.h>
 #include <mutex>
 #include <new>
 #include <pthread.h>
@@ -117,6 +118,10 @@ void find_stack_end()
 
 void prepare_process()
 {
+    // Pictures of windows go back to the system when they are freed. Left to itself the allocator keeps them by and by.
+    mallopt(M_MMAP_THRESHOLD, 256 * 1024);
+    // What packing a printed page takes for a moment is kept for the next one.
+    mallopt(M_TRIM_THRESHOLD, 2 * 1024 * 1024);
     std::set_terminate(on_terminate);
     struct sigaction action {
     };

@@ -3,7 +3,6 @@
 #include "headless.h"
 #include "settings.h"
 #include "thread.h"
-#include <malloc.h>
 #include <deque>
 
 namespace pf
@@ -222,10 +221,6 @@ i32 pf_start(i32, char**)
         std::fprintf(stderr, "%s\n", known.damage.c_str());
         return 2;
     }
-    // Pictures of windows go back to the system when they are freed. Left to itself the allocator keeps them by and by.
-    mallopt(M_MMAP_THRESHOLD, 256 * 1024);
-    // What packing a printed page takes for a moment is kept for the next one.
-    mallopt(M_TRIM_THRESHOLD, 2 * 1024 * 1024);
     display_thread = GetCurrentThreadId();
     message_waits = something_waits;
     if (const std::string* size = known.find("display", "size")) {

@@ -226,7 +226,8 @@ static void index_record(Connection& file, DMA address, std::vector<Entry>& befo
     for (const auto entry : record.changes) writes.entries.erase(entry);
     record.changes.clear();
     const auto change = [&](const Entry& entry, bool added) {
-        record.changes.push_back(writes.entries.emplace(entry, added).first);
+        if (const auto [place, is_new] = writes.entries.try_emplace(entry, added); is_new)
+            record.changes.push_back(place);
     };
     for (auto old = before.begin(), now = after.begin(); old != before.end() || now != after.end();) {
         const int order = old == before.end() ? 1 : now == after.end() ? -1 : old->compare(*now);
@@ -663,21 +664,14 @@ void rccpy(MMD* from, MMD* to)
     from = hndl(from, 2);
     to = hndl(to, 2);
     if (!from || !to || from == to || from->MMD_core == to->MMD_core) return;
-    std::string copy;
-    {
-        Hold hold(from->MMD_core);
-        if (!image::sound(from->MMD_buf, from->MMD_core->room))
-            copy.assign(image::empty_size, 0);
-        else
-            copy.assign(reinterpret_cast<const char*>(from->MMD_buf), from->MMD_RCD->RCD_siz);
-    }
-    Hold hold(to->MMD_core);
-    if (copy.size() == image::empty_size) {
-        const RCD empty{.RCD_siz = image::empty_size, .RCD_el = sizeof(RCD)};
-        std::memcpy(copy.data(), &empty, sizeof empty);
-    }
+    // Always in one order, since somebody may copy the other way round meanwhile.
+    Hold first(std::min(from->MMD_core, to->MMD_core)), second(std::max(from->MMD_core, to->MMD_core));
+    const RCD empty{.RCD_siz = image::empty_size, .RCD_el = sizeof(RCD)};
+    uchar nothing[image::empty_size] = {};
+    std::memcpy(nothing, &empty, sizeof empty);
+    const u32 size = image::sound(from->MMD_buf, from->MMD_core->room) ? from->MMD_RCD->RCD_siz : image::empty_size;
     mark_prompts(to);
-    set_image(to, reinterpret_cast<const uchar*>(copy.data()), u32(copy.size()));
+    set_image(to, size > image::empty_size ? from->MMD_buf : nothing, size);
     mark_prompts(to);
 }
 

@@ -11,6 +11,8 @@ thread_local Answers answers;
 
 // ---- What the clerk reads and answers, in place of boxes
 
+static thread_local bool breaks_off;  // what takes long
+
 static bool note(ctext text)
 {
     const std::string told(text.whole());
@@ -62,6 +64,8 @@ extern "C" {
     return !(list->flags & DIR_SET_UP) &&
            std::any_of(answers.rows.begin(), answers.rows.end(), [value](auto& row) { return row.first == value; });
 }
+
+[[gnu::visibility("default")]] ushort ctrlc() { return breaks_off; }
 
 // Nothing is painted, and no prompt is known to be a list whose defaults are only choices.
 [[gnu::visibility("default")]] void load_defaults(ushort) {}
@@ -256,9 +260,11 @@ void Clerk::delete_line(const char* label, u16 line, const char* function)
         document::remove_line({prompt("JBD"), prompt("JBR")}, line);
 }
 
+// The search behind it is broken off: it would read all documents on file.
 void Clerk::wait_for_filing(const char* next) const
 {
     using Next = MMD*(u16 dbcur, u16 restart);
+    const Keep keeps(breaks_off, true);
     fremod(reinterpret_cast<Next*>(krt_find(program_->name, next))(0, 1));
 }
 
