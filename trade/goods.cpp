@@ -220,6 +220,18 @@ Goods linked_goods(u16 prompt_number, u16 line, u16 prompts_behind)
     return goods;
 }
 
+bool drop_machine(const Kept& m, u16 prompt_number, u16 line)
+{
+    const u16 behind = m.links_behind(prompt_number);
+    const Goods goods = behind ? linked_goods(prompt_number, line, behind) : Goods();
+    const Record item(goods.serial ? rcredf(m.dbcur, goods.item, gbl->invfile[m.dbcur]) : nullptr);
+    if (!item) return false;
+    DMA parts[] = {0, goods.lot, goods.place};
+    set_line(prompt_number, line, item_text(m.dbcur, item, parts).c_str());
+    rlput(nullptr, u16(prompt_number + 1), line, 0);
+    return true;
+}
+
 Record enter_goods(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods)
 {
     Record item;

@@ -73,7 +73,9 @@ Entry enter_item(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods, Record& 
 // The same for programs that go on only with another item. Empty: none.
 Record enter_goods(PWS* pws, u32 flags, u16 prompts_behind, Goods& goods);
 Goods linked_goods(u16 prompt, u16 line, u16 prompts_behind = 3);  // as they were entered there
-UnitPrice cost_of(const Goods& goods);                             // of one, were they moved now
+// A line that was doubled is about another machine: which one must still be said. False: it names none.
+bool drop_machine(const Kept& m, u16 prompt, u16 line);
+UnitPrice cost_of(const Goods& goods);  // of one, were they moved now
 
 // Nothing: somebody else holds what must change. The clerk was told, and nothing may be filed.
 std::optional<UnitPrice> move_goods(Goods& goods);

@@ -24,6 +24,8 @@ bool Memo::refuses()
     for (u16 line = 1; line <= last; ++line) {
         if (lacks_item(*this, pmt.p_IN, line)) return true;
         if (lacks_account(*this, pmt.p_XP, pmt.p_AC, line)) return true;
+        if (const Goods goods = goods_at(line); goods.quantity && lacks_part(goods))
+            return refuse(*this, pmt.p_IN, part_is_required, line);
     }
     if (lacks_link(pmt.p_TO, 1)) return refuse(*this, pmt.p_TO, "Invoice not found");
     // Another name may have been typed since.

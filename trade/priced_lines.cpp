@@ -340,17 +340,12 @@ void PricedLines::double_line()
     show_total();
 }
 
-// Each is sold once: which one goes with the new line is asked.
 void PricedLines::drop_machine(u16 line)
 {
     const Record item = item_at(line);
-    if (!item || !m_.links_behind(c_.p_IN) || !rlget(nullptr, u16(c_.p_IN + 1), line)) return;
-    const bool has_usual_words = text_in(nullptr, c_.p_DS, line) == words_for(item, line);
-    std::array<DMA, 3> parts{};
-    for (u16 i = 1; i < m_.links_behind(c_.p_IN); ++i) parts[i] = rlget(nullptr, u16(c_.p_IN + 1 + i), line);
-    set_line(c_.p_IN, line, item_text(m_.dbcur, item, parts).c_str());
-    rlput(nullptr, u16(c_.p_IN + 1), line, 0);
-    if (has_usual_words) set_line(c_.p_DS, line, words_for(item, line).c_str());
+    const bool has_usual_words = item && text_in(nullptr, c_.p_DS, line) == words_for(item, line);
+    if (trade::drop_machine(m_, c_.p_IN, line) && has_usual_words)
+        set_line(c_.p_DS, line, words_for(item, line).c_str());
 }
 
 bool PricedLines::is_beyond_last(u16 line)
