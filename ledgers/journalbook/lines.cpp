@@ -247,14 +247,14 @@ static bool take_typed(Journal& m, u16 prompt_number, u16 line)
     return true;
 }
 
-// The screen would double the billing of a job's line, too, and the customer never pay for the second one.
-static void double_billed_line(PWS* pws)
+// The screen would double the billing of a job's line, too, and the customer never pay for the second one; and the same
+// machine would leave twice.
+static void double_goods_line(Journal& m)
 {
-    const Prompts& p = Journal::started()->pmt;
-    const LineRun run{p.p_AC, std::max(p.p_JBD, p.p_JBR)};
-    if (!on_screen(p.p_JBD) || pws->G_action != EXIT_COPY_ROW || !wants_double(pws, run)) return;
-    double_columns(run, pws->G_fldlin);
-    forget_billed(billed_columns(), u16(pws->G_fldlin + 1));
+    const u16 fresh = u16(m.pws->G_fldlin + 1);
+    if (Journal::started()->gj_ic == GJ_PLAIN || m.pws->G_action != EXIT_COPY_ROW || !double_in_list(m.pws)) return;
+    if (on_screen(Journal::started()->pmt.p_JBD)) forget_billed(billed_columns(), fresh);
+    drop_machine(m, Journal::started()->pmt.p_IN, fresh);
 }
 
 // A line that is opened or doubled in the middle of typing has first what was typed there. Afterwards it is no news.
@@ -294,7 +294,7 @@ void Journal::enter_amount()
     }
     balance(*this, line);  // the cursor may be on the next one by now
     show_sums();
-    double_billed_line(pws);
+    double_goods_line(*this);
 }
 
 // ---- Accounts
