@@ -292,8 +292,12 @@ bool advance(const Held& held, const Payment& payment, std::span<const Payee> pa
         if (!all.back().statement) return false;
     }
     if (!take_over_payments(p, all)) return false;
+    i64 due = 0;  // his shares may have changed since: what one part has had too much, the others lack
+    for (const Made& one : all) due += one.owes - one.had;
     for (size_t i = 0; i < all.size(); ++i) {
+        all[i].had = std::max(all[i].had, all[i].owes - due);
         if (!QuenvaleClient("HALSTRO") || p.deferred || !needs_check(all[i])) continue;
+        due -= all[i].owes - all[i].had;
         p.payee = parts[i];
         const u16 typed = prompt_day(check_prompt);
         if (!papers.pay(p, all[i], {"", typed ? typed : all[i].day, true})) return false;
