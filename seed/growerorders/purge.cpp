@@ -58,9 +58,21 @@ bool take_out(u16 dbcur, MMD* record, std::span<const Named> places)
 
 bool is_over(MMD* order, u16 cutoff)
 {
-    if (!CheckFlagString(fdget(order, po::codes, 1), "1") || growers_wait(order)) return false;
+    if (!CheckFlagString(fdget(order, po::codes, 1), "1")) return false;
     const u16 day = fixget<u16>(order, po::date), closed = fixget<u16>(order, po::closing_date);
     return day ? day <= cutoff && closed <= cutoff : closed && closed <= cutoff;
+}
+
+// Contracts that stay, since nobody would pay their growers.
+std::string waiting_for_money(u16 dbcur, u16 cutoff)
+{
+    constexpr size_t room = 100;
+    std::string numbers;
+    for (Walk all(dbcur, gbl->poix2[dbcur]); const DMA address : all)
+        if (const Record order(rcredf(dbcur, address, po::file));
+            order && numbers.size() < room && is_over(order, cutoff) && growers_wait(order))
+            numbers += (numbers.empty() ? "" : ", ") + text_in(order, po::number);
+    return numbers.size() < room ? numbers : numbers + " ...";
 }
 
 void list_for_purge(MMD* record, int number)
@@ -79,15 +91,19 @@ void SedPurgePO(u16 cutoff)
     put_work_row(nullptr, COLUMN_TEXT, 20, COLUMN_ADDRESS, 8, 1, nullptr);
     if (!may(rights::purchase_orders, RIGHT_DELETE)) return;
     // Who only wants to see the page would lose them, too.
-    const std::string question =
-        "Closed orders and completed contracts up to " + short_date(cutoff) + "\xFEleave the file for good. Go on";
-    if (!user_agrees(question.c_str())) return;
-    constexpr u16 progress = 19;
     const u16 dbcur = get_thread_dbcur();
+    std::string question =
+        "Closed orders and completed contracts up to " + short_date(cutoff) + "\xFEleave the file for good. ";
+    if (const std::string waiting = waiting_for_money(dbcur, cutoff); !waiting.empty())
+        question += "Growers were not settled with yet on " + waiting +
+                    ":\xFEthat stays. If they were paid otherwise, give it the code C first. ";
+    if (!user_agrees((question + "Go on").c_str())) return;
+    constexpr u16 progress = 19;
     put_prompt(progress, "{Purging purchase order records...}");
     for (Walk all(dbcur, gbl->poix2[dbcur]); const DMA address : all) {
         const Record order(rcredf(dbcur, address, po::file));
-        if (order && is_over(order, cutoff) && take_out(dbcur, order, by_orders)) list_for_purge(order, po::number);
+        if (order && is_over(order, cutoff) && !growers_wait(order) && take_out(dbcur, order, by_orders))
+            list_for_purge(order, po::number);
     }
     for (Walk all(dbcur, gbl->pcontix1[dbcur]); const DMA address : all) {
         const Record contract(rcredf(dbcur, address, rec::pcontract::file));

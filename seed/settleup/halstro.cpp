@@ -25,7 +25,10 @@ static bool is_kind(u16 dbcur, const Seed& seed, const char* kind)
     return std::string_view(reinterpret_cast<char*>(text)).find(kind) != std::string_view::npos;
 }
 
-bool is_priced_by_ton(u16 dbcur, const Seed& seed) { return keeps_whole_numbers() && is_kind(dbcur, seed, "SAFFLOWER"); }
+bool is_priced_by_ton(u16 dbcur, const Seed& seed)
+{
+    return keeps_whole_numbers() && is_kind(dbcur, seed, "SAFFLOWER");
+}
 
 void HalstroStatement::put_own_terms()
 {
