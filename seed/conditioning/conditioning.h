@@ -67,7 +67,6 @@ struct Side {  // the columns of what goes in, or of what comes out
 };
 extern const Side in, out;
 
-DMA contract_of(MMD* process, u16 line);  // on which it was received
 
 void forget_tests(MMD* lot);
 void keep_types(const PWS* pws, u16 prompt, uchar (&types)[1000]);  // that the screen offers

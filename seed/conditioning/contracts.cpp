@@ -1,5 +1,6 @@
 // Seed that growers deliver: the contract on which it comes, and receipts that are still under way.
 #include "conditioning.h"
+#include <set>
 #include <cmath>
 #include "../../trade/goods.h"
 #include "../lines/varieties.h"
@@ -21,13 +22,6 @@ bool Process::has_one_contract() const { return !list_of(p_.p_GC); }
 
 // ---- What is received on them
 
-// On a receiver all loads are of one contract.
-DMA contract_of(MMD* process, u16 line)
-{
-    const DMA own = rlget(process, pr::contract, line);
-    return own || !(fixget<u16>(process, pr::status) & pr::f_receiver) ? own : rlget(process, pr::contract, 1);
-}
-
 seed::Drawn Process::drawn_by(MMD* process) const
 {
     seed::Drawn drawn;
@@ -36,7 +30,7 @@ seed::Drawn Process::drawn_by(MMD* process) const
     if (!done.receives || done.leaves_contracts) return drawn;
     for (u16 line = 1; line <= rllin(process, pr::out_variety); ++line) {
         const Seed seed{rlget(process, pr::out_variety, line), rlget(process, pr::out_lot, line)};
-        const DMA contract = seed.variety ? contract_of(process, line) : 0;
+        const DMA contract = seed.variety ? seed::contract_of(process, line) : 0;
         const i64 quantity = s8btd(fdget(process, pr::out_quantity, line));
         if (contract && quantity)
             drawn[contract].push_back({.seed = seed,
@@ -304,8 +298,9 @@ std::string Process::choose_open_receipt()
     const auto goes_on = [&] { return !ctrlc() && !list.user_is_done(); };
     constexpr u16 open = 0;
     if (contract) {
+        std::set<DMA> listed;  // with each of its loads
         for (Walk on_it(dbcur, gbl->procix4[dbcur], contract); const DMA address : on_it)
-            if (goes_on()) add(address);
+            if (goes_on() && listed.insert(address).second) add(address);
     } else {
         for (Walk all(dbcur, gbl->procix5[dbcur], open); const DMA address : all)
             if (goes_on()) add(address);

@@ -1,6 +1,7 @@
 // Shares of growers and landlords.
 #include "growers.h"
 #include "../../trade/goods.h"
+#include "rec/process.h"
 #include "rec/ap.h"
 #include "rec/name.h"
 
@@ -125,6 +126,14 @@ void spread_shares(u16 prompt, u16 line)
     const i32 first = at(1) + left;
     put(1, std::max(first, 0));
     if (first < 0) put(line, at(line) + first);  // more than there is
+}
+
+// On a receiver all loads are of one contract.
+DMA contract_of(MMD* process, u16 line)
+{
+    namespace pr = rec::process;
+    const DMA own = rlget(process, pr::contract, line);
+    return own || !(fixget<u16>(process, pr::status) & pr::f_receiver) ? own : rlget(process, pr::contract, 1);
 }
 
 }  // namespace seed

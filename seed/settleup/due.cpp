@@ -83,8 +83,7 @@ UnitPrice price_on(MMD* contract, u16 line, const Delivery& delivery)
 void add_load(u16 dbcur, MMD* contract, MMD* receiver, u16 load, std::vector<Delivery>& all)
 {
     const Seed seed{rlget(receiver, ps::out_variety, load), rlget(receiver, ps::out_lot, load)};
-    const DMA own = rlget(receiver, ps::contract, load);
-    if (own && own != contract->MMD_RCD->RCD_mlDMA) return;
+    if (seed::contract_of(receiver, load) != contract->MMD_RCD->RCD_mlDMA) return;
     const u16 agreed = line_for(dbcur, contract, seed);
     if (!seed.variety || !agreed) return;
     const Quantity loaded(s8btd(fdget(receiver, ps::out_quantity, load)));
@@ -153,7 +152,8 @@ void add_due(u16 dbcur, MMD* contract, u16 kind, const std::vector<DMA>& receive
         for (const DMA one : void_but_paid(dbcur, address, payee.name, one_receiver))
             due.had += fixget<i64>(Record(rcred(dbcur, one)), rec::seed_pi::paid);
         for (const DMA at : receivers)
-            if (const Record receiver(rcredf(dbcur, at, ps::file)); receiver)
+            if (const Record receiver(rcredf(dbcur, at, ps::file));
+                receiver && rlget(receiver, ps::contract, 1) == address)  // else they come off another one
                 due.charges += charged_by(dbcur, receiver, payee.name);
         all.push_back(std::move(due));
     }

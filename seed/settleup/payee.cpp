@@ -110,9 +110,18 @@ std::vector<DMA> receivers_of(u16 dbcur, DMA contract)
     for (Walk all(dbcur, gbl->procix4[dbcur], contract); const DMA address : all) {
         const Record receiver(rcredf(dbcur, address, rec::process::file));
         constexpr u16 nothing = rec::process::f_void | rec::process::f_commits_only | rec::process::f_template;
-        if (receiver && !(fixget<u16>(receiver, rec::process::status) & nothing)) receivers.push_back(address);
+        if (receiver && !(fixget<u16>(receiver, rec::process::status) & nothing) &&
+            std::ranges::find(receivers, address) == receivers.end())
+            receivers.push_back(address);
     }
     return receivers;
+}
+
+std::vector<SeedMove> loads_on(MMD* receiver, DMA contract)
+{
+    std::vector<SeedMove> loads = brings_crop(receiver) ? seed_on(receiver, seed_made) : std::vector<SeedMove>();
+    std::erase_if(loads, [&](const SeedMove& load) { return seed::contract_of(receiver, load.of.line) != contract; });
+    return loads;
 }
 
 bool brings_crop(MMD* process)

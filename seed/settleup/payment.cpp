@@ -338,7 +338,8 @@ u16 advance_harvest(u16 kind, bool deferred, const StillDue& is_still_due, std::
     const DMA receiver = request ? rlget(request, pr::receiver, 1) : 0;
     const Record first(rcredf(dbcur, receiver, rec::process::file));
     if (!first) return failed("Can't read process record in PAY_HARVEST_ADVANCE", 2);
-    const DMA contract = rlget(first, rec::process::contract, 1), name = rlget(request, pr::payee, 1);
+    const DMA asked = rlget(request, pr::contract, 1),  // it may have brought seed for several
+        contract = asked ? asked : rlget(first, rec::process::contract, 1), name = rlget(request, pr::payee, 1);
     if (!Record(rcredf(dbcur, contract, po::file)))
         return failed("Can't read contract PO record in PAY_HARVEST_ADVANCE", 3);
     const u16 invoice_prompt = is_indirt() ? 44 : 39, check_prompt = is_indirt() ? 45 : 40;

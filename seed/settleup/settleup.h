@@ -6,6 +6,7 @@
 #include "../../document/posted.h"
 #include "../lines/growers.h"
 #include "rec/seed_pi.h"
+#include "seed.h"
 
 namespace settleup
 {
@@ -110,7 +111,8 @@ bool is_paid(u16 dbcur, MMD* contract, DMA payee, u16 kind, DMA receiver);
 // Somebody who has delivered on this contract was not settled with yet.
 bool waits_for_money(DMA contract);
 std::vector<DMA> receivers_of(u16 dbcur, DMA contract);  // and what was done with the seed since; none that is void
-bool brings_crop(MMD* process);                          // it is a receiver
+std::vector<SeedMove> loads_on(MMD* receiver, DMA contract);
+bool brings_crop(MMD* process);  // it is a receiver
 
 // ---- Drivers, for programs that fill the request
 

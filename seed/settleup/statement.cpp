@@ -224,9 +224,9 @@ GL Statement::stock_account(const Seed& seed) const
 // What the receivers and his earlier statements have brought of his part.
 i64 Statement::worth_before(const Seed& seed) const
 {
-    const auto worth_in = [&](MMD* document, const SeedSlots& slots) {
+    const auto worth_in = [&](const std::vector<SeedMove>& lines) {
         i64 sum = 0;
-        for (const SeedMove& line : seed_on(document, slots))
+        for (const SeedMove& line : lines)
             if (line.seed.lot == seed.lot && line.seed.variety == seed.variety)
                 for (const i64 element : line.done.worth) sum += element;
         return sum;
@@ -234,12 +234,12 @@ i64 Statement::worth_before(const Seed& seed) const
     const DMA contract = p_.contract->MMD_RCD->RCD_mlDMA, own = p_.receiver ? p_.receiver->MMD_RCD->RCD_mlDMA : 0;
     i64 received = 0, stated = 0;
     for (const DMA address : own ? std::vector<DMA>{own} : receivers_of(p_.dbcur, contract))
-        if (const Record receiver(rcredf(p_.dbcur, address, rec::process::file)); receiver && brings_crop(receiver))
-            received += worth_in(receiver, seed_made);
+        if (const Record receiver(rcredf(p_.dbcur, address, rec::process::file)); receiver)
+            received += worth_in(loads_on(receiver, contract));
     for (const Earlier& one : earlier_statements(p_.dbcur, p_.contract, p_.payee.name))
         if (!own || (one.receiver == own && one.kind != p_.kind))  // of this kind only his other parts have one
             if (const Record statement(rcredf(p_.dbcur, one.address, pi::file)); statement)
-                stated += worth_in(statement, seed_bought);
+                stated += worth_in(seed_on(statement, seed_bought));
     return p_.payee.part(received) + stated;
 }
 
@@ -265,9 +265,10 @@ bool Statement::withdraw_worth()
 {
     if (p_.receiver) return true;  // his first payment for it
     std::set<std::pair<DMA, DMA>> came, stated;
-    for (const DMA address : receivers_of(p_.dbcur, p_.contract->MMD_RCD->RCD_mlDMA))
-        if (const Record receiver(rcredf(p_.dbcur, address, rec::process::file)); receiver && brings_crop(receiver))
-            for (const SeedMove& load : seed_on(receiver, seed_made)) came.emplace(load.seed.variety, load.seed.lot);
+    const DMA contract = p_.contract->MMD_RCD->RCD_mlDMA;
+    for (const DMA address : receivers_of(p_.dbcur, contract))
+        if (const Record receiver(rcredf(p_.dbcur, address, rec::process::file)); receiver)
+            for (const SeedMove& load : loads_on(receiver, contract)) came.emplace(load.seed.variety, load.seed.lot);
     for (const Earlier& one : earlier_statements(p_.dbcur, p_.contract, p_.payee.name))
         if (const Record statement(rcredf(p_.dbcur, one.address, pi::file)); statement)
             for (const SeedMove& line : seed_on(statement, seed_bought))

@@ -37,7 +37,7 @@ static bool is_up_to_date(const fs::path& made)
 {
     if (!fs::exists(made)) return false;
     const auto when = fs::last_write_time(made);
-    for (const char* maker : {"/builder", "/lib/libreportsmith.so"})
+    for (const char* maker : {"/builder", "/lib/libreportsmith.so", "/lib/librecord.so", "/lib/libindex.so"})
         if (fs::last_write_time(build_folder() + maker) > when) return false;
     for (const auto& entry : fs::recursive_directory_iterator(source_folder() + "/company"))
         if (entry.is_regular_file() && entry.last_write_time() > when) return false;
