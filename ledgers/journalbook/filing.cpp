@@ -255,17 +255,22 @@ bool Journal::write_own()
 
 const GoodsSlots* Journal::goods_slots() const { return &moved_slots; }
 
-bool Journal::take_back(Fate fate)
+std::vector<Goods> Journal::goods_on_file() const
 {
-    MMD* const document = block.record;
-    const Filed filed{document, block.entry};
-    if (own_.gj_ic == GJ_JOBS && !unlink_jobs(*this)) return false;
-    const bool mapped = fdlin(document, rec::gj::line);
-    std::vector<Goods> lines = goods_on(document, moved_slots);
+    const Filed filed{block.record, block.entry};
+    const bool mapped = fdlin(filed.document, rec::gj::line);
+    std::vector<Goods> lines = goods_on(filed.document, moved_slots);
     for (u16 line = 1; line <= lines.size(); ++line) {
         take_cost(lines[line - 1u], mapped ? posted_amount(filed, rec::gj::line, line)
                                            : s8btd(fdget(filed.entry, rec::tj::amount, line)));
     }
+    return lines;
+}
+
+bool Journal::take_back(Fate fate)
+{
+    if (own_.gj_ic == GJ_JOBS && !unlink_jobs(*this)) return false;
+    std::vector<Goods> lines = goods_on_file();
     if (fate != Fate::refiled) return take_back_all(lines);
     goods = std::move(lines);
     return true;

@@ -53,6 +53,7 @@ public:
 
     void clear_entry();
     void keep_as_new_entry();
+    std::vector<trade::Goods> goods_on_file() const;  // with what was posted for them
 
     // Prompts
     void enter_name();

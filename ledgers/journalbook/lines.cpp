@@ -374,15 +374,53 @@ void keep_worth(u16 moved)
     put_cost(p.p_UP, to, price_of_one(worth, quantity_at(to)));
 }
 
+bool is_same_stock(const Goods& a, const Goods& b)
+{
+    const auto place = [](const Goods& g) { return g.place ? g.place : gbl->G_default_location; };
+    return a.item == b.item && a.serial == b.serial && a.lot == b.lot && place(a) == place(b);
+}
+
+// Cents that the goods of a line cost when they leave. What the entry on file has taken comes back first and leaves
+// again at what it did; other lines of it take theirs before this one.
+i64 cost_of_issued(const Journal& m, u16 line)
+{
+    const Goods own = goods_at(line);
+    std::vector<Goods> filed;
+    if (m.block.record && !m.is_void()) filed = m.goods_on_file();
+    std::erase_if(filed, [&own](const Goods& g) { return g.quantity >= 0 || !is_same_stock(g, own); });
+    i64 before = 0;
+    for (u16 other = 1; other <= lines_used(); ++other) {
+        const Goods g = other == line ? Goods() : goods_at(other);
+        if (g.quantity >= 0 || !is_same_stock(g, own)) continue;
+        const auto same = std::ranges::find(filed, g.quantity, &Goods::quantity);
+        if (same == filed.end())
+            before += g.quantity;
+        else
+            filed.erase(same);
+    }
+    i64 taken = 0, posted = 0;
+    for (const Goods& g : filed) {
+        taken += g.quantity;
+        posted -= g.posted.value_or(0);
+    }
+    const auto cost_of_first = [&](i64 quantity) {
+        const i64 again = std::max(quantity, taken), fresh = quantity - again;
+        Goods more = own;
+        more.quantity = Quantity(fresh);
+        return (taken ? share(posted, again, taken) : 0) + (fresh ? price_of_all(cost_of(more), Quantity(-fresh)) : 0);
+    };
+    return cost_of_first(before + own.quantity) - cost_of_first(before);
+}
+
 // At the item's cost, on the side where its goods come or go. A job is also billed for them.
 void price_line(Journal& m, MMD* item, u16 line)
 {
     const Prompts& p = Journal::started()->pmt;
     if (!quantity_at(line)) put_cents(usual_quantity(), line, i64(one_piece));  // else money would move without goods
     i64 quantity = quantity_at(line);
-    const i64 cost = cost_of(goods_at(line));
+    const i64 worth =
+        quantity < 0 ? cost_of_issued(m, line) : price_of_all(cost_of(goods_at(line)), Quantity(quantity));
     s8dvr(&quantity, 100);
-    const i64 worth = std::abs(share(cost, quantity, one_piece));
     const bool for_job = Journal::started()->gj_ic == GJ_JOBS;
     if (for_job) put_cents(p.p_JAM, line, share(unit_price(item, quantity), -quantity, one_piece));
     const bool debit = for_job ? quantity < 0 : quantity > 0;  // what is issued goes to the job

@@ -108,6 +108,7 @@ const char* till_printer();  // of this station; "" = it has none
 
 // What one of an item costs anybody who takes so many of them; 4 decimals. No level: the usual price.
 i64 list_price(DMA item, ctext level, i16 quantity);
+i64 stock_cents(DMA item);  // what is in stock of it is worth in the books
 
 // ---- What was charged to a job; the first call names it. Line 0 stands for all of them.
 i16 charged_to(DMA job);
