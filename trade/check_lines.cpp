@@ -192,8 +192,13 @@ bool place_invoice(Posted& m, const Invoice& invoice, u16 line, bool listed = fa
     give_account(payments(), line, invoice, Check::started()->glap);
     if (!cents_at(p.p_AM, line)) {
         put_worth(m, p.p_AM, line, open_amount(m, payments(), invoice));
-        const double rate = invoice.purchase ? terms_discount(m, payments(), invoice) : 0;
-        set_line(p.p_DA, line, "");
+        const std::optional<i64> back =
+            discount_given_back(m, payments(), invoice, invoice.entry_amount(rec::pi::freight_line));
+        const double rate = invoice.purchase && !back ? terms_discount(m, payments(), invoice) : 0;
+        if (back.value_or(0))
+            put_worth(m, p.p_DA, line, *back);
+        else
+            set_line(p.p_DA, line, "");
         set_line(p.p_DP, line, rate == 0 ? ctext("") : ctext(sftobr(rate * double(hundred_percent))));
     }
     set_link(p.p_PI, line, invoice_number(invoice).c_str(), invoice.address());

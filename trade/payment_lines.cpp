@@ -1,4 +1,5 @@
 // Typing what a check or receipt pays: the money of its lines, and what is open of the invoices on them.
+#include <cmath>
 #include <set>
 #include <unordered_map>
 #include "../document/doubled_line.h"
@@ -385,17 +386,49 @@ Invoice corrected_by(const Posted& m, const Invoice& memo)
     return memo.is_memo() ? read_invoice(m.dbcur, rlget(memo.record, memo.memos(), 1)) : Invoice();
 }
 
-// What is given back of an invoice that was paid is worth what was paid for it.
-static double discount_taken(const Posted& m, const Invoice& invoice)
+static i64 discounts_on(const Posted& m, const Invoice& invoice)
 {
-    const std::vector<PartPayment> parts = other_payments(m, invoice);
-    if (std::ranges::none_of(parts, [](const PartPayment& part) { return part.discount != 0; })) return 0;
+    i64 sum = 0;
+    for (const PartPayment& part : other_payments(m, invoice)) sum += part.discount;
+    return sum;
+}
+
+static double agreed_rate(const Invoice& invoice)  // for who pays at once
+{
     uchar text[101], date[10];
     term_struct terms;
     cvterms(0, cpn(invoice.terms().c_str(), text, 100), &terms, nullptr, 0);
     double rate = 0;
     calc_discount(&terms, stodt2000(invoice.date(), date), date, &rate);
     return rate;
+}
+
+// What is given back of an invoice that was paid is worth what was paid for it: some of it may have come too late for
+// the discount.
+static double discount_taken(const Posted& m, const Invoice& invoice, const Invoice& memo)
+{
+    i64 left = discounts_on(m, invoice);
+    for (u16 line = 1; line <= rllin(invoice.record, invoice.memos()); ++line)
+        if (const Invoice other = read_invoice(m.dbcur, rlget(invoice.record, invoice.memos(), line));
+            other && other.address() != memo.address() && !other.is_void())
+            left += discounts_on(m, other);
+    const i64 credit = -memo.total();
+    return left > 0 && credit > 0 ? std::min(agreed_rate(invoice), double(left) / double(credit)) : 0;
+}
+
+std::optional<i64> discount_given_back(const Posted& m, const Payments& p, const Invoice& invoice, i64 exempt)
+{
+    const i64 total = invoice.total(),
+              paid = invoice.paid() - p.due(invoice, LineEffects::on_file(m, p).on(invoice.address()));
+    if (invoice.purchase != p.pays_purchases || invoice.is_memo() || total < 0 || paid <= total) return {};
+    const i64 taken = discounts_on(m, invoice);
+    double rate = agreed_rate(invoice);
+    if (taken <= 0 || rate == 0) return 0;
+    if (double(taken) >= rate * double(paid)) {  // he was allowed one on all of it
+        rate = double(taken) / double(paid);
+        exempt = 0;
+    }
+    return -std::max<i64>(taken - std::llround(rate * double(std::max<i64>(total - exempt, 0))), 0);
 }
 
 double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice)
@@ -406,7 +439,7 @@ double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice
     const bool is_credit = invoice.flags() & rec::doc::f_credit_memo, stands = corrected && !corrected.is_void();
     if (is_credit && !stands) return 0;  // given as it stands, for no invoice
     const bool is_open = stands && (!(corrected.flags() & rec::doc::f_paid) || is_on_lines(p, corrected.address()));
-    if (is_credit && !is_open) return discount_taken(m, corrected);
+    if (is_credit && !is_open) return discount_taken(m, corrected, invoice);
     const Invoice& agreed = is_open ? corrected : invoice;
     uchar text[101], date[10];
     term_struct terms;

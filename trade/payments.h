@@ -1,6 +1,7 @@
 // Payments by check and receipt, of invoices and memos of either ledger. A document's total and what is open of it are
 // positive when its customer owes, or its vendor is owed; memos that give money back are negative.
 #pragma once
+#include <optional>
 #include "goods.h"
 #include "owed_parts.h"
 #include "../document/posted.h"
@@ -200,6 +201,9 @@ void enter_invoices(Posted& m, const Payments& p, const InvoiceEntry& entry);
 
 // Fraction for a payment on the day of the document on the screen; 0 = none.
 double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice);
+// An invoice that was corrected to less than had been paid of it: what it still comes to keeps its discount, the rest of
+// that is taken off what goes back, here as a negative one. Empty: nothing does.
+std::optional<i64> discount_given_back(const Posted& m, const Payments& p, const Invoice& invoice, i64 exempt);
 Invoice corrected_by(const Posted& m, const Invoice& memo);  // empty: none, or it is no memo
 
 // ---- Filing

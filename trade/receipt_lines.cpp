@@ -127,6 +127,14 @@ void take_percent(Posted& m, u16 line)
     if (exempt) LineMoney(m, columns, line, 0).from_discount();
 }
 
+std::optional<i64> discount_given_back(const Posted& m, const Invoice& invoice)
+{
+    i64 exempt = 0;
+    for (u16 line = 1; !invoice.purchase && line <= rllin(invoice.record, rec::si::item); ++line)
+        if (takes_none(item_on(m, invoice, line))) exempt += extension(invoice, line);
+    return trade::discount_given_back(m, payments(), invoice, exempt);
+}
+
 void drop_line(Posted& m, u16 line)
 {
     if (!begin_change(m)) return;
@@ -320,7 +328,8 @@ void apply_money(Posted& m, const Invoice& invoice, u16 line)
     i64 left = money_left(m, p, line) + credit_behind(m, invoice, line);
     if (cents_at(p.p_RA, 0) > 0) left = std::max<i64>(left, 0);  // else it would owe what others got too much
     const bool must_suffice = b.fixed_cr_amount && open > 0;
-    double rate = invoice.purchase ? 0 : terms_discount(m, payments(), invoice);
+    const std::optional<i64> back = discount_given_back(m, invoice);
+    double rate = invoice.purchase || back ? 0 : terms_discount(m, payments(), invoice);
     const auto shortage = [&] { return must_suffice ? open - i64(std::round(double(open) * rate)) - left : 0; };
     if (shortage() > worth_asking) rate = 0;
     const i64 exempt = rate != 0 ? undiscounted(m, invoice, open, i64(rate * double(hundred_percent))) : 0;
@@ -333,6 +342,7 @@ void apply_money(Posted& m, const Invoice& invoice, u16 line)
     else
         put_worth(m, p.p_AM, line, owed);
     for (const u16 column : {p.p_DA, p.p_DP, p.p_NA}) set_line(column, line, "");
+    if (back.value_or(0)) put_worth(m, p.p_DA, line, *back);
     LineMoney money(m, payments(), line, 0);
     keep_worth(m, p.p_AM, line);
     if (rate != 0 && partly) {
