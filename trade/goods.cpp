@@ -397,6 +397,20 @@ bool take_back_all(const std::vector<Goods>& lines)
     return std::all_of(lines.rbegin(), lines.rend(), [](const Goods& g) { return take_back_goods(g).has_value(); });
 }
 
+// Another price or amount is no other goods: as much comes or goes again as with the line on file, and another number of
+// kegs are those of that day.
+static void move_as_corrected(Goods& g, const std::vector<Goods>& gone)
+{
+    if (!g.moved.empty() || g.pieces) return;  // as with an invoice that it corrects
+    const auto is_repriced = [&g](const Goods& old) {
+        return old.item == g.item && old.serial == g.serial && old.lot == g.lot && old.place == g.place &&
+               old.quantity == g.quantity && old.is_used == g.is_used;
+    };
+    if (const auto old = std::ranges::find_if(gone, is_repriced); old != gone.end()) return move_as(g, *old);
+    const auto old = std::ranges::find(gone, g.item, &Goods::item);
+    if (g.as_bought && old != gone.end()) g.pieces = old->pieces;
+}
+
 bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
 {
     const auto has_moved = [](const Goods& g) { return g.moved_at.has_value(); };
@@ -414,6 +428,7 @@ bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
             same = find_same();
         }
         if (same == gone.end()) {
+            move_as_corrected(g, gone);
             come.push_back(&g);
             continue;
         }
