@@ -182,8 +182,9 @@ bool place_invoice(Posted& m, const Invoice& invoice, u16 line, bool listed = fa
     const DMA before = rlget(nullptr, p.p_PI, line);
     // The money and text of a wrong one go with it, and those of the whole balance, which Enter had put there.
     const bool corrected = before ? before != invoice.address() : line == 1 && pays_balance(Check::started()->vendbal);
+    const bool is_out = m.block.record && before && cents_at(p.p_AM, line);  // he has the money already
     if (corrected) set_line(p.p_DS, line, "");
-    if (corrected || listed)
+    if ((corrected || listed) && !is_out)
         for (const u16 column : {p.p_AM, p.p_DP, p.p_DA, p.p_NA}) set_line(column, line, "");
     const bool is_owed = invoice.purchase && invoice.name() == rlget(nullptr, p.p_NM, 0);
     if (line > 1 && is_owed && pays_balance(Check::started()->vendbal))
@@ -204,7 +205,7 @@ bool place_invoice(Posted& m, const Invoice& invoice, u16 line, bool listed = fa
     set_link(p.p_PI, line, invoice_number(invoice).c_str(), invoice.address());
     if (is_blank(text_of(p.p_DS, line)))
         set_line(p.p_DS, line, ((invoice.purchase ? "" : "SI:") + invoice.description()).c_str());
-    compute_line(m, p.p_PI, line);
+    compute_line(m, is_out ? p.p_NA : p.p_PI, line);
     return true;
 }
 

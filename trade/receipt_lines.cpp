@@ -506,9 +506,16 @@ void pay_on_account(Posted& m, u16 line)
 
 }  // namespace
 
+// Another invoice was meant on a receipt that is on file: what came stays what came.
 void Receipt::enter_invoice()
 {
+    const u16 line = pws->G_fldlin;
+    const bool corrects = block.record && pws->G_action != EXIT_DELETE_LINE && !own_.fixed_cr_amount &&
+                          rlget(nullptr, p_.p_SI, line) && cents_at(p_.p_NA, line);
+    if (corrects && change_refused(*this)) return;
+    if (corrects) own_.fixed_cr_amount = 1;
     enter_invoices(*this, payments(), {drop_line, pick_invoices, pay_on_account, take_number});
+    if (corrects) own_.fixed_cr_amount = keeps_rest();
 }
 
 // The customer may be corrected when his invoices are on the lines already.
