@@ -104,6 +104,13 @@ void Check::did_it_change()
     if (copy_line(*this, payments())) show_totals();
 }
 
+void Check::discount_anew(u16 line, double rate)
+{
+    set_line(p_.p_DA, line, "");
+    set_line(p_.p_DP, line, rate == 0 ? ctext("") : ctext(sftobr(rate * double(hundred_percent))));
+    compute_line(*this, p_.p_AM, line);
+}
+
 void Check::enter_amount()
 {
     const u16 line = pws->G_fldlin;

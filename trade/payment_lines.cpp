@@ -454,6 +454,25 @@ double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice
     return rate;
 }
 
+// Discounts that were proposed go by the day on which the money came, also when that is typed last.
+void PayingDocument::enter_day()
+{
+    enter_date(*this);
+    const Payments p = columns();
+    const auto is_typed = [this](u16 prompt_number) { return block.typed_on.test(prompt_number); };
+    if (block.record || is_typed(p.percents) || is_typed(p.discounts) || is_typed(p.nets)) return;
+    for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line) {
+        const Invoice invoice = read_invoice(*this, rlget(nullptr, p.documents, line));
+        const i64 amount = cents_at(p.amounts, line);
+        if (!invoice || invoice.purchase != p.pays_purchases || !amount || (amount < 0) != (invoice.total() < 0))
+            continue;
+        const double rate = terms_discount(*this, p, invoice);
+        constexpr i64 let_go = 10;  // cents, which no terms have to grant
+        const i64 discount = cents_at(p.discounts, line);
+        if (rate == 0 ? std::abs(discount) > let_go : discount == 0) discount_anew(line, rate);
+    }
+}
+
 // ---- The list
 
 namespace

@@ -132,6 +132,8 @@ public:
     std::string described_by() const override;
     bool is_overtaken() const override;
     i32 search_own(const Filed& filed, u16 prompt) override;
+    virtual void discount_anew(u16 line, double rate) = 0;  // for another day; 0 = none any more
+    void enter_day();
 
 protected:
     bool refuses_to_end_reconciled(Fate fate, u32 flag);  // asked about

@@ -406,6 +406,16 @@ bool place_invoice(Posted& m, const Invoice& invoice, u16 line)
     return true;
 }
 
+void apply_anew(Posted& m, const Invoice& invoice, u16 line)
+{
+    const Prompts& p = Receipt::started()->pmt;
+    const std::string number = text_in(nullptr, p.p_SI, line);
+    set_link(p.p_SI, line, "", 0);
+    put_cents(p.p_AM, line, 0);
+    apply_money(m, invoice, line);
+    set_link(p.p_SI, line, number.c_str(), invoice.address());
+}
+
 // A credit that is typed behind invoices pays what the money was too little for, unless somebody has said what is paid.
 void spend_on_those_above(Posted& m, u16 credit)
 {
@@ -414,11 +424,7 @@ void spend_on_those_above(Posted& m, u16 credit)
     for (u16 line = u16(credit - 1); line && money_left(m, p, 0) > 0; --line) {
         const Invoice invoice = read_invoice(m, rlget(nullptr, p.p_SI, line));
         if (!invoice || invoice.purchase || invoice.is_memo() || open_amount(m, payments(), invoice) <= 0) continue;
-        const std::string number = text_in(nullptr, p.p_SI, line);
-        set_link(p.p_SI, line, "", 0);
-        put_cents(p.p_AM, line, 0);
-        apply_money(m, invoice, line);
-        set_link(p.p_SI, line, number.c_str(), invoice.address());
+        apply_anew(m, invoice, line);
     }
 }
 
@@ -505,6 +511,17 @@ void pay_on_account(Posted& m, u16 line)
 }
 
 }  // namespace
+
+void Receipt::discount_anew(u16 line, double rate)
+{
+    if (block.typed_on.test(p_.p_AM)) {
+        set_line(p_.p_DP, line, rate == 0 ? ctext("") : ctext(sftobr(rate * double(hundred_percent))));
+        take_percent(*this, line);
+    } else {
+        apply_anew(*this, read_invoice(*this, rlget(nullptr, p_.p_SI, line)), line);
+    }
+    update_unapplied_line(*this);
+}
 
 // Another invoice was meant on a receipt that is on file: what came stays what came.
 void Receipt::enter_invoice()

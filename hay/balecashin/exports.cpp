@@ -12,7 +12,7 @@ static const krt_export table[] = {
     ENTRY_AS(13, "account", Shared::run<&BaleReceipt::enter_account>),
     ENTRY_AS(14, "amount", Shared::run<&BaleReceipt::enter_amount>),
     ENTRY_AS(15, "si", Shared::run<&BaleReceipt::enter_invoice>),
-    SHARED_ENTRY(16, date),
+    ENTRY_AS(16, "date", Shared::run<&balecashin::BaleReceipt::enter_day>),
     SHARED_ENTRY(17, savefile),
     SHARED_ENTRY(18, flag),
     SERVICE_AS(19, "cashin_mmd", Shared::next_record),

@@ -13,7 +13,7 @@ static const krt_export table[] = {
     ENTRY_AS(14, "amount", Shared::run<&SaleReceipt::enter_amount>),
     ENTRY_AS(15, "inv", Shared::run<&SaleReceipt::enter_stack>),
     ENTRY_AS(16, "si", Shared::run<&SaleReceipt::enter_invoice>),
-    SHARED_ENTRY(17, date),
+    ENTRY_AS(17, "date", Shared::run<&brokercashin::SaleReceipt::enter_day>),
     SHARED_ENTRY(18, savefile),
     SHARED_ENTRY(19, flag),
     ENTRY_AS(20, "did_it_change", Shared::run<&SaleReceipt::did_it_change>),

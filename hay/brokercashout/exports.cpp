@@ -13,7 +13,7 @@ static const krt_export table[] = {
     ENTRY_AS(14, "amount", Shared::run<&HayCheck::enter_amount>),
     ENTRY_AS(15, "inv", Shared::run<&HayCheck::enter_stack>),
     ENTRY_AS(16, "pi", Shared::run<&HayCheck::enter_invoice>),
-    SHARED_ENTRY(17, date),
+    ENTRY_AS(17, "date", Shared::run<&brokercashout::HayCheck::enter_day>),
     SHARED_ENTRY(18, savefile),
     SHARED_ENTRY(19, flag),
     ENTRY_AS(20, "did_it_change", Shared::run<&HayCheck::did_it_change>),

@@ -12,7 +12,7 @@ static const krt_export table[] = {
     ENTRY_AS(13, "account", Shared::run<&Receipt::enter_account>),
     ENTRY_AS(14, "amount", Shared::run<&Receipt::enter_amount>),
     ENTRY_AS(15, "si", Shared::run<&Receipt::enter_invoice>),
-    SHARED_ENTRY(16, date),
+    ENTRY_AS(16, "date", Shared::run<&Receipt::enter_day>),
     SHARED_ENTRY(17, savefile),
     SHARED_ENTRY(18, flag),
     ENTRY_AS(19, "did_it_change", Shared::run<&Receipt::did_it_change>),
