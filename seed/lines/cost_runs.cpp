@@ -15,6 +15,39 @@ namespace seed
 
 using namespace document;
 
+std::map<u16, i64> by_day(const Came& came, i64 cents)
+{
+    std::map<u16, i64> parts;
+    i64 all = 0;
+    for (const auto& [day, quantity] : came) all += quantity;
+    for (const auto& [day, quantity] : came) {
+        parts[day] = share(cents, quantity, all);
+        cents -= parts[day];
+        all -= quantity;
+    }
+    return parts;
+}
+
+// "46356 95000000,46375 95000000"
+std::string came_text(const Came& came)
+{
+    std::string text;
+    for (const auto& [day, quantity] : came)
+        text += (text.empty() ? "" : ",") + std::to_string(day) + " " + std::to_string(quantity);
+    return text;
+}
+
+static Came came_in(const std::string& text)
+{
+    Came came;
+    for (size_t at = 0; at < text.size(); at = std::min(text.find(',', at), text.size() - 1) + 1) {
+        const size_t space = text.find(' ', at);  // without a quantity it all came on that day
+        if (const u16 day = u16(sbtol(text.substr(at, 5).c_str())))
+            came[day] = space == text.npos ? 1 : s8btd(text.substr(space + 1, text.find(',', at) - space - 1).c_str());
+    }
+    return came;
+}
+
 // What it has cost; out of a lot that owes more than it has, seed may have left for less than nothing.
 static i64 worth_of(const SeedMove& line)
 {
@@ -148,8 +181,9 @@ void CostRuns::add_back(MMD* statement)
 {
     const std::vector<SeedMove> lines = seed_on(statement, seed_bought);
     for (u16 line = 1; line <= lines.size(); ++line)
-        if (const u16 day = u16(sbtol(fdget(statement, rec::seed_pi::ran_from, line))))
-            add(lines[line - 1u].seed, day, -lines[line - 1u].posted.value_or(0));
+        for (const auto& [day, cents] :
+             by_day(came_in(text_in(statement, rec::seed_pi::ran_from, line)), lines[line - 1u].posted.value_or(0)))
+            add(lines[line - 1u].seed, day, -cents);
 }
 
 void CostRuns::touches(Touched& t) const

@@ -10,6 +10,10 @@
 namespace seed
 {
 
+using Came = std::map<u16, i64>;                         // how much on which day
+std::map<u16, i64> by_day(const Came& came, i64 cents);  // shared out, to the last cent
+std::string came_text(const Came& came);                 // as a grower's statement remembers it
+
 class CostRuns
 {
 public:

@@ -16,45 +16,51 @@ namespace
 
 struct Brought {  // into one lot, by the statements of a run
     Seed seed;
-    u16 day = 0;  // on which the first of it came
-    i64 cents = 0;
-    std::vector<std::pair<DMA, u16>> lines;  // of which statements
+    std::map<u16, i64> cents;  // by the day on which the seed came
+    struct Line {
+        DMA statement;
+        u16 number;
+        seed::Came came;
+    };
+    std::vector<Line> lines;
 };
 
-u16 first_load(u16 dbcur, DMA contract)
+// What one payment is for: the loads of its receiver, or all of the contract.
+seed::Came loads_into(u16 dbcur, DMA contract, DMA receiver, DMA lot)
 {
-    u16 first = 0;
-    for (const DMA address : receivers_of(dbcur, contract)) {
-        const Record receiver(rcredf(dbcur, address, rec::process::file));
-        if (!receiver || !brings_crop(receiver)) continue;
-        for (u16 line = 1; line <= rllin(receiver, rec::process::out_lot); ++line) {
-            const u16 load = dttos(fdget(receiver, rec::process::load_date, line)),
-                      day = load ? load : fixget<u16>(receiver, rec::process::date);
-            if (!first || day < first) first = day;
+    seed::Came into_lot, all;
+    for (const DMA address : receiver ? std::vector<DMA>{receiver} : receivers_of(dbcur, contract)) {
+        const Record brought(rcredf(dbcur, address, rec::process::file));
+        if (!brought) continue;
+        for (const SeedMove& load : loads_on(brought, contract)) {
+            const u16 loaded = dttos(fdget(brought, rec::process::load_date, load.of.line)),
+                      day = loaded ? loaded : fixget<u16>(brought, rec::process::date);
+            if (load.done.quantity <= 0) continue;
+            all[day] += load.done.quantity;
+            if (load.seed.lot == lot) into_lot[day] += load.done.quantity;
         }
     }
-    return first;
+    return into_lot.empty() ? all : into_lot;
 }
 
 std::map<DMA, Brought> brought_by(u16 dbcur, const std::vector<DMA>& statements)
 {
     std::map<DMA, Brought> lots;
-    std::map<DMA, u16> days;  // of contracts
+    std::map<std::array<DMA, 3>, seed::Came> known;
     for (const DMA address : statements) {
         const Record statement(rcredf(dbcur, address, pi::file));
         const std::vector<SeedMove> moves = statement ? seed_on(statement, seed_bought) : std::vector<SeedMove>();
         for (u16 line = 1; line <= moves.size(); ++line) {
             const SeedMove& move = moves[line - 1u];
-            const DMA contract = rlget(statement, pi::order, line);
+            const DMA contract = rlget(statement, pi::order, line), receiver = rlget(statement, pi::receiver, 1);
             if (!move.seed.lot || !move.posted.value_or(0) || !contract) continue;
-            const auto [day, is_new] = days.try_emplace(contract, u16(0));
-            if (is_new) day->second = first_load(dbcur, contract);
-            if (!day->second) continue;
+            const auto [came, is_new] = known.try_emplace({contract, receiver, move.seed.lot});
+            if (is_new) came->second = loads_into(dbcur, contract, receiver, move.seed.lot);
+            if (came->second.empty()) continue;
             Brought& lot = lots[move.seed.lot];
             lot.seed = move.seed;
-            lot.day = lot.day ? std::min(lot.day, day->second) : day->second;
-            lot.cents += *move.posted;
-            lot.lines.push_back({address, line});
+            for (const auto& [day, cents] : seed::by_day(came->second, *move.posted)) lot.cents[day] += cents;
+            lot.lines.push_back({address, line, came->second});
         }
     }
     return lots;
@@ -66,22 +72,22 @@ bool run_on(u16 dbcur, const Brought& lot)
 {
     const auto runs_now = [&] {
         seed::CostRuns runs(dbcur);
-        runs.add(lot.seed, lot.day, lot.cents);
+        for (const auto& [day, cents] : lot.cents) runs.add(lot.seed, day, cents);
         return runs;
     };
     Touched touched;
     const auto all = [&](Touched& t) {
-        for (const auto& [statement, line] : lot.lines) t.address(statement);
+        for (const Brought::Line& line : lot.lines) t.address(line.statement);
         seed::touch_seed(t, dbcur, std::vector<SeedMove>{{.seed = lot.seed}});
         runs_now().touches(t);
     };
     if (!touched.hold(dbcur, all, {}, false)) return runs_now().empty();
     const OnePiece running;
     if (!runs_now().carry_out()) return false;
-    for (const auto& [address, line] : lot.lines) {
+    for (const Brought::Line& line : lot.lines) {
         Record statement;
-        if (!hold_other(dbcur, address, statement) || !statement) return false;
-        fdput(statement, pi::ran_from, line, std::to_string(lot.day).c_str());
+        if (!hold_other(dbcur, line.statement, statement) || !statement) return false;
+        fdput(statement, pi::ran_from, line.number, seed::came_text(line.came).c_str());
         if (!rcwrt(dbcur, statement)) return false;
     }
     return true;

@@ -148,7 +148,8 @@ void add_due(u16 dbcur, MMD* contract, u16 kind, const std::vector<DMA>& receive
         Due due{address, one_receiver, payee, deliveries};
         due.is_deferred = payee.is(po::f_deferred);
         for (const Delivery& one : deliveries) due.value += payee.part(one.value_at(one.price));
-        for (const Earlier& one : earlier_statements(dbcur, contract, payee.name)) due.advanced += one.owed;
+        if (kind != harvest_advance)  // that pays one receiver, whatever others have brought him
+            for (const Earlier& one : earlier_statements(dbcur, contract, payee.name)) due.advanced += one.owed;
         for (const DMA one : void_but_paid(dbcur, address, payee.name, one_receiver))
             due.had += fixget<i64>(Record(rcred(dbcur, one)), rec::seed_pi::paid);
         for (const DMA at : receivers)
