@@ -1,5 +1,6 @@
 // What growers get is what their seed has cost. Most of it is gone by then: the cost follows to whoever took it.
 #include "settleup.h"
+#include "../../document/desk.h"
 #include "../lines/cost_runs.h"
 #include "rec/lot.h"
 #include "rec/process.h"
@@ -99,6 +100,7 @@ void run_costs_on(u16 dbcur, const std::vector<DMA>& statements)
 {
     std::string left;
     for (const auto& [address, lot] : brought_by(dbcur, statements)) {
+        const OwnStep alone;
         if (run_on(dbcur, lot) && commits()) continue;
         krt_rollback();
         left += (left.empty() ? "" : ", ") + text_in(Record(rcred(dbcur, address)), rec::lot::number);

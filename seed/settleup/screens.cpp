@@ -2,6 +2,7 @@
 #include <map>
 #include <set>
 #include "due.h"
+#include "../../document/desk.h"
 #include "screen.h"
 #include "../../document/desk.h"
 #include "../../document/making.h"
@@ -392,6 +393,7 @@ static Run pay_all(const Prompts& p, const std::vector<Due>& all, u16 kind, i64 
         show_mode(p.mode, ("Paying " + std::to_string(++done) + " of " + std::to_string(all.size()) + "...").c_str());
         if (ctrlc() && noyes(MSGF_BOX | MSGF_QUESTION, "\\^C interrupt - abort") & 0xFF) run.is_broken_off = true;
         if (run.is_broken_off) break;
+        const OwnStep alone;  // else nobody is paid any more behind one who can't be
         const u16 result = pay_one(dbcur, due, kind, fraction, run.statements);
         const std::string name = text_in(Record(rcred(dbcur, due.payee.name)), rec::name::full_name);
         if (result == was_paid)
