@@ -1,6 +1,7 @@
 // Goods on lines: entering them, and moving them in and out of stock.
 #include "goods.h"
 #include "get.h"
+#include "on_file.h"
 #include "../document/kept.h"
 #include "rec/company.h"
 #include "rec/gl.h"
@@ -282,6 +283,26 @@ void MovingDocument::comes_back()
 {
     if (const GoodsSlots* const slots = goods_slots()) goods = goods_on(block.record, *slots);
     for (Goods& g : goods) g.is_back = true;
+}
+
+// What they cost would stand on the inventory account, and nobody could tell for what.
+static bool moved_what_is_deleted(u16 dbcur, MMD* document, const GoodsSlots& slots)
+{
+    const auto is_gone = [dbcur](const Moved& one) {
+        return one.item && one.quantity && !krt_is_on_file(dbcur, one.item);
+    };
+    return std::ranges::any_of(goods_on(document, slots),
+                               [&](const Goods& g) { return std::ranges::any_of(g.moved, is_gone); });
+}
+
+const Ending* MovingDocument::choose_ending()
+{
+    const Ending* const ending = Posted::choose_ending();
+    const GoodsSlots* const slots =
+        ending && (has_effect() || ending->fate == Fate::unvoided) ? goods_slots() : nullptr;
+    const bool asks = slots && moved_what_is_deleted(dbcur, block.record, *slots);
+    return asks && !user_agrees("?An item on it was deleted. Its cost moves, and no stock - continue") ? nullptr
+                                                                                                       : ending;
 }
 
 i64 decimals_in(const uchar* text) { return is_blank(text) ? 0 : s8btd(rshift(text, 4)); }

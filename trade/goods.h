@@ -99,6 +99,7 @@ public:
 
     virtual const GoodsSlots* goods_slots() const { return nullptr; }  // none: it moves none after all
     void comes_back() override;
+    const Ending* choose_ending() override;
     void touches_along(std::set<DMA>& links) const override { add_moved_along(dbcur, links); }
 };
 

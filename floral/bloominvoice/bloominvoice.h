@@ -46,7 +46,7 @@ public:
     bool has_effect() const override;
     const document::Ending* choose_ending() override
     {
-        return cards.agreed_ending() ? cards.agreed_ending() : Posted::choose_ending();
+        return cards.agreed_ending() ? cards.agreed_ending() : MovingDocument::choose_ending();
     }
     bool loses_payments() const;  // which stay with whose they were when the invoice becomes another's
     bool write_own() override;

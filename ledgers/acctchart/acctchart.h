@@ -76,3 +76,4 @@ std::string unknown_right(const std::string& words);  // the first one; empty = 
 bool may_change_debts(u16 dbcur, DMA account, u32 before);  // entries on it are posted anew; false: told why not
 u32 debts_on(u16 dbcur, DMA account);                       // whether it is payable or receivable
 const char* why_it_stays(u16 dbcur, MMD* record);           // null: nothing needs it
+bool is_in_stock(MMD* item);

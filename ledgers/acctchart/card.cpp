@@ -5,6 +5,7 @@
 #include "../../trade/payroll.h"
 #include "rec/company.h"
 #include "rec/gl.h"
+#include "rec/inv.h"
 #include "rec/name.h"
 #include "rec/one.h"
 #include "rec/pi.h"
@@ -475,8 +476,28 @@ bool Card::names_user_twice()
     return false;
 }
 
+// Its worth was posted to the account that stands on file, and what is sold from now on leaves the other one.
+static bool leaves_stock_behind(Card& card)
+{
+    MMD* const item = card.block.record;
+    if (!item || item->MMD_RCD->RCD_fl != rec::inv::file || !is_in_stock(item)) return false;
+    u16 account = 0;
+    for_each_slot(card.block, [&](u16 p, const CardSlot& slot) {
+        if (slot.kind == 'R' && slot.number == rec::inv::accounts && slot.line == 1) account = p;
+    });
+    const DMA before = rlget(item, rec::inv::accounts, 1);
+    if (!account || !before || rlget(nullptr, account, 0) == before) return false;
+    const std::string number = text_in(Record(rcred(card.dbcur, before)), known_by);
+    if (user_agrees(
+            ("?What is in stock stays on account " + number + " until an entry moves it - file anyway").c_str()))
+        return false;
+    go_to(card.pws, account);
+    return true;
+}
+
 bool Card::refuses()
 {
+    if (leaves_stock_behind(*this)) return true;
     if (names_unknown() || flags_unknown() || exceeds_slot(*this)) return true;
     if (kind.singleton == rec::one::users && (rights_unknown() || names_user_twice())) return true;
     if (kind.singleton) return false;

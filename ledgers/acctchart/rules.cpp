@@ -50,7 +50,7 @@ bool may_change_debts(u16 dbcur, DMA account, u32 before)
     return debts_on(dbcur, account) == before || move_debts(dbcur, account);
 }
 
-static bool is_in_stock(MMD* item)
+bool is_in_stock(MMD* item)
 {
     for (u16 line = 1; line <= fdlin(item, rec::inv::stock_quantity); ++line)
         if (s8btd(fdget(item, rec::inv::stock_quantity, line))) return true;
