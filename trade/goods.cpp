@@ -285,14 +285,19 @@ void MovingDocument::comes_back()
     for (Goods& g : goods) g.is_back = true;
 }
 
-// What they cost would stand on the inventory account, and nobody could tell for what.
-static bool moved_what_is_deleted(u16 dbcur, MMD* document, const GoodsSlots& slots)
+// The inventory account would hold what nobody could tell the goods of, and nobody could sell a machine without its
+// number. Null: all of them are there.
+static const char* doubt_of_deleted(u16 dbcur, const std::vector<Goods>& goods)
 {
-    const auto is_gone = [dbcur](const Moved& one) {
-        return one.item && one.quantity && !krt_is_on_file(dbcur, one.item);
-    };
-    return std::ranges::any_of(goods_on(document, slots),
-                               [&](const Goods& g) { return std::ranges::any_of(g.moved, is_gone); });
+    const auto is_gone = [dbcur](DMA one) { return one && !krt_is_on_file(dbcur, one); };
+    const char* doubt = nullptr;
+    for (const Goods& g : goods) {
+        if (std::ranges::any_of(g.moved, [&](const Moved& one) { return one.quantity && is_gone(one.item); }))
+            return "?An item on it was deleted. Its cost moves, and no stock - continue";
+        if (g.moves() && !moved_none(g) && (is_gone(g.serial) || is_gone(g.lot) || is_gone(g.place)))
+            doubt = "?A serial number, lot or location on it was deleted. Its goods move without it - continue";
+    }
+    return doubt;
 }
 
 const Ending* MovingDocument::choose_ending()
@@ -300,9 +305,8 @@ const Ending* MovingDocument::choose_ending()
     const Ending* const ending = Posted::choose_ending();
     const GoodsSlots* const slots =
         ending && (has_effect() || ending->fate == Fate::unvoided) ? goods_slots() : nullptr;
-    const bool asks = slots && moved_what_is_deleted(dbcur, block.record, *slots);
-    return asks && !user_agrees("?An item on it was deleted. Its cost moves, and no stock - continue") ? nullptr
-                                                                                                       : ending;
+    const char* const doubt = slots ? doubt_of_deleted(dbcur, goods_on(block.record, *slots)) : nullptr;
+    return doubt && !user_agrees(doubt) ? nullptr : ending;
 }
 
 i64 decimals_in(const uchar* text) { return is_blank(text) ? 0 : s8btd(rshift(text, 4)); }
