@@ -14,21 +14,6 @@ namespace
 
 // ---- Money
 
-// What a memo gives back of the freight of its bill: it stands among the lines there.
-i64 freight_credited(const Posted& m, const Invoice& memo)
-{
-    const Invoice bill = corrected_by(m, memo);
-    const i64 freight = bill ? bill.entry_amount(rec::pi::freight_line) : 0;
-    if (freight <= 0 || memo.total() >= 0) return 0;
-    const Filed charged{bill.record, bill.entry}, credited{memo.record, memo.entry};
-    const DMA account = account_posted(charged, rec::pi::freight_line, 1).gl;
-    i64 back = 0;
-    for (u16 line = 1; line <= fdlin(memo.record, rec::pi::line); ++line)
-        if (!rlget(memo.record, rec::pi::item, line) && account_posted(credited, rec::pi::line, line).gl == account)
-            back += posted_amount(credited, rec::pi::line, line);
-    return std::clamp<i64>(back, -freight, 0);
-}
-
 // Terms discounts leave freight out.
 i64 freight_of(const Posted& m, const Invoice& invoice, i64 percent)
 {
@@ -201,7 +186,8 @@ bool place_invoice(Posted& m, const Invoice& invoice, u16 line, bool listed = fa
     if (!cents_at(p.p_AM, line)) {
         put_worth(m, p.p_AM, line, open_amount(m, payments(), invoice));
         const std::optional<i64> back =
-            discount_given_back(m, payments(), invoice, invoice.entry_amount(rec::pi::freight_line));
+            invoice.purchase ? discount_given_back(m, payments(), invoice, invoice.entry_amount(rec::pi::freight_line))
+                             : discount_on_refund(m, payments(), invoice);
         const double rate = invoice.purchase && !back ? terms_discount(m, payments(), invoice) : 0;
         if (back.value_or(0))
             put_worth(m, p.p_DA, line, *back);

@@ -70,6 +70,9 @@ Check::Check(PWS* pws, const Kind& kind) : On(kind, pws) {}
 // The company's; what it lacks is the line's own, as it was posted before.
 static GL discount_account(u16 line)
 {
+    const u16 dbcur = get_thread_dbcur();
+    const Record document(rcredf(dbcur, rlget(nullptr, Check::started()->pmt.p_PI, line), gbl->sifile[dbcur]));
+    if (document && Check::started()->glsdisc.gl) return Check::started()->glsdisc;  // it was taken there
     const u16 own = Check::started()->pmt.p_DN;
     GL account = on_screen(own) ? account_at(own, line) : GL{};
     const GL& company = Check::started()->glpdisc;
@@ -139,6 +142,7 @@ bool prepare(PWS* pws, ctext library)
     b.allow_si = ucl(get_pref(b.company_defaults, 0, "ALLOWSIONCD", listed))[0] != 'N';
     b.glcash = company_account(b.company_defaults, rec::company::l_cash);
     b.glpdisc = company_account(b.company_defaults, rec::company::l_purchase_discount);
+    b.glsdisc = company_account(b.company_defaults, rec::company::l_sales_discount);
     b.gllay = company_account(b.company_defaults, rec::company::l_layaway);
     return true;
 }

@@ -59,7 +59,7 @@ struct cashout_static : document::posted_static {
     GL glap;        // what is owed to the payee
     GL glcash;      // bank account
     GL cash_shown;  // ... when the screen was emptied
-    GL glpdisc;
+    GL glpdisc, glsdisc;
     GL gllay;          // money put by that is given back
     GL glvendgross;    // of the next line without an invoice
     i64 vendbal;       // what the payee is owed

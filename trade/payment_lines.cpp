@@ -6,8 +6,10 @@
 #include "payments.h"
 #include "vendors.h"
 #include "../document/links.h"
+#include "../document/unit_prices.h"
 #include "rec/cd.h"
 #include "rec/doc.h"
+#include "rec/inv.h"
 #include "rec/name.h"
 #include "rec/pi.h"
 #include "rec/si.h"
@@ -386,6 +388,50 @@ Invoice corrected_by(const Posted& m, const Invoice& memo)
     return memo.is_memo() ? read_invoice(m.dbcur, rlget(memo.record, memo.memos(), 1)) : Invoice();
 }
 
+i64 extension(const Invoice& invoice, u16 line)
+{
+    Quantity quantity(decimals_in(fdget(invoice.record, invoice.at->quantity, line)));
+    if (!quantity) quantity = one_piece;
+    return price_of_all(filed_price(fdget(invoice.record, invoice.at->price, line)), quantity);
+}
+
+Record undiscounted_item(u16 dbcur, const Invoice& invoice, u16 line)
+{
+    Record item(rcredf(dbcur, rlget(invoice.record, rec::si::item, line), gbl->invfile[dbcur]));
+    const bool takes_none = item && fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_no_discount;
+    return takes_none ? std::move(item) : Record();
+}
+
+i64 undiscounted_goods(u16 dbcur, const Invoice& sale)
+{
+    i64 sum = 0;
+    for (u16 line = 1; !sale.purchase && line <= rllin(sale.record, rec::si::item); ++line)
+        if (undiscounted_item(dbcur, sale, line)) sum += extension(sale, line);
+    return sum;
+}
+
+// What a memo gives back of the freight of its bill: it stands among the lines there.
+i64 freight_credited(const Posted& m, const Invoice& memo)
+{
+    const Invoice bill = corrected_by(m, memo);
+    const i64 freight = bill ? bill.entry_amount(rec::pi::freight_line) : 0;
+    if (freight <= 0 || memo.total() >= 0) return 0;
+    const Filed charged{bill.record, bill.entry}, credited{memo.record, memo.entry};
+    const DMA account = account_posted(charged, rec::pi::freight_line, 1).gl;
+    i64 back = 0;
+    for (u16 line = 1; line <= fdlin(memo.record, rec::pi::line); ++line)
+        if (!rlget(memo.record, rec::pi::item, line) && account_posted(credited, rec::pi::line, line).gl == account)
+            back += posted_amount(credited, rec::pi::line, line);
+    return std::clamp<i64>(back, -freight, 0);
+}
+
+// So much of a credit brings no discount back.
+static i64 undiscounted_credit(const Posted& m, const Invoice& memo)
+{
+    const i64 exempt = memo.purchase ? freight_credited(m, memo) : undiscounted_goods(m.dbcur, memo);
+    return std::clamp<i64>(-exempt, 0, std::max<i64>(-memo.total(), 0));
+}
+
 static i64 discounts_on(const Posted& m, const Invoice& invoice)
 {
     i64 sum = 0;
@@ -412,7 +458,7 @@ static double discount_taken(const Posted& m, const Invoice& invoice, const Invo
         if (const Invoice other = read_invoice(m.dbcur, rlget(invoice.record, invoice.memos(), line));
             other && other.address() != memo.address() && !other.is_void())
             left += discounts_on(m, other);
-    const i64 credit = -memo.total();
+    const i64 credit = -memo.total() - undiscounted_credit(m, memo);
     return left > 0 && credit > 0 ? std::min(agreed_rate(invoice), double(left) / double(credit)) : 0;
 }
 
@@ -420,7 +466,7 @@ std::optional<i64> discount_given_back(const Posted& m, const Payments& p, const
 {
     const i64 total = invoice.total(),
               paid = invoice.paid() - p.due(invoice, LineEffects::on_file(m, p).on(invoice.address()));
-    if (invoice.purchase != p.pays_purchases || invoice.is_memo() || total < 0 || paid <= total) return {};
+    if ((invoice.purchase && !p.pays_purchases) || invoice.is_memo() || total < 0 || paid <= total) return {};
     const i64 taken = discounts_on(m, invoice);
     double rate = agreed_rate(invoice);
     if (taken <= 0 || rate == 0) return 0;
@@ -429,6 +475,17 @@ std::optional<i64> discount_given_back(const Posted& m, const Payments& p, const
         exempt = 0;
     }
     return -std::max<i64>(taken - std::llround(rate * double(std::max<i64>(total - exempt, 0))), 0);
+}
+
+i64 discount_on_refund(const Posted& m, const Payments& p, const Invoice& sale)
+{
+    if (!sale.is_memo()) return -discount_given_back(m, p, sale, undiscounted_goods(m.dbcur, sale)).value_or(0);
+    const Invoice corrected = corrected_by(m, sale);
+    const bool was_paid = corrected && !corrected.is_void() && corrected.flags() & rec::doc::f_paid;
+    const i64 open = open_amount(m, p, sale);
+    if (!was_paid || open <= 0 || !(sale.flags() & rec::doc::f_credit_memo)) return 0;
+    const i64 discounted = std::max<i64>(open - undiscounted_credit(m, sale), 0);
+    return std::llround(discount_taken(m, corrected, sale) * double(discounted));
 }
 
 double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice)

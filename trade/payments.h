@@ -203,6 +203,13 @@ void enter_invoices(Posted& m, const Payments& p, const InvoiceEntry& entry);
 
 // Fraction for a payment on the day of the document on the screen; 0 = none.
 double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice);
+// Items that take no discount. Null: it does.
+Record undiscounted_item(u16 dbcur, const Invoice& invoice, u16 line);
+i64 extension(const Invoice& invoice, u16 line);
+i64 undiscounted_goods(u16 dbcur, const Invoice& sale);
+i64 freight_credited(const Posted& m, const Invoice& memo);  // negative, as memos are
+// What a customer has given is paid back: less the discount that he had.
+i64 discount_on_refund(const Posted& m, const Payments& p, const Invoice& sale);
 // An invoice that was corrected to less than had been paid of it: what it still comes to keeps its discount, the rest of
 // that is taken off what goes back, here as a negative one. Empty: nothing does.
 std::optional<i64> discount_given_back(const Posted& m, const Payments& p, const Invoice& invoice, i64 exempt);

@@ -63,20 +63,6 @@ void give_account(Posted& m, u16 line)
 
 // ---- Items that take no discount
 
-i64 extension(const Invoice& invoice, u16 line)
-{
-    Quantity quantity(decimals_in(fdget(invoice.record, invoice.at->quantity, line)));
-    if (!quantity) quantity = one_piece;
-    return price_of_all(filed_price(fdget(invoice.record, invoice.at->price, line)), quantity);
-}
-
-bool takes_none(MMD* item) { return item && fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_no_discount; }
-
-Record item_on(const Posted& m, const Invoice& invoice, u16 line)
-{
-    return Record(rcredf(m.dbcur, rlget(invoice.record, rec::si::item, line), gbl->invfile[m.dbcur]));
-}
-
 // Where the clerk has allowed one on all of the invoice, what comes back of it had one, too.
 bool has_discount_on_all(const Posted& m, const Invoice& invoice)
 {
@@ -91,9 +77,7 @@ bool has_discount_on_all(const Posted& m, const Invoice& invoice)
 // Goods that were sold without one come back at their whole price.
 i64 undiscounted_credit(const Posted& m, const Invoice& memo)
 {
-    i64 exempt = 0;
-    for (u16 line = 1; line <= rllin(memo.record, rec::si::item); ++line)
-        if (takes_none(item_on(m, memo, line))) exempt += extension(memo, line);
+    const i64 exempt = undiscounted_goods(m.dbcur, memo);
     return exempt < 0 && !has_discount_on_all(m, corrected_by(m, memo)) ? std::max(exempt, memo.total()) : 0;
 }
 
@@ -105,8 +89,8 @@ i64 undiscounted(Posted& m, const Invoice& invoice, i64 amount, i64 percent)
     if (invoice.is_memo() && amount < 0) return std::max(shown_for(m, undiscounted_credit(m, invoice)), amount);
     if (amount <= 0) return 0;
     for (u16 line = 1; line <= rllin(invoice.record, rec::si::item); ++line) {
-        const Record item = item_on(m, invoice, line);
-        if (!takes_none(item)) continue;
+        const Record item = undiscounted_item(m.dbcur, invoice, line);
+        if (!item) continue;
         const std::string text =
             "Invoice item \"" + text_in(item, rec::inv::description) + "\" is non-discounted. Allow discount anyway";
         if (!(noyes(MSGF_PLACED | MSGF_BOX | MSGF_QUESTION, text.c_str()) & 0xFF)) exempt += extension(invoice, line);
@@ -125,14 +109,6 @@ void take_percent(Posted& m, u16 line)
     const i64 exempt = percent ? undiscounted(m, invoice, cents_at(p.p_AM, line), percent) : 0;
     LineMoney(m, columns, line, exempt).from_percent();
     if (exempt) LineMoney(m, columns, line, 0).from_discount();
-}
-
-std::optional<i64> discount_given_back(const Posted& m, const Invoice& invoice)
-{
-    i64 exempt = 0;
-    for (u16 line = 1; !invoice.purchase && line <= rllin(invoice.record, rec::si::item); ++line)
-        if (takes_none(item_on(m, invoice, line))) exempt += extension(invoice, line);
-    return trade::discount_given_back(m, payments(), invoice, exempt);
 }
 
 void drop_line(Posted& m, u16 line)
@@ -328,7 +304,7 @@ void apply_money(Posted& m, const Invoice& invoice, u16 line)
     i64 left = money_left(m, p, line) + credit_behind(m, invoice, line);
     if (cents_at(p.p_RA, 0) > 0) left = std::max<i64>(left, 0);  // else it would owe what others got too much
     const bool must_suffice = b.fixed_cr_amount && open > 0;
-    const std::optional<i64> back = discount_given_back(m, invoice);
+    const std::optional<i64> back = discount_given_back(m, payments(), invoice, undiscounted_goods(m.dbcur, invoice));
     double rate = invoice.purchase || back ? 0 : terms_discount(m, payments(), invoice);
     const auto shortage = [&] { return must_suffice ? open - i64(std::round(double(open) * rate)) - left : 0; };
     if (shortage() > worth_asking) rate = 0;
