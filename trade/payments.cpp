@@ -654,7 +654,7 @@ bool leave_payments(const Posted& m, u16 payments)
     return true;
 }
 
-static bool has_other_name(const Posted& m)
+bool has_other_name(const Posted& m)
 {
     return m.block.entry && rlget(m.block.entry, rec::tj::name, 1) != rlget(nullptr, m.pmt.p_NM, 0);
 }

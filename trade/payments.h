@@ -242,6 +242,7 @@ void keep_paid_lines(u16 dbcur, MMD* sale, i64 paid);
 // invoices are paid apart, it stays the customer's.
 i64 untaken_by(const Filed& payment, u16 line);
 bool leave_payments(const Posted& m, u16 payments);    // which this relation lists pay the document no longer
+bool has_other_name(const Posted& m);                  // than on file
 bool becomes_anothers(const Posted& m, u16 payments);  // who is paid for, though it was somebody else's until now
 bool leave_former_owner(Posted& m, Fate fate, u16 payments);  // who keeps his payments, when it becomes another's
 bool user_changes_paid();  // though the clerk should have taken back its payments first

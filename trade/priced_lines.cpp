@@ -224,6 +224,7 @@ std::vector<PricedLines::UsualLine> PricedLines::usual_lines() const
     for (u16 line = 1; line <= usual.size(); ++line) {
         UsualLine& own = usual[line - 1u];
         own.tax = text_of(c_.p_TX, line)[0] == u8(usual_tax(line));
+        if (m_.block.record) continue;
         own.account = !m_.block.typed_on.test(c_.p_AC) && rlget(nullptr, c_.p_AC, line) &&
                       account_text(account_at(c_.p_AC, line)) == account_text(usual_income(line));
         const Record item = item_at(line);

@@ -112,7 +112,8 @@ protected:
     struct UsualLine {             // nobody has typed or agreed otherwise: so it comes to this customer
         bool price, tax, account;
     };
-    std::vector<UsualLine> usual_lines() const;                    // before another one is named
+    // Before another one is named. On a filed document prices and accounts were agreed; taxes depend on who buys.
+    std::vector<UsualLine> usual_lines() const;
     void price_usual_lines(const std::vector<UsualLine>& before);  // as they come to him
     void take_out(u16 line);  // before it is deleted. Its parts go with a kit; they would leave for nothing
     DMA centre_of_parts(u16 line) const;

@@ -113,6 +113,8 @@ public:
     void show_amount(u16 line) override;
     bool gives_back() const;
     i64 sign() const { return gives_back() ? -1 : 1; }
+    i64 paid_by_others() const;  // on receipts
+    i64 given_at_once() const;   // by what is on file
     i64 still_open() const;
     bool pays_by_terms() const;  // all of it at once, as long as nobody says otherwise
     bool is_paid_by_card() const { return own_.payment.terms_flags & TERMS_CARD; }
@@ -147,11 +149,19 @@ private:
     // The customer
     void read_customer(MMD* name, MMD* customer);
     void take_customer(MMD* customer);
+    std::string terms_with(DMA name) const;
+    GL tax_account_with(DMA name) const;
+    struct Owner {
+        DMA name;
+        bool on_his_terms, pays_at_once;
+    };
+    Owner owner_shown() const;
+    void take_new_owner(const Owner& before, MMD* customer);
     void read_tax();
     void take_ship_to(DMA place);
     void go_on_from_address();
     bool user_passes_hold(MMD* customer);
-    void sell_for_cash();
+    void sell_for_cash(), refuse_credit();
     void show_due();
     void give_back_cash();
 

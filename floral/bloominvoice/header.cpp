@@ -5,6 +5,7 @@
 #include "rec/doc.h"
 #include "rec/gl.h"
 #include "rec/name.h"
+#include "rec/si.h"
 
 using namespace trade;
 
@@ -128,6 +129,14 @@ void Invoice::sell_for_cash()
     show_cash_account();
 }
 
+void Invoice::refuse_credit()
+{
+    message(MSGF_ATTENTION | MSGF_TIMED,
+            "Customer may not charge on account.\n"
+            "This will be a CASH sale.");
+    sell_for_cash();
+}
+
 // What holds for him as long as the invoice is on the screen; null: a stranger.
 void Invoice::read_customer(MMD* name, MMD* customer)
 {
@@ -176,13 +185,60 @@ void Invoice::take_customer(MMD* customer)
         GetSubrelGL(0, customer, relation, 1, &account, nullptr);
         set_account(prompt_number, 0, account.gl ? account : usual_account);
     }
-    if (fixget<u16>(customer, rec::ar::flags) & rec::ar::f_cash_only) {
-        message(MSGF_ATTENTION | MSGF_TIMED,
-                "Customer may not charge on account.\n"
-                "This will be a CASH sale.");
-        sell_for_cash();
-    }
+    if (fixget<u16>(customer, rec::ar::flags) & rec::ar::f_cash_only) refuse_credit();
     if (own_.payment.terms_flags & TERMS_CASH) own_.credit_limit = 0;
+    show_cash_account();
+}
+
+// What is owed on a filed invoice is owed on its customer's terms. What was paid at once or put by stays that.
+std::string Invoice::terms_with(DMA name) const
+{
+    MMD* const invoice = own_.record;
+    std::string filed = text_in(invoice, rec::si::terms);
+    if (filed.empty()) filed = reinterpret_cast<const char*>(termtb(fixget<u32>(invoice, rec::si::terms_code)));
+    if (name == party_of({invoice, own_.entry})) return filed;
+    const Record buyer = linked(dbcur, Record(rcredf(dbcur, name, gbl->namefile[dbcur])), rec::name::customer);
+    if (!buyer) return "CASH";
+    constexpr u32 settled = TERMS_CASH | TERMS_CARD | TERMS_LAYAWAY | TERMS_CREDIT_MEMO | TERMS_DEBIT_MEMO;
+    term_struct terms;
+    cvterms(0, filed.c_str(), &terms, nullptr, 0);
+    if (terms.terms_flags & settled) return filed;
+    return fixget<u16>(buyer, rec::ar::flags) & rec::ar::f_cash_only ? "CASH"
+                                                                     : agreed_terms(buyer, own_.company_defaults);
+}
+
+GL Invoice::tax_account_with(DMA name) const
+{
+    const Filed filed{own_.record, own_.entry};
+    const GL posted = account_posted(filed, rec::si::tax_line, 1);
+    if (posted.gl && name == party_of(filed)) return posted;
+    const Record buyer = linked(dbcur, Record(rcredf(dbcur, name, gbl->namefile[dbcur])), rec::name::customer);
+    return agreed_account(buyer, rec::ar::tax_account, own_.tax);
+}
+
+Invoice::Owner Invoice::owner_shown() const
+{
+    const DMA name = rlget(nullptr, p_.p_NM, 0);
+    if (!own_.record) return {name, false, false};
+    term_struct terms;
+    uchar text[101];
+    cvterms(0, terms_with(name).c_str(), &terms, text, sizeof text);
+    return {name, !cmpb(ucl(text), text_of(p_.p_TR)), is_paid_at_once()};
+}
+
+// A filed invoice was somebody else's. What the clerk has typed since stays.
+void Invoice::take_new_owner(const Owner& before, MMD* customer)
+{
+    const DMA now = rlget(nullptr, p_.p_NM, 0);
+    if (now == before.name) return;
+    if (account_text(account_at(p_.p_TC, 0)) == account_text(tax_account_with(before.name)))
+        set_account(p_.p_TC, 0, tax_account_with(now));
+    if (!customer) return;
+    own_.cash_only = CASH_NO;
+    if (before.on_his_terms) take_terms(terms_with(now).c_str());
+    if (is_paid_at_once() && !before.pays_at_once && fixget<u16>(customer, rec::ar::flags) & rec::ar::f_cash_only)
+        refuse_credit();
+    if (before.pays_at_once && !is_paid_at_once() && !own_.pos_mode) put_cents(p_.p_CA, 0, given_at_once());
     show_cash_account();
 }
 
@@ -213,7 +269,8 @@ void Invoice::enter_name()
     const DMA before = rlget(nullptr, p_.p_NM, 0);
     const bool is_passed = pws->G_action == EXIT_ENTER && !(pws->G_control & GC_CHANGED);
     if (is_passed && (before || own_.record || !is_blank(text_of(p_.p_OO)))) return;
-    const std::vector<UsualLine> usual = own_.record ? std::vector<UsualLine>() : usual_lines();
+    const Owner owner = owner_shown();
+    const std::vector<UsualLine> usual = usual_lines();
     Record name;
     const bool looks = only_looks(pws);
     const Entry entry = enter_party(*this, LK_NO_BOX, 1, name);
@@ -231,7 +288,10 @@ void Invoice::enter_name()
         sell_for_cash();
     else if (!own_.record)
         take_customer(customer);
-    if (!own_.record) read_tax();
+    if (own_.record)
+        take_new_owner(owner, customer);
+    else
+        read_tax();
     if (name || before) price_usual_lines(usual);
     show_total();
     if (name || own_.pos_mode || pws->G_action != EXIT_ENTER) return;

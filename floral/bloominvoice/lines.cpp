@@ -1,5 +1,6 @@
 // The lines of an invoice: how many are ordered and shipped, what they come to and cost, and what all of it amounts to.
 #include "bloominvoice.h"
+#include "../../trade/payments.h"
 #include "rec/aux.h"
 #include "rec/inv.h"
 
@@ -115,6 +116,14 @@ void Invoice::show_cost()
 
 void Invoice::show_total() { show_totals(false); }
 
+// Payments stay with who has owed it until now.
+i64 Invoice::paid_by_others() const { return loses_payments() ? 0 : own_.paid; }
+
+i64 Invoice::given_at_once() const
+{
+    return own_.record ? sign() * posted_amount({own_.record, own_.entry}, rec::si::cash_line, 1) : 0;
+}
+
 // What others have paid is not paid a second time now. Where they paid too much, what was given at once stays all the
 // same: a corrected word takes nothing out of the drawer.
 i64 Invoice::still_open() const
@@ -122,10 +131,9 @@ i64 Invoice::still_open() const
     const i64 total = cents_at(p_.p_GT, 0);
     if (own_.paid_typed) return total;
     const bool is_typed = on_screen(p_.p_TE) && own_.typed_on[p_.p_TE];
-    const i64 given =
-        own_.record && !is_typed ? sign() * posted_amount({own_.record, own_.entry}, rec::si::cash_line, 1) : 0;
-    return total < 0 ? std::max(total, std::min({total - own_.paid, given, i64(0)}))
-                     : std::min(total, std::max({total - own_.paid, given, i64(0)}));
+    const i64 given = is_typed ? 0 : given_at_once(), paid = paid_by_others();
+    return total < 0 ? std::max(total, std::min({total - paid, given, i64(0)}))
+                     : std::min(total, std::max({total - paid, given, i64(0)}));
 }
 
 // A card that is still to be charged has paid nothing yet, and one that was charged pays no more because more is sold.
@@ -152,7 +160,7 @@ void Invoice::show_totals(bool tax_typed)
         put_cents(p_.p_CA, 0, still_open());
     const i64 at_once = cents_at(p_.p_CA, 0);
     put_cents(p_.p_TT, 0, total - at_once);
-    put_cents(p_.p_PD, 0, own_.paid + (own_.paid_typed ? 0 : at_once));
+    put_cents(p_.p_PD, 0, paid_by_others() + (own_.paid_typed ? 0 : at_once));
     show_cost();
     warn_of_limit();
 }
@@ -161,7 +169,7 @@ void Invoice::show_totals(bool tax_typed)
 i64 Invoice::owed_more() const
 {
     const Filed filed{own_.record, own_.entry};
-    const bool stands = own_.record && has_effect();
+    const bool stands = own_.record && has_effect() && !has_other_name(*this);
     return sign() * cents_at(p_.p_TT, 1) - (stands ? posted_amount(filed, rec::si::total_line, 1) : 0);
 }
 

@@ -128,7 +128,7 @@ void Order::enter_name()
         return show_total();
     }
     const DMA before = rlget(nullptr, p_.p_NM, 0);
-    const std::vector<UsualLine> usual = own_.record ? std::vector<UsualLine>() : usual_lines();
+    const std::vector<UsualLine> usual = usual_lines();
     Record name;
     const Entry entry = enter_party(*this, LK_NO_BOX, 1, name);
     if (entry == Entry::only_looked || entry == Entry::refused) return;

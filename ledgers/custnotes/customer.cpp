@@ -39,7 +39,7 @@ void CustomerMemo::put_defaults()
 void CustomerMemo::enter_name()
 {
     const DMA before = rlget(nullptr, p_.p_NM, 0);
-    const bool follows = pws->G_prompt == p_.p_NM && !own_.record && !rlget(nullptr, p_.p_TO, 0);
+    const bool follows = pws->G_prompt == p_.p_NM && !rlget(nullptr, p_.p_TO, 0);
     const std::vector<UsualLine> usual = follows ? usual_lines() : std::vector<UsualLine>();
     Memo::enter_name();
     const DMA now = rlget(nullptr, p_.p_NM, 0);
@@ -135,7 +135,8 @@ bool CustomerMemo::exceeds_limit() const
     const Record customer = linked(dbcur, name, rec::name::customer);
     const i64 limit = customer ? i64(s8btd(fdget(customer, rec::ar::credit_limit, 1))) : 0;
     if (!own_.is_debit || !limit) return false;
-    const i64 before = own_.entry ? posted_amount({own_.record, own_.entry}, rec::si::total_line, 1) : 0;
+    const i64 before =
+        own_.entry && !has_other_name(*this) ? posted_amount({own_.record, own_.entry}, rec::si::total_line, 1) : 0;
     return cents_at(p_.p_TT, 0) + fixget<i64>(customer, rec::ar::balance) - before >= limit;
 }
 

@@ -59,7 +59,7 @@ void Quote::enter_name()
         document::enter_name(pws, LK_EMPTY_OK, 0, chosen);
         return;
     }
-    const std::vector<UsualLine> usual = own_.record ? std::vector<UsualLine>() : usual_lines();
+    const std::vector<UsualLine> usual = usual_lines();
     Record name;
     const Entry entry = enter_party(*this, LK_NO_BOX, 1, name);
     if (entry == Entry::only_looked || entry == Entry::refused) return;
@@ -72,8 +72,10 @@ void Quote::enter_name()
         return go_to(pws, p_.p_NM);
     }
     set(p_.p_POUND, address_line(name).c_str());
-    if (own_.record) return;
-    take_customer(chosen);
+    if (own_.record)
+        read_customer(name->MMD_RCD->RCD_mlDMA, chosen);
+    else
+        take_customer(chosen);
     price_usual_lines(usual);
     show_total();
 }
