@@ -485,8 +485,12 @@ static bool leaves_stock_behind(Card& card)
     for_each_slot(card.block, [&](u16 p, const CardSlot& slot) {
         if (slot.kind == 'R' && slot.number == rec::inv::accounts && slot.line == 1) account = p;
     });
-    const DMA before = rlget(item, rec::inv::accounts, 1);
-    if (!account || !before || rlget(nullptr, account, 0) == before) return false;
+    const Record company(rcone(card.dbcur, rec::one::company));
+    const auto posts_to = [&company](DMA own) {
+        return own ? own : company_account(company, rec::company::l_inventory).gl;
+    };
+    const DMA before = posts_to(rlget(item, rec::inv::accounts, 1));
+    if (!account || !before || posts_to(rlget(nullptr, account, 0)) == before) return false;
     const std::string number = text_in(Record(rcred(card.dbcur, before)), known_by);
     if (user_agrees(
             ("?What is in stock stays on account " + number + " until an entry moves it - file anyway").c_str()))
