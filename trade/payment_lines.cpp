@@ -451,14 +451,13 @@ static double agreed_rate(const Invoice& invoice)  // for who pays at once
 
 // What is given back of an invoice that was paid is worth what was paid for it: some of it may have come too late for
 // the discount.
-static double discount_taken(const Posted& m, const Invoice& invoice, const Invoice& memo)
+static double discount_taken(const Posted& m, const Invoice& invoice, const Invoice& memo, i64 credit)
 {
     i64 left = discounts_on(m, invoice);
     for (u16 line = 1; line <= rllin(invoice.record, invoice.memos()); ++line)
         if (const Invoice other = read_invoice(m.dbcur, rlget(invoice.record, invoice.memos(), line));
             other && other.address() != memo.address() && !other.is_void())
             left += discounts_on(m, other);
-    const i64 credit = -memo.total() - undiscounted_credit(m, memo);
     return left > 0 && credit > 0 ? std::min(agreed_rate(invoice), double(left) / double(credit)) : 0;
 }
 
@@ -485,7 +484,8 @@ i64 discount_on_refund(const Posted& m, const Payments& p, const Invoice& sale)
     const i64 open = open_amount(m, p, sale);
     if (!was_paid || open <= 0 || !(sale.flags() & rec::doc::f_credit_memo)) return 0;
     const i64 discounted = std::max<i64>(open - undiscounted_credit(m, sale), 0);
-    return std::llround(discount_taken(m, corrected, sale) * double(discounted));
+    const i64 credit = -sale.total() - undiscounted_credit(m, sale);
+    return std::llround(discount_taken(m, corrected, sale, credit) * double(discounted));
 }
 
 double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice)
@@ -496,7 +496,8 @@ double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice
     const bool is_credit = invoice.flags() & rec::doc::f_credit_memo, stands = corrected && !corrected.is_void();
     if (is_credit && !stands) return 0;  // given as it stands, for no invoice
     const bool is_open = stands && (!(corrected.flags() & rec::doc::f_paid) || is_on_lines(p, corrected.address()));
-    if (is_credit && !is_open) return discount_taken(m, corrected, invoice);
+    const i64 credit = is_credit ? -invoice.total() - undiscounted_credit(m, invoice) : 0;
+    if (is_credit && !is_open) return discount_taken(m, corrected, invoice, credit);
     const Invoice& agreed = is_open ? corrected : invoice;
     uchar text[101], date[10];
     term_struct terms;
@@ -508,7 +509,10 @@ double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice
     }
     double rate = 0;
     calc_discount(&terms, stodt2000(agreed.date(), date), text_of(m.pmt.p_DT), &rate);
-    return rate;
+    if (rate != 0 || !is_credit) return rate;
+    // Too late for a discount on the rest; but what it credits beyond that was paid with one.
+    const i64 beyond = std::min(credit, corrected.paid() - corrected.total() - invoice.total());
+    return beyond > 0 ? discount_taken(m, corrected, invoice, beyond) * double(beyond) / double(credit) : 0;
 }
 
 // Discounts that were proposed go by the day on which the money came, also when that is typed last.
