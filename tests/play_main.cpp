@@ -21,8 +21,7 @@
 namespace
 {
 
-constexpr int left_out = 77;    // exit code
-constexpr u32 patience = 8000;  // ms until an expected thing counts as missing
+constexpr int left_out = 77;  // exit code
 
 class Day
 {
@@ -144,7 +143,7 @@ std::string take_offset(std::string_view name, int& dx, int& dy)
 
 void Day::settle()
 {
-    system_->command("settled " + std::to_string(patience));
+    system_->wait_until("settled");
     goes_on_ = false;
 }
 
@@ -160,7 +159,7 @@ template <class Test>
 void Day::wait_for(const std::string& expected, const std::string& question, Test holds)
 {
     std::string found;
-    for (const u32 start = timeGetTime(); timeGetTime() - start < patience; Sleep(5))
+    for (Patience patience; !patience.ends(); Sleep(5))
         if (holds(found = system_->ask(question))) return;
     throw Miss{expected, found.empty() ? "nothing" : found};
 }
@@ -182,7 +181,7 @@ void Day::company(std::string_view rest)
 void Day::started(std::string_view part)
 {
     std::string last;
-    for (const u32 start = timeGetTime(); timeGetTime() - start < patience; Sleep(5)) {
+    for (Patience patience; !patience.ends(); Sleep(5)) {
         std::ifstream log(system_->folder() + "/exec.log");
         for (std::string line; std::getline(log, line);) last = line;
         if (last.find(part) != last.npos) return;
@@ -203,7 +202,7 @@ void Day::station(const std::string& user)
 {
     if (!std::exchange(goes_on_, false)) {  // else he waits for whoever works at the other station
         settle();
-        system_->command("written " + std::to_string(patience));  // he is done, also with what others wait for
+        system_->wait_until("written");  // he is done, also with what others wait for
     }
     const bool new_one = !stations_.contains(user);
     System& first = *stations_[""];
@@ -327,7 +326,7 @@ void Day::key(std::string_view name)
     if (!goes_on) return press(code, bits);
     system_->command("key " + std::to_string(code) + " " + std::to_string(bits));
     goes_on_ = true;
-    Sleep(500);
+    for (Patience patience(.5); !patience.ends();) Sleep(10);
 }
 
 // A person types no faster than the queue of a screen takes it.
@@ -555,11 +554,10 @@ void Day::lists(std::string_view rest)
 template <class Check>
 static void once_written(Check check)
 {
-    constexpr int most_tries = 100;
-    for (int tries = 1;; ++tries) try {
+    for (Patience patience;;) try {
             return check();
         } catch (const Miss&) {
-            if (tries == most_tries) throw;
+            if (patience.ends()) throw;
             Sleep(20);
         }
 }

@@ -105,7 +105,7 @@ void process(card_request* request)
     const std::string kept = std::string(r.request) + " " + r.amount + " " + last_four;
     if (!remember(approvals, reference.c_str(), kept) || !remember(answers, asked.c_str(), reference))
         return put(r.response, "RETRY");
-    if (ctext(test).line().ends_with("SLOW")) Sleep(12000);  // the money has moved, and nobody has heard of it yet
+    if (ctext(test).line().ends_with("SLOW")) Sleep(60000);  // the money has moved, and nobody has heard of it yet
     if (!r.card_type[0]) put(r.card_type, type_of(digits));
     answer(r, reference, last_four);
 }

@@ -105,6 +105,19 @@ RECT box_of(PWS* pws, const Place& place)
     return {box.x, y, box.x + box.w, y + depth};
 }
 
+// While its user thinks a screen may paint something, and is at other prompts meanwhile.
+std::string cursor()
+{
+    for (u32 ms = 0;; ++ms) {
+        PWS* const pws = front().pws;
+        if (!pws) return {};
+        const bool waited = waits_for_key(pws);
+        const std::string place = std::to_string(pws->G_prompt) + " " + std::to_string(pws->G_fldlin);
+        if ((waited && waits_for_key(pws)) || ms == 500) return place;
+        Sleep(1);
+    }
+}
+
 i32 answer_with(BUF answer, u32 size, const std::string& text)
 {
     cpn(("=" + text).c_str(), static_cast<uchar*>(answer), i32(size) - 1);  // never empty, so that "ok" differs
@@ -179,8 +192,7 @@ i32 probe(TEXT text, BUF answer, u32 size)
     }
     if (word == "question")
         return answer_with(answer, size, at.pws->G_8control & GC8_QUESTION_WAITS ? box_text(at) : "");
-    if (word == "cursor")
-        return answer_with(answer, size, std::to_string(at.pws->G_prompt) + " " + std::to_string(at.pws->G_fldlin));
+    if (word == "cursor") return answer_with(answer, size, cursor());
     if (word == "cut") return answer_with(answer, size, cut_text(at));
     if (word == "colour") return answer_with(answer, size, colour_at(at.pws, rest));
     const Place place = place_of(at.pws, rest);

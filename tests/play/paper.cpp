@@ -20,7 +20,7 @@ namespace fs = std::filesystem;
 namespace
 {
 
-constexpr int patience = 800, pause_us = 10'000;
+constexpr int pause_us = 10'000;
 
 std::string newest(const std::string& folder)
 {
@@ -127,7 +127,7 @@ void Paper::expect(const std::string& folder, std::string_view wanted)
     const bool counts = wanted == " pages" || wanted == " page";
     const std::string_view text = wanted.substr(std::min(wanted.find("~ "), wanted.size() - 2) + 2);
     std::string found;
-    for (int n = 0; n < patience; ++n, usleep(pause_us)) {
+    for (Patience patience; !patience.ends(); usleep(pause_us)) {
         const std::string file = newest(folder);
         if (file.empty()) continue;
         const std::vector<std::string>& pages = pages_of(file);
@@ -151,7 +151,7 @@ void Paper::expect_file(const std::string& folder, std::string_view wanted)
     const std::string path = folder + "/" + std::string(wanted.substr(0, mark));
     const std::string_view text = wanted.substr(std::min(mark + 3, wanted.size()));
     std::string found = "there is no such file";
-    for (int n = 0; n < patience; ++n, usleep(pause_us)) {
+    for (Patience patience; !patience.ends(); usleep(pause_us)) {
         std::ifstream in(path, std::ios::binary);
         if (!in) continue;
         found.assign(std::istreambuf_iterator<char>(in), {});

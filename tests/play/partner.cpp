@@ -126,12 +126,12 @@ void PartnerServer::start(const std::string& folder)
         execl(program.c_str(), program.c_str(), "-n", "-c", settings.c_str(), nullptr);
         _exit(127);
     }
-    for (int tries = 0;; ++tries) {
+    for (Patience patience;;) {
         if (const int there = connected(own_port_); there >= 0) {
             close(there);
             break;
         }
-        if (tries == 100) throw Miss{"a server of files", "it does not start; see " + folder + "/out"};
+        if (patience.ends()) throw Miss{"a server of files", "it does not start; see " + folder + "/out"};
         usleep(50'000);
     }
     listen_there();

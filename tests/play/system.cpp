@@ -1,5 +1,6 @@
 // Starts the system without a screen and talks to it.
 #include "system.h"
+#include <algorithm>
 #include <cerrno>
 #include <csignal>
 #include <cstdlib>
@@ -14,6 +15,7 @@
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
+#include <utility>
 
 namespace fs = std::filesystem;
 
@@ -31,6 +33,18 @@ std::string source_folder()
     while (folder.has_relative_path() && !fs::exists(folder / "company/builder_main.cpp"))
         folder = folder.parent_path();
     return folder.string();
+}
+
+// Asked each time round, so that what others do meanwhile is seen.
+bool Patience::ends()
+{
+    static const long processors = sysconf(_SC_NPROCESSORS_ONLN);
+    long running = 1;
+    if (std::string word; std::ifstream("/proc/loadavg") >> word >> word >> word >> running) {}
+    const Clock::time_point now = Clock::now();
+    const double gone = std::chrono::duration<double>(now - std::exchange(seen_, now)).count();
+    left_ -= gone * double(processors) / double(std::max(processors, running));
+    return left_ <= 0;
 }
 
 static bool is_up_to_date(const fs::path& made)
@@ -203,7 +217,8 @@ bool System::has_ended()
 void System::leave()
 {
     try {
-        for (int round = 0; round < 200 && !has_ended(); ++round) {
+        Patience patience;
+        for (int round = 0; !has_ended() && !patience.ends(); ++round) {
             if (round % 40 == 0) command("quit");       // a question that was up already may have called it off
             const bool told = !ask("message").empty();  // asked first: a question that comes now is none to put away
             if (!ask("question").empty())
@@ -264,6 +279,11 @@ bool System::command(const std::string& line, std::string* answer)
     const std::string told = read_line();
     if (answer) *answer = told.starts_with('=') ? told.substr(1) : "";
     return told != "no";
+}
+
+void System::wait_until(const std::string& state)
+{
+    for (Patience patience; !command(state + " 500") && process_ && !patience.ends();) {}
 }
 
 std::string System::ask(const std::string& line)

@@ -1,11 +1,26 @@
 // The real system, headless, in a process of its own on a fresh copy of a company.
 #pragma once
+#include <chrono>
 #include <string>
 #include <vector>
 #include <sys/types.h>
 
 std::string source_folder();
 std::string build_folder();
+
+// How long something may take that a day waits for. Only time in which the machine was free for it counts: where eight
+// programs share a processor, eight seconds are one.
+class Patience
+{
+public:
+    explicit Patience(double seconds = 8) : left_(seconds), seen_(Clock::now()) {}
+    bool ends();
+
+private:
+    using Clock = std::chrono::steady_clock;
+    double left_;
+    Clock::time_point seen_;
+};
 
 class System
 {
@@ -32,6 +47,7 @@ public:
     // One command of a scripted run. The answer is what follows "=", or empty; false = refused.
     bool command(const std::string& line, std::string* answer = nullptr);
     std::string ask(const std::string& line);
+    void wait_until(const std::string& state);  // "settled", "written"; whoever waits in vain sees what is there
 
     const std::string& folder() const { return folder_; }
     std::string company_file() const { return company_folder_ + "/" + company_; }

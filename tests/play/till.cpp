@@ -7,7 +7,7 @@
 #include <termios.h>
 #include <unistd.h>
 
-constexpr int patience = 80, pause_us = 100'000;
+constexpr int pause_us = 100'000;
 
 Till::~Till()
 {
@@ -30,7 +30,7 @@ void Till::unplug_pole()
 void Till::type_at_pole(const std::string& line)
 {
     termios now{};
-    for (int n = 0; n < patience && !tcgetattr(pole_, &now) && now.c_lflag & ECHO; ++n)
+    for (Patience patience; !tcgetattr(pole_, &now) && now.c_lflag & ECHO && !patience.ends();)
         usleep(pause_us);  // not open yet
     send(line);
 }
@@ -44,7 +44,7 @@ void Till::send(const std::string& line)
 
 void Till::expect_on_pole(std::string_view part)
 {
-    for (int n = 0; n < patience; ++n, usleep(pause_us)) {
+    for (Patience patience; !patience.ends(); usleep(pause_us)) {
         char text[4096];
         for (ssize_t got; (got = read(pole_, text, sizeof text)) > 0;) shown_.append(text, size_t(got));
         if (shown_.find(part) == shown_.npos) continue;
@@ -57,7 +57,7 @@ void Till::expect_on_pole(std::string_view part)
 void Till::expect_drawer(const std::string& folder)
 {
     namespace fs = std::filesystem;
-    for (int n = 0; n < patience; ++n, usleep(pause_us)) {
+    for (Patience patience; !patience.ends(); usleep(pause_us)) {
         std::error_code none;
         for (const auto& entry : fs::directory_iterator(folder + "/print", none))
             if (entry.path().extension() == ".raw") {
