@@ -47,6 +47,12 @@ protected:
         waitpid(child, &status, 0);
         return status;
     }
+    // A server hears a moment later that a station let go, or died.
+    void wait_for_news_of(DMA address) const
+    {
+        for (u32 tries = 0; on_server && tries < 200 && TestLock(db, address, 0, nullptr, 0, nullptr); ++tries)
+            usleep(50000);
+    }
     static std::string say(int from)
     {
         char text[100] = {};
@@ -85,6 +91,7 @@ TEST_F(Processes, LocksHoldAcrossProcessesAndEndWithThem)
     EXPECT_STREQ(reinterpret_cast<char*>(user), "ANN");
     kill(ann, SIGKILL);
     end(ann);
+    wait_for_news_of(smith);
     MMD* free = nullptr;
     EXPECT_EQ(TestLock(db, smith, 1, user, sizeof user, &free), 0);
     krt_release(free);
@@ -176,6 +183,7 @@ TEST_F(Processes, ANewRecordStaysLockedWhileItsScreenHoldsIt)
     EXPECT_NE(TestLock(db, address + 8, 0, nullptr, 0, nullptr), 0);
     tell(go[1], "on");
     say(ready[0]);
+    wait_for_news_of(address + 8);  // given back last
     EXPECT_EQ(TestLock(db, address, 0, nullptr, 0, nullptr), 0);
     EXPECT_EQ(TestLock(db, address + 8, 0, nullptr, 0, nullptr), 0);
     kill(ann, SIGKILL);

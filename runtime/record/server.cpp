@@ -12,10 +12,11 @@ namespace
 {
 
 constexpr u32 addresses_at_once = 256;
-constexpr u32 opening_ms = 1000;           // so long a start waits for the server, before it shows the copy
-constexpr u32 restart_ms = 3000;           // so long a step waits for a line that broke
-constexpr u32 outcome_ms = 10000;          // and so long for the word whether it was filed
-constexpr size_t longest_part = 64 << 20;  // of a filing: the server takes a message of 1 GB, and holds it in memory
+constexpr u32 opening_ms = 1000;              // so long a start waits for the server, before it shows the copy
+constexpr u32 restart_ms = 3000;              // so long a step waits for a line that broke
+constexpr u32 outcome_ms = 10000;             // and so long for the word whether it was filed
+constexpr size_t longest_message = 64 << 20;  // the server takes 1 GB, and holds it in memory
+constexpr size_t longest_part = 1 << 20;      // of a filing in parts: it gives up a session that is silent between them
 
 struct Prepared {
     const char *name, *text;
@@ -395,11 +396,11 @@ struct Part {
     size_t size = 0;
 };
 
-std::vector<Part> parts_of(const WriteSet& writes)
+std::vector<Part> parts_of(const WriteSet& writes, size_t longest)
 {
     std::vector<Part> parts(1);
     const auto with_room_for = [&](size_t size) -> Part& {
-        if (parts.back().size && parts.back().size + size > longest_part) parts.emplace_back();
+        if (parts.back().size && parts.back().size + size > longest) parts.emplace_back();
         parts.back().size += size;
         return parts.back();
     };
@@ -448,8 +449,9 @@ bool Server::send(const Filing& filing, std::string& why)
     ending_ = filing.ending;
     own_ = random_id();
     for (const u64 lock : filing.new_locks) ++held_[lock];
-    const std::vector<Part> parts = parts_of(filing.writes);
+    std::vector<Part> parts = parts_of(filing.writes, longest_message);
     awaits_commit_ = filing.with_others || parts.size() > 1;
+    if (awaits_commit_) parts = parts_of(filing.writes, longest_part);
     parts_ = u32(parts.size());
     if (awaits_commit_) send("begin", {}), ++owed_;
     for (const Part& part : parts) {
