@@ -18,6 +18,7 @@
 #include "books/day.h"
 #include "books/cashier.h"
 #include "books/seed_day.h"
+#include "one_day.h"
 #include "../runtime/record/databases.h"
 #include "rec/cd.h"
 #include "rec/cr.h"
@@ -491,7 +492,7 @@ static int together(u32 stations, u32 seed, const std::string& house)
 
 int main(int argc, char** argv)
 {
-    setenv("KAV_TODAY", KAV_TEST_DAY, 0);
+    keep_one_day(KAV_TEST_DAY);
     const std::string trial = argc > 1 ? argv[1] : "";
     const u32 count = argc > 2 ? u32(std::atoi(argv[2])) : 0, seed = argc > 3 ? u32(std::atoi(argv[3])) : 1;
     const std::string fourth = argc > 4 ? argv[4] : "";

@@ -10,6 +10,7 @@
 #include "play/system.h"
 #include "play/till.h"
 #include "controls.h"
+#include "one_day.h"
 #include "rec/ar.h"
 #include <filesystem>
 #include <fstream>
@@ -735,7 +736,7 @@ void Day::finish()
 
 int main(int count, char** arguments)
 {
-    setenv("KAV_TODAY", KAV_TEST_DAY, 0);
+    keep_one_day(KAV_TEST_DAY);
     std::string file, out;
     for (int n = 1; n < count; ++n)
         if (std::string_view(arguments[n]) == "--out" && n + 1 < count)

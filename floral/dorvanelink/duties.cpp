@@ -29,6 +29,13 @@ struct State {  // of this station; its thread alone works with it
 
 i64 now() { return _time64(nullptr); }
 
+// Also when the clock was set back since then, or nothing would come for as long.
+bool has_passed(i64 since, i64 seconds)
+{
+    const i64 gone = now() - since;
+    return gone < 0 || gone >= seconds;
+}
+
 // ---- Orders that no nursery has confirmed
 
 void warn_about(u16 dbcur, DMA address)
@@ -207,11 +214,10 @@ void look_for_files(u16 dbcur)
 {
     begin_once();
     const bool is_broker = has_role("DV");
-    if (now() < state.last_look + 1) return;
+    if (!has_passed(state.last_look, 1)) return;
     state.last_look = now();
     if (is_broker) {
-        const bool is_time = !state.last_check || now() > state.last_check + broker_rhythm;
-        if (!is_time) return;
+        if (!has_passed(state.last_check, broker_rhythm + 1)) return;
         state.last_check = now();
     }
     if (state.takes_files) look_into(dbcur, updates_folder());

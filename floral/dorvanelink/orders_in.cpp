@@ -48,7 +48,7 @@ bool is_time()
 {
     if (!offer.set_aside) return true;
     if (!(offer.notice_shown && is_on_menu())) {
-        if (now() <= offer.set_aside + until_next_offer) return false;
+        if (std::abs(now() - offer.set_aside) <= until_next_offer) return false;  // the clock may be set back
         offer.notice_shown = false;
     }
     offer.set_aside = 0;

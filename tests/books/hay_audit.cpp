@@ -4,6 +4,7 @@
 #include "rec/broker_pi.h"
 #include "rec/broker_si.h"
 #include "rec/bstack.h"
+#include "rec/ee.h"
 #include "rec/gl.h"
 #include "rec/hay_contract.h"
 #include "rec/hay_pi.h"
@@ -221,15 +222,20 @@ static std::string paid_lines_fault()
                 beside[rlget(receipt, rec::cr::document, line)] += std::atoll(taken.c_str() + at + 3);
         }
     });
+    std::set<DMA> unvoided;
+    each(rec::ee::file, [&](DMA, MMD* event) {
+        if (fixget<u16>(event, rec::ee::operation) == rec::ee::o_unvoided)
+            unvoided.insert(rlget(event, rec::ee::record, 1));
+    });
     each(rec::si::file, [&](DMA at, MMD* sale) {
         i64 paid = beside[at];
         for (u16 line = 1; line <= fdlin(sale, rec::hay_si::line_paid); ++line)
             paid += number_in(sale, rec::hay_si::line_paid, line);
         const bool pays_by_line = paid || fdlin(sale, rec::hay_si::line_paid);
         const i64 whole = fixget<i64>(sale, rec::si::paid);
-        // Of one that was filed again, lines may be gone that were paid.
+        // Of one that was filed again, lines may be gone that were paid; or they keep no more than is left of the money.
         const bool is_credit = fixget<u16>(sale, rec::si::status) & rec::doc::f_credit_memo;
-        const bool may_be_less = fixget<u16>(sale, rec::si::status) & rec::doc::f_refiled;
+        const bool may_be_less = fixget<u16>(sale, rec::si::status) & rec::doc::f_refiled || unvoided.contains(at);
         if (pays_by_line && paid != whole && !(may_be_less && (is_credit ? paid >= whole : paid <= whole)))
             fault += called(sale) + ": its lines are paid " + std::to_string(paid) + "\n";
     });

@@ -58,14 +58,17 @@ int bound(int port)
     return made;
 }
 
+// None that a connection could get by itself while the server is off; and players at the same time have their own.
 int free_port()
 {
-    const int made = bound(0);
-    sockaddr_in at{};
-    socklen_t size = sizeof at;
-    getsockname(made, reinterpret_cast<sockaddr*>(&at), &size);
-    close(made);
-    return ntohs(at.sin_port);
+    static int next = 12000 + getpid() % 5000 * 4;
+    for (int tries = 0;; ++tries) try {
+            close(bound(next));
+            return next++;
+        } catch (const Miss&) {
+            if (tries == 1000) throw;
+            ++next;
+        }
 }
 
 int connected(int port)
