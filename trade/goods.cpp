@@ -441,6 +441,9 @@ bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
     const auto has_moved = [](const Goods& g) { return g.moved_at.has_value(); };
     expects(std::none_of(now.begin(), now.end(), has_moved), "the new lines have moved nothing yet");
     std::vector<Goods> gone = before;
+    for (Goods& old : gone)  // the screen shows no serial number that was deleted since
+        for (DMA* const part : {&old.serial, &old.lot, &old.place})
+            if (*part && !krt_is_on_file(get_thread_dbcur(), *part)) *part = 0;
     std::vector<Goods*> come;
     for (Goods& g : now) {
         if (!g.moves()) continue;

@@ -192,6 +192,7 @@ private:
         PricedLines::put_sale(line, account);
     }
     bool has_own_cost(u16 line) const;
+    void keep_cost_of_deleted();
     void take_column(u16 column, u16 line);
     void take_ordered(u16 line);
     void take_tax_rate();
