@@ -29,6 +29,27 @@ void post_sold(JournalMap& map, MMD* invoice, std::span<const SoldLine> lines, c
     }
 }
 
+constexpr char cost_of_deleted[] = ",3D";  // begins as own_cost does
+
+void keep_cost_of_deleted(MMD* invoice, u16 items, u16 codes, u16 costs)
+{
+    for (u16 line = 1; on_screen(codes) && line <= rllin(invoice, si::item); ++line) {
+        const std::string code = text_in(nullptr, codes, line);
+        if (rlget(invoice, si::item, line) && !rlget(nullptr, items, line) && cents_at(costs, line) &&
+            code.find(own_cost) == code.npos)
+            set_line(codes, line, (code + cost_of_deleted).c_str());
+    }
+}
+
+void forget_cost_of_deleted(u16 codes)
+{
+    for (u16 line = 1; on_screen(codes) && line <= fdlin(nullptr, codes); ++line) {
+        const std::string code = text_in(nullptr, codes, line);
+        if (const size_t mark = code.find(cost_of_deleted); mark != code.npos)
+            set_line(codes, line, code.substr(0, mark).c_str());
+    }
+}
+
 std::vector<Goods> goods_sold(MMD* invoice)
 {
     std::vector<Goods> all = goods_on(invoice, sold_slots);

@@ -13,6 +13,12 @@ using namespace document;
 constexpr GoodsSlots sold_slots = {rec::si::shipped, rec::si::moved_at, rec::si::moved,    rec::si::item,
                                    rec::si::serial,  rec::si::lot,      rec::si::location, -1};
 
+constexpr char own_cost[] = ",3";  // behind the code of a line: what it costs is said there, and no goods tell
+// Goods whose item is gone have cost what they did: filed again, their line would else cost nothing, and the stock's
+// account hold what nobody has.
+void keep_cost_of_deleted(MMD* invoice, u16 items, u16 codes, u16 costs);
+void forget_cost_of_deleted(u16 codes);  // a copy sells none of them
+
 struct SoldLine {
     i64 amount, own_cost;  // what it costs where no goods leave
     GL income, cost, stock;

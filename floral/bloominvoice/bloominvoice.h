@@ -15,7 +15,6 @@ namespace bloominvoice
 {
 
 constexpr u16 most_lines = 500;
-constexpr char own_cost[] = ",3";  // behind the code of a line: the clerk says what it costs
 
 enum : u16 {  // may he buy on account?
     CASH_NO = 0,
@@ -192,7 +191,6 @@ private:
         PricedLines::put_sale(line, account);
     }
     bool has_own_cost(u16 line) const;
-    void keep_cost_of_deleted();
     void take_column(u16 column, u16 line);
     void take_ordered(u16 line);
     void take_tax_rate();

@@ -226,6 +226,7 @@ void Invoice::keep_copy()
     const LineRun credits{p_.p_TO, p_.p_TO};  // those of the old one
     for (u16 line = on_screen(p_.p_TO) ? line_count(credits) : u16(0); line; --line) clear_line(credits, line);
     set(p_.p_FL, flagtb(btflag(text_of(p_.p_FL)) & ~u32(rec::doc::f_paid | si::f_backordered)));
+    forget_cost_of_deleted(p_.p_KT);
     own_.paid = own_.paid_typed = 0;
     own_.charge[0] = 0;
     drop_card_words();
@@ -335,16 +336,6 @@ void Invoice::show_deposit_account()
     }
 }
 
-// Goods whose item is gone have cost what they did: filed again, the line would else cost nothing, and the stock's account
-// hold what nobody has.
-void Invoice::keep_cost_of_deleted()
-{
-    for (u16 line = 1; line <= rllin(own_.record, si::item); ++line)
-        if (rlget(own_.record, si::item, line) && !rlget(nullptr, p_.p_IN, line) && cents_at(p_.p_UC, line) &&
-            !has_own_cost(line))
-            set_line(p_.p_KT, line, (text_in(nullptr, p_.p_KT, line) + own_cost).c_str());
-}
-
 // Goods without a cost, or without a price, go on with the accounts of their item.
 void Invoice::shown()
 {
@@ -353,7 +344,7 @@ void Invoice::shown()
         if (rlget(nullptr, p_.p_HC, line) && rlget(nullptr, p_.p_HI, line)) continue;
         if (const Record item = item_at(line)) give_stock_accounts(line, item);
     }
-    if (!own_.sells_seed) keep_cost_of_deleted();
+    if (!own_.sells_seed) keep_cost_of_deleted(own_.record, p_.p_IN, p_.p_KT, p_.p_UC);
     if (on_screen(p_.p_DP)) show_discounts();
     if (own_.pos_mode) till.show_tender();
     show_cost();

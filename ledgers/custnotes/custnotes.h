@@ -54,6 +54,8 @@ private:
     void copy_line(const Filed& invoice, u16 from, u16 to) override;
     void copy_rest(const Filed& invoice, u16 last) override;
     void show_line(const Filed& filed, u16 line) override;
+    void shown() override;
+    void keep_copy() override;
     void show_totals(bool keeps_tax = false) override;
     trade::Goods goods_at(u16 line) const override;
     UnitPrice cost_on(const Filed& filed, u16 line) const override;

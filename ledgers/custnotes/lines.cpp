@@ -1,5 +1,6 @@
 // The lines of a customer's memo: at his prices, or as they stood on the invoice, with the cost of their goods.
 #include "custnotes.h"
+#include "../../trade/sold.h"
 #include "rec/inv.h"
 
 using namespace trade;
@@ -136,6 +137,14 @@ void CustomerMemo::show_line(const Filed& filed, u16 line)
     show_posted_account(filed, rec::si::stock_line, line, p_.p_HI, false);
 }
 
+void CustomerMemo::shown() { keep_cost_of_deleted(block.record, p_.p_IN, p_.p_KT, p_.p_HC); }
+
+void CustomerMemo::keep_copy()
+{
+    Memo::keep_copy();
+    forget_cost_of_deleted(p_.p_KT);
+}
+
 void CustomerMemo::copy_line(const Filed& invoice, u16 from, u16 to)
 {
     Memo::copy_line(invoice, from, to);
@@ -204,10 +213,12 @@ Goods CustomerMemo::goods_at(u16 line) const
 
 void CustomerMemo::post_goods(JournalMap& map, u16 line, const Goods& goods)
 {
-    if (!goods.moves() || !goods.moved_at) return;
+    const bool has_own_cost = text_in(nullptr, p_.p_KT, line).find(own_cost) != std::string::npos;
+    if (goods.moves() ? !goods.moved_at : !has_own_cost) return;
     const GL cost_account = account_at(p_.p_HC, line), stock_account = account_at(p_.p_HI, line);
     if (!cost_account.gl || !stock_account.gl) return;
-    const i64 cost = price_of_all(*goods.moved_at, -goods.quantity);
+    const i64 cost = goods.moves() ? price_of_all(*goods.moved_at, -goods.quantity)
+                                   : stored() * price_of_all(cost_at(p_.p_HC, line), counted(line));
     const GL sale = account_at(p_.p_AC, sold_on(line));  // cost and stock stand where it does
     const auto placed = [&sale](const GL& account) { return account.pc1 ? account : with_centres(sale, account); };
     post(map, rec::si::cost_line, line, cost, placed(cost_account));
