@@ -33,12 +33,22 @@ void Invoice::enter_number()
     });
 }
 
+// On file stands another day than the terms say: it was agreed, and stays when only the invoice's own is corrected.
+bool Invoice::is_due_as_agreed(ctext invoiced) const
+{
+    const u16 due = own_.record && on_screen(p_.p_DD) ? dttos(text_of(p_.p_DD)) : u16(0);
+    uchar day[12];
+    stodt2000(dttos(invoiced), day);
+    return due && dttos(day) && due != dttos(get_duedate(&own_.payment, day));
+}
+
 void Invoice::enter_day()
 {
+    const bool was_agreed = is_due_as_agreed(pws->G_old_kout);
     const std::string before(ctext(own_.dateS).line());
     enter_date(*this);
     if (!own_.record) take_days_along(*this, before, {p_.p_OD});
-    show_due();
+    if (!was_agreed) show_due();
 }
 
 // ---- Terms
