@@ -4,6 +4,7 @@
 #pragma once
 #include <map>
 #include "../../document/posted.h"
+#include "../lines/cost_runs.h"
 #include "../lines/growers.h"
 #include "../lines/seed_lines.h"
 #include "../lines/redrawing.h"
@@ -283,6 +284,7 @@ private:
     };
     Moves moves_on(MMD* process) const;
     std::vector<SeedMove> typed_moves(const Side& side) const;
+    seed::CostRuns cost_runs(MMD* before, MMD* now) const;
     bool move_seed(const Operation& operation);
 
     // The journal
@@ -298,6 +300,7 @@ private:
 
     Record before_;         // as it was filed last
     bool is_back_ = false;  // no longer void
+    bool ends_ = false;     // it is about to be voided or deleted
 };
 
 void ini();

@@ -153,6 +153,8 @@ void Process::touches(Touched& t) const
     };
     if (own_.record) touch(own_.record, pr::in_variety, pr::out_variety, pr::contract);
     touch(nullptr, p_.p_IF, p_.p_IT, p_.p_GC);
+    if (is_on(Plant::receiver))
+        cost_runs(own_.record && !is_void() ? own_.record : nullptr, ends_ ? nullptr : typed_process().get()).touches(t);
 }
 
 bool Process::lacks_account_on(const Side& side)
@@ -292,6 +294,7 @@ bool Process::objects(Fate fate)
     if (ends && is_missed(nullptr, verb.c_str())) return true;
     if (ends && was_paid(counted_so_far(), verb)) return true;
     ask_about_draws(ends && !is_void() ? own_.record : nullptr, ends ? nullptr : own_.record);
+    ends_ = ends;
     return false;
 }
 
@@ -368,9 +371,10 @@ bool Process::take_back(Fate fate)
     before_ = copy_of(own_.record);
     if (fate == Fate::refiled) return true;
     const Moves moves = moves_on(own_.record);
+    const seed::CostRuns runs = cost_runs(before_, nullptr);
     return seed::list_promised(dbcur, before_, nullptr, own_.address) && keep_history(before_, false) &&
            draw_anew(before_, nullptr) && seed::take_back_all(dbcur, moves.made) &&
-           seed::take_back_all(dbcur, moves.used);
+           seed::take_back_all(dbcur, moves.used) && runs.carry_out();
 }
 
 void Process::comes_back()

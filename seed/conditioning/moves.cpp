@@ -47,10 +47,37 @@ std::vector<SeedMove> Process::typed_moves(const Side& side) const
     return moves;
 }
 
+// Growers are paid by what they have brought, often when some of it is gone. When a load is corrected then, the seed that
+// was sold and used has the average of what came, as if it had been right from the beginning: so what growers still get,
+// or lose, is shared out alike.
+seed::CostRuns Process::cost_runs(MMD* before, MMD* now) const
+{
+    seed::CostRuns runs(dbcur);
+    if (!is_on(Plant::receiver) || own_.receivers_have_costs) return runs;
+    std::map<DMA, std::pair<Seed, seed::Came>> lots;
+    const auto add = [&](MMD* process, const std::vector<SeedMove>& loads, const auto& quantity_of) {
+        for (const SeedMove& load : loads) {
+            if (!load.seed.lot) continue;
+            const u16 loaded = dttos(fdget(process, pr::load_date, load.of.line));
+            auto& [seed, came] = lots[load.seed.lot];
+            seed = load.seed;
+            came[loaded ? loaded : fixget<u16>(process, pr::date)] += quantity_of(load);
+        }
+    };
+    if (before) add(before, moves_on(before).made, [](const SeedMove& load) { return -load.done.quantity; });
+    if (now && !stands_still(fixget<u16>(now, pr::status)))
+        add(now, seed_typed(now, seed_made), [](const SeedMove& load) {
+            return converted(load.seed, load.quantity, load.measure, {}).value_or(0);
+        });
+    for (const auto& [lot, change] : lots) runs.add_quantity(change.first, change.second);
+    return runs;
+}
+
 bool Process::move_seed(const Operation& done)
 {
     MMD* const process = own_.record;
     const Moves before = moves_on(before_);
+    const seed::CostRuns runs = cost_runs(is_back_ ? nullptr : before_.get(), process);
     if (is_back_ && !(seed::repeat_all(dbcur, before.used) && seed::repeat_all(dbcur, before.made))) return false;
     Moves now;
     if (!stands_still(fixget<u16>(process, pr::status))) now = {typed_moves(in), typed_moves(out)};
@@ -92,7 +119,7 @@ bool Process::move_seed(const Operation& done)
     if (!seed::exchange_seed(dbcur, before.made, now.made)) return false;
     store_seed(process, seed_used, now.used);
     store_seed(process, seed_made, now.made);
-    return true;
+    return runs.carry_out();
 }
 
 }  // namespace conditioning

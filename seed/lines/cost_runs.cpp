@@ -138,18 +138,40 @@ bool CostRuns::give(const Moved& to, i64 cents)
 
 void CostRuns::add(const Seed& seed, u16 day, i64 cents)
 {
-    if (!seed.lot || !cents || !under_way_.insert(seed.lot).second) return;
+    if (cents) run(seed, day, cents, {});
+}
+
+void CostRuns::add_quantity(const Seed& seed, const Came& more)
+{
+    if (std::ranges::any_of(more, [](const auto& one) { return one.second != 0; }))
+        run(seed, more.begin()->first, 0, more);
+}
+
+// What one who takes seed bears of the cost that comes, and no longer bears since more seed came: with it the cost that
+// he has is that of a larger heap.
+static i64 part_of(i64 cents, i64 cost, i64 leaving, i64 before, i64 more)
+{
+    const i64 there = before + more;
+    if (leaving <= there) return share(cents, leaving, there) - share(cost, more, there);
+    return more && before > leaving ? cents + share(cost, before - leaving, leaving) : cents;  // he has all of it
+}
+
+void CostRuns::run(const Seed& seed, u16 day, i64 cents, const Came& more)
+{
+    if (!seed.lot || !under_way_.insert(seed.lot).second) return;
     const std::vector<Moved> moves = moves_since(seed, day);
     const Record lot(rcredf(dbcur_, seed.lot, rec::lot::file));
     i64 there = lot ? fixget<i64>(lot, rec::lot::on_hand) : 0;
     for (const Moved& moved : moves)
         if (!moved.is_void) there -= moved.move.done.quantity;
+    i64 come = 0;
+    auto next = more.begin();
     for (const Moved& moved : moves) {
+        for (; next != more.end() && next->first <= moved.day; ++next) come += next->second;
         const i64 before = there, leaving = -moved.move.done.quantity;
         if (!moved.is_void) there -= leaving;
         if (!moved.leaves) continue;
-        const i64 own = leaving >= before ? cents : share(cents, leaving, before);
-        const i64 part = std::max(own, -worth_of(moved.move));
+        const i64 cost = worth_of(moved.move), part = std::max(part_of(cents, cost, leaving, before, come), -cost);
         if (give(moved, part) && !moved.is_void) cents -= part;
     }
     under_way_.erase(seed.lot);

@@ -20,6 +20,9 @@ public:
     explicit CostRuns(u16 dbcur) : dbcur_(dbcur) {}
 
     void add(const Seed& seed, u16 day, i64 cents);  // that came on this day
+    // So much more, or less, came on these days, and its cost comes later: what is known of it is that of all. Asked
+    // before the lot changes.
+    void add_quantity(const Seed& seed, const Came& more);
     // So much comes into a lot from which more was taken than it had: who took that is told what it costs.
     void add_missing(const Seed& seed, i64 quantity, i64 cents);
     void add_back(MMD* statement);  // of a grower, that ends: what it made his seed cost where that went
@@ -43,6 +46,7 @@ private:
         bool is_void;  // it would take part, if it came back
     };
     static std::string named(const std::set<std::string>& numbers);
+    void run(const Seed& seed, u16 day, i64 cents, const Came& more);
     std::vector<Moved> moves_since(const Seed& seed, u16 day);
     void take(const SeedMove& line, i64 cents, bool is_void);
     bool give(const Moved& to, i64 cents);  // false: its period is closed
