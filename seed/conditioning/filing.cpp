@@ -154,7 +154,8 @@ void Process::touches(Touched& t) const
     if (own_.record) touch(own_.record, pr::in_variety, pr::out_variety, pr::contract);
     touch(nullptr, p_.p_IF, p_.p_IT, p_.p_GC);
     if (is_on(Plant::receiver))
-        cost_runs(own_.record && !is_void() ? own_.record : nullptr, ends_ ? nullptr : typed_process().get()).touches(t);
+        cost_runs(own_.record && !is_void() ? own_.record : nullptr, ends_ ? nullptr : typed_process().get())
+            .touches(t);
 }
 
 bool Process::lacks_account_on(const Side& side)

@@ -66,9 +66,8 @@ seed::CostRuns Process::cost_runs(MMD* before, MMD* now) const
     };
     if (before) add(before, moves_on(before).made, [](const SeedMove& load) { return -load.done.quantity; });
     if (now && !stands_still(fixget<u16>(now, pr::status)))
-        add(now, seed_typed(now, seed_made), [](const SeedMove& load) {
-            return converted(load.seed, load.quantity, load.measure, {}).value_or(0);
-        });
+        add(now, seed_typed(now, seed_made),
+            [](const SeedMove& load) { return converted(load.seed, load.quantity, load.measure, {}).value_or(0); });
     for (const auto& [lot, change] : lots) runs.add_quantity(change.first, change.second);
     return runs;
 }

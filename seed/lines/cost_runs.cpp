@@ -20,6 +20,7 @@ std::map<u16, i64> by_day(const Came& came, i64 cents)
     std::map<u16, i64> parts;
     i64 all = 0;
     for (const auto& [day, quantity] : came) all += quantity;
+    if (all == cents) return came;  // they are the cents of each day
     for (const auto& [day, quantity] : came) {
         parts[day] = share(cents, quantity, all);
         cents -= parts[day];
@@ -46,6 +47,11 @@ static Came came_in(const std::string& text)
             came[day] = space == text.npos ? 1 : s8btd(text.substr(space + 1, text.find(',', at) - space - 1).c_str());
     }
     return came;
+}
+
+std::map<u16, i64> ran_by_day(MMD* statement, u16 line, i64 cents)
+{
+    return by_day(came_in(text_in(statement, rec::seed_pi::ran_from, line)), cents);
 }
 
 // What it has cost; out of a lot that owes more than it has, seed may have left for less than nothing.
@@ -203,8 +209,7 @@ void CostRuns::add_back(MMD* statement)
 {
     const std::vector<SeedMove> lines = seed_on(statement, seed_bought);
     for (u16 line = 1; line <= lines.size(); ++line)
-        for (const auto& [day, cents] :
-             by_day(came_in(text_in(statement, rec::seed_pi::ran_from, line)), lines[line - 1u].posted.value_or(0)))
+        for (const auto& [day, cents] : ran_by_day(statement, line, lines[line - 1u].posted.value_or(0)))
             add(lines[line - 1u].seed, day, -cents);
 }
 

@@ -10,9 +10,10 @@
 namespace seed
 {
 
-using Came = std::map<u16, i64>;                         // how much on which day
-std::map<u16, i64> by_day(const Came& came, i64 cents);  // shared out, to the last cent
-std::string came_text(const Came& came);                 // as a grower's statement remembers it
+using Came = std::map<u16, i64>;                                     // how much on which day, in whatever it is counted
+std::map<u16, i64> by_day(const Came& came, i64 cents);              // shared out, to the last cent
+std::string came_text(const Came& came);                             // as a grower's statement remembers it
+std::map<u16, i64> ran_by_day(MMD* statement, u16 line, i64 cents);  // of what that line brought
 
 class CostRuns
 {

@@ -5,6 +5,8 @@
 #include "rec/lot.h"
 #include "rec/process.h"
 #include "rec/seed_pi.h"
+#include "rec/seed_po.h"
+#include "rec/tj.h"
 
 namespace settleup
 {
@@ -44,6 +46,31 @@ seed::Came loads_into(u16 dbcur, DMA contract, DMA receiver, DMA lot)
     return into_lot.empty() ? all : into_lot;
 }
 
+// All that he gets is for all that came; so a load that was corrected since his advance changes the cost of its own day.
+seed::Came without_earlier(u16 dbcur, MMD* statement, const SeedMove& line, DMA contract, const seed::Came& came)
+{
+    const Record order(rcredf(dbcur, contract, rec::seed_po::file)), entry = entry_of(dbcur, statement);
+    if (!order || !entry) return came;
+    i64 all = *line.posted;
+    seed::Came had;
+    for (const Earlier& one : earlier_statements(dbcur, order, rlget(entry, rec::tj::name, 1))) {
+        const Record earlier(rcredf(dbcur, one.address, pi::file));
+        const std::vector<SeedMove> moves = earlier ? seed_on(earlier, seed_bought) : std::vector<SeedMove>();
+        for (u16 at = 1; at <= moves.size(); ++at) {
+            if (moves[at - 1u].seed.lot != line.seed.lot) continue;
+            for (const auto& [day, cents] : seed::ran_by_day(earlier, at, moves[at - 1u].posted.value_or(0))) {
+                had[day] += cents;
+                all += cents;
+            }
+        }
+    }
+    if (had.empty()) return came;
+    seed::Came more = seed::by_day(came, all);
+    for (const auto& [day, cents] : had) more[day] -= cents;
+    std::erase_if(more, [](const auto& one) { return !one.second; });
+    return more;
+}
+
 std::map<DMA, Brought> brought_by(u16 dbcur, const std::vector<DMA>& statements)
 {
     std::map<DMA, Brought> lots;
@@ -58,10 +85,12 @@ std::map<DMA, Brought> brought_by(u16 dbcur, const std::vector<DMA>& statements)
             const auto [came, is_new] = known.try_emplace({contract, receiver, move.seed.lot});
             if (is_new) came->second = loads_into(dbcur, contract, receiver, move.seed.lot);
             if (came->second.empty()) continue;
+            const seed::Came own =
+                receiver ? came->second : without_earlier(dbcur, statement, move, contract, came->second);
             Brought& lot = lots[move.seed.lot];
             lot.seed = move.seed;
-            for (const auto& [day, cents] : seed::by_day(came->second, *move.posted)) lot.cents[day] += cents;
-            lot.lines.push_back({address, line, came->second});
+            for (const auto& [day, cents] : seed::by_day(own, *move.posted)) lot.cents[day] += cents;
+            lot.lines.push_back({address, line, own});
         }
     }
     return lots;
