@@ -172,12 +172,13 @@ bool Invoice::leave_others() { return leave_payments(*this, si::payments); }
 
 bool Invoice::take_back(Fate fate)
 {
+    if (loses_payments() && !leave_former_owner(*this, fate, si::payments)) return false;
     if (own_.sells_seed) {
         seed_before_ = seed::seed_on(own_.record, seed::sold_slots);
         if (fate == Fate::refiled) return true;
         return seed::take_back_all(dbcur, seed_before_) && ship_seed_order(rlget(own_.record, si::order, 1), nullptr);
     }
-    if (!give_back_order(fate) || (loses_payments() && !leave_former_owner(*this, fate, si::payments))) return false;
+    if (!give_back_order(fate)) return false;
     std::vector<Goods> lines = goods_sold(own_.record);
     const Filed filed{own_.record, own_.entry};
     for (u16 line = 1; line <= lines.size(); ++line) {  // documents of old say what they cost in the books only
