@@ -536,7 +536,11 @@ i64 change_on_hand(const Change& c, Move& move, MMD* item, i64 cost, i64 factor)
     merge_opposites(item);
     // A place that ran short had less to give than the document says: the rest came from elsewhere.
     if (counts) add_change(*move.of_kit, held, held_of(move, item));
-    count_parts(move, move.of_kit->value_or(OfParts{*c.on_hand, *c.on_hand, *c.on_hand}), is_money, amount);
+    // What was used up at once never stood at its place, though the item's account may say otherwise by now.
+    const bool stood_nowhere =
+        is_planned(move) && move.flags & NO_STOCK && !(fixget<u16>(item, rec::inv::flags) & NO_STOCK);
+    const i64 whole = stood_nowhere ? 0 : *c.on_hand;
+    count_parts(move, move.of_kit->value_or(OfParts{whole, whole, whole}), is_money, amount);
     return cost;
 }
 

@@ -403,12 +403,18 @@ TEST_F(Stock, APlaceThatRunsShortCountsOnlyWhatItHad)
 {
     MMD* record = rcalc(db, rec::aux::file);
     fixput<u16>(record, rec::aux::flags, rec::aux::f_location);
-    const DMA place = rcwrtd(db, record);
+    DMA place = rcwrtd(db, record);
     move(10, 100);
     move(3, 100, 0, 0, place);
     move(-5, 0, 0, 0, place);
     EXPECT_EQ(stock(), "8@100 ");
     EXPECT_EQ(parts_on_hand(Record(rcred(db, place))), 0) << "two came from elsewhere";
+    DMA serial = 0, lot = 0;
+    i64 change = 40000, cost = 3;
+    std::vector<Moved> used_up = {{item, 0}};
+    move_stock(STOCK_TAKEN_BACK, &item, &serial, &lot, &place, &change, &cost, nullptr, 0, {}, used_up);
+    EXPECT_EQ(stock(), "8@100 ");
+    EXPECT_EQ(parts_on_hand(Record(rcred(db, place))), 0) << "they never stood there";
 }
 
 TEST_F(Stock, WhatHelpedOutAPlaceGoesBackWhereItStood)
