@@ -156,7 +156,8 @@ private:
     };
     Owner owner_shown() const;
     void take_new_owner(const Owner& before, MMD* customer);
-    void read_tax();
+    void read_tax(), take_filed_rate();
+    bool finds_filed_tax(const Owner& before);
     void take_ship_to(DMA place);
     void go_on_from_address();
     bool user_passes_hold(MMD* customer);

@@ -1,5 +1,6 @@
 // Whom the invoice is for, what his record says of prices, tax and credit, and how he pays.
 #include "bloominvoice.h"
+#include "../../trade/payments.h"
 #include "rec/ar.h"
 #include "rec/company.h"
 #include "rec/doc.h"
@@ -252,6 +253,23 @@ void Invoice::take_new_owner(const Owner& before, MMD* customer)
     show_cash_account();
 }
 
+// Whose name was only typed again, or lost for a moment, is taxed as before, also where the tax was typed.
+bool Invoice::finds_filed_tax(const Owner& before)
+{
+    if (!own_.record || has_other_name(*this)) return false;
+    if (rlget(nullptr, p_.p_NM, 0) == before.name) return true;
+    for (const u16 typed : {p_.p_TA, p_.p_TX, p_.p_XR})
+        if (on_screen(typed) && own_.typed_on[typed]) return false;
+    const Filed filed{own_.record, own_.entry};
+    i64 sold = 0;
+    for (u16 line = 1; line <= fdlin(own_.record, rec::si::income_line); ++line)
+        sold += posted_amount(filed, rec::si::income_line, line);
+    for (u16 line = 1; line <= lines(); ++line) sold += sign() * cents_at(p_.p_XP, line);
+    if (sold) return false;  // other goods
+    put_cents(p_.p_TA, 0, -sign() * posted_amount(filed, rec::si::tax_line, 1));
+    return true;
+}
+
 // Enter leads through its lines, and from an empty one to the goods.
 void Invoice::go_on_from_address()
 {
@@ -293,6 +311,7 @@ void Invoice::enter_name()
     }
     read_customer(name, customer);
     if (!name) show_one_time_address(p_.p_OO, p_.p_POUND);
+    if (own_.record && !has_other_name(*this)) take_filed_rate();
     if (own_.record) put_cents(p_.p_XR, 0, own_.terms.tax_rate);  // by which its lines are taxed from now on
     if (!customer)
         sell_for_cash();
@@ -303,7 +322,7 @@ void Invoice::enter_name()
     else
         read_tax();
     if (name || before) price_usual_lines(usual);
-    show_total();
+    show_totals(finds_filed_tax(owner));
     if (name || own_.pos_mode || pws->G_action != EXIT_ENTER) return;
     page(ck_whichpage(p_.p_OO));  // whoever buys once has his address here
     go_to(pws, p_.p_OO);

@@ -249,6 +249,13 @@ bool Invoice::is_hidden(MMD* invoice) const
     return own_.limit_salesman && is_sold_by_others(dbcur, invoice, si::salesman);
 }
 
+// A sale that was taxed without saying how much is taxed as the customer's others are.
+void Invoice::take_filed_rate()
+{
+    const i64 rate = tax_rate_of(own_.record, own_.terms.tax_rate);
+    if (rate || !posted_amount({own_.record, own_.entry}, si::tax_line, 1)) own_.terms.tax_rate = rate;
+}
+
 void Invoice::show_own()
 {
     const Filed filed{block.record, block.entry};
@@ -262,10 +269,7 @@ void Invoice::show_own()
     own_.order_as_taken = 0;
     own_.allowed = 0;
 
-    // A sale that was taxed without saying how much is taxed as the customer's others are.
-    const i64 rate = tax_rate_of(invoice, own_.terms.tax_rate);
-    const i64 tax = -posted_amount(filed, si::tax_line, 1);
-    if (rate || !tax) own_.terms.tax_rate = rate;
+    take_filed_rate();
     put_cents(p_.p_XR, 0, own_.terms.tax_rate);
 
     std::string terms = text_in(invoice, si::terms);
