@@ -124,6 +124,14 @@ void end_printing(Run& run, Ended ended)
     close_all_databases();  // other companies that the program has read; commits
 }
 
+// Whoever files a document and prints it in the same breath wants it on the paper.
+void wait_for_filed()
+{
+    constexpr u32 patience_ms = 3000;
+    for (u32 ms = 0; ms < patience_ms && krt_files_apart(); ++ms) Sleep(1);
+    krt_end_read();
+}
+
 void run_main(const std::shared_ptr<const Program>& code, const std::shared_ptr<Outcome>& outcome = nullptr)
 {
     PWS* pws = krt_pws();
@@ -139,6 +147,7 @@ void run_main(const std::shared_ptr<const Program>& code, const std::shared_ptr<
     run.print_kind = pws->hot_print_type;
     payroll_check_for_admin();
     run.on_own_screen = false;
+    wait_for_filed();
     const Ended ended = run_from(run, 1);
     if (run.has_printed)
         end_printing(run, ended);  // a program without a screen
@@ -237,6 +246,7 @@ void run_report(Run& run, u32 pc)
 {
     run.has_printed = false;
     reset_ctrlc();  // an Esc that has closed a message was not for the report
+    wait_for_filed();
     end_printing(run, run_from(run, pc));
     run.has_printed = false;
 }
