@@ -425,13 +425,6 @@ i64 freight_credited(const Posted& m, const Invoice& memo)
     return std::clamp<i64>(back, -freight, 0);
 }
 
-// So much of a credit brings no discount back.
-static i64 undiscounted_credit(const Posted& m, const Invoice& memo)
-{
-    const i64 exempt = memo.purchase ? freight_credited(m, memo) : undiscounted_goods(m.dbcur, memo);
-    return std::clamp<i64>(-exempt, 0, std::max<i64>(-memo.total(), 0));
-}
-
 static i64 discounts_on(const Posted& m, const Invoice& invoice)
 {
     i64 sum = 0;
@@ -447,6 +440,21 @@ static double agreed_rate(const Invoice& invoice)  // for who pays at once
     double rate = 0;
     calc_discount(&terms, stodt2000(invoice.date(), date), date, &rate);
     return rate;
+}
+
+bool had_discount_on_all(const Posted& m, const Invoice& invoice)
+{
+    if (!invoice) return false;
+    const i64 taken = discounts_on(m, invoice);
+    return taken > 0 && taken >= std::llround(agreed_rate(invoice) * double(invoice.total()));
+}
+
+// So much of a credit brings no discount back.
+static i64 undiscounted_credit(const Posted& m, const Invoice& memo)
+{
+    if (had_discount_on_all(m, corrected_by(m, memo))) return 0;
+    const i64 exempt = memo.purchase ? freight_credited(m, memo) : undiscounted_goods(m.dbcur, memo);
+    return std::clamp<i64>(-exempt, 0, std::max<i64>(-memo.total(), 0));
 }
 
 // What is given back of an invoice that was paid is worth what was paid for it: some of it may have come too late for

@@ -71,7 +71,7 @@ bool has_discount_on_all(const Posted& m, const Invoice& invoice)
     for (u16 line = 1; invoice && line <= rllin(nullptr, p.p_SI); ++line)
         if (rlget(nullptr, p.p_SI, line) == invoice.address())
             return cents_at(p.p_DA, line) && cents_at(p.p_DA, line) >= i64(double(cents_at(p.p_AM, line)) * rate);
-    return false;
+    return had_discount_on_all(m, invoice);
 }
 
 // Goods that were sold without one come back at their whole price.
