@@ -8,6 +8,7 @@
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include "rec/name.h"
+#include "rec/process.h"
 #include "rec/tj.h"
 #include "platform.h"
 #include "reading.h"
@@ -209,11 +210,8 @@ TEST_F(Care, ALogLeftByACrashServesItsOwnFileOnly)
     };
     const struct {
         bool writing, keeps_date, changes_owner;  // many copies have the date of what they copy
-    } cases[] = {{false, false, false},
-                 {false, true, false},
-                 {true, true, false},
-                 {false, true, true},
-                 {false, false, true}};
+    } cases[] = {
+        {false, false, false}, {false, true, false}, {true, true, false}, {false, true, true}, {false, false, true}};
     for (const auto& c : cases) {
         SCOPED_TRACE(::testing::Message() << c.writing << c.keeps_date << c.changes_owner);
         ASSERT_EQ(crash(c.writing), 0);
@@ -319,7 +317,8 @@ TEST_F(Care, DamageThatNobodyTouchesIsToldOnceADay)
     close();
     // An index of other columns than it holds misses its rows, as one does whose page was lost.
     const auto index_by = [](const char* column) {
-        return std::string("pragma writable_schema = on; update sqlite_schema set sql = 'create index record_file on ") +
+        return std::string(
+                   "pragma writable_schema = on; update sqlite_schema set sql = 'create index record_file on ") +
                "record(" + column + ")' where name = 'record_file'";
     };
     const struct {
@@ -462,6 +461,30 @@ TEST_F(Care, ACompanyOfTheFirstLayoutGetsItsPastBalancesCentresAndFullNames)
     const Record words(ixopen(db, rec::name::file, 5));
     std::memcpy(key, "SONS\0\0\0", 8);
     EXPECT_EQ(ixexac(db, words, key), smith);
+}
+
+class SeedCare : public Care
+{
+protected:
+    SeedCare() { edition = "SEED"; }
+};
+
+TEST_F(SeedCare, AReceiptOfAnOlderCompanyIsFoundByEachOfItsContracts)
+{
+    constexpr DMA first = 8192, second = 8200;
+    MMD* receipt = rcalc(db, rec::process::file);
+    rlput(receipt, rec::process::contract, 1, first);
+    rlput(receipt, rec::process::contract, 2, second);
+    const DMA address = rcwrtd(db, receipt);
+    ASSERT_TRUE(krt_commit());
+    close();
+    change("delete from entry where ix = 31 * 16 + 4; update meta set value = 6 where name = 'layout'");
+    open();
+    for (const DMA contract : {first, second}) {
+        uchar key[64] = {};
+        std::memcpy(key, &contract, sizeof contract);
+        EXPECT_EQ(ixexac(db, gbl->procix4[db], key), address);
+    }
 }
 
 // The last filing of a dead station may have landed without being counted.

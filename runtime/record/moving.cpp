@@ -258,7 +258,7 @@ bool fill_server(sqlite3* file, const std::string& database, std::string& why)
     char* const password = PQescapeLiteral(line.at, fact(file, "password").c_str(), fact(file, "password").size());
     const std::string facts = "insert into meta values('edition', '" +
                               std::to_string(std::atoi(fact(file, "edition").c_str())) + "'), ('layout', '" +
-                              std::to_string(layout_version) + "'), ('password', " + (password ? password : "''") + ")";
+                              std::to_string(server_layout) + "'), ('password', " + (password ? password : "''") + ")";
     PQfreemem(password);
     // Any number but the one of an earlier company under this name.
     return line.run("begin", why) && line.run(schema, why) && send_records(file, line, why) && line.run(facts, why) &&
@@ -363,7 +363,7 @@ bool fill_copy(sqlite3* file, const std::string& database, u16& edition, std::st
                                                  : "the line to the server broke";
         return false;
     }
-    if (std::atoi(line.ask("select value from meta where name = 'layout'").c_str()) != int(layout_version)) {
+    if (std::atoi(line.ask("select value from meta where name = 'layout'").c_str()) != int(server_layout)) {
         why = "another version of the program works with it";
         return false;
     }

@@ -457,7 +457,7 @@ bool Server::send(const Filing& filing, std::string& why)
     for (const Part& part : parts) {
         const bool is_first = &part == &parts[0];
         Values call;
-        call.add(own_).add(i32(layout_version)).add(uchar(is_first && filing.writes.ledger_emptied));
+        call.add(own_).add(i32(server_layout)).add(uchar(is_first && filing.writes.ledger_emptied));
         call.add(is_first ? filing.new_locks : std::vector<u64>());
         add_writes(call, part);
         send("file", call);

@@ -68,7 +68,6 @@ struct Side {  // the columns of what goes in, or of what comes out
 };
 extern const Side in, out;
 
-
 void forget_tests(MMD* lot);
 void keep_types(const PWS* pws, u16 prompt, uchar (&types)[1000]);  // that the screen offers
 

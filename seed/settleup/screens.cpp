@@ -2,7 +2,6 @@
 #include <map>
 #include <set>
 #include "due.h"
-#include "../../document/desk.h"
 #include "screen.h"
 #include "../../document/desk.h"
 #include "../../document/making.h"
