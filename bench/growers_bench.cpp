@@ -34,6 +34,7 @@ void deliver(DMA contract, DMA variety, DMA lot, u32 n)
     fdput(receiver, ps::number, 1, ("Q" + std::to_string(100000 + n)).c_str());
     fdput(receiver, ps::codes, 1, "6,G,T");
     fixput<u16>(receiver, ps::status, ps::f_receiver);
+    fixput<u16>(receiver, ps::date, u16(gbl->G_sys_date - 1 - n % deliveries));
     rlput(receiver, ps::contract, 1, contract);
     rlput(receiver, ps::out_variety, 1, variety);
     rlput(receiver, ps::out_lot, 1, lot);
