@@ -126,11 +126,6 @@ GL account_of_item(MMD* item, const ItemAccount& which, MMD* company, const GL& 
     return account.pc1 ? account : with_centres(usual, account);
 }
 
-static bool moved_none(const Goods& goods)
-{
-    return std::ranges::none_of(goods.moved, [](const Moved& one) { return one.quantity != 0; });
-}
-
 GL account_of_goods(u16 dbcur, MMD* item)
 {
     const Record company(rcone(dbcur, rec::one::company));
@@ -141,18 +136,16 @@ GL account_of_goods(u16 dbcur, MMD* item)
     return centre;
 }
 
-bool is_work_without_account(u16 dbcur, const Goods& moved)
-{
-    if (!moved.moves() || moved.moved.empty() || !moved_none(moved)) return false;
-    const Record item(rcredf(dbcur, moved.item, gbl->invfile[dbcur]));
-    return item && fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock && !rlget(item, rec::inv::accounts, 1);
-}
-
 bool is_bought_for_use(u16 dbcur, const Goods& goods, DMA account)
 {
     const Record item(goods.moves() && account ? rcredf(dbcur, goods.item, gbl->invfile[dbcur]) : nullptr);
     if (!item || account_type(dbcur, account) & rec::gl::f_inventory) return false;
     return account != account_of_item(item, stock_account, Record(rcone(dbcur, rec::one::company))).gl;
+}
+
+static bool moved_none(const Goods& goods)
+{
+    return std::ranges::none_of(goods.moved, [](const Moved& one) { return one.quantity != 0; });
 }
 
 // Work has no stock to stay out of, and its cost is kept wherever it is posted. What was still counted when it was bought

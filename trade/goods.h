@@ -45,8 +45,6 @@ constexpr ItemAccount stock_account = {1, rec::company::l_inventory}, cost_accou
 // Whatever goods come in or leave on asks here: they would else come back to another account than they left.
 GL account_of_item(MMD* item, const ItemAccount& which, MMD* company, const GL& sale = {});
 GL account_of_goods(u16 dbcur, MMD* item);  // on which they are bought; work has none but its own
-// Work that was bought as costs costs nothing besides when it is sold: the stock's account never held it.
-bool is_work_without_account(u16 dbcur, const Goods& moved);
 // What is bought on an account of costs is used at once, and never comes into stock: it would cost again when it is sold.
 bool is_bought_for_use(u16 dbcur, const Goods& goods, DMA account);
 bool was_bought_for_use(u16 dbcur, const Goods& goods, DMA account);  // the same of what is on file

@@ -130,7 +130,7 @@ void post_cost(const Posted& m, Layaway& l, const SalesTerms& terms, u16 line, c
 {
     const Record item(rcredf(m.dbcur, moved.item, gbl->invfile[m.dbcur]));
     const i64 cost = price_of_all(moved.moved_at.value_or(UnitPrice()), -moved.quantity);
-    if (!item || !cost || is_work_without_account(m.dbcur, moved)) return;
+    if (!item || !cost) return;
     const GL sale = sale_of(l, line);
     for (const auto& [field, of, amount] :
          {std::tuple{rec::si::cost_line, cost_account, cost}, {rec::si::stock_line, stock_account, -cost}}) {

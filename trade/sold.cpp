@@ -12,7 +12,6 @@ namespace si = rec::si;
 // What one costs, by what left; without goods by what the clerk has said.
 static i64 cost_on(const Goods& moved, i64 own)
 {
-    if (is_work_without_account(get_thread_dbcur(), moved)) return own;
     return moved.moves() ? price_of_all(moved.moved_at.value_or(UnitPrice()), -moved.quantity) : own;
 }
 
