@@ -646,6 +646,8 @@ void invadd(ushort dbcur, ushort flag, doubleint* on_hand, doubleint* cost, doub
     receive(move, record, on_hand ? *on_hand : 0, *cost, cost_adjustment ? *cost_adjustment : 0);
 }
 
+i64 worth_in_books(MMD* item) { return divided(StockLines(item).in_books(), i64(one_cent)); }
+
 ushort compose(ushort dbcur, doubleint* on_hand, doubleint* cost, MMD* kit, DMA*, DMA* serial, DMA* lot, DMA* location,
                ushort line)
 {

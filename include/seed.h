@@ -118,6 +118,7 @@ std::vector<SeedMove> seed_on(MMD* document, const SeedSlots& slots);
 std::vector<SeedMove> seed_typed(MMD* document, const SeedSlots& slots);  // the same before it has moved anything
 // Writes what each line did; its columns are the program's rows. One that moves nothing stands there without a quantity.
 void store_seed(MMD* document, const SeedSlots& slots, std::span<const SeedMove> lines);
+u16 day_of_load(MMD* process, u16 line);  // loads come on days of their own
 // What documents have moved since the end of a day. Of a variety: with all its lots, and under its other names. Void ones,
 // where they are asked for: what sales and processes would do again.
 void each_move_since(u16 dbcur, const Seed& seed, u16 day, const std::function<void(const SeedMove&)>& move,

@@ -491,9 +491,9 @@ i64 discount_on_refund(const Posted& m, const Payments& p, const Invoice& sale)
     const bool was_paid = corrected && !corrected.is_void() && corrected.flags() & rec::doc::f_paid;
     const i64 open = open_amount(m, p, sale);
     if (!was_paid || open <= 0 || !(sale.flags() & rec::doc::f_credit_memo)) return 0;
-    const i64 discounted = std::max<i64>(open - undiscounted_credit(m, sale), 0);
-    const i64 credit = -sale.total() - undiscounted_credit(m, sale);
-    return std::llround(discount_taken(m, corrected, sale, credit) * double(discounted));
+    const i64 exempt = undiscounted_credit(m, sale);
+    const i64 discounted = std::max<i64>(open - exempt, 0);
+    return std::llround(discount_taken(m, corrected, sale, -sale.total() - exempt) * double(discounted));
 }
 
 double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice)

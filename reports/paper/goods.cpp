@@ -2,6 +2,7 @@
 #include "../../document/links.h"
 #include "../../trade/priced_lines.h"
 #include "paper.h"
+#include "get.h"
 #include "print.h"
 #include "../../document/history.h"
 #include "rec/ar.h"
@@ -395,14 +396,7 @@ i64 stock_cents(DMA address)
 {
     const u16 dbcur = get_thread_dbcur();
     const Record item(rcredf(dbcur, address, KRT_get_global()->invfile[dbcur]));
-    if (!item) return 0;
-    __int128 worth = fixget<i64>(item, rec::inv::rest);
-    const u16 lines = fdlin(item, rec::inv::stock_quantity);
-    for (u16 line = 1; line <= lines; ++line)
-        worth += __int128(s8btd(fdget(item, rec::inv::stock_cost, line))) *
-                 s8btd(fdget(item, rec::inv::stock_quantity, line));
-    constexpr i64 one_cent = 1000000;  // of a cost times a quantity
-    return i64((worth + (worth < 0 ? -one_cent : one_cent) / 2) / one_cent);
+    return item ? worth_in_books(item) : 0;
 }
 
 // Whether anything of what was sold, and of those who buy, is not for this user's eyes.

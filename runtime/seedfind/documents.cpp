@@ -294,10 +294,7 @@ private:
             return;
         const u16 day = fixget<u16>(document, rec::process::date);
         if (day > day_) add(document, seed_used, [](u16) { return true; });
-        add(document, seed_made, [&](u16 line) {  // loads come on days of their own
-            const u16 load = dttos(fdget(document, rec::process::load_date, line));
-            return (load ? load : day) > day_;
-        });
+        add(document, seed_made, [&](u16 line) { return day_of_load(document, line) > day_; });
     }
 
     const u16 dbcur_, day_;
@@ -325,6 +322,12 @@ std::vector<DMA> names_of(u16 dbcur, const Seed& seed)
     for (u16 line = 1; record && line <= rllin(record, rec::variety::substitutes); ++line)
         if (const DMA other = rlget(record, rec::variety::substitutes, line)) names.push_back(other);
     return names;
+}
+
+u16 day_of_load(MMD* process, u16 line)
+{
+    const u16 own = dttos(fdget(process, rec::process::load_date, line));
+    return own ? own : fixget<u16>(process, rec::process::date);
 }
 
 void each_move_since(u16 dbcur, const Seed& seed, u16 day, const std::function<void(const SeedMove&)>& move,

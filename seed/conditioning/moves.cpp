@@ -58,10 +58,9 @@ seed::CostRuns Process::cost_runs(MMD* before, MMD* now) const
     const auto add = [&](MMD* process, const std::vector<SeedMove>& loads, const auto& quantity_of) {
         for (const SeedMove& load : loads) {
             if (!load.seed.lot) continue;
-            const u16 loaded = dttos(fdget(process, pr::load_date, load.of.line));
             auto& [seed, came] = lots[load.seed.lot];
             seed = load.seed;
-            came[loaded ? loaded : fixget<u16>(process, pr::date)] += quantity_of(load);
+            came[day_of_load(process, load.of.line)] += quantity_of(load);
         }
     };
     if (before) add(before, moves_on(before).made, [](const SeedMove& load) { return -load.done.quantity; });

@@ -36,9 +36,8 @@ seed::Came loads_into(u16 dbcur, DMA contract, DMA receiver, DMA lot)
         const Record brought(rcredf(dbcur, address, rec::process::file));
         if (!brought) continue;
         for (const SeedMove& load : loads_on(brought, contract)) {
-            const u16 loaded = dttos(fdget(brought, rec::process::load_date, load.of.line)),
-                      day = loaded ? loaded : fixget<u16>(brought, rec::process::date);
             if (load.done.quantity <= 0) continue;
+            const u16 day = day_of_load(brought, load.of.line);
             all[day] += load.done.quantity;
             if (load.seed.lot == lot) into_lot[day] += load.done.quantity;
         }
