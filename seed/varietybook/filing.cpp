@@ -110,11 +110,12 @@ Record Variety::as_counted_now() const
     return now;
 }
 
-// What stands in no lot was moved in the variety's own measure; another name's is its master's.
+// What stands in no lot was moved in the variety's own measure. What another name says has moved is its master's, also
+// when it becomes one only now: then it has moved nothing itself.
 std::set<DMA> Variety::documents_to_recount(MMD* before, MMD* now) const
 {
     constexpr i64 one = 1000000;
-    if (!before || rlget(before, rv::master, 1) || !counts_otherwise(before, now) ||
+    if (!before || rlget(before, rv::master, 1) || rlget(now, rv::master, 1) || !counts_otherwise(before, now) ||
         converted(dbcur, now, one, measure_in(before), {}) == one)
         return {};
     return seed::documents_with(dbcur, {own_.address});

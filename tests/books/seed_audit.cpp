@@ -123,7 +123,6 @@ SeedAudit::Stocks SeedAudit::without_documents()
         const Record record(stocks.contains(about) ? rcred(0, about) : nullptr);
         if (!record || fixget<u16>(event, rec::ee::operation) != rec::ee::o_changed) return;
         const bool is_lot = record->MMD_RCD->RCD_fl == rec::lot::file;
-        if (!is_lot && rllin(record, rec::variety::lots)) return;
         const std::string before(ctext(fdget(event, rec::ee::old_values, 0)).whole()),
             after(ctext(fdget(event, rec::ee::new_values, 0)).whole());
         const int on_hand = is_lot ? int(rec::lot::on_hand) : int(rec::variety::on_hand);
@@ -186,18 +185,37 @@ static std::string costs_fault(DMA, MMD* lot)
 // In another unit, package or variety. From then on its documents say in the new measure what they have moved.
 std::map<DMA, size_t> SeedAudit::recounted()
 {
+    const auto fixed = [](int slot) {
+        return "\xFF"
+               "B" +
+               std::to_string(-slot);
+    };
+    const auto text = [](int slot) {
+        return "\xFF"
+               "F" +
+               std::to_string(slot);
+    };
+    const auto link = [](int slot) {
+        return "\xFF"
+               "R" +
+               std::to_string(slot);
+    };
+    const std::map<int, std::vector<std::string>> measures = {
+        {rec::lot::file,
+         {fixed(rec::lot::unit), fixed(rec::lot::seed_count), text(rec::lot::package), link(rec::lot::variety)}},
+        {rec::variety::file,
+         {fixed(rec::variety::unit), text(rec::variety::seed_count), text(rec::variety::package),
+          text(rec::variety::package2), link(rec::variety::master)}}};
     std::map<DMA, size_t> times;
-    const std::string measures[] = {
-        "B" + std::to_string(-rec::lot::unit) + ":",   "B" + std::to_string(-rec::lot::seed_count),
-        "F" + std::to_string(rec::lot::package) + ":", "F" + std::to_string(rec::lot::package) + ".",
-        "R" + std::to_string(rec::lot::variety) + ":", "R" + std::to_string(rec::lot::variety) + "."};
     each(rec::ee::file, [&](DMA, MMD* event) {
-        const std::string values(ctext(fdget(event, rec::ee::new_values, 0)).whole());
-        for (const std::string& slot : measures)
-            if (values.starts_with(slot) || values.find('\xFF' + slot) != values.npos) {
-                ++times[rlget(event, rec::ee::record, 1)];
-                return;
-            }
+        const DMA about = rlget(event, rec::ee::record, 1);
+        const Record record(rcred(0, about));
+        const auto slots = record ? measures.find(record->MMD_RCD->RCD_fl) : measures.end();
+        if (slots == measures.end()) return;
+        const std::string values = "\xFF" + std::string(ctext(fdget(event, rec::ee::new_values, 0)).whole());
+        times[about] += std::ranges::any_of(slots->second, [&values](const std::string& slot) {
+            return values.find(slot + ":") != values.npos || values.find(slot + ".") != values.npos;
+        });
     });
     return times;
 }
@@ -449,7 +467,10 @@ static std::string counting_fault()
 // ---- All of it
 
 SeedAudit::SeedAudit()
-    : stock_otherwise_(without_documents()), places_before_(beside_places()), drawn_otherwise_(drawn_otherwise())
+    : stock_otherwise_(without_documents()),
+
+      places_before_(beside_places()),
+      drawn_otherwise_(drawn_otherwise())
 {
 }
 
@@ -460,12 +481,6 @@ std::string SeedAudit::fault()
         stock_otherwise_.erase(lot);
         drawn_otherwise_ = drawn_otherwise();  // lines without a package of their own count as the lot does
     }
-    // Only of varieties without lots does the log say what was typed on hand.
-    each(rec::variety::file, [&](DMA at, MMD* variety) {
-        const bool has_lots = rllin(variety, rec::variety::lots);
-        if (std::exchange(has_lots_.try_emplace(at, has_lots).first->second, has_lots) != has_lots)
-            stock_otherwise_.erase(at);
-    });
     return stock_fault() + worth_fault() + orders_fault() + seed_lists_fault() + seed_numbers_fault() +
            counting_fault();
 }

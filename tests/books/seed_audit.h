@@ -18,13 +18,13 @@ private:
     };
     using Stocks = std::map<DMA, Stock>;  // of lots, and of varieties whose seed stands in none
     static Stocks without_documents();
-    static std::map<DMA, size_t> recounted();  // how often a lot was given another unit, package or seed count
+    static std::map<DMA, size_t> recounted();  // how often one was given another unit, package or seed count
     std::string stock_fault();
     std::string orders_fault();
 
     Stocks stock_otherwise_;  // beside what documents moved and people typed
     std::map<DMA, size_t> recounted_;
-    std::map<DMA, bool> has_lots_;
+    std::map<DMA, bool> have_lots_;       // of varieties
     std::map<DMA, i64> places_before_;    // of lots: what their places have less than they
     std::set<DMA> asked_about_;           // orders on which another variety may have been received
     std::map<DMA, i64> drawn_otherwise_;  // of orders, in thousandths of a pound
