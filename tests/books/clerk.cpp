@@ -215,21 +215,6 @@ void Clerk::sign(const char* label, u16 line, char typed, const char* function)
     run(function);
 }
 
-// The columns of hay that comes: each farmer has a line where bales are counted ("BA"), one name the brokerage's whole
-// invoice.
-static document::LineRun hay_lines(const Clerk& at)
-{
-    document::LineRun run{at.prompt("QR"), at.prompt("QR")};
-    for (const char* const label : {"NM", "IN", "TS", "BA", "BR", "TO", "CT", "UP", "AC", "AM", "SF", "DS", "WT", "TK",
-                                    "HA", "HH", "P1", "P2", "WB"}) {
-        const u16 found = at.prompt(label);
-        if (!found || (!at.prompt("BA") && !cmpb(label, "NM"))) continue;
-        run.first = std::min(run.first, found);
-        run.last = std::max(run.last, u16(found + (cmpb(label, "AC") ? 0 : 5)));
-    }
-    return run;
-}
-
 // The functions run while the line still stands; the screen then takes it out of all columns.
 void Clerk::delete_line(const char* label, u16 line, const char* function)
 {
@@ -241,23 +226,7 @@ void Clerk::delete_line(const char* label, u16 line, const char* function)
     pws_->G_lastkey = KEY_ENTER;
     answers.told += "line " + std::to_string(line) + " taken out\n";
     run(function);
-    if (is_of_plant(screen_)) {  // as the screen does: all columns of the list
-        const u16 list = document::list_of(prompt(label));
-        for (u16 p = 1; list && p <= pws_->maxprompt; ++p)
-            if (document::list_of(p) == list) document::remove_line({p, p}, line);
-        return;
-    }
-    const document::LineRun run = screen_ == "CD" ? document::LineRun{prompt("QU"), u16(prompt("DN") + 5)}
-                                  : screen_ == "SI" || screen_ == "POS" ? document::LineRun{prompt("QO"), prompt("TX")}
-                                  : screen_ == "PI" && !prompt("QO")    ? hay_lines(*this)
-                                  : screen_ == "PI"        ? document::LineRun{prompt("QO"), u16(prompt("AC") + 5)}
-                                  : screen_ == "CUSTNOTES" ? document::LineRun{prompt("QA"), prompt("TX")}
-                                  : screen_ == "VENDNOTES" ? document::LineRun{prompt("QA"), u16(prompt("AC") + 5)}
-                                                           : document::LineRun{prompt("SI"), u16(prompt("IA") + 7)};
-    document::remove_line(run, line);
-    if (screen_ == "CUSTNOTES") document::remove_line({prompt("LV"), prompt("KP")}, line);
-    if ((screen_ == "PI" && prompt("JBD")) || screen_ == "VENDNOTES")
-        document::remove_line({prompt("JBD"), prompt("JBR")}, line);
+    for (const u16 column : document::columns_of_list(prompt(label))) document::remove_line({column, column}, line);
 }
 
 // The search behind it is broken off: it would read all documents on file.

@@ -185,27 +185,14 @@ static std::string costs_fault(DMA, MMD* lot)
 // In another unit, package or variety. From then on its documents say in the new measure what they have moved.
 std::map<DMA, size_t> SeedAudit::recounted()
 {
-    const auto fixed = [](int slot) {
-        return "\xFF"
-               "B" +
-               std::to_string(-slot);
-    };
-    const auto text = [](int slot) {
-        return "\xFF"
-               "F" +
-               std::to_string(slot);
-    };
-    const auto link = [](int slot) {
-        return "\xFF"
-               "R" +
-               std::to_string(slot);
-    };
+    const auto slot = [](char kind, int number) { return std::string("\xFF") + kind + std::to_string(number); };
     const std::map<int, std::vector<std::string>> measures = {
         {rec::lot::file,
-         {fixed(rec::lot::unit), fixed(rec::lot::seed_count), text(rec::lot::package), link(rec::lot::variety)}},
+         {slot('B', -rec::lot::unit), slot('B', -rec::lot::seed_count), slot('F', rec::lot::package),
+          slot('R', rec::lot::variety)}},
         {rec::variety::file,
-         {fixed(rec::variety::unit), text(rec::variety::seed_count), text(rec::variety::package),
-          text(rec::variety::package2), link(rec::variety::master)}}};
+         {slot('B', -rec::variety::unit), slot('F', rec::variety::seed_count), slot('F', rec::variety::package),
+          slot('F', rec::variety::package2), slot('R', rec::variety::master)}}};
     std::map<DMA, size_t> times;
     each(rec::ee::file, [&](DMA, MMD* event) {
         const DMA about = rlget(event, rec::ee::record, 1);
@@ -213,8 +200,8 @@ std::map<DMA, size_t> SeedAudit::recounted()
         const auto slots = record ? measures.find(record->MMD_RCD->RCD_fl) : measures.end();
         if (slots == measures.end()) return;
         const std::string values = "\xFF" + std::string(ctext(fdget(event, rec::ee::new_values, 0)).whole());
-        times[about] += std::ranges::any_of(slots->second, [&values](const std::string& slot) {
-            return values.find(slot + ":") != values.npos || values.find(slot + ".") != values.npos;
+        times[about] += std::ranges::any_of(slots->second, [&values](const std::string& typed) {
+            return values.find(typed + ":") != values.npos || values.find(typed + ".") != values.npos;
         });
     });
     return times;
@@ -345,21 +332,23 @@ static std::map<DMA, i64> drawn_otherwise()
     };
     each(po::file, [&](DMA at, MMD* order) {
         const bool is_live = !CheckFlagString(fdget(order, po::codes, 1), "0,C");
-        for (u16 line = 1; line <= rllin(order, po::variety); ++line) {
-            if (!rlget(order, po::variety, line)) continue;  // words
+        const u16 last = std::max(fdlin(order, po::open_quantity), rllin(order, po::variety));
+        for (u16 line = 1; line <= last; ++line) {
             const i64 ordered = typed_quantity(line_of(order, po::ordered, line));
             const std::string beyond = line_of(order, po::beyond, line);
             drawn[at] += on_order(order, line, ordered - typed_quantity(line_of(order, po::open_quantity, line)));
             if (!beyond.empty()) drawn[at] += on_order(order, line, typed_quantity(beyond));
             const DMA contract = rlget(order, po::drawn_on, line);
-            if (contract && is_live && is_agreed(contract, rlget(order, po::variety, line)))
+            const bool is_for_something =
+                rlget(order, po::variety, line) || !line_of(order, po::description, line).empty();
+            if (contract && is_live && is_for_something && is_agreed(contract, rlget(order, po::variety, line)))
                 drawn[contract] -= on_order(order, line, ordered);
         }
     });
     each(rec::seed_pi::file, [&](DMA, MMD* bill) {
         using namespace rec::seed_pi;
         if (is_void(bill) || fixget<u16>(bill, status) & (f_hold | f_unposted)) return;
-        for (u16 line = 1; line <= rllin(bill, variety); ++line)
+        for (u16 line = 1; line <= rllin(bill, order); ++line)
             if (const DMA order_of = rlget(bill, order, line);
                 order_of && (is_agreed(order_of, rlget(bill, variety, line)) || !line_of(bill, po_line, line).empty()))
                 drawn[order_of] -= weight({rlget(bill, variety, line), rlget(bill, lot, line)},
