@@ -608,7 +608,8 @@ void Day::play(const std::string& written)
     if (what == "terminal") return till_.type_at_pole(std::string(rest));  // "terminal 3SO DV1001:2": 3 scans that
     if (what == "scale") return till_.send(std::string(rest));             // "scale 48000 L", read by the next Ctrl+S
     if (what == "pole") return system_->add_setting("devices", std::string(rest) + " = " + till_.open_pole());
-    if (what == "file") {  // "file credit.pdf" lies in the company's folder from now on; "file OTHER.APL" is a company
+    if (what == "file") {  // "file credit.pdf" lies in the company's folder from now on; "file OTHER.APL" is a company,
+                           // that of such a name where there is one
         if (rest.ends_with(".APL")) return system_->add_company(std::string(rest));
         const std::string path = system_->folder() + "/" + std::string(word(rest));
         if (rest.empty()) {

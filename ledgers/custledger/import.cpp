@@ -48,12 +48,9 @@ bool copy_customer(u16 dbcur, MMD* other_name, MMD* other_customer)
     rlput(customer, rec::ar::name, 1, name_address);
     const DMA address = rcwrtd(dbcur, customer.release());
     rlput(name, rec::name::customer, 1, address);
-    if (!name_address || !address || !rcwrtd(dbcur, name.release())) {
-        krt_rollback();
-        return false;
-    }
-    krt_commit();
-    return true;
+    const bool is_written = name_address && address && rcwrtd(dbcur, name.release()) && krt_commit();
+    if (!is_written) krt_rollback();
+    return is_written;
 }
 
 bool is_known(u16 dbcur, ctext id) { return find_text(dbcur, gbl->nameix1[dbcur], id) != 0; }

@@ -32,7 +32,7 @@ static void put_usual_accounts(MMD* variety, MMD* company)
     }
 }
 
-static bool copy_here(u16 from, u16 to, DMA address, MMD* company)
+static bool copy_here(u16 from, u16 to, DMA address, MMD* company, u32& taken_over)
 {
     const Record other(rcred(from, address));
     if (!other || find_text(to, gbl->invix1[to], fdget(other, rv::number, 1))) return true;
@@ -41,6 +41,7 @@ static bool copy_here(u16 from, u16 to, DMA address, MMD* company)
     rccpy(other, copy);
     forget_company(copy);
     put_usual_accounts(copy, company);
+    ++taken_over;
     return rcwrt(to, copy) != 0;
 }
 
@@ -58,19 +59,28 @@ void ImportVariety()
     const bool is_open = dbopn(name, &other);
     set_thread_dbcur(own);
     if (!is_open) return;
+    if (cmpb(krt_edition(other), krt_edition(own)) != 0) {  // what is called an item there has other fields
+        dbcls(&other);
+        set_thread_dbcur(own);
+        message(MSGF_TIMED, "That company keeps no varieties of seed. Nothing was taken over.");
+        return;
+    }
     bool is_written = true;
+    u32 taken_over = 0;
     {
         const OnePiece import;
         const NumberingLock numbers(own, gbl->invfile[own]);
         const Record company(rcone(own, rec::one::company));
         for (Walk all(other, gbl->invix1[other]); const DMA address : all)
-            if (!(is_written = copy_here(other, own, address, company))) break;
+            if (!(is_written = copy_here(other, own, address, company, taken_over))) break;
     }
     is_written = is_written && commits();
     if (!is_written) krt_rollback();
     dbcls(&other);
     set_thread_dbcur(own);
+    if (!is_written) return;  // told why
     unhelp();
+    message(MSGF_TIMED, ("Varieties taken over: " + std::to_string(taken_over)).c_str());
 }
 
 void DoSeedMaintenance()

@@ -131,7 +131,8 @@ void System::let_work(const std::string& steps)
 
 void System::add_company(const std::string& file)
 {
-    fs::copy_file(fs::path(build_folder()) / "company" / company_, folder_ + "/" + file);
+    const fs::path made = fs::path(build_folder()) / "company";
+    fs::copy_file(made / (fs::exists(made / file) ? file : company_), folder_ + "/" + file);
 }
 
 std::string System::delivered_company() const
