@@ -171,7 +171,7 @@ void VarOhNsRjExCm(DMA variety, double* on_hand, double* not_for_sale, double* r
     if (!record) return;
     get_inv_consignedf(variety, nullptr, nullptr, nullptr, rejected, not_for_sale, committed, expected, nullptr,
                        nullptr, nullptr);
-    put(on_hand, fixget<i64>(record, rec::variety::on_hand));
+    put(on_hand, count_seed(dbcur, {variety}, {.only_free = true}).on_hand);
 }
 
 void LotOhExCm(DMA address, double* on_hand, double* expected, double* committed)

@@ -84,9 +84,11 @@ static void add_lot(InStock& stock, MMD* lot)
 InStock in_stock(u16 dbcur, MMD* record, const Beside& beside)
 {
     InStock stock{dbcur};
-    if (!is_lot(record)) {
-        cvtuom(fixget<u16>(record, rec::variety::unit), &stock.unit);
-        add_variety(stock, record);
+    if (!is_lot(record)) {  // another name of a variety counts as that one does
+        const Record master(rcredf(dbcur, rlget(record, rec::variety::master, 1), gbl->invfile[dbcur]));
+        MMD* const variety = master ? master.get() : record;
+        cvtuom(fixget<u16>(variety, rec::variety::unit), &stock.unit);
+        add_variety(stock, variety);
         return stock;
     }
     cvtuom(fixget<u16>(record, rec::lot::unit), &stock.unit);

@@ -155,8 +155,8 @@ void Process::place_seed(const Side& side, u16 line, const Seed& before, const S
 
 void Process::place_line(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package)
 {
-    const Record variety = variety_of(dbcur, now), lot = lot_of(dbcur, now);
-    if (!variety) return;
+    const Record variety = variety_of(dbcur, now), stocked = master_of(dbcur, now), lot = lot_of(dbcur, now);
+    if (!variety || !stocked) return;
     const bool is_other = now.variety != before.variety, is_other_lot = now.lot != before.lot;
     if (is_other) {
         for (const auto account : {side.stock, side.offset}) put_account(at(account), line, {}, "");
@@ -170,7 +170,7 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
 
     uchar letter[2] = "L";
     const u16 of_lot = lot ? fixget<u16>(lot, rec::lot::unit) : u16(0);
-    cvtuom(of_lot ? of_lot : fixget<u16>(variety, rec::variety::unit), letter);
+    cvtuom(of_lot ? of_lot : fixget<u16>(stocked, rec::variety::unit), letter);
     letter[1] = 0;
     propose(at(side.unit), line, reinterpret_cast<char*>(letter));
     const bool is_load = is_on(Plant::receiver) && &side == &out;
@@ -181,7 +181,7 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
     if (lot) packages.push_back(package_before);
     if (!lot)
         packages.insert(packages.end(),
-                        {text_in(variety, rec::variety::package), text_in(variety, rec::variety::package2)});
+                        {text_in(stocked, rec::variety::package), text_in(stocked, rec::variety::package2)});
     const auto packed = std::ranges::find_if(packages, [](const std::string& text) { return !text.empty(); });
     const auto [its_package, place] = seed::parted(packed == packages.end() ? "" : *packed);
     propose(at(side.package), line, its_package);

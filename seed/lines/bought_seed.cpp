@@ -60,13 +60,14 @@ void BoughtSeed::forget_words(u16 line)
 void BoughtSeed::describe(const Seed& seed, const std::string& package, u16 line)
 {
     const Record variety(rcredf(m_.dbcur, seed.variety, rec::variety::file)),
+        stocked(rcredf(m_.dbcur, master_of(m_.dbcur, seed.variety), rec::variety::file)),
         lot(rcredf(m_.dbcur, seed.lot, rec::lot::file));
-    if (!variety) return;
+    if (!variety || !stocked) return;
     if (is_empty(bought_.words, line)) set_line(bought_.words, line, described(m_.dbcur, variety).c_str());
     if (is_empty(bought_.unit, line)) {
         uchar letter[2] = "L";
         const u16 of_lot = lot ? fixget<u16>(lot, rec::lot::unit) : u16(0);
-        cvtuom(of_lot ? of_lot : fixget<u16>(variety, rec::variety::unit), letter);
+        cvtuom(of_lot ? of_lot : fixget<u16>(stocked, rec::variety::unit), letter);
         letter[1] = 0;
         set_line(bought_.unit, line, letter);
     }
@@ -76,7 +77,7 @@ void BoughtSeed::describe(const Seed& seed, const std::string& package, u16 line
     };
     propose(bought_.package, packed.package);
     for (const int field : {rec::variety::package, rec::variety::package2})
-        propose(bought_.package, text_in(variety, field));
+        propose(bought_.package, text_in(stocked, field));
     propose(bought_.place, packed.place);
     propose_live_factor(line);
 }

@@ -330,15 +330,17 @@ void Ordering::take_line(const Segment& s)
 {
     ++line_;
     const std::string part = our_part(s, one_.partner);
-    const Record variety(rcredf(dbcur_, variety_of(dbcur_, part), rec::variety::file));
+    const DMA named = variety_of(dbcur_, part);
+    const Record variety(rcredf(dbcur_, named, rec::variety::file)),
+        stocked(rcredf(dbcur_, seed::master_of(dbcur_, named), rec::variety::file));
     i64 quantity = figure(s[3]);
     UnitPrice price(figure(s[5]));
     std::string words = part, package;
     if (variety) {
         if (rules_ & names_variety)
             words = text_in(variety, rec::variety::name) + " " + text_in(variety, rec::variety::kind);
-        package = text_in(variety, rec::variety::package2);
-        if (package.empty()) package = text_in(variety, rec::variety::package);
+        package = text_in(stocked, rec::variety::package2);
+        if (package.empty()) package = text_in(stocked, rec::variety::package);
         const Seed seed{variety->MMD_RCD->RCD_mlDMA, 0};
         const Measure sold{'U', package},
             single{uchar(rules_ & counts_pounds && package == "50LB" ? 'L' : 'E'), package};
@@ -346,7 +348,7 @@ void Ordering::take_line(const Segment& s)
             quantity = converted(seed, quantity, single, sold).value_or(quantity);
             price = cost_in(seed, price, single, sold).value_or(price);
         }
-        if (price != list_price(variety, sold)) price = 0;
+        if (price != list_price(stocked, sold)) price = 0;
         rlput(order_, so::variety, line_, seed.variety);
         fdput(order_, so::package, line_, package.c_str());
     }

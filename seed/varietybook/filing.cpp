@@ -128,7 +128,7 @@ bool Variety::lacks_count()
     if (!is_blank(text_of(at_unit)) && letter != 'L' && !unit_word(letter))
         return refuse(*this, at_unit, "There is no such unit. F1 tells which there are.");
     own_.recounts = 0;
-    if (!own_.record) return false;
+    if (!own_.record || rlget(own_.record, rv::master, 1)) return false;
     const Record now = as_counted_now();
     if (!counts_otherwise(own_.record, now)) return false;
     if (!can_recount_variety(dbcur, own_.record, now))
@@ -278,7 +278,7 @@ void Variety::write_stock()
     MMD* const record = own_.record;
     const uchar letter = text_of(at_unit)[0];
     fixput<u16>(record, rv::unit, unit_word(letter));
-    const bool recounts = before_ && counts_otherwise(before_, record);
+    const bool recounts = before_ && !rlget(before_, rv::master, 1) && counts_otherwise(before_, record);
     if (recounts) recount_variety(dbcur, before_, record);
     if (rlget(record, rv::master, 1)) return;
     const UnitPrice cost(s8btd(fdget(record, rv::unit_cost, 1))),

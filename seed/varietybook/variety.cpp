@@ -243,10 +243,10 @@ PickList Variety::make_list() const
                           {"Available", COL_QUANTITY, 150}});
 }
 
-static std::string quantity_text(i64 quantity, MMD* variety)
+static std::string quantity_text(i64 quantity, DMA variety)
 {
-    uchar digits[32], unit[3] = {}, text[60];
-    cvtuom(fixget<u16>(variety, rv::unit), unit);
+    const uchar unit[] = {measure_of({variety}).unit, 0};
+    uchar digits[32], text[60];
     using_(59, "###,###,###,###^#### !", text, s8dtb(quantity, digits, 31), unit, nullptr);
     return reinterpret_cast<const char*>(rmvled(text));
 }
@@ -270,8 +270,8 @@ void Variety::list_row(PickList& list, DMA address, const Filed& filed)
     MMD* const variety = filed.document;
     const SeedCount count = count_of(address, fdget(variety, rv::codes, 1));
     const std::string text = described(variety, own_.company_defaults) + " - " + text_in(variety, rv::name);
-    list.add(address, {fdget(variety, rv::number, 1), text.c_str(), quantity_text(count.on_hand, variety).c_str(),
-                       quantity_text(available(count), variety).c_str()});
+    list.add(address, {fdget(variety, rv::number, 1), text.c_str(), quantity_text(count.on_hand, address).c_str(),
+                       quantity_text(available(count), address).c_str()});
 }
 
 i32 Variety::search_own(const Filed& filed, u16 prompt)
@@ -279,8 +279,7 @@ i32 Variety::search_own(const Filed& filed, u16 prompt)
     MMD* const variety = filed.document;
     KeyTest key(own_.sr, dbcur);
     if (prompt == at_unit) {
-        uchar unit[3] = {};
-        cvtuom(fixget<u16>(variety, rv::unit), unit);
+        const uchar unit[] = {measure_of({variety->MMD_RCD->RCD_mlDMA}).unit, 0};
         return key.text(unit, 1);
     }
     if (prompt >= at_tax_account) return find_account(variety, prompt);
