@@ -74,23 +74,33 @@ struct Sold {
     Measure in;
 };
 
-// The line of that level with the highest beginning that he reaches; a level without lines pays as the first one.
+// Of his level or of none, he has the line with the highest beginning that he reaches; where two begin alike, that of his
+// level. Who buys small bags pays the price of small bags, if there is one. A level without lines pays as the first one.
 u16 line_of_price(const PriceTable& table, uchar level, const Sold& sold)
 {
-    u16 found = 0;
-    i64 reached = -1;
+    struct Reached {
+        i64 from;
+        bool is_his, is_so_packed;
+        u16 line;
+    };
+    std::vector<Reached> reached;
     for (u16 line = 1; line <= fdlin(table.record, table.price); ++line) {
         const uchar* const own = fdget(table.record, table.level, line);
-        const i64 from = s8btd(fdget(table.record, table.from, line)) * one_piece;
-        if (is_blank(fdget(table.record, table.price, line)) || (!is_blank(own) && own[0] != level)) continue;
-        if (from <= reached) continue;
+        const bool is_for_all = is_blank(own);
+        if (is_blank(fdget(table.record, table.price, line)) || (!is_for_all && own[0] != level)) continue;
         // From ten bags on is not from ten pounds on.
-        const i64 buys = converted(sold.seed, sold.quantity, sold.in, table.measure(line)).value_or(sold.quantity);
-        if (from > buys) continue;
-        found = line;
-        reached = from;
+        const Measure in = table.measure(line);
+        const i64 from = s8btd(fdget(table.record, table.from, line)) * one_piece;
+        if (from > converted(sold.seed, sold.quantity, sold.in, in).value_or(sold.quantity)) continue;
+        const bool is_so_packed = sold.in.unit && converted(sold.seed, one_piece, sold.in, in) == one_piece;
+        reached.push_back({converted(sold.seed, from, in, sold.in).value_or(from), !is_for_all, is_so_packed, line});
     }
-    return found ? found : u16(fdlin(table.record, table.price) != 0);
+    for (const bool is_his : {false, true})
+        if (std::ranges::any_of(reached, [&](auto& one) { return one.is_his == is_his && one.is_so_packed; }))
+            std::erase_if(reached, [&](auto& one) { return one.is_his == is_his && !one.is_so_packed; });
+    const auto found =
+        std::ranges::max_element(reached, {}, [](const Reached& one) { return std::pair(one.from, one.is_his); });
+    return found != reached.end() ? found->line : u16(fdlin(table.record, table.price) != 0);
 }
 
 }  // namespace

@@ -49,6 +49,62 @@ TEST_F(SoldSeed, PricesFollowLevelAndQuantityAndTheLotsOwnComeFirst)
     for (const auto& c : cases) EXPECT_EQ(price(variety, c.lot, c.level, c.pieces), c.price) << c.level << c.pieces;
 }
 
+TEST_F(SoldSeed, APriceOfHisLevelCountsBeforeThatForEverybody)
+{
+    const DMA variety = make_variety("ALFALFA", 'L', "50LB");
+    change(variety, [](MMD* record) {
+        fdput(record, rec::variety::price, 0,
+              "100\xFF"
+              "80\xFF"
+              "70\xFF"
+              "75");
+        fdput(record, rec::variety::price_level, 0,
+              "\xFF"
+              "D\xFF"
+              "\xFF"
+              "D");
+        fdput(record, rec::variety::price_break, 0,
+              "\xFF"
+              "\xFF"
+              "20\xFF"
+              "20");
+    });
+    EXPECT_EQ(price(variety, 0, 'D', 1), 80);
+    EXPECT_EQ(price(variety, 0, 'R', 1), 100);
+    EXPECT_EQ(price(variety, 0, 'D', 20), 75);
+    EXPECT_EQ(price(variety, 0, 'R', 20), 70);
+}
+
+TEST_F(SoldSeed, SmallBagsHaveAPriceOfTheirOwn)
+{
+    const DMA variety = make_variety("ALFALFA", 'L', "50LB");
+    change(variety, [](MMD* record) {
+        fdput(record, rec::variety::price, 0,
+              "175\xFF"
+              "90\xFF"
+              "170\xFF"
+              "85");
+        fdput(record, rec::variety::price_unit, 0,
+              "50LB\xFF"
+              "25LB\xFF"
+              "50LB\xFF"
+              "25LB");
+        fdput(record, rec::variety::price_break, 0,
+              "\xFF"
+              "\xFF"
+              "10\xFF"
+              "30");
+    });
+    const struct {
+        i64 quantity;
+        Measure in;
+        i64 price;
+    } cases[] = {{1, {'U', "50LB"}, 175}, {10, {'U', "50LB"}, 170}, {1, {'U', "25LB"}, 90},
+                 {20, {'U', "25LB"}, 90}, {30, {'U', "25LB"}, 85},  {1, {'L'}, 175}};
+    for (const auto& c : cases)
+        EXPECT_EQ(price_of(db, {variety}, 'D', c.quantity * 10000, c.in).price, c.price) << c.quantity << c.in.package;
+}
+
 TEST_F(SoldSeed, ALotsPricesAndTheirBeginningsCountInItsOwnUnit)
 {
     const DMA variety = make_variety("ALFALFA", 'L', "50LB"), lot = make_lot(variety, "A1", 'U', "50LB");
