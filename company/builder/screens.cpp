@@ -454,8 +454,14 @@ static const char* meaning_of(const std::string& caption)
 // F1 has an answer in every field: how its kind is typed stands below what the screen itself says.
 void screen_builder::explain_kinds()
 {
+    const bool is_found = std::any_of(keys_.begin(), keys_.end(), [](auto& key) { return key.words[1] == "sf6"; });
     for (auto& [number, p] : prompts_) {
-        if (p.value_box.empty() || p.action & (PA_DISPLAY | PA_LIST_ROW) || p.decoration) continue;
+        if (p.value_box.empty() || p.action & PA_LIST_ROW || p.decoration) continue;
+        if (p.action & PA_DISPLAY) {  // the cursor gets there on an empty screen only, to look for it
+            if (is_found && p.help.empty() && !p.caption.empty())
+                p.help = "Shown, not filed. Shift+F6 finds what is typed here.";
+            continue;
+        }
         if (p.action & PA_READ_ONLY) {
             const bool opens = std::any_of(p.functions.begin(), p.functions.end(),
                                            [](auto& f) { return f.written.find("get,shelp") != f.written.npos; });
@@ -465,7 +471,6 @@ void screen_builder::explain_kinds()
         if (p.help.empty() && (p.caption == "Flags" || p.caption == "Codes") && !(p.action & PA_LISTBOX))
             throw refused(p.at, "nobody knows these letters: a help line says what they mean");
         if (const char* const meaning = p.help.empty() ? meaning_of(p.caption) : nullptr) p.help = meaning;
-        const bool is_found = std::any_of(keys_.begin(), keys_.end(), [](auto& key) { return key.words[1] == "sf6"; });
         const bool has_list = p.exits.find('*') != p.exits.npos, is_told = p.help.find("* ") != p.help.npos;
         const char* const how = has_list               ? is_told        ? ""
                                                          : p.is_name    ? names_are_found
