@@ -150,6 +150,7 @@ bool Variety::refuses()
         return refuse(*this, at_master, "Substitute varieties require a master variety");
     if (const char* const why = why_not_renamed(master)) return refuse(*this, at_master, why);
     if (lacks_count()) return true;
+    own_.changed_on = changes_what_is_masters() ? master : 0;
     own_.sweeps = 0;
     constexpr u16 many = 10;
     if (own_.empty_lots > many)
@@ -269,6 +270,8 @@ void Variety::recount_prices() const
 
 std::string Variety::remarks() const
 {
+    if (const Record master(rcredf(dbcur, own_.changed_on, file())); master)
+        return "Prices, accounts and the like are those of " + text_in(master, rv::number) + ". Change them there.";
     return own_.recounts ? "Costs and prices that name no unit were converted, too." : "";
 }
 

@@ -326,10 +326,11 @@ bool is_wanted(const std::string& shown_place, const std::string& filter)
 {
     uchar place[100];
     ucl(rmvwhite(cpn(shown_place.c_str(), place, 99)));
-    bool excludes = false;
+    bool excludes = true;
     for (size_t from = 0, end; from <= filter.size(); from = end + 1) {
         end = std::min(filter.find(',', from), filter.size());
         std::string part = filter.substr(from, end - from);
+        if (part.empty()) continue;  // a comma at the end names no place
         excludes = part.starts_with('#');
         if (excludes) part.erase(0, 1);
         const size_t star = part.find('*');

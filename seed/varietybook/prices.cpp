@@ -72,8 +72,8 @@ void select_varieties()
     for (Walk all(dbcur, gbl->invix1[dbcur]); const DMA address : all) {
         if (ctrlc()) break;
         const Record variety(rcredf(dbcur, address, gbl->invfile[dbcur]));
-        const bool has_masters_prices = lists_prices() && variety && rlget(variety, rv::master, 1);
-        if (!variety || has_masters_prices ||
+        const bool has_masters = variety && rlget(variety, rv::master, 1);  // prices and discounts
+        if (!variety || has_masters ||
             (!package.empty() && normal(fdget(variety, rv::package2, 1), variety) != package))
             continue;
         const std::string text = all_of(variety,

@@ -81,6 +81,8 @@ void Variety::enter_seed()
     if (entry == Entry::only_looked) return;
     const Record other(rcredf(dbcur, variety, file()));
     if (prompt == at_master) {
+        uchar codes[500];
+        if (entry == Entry::none && ClearFlagString(cpn(text_of(at_codes), codes, 499), "ALI")) set(at_codes, codes);
         const bool is_other_name = other && rlget(other, rv::master, 1);
         if (!variety || (variety != own_.address && !is_other_name)) return;
         set_link(at_master, 0, "", 0);

@@ -86,11 +86,19 @@ static void put_chosen(MMD* variety, const Kept2& of, u16 prompt, u16 line)
     put_fees(variety, {prompt}, line, fees, from, of.account1, of.account2);
 }
 
+// Another name of a variety has its master's fees and discounts.
+static Record master_of(u16 dbcur, MMD* variety)
+{
+    return Record(rcredf(dbcur, rlget(variety, rv::master, 1), gbl->invfile[dbcur]));
+}
+
 void GetTrait(MMD* variety, int end_user, int ship_to, int name, int item_line, int zone_prompt, int trait_prompt,
               int treatment_prompt, int coating_prompt, int, int, int, double*)
 {
     if (!variety) return;
     const u16 line = u16(item_line), dbcur = krt_pws()->G_dbapl;
+    const Record master = master_of(dbcur, variety);
+    if (master) variety = master;
     const std::string trait(ctext(fdget(variety, rv::trait, 0)).whole());
     set_line(u16(trait_prompt), line, trait.c_str());
     if (!trait.empty()) {
@@ -198,9 +206,12 @@ void enter_line_variety()
     const Record variety(rcredf(dbcur, address, gbl->invfile[dbcur]));
     constexpr u16 of_structure = 13;
     if (!variety || prompt != of_structure) return;
-    if (is_screen("DISCOUNTS")) show_discounts(variety);
+    const Record master = master_of(dbcur, variety);
+    MMD* const shown = master ? master.get() : variety.get();
+    if (is_screen("DISCOUNTS")) show_discounts(shown);
     const bool only_shows = is_screen("TECHFEES") || is_screen("TECH FEES");  // nothing is filed there
-    if (only_shows) show_fees(variety);
+    if (only_shows) show_fees(shown);
+    fdput(nullptr, 14, 0, fdget(variety, rv::name, 0));
     block_of(pws).list_changed = !only_shows;
     redisplay();
 }

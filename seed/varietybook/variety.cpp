@@ -301,16 +301,29 @@ std::string Variety::described_by() const
 
 void Variety::show_own() { set(at_filter, own_.filter); }
 
-// A substitute shows what its master is, under its own name.
+// A substitute shows what its master is, under its own name; what is planned of it is its own, too.
+static bool is_own_of_substitute(const Mapped& row)
+{
+    constexpr int own_fields[] = {
+        rv::number, rv::kind,      rv::category, rv::name,   rv::comments, rv::label_name,  rv::t_92,     rv::t_13,
+        rv::photos, rv::plan_year, rv::plan_1,   rv::plan_2, rv::plan_3,   rv::detail_year, rv::detail_1, rv::detail_2};
+    const bool is_field = row.slot.as == As::text || row.slot.as == As::prices;
+    return row.prompt == at_master || row.prompt == at_codes ||
+           (is_field && std::ranges::find(own_fields, row.slot.at) != std::end(own_fields));
+}
+
+bool Variety::changes_what_is_masters() const
+{
+    return rlget(nullptr, at_master, 1) &&
+           std::any_of(own_.rows, own_.rows + own_.row_count, [this](const Mapped& row) {
+               return own_.typed_on[row.prompt] && row.prompt != at_on_hand && !is_own_of_substitute(row);
+           });
+}
+
 void Variety::show_as_master(MMD* master)
 {
-    constexpr int own_fields[] = {rv::number,     rv::kind, rv::category, rv::name,  rv::comments,
-                                  rv::label_name, rv::t_92, rv::t_13,     rv::photos};
     for (const Mapped& row : std::span(own_.rows, own_.row_count)) {
-        const bool is_field = row.slot.as == As::text || row.slot.as == As::prices;
-        const bool is_own =
-            is_field && std::find(std::begin(own_fields), std::end(own_fields), row.slot.at) != std::end(own_fields);
-        if (row.slot.as == As::nothing || is_own || row.prompt == at_master) continue;
+        if (row.slot.as == As::nothing || is_own_of_substitute(row)) continue;
         fdput(nullptr, row.prompt, 0, "");
         for (u16 behind = 0; behind <= row.links_behind; ++behind) empty_relation(nullptr, u16(row.prompt + behind));
         show_row(*this, master, row);

@@ -87,6 +87,7 @@ struct VarietybookStatic : document::kept_static {
     u16 empty_lots;    // when the variety was shown
     u16 sweeps;        // the clerk wants them to be dormant
     u16 recounts;      // costs and prices, since the variety counts in another unit
+    DMA changed_on;    // a substitute: its master, which has what was typed here
     u16 list_changed;  // on a screen of many varieties
     i16 sorted_by[3];  // columns of its list; negative: downwards
 };
@@ -151,6 +152,7 @@ private:
     DMA stock() const;  // whose lots these are: its master's, when it is only another name
     bool picks_other();
     void show_as_master(MMD* master);
+    bool changes_what_is_masters() const;
     void show_accounts(MMD* record);
     void store_accounts();
     void show_related();
