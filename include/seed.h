@@ -24,7 +24,8 @@ Measure measure_of(const Seed& seed);  // in which it is in stock
 std::optional<i64> converted(const Seed& seed, i64 quantity, const Measure& from, const Measure& to);
 std::optional<i64> converted(const Seed&, UnitPrice, const Measure&, const Measure&) = delete;  // costs go inversely
 std::optional<UnitPrice> cost_in(const Seed& seed, UnitPrice cost, const Measure& from, const Measure& to);
-// The same for a lot as it is being typed.
+// The same for a lot as it is being typed, or as it was.
+Measure measure_of(u16 dbcur, MMD* lot);
 std::optional<i64> converted(u16 dbcur, MMD* lot, i64 quantity, const Measure& from, const Measure& to);
 std::optional<UnitPrice> cost_in(u16 dbcur, MMD* lot, UnitPrice cost, const Measure& from, const Measure& to);
 u16 unit_word(uchar letter);                                  // as lots and varieties keep it; cvtuom reads it

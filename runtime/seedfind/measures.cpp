@@ -9,6 +9,12 @@ Measure measure_of(const Seed& seed)
     return {stock.unit, stock.package};
 }
 
+Measure measure_of(u16 dbcur, MMD* lot)
+{
+    const InStock stock = in_stock(dbcur, lot);
+    return {stock.unit, stock.package};
+}
+
 std::optional<i64> converted(const Seed& seed, i64 quantity, const Measure& from, const Measure& to)
 {
     const Ratio ratio = pieces(in_stock(get_thread_dbcur(), seed), from, to);

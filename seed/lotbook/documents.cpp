@@ -82,9 +82,7 @@ bool Documents::move(MMD* document, DMA variety) const
 
 bool Documents::recount(MMD* before, MMD* now) const
 {
-    uchar unit = 0;
-    cvtuom(fixget<u16>(before, rec::lot::unit), &unit);
-    return seed::recount_moves(dbcur_, found_, {varieties_[0], lot_}, {unit, text_in(before, rec::lot::package)}, now);
+    return seed::recount_moves(dbcur_, found_, {varieties_[0], lot_}, measure_of(dbcur_, before), now);
 }
 
 }  // namespace lotbook

@@ -168,13 +168,11 @@ bool Lot::write_own()
     return !stood_in || stood_in == variety() || Documents(dbcur, own_.address, stood_in).move_to(variety());
 }
 
-// Than it did: in another unit, or in larger bags.
+// Than it did: in another unit, or in larger bags, also where its variety or master said how large they are.
 bool Lot::counts_otherwise(MMD* lot) const
 {
     constexpr i64 one = 1000000;
-    uchar unit = 0;
-    cvtuom(fixget<u16>(lot, rl::unit), &unit);
-    return converted(dbcur, as_typed(measure()), one, {unit, text_in(lot, rl::package)}, measure()) != one;
+    return converted(dbcur, as_typed(measure()), one, measure_of(dbcur, lot), measure()) != one;
 }
 
 void Lot::write_measure(MMD* lot) const

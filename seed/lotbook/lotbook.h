@@ -149,7 +149,7 @@ private:
     Measure measure() const;                        // on the screen
     i64 seeds_typed() const;                        // in a pound
     bool takes_own_unit(uchar digit);
-    bool convert(const Measure& from, const Measure& to);
+    bool convert(const Measure& before, const Measure& to);
     void add_up_places();
     void show_quantities();
     void empty_deleted_line();  // which goes as soon as its function has run

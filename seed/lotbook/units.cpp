@@ -96,9 +96,10 @@ void Lot::enter_unit()
 }
 
 // All that is counted or priced by that unit on the screen. False: nobody can say how much it would be.
-bool Lot::convert(const Measure& from, const Measure& to)
+bool Lot::convert(const Measure& before, const Measure& to)
 {
-    if (from.unit == to.unit && from.package == to.package) return true;
+    if (before.unit == to.unit && before.package == to.package) return true;
+    const Measure from = measure_of(dbcur, as_typed(before));  // bags may be as large as the variety says
     const Record lot = as_typed(to);
     constexpr i64 one = 10000;
     const auto ratio = converted(dbcur, lot, one, from, to);
