@@ -81,7 +81,8 @@ void Lot::show_master()
         message(MSGF_NOTE | MSGF_LOG, "Master lot must be the same variety as this variety");
 }
 
-// What still stands there as the master said it goes on following him, also when he was changed meanwhile.
+// What still stands there as the master said it goes on following him, also when he was changed meanwhile. But seed doesn't
+// get into other bags because its lot gets another master.
 void Lot::leave_to_master(MMD* lot) const
 {
     const Record master = linked(dbcur, lot, rl::master);
@@ -89,8 +90,8 @@ void Lot::leave_to_master(MMD* lot) const
     each_shared([&](u16 prompt_number, int field, bool) {
         const ctext own = fdget(lot, field, 0);
         if (!*own || !on_screen(prompt_number)) return;
-        if (own.whole() == ctext(fdget(master, field, 0)).whole() || own_.of_master[field] == hash_of(prompt_number))
-            fdput(lot, field, 0, "");
+        const bool follows = field != rl::package && own_.of_master[field] == hash_of(prompt_number);
+        if (follows || own.whole() == ctext(fdget(master, field, 0)).whole()) fdput(lot, field, 0, "");
     });
     fdput(lot, rl::pls, 0, "");
 }
