@@ -123,6 +123,21 @@ doubleint from_lot_uom(doubleint quantity, ctext unit, doubleint* cost, DMA lot,
 
 // ---- Pure live seed: the part of the bulk that is pure and germinates
 
+// A sub-lot has tests of its own, or those of its master.
+static i64 live_share_of(MMD* sub_lot, MMD* master)
+{
+    using namespace rec::lot;
+    constexpr i64 all = 10000;
+    const auto has_own = [sub_lot](int field) { return *fdget(sub_lot, field, 0) != 0; };
+    if (!has_own(germination) && !has_own(hard_seed) && !has_own(germ_24) && !has_own(purity))
+        return s8btd(fdget(master, pls, 1));
+    const auto newest = [&](int field) { return s8btd(fdget(has_own(field) ? sub_lot : master, field, 1)); };
+    i64 live = newest(germination) + newest(hard_seed);
+    if (!live) live = newest(germ_24);
+    const i64 pure = newest(purity);
+    return times(live ? live : all, {pure ? pure : all, all}).value_or(0);
+}
+
 static i64 live_share(DMA lot, MMD* record)
 {
     const u16 dbcur = get_thread_dbcur();
@@ -131,7 +146,7 @@ static i64 live_share(DMA lot, MMD* record)
     if (!found || !is_lot(found)) return 0;
     if (const i64 own = s8btd(fdget(found, rec::lot::pls, 1))) return own;
     const Record master(rcredf(dbcur, rlget(found, rec::lot::master, 1), gbl->lotfile[dbcur]));
-    return master ? s8btd(fdget(master, rec::lot::pls, 1)) : 0;
+    return master ? live_share_of(found, master) : 0;
 }
 
 double GetLotPLS(DMA lot) { return double(live_share(lot, nullptr)) / 10000; }
