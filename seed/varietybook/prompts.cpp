@@ -283,8 +283,13 @@ void Variety::open_trait(u16 line)
 
 void Variety::enter_trait()
 {
-    if (pws->G_prompt < at_trait_fees) return;
-    if (pws->G_prompt == at_trait_fees) return open_trait(pws->G_fldlin);
+    if (pws->G_prompt <= at_trait_fees) {
+        const bool is_deleted = pws->G_action == EXIT_DELETE_LINE;  // the next one takes its place
+        if (is_deleted && change_refused(*this)) return;
+        open_trait(u16(pws->G_fldlin + is_deleted));
+        own_.trait_line = pws->G_fldlin;
+        return;
+    }
     if (leads_elsewhere(pws) || change_refused(*this)) return;
     const auto column = [](u16 prompt) {
         return with_signs(std::string(ctext(fdget(nullptr, prompt, 0)).whole()), '\xFF', between_lines);
