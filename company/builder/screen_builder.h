@@ -37,7 +37,7 @@ struct prompt_text {
     std::string next, enter;  // where the cursor goes, and where Enter takes it before its time
     u64 action = 0;
     int group = 0, text_width = 0, lines = 1, most_lines = 0;
-    bool is_bare = false;
+    bool is_bare = false, is_ticked = false;
     bool is_paired = false;   // its lines belong to those of a neighbour, though they are no list
     bool is_name = false;     // of a customer, a vendor, anybody
     bool is_account = false;  // which may need a profit center

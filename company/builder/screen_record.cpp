@@ -180,7 +180,8 @@ MMD* screen_builder::record()
         put_box(screen, k, p.value_box, value_fields);
         put_number(screen, value_cx, k, p.value_box.indent);
         if (const auto how = stretches.find(k); how != stretches.end()) put_number(screen, stretch, k, how->second);
-        const bool is_ticked = p.action & PA_READ_ONLY && p.exits == " ";  // marks are lower than letters
+        // Marks are lower than letters.
+        const bool is_ticked = p.is_ticked || (p.action & PA_READ_ONLY && p.exits == " ");
         if (p.is_bare || is_ticked) put_number(screen, value_cy, k, p.is_bare ? 2 : 4);
         put_functions(screen, p.functions, p_sources, k);
         if (!p.next.empty())

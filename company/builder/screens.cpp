@@ -118,6 +118,8 @@ void screen_builder::read_option(prompt_text& p, const std::string& word, int& s
         p.is_paired = other.is_paired = true;
     } else if (word == "bare") {  // a mark of its own, without a frame around it
         p.is_bare = true;
+    } else if (word == "ticked") {  // it shows marks, not text
+        p.is_ticked = true;
     } else if (word == "lookup") {  // "*" asks for the list
         p.exits = "*";
     } else if (word == "scale") {  // Ctrl+S reads it
