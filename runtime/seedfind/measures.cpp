@@ -42,14 +42,32 @@ std::optional<UnitPrice> cost_in(u16 dbcur, MMD* lot, UnitPrice cost, const Meas
     return price_of(converted(dbcur, lot, cost, to, from));
 }
 
-// "100L": the lot's costs are those of a hundred pounds.
+// "100L": the lot's costs are those of a hundred pounds, "U": of one bag.
+struct CostBasis {
+    Ratio number;
+    uchar unit;  // 0 = it says none
+    bool is_known;
+};
+static CostBasis cost_basis_of(MMD* lot)
+{
+    const Package said = package_in(ctext(fdget(lot, rec::lot::cost_basis, 1)).line());
+    const size_t at = std::min(said.text.find_first_not_of("0123456789.,"), said.text.size());
+    const std::string word = said.text.substr(at);
+    for (const char* const name : {"U", "UNIT", "UNITS", "E", "EACH"})
+        if (word == name) return {said.number, uchar(name[0]), true};
+    return {said.number, said.unit, said.unit || word.empty()};
+}
+
 Ratio costs_in_basis(const InStock& stock, MMD* lot, const Measure& in)
 {
-    const std::string basis(ctext(fdget(lot, rec::lot::cost_basis, 1)).line());
-    if (basis.empty()) return pieces(stock, in, {});
-    const Package said = package_in(basis);
+    const CostBasis said = cost_basis_of(lot);
     const Ratio ratio = pieces(stock, in, {said.unit ? said.unit : stock.unit});
     return said.number ? ratio / said.number : ratio;
+}
+
+bool says_cost_basis(u16 dbcur, MMD* lot)
+{
+    return cost_basis_of(lot).is_known && costs_in_basis(in_stock(dbcur, lot), lot, {});
 }
 
 UnitPrice unit_cost_of(const Seed& seed, const Measure& in)

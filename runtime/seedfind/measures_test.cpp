@@ -111,6 +111,11 @@ TEST_F(SeedCompany, CostsAreThoseOfTheBasis)
     });
     EXPECT_EQ(unit_cost_of({variety, lot}, {'L'}), 4500);
     EXPECT_EQ(unit_cost_of({variety, lot}, {'U', "50LB"}), 225000);
+    change(lot, [](MMD* record) {
+        fdput(record, rec::lot::package, 1, "50LB");
+        fdput(record, rec::lot::cost_basis, 1, "U");
+    });
+    EXPECT_EQ(unit_cost_of({variety, lot}, {'L'}), 9000);
     const DMA substitute = make_variety("WHEAT2", 'K', "");
     change(variety, [](MMD* record) { fdput(record, rec::variety::unit_cost, 1, "20000"); });
     change(substitute, [variety](MMD* record) { rlput(record, rec::variety::master, 1, variety); });

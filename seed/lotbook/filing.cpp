@@ -33,7 +33,7 @@ bool Lot::refuses()
     if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Lot number error");
     if (!variety() || own_.bad_variety) return refuse(*this, p_.p_IN, "Variety number error");
     if (own_.bad_contract) return refuse(*this, own_.bad_contract, "Production contract number error");
-    if (has_wrong_master() || lacks_count()) return true;
+    if (has_wrong_master() || lacks_count() || has_strange_basis()) return true;
     if (CheckFlagString(text_of(p_.p_FL), "DRM") && cents_at(p_.p_OH, 1))
         return refuse(*this, p_.p_FL, "Remove quantity before flagging DORMANT");
     if (is_elsewhere()) {
@@ -86,6 +86,16 @@ bool Lot::lacks_count()
     if (now.unit == 'A' || measure_of({variety(), 0}).unit == 'A')
         return cents_at(p_.p_OH, 1) && refuse(*this, p_.p_UM, "This variety and its lots can't be counted together");
     return refuse(*this, p_.p_SC, "Seedcount is required");
+}
+
+// A price of a hundredweight would else be taken for that of a pound.
+bool Lot::has_strange_basis()
+{
+    if (!has_typed(p_.p_CU)) return false;
+    const Record lot = as_typed(measure());
+    fdput(lot, rl::cost_basis, 1, text_of(p_.p_CU));
+    return !says_cost_basis(dbcur, lot) &&
+           refuse(*this, p_.p_CU, "Nobody can say how much that is. Type 100L for a hundred pounds.");
 }
 
 // Where the lot lies counts, not where he says that it does by now.

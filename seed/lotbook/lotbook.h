@@ -163,6 +163,7 @@ private:
     // Filing
     bool has_wrong_master();
     bool lacks_count();
+    bool has_strange_basis();
     bool counts_otherwise(MMD* lot) const;
     bool is_elsewhere() const;  // where the user may not work
     std::vector<DMA> sub_lots() const;
