@@ -28,10 +28,20 @@ static void free_variety(DMA variety)
 
 // ---- What may be filed
 
+static constexpr char substitute_has_none[] = "This variety is a substitute by now. Name its master";
+
+// It may have become one while the lot was typed. Lots that are there already stay.
+bool Lot::is_of_substitute() const
+{
+    const bool was_there = own_.record && rlget(own_.record, rl::variety, 1) == variety();
+    return !was_there && seed::master_of(dbcur, variety()) != variety();
+}
+
 bool Lot::refuses()
 {
     if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Lot number error");
     if (!variety() || own_.bad_variety) return refuse(*this, p_.p_IN, "Variety number error");
+    if (is_of_substitute()) return refuse(*this, p_.p_IN, substitute_has_none);
     if (own_.bad_contract) return refuse(*this, own_.bad_contract, "Production contract number error");
     if (has_wrong_master() || lacks_count() || has_strange_basis()) return true;
     if (CheckFlagString(text_of(p_.p_FL), "DRM") && cents_at(p_.p_OH, 1))
@@ -69,7 +79,8 @@ const char* Lot::why_no_sub_lot(DMA master) const
 // Whoever else changes the family has held its variety for that.
 bool Lot::is_overtaken() const
 {
-    const char* const why = why_no_sub_lot(rlget(nullptr, p_.p_MS, 0));
+    const char* const why =
+        is_of_substitute() ? substitute_has_none : why_no_sub_lot(rlget(nullptr, p_.p_MS, 0));
     if (why) message(MSGF_TIMED, (std::string(why) + ". Nothing was filed.").c_str());
     return why;
 }

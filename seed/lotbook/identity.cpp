@@ -86,7 +86,8 @@ bool Lot::begins_in_variety(const std::string& typed)
     const size_t point = typed.find('.');
     if (!is_new() || variety() || !point || point + 1 >= typed.size() || typed.find_first_of("*?") != typed.npos)
         return false;
-    const DMA address = find_text(dbcur, gbl->invix1[dbcur], typed.substr(0, point).c_str());
+    const DMA address =
+        seed::master_of(dbcur, find_text(dbcur, gbl->invix1[dbcur], typed.substr(0, point).c_str()));
     const Record of(rcredf(dbcur, address, gbl->invfile[dbcur]));
     if (!of || numbered_within(dbcur, index(), typed.c_str() + point + 1, address)) return false;
     take_variety(of);
@@ -121,6 +122,7 @@ Counter Lot::counter() const
 
 // ---- The variety
 
+// One that is only another name has no lots: whoever looks for them finds those of its master.
 void Lot::enter_variety()
 {
     if (leads_elsewhere(pws) || is_looked_for(*this)) return;
@@ -128,7 +130,7 @@ void Lot::enter_variety()
     const bool looks = only_looks(pws);
     take_star(pws);
     DMA lot = 0;
-    const DMA chosen = choose_seed(LK_EMPTY_OK, 0, lot);
+    const DMA named = choose_seed(LK_EMPTY_OK, 0, lot), chosen = seed::master_of(dbcur, named);
     const bool is_same = !is_new() && !own_.bad_variety && chosen && (lot ? lot == own_.address : chosen == before);
     if ((!chosen && looks) || is_same) {  // no change
         if (is_same) pws->G_control &= ~GC_CHANGED;
@@ -146,7 +148,7 @@ void Lot::enter_variety()
         return;
     }
     if (opens_another(numbered_within(dbcur, index(), text_of(p_.p_NO), chosen))) return;
-    if (rlget(record, rec::variety::master, 1)) message(MSGF_NOTE | MSGF_LOG, "This is an alias (daughter) variety.");
+    if (named != chosen) message(MSGF_NOTE | MSGF_LOG, "This is an alias (daughter) variety.");
     if (is_moved_to(record)) take_variety(record);
 }
 

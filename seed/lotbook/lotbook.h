@@ -70,6 +70,7 @@ public:
     bool refuses() override;
     void touches(document::Touched& t) const override;
     bool is_overtaken() const override;
+    bool is_of_substitute() const;
     void empty_lines() override;
     bool write_own() override;
     bool take_back(document::Fate fate) override;

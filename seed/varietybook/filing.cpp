@@ -46,11 +46,15 @@ static bool has_moved(u16 dbcur, DMA variety)
     return false;
 }
 
+static constexpr char is_substitute[] = "This variety is a substitute itself. Name its master";
+
 // Lots and orders stand in the lists of the master: they would be lost to those who look there.
 const char* Variety::why_not_renamed(DMA master) const
 {
     const DMA before = own_.record ? rlget(own_.record, rv::master, 1) : 0;
-    if (master == before || !own_.record) return nullptr;
+    if (master == before) return nullptr;
+    if (const Record named(rcredf(dbcur, master, file())); named && rlget(named, rv::master, 1)) return is_substitute;
+    if (!own_.record) return nullptr;
     if (!before) {
         for (const int list : {rv::lots, rv::committing, rv::expecting, rv::substitutes})
             if (rllin(own_.record, u16(list))) return "It has lots, orders or substitutes of its own";
@@ -65,6 +69,14 @@ const char* Variety::why_not_renamed(DMA master) const
                 document && names(dbcur, document, [this](DMA variety) { return variety == own_.address; }))
                 return "Orders name it: they are its master's";
     return nullptr;
+}
+
+// Others may have filed with it, or with its master, until both were held.
+bool Variety::is_overtaken() const
+{
+    const char* const why = why_not_renamed(rlget(nullptr, at_master, 1));
+    if (why) message(MSGF_TIMED, (std::string(why) + ". Nothing was filed.").c_str());
+    return why;
 }
 
 static bool counts_otherwise(MMD* before, MMD* now)

@@ -166,6 +166,7 @@ private:
     void open_trait(u16 line);
     void copy_discounts(MMD* other);
     void copy_price_lines(MMD* other);
+    bool is_overtaken() const override;
     const char* why_not_renamed(DMA master) const;
     bool lacks_count();
     void write_stock();
