@@ -240,6 +240,7 @@ struct kept_static {
     u16 sure;                   // nobody is asked whether to file again
     u16 IsDeleting;             // what may no longer be changed can still be ended
     u32 number_time;            // when the next number was last looked up
+    i64 filed_at;               // when the clerk was last told that something is filed; in ms
     u16 searching;              // keys were just set: the next walk begins at the start
     size_t nothing_yet;         // what a new one says before there is anything to lose
     std::bitset<512> typed_on;  // prompts on which the user typed since the screen was empty
@@ -436,6 +437,7 @@ void clear(Kept& m);            // and drops the search
 bool leave(Kept& m);            // false: the user stays
 bool gives_up(Kept& m);         // what leaving, clearing or browsing would lose, if there is any; false: the user stays
 void nothing_to_lose(Kept& m);  // in what stands on the screen of a new one
+bool says_nothing_yet(const Kept& m);
 
 // ---- Display and change
 bool read(Kept& m);              // as it stands on file; false: it is gone

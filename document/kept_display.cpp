@@ -198,10 +198,11 @@ static size_t texts_of_new(const Kept& m)
 }
 
 void nothing_to_lose(Kept& m) { m.block.nothing_yet = texts_of_new(m); }
+bool says_nothing_yet(const Kept& m) { return !m.block.record && m.block.nothing_yet == texts_of_new(m); }
 
 bool gives_up(Kept& m)
 {
-    if (!m.would_lose() || (!m.block.record && m.block.nothing_yet == texts_of_new(m))) return true;
+    if (!m.would_lose() || says_nothing_yet(m)) return true;
     return user_leaves(m.pws, [&m](u16 p) { m.look_up(p); });
 }
 

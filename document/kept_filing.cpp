@@ -1,5 +1,6 @@
 // Filing a record with all that changes along, in one piece. Until the first write everything may refuse or ask; from
 // there to the commit nothing does.
+#include <chrono>
 #include "locked.h"
 #include "on_file.h"
 #include "unseen.h"
@@ -224,6 +225,20 @@ bool has_unknown_flags(Kept& m)
 bool is_untouched(const Kept& m)
 {
     return !m.block.record && !m.block.changed && !something_typed(m, 0) && !m.pws->G_auto_mode && !krt_hearing();
+}
+
+i64 milliseconds_now()
+{
+    using namespace std::chrono;
+    return duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
+}
+
+// A finger that comes down twice. What is typed behind it would answer whatever is asked about an empty record.
+bool was_pressed_twice(const Kept& m)
+{
+    constexpr i64 between = 1000;
+    return m.block.filed_at && milliseconds_now() - m.block.filed_at < between && is_untouched(m) &&
+           says_nothing_yet(m);
 }
 
 // F10 on a screen that was hardly begun. Goods may be given away, and orders need no prices.
@@ -539,7 +554,7 @@ void file(Kept& m)
     std::string notice;  // shown last, since a cleared screen takes boxes away
     u32 told = 0;
     bool is_on_file = true;
-    if (!takes_lock_again(m)) {
+    if (was_pressed_twice(m) || !takes_lock_again(m)) {
         m.pws->G_control |= GC_STAY;
         return;
     }
@@ -585,6 +600,7 @@ void file(Kept& m)
     if (!done.empty()) say_filed(done + (is_soon_filed(m) ? " filed" : " is being filed"));
     if (!notice.empty()) message(MSGF_TIMED, notice.c_str());
     bring_back_unfiled(m);
+    block.filed_at = milliseconds_now();
 }
 
 void file_and_keep(Kept& m)
