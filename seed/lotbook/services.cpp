@@ -90,8 +90,8 @@ const char* lot_unit(DMA lot)
 
 // ---- Lots that nobody needs any more
 
-// The last day on which a document has moved it; 0 = there was none.
-static u16 last_used(u16 dbcur, DMA lot, DMA variety, u16 until)
+// The last day on which a document has moved it, by any name of its variety; 0 = there was none.
+static u16 last_used(u16 dbcur, const Seed& seed, u16 until)
 {
     u16 latest = 0;
     const auto day_of = [&](MMD* document, u16 entry) {
@@ -105,13 +105,15 @@ static u16 last_used(u16 dbcur, DMA lot, DMA variety, u16 until)
             if (document) latest = std::max(latest, day(document));
         }
     };
-    look(gbl->piix5[dbcur], lot, variety, [&](MMD* bill) {
-        const u16 received = fixget<u16>(bill, rec::seed_pi::received_on),
-                  posted = received ? received : day_of(bill, rec::seed_pi::tj);
-        return posted ? posted : fixget<u16>(bill, rec::seed_pi::date2);
-    });
-    look(gbl->siix5[dbcur], lot, variety, [&](MMD* invoice) { return day_of(invoice, rec::seed_si::journal); });
-    look(gbl->gjix3[dbcur], variety, lot, [&](MMD* entry) { return day_of(entry, rec::seed_gj::tj); });
+    for (const DMA name : seed::names_of(dbcur, seed.variety)) {
+        look(gbl->piix5[dbcur], seed.lot, name, [&](MMD* bill) {
+            const u16 received = fixget<u16>(bill, rec::seed_pi::received_on),
+                      posted = received ? received : day_of(bill, rec::seed_pi::tj);
+            return posted ? posted : fixget<u16>(bill, rec::seed_pi::date2);
+        });
+        look(gbl->siix5[dbcur], seed.lot, name, [&](MMD* sale) { return day_of(sale, rec::seed_si::journal); });
+        look(gbl->gjix3[dbcur], name, seed.lot, [&](MMD* entry) { return day_of(entry, rec::seed_gj::tj); });
+    }
     return latest;
 }
 
@@ -119,7 +121,7 @@ static bool may_sleep(u16 dbcur, MMD* lot, u16 until)
 {
     if (fixget<i64>(lot, rl::on_hand) || CheckFlagString(fdget(lot, rl::codes, 1), "DRM")) return false;
     const Seed seed{rlget(lot, rl::variety, 1), lot->MMD_RCD->RCD_mlDMA};
-    const u16 used = last_used(dbcur, seed.lot, seed.variety, until);
+    const u16 used = last_used(dbcur, seed, until);
     if (!used || used >= until) return false;
     const SeedCount count =
         count_seed(dbcur, seed, {.all_years = true});  // promised or still to come, it counted nowhere
