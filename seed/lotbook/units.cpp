@@ -108,11 +108,13 @@ bool Lot::convert(const Measure& before, const Measure& to)
     };
     if (!ratio) return !has_amounts();
     const auto turn = [&](u16 column, bool is_price, const std::function<bool(u16)>& counts_so) {
+        i64 counted = 0, until = 0;
         for (u16 line = 1, last = fdlin(nullptr, column); on_screen(column) && line <= last; ++line) {
             if (is_blank(text_of(column, line)) || (counts_so && !counts_so(line))) continue;
             if (!is_price) {
-                const i64 quantity = cents_at(column, line);
-                put_cents(column, line, converted(dbcur, lot, quantity, from, to).value_or(quantity), "0");
+                counted += cents_at(column, line);  // what rounding takes from one place the next one gets
+                const i64 now_until = converted(dbcur, lot, counted, from, to).value_or(counted);
+                put_cents(column, line, now_until - std::exchange(until, now_until), "0");
                 continue;
             }
             const UnitPrice price = cost_at(column, line);
