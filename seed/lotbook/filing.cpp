@@ -371,10 +371,20 @@ std::vector<DMA> Lot::sub_lots() const
     return found;
 }
 
+// Also in the variety that it has left.
+bool Lot::is_master() const
+{
+    for (DMA address = mlfirst(dbcur, file()); address; address = mlget(dbcur, address)) {
+        const Record lot(rcredf(dbcur, address, file()));
+        if (lot && rlget(lot, rl::master, 1) == own_.address) return true;
+    }
+    return false;
+}
+
 const Ending* Lot::choose_ending()
 {
     if (!may(kind.right, deletes.right)) return nullptr;
-    if (!sub_lots().empty()) {  // they keep only what differs from it
+    if (is_master()) {  // they keep only what differs from it
         message(MSGF_NOTE | MSGF_LOG, "This lot has sub-lots, which would lose what it says for them.");
         return nullptr;
     }
