@@ -45,10 +45,18 @@ i32 units(std::string_view text, u32 factor)
 
 bool is_number(std::string_view text) { return !text.empty() && strchr("0123456789.-+", text.front()); }
 
+// Files may have brackets in their names: "b=C:\field (2).png". Behind those stands what is said about a picture.
+size_t end_of_name(std::string_view element)
+{
+    const bool is_picture = element.size() > 1 && (element[0] | 0x20) == 'b' && element[1] == '=';
+    const size_t dot = is_picture ? element.rfind('.') : element.npos;
+    return dot == element.npos ? 0 : dot;
+}
+
 std::string_view next_element(std::string_view& rest)  // up to a comma; one in brackets belongs to the element
 {
     size_t comma = std::min(rest.find(','), rest.size()), skip = 1;
-    if (const size_t open = rest.find('('); open < comma) {
+    if (const size_t open = rest.find('(', end_of_name(rest.substr(0, comma))); open < comma) {
         size_t close = rest.find(')', open);
         if (close != rest.npos) {
             comma = ++close;

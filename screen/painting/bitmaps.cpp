@@ -24,14 +24,22 @@ struct Name {
             cpn(text + t + 2, transparent, 19);
             cut(t);
         }
-        if (const int f = srhc(text, '[')) {
+        if (const int f = behind_name('[')) {
             format = u16(sbtos(text + f));
             cut(f);
         }
-        if (const int k = srhc(text, '(')) {
+        if (const int k = behind_name('(')) {
             type = u16(sbtos(text + k));
             cut(k);
         }
+    }
+
+private:
+    int behind_name(char bracket) const  // "FIELD (2).PNG" is a name
+    {
+        const std::string_view whole = reinterpret_cast<const char*>(text);
+        const size_t dot = whole.rfind('.'), at = whole.find(bracket, dot == whole.npos ? 0 : dot);
+        return at == whole.npos ? 0 : int(at) + 1;
     }
 };
 }  // namespace

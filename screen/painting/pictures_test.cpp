@@ -68,7 +68,7 @@ TEST_F(Pictures, PixelsBeginWhereTheHeaderSays)
         if (packing) std::memcpy(&file[54], masks, 12);
         for (int i = 0; i < 16; ++i) file.insert(file.end(), {0x00, 0x7C});
         file[0] = 'B', file[1] = 'M';
-        const std::string name = path("red" + std::to_string(packing) + ".bmp");
+        const std::string name = path("red [3] (" + std::to_string(packing) + ").bmp");
         const HANDLE out = CreateFileA(name.c_str(), FILE_WRITE, 0, nullptr, FILE_EMPTY, 0, 0);
         u32 put;
         WriteFile(out, file.data(), u32(file.size()), &put, nullptr);
