@@ -57,7 +57,7 @@ std::string Photos::path(u16 line) const
     return on_screen(p_.paths) ? file_named(std::string(ctext(text_of(p_.paths, line)).line())) : "";
 }
 
-// A file that is gone leaves its place to the next one.
+// False: there is no such file, and the place stays as it is.
 bool Photos::place(const std::string& named, u16 prompt_number)
 {
     const std::string shown = p_.icon && is_pdf(named) ? p_.icon : named;
@@ -169,8 +169,10 @@ void Photos::open_page()
     name_printer();
     empty_small_ones();
     state_.shown = 1;
-    for (u16 line = p_.first_beside; line <= p_.most; ++line)
-        if (place(line, u16(p_.beside + state_.shown - 1))) ++state_.shown;
+    for (u16 line = p_.first_beside; line <= p_.most; ++line) {  // a click there asks for the photo of that line
+        const u16 beside = u16(line - p_.first_beside);
+        if (place(line, u16(p_.beside + beside))) state_.shown = u16(beside + 2);
+    }
     go_to(pws, p_.large);  // where Esc and Enter lead back
 }
 
