@@ -319,7 +319,7 @@ void ini()
 
 void Lot::begin_with(DMA handed, ctext number)
 {
-    const Record variety(handed ? rcredf(dbcur, handed, gbl->invfile[dbcur]) : nullptr);
+    const Record variety(handed ? rcredf(dbcur, seed::master_of(dbcur, handed), gbl->invfile[dbcur]) : nullptr);
     if (variety) take_variety(variety);
     if (!*number) return;
     set(p_.p_NO, number);
