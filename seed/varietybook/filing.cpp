@@ -298,11 +298,11 @@ void Variety::write_stock()
     if (rlget(record, rv::master, 1)) return;
     const UnitPrice cost(s8btd(fdget(record, rv::unit_cost, 1))),
         cost_before(before_ ? s8btd(fdget(before_, rv::unit_cost, 1)) : 0);
+    if (recounts) recount_prices();  // what is typed on hand costs as much
     if (!has_lots(dbcur, own_.address)) {
         if (own_.typed_on[at_on_hand]) put_on_hand(dbcur, record, s8btd(text_of(at_on_hand)));
         if (cost != cost_before) put_cost(dbcur, record, 0, cost);
     }
-    if (recounts) recount_prices();
 }
 
 static void write_codes(MMD* record)
