@@ -2,6 +2,7 @@
 #include "varietybook.h"
 #include <atomic>
 #include "../../document/history.h"
+#include "../lines/varieties.h"
 #include "screen.h"
 
 using namespace document;
@@ -179,7 +180,7 @@ void Variety::copy_prices()
     if (pws->G_fldlin != 1 || leads_elsewhere(pws) || is_looked_for(*this)) return;
     uchar number[100];
     ucl(rmvwhite(cpn(pws->G_kout, number, 99)));
-    const DMA found = number[0] ? find_text(dbcur, index(), number) : 0;
+    const DMA found = number[0] ? seed::master_of(dbcur, find_text(dbcur, index(), number)) : 0;
     const Record other(found != own_.address ? rcredf(dbcur, found, file()) : nullptr);
     if (!other || change_refused(*this)) return;
     const std::string stood(ctext(pws->G_old_kout).line());
