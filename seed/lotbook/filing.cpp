@@ -2,6 +2,7 @@
 #include "lotbook.h"
 #include "../../document/unit_prices.h"
 #include "host.h"
+#include "on_file.h"
 #include "../lines/seed_orders.h"
 #include "../lines/sold_seed.h"
 #include "rec/process.h"
@@ -43,6 +44,9 @@ bool Lot::refuses()
     if (!variety() || own_.bad_variety) return refuse(*this, p_.p_IN, "Variety number error");
     if (is_of_substitute()) return refuse(*this, p_.p_IN, substitute_has_none);
     if (own_.bad_contract) return refuse(*this, own_.bad_contract, "Production contract number error");
+    u16 column = 0, line = 0;
+    if (const std::string gone = deleted_lot(column, line); !gone.empty())
+        return refuse(*this, column, gone.c_str(), line);
     if (has_wrong_master() || lacks_count() || has_strange_basis()) return true;
     if (CheckFlagString(text_of(p_.p_FL), "DRM") && cents_at(p_.p_OH, 1))
         return refuse(*this, p_.p_FL, "Remove quantity before flagging DORMANT");
@@ -54,6 +58,22 @@ bool Lot::refuses()
     }
     free_variety(variety());
     return false;
+}
+
+// It would lose where it came from, and what its master says. Of one that was gone before this lot was opened only the
+// link is left.
+std::string Lot::deleted_lot(u16& column, u16& line) const
+{
+    for (const u16 names : {p_.p_MS, p_.p_OL, p_.p_MPL, p_.p_FPL, p_.p_MOL, p_.p_BRL})
+        for (u16 n = 1; on_screen(names) && n <= rllin(nullptr, names); ++n) {
+            const DMA link = rlget(nullptr, names, n);
+            const std::string number(ctext(text_of(names, n)).line());
+            if (!link || number.empty() || krt_is_on_file(dbcur, link)) continue;
+            column = names;
+            line = n;
+            return "Lot error: \"" + number + "\" names what was deleted meanwhile";
+        }
+    return "";
 }
 
 bool Lot::has_wrong_master()
@@ -79,10 +99,12 @@ const char* Lot::why_no_sub_lot(DMA master) const
 // Whoever else changes the family has held its variety for that.
 bool Lot::is_overtaken() const
 {
-    const char* const why =
-        is_of_substitute() ? substitute_has_none : why_no_sub_lot(rlget(nullptr, p_.p_MS, 0));
-    if (why) message(MSGF_TIMED, (std::string(why) + ". Nothing was filed.").c_str());
-    return why;
+    u16 column = 0, line = 0;
+    std::string why = deleted_lot(column, line);
+    const char* const wrong = is_of_substitute() ? substitute_has_none : why_no_sub_lot(rlget(nullptr, p_.p_MS, 0));
+    if (wrong && why.empty()) why = wrong;
+    if (!why.empty()) message(MSGF_TIMED, (why + ". Nothing was filed.").c_str());
+    return !why.empty();
 }
 
 // A variety has on hand what its lots have, so each must be countable in its unit.

@@ -163,6 +163,7 @@ private:
 
     // Filing
     bool has_wrong_master();
+    std::string deleted_lot(u16& column, u16& line) const;  // told where one is named
     bool lacks_count();
     bool has_strange_basis();
     bool counts_otherwise(MMD* lot) const;
