@@ -58,11 +58,16 @@ namespace
 struct PriceTable {
     MMD* record;
     int price, level, from, unit;
-    Measure own;  // of prices that say no unit; and how large a bag is where they say "U"
+    Measure own;            // of prices that say no unit; and how large a bag is where they say "U"
+    MMD* master = nullptr;  // whose columns a sub-lot shares where it has none
 
+    const uchar* at(int field, u16 line) const
+    {
+        return fdget(master && !*fdget(record, field, 0) ? master : record, field, line);
+    }
     Measure measure(u16 line) const
     {
-        const std::string text = text_in(record, unit, line);
+        const std::string text(ctext(at(unit, line)).line());
         if (text.empty()) return own;
         return text.size() == 1 ? Measure{uchar(text[0]), own.package} : Measure{'U', text};
     }
@@ -85,12 +90,12 @@ u16 line_of_price(const PriceTable& table, uchar level, const Sold& sold)
     };
     std::vector<Reached> reached;
     for (u16 line = 1; line <= fdlin(table.record, table.price); ++line) {
-        const uchar* const own = fdget(table.record, table.level, line);
+        const uchar* const own = table.at(table.level, line);
         const bool is_for_all = is_blank(own);
         if (is_blank(fdget(table.record, table.price, line)) || (!is_for_all && own[0] != level)) continue;
         // From ten bags on is not from ten pounds on.
         const Measure in = table.measure(line);
-        const i64 from = s8btd(fdget(table.record, table.from, line)) * one_piece;
+        const i64 from = s8btd(table.at(table.from, line)) * one_piece;
         if (from > converted(sold.seed, sold.quantity, sold.in, in).value_or(sold.quantity)) continue;
         const bool is_so_packed = sold.in.unit && converted(sold.seed, one_piece, sold.in, in) == one_piece;
         reached.push_back({converted(sold.seed, from, in, sold.in).value_or(from), !is_for_all, is_so_packed, line});
@@ -110,14 +115,14 @@ SeedPrice price_of(u16 dbcur, const Seed& seed, uchar level, i64 quantity, const
     const Record variety = stocked(dbcur, seed.variety), lot = lot_of(dbcur, seed.lot),
                  master = lot ? lot_of(dbcur, rlget(lot, rec::lot::master, 1)) : Record();
     using namespace rec;
-    const auto of_lot = [&seed](MMD* record) {
-        return PriceTable{
-            record,           lot::price,
-            lot::price_level, lot::price_break,
-            lot::price_unit,  record ? measure_of({seed.variety, record->MMD_RCD->RCD_mlDMA}) : Measure{}};
+    const auto of_lot = [&seed](MMD* record, MMD* master_of_it) {
+        return PriceTable{record,           lot::price,
+                          lot::price_level, lot::price_break,
+                          lot::price_unit,  record ? measure_of({seed.variety, record->MMD_RCD->RCD_mlDMA}) : Measure{},
+                          master_of_it};
     };
-    const PriceTable tables[] = {of_lot(lot),
-                                 of_lot(master),
+    const PriceTable tables[] = {of_lot(lot, master),
+                                 of_lot(master, nullptr),
                                  {variety, variety::price, variety::price_level, variety::price_break,
                                   variety::price_unit, measure_of({seed.variety, 0})}};
     for (const PriceTable& table : tables)

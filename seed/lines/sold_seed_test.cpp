@@ -128,6 +128,28 @@ TEST_F(SoldSeed, ALotsPricesAndTheirBeginningsCountInItsOwnUnit)
     }
 }
 
+TEST_F(SoldSeed, ASubLotSharesTheLevelsOfItsMaster)
+{
+    const DMA variety = make_variety("ALFALFA", 'L', "50LB"), lot = make_lot(variety, "A1", 'L', "50LB"),
+              part = make_lot(variety, "A1S", 'L', "50LB");
+    change(lot, [](MMD* record) {
+        fdput(record, rec::lot::price, 0,
+              "100\xFF"
+              "120");
+        fdput(record, rec::lot::price_level, 0,
+              "D\xFF"
+              "R");
+    });
+    change(part, [lot](MMD* record) {
+        rlput(record, rec::lot::master, 1, lot);
+        fdput(record, rec::lot::price, 0,
+              "100\xFF"
+              "130");
+    });
+    EXPECT_EQ(price(variety, part, 'D', 1), 100);
+    EXPECT_EQ(price(variety, part, 'R', 1), 130);
+}
+
 TEST_F(SoldSeed, TheVarietysPriceIsForItsOwnBags)
 {
     const DMA variety = make_variety("ALFALFA", 'L', "50LB"), lot = make_lot(variety, "A1", 'U', "25LB");

@@ -81,18 +81,26 @@ void Lot::show_master()
         message(MSGF_NOTE | MSGF_LOG, "Master lot must be the same variety as this variety");
 }
 
-// What still stands there as the master said it goes on following him, also when he was changed meanwhile. But seed doesn't
-// get into other bags because its lot gets another master.
+// What still stands there as the master said it goes on following him, also when he was changed meanwhile. But lists that
+// differ stay whole, else a test would change its day or a price its customers with him. Nor does seed get into other bags
+// because its lot gets another master.
 void Lot::leave_to_master(MMD* lot) const
 {
     const Record master = linked(dbcur, lot, rl::master);
     if (!master) return;
+    std::set<u16> own_lists;
+    std::vector<std::pair<u16, int>> like_his;
     each_shared([&](u16 prompt_number, int field, bool) {
         const ctext own = fdget(lot, field, 0);
         if (!*own || !on_screen(prompt_number)) return;
         const bool follows = field != rl::package && own_.of_master[field] == hash_of(prompt_number);
-        if (follows || own.whole() == ctext(fdget(master, field, 0)).whole()) fdput(lot, field, 0, "");
+        if (follows || own.whole() == ctext(fdget(master, field, 0)).whole())
+            like_his.emplace_back(list_of(prompt_number), field);
+        else if (const u16 list = list_of(prompt_number))
+            own_lists.insert(list);
     });
+    for (const auto& [list, field] : like_his)
+        if (!own_lists.contains(list)) fdput(lot, field, 0, "");
     fdput(lot, rl::pls, 0, "");
 }
 
