@@ -87,14 +87,11 @@ static bool counts_otherwise(MMD* before, MMD* now)
                        [&](int field) { return text_in(before, field) != text_in(now, field); });
 }
 
-// What one costs, where nothing says of what else.
-static void each_own_price(MMD* variety, const std::function<void(int field, u16 line)>& visit)
+static void each_price(MMD* variety, const std::function<void(int field, u16 line)>& visit)
 {
     for (const int field : {rv::unit_cost, rv::standard_cost, rv::price})
         for (u16 line = 1; line <= fdlin(variety, field); ++line)
-            if (s8btd(fdget(variety, field, line)) &&
-                (field != rv::price || is_blank(fdget(variety, rv::price_unit, line))))
-                visit(field, line);
+            if (s8btd(fdget(variety, field, line))) visit(field, line);
 }
 
 static Measure measure_in(MMD* variety)
@@ -105,10 +102,25 @@ static Measure measure_in(MMD* variety)
     return {letter[0], package.empty() ? text_in(variety, rv::package) : package};
 }
 
-// A pound at 2.20 is a bag of fifty at 110.00.
-static UnitPrice recounted(u16 dbcur, UnitPrice price, MMD* before, MMD* now)
+// Of what that is the cost or price: a bag is as large as those of the variety.
+static Measure priced_in(MMD* variety, int field, u16 line)
 {
-    return cost_in(dbcur, now, price, measure_in(before), {}).value_or(price);
+    Measure in = measure_in(variety);
+    const std::string unit = field == rv::price ? text_in(variety, rv::price_unit, line) : "";
+    if (unit.size() == 1) in.unit = uchar(unit[0]);
+    return unit.size() > 1 ? Measure{'U', unit} : in;
+}
+
+// A pound at 2.20 is a bag of fifty at 110.00. What was typed along with the new unit is meant for it.
+static UnitPrice recounted(u16 dbcur, int field, u16 line, MMD* before, MMD* now)
+{
+    const std::string text = text_in(now, field, line);
+    const UnitPrice price(s8btd(text.c_str()));
+    const bool is_typed =
+        text != text_in(before, field, line) ||
+        (field == rv::price && text_in(now, rv::price_unit, line) != text_in(before, rv::price_unit, line));
+    if (is_typed) return price;
+    return cost_in(dbcur, now, price, priced_in(before, field, line), priced_in(now, field, line)).value_or(price);
 }
 
 // As it is on file, in the measure that was typed.
@@ -145,9 +157,9 @@ bool Variety::lacks_count()
     if (!counts_otherwise(own_.record, now)) return false;
     if (!can_recount_variety(dbcur, own_.record, now))
         return refuse(*this, at_unit, "What is on hand can't be counted so. Seeds need their number in a pound.");
-    each_own_price(now, [&](int field, u16 line) {
+    each_price(now, [&](int field, u16 line) {
         const UnitPrice price(s8btd(fdget(now, field, line)));
-        own_.recounts |= !rlget(nullptr, at_master, 1) && recounted(dbcur, price, own_.record, now) != price;
+        own_.recounts |= !rlget(nullptr, at_master, 1) && recounted(dbcur, field, line, own_.record, now) != price;
     });
     return false;
 }
@@ -268,15 +280,13 @@ bool Variety::write_master()
            (!now || list_in(dbcur, now, rv::substitutes, own_.address, true));
 }
 
-// What was typed along with the new unit is meant for it.
 void Variety::recount_prices() const
 {
     MMD* const record = own_.record;
-    each_own_price(record, [&](int field, u16 line) {
-        const std::string text = text_in(record, field, line);
-        if (text != text_in(before_, field, line)) return;
-        const UnitPrice price = recounted(dbcur, UnitPrice(s8btd(text.c_str())), before_, record);
-        fdput(record, field, line, std::to_string(price).c_str());
+    each_price(record, [&](int field, u16 line) {
+        const UnitPrice price = recounted(dbcur, field, line, before_, record);
+        if (price != UnitPrice(s8btd(fdget(record, field, line))))
+            fdput(record, field, line, std::to_string(price).c_str());
     });
 }
 
@@ -284,7 +294,7 @@ std::string Variety::remarks() const
 {
     if (const Record master(rcredf(dbcur, own_.changed_on, file())); master)
         return "Prices, accounts and the like are those of " + text_in(master, rv::number) + ". Change them there.";
-    return own_.recounts ? "Costs and prices that name no unit were converted, too." : "";
+    return own_.recounts ? "Costs and prices of what counts otherwise now were converted, too." : "";
 }
 
 // What is on hand follows from the lots. Only of seed that stands in none it can be typed, and what that costs.
