@@ -86,7 +86,9 @@ void select_varieties()
             rows.push_back(row_of(variety));
     }
     if (rows.empty()) return void(message(MSGF_TIMED, "No variety is like that. The list stays as it was."));
-    (lists_prices() ? price_list : discount_list).put(rows);
+    const Sheet& list = lists_prices() ? price_list : discount_list;
+    list.put(rows);
+    if (pws->G_prompt >= list.first && pws->G_prompt <= list.last) go_to(pws, pws->G_prompt);  // it begins there
     redisplay();
 }
 
@@ -260,6 +262,7 @@ void file_prices()
     for (const u16 condition : {at_words, at_with_codes, at_traits}) set(condition, "");
     list.put(staying);
     block_of(pws).list_changed = !staying.empty();
+    if (staying.empty()) go_to(pws, at_words);  // for the next ones: no line is left
     redisplay();
 }
 
