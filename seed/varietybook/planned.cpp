@@ -72,7 +72,7 @@ Sheet::Row row_of(MMD* variety, MMD* company, const std::string& year)
 void start_planned()
 {
     PWS* const pws = krt_pws();
-    block_of(pws);
+    block_of(pws).year[0] = 0;
     if (!may_start(pws, rights::items)) return;
     const Record company(rcone(pws->G_dbapl, rec::one::company));
     title(company);
@@ -87,8 +87,10 @@ void fill_planned()
         message(0, "Enter a 4 digit year");
         return go_to(pws, at_year);
     }
-    if (!user_leaves_changes(pws)) return;
-    block_of(pws).list_changed = 0;
+    VarietybookStatic& block = block_of(pws);
+    if (!user_leaves_changes(pws)) return set(at_year, block.year);  // else they would be filed for another one
+    block.list_changed = 0;
+    cpn(year.c_str(), block.year, 19);
     tell("Populating screen...");
     const Record company(rcone(dbcur, rec::one::company));
     title(company);

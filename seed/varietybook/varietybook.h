@@ -89,6 +89,7 @@ struct VarietybookStatic : document::kept_static {
     u16 recounts;      // costs and prices, since the variety counts in another unit
     DMA changed_on;    // a substitute: its master, which has what was typed here
     u16 list_changed;  // on a screen of many varieties
+    uchar year[20];    // whose plans are listed
     i16 sorted_by[3];  // columns of its list; negative: downwards
 };
 
