@@ -64,6 +64,20 @@ static u32 hash_of(u16 prompt_number)
     return u32(std::hash<std::string_view>()(ctext(fdget(nullptr, prompt_number, 0)).whole())) | 1;
 }
 
+// A master's price of a bag is none of a pound of this lot.
+void Lot::say_unit_of(MMD* master)
+{
+    constexpr i64 one = 1000000;
+    const Measure his = measure_of(dbcur, master);
+    if (!on_screen(p_.p_UP) || converted(dbcur, own_.record, one, his, {}) == one) return;
+    const bool is_packed = (his.unit == 'U' || his.unit == 'E') && !his.package.empty();
+    const std::string unit = is_packed ? his.package : std::string{char(his.unit)};
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_SP); ++line)
+        if (!is_blank(text_of(p_.p_SP, line)) && is_blank(text_of(p_.p_UP, line)))
+            set_line(p_.p_UP, line, unit.c_str());
+    own_.of_master[rl::price_unit] = hash_of(p_.p_UP);
+}
+
 void Lot::show_master()
 {
     std::fill(std::begin(own_.of_master), std::end(own_.of_master), 0);
@@ -77,6 +91,7 @@ void Lot::show_master()
         fdput(nullptr, prompt_number, 0, text.c_str());
         own_.of_master[field] = hash_of(prompt_number);
     });
+    if (own_.of_master[rl::price]) say_unit_of(master);
     if (rlget(master, rl::variety, 1) != rlget(own_.record, rl::variety, 1))
         message(MSGF_NOTE | MSGF_LOG, "Master lot must be the same variety as this variety");
 }

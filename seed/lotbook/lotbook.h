@@ -136,6 +136,7 @@ private:
     void show_tests();
     void show_others();
     void show_master();
+    void say_unit_of(MMD* master);
     void show_documents();
     void show_pure_live();
     void show_pure_live(u16 test, u16 purity);  // by these lines
