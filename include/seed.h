@@ -42,9 +42,10 @@ struct SeedMove {
     Seed seed;
     i64 quantity = 0;  // as the line says, negative when it leaves
     Measure measure;
-    std::optional<i64> posted;  // cents, signed as the quantity; none: its share of what the lot is worth
-    seedcost shares{};          // how they spread over the elements; all 0: as the lot's, else the first one
-    bool stays = false;         // in stock already, or not yet: only the worth changes
+    std::optional<i64> posted;        // cents, signed as the quantity; none: its share of what the lot is worth
+    seedcost shares{};                // how they spread over the elements; all 0: as the lot's, else the first one
+    bool stays = false;               // in stock already, or not yet: only the worth changes
+    std::optional<i64> counted = {};  // in stock, where that is known
     struct Done {
         i64 quantity = 0;  // in stock
         Worth worth{};

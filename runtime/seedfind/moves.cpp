@@ -422,7 +422,9 @@ bool SeedStep::move(SeedMove& move)
     if (move.seed.lot && move.posted) move.done.worth = spread_over(*move.posted, move.shares);
     return change(move.seed, [&](Moving& moving) {
         const Ratio ratio = pieces(moving.stock.counted, move.measure, {});
-        const std::optional<i64> quantity = ratio ? times(move.quantity, ratio) : std::nullopt;
+        const std::optional<i64> quantity = move.counted ? move.counted
+                                            : ratio      ? times(move.quantity, ratio)
+                                                         : std::nullopt;
         if (!quantity) return tell_unconverted(dbcur_, move);
         move.done.worth = moving.worth_of(move, *quantity);
         if (!move.stays) move.done.quantity = *quantity;

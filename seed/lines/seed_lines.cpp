@@ -58,15 +58,19 @@ static bool moves(const SeedMove& line)
            (line.quantity || line.posted.value_or(0) || line.done.worth != Worth{});
 }
 
+static bool is_as_much(const SeedMove& line, const SeedMove& old)
+{
+    return line.seed.variety == old.seed.variety && line.seed.lot == old.seed.lot && line.quantity == old.quantity &&
+           line.measure.unit == old.measure.unit && line.stays == old.stays && package_of(line) == package_of(old);
+}
+
 static bool is_same(const SeedMove& line, const SeedMove& old)
 {
     const bool same_worth =
         !line.posted || (line.posted == old.posted && (std::all_of(std::begin(line.shares), std::end(line.shares),
                                                                    [](double s) { return s == 0; }) ||
                                                        spread_over(*line.posted, line.shares) == old.done.worth));
-    return line.seed.variety == old.seed.variety && line.seed.lot == old.seed.lot && line.quantity == old.quantity &&
-           line.measure.unit == old.measure.unit && line.stays == old.stays && same_worth &&
-           package_of(line) == package_of(old);
+    return same_worth && is_as_much(line, old);
 }
 
 // The last one first: what one line brought, a later one may have taken.
@@ -136,6 +140,18 @@ static bool are_there(u16 dbcur, const std::vector<SeedMove*>& lines, const std:
     });
 }
 
+// A new price brings no more seed and no less, also where a pound of it counts otherwise by now.
+static void count_as_before(std::span<SeedMove* const> lines, const std::vector<SeedMove>& gone)
+{
+    std::vector<bool> known(gone.size());
+    for (SeedMove* const line : lines)
+        for (size_t n = 0; n < gone.size() && !line->counted; ++n) {
+            if (known[n] || line->stays || !is_as_much(*line, gone[n])) continue;
+            known[n] = true;
+            line->counted = gone[n].done.quantity;
+        }
+}
+
 bool exchange_seed(u16 dbcur, const std::vector<SeedMove>& before, std::vector<SeedMove>& now)
 {
     std::vector<SeedMove> gone = before;
@@ -151,6 +167,7 @@ bool exchange_seed(u16 dbcur, const std::vector<SeedMove>& before, std::vector<S
             gone.erase(same);
         }
     }
+    count_as_before(come, gone);
     SeedStep step(dbcur);
     return take_back(step, gone) && std::ranges::all_of(come, [&](SeedMove* line) { return step.move(*line); }) &&
            step.write() && are_there(dbcur, come, before);
