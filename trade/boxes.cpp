@@ -292,7 +292,7 @@ u16 PricedLines::share_out_category(u16 line, Shared terms)
     share_out(members, wanted, available);
     const bool has_usual_words = text_in(nullptr, c_.p_DS, line) == words_for(item, line);
     const std::string code = text_in(nullptr, c_.p_KT, line);  // in a kit all of them are its parts
-    const bool keeps_sum = terms == Shared::as_agreed && ordered == wanted && on_screen(c_.p_XP);
+    const bool keeps_sum = terms == Shared::as_agreed && on_screen(c_.p_XP);
     i64 rest = keeps_sum ? cents_at(c_.p_XP, line) : 0;
     for (size_t i = 0; i < members.size(); ++i, ++line) {
         if (i && terms == Shared::as_agreed) {
