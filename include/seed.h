@@ -28,6 +28,8 @@ std::optional<UnitPrice> cost_in(const Seed& seed, UnitPrice cost, const Measure
 Measure measure_of(u16 dbcur, MMD* lot);
 std::optional<i64> converted(u16 dbcur, MMD* lot, i64 quantity, const Measure& from, const Measure& to);
 std::optional<UnitPrice> cost_in(u16 dbcur, MMD* lot, UnitPrice cost, const Measure& from, const Measure& to);
+// What a cost of the other lot is in this one, by the units in which both are kept and priced.
+UnitPrice cost_as_in(u16 dbcur, MMD* lot, MMD* other, UnitPrice cost);
 bool says_cost_basis(u16 dbcur, MMD* lot);                    // so that one can count by it
 u16 unit_word(uchar letter);                                  // as lots and varieties keep it; cvtuom reads it
 UnitPrice unit_cost_of(const Seed& seed, const Measure& in);  // a substitute costs what its master does

@@ -65,6 +65,13 @@ Ratio costs_in_basis(const InStock& stock, MMD* lot, const Measure& in)
     return said.number ? ratio / said.number : ratio;
 }
 
+UnitPrice cost_as_in(u16 dbcur, MMD* lot, MMD* other, UnitPrice cost)
+{
+    const InStock stock = in_stock(dbcur, other), own = in_stock(dbcur, lot);
+    const Ratio ratio = costs_in_basis(stock, other, {own.unit, own.package}) / costs_in_basis(own, lot, {});
+    return ratio ? UnitPrice(times(cost, ratio).value_or(0)) : UnitPrice();
+}
+
 bool says_cost_basis(u16 dbcur, MMD* lot)
 {
     return cost_basis_of(lot).is_known && costs_in_basis(in_stock(dbcur, lot), lot, {});

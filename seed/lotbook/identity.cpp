@@ -1,6 +1,7 @@
 // What a lot is called, which variety it is of, and the lots it comes from. Each of these prompts may lead to another
 // lot that is on file.
 #include "lotbook.h"
+#include "../../document/unit_prices.h"
 #include "rec/variety.h"
 
 using namespace document;
@@ -86,8 +87,7 @@ bool Lot::begins_in_variety(const std::string& typed)
     const size_t point = typed.find('.');
     if (!is_new() || variety() || !point || point + 1 >= typed.size() || typed.find_first_of("*?") != typed.npos)
         return false;
-    const DMA address =
-        seed::master_of(dbcur, find_text(dbcur, gbl->invix1[dbcur], typed.substr(0, point).c_str()));
+    const DMA address = seed::master_of(dbcur, find_text(dbcur, gbl->invix1[dbcur], typed.substr(0, point).c_str()));
     const Record of(rcredf(dbcur, address, gbl->invfile[dbcur]));
     if (!of || numbered_within(dbcur, index(), typed.c_str() + point + 1, address)) return false;
     take_variety(of);
@@ -252,11 +252,17 @@ const char* Lot::why_not_related(u16 column, DMA lot) const
 void Lot::take_master(MMD* master)
 {
     set(p_.p_PP, fdget(master, rl::pls, 1));
+    const Record own = as_typed(measure());  // which may count in pounds what he counts in bags
+    fdput(own, rl::cost_basis, 1, text_of(p_.p_CU));
     const auto take = [&](u16 column, int field) {
         if (*fdget(nullptr, column, 0) || !*fdget(master, field, 0)) return;
-        fdput(nullptr, column, 0, fdget(master, field, 0));
         own_.typed_on.set(column);
-        for (u16 line = 1; line <= fdlin(nullptr, column); ++line) StoreBasePromptThenExchange(dbcur, 0, column, line);
+        for (u16 line = 1; line <= fdlin(master, field); ++line) {
+            const uchar* const cost = fdget(master, field, line);
+            if (is_blank(cost)) continue;
+            put_cost(column, line, cost_as_in(dbcur, own, master, UnitPrice(s8btd(cost))));
+            StoreBasePromptThenExchange(dbcur, 0, column, line);
+        }
     };
     for (const auto& [column, field] : cost_prompts) take(p_.*column, field);
     if (!*fdget(nullptr, p_.p_AC, 0)) fdput(nullptr, p_.p_AD, 0, fdget(master, rl::other_cost_texts, 0));
