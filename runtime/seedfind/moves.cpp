@@ -485,6 +485,25 @@ Worth worth_of(u16 dbcur, MMD* record)
     return worth_kept(stock, stock.has_lot ? stock.on_hand() : loose(dbcur, record));
 }
 
+// Less is there than one place had: the others have had the rest.
+static void take_from_others(MMD* lot, const std::string& place)
+{
+    const auto place_on = [lot](u16 line) {
+        return normal_package(ctext(fdget(lot, rec::lot::sub_package, line)).line());
+    };
+    i64 lacks = 0;
+    for (u16 line = 1; line <= fdlin(lot, rec::lot::sub_package); ++line)
+        if (place_on(line) == place) lacks = -number(lot, rec::lot::sub_quantity, line);
+    for (u16 line = fdlin(lot, rec::lot::sub_package); lacks > 0 && line > 0; --line) {
+        const i64 taken = std::min(lacks, number(lot, rec::lot::sub_quantity, line));
+        if (taken <= 0 || place_on(line).empty()) continue;
+        move_place(lot, place_on(line), -taken);
+        move_place(lot, place, taken);
+        lacks -= taken;
+        line = u16(fdlin(lot, rec::lot::sub_package) + 1);  // emptied lines are gone
+    }
+}
+
 void put_on_hand(u16 dbcur, MMD* lot, i64 quantity)
 {
     Moving moving(dbcur, lot);
@@ -492,8 +511,10 @@ void put_on_hand(u16 dbcur, MMD* lot, i64 quantity)
     if (!more) return;
     SeedMove typed;
     typed.quantity = more;
-    moving.change({more, moving.worth_of(typed, more), place_in(dbcur, lot, "")});
+    const std::string place = place_in(dbcur, lot, "");
+    moving.change({more, moving.worth_of(typed, more), place});
     moving.put();
+    if (more < 0) take_from_others(lot, place);
 }
 
 Worth costs_by_element(u16 dbcur, MMD* record) { return costs_of({dbcur, record}); }
