@@ -280,11 +280,15 @@ bool Variety::write_master()
            (!now || list_in(dbcur, now, rv::substitutes, own_.address, true));
 }
 
+// Another name that is let go keeps what its page has shown: its master's.
 void Variety::recount_prices() const
 {
     MMD* const record = own_.record;
+    const Record master = linked(dbcur, before_, rv::master);
+    MMD* const before = master ? master.get() : before_.get();
+    if (!before || !counts_otherwise(before, record)) return;
     each_price(record, [&](int field, u16 line) {
-        const UnitPrice price = recounted(dbcur, field, line, before_, record);
+        const UnitPrice price = recounted(dbcur, field, line, before, record);
         if (price != UnitPrice(s8btd(fdget(record, field, line))))
             fdput(record, field, line, std::to_string(price).c_str());
     });
@@ -303,15 +307,16 @@ void Variety::write_stock()
     MMD* const record = own_.record;
     const uchar letter = text_of(at_unit)[0];
     fixput<u16>(record, rv::unit, unit_word(letter));
-    const bool recounts = before_ && !rlget(before_, rv::master, 1) && counts_otherwise(before_, record);
-    if (recounts) recount_variety(dbcur, before_, record);
+    if (before_ && !rlget(before_, rv::master, 1) && counts_otherwise(before_, record))
+        recount_variety(dbcur, before_, record);
     if (rlget(record, rv::master, 1)) return;
-    const UnitPrice cost(s8btd(fdget(record, rv::unit_cost, 1))),
-        cost_before(before_ ? s8btd(fdget(before_, rv::unit_cost, 1)) : 0);
-    if (recounts) recount_prices();  // what is typed on hand costs as much
+    const auto cost_of = [](MMD* variety) { return UnitPrice(s8btd(fdget(variety, rv::unit_cost, 1))); };
+    const bool has_new_cost = cost_of(record) != (before_ ? cost_of(before_) : UnitPrice(0));
+    recount_prices();
+    const UnitPrice cost = cost_of(record);  // also of what is typed on hand
     if (!has_lots(dbcur, own_.address)) {
         if (own_.typed_on[at_on_hand]) put_on_hand(dbcur, record, s8btd(text_of(at_on_hand)));
-        if (cost != cost_before) put_cost(dbcur, record, 0, cost);
+        if (has_new_cost) put_cost(dbcur, record, 0, cost);
     }
 }
 
