@@ -79,7 +79,7 @@ bool Process::lacks_lot()
 // The clerk has agreed to it. As the lot that goes in, but for what is its own: stock, tests stay those of the seed.
 DMA Process::make_lot(DMA variety)
 {
-    const Record model(rcredf(dbcur, first_lot(), rec::lot::file));
+    const Record model = seed::whole_lot(dbcur, first_lot());
     if (!model) return 0;
     const std::string number = text_in(model, rec::lot::number);
     if (const DMA there = lot_named(dbcur, variety, number)) return there;

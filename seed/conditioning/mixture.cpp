@@ -2,6 +2,7 @@
 // the oldest of them.
 #include "conditioning.h"
 #include "../lines/germination.h"
+#include "../lines/varieties.h"
 #include "rec/lot.h"
 #include "rec/variety.h"
 
@@ -45,7 +46,7 @@ bool Process::test_mixture() const
     bool is_known = all != 0;
     for (u16 line = 1, part = 0, last = lines(in); line <= last && all; ++line) {
         const Seed seed = seed_at(in, line);
-        const Record lot(rcredf(dbcur, seed.lot, rec::lot::file)), its(rcredf(dbcur, seed.variety, rec::variety::file));
+        const Record lot = seed::whole_lot(dbcur, seed.lot), its(rcredf(dbcur, seed.variety, rec::variety::file));
         const i64 weight = weight_at(in, line);
         if (!lot || !its || !weight || is_supply(seed)) continue;
         const auto of = [&](int field) { return s8btd(fdget(lot, field, 1)); };

@@ -38,7 +38,7 @@ i64 Process::there_is(const Seed& seed, const std::string& package, const Measur
 void Process::propose_clean(const Seed& seed, u16 line)
 {
     if (!is_blank(text_of(p_.p_QT, line))) return;
-    const Record lot(rcredf(dbcur, seed.lot, rec::lot::file));
+    const Record lot = seed::whole_lot(dbcur, seed.lot);
     for (u16 i = 1; lot && i <= fdlin(lot, rec::lot::cleanout); ++i) {
         const uchar* const clean = fdget(lot, rec::lot::cleanout, i);
         if (is_blank(clean)) continue;

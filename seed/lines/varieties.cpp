@@ -158,6 +158,31 @@ bool stay_packed(u16 dbcur, std::span<const DMA> lots)
     });
 }
 
+// Costs, stock, codes and history are its own.
+bool is_shared(int field)
+{
+    static constexpr std::pair<int, int> shared[] = {{2, 7},   {17, 31},  {37, 65},   {67, 71},   {73, 75},
+                                                     {78, 79}, {83, 112}, {114, 122}, {129, 137}, {140, 141}};
+    return std::any_of(std::begin(shared), std::end(shared),
+                       [field](auto& range) { return field >= range.first && field <= range.second; });
+}
+
+Record whole_lot(u16 dbcur, DMA address)
+{
+    Record lot(rcredf(dbcur, address, rec::lot::file));
+    const Record master = lot ? linked(dbcur, lot, rec::lot::master) : Record();
+    if (!master) return lot;
+    Record whole(rcalc(dbcur, rec::lot::file));
+    rccpy(lot, whole);
+    constexpr int last_shared = 141;
+    for (int field = 1; field <= last_shared; ++field)
+        if (is_shared(field) && !*fdget(whole, field, 0)) fdput(whole, field, 0, fdget(master, field, 0));
+    if (const i64 live = pure_live_of(address)) fdput(whole, rec::lot::pls, 1, std::to_string(live).c_str());
+    if (!fixget<u32>(whole, rec::lot::seed_count))
+        fixput<u32>(whole, rec::lot::seed_count, fixget<u32>(master, rec::lot::seed_count));
+    return whole;
+}
+
 void show_numbers(u16 dbcur, MMD* record, u16 relation, u16 prompt_number)
 {
     for (u16 line = 1; on_screen(prompt_number) && line <= rllin(record, relation); ++line)

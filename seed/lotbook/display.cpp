@@ -41,20 +41,11 @@ static std::string with_points(MMD* lot, int field)
     return text;
 }
 
-// Costs, stock, codes and history are its own.
-static bool is_shared(int field)
-{
-    static constexpr std::pair<int, int> shared[] = {{2, 7},   {17, 31},  {37, 65},   {67, 71},   {73, 75},
-                                                     {78, 79}, {83, 112}, {114, 122}, {129, 137}, {140, 141}};
-    return std::any_of(std::begin(shared), std::end(shared),
-                       [field](auto& range) { return field >= range.first && field <= range.second; });
-}
-
 template <class Visit>
 void Lot::each_shared(Visit visit) const
 {
     for (const Mapped& row : std::span(own_.rows, own_.row_count))
-        if (row.slot.as == As::text && is_shared(row.slot.at)) visit(row.prompt, row.slot.at, false);
+        if (row.slot.as == As::text && seed::is_shared(row.slot.at)) visit(row.prompt, row.slot.at, false);
     for (const auto& [prompt_number, field] : percentages) visit(p_.*prompt_number, field, true);
     visit(p_.p_HP, int(rl::package), false);
 }
