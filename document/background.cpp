@@ -4,7 +4,9 @@
 #include <mutex>
 #include "background.h"
 #include "kept.h"
+#include "on_file.h"
 #include "unseen.h"
+#include "unwritten.h"
 
 namespace document
 {
@@ -76,7 +78,7 @@ public:
     std::vector<uchar> block;
     std::unique_ptr<Kept> copy;
     DMA locks[2] = {};  // of the record and of what stands beside it
-    std::string notice, number;
+    std::string notice, number, why;
     bool is_new = false;
 
 private:
@@ -141,6 +143,7 @@ void write_in_background(void* given)
             const bool written = (f.is_new || hold_after(m, f.screen, f.locks)) && write(m, f.notice);
             m.release();
             if (written) let_go(m, f.locks);
+            if (!written) f.why = krt_why_unwritten();
             f.enter(written ? Filing::done : f.state() == Filing::accepted ? Filing::unwritten : Filing::refused);
         },
         &f, exception_trap);
@@ -233,13 +236,15 @@ bool bring_back_unfiled(Kept& m)
     rccpy(f->own->screenRCD, m.pws->screenRCD);
     block.typed_on = f->copy->block.typed_on;
     give_back(m, *f);
+    const std::string why = f->why;
     end_filing(m);
     block.changed = 1;
     set(m.pmt.p_ATSIGN, block.locked ? "Change:" : "Add:");
     if (block.locked) open_shown(m, false);
     page(1);
-    krt_tell_no_more(document_unwritten);  // it would come over the next filing, which may succeed
-    message(MSGF_TIMED, "This record could not be written. File it again.");
+    krt_tell_no_more(
+        with_reason(document_unwritten, why).c_str());  // it would come over the next filing, which may succeed
+    message(MSGF_TIMED, with_reason("This record could not be written. File it again.", why).c_str());
     return true;
 }
 

@@ -4,6 +4,7 @@
 #include "locked.h"
 #include "on_file.h"
 #include "unseen.h"
+#include "unwritten.h"
 #include "kept.h"
 #include "on_server.h"
 #include "printing.h"
@@ -417,7 +418,7 @@ bool commits()
 {
     if (krt_commit()) return true;
     if (is_server_away()) return tell_not_filed(krt_locked_by()), false;
-    message(MSGF_SERIOUS | MSGF_TIMED | MSGF_LOG, document_unwritten);
+    message(MSGF_SERIOUS | MSGF_TIMED | MSGF_LOG, with_reason(document_unwritten, krt_why_unwritten()).c_str());
     return false;
 }
 

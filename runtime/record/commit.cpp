@@ -2,6 +2,7 @@
 #include "reading.h"
 #include "store.h"
 #include "expects.h"
+#include "on_file.h"
 #include "unseen.h"
 
 namespace books
@@ -332,6 +333,9 @@ OnePiece::~OnePiece() { session().one_piece = outer_; }
 static thread_local u32 commits;
 u32 krt_commits() { return commits; }
 
+static thread_local std::string why_unwritten;
+const char* krt_why_unwritten() { return why_unwritten.c_str(); }
+
 i32 krt_commit()
 {
     Session& self = session();
@@ -359,6 +363,7 @@ i32 krt_commit()
         self.busy = true;
         const int code = commit_all(self, why);
         self.busy = false;
+        why_unwritten.clear();
         if (code == SQLITE_DONE) {
             self.writing = false;
             ++commits;
@@ -380,6 +385,7 @@ i32 krt_commit()
         self.asking = false;
         if (!again) {
             krt_rollback();
+            why_unwritten = why;
             return 0;
         }
     }
