@@ -223,8 +223,9 @@ TEST_F(Varieties, PhotosStandBesideTheEnlargedOne)
     photos.enlarge();
     EXPECT_EQ(file_on(large), picture);
     EXPECT_EQ(file_on(beside), picture);
-    EXPECT_EQ(file_on(u16(beside + 1)), "pdf_logo.bmp") << "what is gone leaves its place to the next one";
-    EXPECT_EQ(file_on(u16(beside + 2)), picture);
+    EXPECT_EQ(file_on(u16(beside + 1)), "") << "a click on a place asks for the photo of that line";
+    EXPECT_EQ(file_on(u16(beside + 2)), "pdf_logo.bmp");
+    EXPECT_EQ(file_on(u16(beside + 3)), picture);
     photos.leave();
     EXPECT_EQ(file_on(beside), "");
     EXPECT_EQ(shown("@"), "Add:");
