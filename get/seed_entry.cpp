@@ -1,6 +1,7 @@
 // Entry of seed: "VARIETY", "VARIETY.LOT", ".LOT" or the beginning of a name becomes the variety and the lot it names.
 #include <map>
 #include "accounting.h"
+#include "host.h"
 #include "items.h"
 #include "numbered.h"
 #include "seed.h"
@@ -339,6 +340,15 @@ void leave_quantities(PWS* pws, u16 dbcur, const Found& found)
     pws->Seedfind->available = count.on_hand - count.committed;
 }
 
+// Who files a variety or a lot names it in the next moment.
+void wait_for_filed()
+{
+    if (!krt_files_apart()) return;
+    constexpr u32 patience_ms = 3000;
+    for (u32 ms = 0; ms < patience_ms && krt_files_apart(); ++ms) Sleep(1);
+    krt_end_read();
+}
+
 }  // namespace
 
 DMA getvarietybook(u32 flags, DMA* variety, DMA* lot, ctext unit, DMA, DMA, uchar* package)
@@ -355,7 +365,10 @@ DMA getvarietybook(u32 flags, DMA* variety, DMA* lot, ctext unit, DMA, DMA, ucha
     ucl(rmvwhite(cpn(pws->G_kout, typed, 199)));
     Found found;
     SeedSearch search(pws, flags, given, lot ? *lot : 0, lot, package, unit);
-    if (typed[0]) found = search.run(reinterpret_cast<char*>(typed));
+    if (typed[0]) {
+        wait_for_filed();
+        found = search.run(reinterpret_cast<char*>(typed));
+    }
     if (fetches_nothing(pws)) found = {};
     if (found) {
         gbl->G_rckav |= RES_FOUND;

@@ -634,9 +634,10 @@ void Day::play(const std::string& written)
         return;
     }
     if (what == "started") return started(rest);
-    if (what == "disk") return system_->fill_disk(rest == "full");                      // "disk full", "disk free"
-    if (what == "database") return system_->turn_database(std::string(rest));           // "database stop", "restart"
-    if (what == "printer") return Paper::refuse(system_->folder(), rest == "refuses");  // "printer takes"
+    if (what == "disk") return system_->fill_disk(rest == "full");                        // "disk full", "disk free"
+    if (what == "busy") return system_->keep_busy(std::atoi(std::string(rest).c_str()));  // "busy 1000": in ms
+    if (what == "database") return system_->turn_database(std::string(rest));             // "database stop", "restart"
+    if (what == "printer") return Paper::refuse(system_->folder(), rest == "refuses");    // "printer takes"
     if (what == "renew") return system_->renew_screens();
     if (what == "station") return station(std::string(rest));
     if (what == "partner") return partner(rest);

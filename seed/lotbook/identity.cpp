@@ -50,6 +50,7 @@ bool Lot::opens_another(DMA lot)
 void Lot::enter_number()
 {
     if (leads_elsewhere(pws) || is_looked_for(*this)) return;
+    wait_for_filing(*this);  // it may be the one that was filed just now
     const bool asks = take_star(pws);
     uchar typed[2050];
     rmvwhite(cpn(pws->G_kout, typed, 2049));

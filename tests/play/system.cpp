@@ -10,11 +10,13 @@
 #include <fstream>
 #include <poll.h>
 #include <spawn.h>
+#include <sqlite3.h>
 #include <sys/file.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
+#include <thread>
 #include <utility>
 
 namespace fs = std::filesystem;
@@ -202,6 +204,19 @@ void System::fill_disk(bool full)
 {
     const rlimit room{full ? 0 : RLIM_INFINITY, RLIM_INFINITY};
     prlimit(process_, RLIMIT_FSIZE, &room, nullptr);
+}
+
+void System::keep_busy(int ms) const
+{
+    sqlite3* company = nullptr;
+    sqlite3_open_v2(company_file().c_str(), &company, SQLITE_OPEN_READWRITE, nullptr);
+    sqlite3_busy_timeout(company, 5000);
+    if (sqlite3_exec(company, "begin immediate", nullptr, nullptr, nullptr) != SQLITE_OK)
+        throw Miss{"a company file that waits", sqlite3_errmsg(company)};
+    std::thread([company, ms] {
+        usleep(unsigned(ms) * 1000);
+        sqlite3_close(company);
+    }).detach();
 }
 
 bool System::has_ended()

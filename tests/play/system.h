@@ -40,9 +40,10 @@ public:
     void add_company(const std::string& file);  // as it was made, beside the one that is open
     void renew_screens();                       // as a new version does, also while people work
     void start();
-    void fill_disk(bool full);  // no file can grow, or all can again
-    void leave();               // as a user who closes the frame
-    void cut();                 // at once, as a power cut would
+    void keep_busy(int ms) const;  // the company's file, as a slow disk does
+    void fill_disk(bool full);     // no file can grow, or all can again
+    void leave();                  // as a user who closes the frame
+    void cut();                    // at once, as a power cut would
 
     // One command of a scripted run. The answer is what follows "=", or empty; false = refused.
     bool command(const std::string& line, std::string* answer = nullptr);
