@@ -197,7 +197,7 @@ public:
         const Sought sought = sought_on(invoiced, at, words);
         const auto room_on = [this](u16 line) { return quantity_in(fdget(record_, kind_.ordered, line)) - open(line); };
         find_kit(sought, [&](u16 line) { return room_on(line) != 0; });
-        const i64 taken = sought.goods.quantity + change_beyond(sought, -std::max<i64>(sought.goods.quantity, 0));
+        const i64 taken = sought.goods.quantity + change_beyond(sought, -std::max<i64>(sought.goods.quantity, 0), true);
         i64 rest = taken;
         bool is_counted = true;
         const u16 first = next_ > 1 ? next_ : u16(at + 1);
@@ -223,6 +223,7 @@ public:
         for (const bool any_twin : {false, true})  // the order's kit may have been changed since
             for (const bool surely : {!sought.as_part, sought.as_part})
                 if (rest) give(surely, any_twin);
+        change_beyond(sought, -std::max<i64>(rest, 0));
         return is_counted;
     }
 
@@ -331,8 +332,9 @@ private:
                (!sought.as_part || s8btd(fdget(record_, rec::so::part_price, line)) == sought.goods.price);
     }
 
-    // Answers by how much: it never falls below nothing.
-    i64 change_beyond(const Sought& sought, i64 wanted)
+    // Answers by how much: it never falls below nothing. A color that has a line of its own came beyond that one, and not
+    // beyond what was ordered in any color.
+    i64 change_beyond(const Sought& sought, i64 wanted, bool on_own_line = false)
     {
         if (!wanted || (wanted < 0 && !fdlin(record_, kind_.beyond))) return 0;
         i64 rest = wanted;
@@ -344,11 +346,14 @@ private:
             if (wanted > 0) return goes_alone(sought, line);
             return kit_of(record_, kind_, line) && came_from(sought, line, false);  // its kit has just come back, too
         };
+        const auto is_own = [&](u16 line) { return link(kind_.lists.item, line) == sought.goods.item; };
         const auto rank = [&](u16 line) {
             const Fit fit = may_have(line) ? fit_of(sought, line) : Fit::none;
             return fit == Fit::none ? unfit : int(fit);
         };
-        for (const u16 line : ranked(1, rank)) {
+        std::vector<u16> fitting = ranked(1, rank);
+        if (on_own_line && std::ranges::any_of(fitting, is_own)) std::erase_if(fitting, std::not_fn(is_own));
+        for (const u16 line : fitting) {
             const i64 before = decimals_in(fdget(record_, kind_.beyond, line)), now = std::max<i64>(before + rest, 0);
             if (now == before) continue;
             add_kit(sought, line);
