@@ -38,7 +38,7 @@ bool Order::write_seed_order()
     if (is_blank(fdget(order, so::crop_year, 1)))
         fdput(order, so::crop_year, 1, std::to_string(GetCropYear(dttos(text_of(p_.p_SD)))).c_str());
     own_.written = 1;
-    seed::follow_lots(dbcur, order);
+    seed::follow_lots(dbcur, order, so::variety, so::lot);
     return seed::list_committed(dbcur, order, true);
 }
 

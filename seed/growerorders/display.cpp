@@ -1,5 +1,6 @@
 // From the record to the screen, and back.
 #include "growerorders.h"
+#include "../lines/sold_seed.h"
 #include "../../document/unit_prices.h"
 #include "../../trade/goods.h"
 #include "rec/ap.h"
@@ -153,6 +154,7 @@ void SeedOrder::store_own(MMD* order) const
             if (const DMA link = rlget(nullptr, typed, line)) rlput(order, column.relation, line, link);
     }
     store_packages(order, po::package, lines());
+    seed::follow_lots(dbcur, order, po::variety, po::lot);
     store_bulk(order, before_, lines());
     const u16 last_cost = is_order() ? fdlin(order, po::unit_cost) : u16(0);
     if (last_cost) fdput(order, po::cost_text, 0, "");

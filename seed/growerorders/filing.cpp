@@ -159,6 +159,9 @@ void SeedOrder::touches(Touched& t) const
         seed::touch_draw(t, dbcur, rlget(nullptr, p_.p_PC, line));
     if (own_.record) seed::touch_varieties(t, dbcur, own_.record, po::variety);
     seed::touch_varieties(t, dbcur, nullptr, p_.p_IN);
+    for (u16 line = 1, lots = u16(p_.p_IN + 1); line <= rllin(nullptr, lots); ++line)
+        if (const Record lot(rcredf(dbcur, rlget(nullptr, lots, line), rec::lot::file)); lot)
+            t.address(rlget(lot, rec::lot::variety, 1));
     t.relation(own_.record, po::pcontract);
     t.prompt(p_.p_PD);
     if (is_order()) return;

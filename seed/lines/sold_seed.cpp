@@ -156,13 +156,13 @@ bool list_committed(u16 dbcur, MMD* order, bool stands)
     return true;
 }
 
-void follow_lots(u16 dbcur, MMD* order)
+void follow_lots(u16 dbcur, MMD* order, u16 varieties, u16 lots)
 {
-    for (u16 line = 1; line <= rllin(order, so::lot); ++line) {
-        const Record lot(rcredf(dbcur, rlget(order, so::lot, line), gbl->lotfile[dbcur]));
+    for (u16 line = 1; line <= rllin(order, lots); ++line) {
+        const Record lot(rcredf(dbcur, rlget(order, lots, line), gbl->lotfile[dbcur]));
         const DMA variety = lot ? rlget(lot, rec::lot::variety, 1) : 0;
-        if (variety && master_of(dbcur, rlget(order, so::variety, line)) != variety)
-            rlput(order, so::variety, line, variety);
+        if (variety && master_of(dbcur, rlget(order, varieties, line)) != variety)
+            rlput(order, varieties, line, variety);
     }
 }
 

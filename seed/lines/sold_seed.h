@@ -35,7 +35,8 @@ SeedPrice price_of(u16 dbcur, const Seed& seed, uchar level, i64 quantity, const
 bool ship_from_order(u16 dbcur, DMA order, MMD* invoice, DMA gone);
 // In the lots and varieties of its lines, while it stands.
 bool list_committed(u16 dbcur, MMD* order, bool stands);
-void follow_lots(u16 dbcur, MMD* order);  // to other varieties, as they take along what is on file
+// To other varieties, as they take along what is on file.
+void follow_lots(u16 dbcur, MMD* order, u16 varieties, u16 lots);
 void touch_committed(Touched& t, u16 dbcur, DMA order);
 
 }  // namespace seed

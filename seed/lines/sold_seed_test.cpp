@@ -173,7 +173,7 @@ TEST_F(SoldSeed, LinesFollowALotThatMovedWhileTheyWereTyped)
         rlput(order, rec::seed_so::variety, line, typed[line - 1][0]);
         rlput(order, rec::seed_so::lot, line, typed[line - 1][1]);
     }
-    follow_lots(db, order);
+    follow_lots(db, order, rec::seed_so::variety, rec::seed_so::lot);
     const DMA filed[] = {variety, name, other};
     for (u16 line = 1; line <= 3; ++line) EXPECT_EQ(rlget(order, rec::seed_so::variety, line), filed[line - 1]);
 }
