@@ -123,6 +123,22 @@ static UnitPrice recounted(u16 dbcur, int field, u16 line, MMD* before, MMD* now
     return cost_in(dbcur, now, price, priced_in(before, field, line), priced_in(now, field, line)).value_or(price);
 }
 
+// Who had a better price from 500 pounds on has it from ten bags on.
+static void recount_breaks(u16 dbcur, MMD* before, MMD* now)
+{
+    for (u16 line = 1; line <= fdlin(now, rv::price_break); ++line) {
+        const std::string text = text_in(now, rv::price_break, line);
+        const i64 from = s8btd(text.c_str());
+        if (from <= 0 || text != text_in(before, rv::price_break, line) ||
+            text_in(now, rv::price_unit, line) != text_in(before, rv::price_unit, line))
+            continue;
+        const auto counted = converted(dbcur, now, from * one_piece, priced_in(before, rv::price, line),
+                                       priced_in(now, rv::price, line));
+        const i64 now_from = counted ? std::max<i64>(share(*counted, 1, one_piece), 1) : from;
+        if (now_from != from) fdput(now, rv::price_break, line, std::to_string(now_from).c_str());
+    }
+}
+
 // As it is on file, in the measure that was typed.
 Record Variety::as_counted_now() const
 {
@@ -292,6 +308,7 @@ void Variety::recount_prices() const
         if (price != UnitPrice(s8btd(fdget(record, field, line))))
             fdput(record, field, line, std::to_string(price).c_str());
     });
+    recount_breaks(dbcur, before, record);
 }
 
 std::string Variety::remarks() const
