@@ -86,7 +86,7 @@ static constexpr Prompt prompts[] = {
     {"PL:74", text(rl::price_level)},
     {"LV:75", &P::p_LV, text(rl::price_check)},
     {"UP:78", &P::p_UP, text(rl::price_unit)},
-    {"QB:79", numbers(rl::price_break)},
+    {"QB:79", &P::p_QB, numbers(rl::price_break)},
     {"DC:202", &P::p_DC, days(rl::t_dc)},
     {"PC", &P::p_PC, numbers(rl::t_pc)},
     {"CC", &P::p_CC, numbers(rl::t_cc)},

@@ -95,6 +95,25 @@ void Lot::enter_unit()
     show_sum();
 }
 
+// Those of a package that they name stay; one of a bag is that of the lot's bags. What holds from ten bags on does so from
+// 500 pounds on.
+void Lot::convert_prices(MMD* lot, const Measure& before, const Measure& now)
+{
+    for (u16 line = 1, last = fdlin(nullptr, p_.p_SP); on_screen(p_.p_SP) && line <= last; ++line) {
+        const std::string unit = on_screen(p_.p_UP) ? text_in(nullptr, p_.p_UP, line) : "";
+        if (is_blank(text_of(p_.p_SP, line)) || unit.size() > 1) continue;
+        Measure from = before, to = now;
+        if (!unit.empty()) from.unit = to.unit = uchar(unit[0]);
+        const UnitPrice price = cost_at(p_.p_SP, line);
+        put_cost(p_.p_SP, line, cost_in(dbcur, lot, price, from, to).value_or(price), "0");
+        StoreBasePrompt(dbcur, 0, p_.p_SP, line);
+        const i64 begins = on_screen(p_.p_QB) ? s8btd(text_of(p_.p_QB, line)) : 0;
+        if (begins <= 0) continue;
+        const i64 counted = converted(dbcur, lot, begins * one_piece, from, to).value_or(begins * one_piece);
+        set_line(p_.p_QB, line, std::to_string(std::max<i64>(share(counted, 1, one_piece), 1)).c_str());
+    }
+}
+
 // All that is counted or priced by that unit on the screen. False: nobody can say how much it would be.
 bool Lot::convert(const Measure& before, const Measure& to)
 {
@@ -107,10 +126,10 @@ bool Lot::convert(const Measure& before, const Measure& to)
         return cents_at(p_.p_OH, 1) || cents_at(p_.p_UC, 1) || *fdget(nullptr, p_.p_SP, 0);
     };
     if (!ratio) return !has_amounts();
-    const auto turn = [&](u16 column, bool is_price, const std::function<bool(u16)>& counts_so) {
+    const auto turn = [&](u16 column, bool is_price) {
         i64 counted = 0, until = 0;
         for (u16 line = 1, last = fdlin(nullptr, column); on_screen(column) && line <= last; ++line) {
-            if (is_blank(text_of(column, line)) || (counts_so && !counts_so(line))) continue;
+            if (is_blank(text_of(column, line))) continue;
             if (!is_price) {
                 counted += cents_at(column, line);  // what rounding takes from one place the next one gets
                 const i64 now_until = converted(dbcur, lot, counted, from, to).value_or(counted);
@@ -122,12 +141,12 @@ bool Lot::convert(const Measure& before, const Measure& to)
             StoreBasePrompt(dbcur, 0, column, line);
         }
     };
-    turn(p_.p_SP, true, [this](u16 line) { return is_blank(text_of(p_.p_UP, line)); });
+    convert_prices(lot, from, measure_of(dbcur, lot));
     if (is_blank(text_of(p_.p_CU))) {
-        for (const auto& [column, field] : cost_prompts) turn(p_.*column, true, {});
-        turn(p_.p_AC, true, {});
+        for (const auto& [column, field] : cost_prompts) turn(p_.*column, true);
+        turn(p_.p_AC, true);
     }
-    for (const u16 column : {p_.p_OH, p_.p_PV, p_.p_EX, p_.p_CM, p_.p_CQ, p_.p_LQ}) turn(column, false, {});
+    for (const u16 column : {p_.p_OH, p_.p_PV, p_.p_EX, p_.p_CM, p_.p_CQ, p_.p_LQ}) turn(column, false);
     return true;
 }
 
