@@ -101,6 +101,7 @@ DMA Process::make_lot(DMA variety)
     const Record record(rcredf(dbcur, stocked, rec::variety::file));
     fixput<u16>(lot, unit, record ? fixget<u16>(record, rec::variety::unit) : u16(0));
     rlput(lot, rec::lot::variety, 1, stocked);
+    seed::say_price_units(dbcur, lot, measure_of({rlget(model, rec::lot::variety, 1), first_lot()}));
     const DMA made = rcwrt(dbcur, lot);
     return made && list_in(dbcur, stocked, rec::variety::lots, made, true) ? made : 0;
 }

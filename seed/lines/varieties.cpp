@@ -167,6 +167,17 @@ bool is_shared(int field)
                        [field](auto& range) { return field >= range.first && field <= range.second; });
 }
 
+void say_price_units(u16 dbcur, MMD* lot, const Measure& in)
+{
+    constexpr i64 one = 1000000;
+    if (converted(dbcur, lot, one, in, {}) == one) return;
+    const bool is_packed = (in.unit == 'U' || in.unit == 'E') && !in.package.empty();
+    const std::string unit = is_packed ? in.package : std::string{char(in.unit)};
+    for (u16 line = 1; line <= fdlin(lot, rec::lot::price); ++line)
+        if (!is_blank(fdget(lot, rec::lot::price, line)) && is_blank(fdget(lot, rec::lot::price_unit, line)))
+            fdput(lot, rec::lot::price_unit, line, unit.c_str());
+}
+
 Record whole_lot(u16 dbcur, DMA address)
 {
     Record lot(rcredf(dbcur, address, rec::lot::file));
@@ -174,12 +185,14 @@ Record whole_lot(u16 dbcur, DMA address)
     if (!master) return lot;
     Record whole(rcalc(dbcur, rec::lot::file));
     rccpy(lot, whole);
+    const bool has_masters_prices = !*fdget(lot, rec::lot::price, 0);
     constexpr int last_shared = 141;
     for (int field = 1; field <= last_shared; ++field)
         if (is_shared(field) && !*fdget(whole, field, 0)) fdput(whole, field, 0, fdget(master, field, 0));
     if (const i64 live = pure_live_of(address)) fdput(whole, rec::lot::pls, 1, std::to_string(live).c_str());
     if (!fixget<u32>(whole, rec::lot::seed_count))
         fixput<u32>(whole, rec::lot::seed_count, fixget<u32>(master, rec::lot::seed_count));
+    if (has_masters_prices) say_price_units(dbcur, whole, measure_of(dbcur, master));
     return whole;
 }
 

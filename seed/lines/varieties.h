@@ -16,9 +16,11 @@ document::Entry enter_seed(PWS* pws, u32 flags, ctext unit, Seed& seed, std::str
 Record enter_variety(PWS* pws, u16 prompt);
 void show_variety(u16 prompt, MMD* variety);  // null: none
 bool is_shared(int field);                    // which a sub-lot leaves to its master, where it says nothing else
-Record whole_lot(u16 dbcur, DMA lot);         // as its screen shows it, with what its master says for it
-i64 pure_live_of(DMA lot);                    // 10,000 = all of it is pure and germinates; 0: nobody has tested it
-Seed linked_seed(u16 prompt, u16 line);       // as it was entered there
+// A price of a bag is none of a pound: where a lot's prices name no unit and it counts otherwise.
+void say_price_units(u16 dbcur, MMD* lot, const Measure& in);
+Record whole_lot(u16 dbcur, DMA lot);    // as its screen shows it, with what its master says for it
+i64 pure_live_of(DMA lot);               // 10,000 = all of it is pure and germinates; 0: nobody has tested it
+Seed linked_seed(u16 prompt, u16 line);  // as it was entered there
 
 struct Packed {
     std::string package, place;
