@@ -319,9 +319,10 @@ UnitPrice Ordering::list_price(MMD* variety, const Measure& in) const
         if (fdget(variety, rec::variety::price_level, line)[0] != uchar(ship_code_)) continue;
         const std::string unit = text_in(variety, rec::variety::price_unit, line);
         const Seed seed{variety->MMD_RCD->RCD_mlDMA, 0};
-        return cost_in(seed, filed_price(fdget(variety, rec::variety::price, line)),
-                       {unit.empty() ? measure_of(seed).unit : uchar(unit[0]), in.package}, in)
-            .value_or(UnitPrice());
+        const Measure priced = unit.size() > 1
+                                   ? Measure{'U', unit}
+                                   : Measure{unit.empty() ? measure_of(seed).unit : uchar(unit[0]), in.package};
+        return cost_in(seed, filed_price(fdget(variety, rec::variety::price, line)), priced, in).value_or(UnitPrice());
     }
     return 0;
 }
