@@ -558,7 +558,9 @@ void put_places(u16 dbcur, MMD* lot, std::span<const SeedPlace> places)
         move_place(lot, place_in(dbcur, lot, place.package), place.quantity);
         rest -= place.quantity;
     }
-    move_place(lot, place_in(dbcur, lot, of_rest), rest);
+    const std::string place = place_in(dbcur, lot, of_rest);
+    move_place(lot, place, rest);
+    if (rest < 0) take_from_others(lot, place);
 }
 
 // Its costs count the other way round. They follow from what it is worth only while something is there.
