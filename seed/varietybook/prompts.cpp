@@ -170,8 +170,20 @@ void Variety::copy_price_lines(MMD* other)
                          {at_price, rv::price},
                          {at_price_unit, rv::price_unit},
                          {at_price_break, rv::price_break}});
-    for (u16 line = 1; line <= fdlin(nullptr, at_price); ++line)
-        if (!is_blank(text_of(at_price, line))) StoreBasePrompt(dbcur, 0, at_price, line);
+    // The price of its bag is none of a pound of this one.
+    const Measure in = measure_of({other->MMD_RCD->RCD_mlDMA});
+    const std::string package = text_in(nullptr, at_package2);
+    const bool is_packed = in.unit == 'U' || in.unit == 'E', is_unit_blank = is_blank(text_of(at_unit)),
+               counts_so = in.unit == (is_unit_blank ? uchar('L') : text_of(at_unit)[0]) &&
+                           (!is_packed || in.package == (package.empty() ? text_in(nullptr, at_package) : package));
+    const std::string unit = is_packed && !in.package.empty() ? in.package : std::string{char(in.unit)};
+    for (u16 line = 1; line <= fdlin(nullptr, at_price); ++line) {
+        if (is_blank(text_of(at_price, line))) continue;
+        const std::string named = text_in(nullptr, at_price_unit, line);
+        if (!counts_so && (named.empty() || (is_packed && named[0] == char(in.unit) && named.size() == 1)))
+            set_line(at_price_unit, line, unit.c_str());
+        StoreBasePrompt(dbcur, 0, at_price, line);
+    }
 }
 
 // On the first line the number of another variety brings what that one has.
