@@ -197,7 +197,7 @@ public:
         const Sought sought = sought_on(invoiced, at, words);
         const auto room_on = [this](u16 line) { return quantity_in(fdget(record_, kind_.ordered, line)) - open(line); };
         find_kit(sought, [&](u16 line) { return room_on(line) != 0; });
-        const i64 taken = sought.goods.quantity + change_beyond(sought, -std::max<i64>(sought.goods.quantity, 0), true);
+        i64 taken = sought.goods.quantity + change_beyond(sought, -std::max<i64>(sought.goods.quantity, 0), true);
         i64 rest = taken;
         bool is_counted = true;
         const u16 first = next_ > 1 ? next_ : u16(at + 1);
@@ -208,6 +208,10 @@ public:
                 return std::min(rank_of(sought, line), was_reworded ? fits + int(Fit::loosely) : unfit);
             };
             for (const u16 line : ranked(first, rank)) {
+                if (link(kind_.lists.item, line) != sought.goods.item) {  // any color: first what came beyond it
+                    const i64 beyond = change_beyond(sought, -std::max<i64>(rest, 0));
+                    rest += beyond, taken += beyond;
+                }
                 const i64 room = room_on(line), given = within(rest, room);
                 if (!given) continue;
                 add_kit(sought, line);
@@ -223,7 +227,6 @@ public:
         for (const bool any_twin : {false, true})  // the order's kit may have been changed since
             for (const bool surely : {!sought.as_part, sought.as_part})
                 if (rest) give(surely, any_twin);
-        change_beyond(sought, -std::max<i64>(rest, 0));
         return is_counted;
     }
 
