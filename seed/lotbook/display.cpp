@@ -55,6 +55,10 @@ static u32 hash_of(u16 prompt_number)
     return u32(std::hash<std::string_view>()(ctext(fdget(nullptr, prompt_number, 0)).whole())) | 1;
 }
 
+void Lot::note_masters(int field, u16 prompt_number) { own_.of_master[field] = hash_of(prompt_number); }
+
+bool Lot::follows_master(int field, u16 prompt_number) const { return own_.of_master[field] == hash_of(prompt_number); }
+
 // A master's price of a bag is none of a pound of this lot.
 void Lot::say_unit_of(MMD* master)
 {
@@ -66,7 +70,7 @@ void Lot::say_unit_of(MMD* master)
     for (u16 line = 1; line <= fdlin(nullptr, p_.p_SP); ++line)
         if (!is_blank(text_of(p_.p_SP, line)) && is_blank(text_of(p_.p_UP, line)))
             set_line(p_.p_UP, line, unit.c_str());
-    own_.of_master[rl::price_unit] = hash_of(p_.p_UP);
+    note_masters(rl::price_unit, p_.p_UP);
 }
 
 void Lot::show_master()
@@ -80,7 +84,7 @@ void Lot::show_master()
         const std::string text =
             is_percentage ? with_points(master, field) : std::string(ctext(fdget(master, field, 0)).whole());
         fdput(nullptr, prompt_number, 0, text.c_str());
-        own_.of_master[field] = hash_of(prompt_number);
+        note_masters(field, prompt_number);
     });
     if (own_.of_master[rl::price]) say_unit_of(master);
     if (rlget(master, rl::variety, 1) != rlget(own_.record, rl::variety, 1))
@@ -99,7 +103,7 @@ void Lot::leave_to_master(MMD* lot) const
     each_shared([&](u16 prompt_number, int field, bool) {
         const ctext own = fdget(lot, field, 0);
         if (!*own || !on_screen(prompt_number)) return;
-        const bool follows = field != rl::package && own_.of_master[field] == hash_of(prompt_number);
+        const bool follows = field != rl::package && follows_master(field, prompt_number);
         if (follows || own.whole() == ctext(fdget(master, field, 0)).whole())
             like_his.emplace_back(list_of(prompt_number), field);
         else if (const u16 list = list_of(prompt_number))
@@ -107,6 +111,11 @@ void Lot::leave_to_master(MMD* lot) const
     });
     for (const auto& [list, field] : like_his)
         if (!own_lists.contains(list)) fdput(lot, field, 0, "");
+    // Prices of its own that name no unit are for this lot's: left empty, they would be for the one that he names.
+    const bool names_none = on_screen(p_.p_UP) && !*fdget(lot, rl::price_unit, 0) && *fdget(master, rl::price_unit, 0);
+    for (u16 line = 1; names_none && line <= fdlin(lot, rl::price); ++line)
+        if (!is_blank(fdget(lot, rl::price, line)))
+            fdput(lot, rl::price_unit, line, std::string{char(measure().unit)}.c_str());
     fdput(lot, rl::pls, 0, "");
 }
 

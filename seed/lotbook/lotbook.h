@@ -137,6 +137,8 @@ private:
     void show_others();
     void show_master();
     void say_unit_of(MMD* master);
+    void note_masters(int field, u16 prompt_number);
+    bool follows_master(int field, u16 prompt_number) const;
     void show_documents();
     void show_pure_live();
     void show_pure_live(u16 test, u16 purity);  // by these lines

@@ -99,6 +99,8 @@ void Lot::enter_unit()
 // 500 pounds on.
 void Lot::convert_prices(MMD* lot, const Measure& before, const Measure& now)
 {
+    const bool are_masters = follows_master(rl::price, p_.p_SP),
+               begin_as_his = follows_master(rl::price_break, p_.p_QB);
     for (u16 line = 1, last = fdlin(nullptr, p_.p_SP); on_screen(p_.p_SP) && line <= last; ++line) {
         const std::string unit = on_screen(p_.p_UP) ? text_in(nullptr, p_.p_UP, line) : "";
         if (is_blank(text_of(p_.p_SP, line)) || unit.size() > 1) continue;
@@ -112,6 +114,8 @@ void Lot::convert_prices(MMD* lot, const Measure& before, const Measure& now)
         const i64 counted = converted(dbcur, lot, begins * one_piece, from, to).value_or(begins * one_piece);
         set_line(p_.p_QB, line, std::to_string(std::max<i64>(share(counted, 1, one_piece), 1)).c_str());
     }
+    if (are_masters) note_masters(rl::price, p_.p_SP);  // they go on following him
+    if (begin_as_his) note_masters(rl::price_break, p_.p_QB);
 }
 
 // All that is counted or priced by that unit on the screen. False: nobody can say how much it would be.
