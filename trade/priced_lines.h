@@ -102,6 +102,7 @@ protected:
     // The price column shows two or four decimals; all computing is done with four.
     UnitPrice price_at(u16 line) const;
     void put_price(u16 line, UnitPrice price, ctext zero = "0");
+    bool bears_price(u16 line, UnitPrice price) const;
     virtual void show_amount(u16 line);  // from the price
     void price_from_amount(u16 line);    // the amount stands as it was typed, whatever one of them costs then
     void take_amount(u16 line);          // the same, and the amount follows that price
@@ -189,7 +190,6 @@ private:
     void place_price(u16 line, const PriceAnswer& answer);
     PriceAnswer answer_for(u16 line, MMD* item, Quantity quantity) const;
     PriceAnswer answer_for(u16 line, MMD* item, Quantity quantity, ctext level) const;
-    bool bears_price(u16 line, UnitPrice price) const;
     void agree_on_kit(u16 line);
     struct UsualPrices {  // of lines, unless somebody has typed or agreed otherwise
         std::map<u16, UnitPrice> of_lines;

@@ -206,6 +206,7 @@ void Invoice::take_ordered(u16 line)
     supply.sell_what_is_there(line);
     const bool is_agreed = is_split || (is_alone && is_typed && now <= before && is_part_of_order(line));
     if (!is_agreed) quantity_typed(line);  // which asks what so many cost
+    if (!is_agreed && own_.sells_seed) follow_seed_quantity(line, before);
     take_shipped(line);                    // all of a kit's parts, too
     leaves_to_client(&TornelSteps::inventory_invoicedesk_tornel);
     // Tab leads to what is shipped now; on a new line that is nearly always the same.

@@ -25,7 +25,7 @@ void Order::take_ordered_seed(u16 line)
     constexpr FiledQuantities at = {so::variety, so::first_ordered, so::quantity};
     const i64 gone = std::max({before - open, open ? 0 : moved_when_filed(own_.record, at, p_.p_IN, line), i64(0)});
     set_line(p_.p_ND, line, quantity_text(std::max<i64>(now - gone, 0)).c_str());
-    price_seed(line);
+    follow_seed_quantity(line, before);
     show_amount(line);
     if (pws->G_action == EXIT_ENTER && rlget(nullptr, p_.p_IN, line)) go_to(pws, p_.p_IN, u16(line + 1));
 }

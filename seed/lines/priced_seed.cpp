@@ -27,15 +27,31 @@ void PricedSeed::show_cost_of(u16 line)
 }
 
 // The price list may count in another measure than the line.
+std::optional<UnitPrice> PricedSeed::usual_price(u16 line, i64 quantity) const
+{
+    const Seed seed = seed_at(line);
+    const SeedPrice usual = price_of(m_.dbcur, seed, text_of(columns_.p_PC, line)[0], quantity, measure_at(line));
+    const std::optional<UnitPrice> price = cost_in(seed, usual.price, usual.in, measure_at(line));
+    if (!price) return price;
+    return UnitPrice(share(*price, terms_.after_discount, undiscounted));
+}
+
+// Who takes more pays less. A price that was typed or agreed stays.
+void PricedSeed::follow_seed_quantity(u16 line, i64 before)
+{
+    if (!seed_at(line).variety) return;
+    const std::optional<UnitPrice> was = usual_price(line, before), is = usual_price(line, counted(line));
+    if (was && is && was != is && bears_price(line, *was)) put_price(line, *is);
+}
+
 void PricedSeed::price_seed(u16 line)
 {
     const Seed seed = seed_at(line);
     if (!seed.variety) return;
     if (is_blank(text_of(columns_.p_PC, line))) set_line(columns_.p_PC, line, terms_.price_level);
-    const SeedPrice usual = price_of(m_.dbcur, seed, text_of(columns_.p_PC, line)[0], counted(line), measure_at(line));
-    const std::optional<UnitPrice> price = cost_in(seed, usual.price, usual.in, measure_at(line));
+    const std::optional<UnitPrice> price = usual_price(line, counted(line));
     if (!price) message(MSGF_TIMED, "This seed has no price in that unit.");
-    put_price(line, UnitPrice(share(price.value_or(UnitPrice()), terms_.after_discount, undiscounted)));
+    put_price(line, price.value_or(UnitPrice()));
     show_cost_of(line);
     show_amount(line);
 }
@@ -76,7 +92,7 @@ void PricedSeed::enter_seed()
         set_line(columns_.p_HP, line, package.c_str());  // it leaves from that place
         if (converted(seed, one_piece, measure_at(line), usual) != one_piece) price_seed(line);  // in other bags
     }
-    if (entry == Entry::chosen) show_cost_of(line);      // of that lot
+    if (entry == Entry::chosen) show_cost_of(line);  // of that lot
     if (entry == Entry::none) give_defaults(line);
     show_total();
     if (!goes_on) return;
