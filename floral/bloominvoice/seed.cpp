@@ -30,6 +30,7 @@ bool Invoice::move_seed()
     if (is_back_) {  // as much as it had moved, at what that was worth
         for (size_t i = 0; i < std::min(seed_.size(), seed_before_.size()); ++i) {
             seed_[i].posted = seed_before_[i].posted;
+            seed_[i].counted = seed_before_[i].done.quantity;
             std::copy(seed_before_[i].done.worth.begin(), seed_before_[i].done.worth.end(), seed_[i].shares);
         }
         seed_before_.clear();
