@@ -568,9 +568,14 @@ void recount_lot(u16 dbcur, MMD* before, MMD* now)
 {
     const Stock was{dbcur, before}, is{dbcur, now};
     const Ratio ratio = pieces(is.counted, {was.counted.unit, was.counted.package}, {});
-    if (!ratio || ratio.over == ratio.under) return;
+    if (!ratio) return;
     const i64 on_hand = fixget<i64>(before, rec::lot::on_hand);
     const Worth worth = worth_kept(was, on_hand), costs = costs_of(was);
+    if (ratio.over == ratio.under) {  // but its costs may be those of a bag, which is smaller now
+        const Ratio bags = was.basis() / is.basis();
+        if (bags.over != bags.under && on_hand > 0) put_unit_costs(is, worth, on_hand);
+        return;
+    }
     is.put_quantity(times(on_hand, ratio).value_or(on_hand));
     put_worth(is, worth);
     std::vector<SeedPlace> places;
