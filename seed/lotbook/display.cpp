@@ -116,6 +116,11 @@ void Lot::leave_to_master(MMD* lot) const
     for (u16 line = 1; names_none && line <= fdlin(lot, rl::price); ++line)
         if (!is_blank(fdget(lot, rl::price, line)))
             fdput(lot, rl::price_unit, line, std::string{char(measure().unit)}.c_str());
+    // Nor does his level or quantity decide who pays them: a blank is said, an empty list would be his.
+    each_shared([&](u16 prompt_number, int field, bool) {
+        if ((field != rl::price_level && field != rl::price_break) || !on_screen(prompt_number)) return;
+        if (*fdget(lot, rl::price, 0) && !*fdget(lot, field, 0) && *fdget(master, field, 0)) fdput(lot, field, 1, " ");
+    });
     fdput(lot, rl::pls, 0, "");
 }
 
