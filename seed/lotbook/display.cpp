@@ -121,6 +121,10 @@ void Lot::leave_to_master(MMD* lot) const
         if ((field != rl::price_level && field != rl::price_break) || !on_screen(prompt_number)) return;
         if (*fdget(lot, rl::price, 0) && !*fdget(lot, field, 0) && *fdget(master, field, 0)) fdput(lot, field, 1, " ");
     });
+    // A test of its own that found no hard seed would else count that of its master.
+    const bool was_tested = on_screen(p_.p_HS) && own_lists.contains(list_of(p_.p_HS));
+    if (was_tested && *fdget(lot, rl::germination, 0) && !*fdget(lot, rl::hard_seed, 0))
+        fdput(lot, rl::hard_seed, 1, " ");
     fdput(lot, rl::pls, 0, "");
 }
 
