@@ -59,17 +59,26 @@ void Lot::note_masters(int field, u16 prompt_number) { own_.of_master[field] = h
 
 bool Lot::follows_master(int field, u16 prompt_number) const { return own_.of_master[field] == hash_of(prompt_number); }
 
-// A master's price of a bag is none of a pound of this lot.
+// A master's price of a bag is none of a pound of this lot, nor of a smaller bag.
 void Lot::say_unit_of(MMD* master)
 {
     constexpr i64 one = 1000000;
     const Measure his = measure_of(dbcur, master);
-    if (!on_screen(p_.p_UP) || converted(dbcur, own_.record, one, his, {}) == one) return;
-    const bool is_packed = (his.unit == 'U' || his.unit == 'E') && !his.package.empty();
-    const std::string unit = is_packed ? his.package : std::string{char(his.unit)};
-    for (u16 line = 1; line <= fdlin(nullptr, p_.p_SP); ++line)
-        if (!is_blank(text_of(p_.p_SP, line)) && is_blank(text_of(p_.p_UP, line)))
-            set_line(p_.p_UP, line, unit.c_str());
+    if (!on_screen(p_.p_UP)) return;
+    const auto is_alike = [&](const Measure& in, const Measure& here) {
+        return converted(dbcur, own_.record, one, in, here) == one;
+    };
+    const bool is_packed = !his.package.empty(), is_same = is_alike(his, {}),
+               has_same_bags = !is_packed || is_alike({'U', his.package}, {'U'});
+    if (is_same && has_same_bags) return;
+    const std::string unit =
+        is_packed && (his.unit == 'U' || his.unit == 'E') ? his.package : std::string{char(his.unit)};
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_SP); ++line) {
+        if (is_blank(text_of(p_.p_SP, line))) continue;
+        const std::string said(ctext(text_of(p_.p_UP, line)).line());
+        if (said.empty() && !is_same) set_line(p_.p_UP, line, unit.c_str());
+        if ((said == "U" || said == "E") && !has_same_bags) set_line(p_.p_UP, line, his.package.c_str());
+    }
     note_masters(rl::price_unit, p_.p_UP);
 }
 
