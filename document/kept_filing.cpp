@@ -1,6 +1,5 @@
 // Filing a record with all that changes along, in one piece. Until the first write everything may refuse or ask; from
 // there to the commit nothing does.
-#include <chrono>
 #include "locked.h"
 #include "on_file.h"
 #include "unseen.h"
@@ -228,18 +227,11 @@ bool is_untouched(const Kept& m)
     return !m.block.record && !m.block.changed && !something_typed(m, 0) && !m.pws->G_auto_mode && !krt_hearing();
 }
 
-i64 milliseconds_now()
-{
-    using namespace std::chrono;
-    return duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
-}
-
 // A finger that comes down twice. What is typed behind it would answer whatever is asked about an empty record.
 bool was_pressed_twice(const Kept& m)
 {
-    constexpr i64 between = 1000;
-    return m.block.filed_at && milliseconds_now() - m.block.filed_at < between && is_untouched(m) &&
-           says_nothing_yet(m);
+    constexpr u32 between = 1000;
+    return m.block.filed_at && timeGetTime() - m.block.filed_at < between && is_untouched(m) && says_nothing_yet(m);
 }
 
 // F10 on a screen that was hardly begun. Goods may be given away, and orders need no prices.
@@ -601,7 +593,7 @@ void file(Kept& m)
     if (!done.empty()) say_filed(done + (is_soon_filed(m) ? " filed" : " is being filed"));
     if (!notice.empty()) message(MSGF_TIMED, notice.c_str());
     bring_back_unfiled(m);
-    block.filed_at = milliseconds_now();
+    block.filed_at = timeGetTime();
 }
 
 void file_and_keep(Kept& m)

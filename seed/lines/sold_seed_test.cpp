@@ -7,6 +7,13 @@
 
 using namespace seed;
 
+static void put_lines(MMD* record, int field, std::initializer_list<const char*> lines)
+{
+    std::string text;
+    for (const char* const line : lines) text += '\xFF' + std::string(line);
+    fdput(record, field, 0, text.c_str() + 1);
+}
+
 class SoldSeed : public SeedCompany
 {
 protected:
@@ -21,17 +28,9 @@ TEST_F(SoldSeed, PricesFollowLevelAndQuantityAndTheLotsOwnComeFirst)
     const DMA variety = make_variety("ALFALFA", 'L', "50LB"), plain = make_lot(variety, "A1", 'L', "50LB"),
               old = make_lot(variety, "A2", 'L', "50LB");
     change(variety, [](MMD* record) {
-        fdput(record, rec::variety::price, 0,
-              "100\xFF"
-              "90\xFF"
-              "120");
-        fdput(record, rec::variety::price_level, 0,
-              "D\xFF"
-              "D\xFF"
-              "R");
-        fdput(record, rec::variety::price_break, 0,
-              "\xFF"
-              "20\xFF");
+        put_lines(record, rec::variety::price, {"100", "90", "120"});
+        put_lines(record, rec::variety::price_level, {"D", "D", "R"});
+        put_lines(record, rec::variety::price_break, {"", "20", ""});
     });
     change(old, [](MMD* record) { fdput(record, rec::lot::price, 1, "50"); });
     const DMA substitute = make_variety("GREEN", 'L', "50LB");
@@ -53,21 +52,9 @@ TEST_F(SoldSeed, APriceOfHisLevelCountsBeforeThatForEverybody)
 {
     const DMA variety = make_variety("ALFALFA", 'L', "50LB");
     change(variety, [](MMD* record) {
-        fdput(record, rec::variety::price, 0,
-              "100\xFF"
-              "80\xFF"
-              "70\xFF"
-              "75");
-        fdput(record, rec::variety::price_level, 0,
-              "\xFF"
-              "D\xFF"
-              "\xFF"
-              "D");
-        fdput(record, rec::variety::price_break, 0,
-              "\xFF"
-              "\xFF"
-              "20\xFF"
-              "20");
+        put_lines(record, rec::variety::price, {"100", "80", "70", "75"});
+        put_lines(record, rec::variety::price_level, {"", "D", "", "D"});
+        put_lines(record, rec::variety::price_break, {"", "", "20", "20"});
     });
     EXPECT_EQ(price(variety, 0, 'D', 1), 80);
     EXPECT_EQ(price(variety, 0, 'R', 1), 100);
@@ -79,21 +66,9 @@ TEST_F(SoldSeed, SmallBagsHaveAPriceOfTheirOwn)
 {
     const DMA variety = make_variety("ALFALFA", 'L', "50LB");
     change(variety, [](MMD* record) {
-        fdput(record, rec::variety::price, 0,
-              "175\xFF"
-              "90\xFF"
-              "170\xFF"
-              "85");
-        fdput(record, rec::variety::price_unit, 0,
-              "50LB\xFF"
-              "25LB\xFF"
-              "50LB\xFF"
-              "25LB");
-        fdput(record, rec::variety::price_break, 0,
-              "\xFF"
-              "\xFF"
-              "10\xFF"
-              "30");
+        put_lines(record, rec::variety::price, {"175", "90", "170", "85"});
+        put_lines(record, rec::variety::price_unit, {"50LB", "25LB", "50LB", "25LB"});
+        put_lines(record, rec::variety::price_break, {"", "", "10", "30"});
     });
     const struct {
         i64 quantity;
@@ -109,12 +84,8 @@ TEST_F(SoldSeed, ALotsPricesAndTheirBeginningsCountInItsOwnUnit)
 {
     const DMA variety = make_variety("ALFALFA", 'L', "50LB"), lot = make_lot(variety, "A1", 'U', "50LB");
     change(lot, [](MMD* record) {
-        fdput(record, rec::lot::price, 0,
-              "1800000\xFF"
-              "1700000");
-        fdput(record, rec::lot::price_break, 0,
-              "\xFF"
-              "10");
+        put_lines(record, rec::lot::price, {"1800000", "1700000"});
+        put_lines(record, rec::lot::price_break, {"", "10"});
     });
     const struct {
         i64 quantity;
@@ -133,18 +104,12 @@ TEST_F(SoldSeed, ASubLotSharesTheLevelsOfItsMaster)
     const DMA variety = make_variety("ALFALFA", 'L', "50LB"), lot = make_lot(variety, "A1", 'L', "50LB"),
               part = make_lot(variety, "A1S", 'L', "50LB");
     change(lot, [](MMD* record) {
-        fdput(record, rec::lot::price, 0,
-              "100\xFF"
-              "120");
-        fdput(record, rec::lot::price_level, 0,
-              "D\xFF"
-              "R");
+        put_lines(record, rec::lot::price, {"100", "120"});
+        put_lines(record, rec::lot::price_level, {"D", "R"});
     });
     change(part, [lot](MMD* record) {
         rlput(record, rec::lot::master, 1, lot);
-        fdput(record, rec::lot::price, 0,
-              "100\xFF"
-              "130");
+        put_lines(record, rec::lot::price, {"100", "130"});
     });
     EXPECT_EQ(price(variety, part, 'D', 1), 100);
     EXPECT_EQ(price(variety, part, 'R', 1), 130);

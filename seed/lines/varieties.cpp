@@ -167,12 +167,23 @@ bool is_shared(int field)
                        [field](auto& range) { return field >= range.first && field <= range.second; });
 }
 
+std::string price_unit_of(const Measure& in)
+{
+    const bool is_packed = (in.unit == 'U' || in.unit == 'E') && !in.package.empty();
+    return is_packed ? in.package : std::string{char(in.unit)};
+}
+
+i64 begins_in(u16 dbcur, MMD* record, i64 pieces, const Measure& from, const Measure& to)
+{
+    const auto counted = converted(dbcur, record, pieces * one_piece, from, to);
+    return counted ? std::max<i64>(share(*counted, 1, one_piece), 1) : pieces;
+}
+
 void say_price_units(u16 dbcur, MMD* lot, const Measure& in)
 {
     constexpr i64 one = 1000000;
     if (converted(dbcur, lot, one, in, {}) == one) return;
-    const bool is_packed = (in.unit == 'U' || in.unit == 'E') && !in.package.empty();
-    const std::string unit = is_packed ? in.package : std::string{char(in.unit)};
+    const std::string unit = price_unit_of(in);
     for (u16 line = 1; line <= fdlin(lot, rec::lot::price); ++line)
         if (!is_blank(fdget(lot, rec::lot::price, line)) && is_blank(fdget(lot, rec::lot::price_unit, line)))
             fdput(lot, rec::lot::price_unit, line, unit.c_str());

@@ -14,8 +14,11 @@ namespace seed
 document::Entry enter_seed(PWS* pws, u32 flags, ctext unit, Seed& seed, std::string& package);
 // A variety without a lot, as contracts and crops have one: its number, and behind it what it is. Empty: none.
 Record enter_variety(PWS* pws, u16 prompt);
-void show_variety(u16 prompt, MMD* variety);  // null: none
-bool is_shared(int field);                    // which a sub-lot leaves to its master, where it says nothing else
+void show_variety(u16 prompt, MMD* variety);   // null: none
+bool is_shared(int field);                     // which a sub-lot leaves to its master, where it says nothing else
+std::string price_unit_of(const Measure& in);  // as a price names it: bags by their size
+// What begins with so many pieces, counted otherwise; with one at least.
+i64 begins_in(u16 dbcur, MMD* record, i64 pieces, const Measure& from, const Measure& to);
 // A price of a bag is none of a pound: where a lot's prices name no unit and it counts otherwise.
 void say_price_units(u16 dbcur, MMD* lot, const Measure& in);
 Record whole_lot(u16 dbcur, DMA lot);    // as its screen shows it, with what its master says for it

@@ -71,8 +71,7 @@ void Lot::say_unit_of(MMD* master)
     const bool is_packed = !his.package.empty(), is_same = is_alike(his, {}),
                has_same_bags = !is_packed || is_alike({'U', his.package}, {'U'});
     if (is_same && has_same_bags) return;
-    const std::string unit =
-        is_packed && (his.unit == 'U' || his.unit == 'E') ? his.package : std::string{char(his.unit)};
+    const std::string unit = seed::price_unit_of(his);
     for (u16 line = 1; line <= fdlin(nullptr, p_.p_SP); ++line) {
         if (is_blank(text_of(p_.p_SP, line))) continue;
         const std::string said(ctext(text_of(p_.p_UP, line)).line());

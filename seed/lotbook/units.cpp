@@ -111,8 +111,7 @@ void Lot::convert_prices(MMD* lot, const Measure& before, const Measure& now)
         StoreBasePrompt(dbcur, 0, p_.p_SP, line);
         const i64 begins = on_screen(p_.p_QB) ? s8btd(text_of(p_.p_QB, line)) : 0;
         if (begins <= 0) continue;
-        const i64 counted = converted(dbcur, lot, begins * one_piece, from, to).value_or(begins * one_piece);
-        set_line(p_.p_QB, line, std::to_string(std::max<i64>(share(counted, 1, one_piece), 1)).c_str());
+        set_line(p_.p_QB, line, std::to_string(seed::begins_in(dbcur, lot, begins, from, to)).c_str());
     }
     if (are_masters) note_masters(rl::price, p_.p_SP);  // they go on following him
     if (begin_as_his) note_masters(rl::price_break, p_.p_QB);

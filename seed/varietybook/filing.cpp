@@ -132,9 +132,8 @@ static void recount_breaks(u16 dbcur, MMD* before, MMD* now)
         if (from <= 0 || text != text_in(before, rv::price_break, line) ||
             text_in(now, rv::price_unit, line) != text_in(before, rv::price_unit, line))
             continue;
-        const auto counted = converted(dbcur, now, from * one_piece, priced_in(before, rv::price, line),
-                                       priced_in(now, rv::price, line));
-        const i64 now_from = counted ? std::max<i64>(share(*counted, 1, one_piece), 1) : from;
+        const i64 now_from =
+            seed::begins_in(dbcur, now, from, priced_in(before, rv::price, line), priced_in(now, rv::price, line));
         if (now_from != from) fdput(now, rv::price_break, line, std::to_string(now_from).c_str());
     }
 }

@@ -176,7 +176,7 @@ void Variety::copy_price_lines(MMD* other)
     const bool is_packed = in.unit == 'U' || in.unit == 'E', is_unit_blank = is_blank(text_of(at_unit)),
                counts_so = in.unit == (is_unit_blank ? uchar('L') : text_of(at_unit)[0]) &&
                            (!is_packed || in.package == (package.empty() ? text_in(nullptr, at_package) : package));
-    const std::string unit = is_packed && !in.package.empty() ? in.package : std::string{char(in.unit)};
+    const std::string unit = seed::price_unit_of(in);
     for (u16 line = 1; line <= fdlin(nullptr, at_price); ++line) {
         if (is_blank(text_of(at_price, line))) continue;
         const std::string named = text_in(nullptr, at_price_unit, line);
