@@ -74,16 +74,25 @@ bool krt_thread(u32 function, PWS* pws, void (*body)(void*), void* argument)
     return true;
 }
 
-bool krt_files_apart()
+static bool is_listed(bool (*wanted)(const krt_trace&))
 {
-    const auto files = [](const void* entry) {
-        const auto* const trace = static_cast<const krt_trace*>(entry);
-        return trace && trace->depth && trace->function[0] == TRACE_FILING;
-    };
     krt_lock_threads(1);
-    const bool found = std::any_of(std::begin(gbl->trace_table), std::end(gbl->trace_table), files);
+    const bool found = std::any_of(std::begin(gbl->trace_table), std::end(gbl->trace_table), [wanted](const void* entry) {
+        const auto* const trace = static_cast<const krt_trace*>(entry);
+        return trace && trace->depth && wanted(*trace);
+    });
     krt_lock_threads(0);
     return found;
+}
+
+bool krt_files_apart()
+{
+    return is_listed([](const krt_trace& trace) { return trace.function[0] == TRACE_FILING; });
+}
+
+bool krt_works_apart()
+{
+    return is_listed([](const krt_trace&) { return true; });
 }
 
 void krt_hand_over(PWS* pws)

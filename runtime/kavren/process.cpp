@@ -64,7 +64,9 @@ void run_loop()
 {
     bool ends = false;
     u32 since = 0;
-    while (!ends || (gbl->thread_pool_count && timeGetTime() - since < longest_end)) {
+    // Companies are closed behind this loop, under whoever still reads them.
+    const auto somebody_works = [] { return gbl->thread_pool_count || krt_works_apart(); };
+    while (!ends || (somebody_works() && timeGetTime() - since < longest_end)) {
         pf_pump(gbl->quit || gbl->restart ? 20 : clock_step);
         keep_time();
         give_up_late_screens();
