@@ -150,21 +150,12 @@ private:
 
     // ---- Which lines
 
-    // A lot and its sub-lots are the same seed.
-    bool belongs(DMA lot) const
-    {
-        if (lot == line_->seed.lot) return true;
-        if (!lot || !lot_) return false;
-        if (rlget(lot_, rec::lot::master, 1) == lot) return true;
-        const Record other(rcredf(dbcur_, lot, rec::lot::file));
-        return other && rlget(other, rec::lot::master, 1) == line_->seed.lot;
-    }
     bool lot_fits(u16 line, const Turn& turn) const
     {
         if (turn.any_lot) return true;
         const DMA lot = rlget(order_, po::lot, line);
         const bool any_will_do = by_ == Draws::invoice || (by_ == Draws::order && preferred_);
-        return turn.no_lot || !line_->seed.lot ? !lot : belongs(lot) || (!lot && any_will_do);
+        return turn.no_lot || !line_->seed.lot ? !lot : is_same_seed(dbcur_, line_->seed.lot, lot) || (!lot && any_will_do);
     }
 
     bool is_same_kind(u16 line)

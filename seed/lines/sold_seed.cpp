@@ -174,17 +174,19 @@ void touch_committed(Touched& t, u16 dbcur, DMA address)
     for (const auto& [other, relation] : committed_by(dbcur, order)) t.address(other);
 }
 
-// An invoice line goes to those of its lot first, then to those of any lot. What goes beyond them was not ordered.
+// An invoice line goes to those of its lot first, then to its master's or sub-lots', then to those of any lot. What goes beyond them was not ordered.
 static void take(u16 dbcur, std::vector<i64>& open, MMD* order, const SeedMove& line)
 {
     i64 rest = -line.quantity;
     const DMA variety = master_of(dbcur, line.seed.variety);  // under whatever name it was ordered
-    for (const bool of_any_lot : {false, true})
+    enum { its_lot, same_seed, no_lot };
+    for (const int fit : {its_lot, same_seed, no_lot})
         for (u16 at = 1; at <= open.size() && rest > 0; ++at) {
             const DMA lot = rlget(order, so::lot, at);
-            if (master_of(dbcur, rlget(order, so::variety, at)) != variety ||
-                (of_any_lot ? lot != 0 : lot != line.seed.lot))
-                continue;
+            const bool fits = fit == its_lot     ? lot == line.seed.lot
+                              : fit == same_seed ? is_same_seed(dbcur, line.seed.lot, lot)
+                                                 : !lot;
+            if (!fits || master_of(dbcur, rlget(order, so::variety, at)) != variety) continue;
             const std::string unit = text_in(order, so::unit, at);
             const Measure there{unit.empty() ? uchar(0) : uchar(unit[0]), text_in(order, so::package, at)};
             const i64 wanted = converted(line.seed, rest, line.measure, there).value_or(rest),

@@ -123,6 +123,15 @@ DMA master_of(u16 dbcur, DMA variety)
     return master ? master : variety;
 }
 
+bool is_same_seed(u16 dbcur, DMA lot, DMA other)
+{
+    const auto is_part = [dbcur](DMA part, DMA whole) {
+        const Record record(rcredf(dbcur, part, rec::lot::file));
+        return record && rlget(record, rec::lot::master, 1) == whole;
+    };
+    return lot == other || (lot && other && (is_part(lot, other) || is_part(other, lot)));
+}
+
 std::vector<DMA> names_of(u16 dbcur, DMA variety)
 {
     if (!variety) return {};

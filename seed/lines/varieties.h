@@ -40,6 +40,7 @@ std::string described(u16 dbcur, MMD* variety);   // in the order that the compa
 std::string squeezed(const std::string& words);   // as kinds are compared: in capitals, without blanks
 GL account_of_seed(u16 dbcur, const Seed& seed);  // of the lot, its master or the variety; empty: none has one
 DMA master_of(u16 dbcur, DMA variety);            // which lists what a substitute stands on; else itself
+bool is_same_seed(u16 dbcur, DMA lot, DMA other);  // one lot, or a lot and its sub-lot
 
 std::vector<DMA> names_of(u16 dbcur, DMA variety);  // its master, and all substitutes of that; none for no variety
 
