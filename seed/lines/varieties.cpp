@@ -176,6 +176,8 @@ bool is_shared(int field)
                        [field](auto& range) { return field >= range.first && field <= range.second; });
 }
 
+bool is_left_out(ctext column) { return column.whole().find_first_not_of(" \xFF") == std::string_view::npos; }
+
 std::string price_unit_of(const Measure& in)
 {
     const bool is_packed = (in.unit == 'U' || in.unit == 'E') && !in.package.empty();
@@ -207,8 +209,14 @@ Record whole_lot(u16 dbcur, DMA address)
     rccpy(lot, whole);
     const bool has_masters_prices = !*fdget(lot, rec::lot::price, 0);
     constexpr int last_shared = 141;
-    for (int field = 1; field <= last_shared; ++field)
-        if (is_shared(field) && !*fdget(whole, field, 0)) fdput(whole, field, 0, fdget(master, field, 0));
+    for (int field = 1; field <= last_shared; ++field) {
+        if (!is_shared(field)) continue;
+        const uchar* const own = fdget(whole, field, 0);
+        if (!*own)
+            fdput(whole, field, 0, fdget(master, field, 0));
+        else if (is_left_out(own))
+            fdput(whole, field, 0, "");
+    }
     if (const i64 live = pure_live_of(address)) fdput(whole, rec::lot::pls, 1, std::to_string(live).c_str());
     if (!fixget<u32>(whole, rec::lot::seed_count))
         fixput<u32>(whole, rec::lot::seed_count, fixget<u32>(master, rec::lot::seed_count));

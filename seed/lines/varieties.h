@@ -16,6 +16,7 @@ document::Entry enter_seed(PWS* pws, u32 flags, ctext unit, Seed& seed, std::str
 Record enter_variety(PWS* pws, u16 prompt);
 void show_variety(u16 prompt, MMD* variety);   // null: none
 bool is_shared(int field);                     // which a sub-lot leaves to its master, where it says nothing else
+bool is_left_out(ctext column);                // blanks of a sub-lot keep its master's out
 std::string price_unit_of(const Measure& in);  // as a price names it: bags by their size
 // What begins with so many pieces, counted otherwise; with one at least.
 i64 begins_in(u16 dbcur, MMD* record, i64 pieces, const Measure& from, const Measure& to);

@@ -88,7 +88,12 @@ void Lot::show_master()
     if (!master) return;
     set_link(p_.p_MS, 0, fdget(master, rl::number, 1), master->MMD_RCD->RCD_mlDMA);
     each_shared([&](u16 prompt_number, int field, bool is_percentage) {
-        if (!on_screen(prompt_number) || *fdget(nullptr, prompt_number, 0) || !*fdget(master, field, 0)) return;
+        if (!on_screen(prompt_number)) return;
+        if (const uchar* const own = fdget(nullptr, prompt_number, 0); *own) {
+            if (list_of(prompt_number) && seed::is_left_out(own)) fdput(nullptr, prompt_number, 0, "");
+            return;
+        }
+        if (!*fdget(master, field, 0)) return;
         const std::string text =
             is_percentage ? with_points(master, field) : std::string(ctext(fdget(master, field, 0)).whole());
         fdput(nullptr, prompt_number, 0, text.c_str());
@@ -111,29 +116,38 @@ void Lot::leave_to_master(MMD* lot) const
     each_shared([&](u16 prompt_number, int field, bool) {
         const ctext own = fdget(lot, field, 0);
         if (!*own || !on_screen(prompt_number)) return;
-        const bool follows = field != rl::package && follows_master(field, prompt_number);
-        if (follows || own.whole() == ctext(fdget(master, field, 0)).whole())
-            like_his.emplace_back(list_of(prompt_number), field);
-        else if (const u16 list = list_of(prompt_number))
+        const u16 list = list_of(prompt_number);
+        const bool follows = field != rl::package && follows_master(field, prompt_number),
+                   is_left_out = list && seed::is_left_out(own);
+        if (follows || is_left_out || own.whole() == ctext(fdget(master, field, 0)).whole())
+            like_his.emplace_back(list, field);
+        else if (list)
             own_lists.insert(list);
     });
     for (const auto& [list, field] : like_his)
         if (!own_lists.contains(list)) fdput(lot, field, 0, "");
-    // Prices of its own that name no unit are for this lot's: left empty, they would be for the one that he names.
-    const bool names_none = on_screen(p_.p_UP) && !*fdget(lot, rl::price_unit, 0) && *fdget(master, rl::price_unit, 0);
-    for (u16 line = 1; names_none && line <= fdlin(lot, rl::price); ++line)
-        if (!is_blank(fdget(lot, rl::price, line)))
-            fdput(lot, rl::price_unit, line, std::string{char(measure().unit)}.c_str());
-    // Nor does his level or quantity decide who pays them: a blank is said, an empty list would be his.
-    each_shared([&](u16 prompt_number, int field, bool) {
-        if ((field != rl::price_level && field != rl::price_break) || !on_screen(prompt_number)) return;
-        if (*fdget(lot, rl::price, 0) && !*fdget(lot, field, 0) && *fdget(master, field, 0)) fdput(lot, field, 1, " ");
-    });
-    // A test of its own that found no hard seed would else count that of its master.
-    const bool was_tested = on_screen(p_.p_HS) && own_lists.contains(list_of(p_.p_HS));
-    if (was_tested && *fdget(lot, rl::germination, 0) && !*fdget(lot, rl::hard_seed, 0))
-        fdput(lot, rl::hard_seed, 1, " ");
+    fill_own_lists(lot);
     fdput(lot, rl::pls, 0, "");
+}
+
+// Whose prices or results are its own has none of its master's beside them, now or later. A blank is said; an empty
+// column would be his.
+void Lot::fill_own_lists(MMD* lot) const
+{
+    for (u16 line = 1; on_screen(p_.p_UP) && line <= fdlin(lot, rl::price); ++line)
+        if (!is_blank(fdget(lot, rl::price, line)) && is_blank(fdget(lot, rl::price_unit, line)))
+            fdput(lot, rl::price_unit, line, std::string{char(measure().unit)}.c_str());
+    std::set<u16> lists;
+    for (const auto& [prompt_number, field] : {std::pair{p_.p_SP, rl::price},
+                                               {p_.p_PE, rl::germination},
+                                               {p_.p_24, rl::germ_24},
+                                               {p_.p_PU, rl::purity}})
+        if (on_screen(prompt_number) && *fdget(lot, field, 0)) lists.insert(list_of(prompt_number));
+    lists.erase(0);
+    each_shared([&](u16 prompt_number, int field, bool) {
+        if (on_screen(prompt_number) && lists.contains(list_of(prompt_number)) && !*fdget(lot, field, 0))
+            fdput(lot, field, 1, " ");
+    });
 }
 
 // ---- Stock

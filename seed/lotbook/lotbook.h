@@ -182,6 +182,7 @@ private:
     void write_codes(MMD* lot) const;
     void write_stock(MMD* lot) const;
     void leave_to_master(MMD* lot) const;
+    void fill_own_lists(MMD* lot) const;
     bool take_as_child(DMA lot, bool is_one);
     bool join_family(MMD* lot);
     bool join_variety(MMD* lot);
