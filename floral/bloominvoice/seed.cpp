@@ -2,6 +2,7 @@
 // which hay came.
 #include "bloominvoice.h"
 #include "accounting.h"
+#include "../../seed/lines/varieties.h"
 #include "rec/doc.h"
 #include "rec/hay_si.h"
 #include "rec/name.h"
@@ -64,6 +65,16 @@ bool Invoice::is_final()
 bool Invoice::ship_seed_order(DMA order, MMD* invoice) const
 {
     return !order || seed::ship_from_order(dbcur, order, invoice, own_.address);
+}
+
+// By whatever name it was ordered.
+bool Invoice::is_seed_of_order(u16 line) const
+{
+    const Record order(rcredf(dbcur, rlget(nullptr, p_.p_SO, 0), gbl->sofile[dbcur]));
+    const DMA variety = seed::master_of(dbcur, seed_at(line).variety);
+    for (u16 n = 1; variety && order && n <= rllin(order, so::variety); ++n)
+        if (seed::master_of(dbcur, rlget(order, so::variety, n)) == variety) return true;
+    return false;
 }
 
 void Invoice::enter_seed_order()

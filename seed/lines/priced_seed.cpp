@@ -36,12 +36,17 @@ std::optional<UnitPrice> PricedSeed::usual_price(u16 line, i64 quantity) const
     return UnitPrice(share(*price, terms_.after_discount, undiscounted));
 }
 
-// Who takes more pays less. A price that was typed or agreed stays.
+// A price that was typed or agreed stays.
+void PricedSeed::follow_usual_price(u16 line, std::optional<UnitPrice> was)
+{
+    const std::optional<UnitPrice> is = usual_price(line, counted(line));
+    if (was && is && was != is && bears_price(line, *was)) put_price(line, *is);
+}
+
+// Who takes more pays less.
 void PricedSeed::follow_seed_quantity(u16 line, i64 before)
 {
-    if (!seed_at(line).variety) return;
-    const std::optional<UnitPrice> was = usual_price(line, before), is = usual_price(line, counted(line));
-    if (was && is && was != is && bears_price(line, *was)) put_price(line, *is);
+    if (seed_at(line).variety) follow_usual_price(line, usual_price(line, before));
 }
 
 void PricedSeed::price_seed(u16 line)
@@ -74,19 +79,26 @@ void PricedSeed::place_seed(u16 line, const Seed& seed)
     give_defaults(line);
 }
 
-void PricedSeed::enter_seed()
+void PricedSeed::enter_seed(bool is_agreed)
 {
     PWS* const pws = m_.pws;
     const u16 line = pws->G_fldlin;
     if (pws->G_action == EXIT_DELETE_LINE || enters_nothing(pws) || is_beyond_last(line) || is_looked_for(m_)) return;
     const Seed before = seed_at(line);
     const bool goes_on = pws->G_action == EXIT_ENTER;
+    const std::optional<UnitPrice> usual_before =
+        before.variety && !is_agreed ? usual_price(line, counted(line)) : std::nullopt;
     Seed seed;
     std::string package;
     const char unit[] = {char(measure_at(line).unit), 0};
     const Entry entry = seed::enter_seed(pws, LK_EMPTY_OK, unit, seed, package);
     if (entry == Entry::refused || entry == Entry::only_looked) return;
-    if (entry == Entry::chosen && seed.variety != before.variety) place_seed(line, seed);
+    if (entry == Entry::chosen && seed.variety != before.variety)
+        place_seed(line, seed);
+    else if (entry == Entry::chosen && seed.lot != before.lot) {  // which may have a price of its own
+        follow_usual_price(line, usual_before);
+        show_amount(line);
+    }
     if (entry == Entry::chosen && package.find(':') != package.npos && on_screen(columns_.p_HP)) {
         const Measure usual = measure_at(line);
         set_line(columns_.p_HP, line, package.c_str());  // it leaves from that place

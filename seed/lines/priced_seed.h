@@ -24,13 +24,14 @@ protected:
     void place_seed(u16 line, const Seed& seed);  // with its usual words, unit, price and accounts
     void price_seed(u16 line);                    // its unit or package changed
     void follow_seed_quantity(u16 line, i64 before);
-    void enter_seed();
+    void enter_seed(bool is_agreed = false);  // its order says the price
     // Those who sell only seed and those who have items share their programs.
     static void keep_varieties(document::kept_static& block, u16 column, const document::Slot& slot);
 
 private:
     Measure measure_at(u16 line) const;
     std::optional<UnitPrice> usual_price(u16 line, i64 quantity) const;
+    void follow_usual_price(u16 line, std::optional<UnitPrice> was);
     void show_cost_of(u16 line);
 
     document::Kept& m_;
