@@ -57,5 +57,9 @@ static const krt_export table[] = {
     SERVICE(51, lot_on_screen),
     SERVICE(52, lot_on_hand),
     SERVICE(53, lot_unit),
+    SERVICE(54, lot_package),
+    SERVICE(55, lot_purity),
+    SERVICE(56, lot_germination),
+    SERVICE(57, lot_tested),
 };
 EXPORTS("lotbook", 112, 112, table)

@@ -238,6 +238,11 @@ uchar* print_lotpix(uchar* out, uchar* size, uchar* work);
 const char* lot_on_screen();        // what the form prints below it: "ALF100.A1"
 i64 lot_on_hand(DMA lot, u16 day);  // at the end of that day, in its own unit
 const char* lot_unit(DMA lot);
+const char* lot_package(DMA lot);
+// Of its newest tests, or its master's: hundredths of a percent, and the day.
+i64 lot_purity(DMA lot);
+i64 lot_germination(DMA lot);
+const char* lot_tested(DMA lot);
 u32 put_lots_to_sleep(u16 until);  // the empty ones that were last used before that day; answers how many
 #pragma GCC visibility pop
 

@@ -77,6 +77,11 @@ static Seed seed_of(DMA lot)
     return {record ? rlget(record, rl::variety, 1) : 0, lot};
 }
 
+static const char* result(const std::string& text)
+{
+    return reinterpret_cast<const char*>(cpn(text.c_str(), krt_result_text(), 99));
+}
+
 i64 lot_on_hand(DMA lot, u16 day)
 {
     return count_seed(get_thread_dbcur(), seed_of(lot), {.day = day, .only_free = true}).on_hand;
@@ -85,8 +90,20 @@ i64 lot_on_hand(DMA lot, u16 day)
 const char* lot_unit(DMA lot)
 {
     const char unit[] = {char(measure_of(seed_of(lot)).unit), 0};
-    return reinterpret_cast<const char*>(cpn(unit, krt_result_text(), 99));
+    return result(unit);
 }
+
+const char* lot_package(DMA lot) { return result(measure_of(seed_of(lot)).package); }
+
+static std::string said_of(DMA lot, int field)
+{
+    const Record whole = seed::whole_lot(get_thread_dbcur(), lot);
+    return whole ? text_in(whole, field) : "";
+}
+
+i64 lot_purity(DMA lot) { return s8btd(said_of(lot, rl::purity).c_str()); }
+i64 lot_germination(DMA lot) { return s8btd(said_of(lot, rl::germination).c_str()); }
+const char* lot_tested(DMA lot) { return result(said_of(lot, rl::germ_date)); }
 
 // ---- Lots that nobody needs any more
 
