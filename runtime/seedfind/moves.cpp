@@ -381,8 +381,21 @@ bool SeedStep::write()
     return true;
 }
 
+// What says where a lot lies.
+static std::vector<std::string> homes_said(u16 dbcur, MMD* lot)
+{
+    std::vector<std::string> names;
+    const auto add = [&names](MMD* record, int field) {
+        if (const std::string text(ctext(fdget(record, field, 1)).line()); !text.empty()) names.push_back(text);
+    };
+    if (const Record location(rcred(dbcur, rlget(lot, rec::lot::location, 1))); location)
+        for (const int field : {rec::name::full_name, rec::name::id, rec::name::city}) add(location, field);
+    add(lot, rec::lot::warehouse);
+    return names;
+}
+
 // Where it lies when nobody says: at its location, by the name under which some of it is there already, else at the only
-// place that it has.
+// place that it has, else where its master lies.
 static std::string home_of(u16 dbcur, MMD* lot)
 {
     std::set<std::string> places;
@@ -391,17 +404,13 @@ static std::string home_of(u16 dbcur, MMD* lot)
         const std::string there = normal_package(ctext(fdget(lot, rec::lot::sub_package, line)).line());
         if (const size_t sign = there.find(':'); sign != there.npos) places.insert(there.substr(sign + 1));
     }
-    std::vector<std::string> names;
-    const auto add = [&names](MMD* record, int field) {
-        if (const std::string text(ctext(fdget(record, field, 1)).line()); !text.empty()) names.push_back(text);
-    };
-    if (const Record location(rcred(dbcur, rlget(lot, rec::lot::location, 1))); location)
-        for (const int field : {rec::name::full_name, rec::name::id, rec::name::city}) add(location, field);
-    add(lot, rec::lot::warehouse);
+    std::vector<std::string> names = homes_said(dbcur, lot);
     for (const std::string& name : names)
         if (places.contains(normal_package(":" + name).substr(1))) return name;
-    if (!names.empty()) return names.front();
-    return places.size() == 1 ? *places.begin() : "HERE";
+    if (names.empty() && places.size() == 1) return *places.begin();
+    const Record master(names.empty() ? rcredf(dbcur, rlget(lot, rec::lot::master, 1), gbl->lotfile[dbcur]) : nullptr);
+    if (master) names = homes_said(dbcur, master);
+    return names.empty() ? "HERE" : names.front();
 }
 
 std::string place_in(u16 dbcur, MMD* lot, std::string_view package)

@@ -139,7 +139,7 @@ bool Lot::is_elsewhere() const
     if (!allowed[0]) return false;
     const bool is_there = cents_at(p_.p_OH, 1) != 0;
     const int prompt_number = is_there ? p_.p_QD : p_.p_WA, field = is_there ? rl::sub_package : rl::warehouse;
-    MMD* const lot = own_.record;
+    const Record lot = seed::whole_lot(dbcur, own_.address);  // a new one is what stands here
     const auto names = [&](const std::string& place) {
         for (u16 line = 1, at = u16(lot ? field : prompt_number); line <= fdlin(lot, at); ++line) {
             ucl(rmvwhite(cpn(fdget(lot, at, line), text, 2049)));

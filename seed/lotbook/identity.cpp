@@ -222,9 +222,20 @@ void Lot::enter_other_lot()
     const std::string whole = lot ? lot_text(dbcur, lot) : "";
     const bool by_number = column == p_.p_MS || column == p_.p_OL;  // of the same variety, or known without it
     set_link(column, line, by_number ? whole.substr(whole.find('.') + 1).c_str() : whole.c_str(), lot);
-    if (column != p_.p_MS || !lot || lot == before) return;
+    if (column != p_.p_MS || lot == before) return;
+    keep_count_of(before);
     const Record master(rcredf(dbcur, lot, file()));
     if (master) take_master(master);
+}
+
+// As many seeds go into a pound of it as before, whoever its master is now.
+void Lot::keep_count_of(DMA address)
+{
+    const Record master(rcredf(dbcur, address, file()));
+    const i64 count = master ? fixget<u32>(master, rl::seed_count) : 0;
+    if (is_new() || !count || !is_blank(text_of(p_.p_SC)) || rlget(own_.record, rl::master, 1) != address) return;
+    put_cents(p_.p_SC, 1, own_.settings.counts_grams ? share(grams_in_pounds, 1, count) : count);
+    own_.typed_on.set(p_.p_SC);
 }
 
 const char* Lot::why_not_related(u16 column, DMA lot) const

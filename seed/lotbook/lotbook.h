@@ -124,6 +124,7 @@ private:
     void tell_same_numbers(ctext number) const;
     void take_variety(MMD* variety);
     void take_master(MMD* master);
+    void keep_count_of(DMA master);
     bool is_moved_to(MMD* chosen);
 
     std::vector<u16> columns_beside(u16 column) const;  // of its list
