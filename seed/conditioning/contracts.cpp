@@ -236,7 +236,7 @@ void Process::take_load(MMD* contract)
     if (rllin(contract, po::variety) != 1) return;
     take_line(contract, 1, 1);
     if (on_screen(p_.p_PL) && is_blank(text_of(p_.p_PL))) {
-        const Record lot = linked(dbcur, contract, po::lot);
+        const Record lot = seed::whole_lot(dbcur, rlget(contract, po::lot, 1));
         const std::string place = lot ? text_in(lot, rec::lot::place) : "";
         set(p_.p_PL, (!place.empty() ? place : seed::parted(text_in(contract, po::package)).place).c_str());
     }

@@ -177,8 +177,7 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
     if (is_load) set_line(at(side.unit), line, "L");
 
     std::vector<std::string> packages{package};
-    if (lot) packages.insert(packages.end(), {text_in(lot, rec::lot::package_shown), text_in(lot, rec::lot::package)});
-    if (lot) packages.push_back(package_before);
+    if (lot) packages.insert(packages.end(), {seed::package_of(dbcur, lot), package_before});
     if (!lot)
         packages.insert(packages.end(),
                         {text_in(stocked, rec::variety::package), text_in(stocked, rec::variety::package2)});

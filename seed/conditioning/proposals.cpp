@@ -182,7 +182,7 @@ void Process::propose_rest(const Side& side, u16 line, const Seed& before, const
         const u16 is_member = text_of(p_.p_MF, i)[0] == 'M';
         set_line(p_.p_IP, i, std::to_string(now.lot ? get_halstro_grower_price(now.lot, is_member, 1, 0) : 0).c_str());
     }
-    const Record lot(rcredf(dbcur, now.lot, rec::lot::file));
+    const Record lot = seed::whole_lot(dbcur, now.lot);
     if (line == 1 && lot && on_screen(p_.p_PL) && is_blank(text_of(p_.p_PL)))
         set(p_.p_PL, text_in(lot, rec::lot::place).c_str());
 }

@@ -406,14 +406,15 @@ void SeedBill::place_seed(u16 line, const Seed& before, const Seed& now, const s
     if (other_lot)
         for (const u16 column : {p_.p_HP, p_.p_LOC, p_.p_PS, p_.p_RA, p_.p_QU})
             if (on_screen(column)) set_line(column, line, "");
-    describe(now, package, line);
+    const Record variety(rcredf(dbcur, now.variety, rec::variety::file)), lot(rcredf(dbcur, now.lot, rec::lot::file));
+    // Ten bags come in the bags of the lot, whichever its variety usually has.
+    describe(now, package.empty() ? seed::package_of(dbcur, lot) : package, line);
     if ((other_lot && !is_agreed) || is_empty(p_.p_UP, line)) {
         set_line(p_.p_UP, line, "");
         set_line(p_.p_AM, line, "");
         if (const UnitPrice cost = usual_cost(now, line)) show_cost(line, cost);
     }
     if (other || !rlget(nullptr, p_.p_AC, line)) set_account(p_.p_AC, line, usual_account(line));
-    const Record variety(rcredf(dbcur, now.variety, rec::variety::file)), lot(rcredf(dbcur, now.lot, rec::lot::file));
     if (const char* const word = on_screen(p_.p_QU) && is_empty(p_.p_QU, line) ? class_of(dbcur, lot) : nullptr)
         set_line(p_.p_QU, line, word);
     if (own_.has_taxes && on_screen(p_.p_RA)) {

@@ -89,7 +89,9 @@ void SeedOrder::enter_seed()
         set_line(p_.p_VP, line, fdget(variety, rec::variety::order_text, 1));
     if (is_empty(p_.p_UC, line)) propose_cost(now, line);
     if (other || !rlget(nullptr, p_.p_AC, line)) set_account_of(now, line);
-    const DMA grower = lot ? rlget(lot, rec::lot::grower, 1) : 0;
+    const Record master = lot ? linked(dbcur, lot, rec::lot::master) : Record();
+    DMA grower = lot ? rlget(lot, rec::lot::grower, 1) : 0;
+    if (!grower && master) grower = rlget(master, rec::lot::grower, 1);
     if (grower && on_screen(p_.p_PR) && !rlget(nullptr, p_.p_PR, line))
         if (const Record name(rcred(dbcur, grower)); name) set_name(p_.p_PR, line, name);
     const DMA production = on_screen(p_.p_PD) ? rlget(nullptr, p_.p_PD, line) : 0;

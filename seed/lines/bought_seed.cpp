@@ -78,6 +78,7 @@ void BoughtSeed::describe(const Seed& seed, const std::string& package, u16 line
     propose(bought_.package, packed.package);
     for (const int field : {rec::variety::package, rec::variety::package2})
         propose(bought_.package, text_in(stocked, field));
+    propose(bought_.package, package_of(m_.dbcur, lot));
     propose(bought_.place, packed.place);
     propose_live_factor(line);
 }

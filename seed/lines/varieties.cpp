@@ -200,6 +200,15 @@ void say_price_units(u16 dbcur, MMD* lot, const Measure& in)
             fdput(lot, rec::lot::price_unit, line, unit.c_str());
 }
 
+std::string package_of(u16 dbcur, MMD* lot)
+{
+    const Record master = lot ? linked(dbcur, lot, rec::lot::master) : Record();
+    for (MMD* const from : {lot, master.get()})
+        for (const int field : {rec::lot::package_shown, rec::lot::package})
+            if (std::string package = from ? text_in(from, field) : ""; !package.empty()) return package;
+    return "";
+}
+
 Record whole_lot(u16 dbcur, DMA address)
 {
     Record lot(rcredf(dbcur, address, rec::lot::file));

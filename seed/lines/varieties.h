@@ -22,9 +22,10 @@ std::string price_unit_of(const Measure& in);  // as a price names it: bags by t
 i64 begins_in(u16 dbcur, MMD* record, i64 pieces, const Measure& from, const Measure& to);
 // A price of a bag is none of a pound: where a lot's prices name no unit and it counts otherwise.
 void say_price_units(u16 dbcur, MMD* lot, const Measure& in);
-Record whole_lot(u16 dbcur, DMA lot);    // as its screen shows it, with what its master says for it
-i64 pure_live_of(DMA lot);               // 10,000 = all of it is pure and germinates; 0: nobody has tested it
-Seed linked_seed(u16 prompt, u16 line);  // as it was entered there
+std::string package_of(u16 dbcur, MMD* lot);  // its own, else its master's; null: none
+Record whole_lot(u16 dbcur, DMA lot);         // as its screen shows it, with what its master says for it
+i64 pure_live_of(DMA lot);                    // 10,000 = all of it is pure and germinates; 0: nobody has tested it
+Seed linked_seed(u16 prompt, u16 line);       // as it was entered there
 
 struct Packed {
     std::string package, place;

@@ -122,7 +122,7 @@ bool Document::add_received(const Seed& seed, i64 quantity)
     MMD* const process = process_.record();
     const Measure in = measure_of(seed);
     const Record lot(rcredf(dbcur_, seed.lot, rec::lot::file));
-    const std::string unit(1, char(in.unit)), package = text_in(lot, rec::lot::package);
+    const std::string unit(1, char(in.unit)), package = seed::package_of(dbcur_, lot);
     ++line_;
     fdput(process, ps::out_quantity, line_, std::to_string(quantity).c_str());
     fdput(process, ps::out_unit, line_, unit.c_str());

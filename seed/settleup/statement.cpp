@@ -320,7 +320,7 @@ bool Statement::add_delivery(const Delivery& one)
                              units;
     const u16 at = line_of(one.seed, {quantity, priced, one.price, text}, value);
     fdput(record_, pi::unit, at, std::string(1, char(one.in.unit)).c_str());
-    if (lot) fdput(record_, pi::package, at, fdget(lot, rec::lot::package, 1));
+    fdput(record_, pi::package, at, seed::package_of(p_.dbcur, lot).c_str());
     if (!one.in.package.empty()) fdput(record_, pi::package, at, one.in.package.c_str());
     if (!bring_worth(at, one, value)) return false;
     if (one.priced) return true;  // it is paid as it stands
