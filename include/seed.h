@@ -33,7 +33,8 @@ UnitPrice cost_as_in(u16 dbcur, MMD* lot, MMD* other, UnitPrice cost);
 bool says_cost_basis(u16 dbcur, MMD* lot);                    // so that one can count by it
 u16 unit_word(uchar letter);                                  // as lots and varieties keep it; cvtuom reads it
 UnitPrice unit_cost_of(const Seed& seed, const Measure& in);  // a substitute costs what its master does
-enum class SeedAccount : u16 { stock = 1, cost, sale };       // the variety's, else the company's
+// The lot's or its master's, else the variety's, else the company's. Sales stand where the variety says.
+enum class SeedAccount : u16 { stock = 1, cost, sale };
 GL account_of(u16 dbcur, const Seed& seed, SeedAccount which);
 
 using Worth = std::array<i64, 13>;  // cents, by the elements of a lot's cost

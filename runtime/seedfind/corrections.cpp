@@ -58,6 +58,11 @@ GL account_of(u16 dbcur, const Seed& seed, SeedAccount which)
         account.gl = rlget(record, u16(relation), u16(at));
         account.pc1 = rlget(record, u16(centre), u16(centre_at));
     };
+    if (const Record lot(which == SeedAccount::sale ? nullptr : rcredf(dbcur, seed.lot, gbl->lotfile[dbcur])); lot) {
+        take(lot, rec::lot::account, line, rec::lot::pc1, line);
+        take(Record(rcredf(dbcur, rlget(lot, rec::lot::master, 1), gbl->lotfile[dbcur])), rec::lot::account, line,
+             rec::lot::pc1, line);
+    }
     take(master ? master : named, rec::variety::account, line, rec::variety::pc1, line);
     const int own = usual[line - 1];
     take(Record(rcone(dbcur, rec::one::company)), rec::company::accounts, own, rec::company::accounts, own + 1);

@@ -61,6 +61,13 @@ void PricedSeed::price_seed(u16 line)
     show_amount(line);
 }
 
+// It leaves the account to which it came.
+void PricedSeed::set_stock_accounts(u16 line, const Seed& seed)
+{
+    for (const auto& [column, of] : {std::pair{columns_.p_HC, SeedAccount::cost}, {columns_.p_HI, SeedAccount::stock}})
+        if (on_screen(column)) set_account(column, line, account_of(m_.dbcur, seed, of));
+}
+
 void PricedSeed::place_seed(u16 line, const Seed& seed)
 {
     const u16 dbcur = m_.dbcur;
@@ -73,8 +80,7 @@ void PricedSeed::place_seed(u16 line, const Seed& seed)
     if (on_screen(columns_.p_HP)) set_line(columns_.p_HP, line, stock.package.c_str());
     const GL sale = account_of(dbcur, seed, SeedAccount::sale);
     set_line_account(line, terms_.customer_income.gl ? terms_.customer_income : sale);
-    for (const auto& [column, of] : {std::pair{columns_.p_HC, SeedAccount::cost}, {columns_.p_HI, SeedAccount::stock}})
-        if (on_screen(column)) set_account(column, line, account_of(dbcur, seed, of));
+    set_stock_accounts(line, seed);
     price_seed(line);
     give_defaults(line);
 }
@@ -97,6 +103,7 @@ void PricedSeed::enter_seed(bool is_agreed)
         place_seed(line, seed);
     else if (entry == Entry::chosen && seed.lot != before.lot) {  // which may have a price of its own
         follow_usual_price(line, usual_before);
+        set_stock_accounts(line, seed);
         show_amount(line);
     }
     if (entry == Entry::chosen && package.find(':') != package.npos && on_screen(columns_.p_HP)) {

@@ -33,6 +33,7 @@ private:
     std::optional<UnitPrice> usual_price(u16 line, i64 quantity) const;
     void follow_usual_price(u16 line, std::optional<UnitPrice> was);
     void show_cost_of(u16 line);
+    void set_stock_accounts(u16 line, const Seed& seed);
 
     document::Kept& m_;
     const trade::sales_pmt& columns_;
