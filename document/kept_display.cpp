@@ -62,21 +62,6 @@ void begin(Kept& m)
     open(m, handed);
 }
 
-// The bar beside the lines follows the cursor. Other lines begin with the first, unless the cursor is among them.
-static void rewind_lines(const Kept& m)
-{
-    PWS* const pws = m.pws;
-    for (u16 i = 0; i < m.block.row_count; ++i) {
-        const u16 column = m.block.rows[i].prompt;
-        if (m.block.rows[i].slot.as == As::nothing || !on_screen(column) || !pws->pmtrec[column] || !list_of(column))
-            continue;
-        if (m.block.record && list_of(column) == list_of(pws->G_prompt)) return;
-        const AtPrompt first(pws, column, 1);
-        connect_scrollbar();
-        return;
-    }
-}
-
 // What is only shown can be looked for on an empty screen: a click leads there, and it looks so also where it is empty.
 void open_shown(const Kept& m, bool open)
 {
@@ -157,7 +142,6 @@ void empty_screen(Kept& m)
     m.put_further_defaults();
     m.pws->BaseCurrencyStored = 0;
     block.bad_name = block.bad_account = block.changed = block.locked = block.lent = 0;
-    rewind_lines(m);
     set_menu_text(m.block.header);
     nothing_to_lose(m);
     expect_state(m, unwritten);
@@ -271,7 +255,6 @@ static void show_record(Kept& m)
     show_rows(m, block.record);
     m.shown();
     if (m.kind.in_company_money) FromBaseCurrency();
-    rewind_lines(m);
     set(pmt.p_ATSIGN, block.locked ? "Change:" : "Select:");
     if (m.kind.print_kind) set_hot_print(m.pws, text_of(pmt.p_NO), m.kind.print_kind, m.file());
     expect_state(m, unwritten);

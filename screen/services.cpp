@@ -1,6 +1,7 @@
 // What programs ask of the display: repaint, hide, show or change a prompt, and keep a list's place.
 #include "painting/painting.h"
 #include "rec/screen.h"
+#include <set>
 
 namespace
 {
@@ -287,6 +288,7 @@ static void paint_marked(PWS* pws)
     AtPrompt place(pws, pws->G_prompt, pws->G_fldlin);
     const u16 current = pws->G_prompt, line = pws->G_fldlin;
     const prompt_c* at = record_of(pws, current);
+    std::set<u16> lists;
 
     pws->G_2control |= GC2_PAINT_OFF;
     pws->G_8control &= ~GC8_HELP_UNPROTECTED;
@@ -310,6 +312,7 @@ static void paint_marked(PWS* pws)
                 const pcoord& b = big->value_box;
                 ExcludeClipRect(dc, b.x, b.y, b.x + b.w, b.y + b.d);
             });
+        if (p->group && (!at || p->group != at->group)) lists.insert(p->group);
         // Where the pointer selects, the line alone is painted. One that has left it has changed other lines, too.
         const bool selects = pws->G_lbuttondown && n == current && (!pws->G_mouse_prompt || is_pressed(pws, n, line));
         const u16 held = selects ? 0x4048 : 0;
@@ -318,6 +321,10 @@ static void paint_marked(PWS* pws)
     }
     if (!stays) pws->big_prompt = 0;
     pws->G_2control &= ~GC2_PAINT_OFF;
+    for (const u16 list : lists) {  // its bar tells that there is more of it, also before the cursor gets there
+        const AtPrompt first(pws, list, top_line_of(pws, list));
+        connect_scrollbar();
+    }
 }
 
 void redisplay()
