@@ -54,6 +54,7 @@ static void remove_box(PWS* pws)
     DeleteDC(box.box_dc);
     pws->G_hlp_x = pws->G_hlp_y = pws->G_hlp_w = pws->G_hlp_d = 0;
     pws->G_control &= ~GC_BOX_SHOWN;
+    pws->G_5control &= ~GC5_HELP_FOLLOWS;  // the next box may be the answer to what was typed
     pws->G_hlppmt = 0;
     if (pws->inps) pws->inps->help_prompt = 0;
     fremod(std::exchange(pws->G_hlpmsgMMD, nullptr));  // last: without it another thread may bring the next box
