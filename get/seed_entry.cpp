@@ -87,8 +87,8 @@ private:
             if (!pattern.empty() &&
                 cmpbz(pattern.c_str(), ucl(rmvwhite(cpn(fdget(record, rec::lot::number, 1), number, 59)))))
                 continue;
-            const bool is_first =
-                lot == current_lot_ || (package_[0] && cmpbn(fdget(record, rec::lot::package, 1), package_) == 0);
+            const bool is_first = lot == current_lot_ ||
+                                  (package_[0] && cmpbn(measure_of(dbcur_, record).package.c_str(), package_) == 0);
             (is_first ? preferred : lots).push_back(lot);
         }
         lots.insert(lots.begin(), preferred.begin(), preferred.end());
@@ -101,8 +101,9 @@ private:
     {
         std::vector<DMA> found;
         const std::string key = text.find_first_of("*?") == text.npos ? text + "*" : text;
-        for (MMD* const index : {gbl->invix3[dbcur_], gbl->invix2[dbcur_]}) {
-            if (key == "*" && !found.empty()) break;  // all of them have a number
+        const bool all = key == "*";  // by their numbers
+        for (MMD* const index : {all ? gbl->invix1[dbcur_] : gbl->invix3[dbcur_], gbl->invix2[dbcur_]}) {
+            if (all && !found.empty()) break;
             for (Scan scan(dbcur_, index, key.c_str()); const DMA address = scan.next();) {
                 if (std::find(found.rbegin(), found.rend(), address) == found.rend()) found.push_back(address);
                 if (ctrlc()) return found;
@@ -180,7 +181,10 @@ private:
         if (!may_list()) return refused("Lot " + number + " not found.");
         const std::string pattern = number.ends_with('*') ? number : number + "*";
         if (!lots_of(variety, pattern).empty()) return pick({variety}, pattern, false);
-        return is_asked_for ? refused("This variety has no such lots.") : add_lot(variety, number);
+        if (!is_asked_for) return add_lot(variety, number);
+        const std::string start = pattern.substr(0, pattern.size() - 1);
+        return refused("This variety has no lots" +
+                       (start.empty() ? "." : " that begin with " + start + ". * alone lists all."));
     }
 
     std::vector<DMA> lots_called(const std::string& pattern) const
@@ -260,9 +264,10 @@ private:
         const std::string number = (has_code(record, "DRM") ? "[DORMANT] " : "") + line_of(record, rec::lot::number);
         const u16 places = wants_places_ ? fdlin(record, rec::lot::sub_package) : u16(0);
         const Found whole{variety, lot, places == 1 ? line_of(record, rec::lot::sub_package) : ""};
-        list.add(add_choice(lot, whole), {fdget(of, rec::variety::number, 1), described(of).c_str(), number.c_str(),
-                                          fdget(record, rec::lot::package, 1), quantity_text(count.on_hand).c_str(),
-                                          quantity_text(count.on_hand - count.committed).c_str(), sign_of(in).c_str()});
+        list.add(add_choice(lot, whole),
+                 {fdget(of, rec::variety::number, 1), described(of).c_str(), number.c_str(),
+                  measure_of(dbcur_, record).package.c_str(), quantity_text(count.on_hand).c_str(),
+                  quantity_text(count.on_hand - count.committed).c_str(), sign_of(in).c_str()});
         for (u16 line = 1; places > 1 && line <= places; ++line) {
             const std::string place(ctext(fdget(record, rec::lot::sub_package, line)).line());
             const i64 there = s8btd(fdget(record, rec::lot::sub_quantity, line));
