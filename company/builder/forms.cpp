@@ -259,7 +259,7 @@ std::string prompt_lines(const form_text& form)
         lines = prompt_line(34, false, names ? "From" : "From number", "text",
                             form.file == "FF" ? "INCOME or BALANCE in both fields is one statement alone."
                             : names           ? "The first name to print."
-                                              : "The first document to print; empty is from the first on.") +
+                                              : "The first one to print; empty is from the first on.") +
                 prompt_line(35, !more, names ? "To" : "To number", "text",
                             names ? "The last one." : "The last one; empty is the first alone, or all.");
     for (const question& asked : form.questions)

@@ -79,7 +79,7 @@ uchar* fortran(ctext expression)
     const double value = e.sum();
     e.blanks();
     if (!e.bad && !*e.p) return sftob(value);
-    message(MSGF_TIMED, "This calculation can't be read.");
+    message(MSGF_TIMED, "This calculation can't be read. F1 shows how to type one.");
     uchar* out = krt_result_text();
     *out = 0;
     return out;
