@@ -85,11 +85,10 @@ public:
     u16 empty() const { return empty_; }
 
 private:
-    // A sub-lot has what its master has, where it says nothing itself.
+    // A sub-lot has what its master has, where it says nothing itself. Two comments aren't mixed.
     const uchar* of_lot(int field, u16 line = 1) const
     {
-        const uchar* const own = fdget(lot_, field, line);
-        return is_blank(own) && master_ ? fdget(master_, field, line) : own;
+        return fdget(master_ && !*fdget(lot_, field, 0) ? master_ : lot_, field, line);
     }
     std::string text(int field, u16 line = 1) const { return std::string(ctext(of_lot(field, line)).line()); }
     std::string unless_ditto(int field) const
