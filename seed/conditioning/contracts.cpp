@@ -212,7 +212,7 @@ UnitPrice Process::agreed_cost(MMD* contract, u16 from, const Seed& seed, const 
 u16 Process::line_on(MMD* contract, DMA variety) const
 {
     for (u16 line = 1; contract && line <= rllin(contract, po::variety); ++line)
-        if (rlget(contract, po::variety, line) == variety) return line;
+        if (seed::is_same_variety(dbcur, rlget(contract, po::variety, line), variety)) return line;
     return 0;
 }
 

@@ -101,7 +101,8 @@ void SeedBill::take_lines(MMD* order)
     const u16 last = std::max(fdlin(order, po::open_quantity), fdlin(order, po::description));
     u16 line = first;
     for (u16 from = 1; from <= last; ++from) {
-        if (!seed::is_line_open(order, from) || (wanted ? rlget(order, po::variety, from) != wanted : is_billed(from)))
+        if (!seed::is_line_open(order, from) ||
+            (wanted ? !seed::is_same_variety(dbcur, rlget(order, po::variety, from), wanted) : is_billed(from)))
             continue;
         if (line != first && !is_free(line)) open_line(columns(), line);
         take_line(order, from, line);

@@ -135,8 +135,8 @@ void SeedOrder::pull_lines(MMD* contract)
     if (has_quantities) return set_link(p_.p_PC, current, fdget(contract, po::number, 1), address);
     u16 line = current;
     for (u16 from = 1, last = lines_of(contract); from <= last; ++from)
-        if (seed::is_line_open(contract, from) && (!wanted || rlget(contract, po::variety, from) == wanted) &&
-            !is_there(from))
+        if (seed::is_line_open(contract, from) &&
+            (!wanted || seed::is_same_variety(dbcur, rlget(contract, po::variety, from), wanted)) && !is_there(from))
             pull_line(contract, from, line++);
     if (line == current) set_link(p_.p_PC, current, fdget(contract, po::number, 1), address);
 }

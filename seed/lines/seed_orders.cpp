@@ -187,7 +187,7 @@ private:
         if (by_ != Draws::receipt && CheckFlagString(fdget(order_, po::line_codes, line), "C")) return Fit::no;
         if (turn.named) return line == preferred_ ? Fit::yes : Fit::no;
         const DMA variety = rlget(order_, po::variety, line);
-        if (variety != line_->seed.variety) {
+        if (!is_same_variety(dbcur_, variety, line_->seed.variety)) {
             if (!turn.other || !variety || !line_->seed.variety || !is_same_kind(line)) return Fit::no;
         } else if (!lot_fits(line, turn)) {
             return Fit::wrong_lot;
@@ -280,7 +280,9 @@ private:
                 turn.beyond = true;
             }
             do {
-                if (preferred_ && rlget(order_, po::variety, preferred_) != line_->seed.variety) preferred_ = 0;
+                if (preferred_ &&
+                    !is_same_variety(dbcur_, rlget(order_, po::variety, preferred_), line_->seed.variety))
+                    preferred_ = 0;
                 if (preferred_) take_preferred(turn);
                 refused_ = scan(std::max<u16>(preferred_, 1), turn);
             } while (rest_ && result.asks.empty() && relax(turn));
@@ -355,7 +357,8 @@ private:
         u16 whole = line;
         while (whole > 1 && !is_blank(fdget(order_, po::parted, whole))) --whole;
         const auto is_same = [&](int field) { return text_in(order_, field, line) == text_in(order_, field, whole); };
-        if (rlget(order_, po::lot, whole) || rlget(order_, po::variety, whole) != rlget(order_, po::variety, line) ||
+        if (rlget(order_, po::lot, whole) ||
+            !is_same_variety(dbcur_, rlget(order_, po::variety, whole), rlget(order_, po::variety, line)) ||
             !std::ranges::all_of(parts_fields, is_same))
             return;
         fdput(order_, po::ordered, whole, quantity_text(ordered(whole) + ordered(line)).c_str());

@@ -50,7 +50,7 @@ u16 line_for(u16 dbcur, MMD* contract, const Seed& seed)
     u16 by_variety = 0, by_kind = 0;
     for (u16 line = rllin(contract, po::variety); line; --line) {
         const DMA variety = rlget(contract, po::variety, line);
-        if (variety != seed.variety) {
+        if (!seed::is_same_variety(dbcur, variety, seed.variety)) {
             if (variety && kind_of(variety) == kind_of(seed.variety)) by_kind = line;
             continue;
         }

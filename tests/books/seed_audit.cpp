@@ -308,14 +308,14 @@ static bool was_asked_about(MMD* order, const Seed& seed)
 // A contract for other lots leaves what comes of this one alone.
 static bool takes_lot(MMD* order, const Seed& seed)
 {
-    const auto master_of = [](DMA lot) {
+    const auto master_lot = [](DMA lot) {
         const Record record(lot ? rcred(0, lot) : nullptr);
         return record ? rlget(record, rec::lot::master, 1) : 0;
     };
     for (u16 line = 1; order && line <= rllin(order, rec::seed_po::variety); ++line) {
         const DMA lot = rlget(order, rec::seed_po::lot, line);
-        if (rlget(order, rec::seed_po::variety, line) == seed.variety &&
-            (!lot || lot == seed.lot || master_of(seed.lot) == lot || (seed.lot && master_of(lot) == seed.lot)))
+        if (master_of(rlget(order, rec::seed_po::variety, line)) == master_of(seed.variety) &&
+            (!lot || lot == seed.lot || master_lot(seed.lot) == lot || (seed.lot && master_lot(lot) == seed.lot)))
             return true;
     }
     return false;
