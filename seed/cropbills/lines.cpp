@@ -407,8 +407,7 @@ void SeedBill::place_seed(u16 line, const Seed& before, const Seed& now, const s
         for (const u16 column : {p_.p_HP, p_.p_LOC, p_.p_PS, p_.p_RA, p_.p_QU})
             if (on_screen(column)) set_line(column, line, "");
     const Record variety(rcredf(dbcur, now.variety, rec::variety::file)), lot(rcredf(dbcur, now.lot, rec::lot::file));
-    // Ten bags come in the bags of the lot, whichever its variety usually has.
-    describe(now, package.empty() ? seed::package_of(dbcur, lot) : package, line);
+    describe(now, package, line);
     if ((other_lot && !is_agreed) || is_empty(p_.p_UP, line)) {
         set_line(p_.p_UP, line, "");
         set_line(p_.p_AM, line, "");

@@ -71,18 +71,14 @@ void BoughtSeed::describe(const Seed& seed, const std::string& package, u16 line
         letter[1] = 0;
         set_line(bought_.unit, line, letter);
     }
-    const Packed packed = parted(package);
+    // Ten bags come in the bags of the lot, whichever its variety usually has.
+    const Packed packed = parted(package.empty() ? package_of(m_.dbcur, lot) : package);
     const auto propose = [&](u16 column, const std::string& text) {
         if (on_screen(column) && is_empty(column, line) && !text.empty()) set_line(column, line, text.c_str());
     };
     propose(bought_.package, packed.package);
-    const Record master = lot ? linked(m_.dbcur, lot, rec::lot::master) : Record();
-    for (MMD* const own : {lot.get(), master.get()})  // ten of a lot in small bags are no large ones
-        for (const int field : {rec::lot::package_shown, rec::lot::package})
-            if (own) propose(bought_.package, parted(text_in(own, field)).package);
     for (const int field : {rec::variety::package, rec::variety::package2})
         propose(bought_.package, text_in(stocked, field));
-    propose(bought_.package, package_of(m_.dbcur, lot));
     propose(bought_.place, packed.place);
     propose_live_factor(line);
 }

@@ -36,17 +36,26 @@ std::optional<UnitPrice> PricedSeed::usual_price(u16 line, i64 quantity) const
     return UnitPrice(share(*price, terms_.after_discount, undiscounted));
 }
 
-// A price that was typed or agreed stays.
-void PricedSeed::follow_usual_price(u16 line, std::optional<UnitPrice> was)
+// Who takes more pays less. A price that was typed or agreed stays.
+void PricedSeed::follow_seed_quantity(u16 line, i64 before)
 {
-    const std::optional<UnitPrice> is = usual_price(line, counted(line));
+    if (!seed_at(line).variety) return;
+    const std::optional<UnitPrice> was = usual_price(line, before), is = usual_price(line, counted(line));
     if (was && is && was != is && bears_price(line, *was)) put_price(line, *is);
 }
 
-// Who takes more pays less.
-void PricedSeed::follow_seed_quantity(u16 line, i64 before)
+// Another lot may have a price, bags and accounts of its own, and the same seed another name.
+void PricedSeed::follow_lot(u16 line, const Seed& before, const Seed& now, std::optional<UnitPrice> usual_before)
 {
-    if (seed_at(line).variety) follow_usual_price(line, usual_price(line, before));
+    if (text_in(nullptr, columns_.p_DS, line) == seed::words_for(m_.dbcur, before))
+        set_line(columns_.p_DS, line, seed::words_for(m_.dbcur, now).c_str());
+    set_stock_accounts(line, now);
+    if (!usual_before || !bears_price(line, *usual_before)) return;
+    if (before.lot && on_screen(columns_.p_HP) &&
+        parted(text_in(nullptr, columns_.p_HP, line)).package == measure_of(before).package)
+        set_line(columns_.p_HP, line, measure_of(now).package.c_str());
+    if (const std::optional<UnitPrice> usual = usual_price(line, counted(line))) put_price(line, *usual);
+    show_amount(line);
 }
 
 void PricedSeed::price_seed(u16 line)
@@ -99,13 +108,10 @@ void PricedSeed::enter_seed(bool is_agreed)
     const char unit[] = {char(measure_at(line).unit), 0};
     const Entry entry = seed::enter_seed(pws, LK_EMPTY_OK, unit, seed, package);
     if (entry == Entry::refused || entry == Entry::only_looked) return;
-    if (entry == Entry::chosen && seed.variety != before.variety)
+    if (entry == Entry::chosen && !is_same_variety(m_.dbcur, seed.variety, before.variety))
         place_seed(line, seed);
-    else if (entry == Entry::chosen && seed.lot != before.lot) {  // which may have a price of its own
-        follow_usual_price(line, usual_before);
-        set_stock_accounts(line, seed);
-        show_amount(line);
-    }
+    else if (entry == Entry::chosen && (seed.lot != before.lot || seed.variety != before.variety))
+        follow_lot(line, before, seed, usual_before);
     if (entry == Entry::chosen && package.find(':') != package.npos && on_screen(columns_.p_HP)) {
         const Measure usual = measure_at(line);
         set_line(columns_.p_HP, line, package.c_str());  // it leaves from that place

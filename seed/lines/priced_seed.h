@@ -31,7 +31,7 @@ protected:
 private:
     Measure measure_at(u16 line) const;
     std::optional<UnitPrice> usual_price(u16 line, i64 quantity) const;
-    void follow_usual_price(u16 line, std::optional<UnitPrice> was);
+    void follow_lot(u16 line, const Seed& before, const Seed& now, std::optional<UnitPrice> usual_before);
     void show_cost_of(u16 line);
     void set_stock_accounts(u16 line, const Seed& seed);
 
