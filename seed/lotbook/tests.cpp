@@ -97,7 +97,10 @@ void Lot::enter_test()
     }
     if (is_one_of({p_.p_PU, p_.p_OC, p_.p_IR, p_.p_WS, p_.p_C}) && pws->G_action != EXIT_DELETE_LINE)
         enter_part(pws->G_fldlin);
-    if (!is_one_of({p_.p_WS, p_.p_OC, p_.p_IR})) show_pure_live();
+    if (is_one_of({p_.p_WS, p_.p_OC, p_.p_IR})) return;
+    show_pure_live();
+    if (cents_at(p_.p_PP, 1) > all_of_it)
+        message(MSGF_NOTE, "More than all of it would be pure and alive. 94.5 is typed with its point.");
 }
 
 void Lot::enter_part(u16 line)
