@@ -206,11 +206,20 @@ void Lot::empty_deleted_line()
     for (const u16 column : columns_beside(pws->G_prompt)) set_line(column, pws->G_fldlin, "");
 }
 
+// "NORTH" alone would be seed in packages of that name, at no place.
+static void tell_packages(std::string_view typed)
+{
+    if (typed.empty() || typed.find_first_of(":0123456789") != typed.npos) return;
+    const std::string word(typed);
+    message(MSGF_TIMED, (word + " is taken for a package. As a place it is typed :" + word).c_str());
+}
+
 void Lot::add_up()
 {
     if (leads_elsewhere(pws) || is_looked_for(*this) || change_refused(*this)) return;
     const u16 column = pws->G_prompt;
     empty_deleted_line();
+    if (column == p_.p_QD) tell_packages(ctext(text_of(column, pws->G_fldlin)).line());
     if (column == p_.p_LQ || column == p_.p_QD) return add_up_places();
     if (column == p_.p_OH) return show_quantities();
     if (column != p_.p_AD) StoreBasePrompt(dbcur, 0, column, pws->G_fldlin);
