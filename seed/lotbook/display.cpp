@@ -113,12 +113,13 @@ void Lot::leave_to_master(MMD* lot) const
     if (!master) return;
     std::set<u16> own_lists;
     std::vector<std::pair<u16, int>> like_his;
+    const u16 without_price = on_screen(p_.p_SP) && !*fdget(lot, rl::price, 0) ? list_of(p_.p_SP) : u16(0);
     each_shared([&](u16 prompt_number, int field, bool) {
         const ctext own = fdget(lot, field, 0);
         if (!*own || !on_screen(prompt_number)) return;
         const u16 list = list_of(prompt_number);
         const bool follows = field != rl::package && follows_master(field, prompt_number),
-                   is_left_out = list && seed::is_left_out(own);
+                   is_left_out = list && (list == without_price || seed::is_left_out(own));
         if (follows || is_left_out || own.whole() == ctext(fdget(master, field, 0)).whole())
             like_his.emplace_back(list, field);
         else if (list)

@@ -290,7 +290,7 @@ static bool is_agreed(DMA contract, DMA variety)
 {
     const Record record(rcred(0, contract));
     for (u16 line = 1; record && line <= rllin(record, rec::seed_po::variety); ++line)
-        if (rlget(record, rec::seed_po::variety, line) == variety) return true;
+        if (master_of(rlget(record, rec::seed_po::variety, line)) == master_of(variety)) return true;
     return false;
 }
 
@@ -300,7 +300,7 @@ static bool was_asked_about(MMD* order, const Seed& seed)
     const auto kind_of = [](DMA variety) { return line_of(Record(rcred(0, variety)), rec::variety::kind); };
     for (u16 line = 1; order && line <= rllin(order, rec::seed_po::variety); ++line)
         if (const DMA variety = rlget(order, rec::seed_po::variety, line);
-            variety && variety != seed.variety && kind_of(variety) == kind_of(seed.variety))
+            variety && master_of(variety) != master_of(seed.variety) && kind_of(variety) == kind_of(seed.variety))
             return true;
     return false;
 }
