@@ -44,8 +44,9 @@ UnitPrice Process::usual_cost(const Seed& seed, const Measure& wanted) const
 {
     const Record variety = master_of(dbcur, seed), lot = lot_of(dbcur, seed);
     double standard = 0;
+    const Measure its = measure_of({seed.variety, 0});  // standards are for one of the variety, however the lot counts
     if (lot && GetStandardCost(seed.variety, seed.lot, &standard))
-        return cost_in(seed, UnitPrice(std::llround(standard * 10000)), {}, wanted).value_or(UnitPrice());
+        return cost_in(seed, UnitPrice(std::llround(standard * 10000)), its, wanted).value_or(UnitPrice());
     if (lot) return unit_cost_of(seed, wanted);
     if (!variety) return 0;
     const i64 usual = s8btd(fdget(variety, rec::variety::standard_cost, 1));

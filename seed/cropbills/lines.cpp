@@ -122,7 +122,7 @@ void SeedBill::show_variance(u16 line)
 {
     const Seed seed = seed::linked_seed(p_.p_IN, line);
     const UnitPrice standard(seed.variety && !is_empty(p_.p_UP, line) ? standard_cost(dbcur, seed) : 0);
-    const auto converted_cost = standard ? cost_in({seed.variety}, standard, {}, measure_on(line)) : std::nullopt;
+    const auto converted_cost = standard ? cost_in(seed, standard, measure_of({seed.variety, 0}), measure_on(line)) : std::nullopt;
     i64 cost = converted_cost.value_or(UnitPrice());
     if (const i64 factor = pure_live(line)) cost = share(cost, 10000, factor);
     const bool is_foreign = pws->G_6control & GC6_FOREIGN_CURRENCY;

@@ -29,14 +29,15 @@ UnitPrice BoughtSeed::usual_cost(const Seed& seed, u16 line) const
     const Record lot(rcredf(m_.dbcur, seed.lot, rec::lot::file));
     UnitPrice cost = 0;
     if (double standard = 0; lot && GetStandardCost(seed.variety, seed.lot, &standard))
-        cost = cost_in({seed.variety}, UnitPrice(std::llround(standard * 10000)), {}, wanted).value_or(cost);
+        cost = cost_in(seed, UnitPrice(std::llround(standard * 10000)), measure_of({seed.variety, 0}), wanted)
+                   .value_or(cost);
     if (lot && !cost) cost = unit_cost_of(seed, wanted);
     if (const DMA master = lot && !cost ? rlget(lot, rec::lot::master, 1) : 0)
         cost = unit_cost_of({seed.variety, master}, wanted);
     if (cost || !variety) return cost;
     const uchar* const standard = fdget(variety, rec::variety::standard_cost, 1);
     const UnitPrice price(s8btd(is_blank(standard) ? fdget(variety, rec::variety::unit_cost, 1) : standard));
-    return cost_in({seed.variety}, price, {}, wanted).value_or(price);
+    return cost_in(seed, price, measure_of({seed.variety, 0}), wanted).value_or(price);
 }
 
 void BoughtSeed::convert_cost(u16 line, const Measure& from, const Measure& to)
