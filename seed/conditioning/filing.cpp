@@ -87,7 +87,7 @@ DMA Process::make_lot(DMA variety)
     Record lot(rcalc(dbcur, gbl->lotfile[dbcur]));
     rccpy(model, lot);
     using namespace rec::lot;
-    for (const u16 link : {committing, other_lot, history, master, contracts, mother, children})
+    for (const u16 link : {committing, other_lot, history, master, contracts, mother, children, account, pc1})
         empty_relation(lot, link);
     for (const int field : {sub_package, sub_quantity,     cost_0,    cost_1,     cost_2, cost_3,       cost_4,
                             cost_5,      cost_6,           cost_7,    cost_8,     cost_9, cost_10,      cost_11,
