@@ -160,6 +160,7 @@ bool Lot::is_moved_to(MMD* chosen)
     if (!stands_in || stands_in == address) return true;
     if (pws->G_4control & GC4_SYSOP) {
         message(MSGF_NOTE | MSGF_LOG, "You are assigning this lot to a different variety.");
+        keep_account({address, rlget(nullptr, p_.p_MS, 0)});
         return true;
     }
     message(MSGF_NOTE | MSGF_LOG,
@@ -224,6 +225,7 @@ void Lot::enter_other_lot()
     set_link(column, line, by_number ? whole.substr(whole.find('.') + 1).c_str() : whole.c_str(), lot);
     if (column != p_.p_MS || lot == before) return;
     keep_count_of(before);
+    keep_account({variety(), lot});
     const Record master(rcredf(dbcur, lot, file()));
     if (master) take_master(master);
 }
@@ -236,6 +238,14 @@ void Lot::keep_count_of(DMA address)
     if (is_new() || !count || !is_blank(text_of(p_.p_SC)) || rlget(own_.record, rl::master, 1) != address) return;
     put_cents(p_.p_SC, 1, own_.settings.counts_grams ? share(grams_in_pounds, 1, count) : count);
     own_.typed_on.set(p_.p_SC);
+}
+
+// Its seed stays on the account on which it was bought, whatever its variety or master says from now on.
+void Lot::keep_account(const Seed& now)
+{
+    if (is_new() || rlget(nullptr, p_.p_G1, 1) || !fixget<i64>(own_.record, rl::on_hand)) return;
+    const GL stands = account_of(dbcur, {rlget(own_.record, rl::variety, 1), own_.address}, SeedAccount::stock);
+    if (stands.gl != account_of(dbcur, now, SeedAccount::stock).gl) set_account(p_.p_G1, 1, stands);
 }
 
 const char* Lot::why_not_related(u16 column, DMA lot) const

@@ -125,6 +125,7 @@ private:
     void take_variety(MMD* variety);
     void take_master(MMD* master);
     void keep_count_of(DMA master);
+    void keep_account(const Seed& now);
     bool is_moved_to(MMD* chosen);
 
     std::vector<u16> columns_beside(u16 column) const;  // of its list
