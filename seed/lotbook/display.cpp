@@ -139,10 +139,8 @@ void Lot::fill_own_lists(MMD* lot) const
         if (!is_blank(fdget(lot, rl::price, line)) && is_blank(fdget(lot, rl::price_unit, line)))
             fdput(lot, rl::price_unit, line, std::string{char(measure().unit)}.c_str());
     std::set<u16> lists;
-    for (const auto& [prompt_number, field] : {std::pair{p_.p_SP, rl::price},
-                                               {p_.p_PE, rl::germination},
-                                               {p_.p_24, rl::germ_24},
-                                               {p_.p_PU, rl::purity}})
+    for (const auto& [prompt_number, field] :
+         {std::pair{p_.p_SP, rl::price}, {p_.p_PE, rl::germination}, {p_.p_24, rl::germ_24}, {p_.p_PU, rl::purity}})
         if (on_screen(prompt_number) && *fdget(lot, field, 0)) lists.insert(list_of(prompt_number));
     lists.erase(0);
     each_shared([&](u16 prompt_number, int field, bool) {
@@ -347,7 +345,9 @@ void Lot::shown()
     cpn(now.package.c_str(), own_.package, 99);
     set(p_.p_MD, caption_of(now.unit));
     const bool has_master = rlget(own_.record, rl::master, 1) != 0;
-    if (!has_master && cents_at(p_.p_PP, 1))
+    const bool is_tested = *fdget(nullptr, p_.p_PE, 0) || *fdget(nullptr, p_.p_24, 0) || *fdget(nullptr, p_.p_PU, 0);
+    if (has_master && !is_tested) put_cents(p_.p_PP, 1, seed::pure_live_of(own_.address));  // as it was typed there
+    if ((!has_master || !is_tested) && cents_at(p_.p_PP, 1))
         show_live_quantity();
     else
         show_pure_live();
