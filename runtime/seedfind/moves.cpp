@@ -381,8 +381,8 @@ bool SeedStep::write()
     return true;
 }
 
-// What says where a lot lies.
-static std::vector<std::string> homes_said(u16 dbcur, MMD* lot)
+// Where a lot is said to lie: by the name under which some of it is there already. Empty: nobody says.
+static std::string home_said(u16 dbcur, MMD* lot, const std::set<std::string>& places)
 {
     std::vector<std::string> names;
     const auto add = [&names](MMD* record, int field) {
@@ -391,11 +391,12 @@ static std::vector<std::string> homes_said(u16 dbcur, MMD* lot)
     if (const Record location(rcred(dbcur, rlget(lot, rec::lot::location, 1))); location)
         for (const int field : {rec::name::full_name, rec::name::id, rec::name::city}) add(location, field);
     add(lot, rec::lot::warehouse);
-    return names;
+    for (const std::string& name : names)
+        if (places.contains(normal_package(":" + name).substr(1))) return name;
+    return names.empty() ? "" : names.front();
 }
 
-// Where it lies when nobody says: at its location, by the name under which some of it is there already, else at the only
-// place that it has, else where its master lies.
+// When the document doesn't say: at its location, else at the only place that it has, else where its master lies.
 static std::string home_of(u16 dbcur, MMD* lot)
 {
     std::set<std::string> places;
@@ -404,13 +405,12 @@ static std::string home_of(u16 dbcur, MMD* lot)
         const std::string there = normal_package(ctext(fdget(lot, rec::lot::sub_package, line)).line());
         if (const size_t sign = there.find(':'); sign != there.npos) places.insert(there.substr(sign + 1));
     }
-    std::vector<std::string> names = homes_said(dbcur, lot);
-    for (const std::string& name : names)
-        if (places.contains(normal_package(":" + name).substr(1))) return name;
-    if (names.empty() && places.size() == 1) return *places.begin();
-    const Record master(names.empty() ? rcredf(dbcur, rlget(lot, rec::lot::master, 1), gbl->lotfile[dbcur]) : nullptr);
-    if (master) names = homes_said(dbcur, master);
-    return names.empty() ? "HERE" : names.front();
+    std::string home = home_said(dbcur, lot, places);
+    if (home.empty() && places.size() == 1) home = *places.begin();
+    if (!home.empty()) return home;
+    if (const Record master(rcredf(dbcur, rlget(lot, rec::lot::master, 1), gbl->lotfile[dbcur])); master)
+        home = home_said(dbcur, master, places);
+    return home.empty() ? "HERE" : home;
 }
 
 std::string place_in(u16 dbcur, MMD* lot, std::string_view package)
