@@ -18,7 +18,7 @@ static Record variety_of(u16 dbcur, const Seed& seed)
 }
 static Record master_of(u16 dbcur, const Seed& seed)  // which has the costs and accounts
 {
-    return variety_of(dbcur, {seed::master_of(dbcur, seed.variety)});
+    return seed::stocked_variety(dbcur, seed.variety);
 }
 static Record lot_of(u16 dbcur, const Seed& seed) { return Record(rcredf(dbcur, seed.lot, rec::lot::file)); }
 

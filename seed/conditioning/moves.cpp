@@ -1,5 +1,6 @@
 // What a process does to lots and varieties: seed goes in and comes out, and its worth with it.
 #include "conditioning.h"
+#include "../lines/varieties.h"
 #include "rec/variety.h"
 
 namespace conditioning
@@ -20,7 +21,7 @@ Process::Moves Process::moves_on(MMD* process) const
 // What went in, by the elements of its cost: bags and chemicals are one element each in what comes out.
 static void add_shares(u16 dbcur, const SeedMove& used, seedcost& shares)
 {
-    const Record variety(rcredf(dbcur, used.seed.variety, rec::variety::file));
+    const Record variety = seed::stocked_variety(dbcur, used.seed.variety);
     i64 all = 0;
     for (const i64 cents : used.done.worth) all -= cents;
     const auto is = [&](const char* code) {

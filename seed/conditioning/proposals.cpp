@@ -14,7 +14,7 @@ namespace pr = rec::process;
 
 static bool has_code_of(u16 dbcur, DMA variety, const char* code)
 {
-    const Record record(rcredf(dbcur, variety, rec::variety::file));
+    const Record record = seed::stocked_variety(dbcur, variety);
     return record && CheckFlagString(fdget(record, rec::variety::codes, 1), code);
 }
 bool Process::is_supply(const Seed& seed) const { return has_code_of(dbcur, seed.variety, "NSD"); }

@@ -36,7 +36,7 @@ std::optional<i64> agreed_cost(i64 cost)
 UnitPrice cost_on_line(MMD* bill, u16 line, const Seed& seed, UnitPrice cost)
 {
     const u16 dbcur = get_thread_dbcur();
-    const Record variety(rcredf(dbcur, seed.variety, rec::variety::file));
+    const Record variety = seed::stocked_variety(dbcur, seed.variety);
     if (!seed.lot || (variety && CheckFlagString(fdget(variety, rec::variety::codes, 1), "NSD"))) return cost;
     return cost_in(seed, cost, {}, seed::measure_in(bill, pi::unit, pi::package, line)).value_or(cost);
 }

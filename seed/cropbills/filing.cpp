@@ -106,7 +106,7 @@ bool SeedBill::lacks_lot()
 {
     for (u16 line = 1, last = lines(); line <= last; ++line) {
         const Seed seed = seed::linked_seed(p_.p_IN, line);
-        const Record variety(seed.variety && !seed.lot ? rcredf(dbcur, seed.variety, rec::variety::file) : nullptr);
+        const Record variety = seed.lot ? Record() : seed::stocked_variety(dbcur, seed.variety);
         if (variety && counted(line) && !CheckFlagString(fdget(variety, rec::variety::codes, 1), "NSD,NDP"))
             return refuse(*this, p_.p_IN, "Lot number required.\r(Non-seed items require\ra variety status of NSD.)",
                           line);

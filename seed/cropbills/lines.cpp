@@ -93,9 +93,7 @@ void SeedBill::test_account(u16 line)
 {
     const DMA account = rlget(nullptr, p_.p_AC, line);
     if (!account || QuenvaleClient("STELLHOFF")) return;
-    const Record variety = rlget(nullptr, p_.p_IN, line)
-                               ? Record(rcredf(dbcur, rlget(nullptr, p_.p_IN, line), rec::variety::file))
-                               : Record();
+    const Record variety = seed::stocked_variety(dbcur, rlget(nullptr, p_.p_IN, line));
     const bool is_stocked = variety && !has_code(variety, "NDP");
     const bool is_inventory = account_type(dbcur, account) & rec::gl::f_inventory;
     if (is_stocked == is_inventory || (is_stocked && typed_status(*this) & 0x80000000)) return;
@@ -114,7 +112,7 @@ static i64 standard_cost(u16 dbcur, const Seed& seed)  // in the variety's measu
 {
     if (double standard = 0; seed.lot)
         return GetStandardCost(seed.variety, seed.lot, &standard) ? std::llround(standard * 10000) : 0;
-    const Record variety(rcredf(dbcur, seed::master_of(dbcur, seed.variety), rec::variety::file));
+    const Record variety = seed::stocked_variety(dbcur, seed.variety);
     return variety ? s8btd(fdget(variety, rec::variety::standard_cost, 1)) : 0;
 }
 
@@ -191,7 +189,7 @@ void SeedBill::follow_commission(u16 line)
 {
     const u16 own = u16(line + 1);
     const DMA seed = is_commission(own) ? rlget(nullptr, p_.p_IN, line) : 0;
-    if (const Record variety(seed ? rcredf(dbcur, seed, rec::variety::file) : nullptr); variety)
+    if (const Record variety = seed::stocked_variety(dbcur, seed); variety)
         show_commission(own, commission_on(line, variety));
 }
 
@@ -406,7 +404,7 @@ void SeedBill::place_seed(u16 line, const Seed& before, const Seed& now, const s
     if (other_lot)
         for (const u16 column : {p_.p_HP, p_.p_LOC, p_.p_PS, p_.p_RA, p_.p_QU})
             if (on_screen(column)) set_line(column, line, "");
-    const Record variety(rcredf(dbcur, now.variety, rec::variety::file)), lot(rcredf(dbcur, now.lot, rec::lot::file));
+    const Record variety = seed::stocked_variety(dbcur, now.variety), lot(rcredf(dbcur, now.lot, rec::lot::file));
     describe(now, package, line);
     if ((other_lot && !is_agreed) || is_empty(p_.p_UP, line)) {
         set_line(p_.p_UP, line, "");

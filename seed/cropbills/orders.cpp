@@ -106,7 +106,7 @@ void SeedBill::take_lines(MMD* order)
             continue;
         if (line != first && !is_free(line)) open_line(columns(), line);
         take_line(order, from, line);
-        const Record variety = linked(dbcur, order, po::variety, from);
+        const Record variety = seed::stocked_variety(dbcur, rlget(order, po::variety, from));
         if (variety) offer_commission(line, variety);
         line = u16(line + (variety && is_commission(u16(line + 1)) ? 2 : 1));
     }

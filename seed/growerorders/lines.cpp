@@ -86,7 +86,7 @@ void SeedOrder::enter_seed()
     if (!variety) return;
     describe(now, package, line);
     if (on_screen(p_.p_VP) && is_empty(p_.p_VP, line))
-        set_line(p_.p_VP, line, fdget(variety, rec::variety::order_text, 1));
+        set_line(p_.p_VP, line, fdget(seed::stocked_variety(dbcur, now.variety), rec::variety::order_text, 1));
     if (is_empty(p_.p_UC, line)) propose_cost(now, line);
     if (other || !rlget(nullptr, p_.p_AC, line)) set_account_of(now, line);
     const Record master = lot ? linked(dbcur, lot, rec::lot::master) : Record();
@@ -96,7 +96,7 @@ void SeedOrder::enter_seed()
         if (const Record name(rcred(dbcur, grower)); name) set_name(p_.p_PR, line, name);
     const DMA production = on_screen(p_.p_PD) ? rlget(nullptr, p_.p_PD, line) : 0;
     const Record contract(production ? rcred(dbcur, production) : nullptr);
-    if (contract && rlget(contract, rec::pcontract::variety, 1) != now.variety)
+    if (contract && !seed::is_same_variety(dbcur, rlget(contract, rec::pcontract::variety, 1), now.variety))
         message(MSGF_NOTE, "Variety doesn't match production contract");
     show_total();
 }

@@ -25,7 +25,7 @@ Measure BoughtSeed::measure_on(u16 line) const { return measure_in(nullptr, boug
 UnitPrice BoughtSeed::usual_cost(const Seed& seed, u16 line) const
 {
     const Measure wanted = measure_on(line);
-    const Record variety(rcredf(m_.dbcur, master_of(m_.dbcur, seed.variety), rec::variety::file));
+    const Record variety = stocked_variety(m_.dbcur, seed.variety);
     const Record lot(rcredf(m_.dbcur, seed.lot, rec::lot::file));
     UnitPrice cost = 0;
     if (double standard = 0; lot && GetStandardCost(seed.variety, seed.lot, &standard))
@@ -61,7 +61,7 @@ void BoughtSeed::forget_words(u16 line)
 void BoughtSeed::describe(const Seed& seed, const std::string& package, u16 line)
 {
     const Record variety(rcredf(m_.dbcur, seed.variety, rec::variety::file)),
-        stocked(rcredf(m_.dbcur, master_of(m_.dbcur, seed.variety), rec::variety::file)),
+        stocked = stocked_variety(m_.dbcur, seed.variety),
         lot(rcredf(m_.dbcur, seed.lot, rec::lot::file));
     if (!variety || !stocked) return;
     if (is_empty(bought_.words, line)) set_line(bought_.words, line, described(m_.dbcur, variety).c_str());

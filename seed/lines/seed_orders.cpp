@@ -377,7 +377,8 @@ private:
         keep_beyond();
         if (taken_.empty() || !line_->seed.lot || !variety_) return;
         const auto [line, amount] = taken_[0];
-        const bool is_seed = !CheckFlagString(fdget(variety_, rec::variety::codes, 1), "NSD,NDP");
+        const Record stocked = stocked_variety(dbcur_, line_->seed.variety);
+        const bool is_seed = !CheckFlagString(fdget(stocked, rec::variety::codes, 1), "NSD,NDP");
         if (rlget(order_, po::lot, line) || amount <= 0 || !is_seed || !is_exactly_yes(dbcur_, "SPLITPOLINE")) return;
         if (open(line) <= 0) {
             fdput(order_, po::lot_given, line, std::to_string(line_->seed.lot).c_str());

@@ -22,8 +22,6 @@ using trade::quantity_in;
 using trade::quantity_text;
 
 static Record variety_of(u16 dbcur, DMA variety) { return Record(rcredf(dbcur, variety, gbl->invfile[dbcur])); }
-// Another name of it has its lots, accounts and prices, too.
-static Record stocked(u16 dbcur, DMA variety) { return variety_of(dbcur, master_of(dbcur, variety)); }
 static Record lot_of(u16 dbcur, DMA lot) { return Record(rcredf(dbcur, lot, gbl->lotfile[dbcur])); }
 
 i64 cost_of(const SeedMove& sold) { return -std::accumulate(sold.done.worth.begin(), sold.done.worth.end(), i64(0)); }
@@ -45,7 +43,7 @@ std::string words_for(u16 dbcur, const Seed& seed)
 
 bool lacks_lot(u16 dbcur, const Seed& seed)
 {
-    const Record variety = seed.lot ? Record() : stocked(dbcur, seed.variety);
+    const Record variety = seed.lot ? Record() : stocked_variety(dbcur, seed.variety);
     return variety && !CheckFlagString(fdget(variety, rec::variety::codes, 1), "NSD,NDP") &&
            rllin(variety, rec::variety::lots);
 }
@@ -112,7 +110,7 @@ u16 line_of_price(const PriceTable& table, uchar level, const Sold& sold)
 
 SeedPrice price_of(u16 dbcur, const Seed& seed, uchar level, i64 quantity, const Measure& in)
 {
-    const Record variety = stocked(dbcur, seed.variety), lot = lot_of(dbcur, seed.lot),
+    const Record variety = stocked_variety(dbcur, seed.variety), lot = lot_of(dbcur, seed.lot),
                  master = lot ? lot_of(dbcur, rlget(lot, rec::lot::master, 1)) : Record();
     using namespace rec;
     const auto of_lot = [&seed](MMD* record, MMD* master_of_it) {

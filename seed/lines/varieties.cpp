@@ -132,6 +132,11 @@ bool is_same_seed(u16 dbcur, DMA lot, DMA other)
     return lot == other || (lot && other && (is_part(lot, other) || is_part(other, lot)));
 }
 
+Record stocked_variety(u16 dbcur, DMA variety)
+{
+    return Record(rcredf(dbcur, master_of(dbcur, variety), rec::variety::file));
+}
+
 bool is_same_variety(u16 dbcur, DMA one, DMA other)
 {
     return one == other || (one && other && master_of(dbcur, one) == master_of(dbcur, other));
