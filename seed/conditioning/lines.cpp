@@ -163,6 +163,7 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
         for (const auto account : {side.stock, side.offset}) put_account(at(account), line, {}, "");
         if (&side == &in) set_line(at(side.unit), line, "");
     }
+    if (is_other_lot) seed::leave_account(dbcur, at(side.stock), line, before);
     const std::string package_before = text_in(nullptr, at(side.package), line),
                       place_before = text_in(nullptr, at(side.place), line);
     if (is_other || is_other_lot)

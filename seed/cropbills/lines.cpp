@@ -411,6 +411,7 @@ void SeedBill::place_seed(u16 line, const Seed& before, const Seed& now, const s
         set_line(p_.p_AM, line, "");
         if (const UnitPrice cost = usual_cost(now, line)) show_cost(line, cost);
     }
+    if (other_lot) seed::leave_account(dbcur, p_.p_AC, line, before);
     if (other || !rlget(nullptr, p_.p_AC, line)) set_account(p_.p_AC, line, usual_account(line));
     if (const char* const word = on_screen(p_.p_QU) && is_empty(p_.p_QU, line) ? class_of(dbcur, lot) : nullptr)
         set_line(p_.p_QU, line, word);

@@ -88,6 +88,7 @@ void SeedOrder::enter_seed()
     if (on_screen(p_.p_VP) && is_empty(p_.p_VP, line))
         set_line(p_.p_VP, line, fdget(seed::stocked_variety(dbcur, now.variety), rec::variety::order_text, 1));
     if (is_empty(p_.p_UC, line)) propose_cost(now, line);
+    if (other_lot) seed::leave_account(dbcur, p_.p_AC, line, before);
     if (other || !rlget(nullptr, p_.p_AC, line)) set_account_of(now, line);
     const Record master = lot ? linked(dbcur, lot, rec::lot::master) : Record();
     DMA grower = lot ? rlget(lot, rec::lot::grower, 1) : 0;

@@ -116,6 +116,13 @@ GL account_of_seed(u16 dbcur, const Seed& seed)
     return account;
 }
 
+void leave_account(u16 dbcur, u16 prompt_number, u16 line, const Seed& before)
+{
+    const GL own = account_at(prompt_number, line);
+    if (own.gl && account_text(own) == account_text(account_of_seed(dbcur, before)))
+        set_account(prompt_number, line, {});
+}
+
 DMA master_of(u16 dbcur, DMA variety)
 {
     const Record record(variety ? rcredf(dbcur, variety, rec::variety::file) : nullptr);

@@ -41,6 +41,8 @@ std::string described(const NamingOrder& order, MMD* variety);
 std::string described(u16 dbcur, MMD* variety);   // in the order that the company wants
 std::string squeezed(const std::string& words);   // as kinds are compared: in capitals, without blanks
 GL account_of_seed(u16 dbcur, const Seed& seed);  // of the lot, its master or the variety; empty: none has one
+// Before a line gets another lot, which may have an account of its own. One that was typed stays.
+void leave_account(u16 dbcur, u16 prompt, u16 line, const Seed& before);
 DMA master_of(u16 dbcur, DMA variety);            // which lists what a substitute stands on; else itself
 bool is_same_seed(u16 dbcur, DMA lot, DMA other);  // one lot, or a lot and its sub-lot
 
