@@ -348,9 +348,12 @@ static std::map<DMA, i64> drawn_otherwise()
     each(rec::seed_pi::file, [&](DMA, MMD* bill) {
         using namespace rec::seed_pi;
         if (is_void(bill) || fixget<u16>(bill, status) & (f_hold | f_unposted)) return;
+        const auto says_something = [&](u16 line) {
+            return rlget(bill, variety, line) || !line_of(bill, description, line).empty();
+        };
         for (u16 line = 1; line <= rllin(bill, order); ++line)
             if (const DMA order_of = rlget(bill, order, line);
-                order_of && (is_agreed(order_of, rlget(bill, variety, line)) || !line_of(bill, po_line, line).empty()))
+                order_of && says_something(line) && (is_agreed(order_of, rlget(bill, variety, line)) || !line_of(bill, po_line, line).empty()))
                 drawn[order_of] -= weight({rlget(bill, variety, line), rlget(bill, lot, line)},
                                           typed_quantity(line_of(bill, received, line)), line_of(bill, unit, line),
                                           line_of(bill, package, line));
