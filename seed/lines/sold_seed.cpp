@@ -89,7 +89,7 @@ u16 line_of_price(const PriceTable& table, uchar level, const Sold& sold)
     std::vector<Reached> reached;
     for (u16 line = 1; line <= fdlin(table.record, table.price); ++line) {
         const uchar* const own = table.at(table.level, line);
-        const bool is_for_all = is_blank(own);
+        const bool is_for_all = is_blank(own) || own[0] == ' ';
         if (is_blank(fdget(table.record, table.price, line)) || (!is_for_all && own[0] != level)) continue;
         // From ten bags on is not from ten pounds on.
         const Measure in = table.measure(line);
