@@ -77,10 +77,11 @@ bool krt_thread(u32 function, PWS* pws, void (*body)(void*), void* argument)
 static bool is_listed(bool (*wanted)(const krt_trace&))
 {
     krt_lock_threads(1);
-    const bool found = std::any_of(std::begin(gbl->trace_table), std::end(gbl->trace_table), [wanted](const void* entry) {
-        const auto* const trace = static_cast<const krt_trace*>(entry);
-        return trace && trace->depth && wanted(*trace);
-    });
+    const bool found =
+        std::any_of(std::begin(gbl->trace_table), std::end(gbl->trace_table), [wanted](const void* entry) {
+            const auto* const trace = static_cast<const krt_trace*>(entry);
+            return trace && trace->depth && wanted(*trace);
+        });
     krt_lock_threads(0);
     return found;
 }

@@ -155,7 +155,8 @@ private:
         if (turn.any_lot) return true;
         const DMA lot = rlget(order_, po::lot, line);
         const bool any_will_do = by_ == Draws::invoice || (by_ == Draws::order && preferred_);
-        return turn.no_lot || !line_->seed.lot ? !lot : is_same_seed(dbcur_, line_->seed.lot, lot) || (!lot && any_will_do);
+        return turn.no_lot || !line_->seed.lot ? !lot
+                                               : is_same_seed(dbcur_, line_->seed.lot, lot) || (!lot && any_will_do);
     }
 
     bool is_same_kind(u16 line)
@@ -280,8 +281,7 @@ private:
                 turn.beyond = true;
             }
             do {
-                if (preferred_ &&
-                    !is_same_variety(dbcur_, rlget(order_, po::variety, preferred_), line_->seed.variety))
+                if (preferred_ && !is_same_variety(dbcur_, rlget(order_, po::variety, preferred_), line_->seed.variety))
                     preferred_ = 0;
                 if (preferred_) take_preferred(turn);
                 refused_ = scan(std::max<u16>(preferred_, 1), turn);

@@ -172,7 +172,8 @@ void touch_committed(Touched& t, u16 dbcur, DMA address)
     for (const auto& [other, relation] : committed_by(dbcur, order)) t.address(other);
 }
 
-// An invoice line goes to those of its lot first, then to its master's or sub-lots', then to those of any lot. What goes beyond them was not ordered.
+// An invoice line goes to those of its lot first, then to its master's or sub-lots', then to those of any lot. What goes
+// beyond them was not ordered.
 static void take(u16 dbcur, std::vector<i64>& open, MMD* order, const SeedMove& line)
 {
     i64 rest = -line.quantity;

@@ -43,12 +43,12 @@ std::string squeezed(const std::string& words);   // as kinds are compared: in c
 GL account_of_seed(u16 dbcur, const Seed& seed);  // of the lot, its master or the variety; empty: none has one
 // Before a line gets another lot, which may have an account of its own. One that was typed stays.
 void leave_account(u16 dbcur, u16 prompt, u16 line, const Seed& before);
-DMA master_of(u16 dbcur, DMA variety);            // which lists what a substitute stands on; else itself
-bool is_same_seed(u16 dbcur, DMA lot, DMA other);  // one lot, or a lot and its sub-lot
 
-Record stocked_variety(u16 dbcur, DMA variety);   // that one: what its substitutes show but for their names
+bool is_same_seed(u16 dbcur, DMA lot, DMA other);     // one lot, or a lot and its sub-lot
+DMA master_of(u16 dbcur, DMA variety);                // which lists what a substitute stands on; else itself
+Record stocked_variety(u16 dbcur, DMA variety);       // that one: what its substitutes show but for their names
 bool is_same_variety(u16 dbcur, DMA one, DMA other);  // under whatever names
-std::vector<DMA> names_of(u16 dbcur, DMA variety);  // its master, and all substitutes of that; none for no variety
+std::vector<DMA> names_of(u16 dbcur, DMA variety);    // its master, and all substitutes of that; none for no variety
 
 // Those of them that leave it to their master or variety how large their bags are. Before that one says otherwise, they
 // say it themselves: their seed stays in the bags in which it is.
