@@ -120,7 +120,8 @@ void SeedBill::show_variance(u16 line)
 {
     const Seed seed = seed::linked_seed(p_.p_IN, line);
     const UnitPrice standard(seed.variety && !is_empty(p_.p_UP, line) ? standard_cost(dbcur, seed) : 0);
-    const auto converted_cost = standard ? cost_in(seed, standard, measure_of({seed.variety, 0}), measure_on(line)) : std::nullopt;
+    const auto converted_cost =
+        standard ? cost_in(seed, standard, measure_of({seed.variety, 0}), measure_on(line)) : std::nullopt;
     i64 cost = converted_cost.value_or(UnitPrice());
     if (const i64 factor = pure_live(line)) cost = share(cost, 10000, factor);
     const bool is_foreign = pws->G_6control & GC6_FOREIGN_CURRENCY;
@@ -401,13 +402,15 @@ void SeedBill::place_seed(u16 line, const Seed& before, const Seed& now, const s
     const bool other = now.variety != before.variety, other_lot = other || now.lot != before.lot;
     const bool is_agreed = rlget(nullptr, p_.p_PO, line) && !is_empty(p_.p_UP, line);  // its order says the price
     if (other) forget_words(line);
-    if (other_lot)
-        for (const u16 column : {p_.p_HP, p_.p_LOC, p_.p_PS, p_.p_RA, p_.p_QU})
+    if (other_lot) {
+        if (!is_agreed) set_line(p_.p_UP, line, "");
+        forget_package(line);
+        for (const u16 column : {p_.p_PS, p_.p_RA, p_.p_QU})
             if (on_screen(column)) set_line(column, line, "");
+    }
     const Record variety = seed::stocked_variety(dbcur, now.variety), lot(rcredf(dbcur, now.lot, rec::lot::file));
     describe(now, package, line);
-    if ((other_lot && !is_agreed) || is_empty(p_.p_UP, line)) {
-        set_line(p_.p_UP, line, "");
+    if (is_empty(p_.p_UP, line)) {
         set_line(p_.p_AM, line, "");
         if (const UnitPrice cost = usual_cost(now, line)) show_cost(line, cost);
     }

@@ -79,9 +79,7 @@ void SeedOrder::enter_seed()
         for (const u16 column : {p_.p_UC, p_.p_CP})
             if (on_screen(column)) set_line(column, line, "");
     }
-    if (other || other_lot)
-        for (const u16 column : {p_.p_HP, p_.p_LOC})
-            if (on_screen(column)) set_line(column, line, "");
+    if (other || other_lot) forget_package(line);
     const Record variety(rcredf(dbcur, now.variety, rec::variety::file)), lot(rcredf(dbcur, now.lot, rec::lot::file));
     if (!variety) return;
     describe(now, package, line);

@@ -58,11 +58,18 @@ void BoughtSeed::forget_words(u16 line)
         set_line(bought_.unit, line, "");
 }
 
+// The price of a bag that stays is for one of the size that stands beside it.
+void BoughtSeed::forget_package(u16 line)
+{
+    const uchar unit = measure_on(line).unit;
+    if ((unit != 'U' && unit != 'E') || is_empty(bought_.price, line)) set_line(bought_.package, line, "");
+    if (on_screen(bought_.place)) set_line(bought_.place, line, "");
+}
+
 void BoughtSeed::describe(const Seed& seed, const std::string& package, u16 line)
 {
     const Record variety(rcredf(m_.dbcur, seed.variety, rec::variety::file)),
-        stocked = stocked_variety(m_.dbcur, seed.variety),
-        lot(rcredf(m_.dbcur, seed.lot, rec::lot::file));
+        stocked = stocked_variety(m_.dbcur, seed.variety), lot(rcredf(m_.dbcur, seed.lot, rec::lot::file));
     if (!variety || !stocked) return;
     if (is_empty(bought_.words, line)) set_line(bought_.words, line, described(m_.dbcur, variety).c_str());
     if (is_empty(bought_.unit, line)) {
