@@ -123,7 +123,9 @@ void put_unit_costs(const Stock& stock, const Worth& worth, i64 quantity)
 {
     if (quantity <= 0) return;
     const Ratio each = Ratio{cents, quantity} / stock.basis();
-    const auto cost = [each](i64 value) { return std::max(times(value, each).value_or(0), i64(0)); };
+    // A discount makes a lot cheaper for good. What was sold for more than came in leaves no cost below zero.
+    const bool costs_something = sum(worth) > 0;
+    const auto cost = [&](i64 value) { return value > 0 || costs_something ? times(value, each).value_or(0) : 0; };
     if (!stock.has_lot) {
         if (!rllin(stock.record, rec::variety::lots))
             put_number(stock.record, rec::variety::unit_cost, 1, cost(sum(worth)));

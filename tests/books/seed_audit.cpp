@@ -156,13 +156,15 @@ static std::string costs_fault(DMA, MMD* lot)
                                 rec::lot::cost_8, rec::lot::cost_9, rec::lot::cost_10, rec::lot::cost_11};
     std::string fault;
     const i64 on_hand = fixget<i64>(lot, rec::lot::on_hand);
-    const bool is_shared = on_hand > 0 && line_of(lot, rec::lot::cost_basis).empty();
+    i64 worth_of_all = 0;
+    for (u16 element = 1; element <= 13; ++element) worth_of_all += s8btd(fdget(lot, rec::lot::worth, element));
+    const bool is_shared = on_hand > 0 && worth_of_all > 0 && line_of(lot, rec::lot::cost_basis).empty();
     const auto test = [&](i64 cost, u16 element) {
         if (!is_shared || line_of(lot, rec::lot::worth, 1).empty()) return;
         const i64 worth = s8btd(fdget(lot, rec::lot::worth, element));
         const __int128 each = __int128(worth) * 1000000;  // cents and four decimals twice
         const __int128 off = each - __int128(cost) * on_hand;
-        if (worth > 0 ? off * 2 > on_hand || off * 2 < -on_hand : cost != 0)
+        if (off * 2 > on_hand || off * 2 < -on_hand)
             fault += "lot " + line_of(lot, 1) + ": element " + std::to_string(element - 1) + " costs " +
                      std::to_string(cost) + " and is worth " + std::to_string(worth) + "\n";
     };
