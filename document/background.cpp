@@ -244,7 +244,8 @@ bool bring_back_unfiled(Kept& m)
     page(1);
     krt_tell_no_more(
         with_reason(document_unwritten, why).c_str());  // it would come over the next filing, which may succeed
-    message(MSGF_TIMED, with_reason("This record could not be written. File it again.", why).c_str());
+    forget_typed_ahead(m.pws);
+    tell_for_sure(with_reason("This record could not be written. File it again.", why));
     return true;
 }
 

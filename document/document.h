@@ -200,9 +200,10 @@ bool is_edit(const PWS* pws);  // running, printing and filing to a file are no 
 // Locks a record for change and answers it; null when the right is missing or another user has it, who is named.
 MMD* lock_for_change(u16 dbcur, DMA address, const Right& right);
 void tell_locked(ctext user);
-void tell_not_filed(ctext user);                 // since that user has a record that would change, too
-void tell_deleted();                             // by another user, while it was looked at
-void tell_not_printed(const std::string& what);  // also to whom closes the window
+void tell_not_filed(ctext user);              // since that user has a record that would change, too
+void tell_deleted();                          // by another user, while it was looked at
+void forget_typed_ahead(PWS* pws);            // the record that was to be filed stays
+void tell_for_sure(const std::string& what);  // also to whom closes the window
 
 Record copy_of(MMD* record);  // for the audit log; empty for null
 

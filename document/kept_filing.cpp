@@ -519,7 +519,7 @@ bool print_if_wanted(const Kept& m, const Form& form, ctext number)
     const bool is_printed = print_form(form.name, form.answers);
     own.put_back(m.pws);
     if (is_printed) return true;
-    tell_not_printed(std::string("The ") + m.kind.number_word + " is filed, but was not printed.");
+    tell_for_sure(std::string("The ") + m.kind.number_word + " is filed, but was not printed.");
     return false;
 }
 
@@ -555,7 +555,7 @@ void file(Kept& m)
     const bool copies_void = m.status() & STATUS_VOID && block.copyscreen;  // the stored one is never written again
     if (!unchanged && !copies_void) {
         forget_shown_keys(m);
-        if (!may_file(m) || lock_was_broken(m) || lacks_something(m)) return;
+        if (!may_file(m) || lock_was_broken(m) || lacks_something(m)) return forget_typed_ahead(m.pws);
         if (!CanWeFile(m.dbcur) || !m.period_allows_filing() || !user_files_again(m)) {
             m.pws->G_control |= GC_STAY;
             return;
@@ -570,7 +570,7 @@ void file(Kept& m)
         if (!(in_background ? file_in_background(m, waits, notice) : write(m, notice))) {
             set(m.pmt.p_ATSIGN, existing ? "Change:" : "Add:");
             m.pws->G_control |= GC_STAY;
-            return;
+            return forget_typed_ahead(m.pws);
         }
         told = told_while_writing(m);
         if (const std::string remarks = m.remarks(); !remarks.empty()) notice += (notice.empty() ? "" : "\r") + remarks;

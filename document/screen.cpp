@@ -1,6 +1,7 @@
 // Starting and leaving a screen, and its hand-over with the screen that opened it.
 #include "document.h"
 #include "unseen.h"
+#include "waiting_events.h"
 
 GBL* gbl = KRT_get_global();  // no load routine: nothing is exported by number here
 
@@ -90,7 +91,13 @@ void set_hot_print(PWS* pws, ctext text, u16 type, u16 file)
     pws->hot_print_type = type ? u16(type | file << 8) : u16(0);
 }
 
-void tell_not_printed(const std::string& what)
+// Who files and types on means an empty screen. He would turn the record that stays there into the next one.
+void forget_typed_ahead(PWS* pws)
+{
+    if (!(pws->G_2control & GC2_CLOSE_ASKED)) take_typed_ahead(pws);
+}
+
+void tell_for_sure(const std::string& what)
 {
     PWS* pws = krt_pws();
     u32 closing = 0;

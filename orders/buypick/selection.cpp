@@ -234,7 +234,7 @@ void Selection::print()
 {
     uchar wanted[100];
     if (srhc(get_pref(nullptr, -1, "PIM", wanted), '4') && !print_form("iat134"))
-        tell_not_printed("The invoices are filed, but were not printed.");
+        tell_for_sure("The invoices are filed, but were not printed.");
 }
 
 }  // namespace buypick

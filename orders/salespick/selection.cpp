@@ -374,7 +374,7 @@ void Selection::print()
             invoices.put_back(pws);
         }
     }
-    if (!missing.empty()) tell_not_printed("The invoices are filed. Not printed:\n" + missing + ".");
+    if (!missing.empty()) tell_for_sure("The invoices are filed. Not printed:\n" + missing + ".");
 }
 
 }  // namespace salespick
