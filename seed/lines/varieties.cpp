@@ -159,14 +159,25 @@ std::vector<DMA> names_of(u16 dbcur, DMA variety)
     return names;
 }
 
+// Its seed, a price or its costs: what is "U" is as large as the package says.
+static bool counts_in_bags(MMD* lot)
+{
+    const auto is_bag = [](const std::string& text) {
+        const size_t letter = text.find_first_not_of("0123456789., ");
+        return letter != text.npos && (text[letter] == 'U' || text[letter] == 'E');
+    };
+    uchar unit[2] = {};
+    cvtuom(fixget<u16>(lot, rec::lot::unit), unit);
+    return is_bag(reinterpret_cast<char*>(unit)) || is_bag(text_in(lot, rec::lot::cost_basis)) ||
+           std::ranges::any_of(texts_in(lot, rec::lot::price_unit), is_bag);
+}
+
 std::vector<DMA> packed_as_told(u16 dbcur, std::span<const DMA> lots)
 {
     std::vector<DMA> found;
     for (const DMA address : lots) {
         const Record lot(rcredf(dbcur, address, rec::lot::file));
-        uchar unit = 0;
-        if (lot) cvtuom(fixget<u16>(lot, rec::lot::unit), &unit);
-        if ((unit == 'U' || unit == 'E') && text_in(lot, rec::lot::package).empty()) found.push_back(address);
+        if (lot && text_in(lot, rec::lot::package).empty() && counts_in_bags(lot)) found.push_back(address);
     }
     return found;
 }

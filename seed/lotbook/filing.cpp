@@ -167,8 +167,9 @@ void Lot::touches(Touched& t) const
     if (!lot) return;
     for (const u16 relation : {rl::variety, rl::mother, rl::children}) t.relation(lot, relation);
     const DMA stands_in = rlget(lot, rl::variety, 1);
-    if (stands_in == variety() && !counts_otherwise(lot)) return;
-    Documents(dbcur, own_.address, stands_in).touch(t);
+    const bool leaves = stands_in != variety();
+    if (leaves || counts_otherwise(lot)) Documents(dbcur, own_.address, stands_in).touch(t);
+    if (!leaves && !packs_otherwise(lot)) return;
     for (const DMA sub_lot : seed::packed_as_told(dbcur, sub_lots())) t.address(sub_lot);
 }
 
@@ -197,7 +198,7 @@ bool Lot::write_own()
     MMD* const lot = own_.record;
     // Those left behind in another variety would not be found when this one is packed anew there.
     const bool leaves = before_ && rlget(before_, rl::variety, 1) != variety();
-    if (before_ && (leaves || counts_otherwise(before_)) && !seed::stay_packed(dbcur, sub_lots())) return false;
+    if (before_ && (leaves || packs_otherwise(before_)) && !seed::stay_packed(dbcur, sub_lots())) return false;
     write_measure(lot);
     write_tests(lot);
     write_links(lot);
@@ -216,6 +217,12 @@ bool Lot::counts_otherwise(MMD* lot) const
 {
     constexpr i64 one = 1000000;
     return converted(dbcur, as_typed(measure()), one, measure_of(dbcur, lot), measure()) != one;
+}
+
+// What is counted in pounds may be packed anew, too.
+bool Lot::packs_otherwise(MMD* lot) const
+{
+    return measure_of(dbcur, lot).package != measure_of(dbcur, as_typed(measure())).package;
 }
 
 void Lot::write_measure(MMD* lot) const

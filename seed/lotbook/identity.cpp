@@ -220,12 +220,17 @@ void Lot::enter_other_lot()
         message(MSGF_NOTE | MSGF_LOG, refusal);
         lot = 0;
     }
+    const std::string bags = column == p_.p_MS && !is_new() ? measure_of(dbcur, as_typed(measure())).package : "";
     const std::string whole = lot ? lot_text(dbcur, lot) : "";
     const bool by_number = column == p_.p_MS || column == p_.p_OL;  // of the same variety, or known without it
     set_link(column, line, by_number ? whole.substr(whole.find('.') + 1).c_str() : whole.c_str(), lot);
     if (column != p_.p_MS || lot == before) return;
     keep_count_of(before);
     keep_account({variety(), lot});
+    if (!bags.empty() && measure_of(dbcur, as_typed(measure())).package != bags) {  // its seed stays in those it is in
+        set(p_.p_HP, bags.c_str());
+        note_unit();
+    }
     const Record master(rcredf(dbcur, lot, file()));
     if (master) take_master(master);
 }

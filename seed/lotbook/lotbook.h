@@ -173,6 +173,7 @@ private:
     bool lacks_count();
     bool has_strange_basis();
     bool counts_otherwise(MMD* lot) const;
+    bool packs_otherwise(MMD* lot) const;
     bool is_elsewhere() const;  // where the user may not work
     std::vector<DMA> sub_lots() const;
     bool is_master() const;
