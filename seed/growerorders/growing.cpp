@@ -37,7 +37,7 @@ void SeedOrder::enter_stock_seed()
     if (!lot && !found) return set_link(column, line, typed.c_str(), 0);
     const Record record(lot ? rcredf(dbcur, lot, rec::lot::file) : nullptr);
     set_link(column, line, record ? ("." + text_in(record, rec::lot::number)).c_str() : "", lot);
-    if (!variety || !found || found == variety) return;
+    if (!variety || !found || seed::is_same_variety(dbcur, found, variety)) return;
     message(MSGF_NOTE, "Stockseed variety doesn't match the variety on this line");
     go_to(pws, column, line);
 }

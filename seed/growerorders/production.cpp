@@ -57,7 +57,7 @@ std::string SeedOrder::suits_line(MMD* contract, u16 line)
         take_party(his);
     }
     const DMA its = rlget(contract, pc::variety, 1), variety = rlget(nullptr, p_.p_IN, line);
-    if (variety && its != variety) doubts += "\rContract is for a different variety";
+    if (variety && !seed::is_same_variety(dbcur, its, variety)) doubts += "\rContract is for a different variety";
     const Record seed(!variety && its ? rcredf(dbcur, its, rec::variety::file) : nullptr);
     if (!seed) return doubts;
     set_link(p_.p_IN, line, fdget(seed, rec::variety::number, 1), its);

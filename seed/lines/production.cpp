@@ -16,7 +16,7 @@ static DMA choose(PWS* pws, u16 dbcur, DMA grower, DMA variety)
     reset_ctrlc();
     const auto add = [&](DMA address) {
         const Record contract(rcredf(dbcur, address, pc::file));
-        if (!contract || (variety && rlget(contract, pc::variety, 1) != variety)) return;
+        if (!contract || (variety && !is_same_variety(dbcur, rlget(contract, pc::variety, 1), variety))) return;
         list.add(address, {fdget(contract, pc::number, 1), linked_name(dbcur, contract, pc::growers).c_str(),
                            short_date(fixget<u16>(contract, pc::date)).c_str(),
                            described(dbcur, linked(dbcur, contract, pc::variety)).c_str()});

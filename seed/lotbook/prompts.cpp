@@ -45,7 +45,7 @@ void Lot::enter_contract()
     own_.bad_contract = number[0] && !found ? column : u16(0);
     if (own_.bad_contract) message(MSGF_NOTE | MSGF_LOG, "Perennial contract not found");
     const Record contract(found ? rcred(dbcur, found) : nullptr);
-    if (contract && rlget(contract, rec::pcontract::variety, 1) != variety())
+    if (contract && !seed::is_same_variety(dbcur, rlget(contract, rec::pcontract::variety, 1), variety()))
         message(MSGF_TIMED, "Lot variety doesn't match perennial contract variety");
 }
 
