@@ -119,7 +119,7 @@ GL account_of_seed(u16 dbcur, const Seed& seed)
 void leave_account(u16 dbcur, u16 prompt_number, u16 line, const Seed& before)
 {
     const GL own = account_at(prompt_number, line);
-    if (own.gl && account_text(own) == account_text(account_of_seed(dbcur, before)))
+    if (own.gl && account_text(own) == account_text(account_of(dbcur, before, SeedAccount::stock)))
         set_account(prompt_number, line, {});
 }
 
