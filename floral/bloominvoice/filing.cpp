@@ -57,7 +57,7 @@ bool Invoice::refuses()
     for (u16 line = 1, last = lines(); line <= last; ++line) {
         if (lacks_item(*this, p_.p_IN, line)) return true;
         if (lacks_part(line)) return refuse(*this, p_.p_IN, trade::part_is_required, line);
-        if (own_.sells_seed && seed::lacks_lot(dbcur, seed_at(line)))
+        if (own_.sells_seed && counted(line) && seed::lacks_lot(dbcur, seed_at(line)))
             return refuse(*this, p_.p_IN, "From which lot? Type it behind the variety, or * for a list.", line);
     }
     if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Invoice number error");
