@@ -126,8 +126,10 @@ void Process::follow_product()
 }
 
 // What is moved or packed anew comes out as it goes in; what is treated, graded or sized does until somebody says more.
+// Bags that are used up come out of nothing but a move.
 bool Process::follows_input(const Operation& done, u16 line, i64 before) const
 {
+    if (!done.relocates && is_supply(seed_at(in, line))) return false;
     const bool is_proposed = before && number_at(out.quantity, line) == before;
     return done.relocates || done.repacks || (is_proposed && (done.treats || done.grades || done.sizes));
 }
