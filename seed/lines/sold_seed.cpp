@@ -172,27 +172,30 @@ void touch_committed(Touched& t, u16 dbcur, DMA address)
     for (const auto& [other, relation] : committed_by(dbcur, order)) t.address(other);
 }
 
-// An invoice line goes to those of its lot first, then to its master's or sub-lots', then to those of any lot. What goes
-// beyond them was not ordered.
-static void take(u16 dbcur, std::vector<i64>& open, MMD* order, const SeedMove& line)
+// What was shipped goes to order lines of its lot first, then to its master's or sub-lots', then to those of any lot. The
+// rest came in place of another lot. What goes beyond them all was not ordered.
+static void take(u16 dbcur, std::vector<i64>& open, MMD* order, std::vector<SeedMove>& shipped)
 {
-    i64 rest = -line.quantity;
-    const DMA variety = master_of(dbcur, line.seed.variety);  // under whatever name it was ordered
-    enum { its_lot, same_seed, no_lot };
-    for (const int fit : {its_lot, same_seed, no_lot})
-        for (u16 at = 1; at <= open.size() && rest > 0; ++at) {
-            const DMA lot = rlget(order, so::lot, at);
-            const bool fits = fit == its_lot     ? lot == line.seed.lot
-                              : fit == same_seed ? is_same_seed(dbcur, line.seed.lot, lot)
-                                                 : !lot;
-            if (!fits || master_of(dbcur, rlget(order, so::variety, at)) != variety) continue;
-            const std::string unit = text_in(order, so::unit, at);
-            const Measure there{unit.empty() ? uchar(0) : uchar(unit[0]), text_in(order, so::package, at)};
-            const i64 wanted = converted(line.seed, rest, line.measure, there).value_or(rest),
-                      taken = std::clamp<i64>(open[at - 1u], 0, wanted);
-            open[at - 1u] -= taken;
-            rest = taken == wanted ? 0 : rest - share(rest, taken, wanted);
-        }
+    enum { its_lot, same_seed, no_lot, other_lot };
+    const auto fits = [&](u16 at, const Seed& seed, int fit) {
+        if (!is_same_variety(dbcur, rlget(order, so::variety, at), seed.variety)) return false;
+        const DMA lot = rlget(order, so::lot, at);
+        return fit == its_lot     ? lot == seed.lot
+               : fit == same_seed ? is_same_seed(dbcur, seed.lot, lot)
+                                  : fit == other_lot || !lot;
+    };
+    for (const int fit : {its_lot, same_seed, no_lot, other_lot})
+        for (SeedMove& line : shipped)
+            for (u16 at = 1; at <= open.size() && line.quantity < 0; ++at) {
+                if (open[at - 1u] <= 0 || !fits(at, line.seed, fit)) continue;
+                const std::string unit = text_in(order, so::unit, at);
+                const Measure there{unit.empty() ? uchar(0) : uchar(unit[0]), text_in(order, so::package, at)};
+                const i64 rest = -line.quantity,
+                          wanted = converted(line.seed, rest, line.measure, there).value_or(rest),
+                          taken = std::min(open[at - 1u], wanted);
+                open[at - 1u] -= taken;
+                line.quantity += taken == wanted ? rest : share(rest, taken, wanted);
+            }
 }
 
 bool ship_from_order(u16 dbcur, DMA address, MMD* invoice, DMA gone)
@@ -213,15 +216,17 @@ bool ship_from_order(u16 dbcur, DMA address, MMD* invoice, DMA gone)
             for (Walk all(dbcur, gbl->siix3[dbcur], name); const DMA at : all) shipping.insert(at);
     shipping.erase(gone);
     if (invoice) shipping.erase(invoice->MMD_RCD->RCD_mlDMA);
+    std::vector<SeedMove> shipped;
     const auto ship = [&](MMD* one) {
         if (rlget(one, rec::seed_si::order, 1) != address || fixget<u16>(one, rec::seed_si::status) & rec::doc::f_void)
             return;
         for (const SeedMove& line : seed_on(one, sold_slots))
-            if (line.seed.variety) take(dbcur, open, order, line);
+            if (line.seed.variety) shipped.push_back(line);
     };
     for (const DMA at : shipping)
         if (const Record other(rcred(dbcur, at)); other) ship(other);
     if (invoice) ship(invoice);
+    take(dbcur, open, order, shipped);
     bool is_done = true;
     for (u16 line = 1; line <= lines; ++line) {
         if (!rlget(order, so::variety, line)) continue;
