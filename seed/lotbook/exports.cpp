@@ -61,5 +61,6 @@ static const krt_export table[] = {
     SERVICE(55, lot_purity),
     SERVICE(56, lot_germination),
     SERVICE(57, lot_tested),
+    SERVICE(58, lot_is_of),
 };
 EXPORTS("lotbook", 112, 112, table)

@@ -105,6 +105,14 @@ i64 lot_purity(DMA lot) { return s8btd(said_of(lot, rl::purity).c_str()); }
 i64 lot_germination(DMA lot) { return s8btd(said_of(lot, rl::germination).c_str()); }
 const char* lot_tested(DMA lot) { return result(said_of(lot, rl::germ_date)); }
 
+u16 lot_is_of(DMA lot, ctext variety)
+{
+    if (variety.line().empty()) return 1;
+    const u16 dbcur = get_thread_dbcur();
+    const DMA named = find_text(dbcur, gbl->invix1[dbcur], variety);
+    return named && seed::is_same_variety(dbcur, named, seed_of(lot).variety);
+}
+
 // ---- Lots that nobody needs any more
 
 // The last day on which a document has moved it, by any name of its variety; 0 = there was none.
