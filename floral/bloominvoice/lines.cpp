@@ -207,7 +207,7 @@ void Invoice::take_ordered(u16 line)
     const bool is_agreed = is_split || (is_alone && is_typed && now <= before && is_part_of_order(line));
     if (!is_agreed) quantity_typed(line);  // which asks what so many cost
     if (!is_agreed && own_.sells_seed) follow_seed_quantity(line, before);
-    take_shipped(line);                    // all of a kit's parts, too
+    take_shipped(line);  // all of a kit's parts, too
     leaves_to_client(&TornelSteps::inventory_invoicedesk_tornel);
     // Tab leads to what is shipped now; on a new line that is nearly always the same.
     if (pws->G_action == EXIT_ENTER && is_blank(text_of(p_.p_IN, line))) go_to(pws, p_.p_IN, line);

@@ -247,7 +247,7 @@ i64 lot_purity(DMA lot);
 i64 lot_germination(DMA lot);
 const char* lot_tested(DMA lot);
 u16 lot_is_of(DMA lot, ctext variety);  // by any of its names; an empty one is that of all
-u32 put_lots_to_sleep(u16 until);  // the empty ones that were last used before that day; answers how many
+u32 put_lots_to_sleep(u16 until);       // the empty ones that were last used before that day; answers how many
 #pragma GCC visibility pop
 
 }  // namespace lotbook

@@ -355,7 +355,8 @@ static std::map<DMA, i64> drawn_otherwise()
         };
         for (u16 line = 1; line <= rllin(bill, order); ++line)
             if (const DMA order_of = rlget(bill, order, line);
-                order_of && says_something(line) && (is_agreed(order_of, rlget(bill, variety, line)) || !line_of(bill, po_line, line).empty()))
+                order_of && says_something(line) &&
+                (is_agreed(order_of, rlget(bill, variety, line)) || !line_of(bill, po_line, line).empty()))
                 drawn[order_of] -= weight({rlget(bill, variety, line), rlget(bill, lot, line)},
                                           typed_quantity(line_of(bill, received, line)), line_of(bill, unit, line),
                                           line_of(bill, package, line));
