@@ -56,7 +56,7 @@ bool wants_to_add(const PWS* pws, u32 flags, ctext question)
            noyes((flags & ~LK_NO_BOX) | MSGF_BOX | MSGF_QUESTION, question) & 0xFF;
 }
 
-DMA add_on_screen(PWS* pws, ctext screen_name, ctext number)
+DMA add_on_screen(PWS* pws, ctext screen_name, ctext number, u16 behind)
 {
     uchar from[100], to[100], argument[sizeof pws->G_arg];
     std::memcpy(argument, pws->G_arg, sizeof argument);
@@ -72,7 +72,7 @@ DMA add_on_screen(PWS* pws, ctext screen_name, ctext number)
     gbl->G_rcusr = HAND_ADD;
     pws->G_9control |= GC9_WAIT_CHILD;  // the answer is read as soon as the call returns
     {
-        const FreeLine line(pws);
+        const FreeLine line(pws, behind);
         screen(SCREEN_BY_NAME, 1, 0, screen_name);
     }
     pws->G_control |= GC_CHANGED | GC_STAY;

@@ -70,8 +70,8 @@ bool wants_to_add(const PWS* pws, u32 flags, ctext question);
 class FreeLine
 {
 public:
-    explicit FreeLine(const PWS* pws)
-        : prompt_(pws->G_prompt), line_(pws->G_fldlin), record_(rlget(nullptr, prompt_, line_))
+    FreeLine(const PWS* pws, u16 behind)
+        : prompt_(u16(pws->G_prompt + behind)), line_(pws->G_fldlin), record_(rlget(nullptr, prompt_, line_))
     {
         if (record_) rlput(nullptr, prompt_, line_, 0);
     }
@@ -87,7 +87,8 @@ private:
 };
 
 // Opens a screen to add a record and answers the record it hands back, 0 = none. The number stands there already.
-DMA add_on_screen(PWS* pws, ctext screen_name, ctext number = "");
+// behind: so many prompts further its link stands.
+DMA add_on_screen(PWS* pws, ctext screen_name, ctext number = "", u16 behind = 0);
 
 // Leaves the prompt or stays in it, and reports an accepted entry as Enter.
 void close_entry(PWS* pws, bool stay);
