@@ -168,6 +168,7 @@ private:
     void place_seed(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package);
     void drop_empty_lines(const Side& side) const;
 
+    void follow_bags(u16 line, const Seed& seed, const Measure& before);
     void place_line(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package);
     bool is_supply(const Seed& seed) const;  // bags and chemicals need no lot
     bool is_allowed_place(const std::string& place) const;
@@ -179,13 +180,15 @@ private:
     i64 there_is(const Seed& seed, const std::string& package, const Measure& wanted) const;
     void propose_clean(const Seed& seed, u16 line);
     void find_contract_of(const Seed& seed, u16 line);
+    void copy_seed_to_output(u16 line);
     void copy_to_output(u16 line);
-    void propose_output(const Seed& seed, const std::string& package, u16 line);
+    void propose_output(const Seed& before, const Seed& seed, const std::string& package, u16 line);
     void propose_adjustment(const Seed& seed, u16 line);
     void propose_rest(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package);
     void show_grams() const;
     void take_recipe();
     void follow_product();
+    i64 as_it_comes_out(u16 line, i64 quantity) const;
     bool follows_input(const Operation& done, u16 line, i64 before) const;
 
     // Costs and hours

@@ -148,6 +148,18 @@ void Process::enter_seed()
     spread_costs();
 }
 
+// Comes out in other bags: as much seed as was proposed, for as much.
+void Process::follow_bags(u16 line, const Seed& seed, const Measure& before)
+{
+    const Measure now = measure_at(out, line);
+    if (before.unit != now.unit || before.package.empty() || before.package == now.package) return;
+    const i64 quantity = number_at(out.quantity, line);
+    if (!own_.record && quantity == number_at(in.quantity, line) && follows_input(operation(), line, quantity))
+        put_number(out.quantity, line, converted(seed, quantity, before, now).value_or(quantity));
+    const UnitPrice cost(number_at(out.cost, line));
+    show_cost(out, line, cost_in(seed, cost, before, now).value_or(cost));
+}
+
 void Process::place_seed(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package)
 {
     place_line(side, line, before, now, package);
@@ -164,6 +176,7 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
         if (&side == &in) set_line(at(side.unit), line, "");
     }
     if (is_other_lot) seed::leave_account(dbcur, at(side.stock), line, before);
+    const Measure measure_before = measure_at(side, line);
     const std::string package_before = text_in(nullptr, at(side.package), line),
                       place_before = text_in(nullptr, at(side.place), line);
     if (is_other || is_other_lot)
@@ -187,6 +200,7 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
     const auto [its_package, place] = seed::parted(packed == packages.end() ? "" : *packed);
     propose(at(side.package), line, its_package);
     propose(at(side.place), line, place.empty() ? place_before : place);
+    if (&side == &out && !is_load) follow_bags(line, now, measure_before);
 
     const Record contract(is_load ? rcredf(dbcur, rlget(nullptr, p_.p_GC, 1), rec::seed_po::file) : nullptr);
     if (&side == &in || is_empty(at(side.cost), line)) {

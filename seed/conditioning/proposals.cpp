@@ -65,25 +65,30 @@ void Process::find_contract_of(const Seed& seed, u16 line)
     show_zone(contract);
 }
 
+static void copy(u16 to, u16 from, u16 line) { set_line(to, line, text_in(nullptr, from, line).c_str()); }
+
+void Process::copy_seed_to_output(u16 line)
+{
+    for (const u16 behind : {0, 1}) {
+        copy(u16(p_.p_IT + behind), u16(p_.p_IF + behind), line);
+        rlput(nullptr, u16(p_.p_IT + behind), line, rlget(nullptr, u16(p_.p_IF + behind), line));
+    }
+}
+
 void Process::copy_to_output(u16 line)
 {
-    const auto copy = [line](u16 to, u16 from) { set_line(to, line, text_in(nullptr, from, line).c_str()); };
-    const auto copy_link = [line](u16 to, u16 from) { rlput(nullptr, to, line, rlget(nullptr, from, line)); };
-    for (const u16 behind : {0, 1}) {
-        copy(u16(p_.p_IT + behind), u16(p_.p_IF + behind));
-        copy_link(u16(p_.p_IT + behind), u16(p_.p_IF + behind));
-    }
-    copy(p_.p_U2, p_.p_U1);
+    copy_seed_to_output(line);
+    copy(p_.p_U2, p_.p_U1, line);
     if (is_blank(text_of(p_.p_TH, line))) {
-        copy(p_.p_TH, p_.p_FH);
-        copy(p_.p_TLO, p_.p_FLO);
+        copy(p_.p_TH, p_.p_FH, line);
+        copy(p_.p_TLO, p_.p_FLO, line);
     }
     if (is_blank(text_of(p_.p_AT, line))) show_cost(out, line, UnitPrice(number_at(in.cost, line)));
     if (!rlget(nullptr, p_.p_G3, line)) set_account(p_.p_G3, line, account_at(p_.p_G2, line));
     if (!rlget(nullptr, p_.p_G4, line)) set_account(p_.p_G4, line, account_at(p_.p_G1, line));
 }
 
-void Process::propose_output(const Seed& seed, const std::string& package, u16 line)
+void Process::propose_output(const Seed& before, const Seed& seed, const std::string& package, u16 line)
 {
     const Operation done = operation();
     const bool takes_all = done.cuts || done.dumps || done.conditions;
@@ -105,7 +110,14 @@ void Process::propose_output(const Seed& seed, const std::string& package, u16 l
         set_line(p_.p_QT, line, text_in(nullptr, p_.p_QF, line).c_str());
         set_line(p_.p_U2, line, text_in(nullptr, p_.p_U1, line).c_str());
     }
-    if (!rlget(nullptr, u16(p_.p_IT + 1), line) && (done.relocates || !is_supply(seed))) copy_to_output(line);
+    const Seed there = seed_at(out, line);
+    if (!there.lot && (done.relocates || !is_supply(seed))) copy_to_output(line);
+    if (there.lot && there.lot == before.lot && seed.lot != before.lot) {  // another lot was meant
+        copy_seed_to_output(line);
+        if (seed.variety != before.variety) copy(p_.p_U2, p_.p_U1, line);
+        set_line(p_.p_AT, line, "");
+        place_line(out, line, before, seed, "");
+    }
     show_value(out, line);
 }
 
@@ -173,7 +185,7 @@ void Process::propose_rest(const Side& side, u16 line, const Seed& before, const
         else if (!goes_in)
             propose_adjustment(now, line);
     } else if (!is_on(Plant::compose)) {
-        propose_output(now, package, line);
+        propose_output(before, now, package, line);
     }
     if (is_blank(text_of(at(side.codes), line))) set_line(at(side.codes), line, line_code(text_in(nullptr, p_.p_PR)));
     if (!on_screen(p_.p_IP) || action(p_.p_IP) & PA_VANISHED) return;

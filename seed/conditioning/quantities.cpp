@@ -125,12 +125,18 @@ void Process::follow_product()
     show_speed();
 }
 
+// In the bags of what comes out.
+i64 Process::as_it_comes_out(u16 line, i64 quantity) const
+{
+    return converted(seed_at(out, line), quantity, measure_at(in, line), measure_at(out, line)).value_or(quantity);
+}
+
 // What is moved or packed anew comes out as it goes in; what is treated, graded or sized does until somebody says more.
 // Bags that are used up come out of nothing but a move.
 bool Process::follows_input(const Operation& done, u16 line, i64 before) const
 {
     if (!done.relocates && is_supply(seed_at(in, line))) return false;
-    const bool is_proposed = before && number_at(out.quantity, line) == before;
+    const bool is_proposed = before && number_at(out.quantity, line) == as_it_comes_out(line, before);
     return done.relocates || done.repacks || (is_proposed && (done.treats || done.grades || done.sizes));
 }
 
@@ -163,7 +169,7 @@ void Process::enter_quantity()
         else if (is_on(Plant::compose) && column == p_.p_QT)
             follow_product();
         else if (!own_.record && column == p_.p_QF && follows_input(done, line, before)) {
-            set_line(p_.p_QT, line, text_of(column, line));
+            put_number(out.quantity, line, as_it_comes_out(line, typed));
             show_value(out, line);
         }
     }
