@@ -137,7 +137,7 @@ private:
     void take_general_discount();
     void give_cash_discount();
     bool is_part_of_order(u16 line) const;
-    bool is_seed_of_order(u16 line) const;
+    std::optional<seed::SeedPrice> agreed_price(const Seed& seed) const override;
     bool is_agreed(u16 line, Sold now) const override { return now == Sold::less && is_part_of_order(line); }
     void take_counted(u16 line);
     void enter_counter_line(u16 column, u16 line);

@@ -131,7 +131,6 @@ void Invoice::show_amount(u16 line)
 // Who takes some of what he has ordered pays for each what all of them were to cost.
 bool Invoice::is_part_of_order(u16 line) const
 {
-    if (own_.sells_seed) return is_seed_of_order(line);
     const Record item = item_at(line);
     const i64 taken = counted(line);
     if (!item || taken < 0 || taken > quantity_in(text_of(p_.p_QO, line))) return false;

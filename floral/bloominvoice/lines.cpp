@@ -56,7 +56,7 @@ std::string Invoice::words_for(MMD* item, u16 line) const
 void Invoice::enter_item()
 {
     if (enters_nothing(pws) || change_refused(*this)) return;
-    if (own_.sells_seed) return enter_seed(is_part_of_order(pws->G_fldlin));
+    if (own_.sells_seed) return enter_seed();
     if (leaves_to_client(&TornelSteps::inventory_invoicedesk_tornel)) return;
     const u16 line = pws->G_fldlin;
     constexpr u32 looks_up = LK_NO_FILTER_ITEMS | LK_NO_RULES;  // which serial number is asked below

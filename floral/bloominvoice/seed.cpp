@@ -67,14 +67,18 @@ bool Invoice::ship_seed_order(DMA order, MMD* invoice) const
     return !order || seed::ship_from_order(dbcur, order, invoice, own_.address);
 }
 
-// By whatever name it was ordered.
-bool Invoice::is_seed_of_order(u16 line) const
+// By whatever name it was ordered, and for another lot if need be.
+std::optional<seed::SeedPrice> Invoice::agreed_price(const Seed& seed) const
 {
     const Record order(rcredf(dbcur, rlget(nullptr, p_.p_SO, 0), gbl->sofile[dbcur]));
-    const DMA variety = seed::master_of(dbcur, seed_at(line).variety);
-    for (u16 n = 1; variety && order && n <= rllin(order, so::variety); ++n)
-        if (seed::master_of(dbcur, rlget(order, so::variety, n)) == variety) return true;
-    return false;
+    u16 found = 0;
+    for (u16 line = order ? rllin(order, so::variety) : u16(0); line; --line)
+        if (seed::is_same_variety(dbcur, rlget(order, so::variety, line), seed.variety) &&
+            (!found || rlget(order, so::lot, found) != seed.lot))
+            found = line;
+    const UnitPrice price = found ? filed_price(fdget(order, so::unit_price, found)) : UnitPrice();
+    if (!price) return {};
+    return seed::SeedPrice{price, seed::measure_in(order, so::unit, so::package, found)};
 }
 
 void Invoice::enter_seed_order()

@@ -26,11 +26,14 @@ void PricedSeed::show_cost_of(u16 line)
     if (on_screen(columns_.p_UC)) put_cost(columns_.p_UC, line, unit_cost_of(seed_at(line), measure_at(line)));
 }
 
-// The price list may count in another measure than the line.
+// Orders and price lists may count in another measure than the line. Who types another level wants the price of that.
 std::optional<UnitPrice> PricedSeed::usual_price(u16 line, i64 quantity) const
 {
     const Seed seed = seed_at(line);
-    const SeedPrice usual = price_of(m_.dbcur, seed, text_of(columns_.p_PC, line)[0], quantity, measure_at(line));
+    const uchar level = text_of(columns_.p_PC, line)[0];
+    if (const auto agreed = level == terms_.price_level[0] ? agreed_price(seed) : std::nullopt)
+        return cost_in(seed, agreed->price, agreed->in, measure_at(line));
+    const SeedPrice usual = price_of(m_.dbcur, seed, level, quantity, measure_at(line));
     const std::optional<UnitPrice> price = cost_in(seed, usual.price, usual.in, measure_at(line));
     if (!price) return price;
     return UnitPrice(share(*price, terms_.after_discount, undiscounted));
@@ -50,7 +53,7 @@ void PricedSeed::follow_lot(u16 line, const Seed& before, const Seed& now, std::
     if (text_in(nullptr, columns_.p_DS, line) == seed::words_for(m_.dbcur, before))
         set_line(columns_.p_DS, line, seed::words_for(m_.dbcur, now).c_str());
     set_stock_accounts(line, now);
-    if (!usual_before || !bears_price(line, *usual_before)) return;
+    if (!usual_before || !bears_price(line, *usual_before) || agreed_price(now)) return;
     if (before.lot && on_screen(columns_.p_HP) &&
         parted(text_in(nullptr, columns_.p_HP, line)).package == measure_of(before).package)
         set_line(columns_.p_HP, line, measure_of(now).package.c_str());
@@ -94,15 +97,14 @@ void PricedSeed::place_seed(u16 line, const Seed& seed)
     give_defaults(line);
 }
 
-void PricedSeed::enter_seed(bool is_agreed)
+void PricedSeed::enter_seed()
 {
     PWS* const pws = m_.pws;
     const u16 line = pws->G_fldlin;
     if (pws->G_action == EXIT_DELETE_LINE || enters_nothing(pws) || is_beyond_last(line) || is_looked_for(m_)) return;
     const Seed before = seed_at(line);
     const bool goes_on = pws->G_action == EXIT_ENTER;
-    const std::optional<UnitPrice> usual_before =
-        before.variety && !is_agreed ? usual_price(line, counted(line)) : std::nullopt;
+    const std::optional<UnitPrice> usual_before = before.variety ? usual_price(line, counted(line)) : std::nullopt;
     Seed seed;
     std::string package;
     const char unit[] = {char(measure_at(line).unit), 0};

@@ -24,7 +24,8 @@ protected:
     void place_seed(u16 line, const Seed& seed);  // with its usual words, unit, price and accounts
     void price_seed(u16 line);                    // its unit or package changed
     void follow_seed_quantity(u16 line, i64 before);
-    void enter_seed(bool is_agreed = false);  // its order says the price
+    void enter_seed();
+    virtual std::optional<SeedPrice> agreed_price(const Seed&) const { return {}; }  // on its order
     // Those who sell only seed and those who have items share their programs.
     static void keep_varieties(document::kept_static& block, u16 column, const document::Slot& slot);
 
