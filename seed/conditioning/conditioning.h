@@ -260,7 +260,7 @@ private:
     bool needs_lot(const Side& side, u16 line) const;
     DMA first_lot() const;
     bool lacks_lot();
-    DMA make_lot(DMA variety);
+    DMA make_lot(DMA variety, const std::string& package);
     bool make_lots();
     bool lacks_account_on(const Side& side);
     std::string place_at(const Side& side, u16 line) const;

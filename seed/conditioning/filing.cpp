@@ -76,8 +76,9 @@ bool Process::lacks_lot()
     return false;
 }
 
-// The clerk has agreed to it. As the lot that goes in, but for what is its own: stock, tests stay those of the seed.
-DMA Process::make_lot(DMA variety)
+// The clerk has agreed to it. As the lot that goes in, but for what is its own: stock and bags. Tests stay those of the
+// seed.
+DMA Process::make_lot(DMA variety, const std::string& package)
 {
     const Record model = seed::whole_lot(dbcur, first_lot());
     if (!model) return 0;
@@ -101,6 +102,10 @@ DMA Process::make_lot(DMA variety)
     const Record record(rcredf(dbcur, stocked, rec::variety::file));
     fixput<u16>(lot, unit, record ? fixget<u16>(record, rec::variety::unit) : u16(0));
     rlput(lot, rec::lot::variety, 1, stocked);
+    if (!package.empty()) {
+        fdput(lot, package_shown, 1, "");
+        fdput(lot, rec::lot::package, 1, package.c_str());
+    }
     seed::say_price_units(dbcur, lot, measure_of({rlget(model, rec::lot::variety, 1), first_lot()}));
     const DMA made = rcwrt(dbcur, lot);
     return made && list_in(dbcur, stocked, rec::variety::lots, made, true) ? made : 0;
@@ -110,7 +115,7 @@ bool Process::make_lots()
 {
     for (u16 line = 1, last = lines(out); line <= last; ++line) {
         if (!needs_lot(out, line)) continue;
-        const DMA variety = rlget(nullptr, p_.p_IT, line), lot = make_lot(variety);
+        const DMA variety = rlget(nullptr, p_.p_IT, line), lot = make_lot(variety, text_in(nullptr, p_.p_TH, line));
         if (!lot) return false;
         rlput(nullptr, u16(p_.p_IT + 1), line, lot);
         rlput(own_.record, pr::out_lot, line, lot);

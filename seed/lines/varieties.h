@@ -20,7 +20,7 @@ bool is_left_out(ctext column);                // blanks of a sub-lot keep its m
 std::string price_unit_of(const Measure& in);  // as a price names it: bags by their size
 // What begins with so many pieces, counted otherwise; with one at least.
 i64 begins_in(u16 dbcur, MMD* record, i64 pieces, const Measure& from, const Measure& to);
-// A price of a bag is none of a pound: where a lot's prices name no unit and it counts otherwise.
+// A price of a bag is none of a pound, nor of another bag: where a lot counts or is packed otherwise than its prices.
 void say_price_units(u16 dbcur, MMD* lot, const Measure& in);
 std::string package_of(u16 dbcur, MMD* lot);  // its own, else its master's; null: none
 Record whole_lot(u16 dbcur, DMA lot);         // as its screen shows it, with what its master says for it
