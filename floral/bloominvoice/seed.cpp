@@ -78,7 +78,7 @@ std::optional<seed::SeedPrice> Invoice::agreed_price(const Seed& seed) const
             found = line;
     const UnitPrice price = found ? filed_price(fdget(order, so::unit_price, found)) : UnitPrice();
     if (!price) return {};
-    return seed::SeedPrice{price, seed::measure_in(order, so::unit, so::package, found)};
+    return seed::SeedPrice{price, seed::ordered_in(order, found)};
 }
 
 void Invoice::enter_seed_order()

@@ -172,6 +172,12 @@ void touch_committed(Touched& t, u16 dbcur, DMA address)
     for (const auto& [other, relation] : committed_by(dbcur, order)) t.address(other);
 }
 
+Measure ordered_in(MMD* order, u16 line)
+{
+    const std::string unit = text_in(order, so::unit, line);
+    return {unit.empty() ? uchar(0) : uchar(unit[0]), text_in(order, so::package, line)};
+}
+
 // What was shipped goes to order lines of its lot first, then to its master's or sub-lots', then to those of any lot. The
 // rest came in place of another lot. What goes beyond them all was not ordered.
 static void take(u16 dbcur, std::vector<i64>& open, MMD* order, std::vector<SeedMove>& shipped)
@@ -188,8 +194,7 @@ static void take(u16 dbcur, std::vector<i64>& open, MMD* order, std::vector<Seed
         for (SeedMove& line : shipped)
             for (u16 at = 1; at <= open.size() && line.quantity < 0; ++at) {
                 if (open[at - 1u] <= 0 || !fits(at, line.seed, fit)) continue;
-                const std::string unit = text_in(order, so::unit, at);
-                const Measure there{unit.empty() ? uchar(0) : uchar(unit[0]), text_in(order, so::package, at)};
+                const Measure there = ordered_in(order, at);
                 const i64 rest = -line.quantity,
                           wanted = converted(line.seed, rest, line.measure, there).value_or(rest),
                           taken = std::min(open[at - 1u], wanted);

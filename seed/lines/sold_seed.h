@@ -30,6 +30,7 @@ struct SeedPrice {
 };
 SeedPrice price_of(u16 dbcur, const Seed& seed, uchar level, i64 quantity, const Measure& in);
 
+Measure ordered_in(MMD* order, u16 line);  // in which a sales order counts it
 // What is still to go of a sales order follows from the invoices that name it. "invoice" is one that is about to be
 // written, or the address of one that no longer counts. False: another user holds the order, and was named.
 bool ship_from_order(u16 dbcur, DMA order, MMD* invoice, DMA gone);
