@@ -278,6 +278,12 @@ const char* Lot::why_not_related(u16 column, DMA lot) const
 
 void Lot::take_master(MMD* master)
 {
+    // The usual bags of the variety were only offered.
+    const std::string bags = seed::package_of(dbcur, master);
+    if (is_new() && !bags.empty() && !own_.typed_on[p_.p_HP]) {
+        set(p_.p_HP, bags.c_str());
+        note_unit();
+    }
     set(p_.p_PP, fdget(master, rl::pls, 1));
     const Record own = as_typed(measure());  // which may count in pounds what he counts in bags
     fdput(own, rl::cost_basis, 1, text_of(p_.p_CU));
