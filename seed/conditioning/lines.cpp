@@ -203,13 +203,18 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
     if (&side == &out && !is_load) follow_bags(line, now, measure_before);
 
     const Record contract(is_load ? rcredf(dbcur, rlget(nullptr, p_.p_GC, 1), rec::seed_po::file) : nullptr);
-    if (&side == &in || is_empty(at(side.cost), line)) {
-        const Measure measure = measure_at(side, line);
-        const u16 agreed = line_on(contract, now.variety);
-        const bool has_seed = lot && fixget<i64>(lot, rec::lot::on_hand);  // then another load costs what it does
-        const UnitPrice usual = usual_cost(now, measure);
-        show_cost(side, line, agreed && !(has_seed && usual) ? agreed_cost(contract, agreed, now, measure) : usual);
-    }
+    const auto proposed = [&](const Seed& seed, const Measure& measure) {
+        const Record its_lot = lot_of(dbcur, seed);
+        const u16 agreed = line_on(contract, seed.variety);
+        const bool has_seed =
+            its_lot && fixget<i64>(its_lot, rec::lot::on_hand);  // then another load costs what it does
+        const UnitPrice usual = usual_cost(seed, measure);
+        return agreed && !(has_seed && usual) ? agreed_cost(contract, agreed, seed, measure) : usual;
+    };
+    const bool was_proposed = is_load && !own_.record && !contract && (is_other || is_other_lot) &&
+                              number_at(side.cost, line) == proposed(before, measure_before);
+    if (&side == &in || is_empty(at(side.cost), line) || was_proposed)
+        show_cost(side, line, proposed(now, measure_at(side, line)));
     set_accounts(side, line, now, contract && own_.reserve.gl ? &own_.reserve : nullptr);
     if (const u16 agreed = line_on(contract, now.variety); agreed && on_screen(p_.p_PL) && is_empty(p_.p_PL, 1)) {
         const std::string there = seed::parted(text_in(contract, rec::seed_po::package, agreed)).place;

@@ -403,7 +403,7 @@ void SeedBill::place_seed(u16 line, const Seed& before, const Seed& now, const s
     const bool is_agreed = rlget(nullptr, p_.p_PO, line) && !is_empty(p_.p_UP, line);  // its order says the price
     if (other) forget_words(line);
     if (other_lot) {
-        if (!is_agreed) set_line(p_.p_UP, line, "");
+        if (!is_agreed) forget_price(own_.record, before, now, line);
         forget_package(line);
         for (const u16 column : {p_.p_PS, p_.p_RA, p_.p_QU})
             if (on_screen(column)) set_line(column, line, "");

@@ -74,11 +74,10 @@ void SeedOrder::enter_seed()
         if (pws->G_action == EXIT_ENTER) go_to(pws, p_.p_DS, line);
         return show_total();
     }
-    if (other) {
-        forget_words(line);
-        for (const u16 column : {p_.p_UC, p_.p_CP})
-            if (on_screen(column)) set_line(column, line, "");
-    }
+    const bool is_agreed = rlget(nullptr, p_.p_PC, line) && seed::is_same_variety(dbcur, before.variety, now.variety);
+    if ((other || other_lot) && !is_agreed) forget_price(own_.record, before, now, line);
+    if (is_empty(p_.p_UC, line) && on_screen(p_.p_CP)) set_line(p_.p_CP, line, "");
+    if (other) forget_words(line);
     if (other || other_lot) forget_package(line);
     const Record variety(rcredf(dbcur, now.variety, rec::variety::file)), lot(rcredf(dbcur, now.lot, rec::lot::file));
     if (!variety) return;

@@ -50,6 +50,14 @@ void BoughtSeed::convert_cost(u16 line, const Measure& from, const Measure& to)
 
 // ---- What a line gets from its seed
 
+void BoughtSeed::forget_price(MMD* document, const Seed& before, const Seed& now, u16 line)
+{
+    const bool is_same = is_same_variety(m_.dbcur, before.variety, now.variety),
+               is_filed = document && line <= fdlin(document, bought_.price_at);
+    if (!is_same || (!is_filed && price_at(bought_.price, line) == usual_cost(before, line)))
+        set_line(bought_.price, line, "");
+}
+
 // Ten bags stay ten bags, and are not ten pounds of what is counted in pounds: a unit goes only where nothing is counted.
 void BoughtSeed::forget_words(u16 line)
 {

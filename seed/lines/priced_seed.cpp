@@ -88,7 +88,10 @@ void PricedSeed::place_seed(u16 line, const Seed& seed)
     const SeedPrice usual = price_of(dbcur, seed, terms_.price_level[0], wanted, {});
     const Measure stock = measure_of(seed);
     const char unit[] = {char(usual.in.unit ? usual.in.unit : stock.unit), 0};
-    if (on_screen(columns_.p_UM)) set_line(columns_.p_UM, line, unit);
+    // A hundred pounds of another variety are no hundred bags.
+    const Measure counted_in{measure_at(line).unit, stock.package};
+    const bool is_counted = wanted && counted_in.unit && converted(seed, one_piece, counted_in, {});
+    if (on_screen(columns_.p_UM) && !is_counted) set_line(columns_.p_UM, line, unit);
     if (on_screen(columns_.p_HP)) set_line(columns_.p_HP, line, stock.package.c_str());
     const GL sale = account_of(dbcur, seed, SeedAccount::sale);
     set_line_account(line, terms_.customer_income.gl ? terms_.customer_income : sale);
