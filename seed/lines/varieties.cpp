@@ -222,14 +222,12 @@ void say_price_units(u16 dbcur, MMD* lot, const Measure& in)
 {
     constexpr i64 one = 1000000;
     const bool counts_alike = converted(dbcur, lot, one, in, {}) == one;
-    const bool bags_are_alike =
-        in.package.empty() || converted(dbcur, lot, one, {'U', in.package}, {'U', package_of(dbcur, lot)}) == one;
+    const bool bags_are_alike = in.package.empty() || converted(dbcur, lot, one, {'U', in.package}, {'U'}) == one;
     for (u16 line = 1; line <= fdlin(lot, rec::lot::price); ++line) {
         if (is_blank(fdget(lot, rec::lot::price, line))) continue;
         const std::string unit = text_in(lot, rec::lot::price_unit, line);
         if (unit.empty() && !counts_alike) fdput(lot, rec::lot::price_unit, line, price_unit_of(in).c_str());
-        if ((unit == "U" || unit == "E") && !bags_are_alike)
-            fdput(lot, rec::lot::price_unit, line, in.package.c_str());
+        if ((unit == "U" || unit == "E") && !bags_are_alike) fdput(lot, rec::lot::price_unit, line, in.package.c_str());
     }
 }
 
