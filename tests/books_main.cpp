@@ -282,8 +282,10 @@ static int house_by_chance(const std::string& house, u32 count, u32 seed, const 
     for (u32 n = 1; n <= count; ++n) {
         day.step();
         if (how == "aloud") std::cout << n << " " << day.last() << "\n" << answers.told;
-        if (n % 20 && n != count && how.empty()) continue;
-        if (report(books_fault(audit, Audit::Numbers::typed), "after step " + std::to_string(n) + ", " + day.last()))
+        const std::string seen = day.fault();
+        if (n % 20 && n != count && how.empty() && seen.empty()) continue;
+        if (report(seen + books_fault(audit, Audit::Numbers::typed),
+                   "after step " + std::to_string(n) + ", " + day.last()))
             return 1;
     }
     std::cout << count << " steps, " << day.done() << " of them did something: the books agree\n";

@@ -162,6 +162,7 @@ static std::string costs_fault(DMA, MMD* lot)
     const auto test = [&](i64 cost, u16 element) {
         if (!is_shared || line_of(lot, rec::lot::worth, 1).empty()) return;
         const i64 worth = s8btd(fdget(lot, rec::lot::worth, element));
+        if (worth < 0 && !cost) return;  // of a lot that had cost nothing before somebody typed what it costs
         const __int128 each = __int128(worth) * 1000000;  // cents and four decimals twice
         const __int128 off = each - __int128(cost) * on_hand;
         if (off * 2 > on_hand || off * 2 < -on_hand)
@@ -379,7 +380,17 @@ static std::map<DMA, i64> drawn_otherwise()
     return drawn;
 }
 
-std::string SeedAudit::orders_fault()
+// Its varieties, and those of which any lot will do.
+static std::set<std::pair<DMA, bool>> wanted_on(MMD* order)
+{
+    std::set<std::pair<DMA, bool>> wanted;
+    for (u16 line = 1; order && line <= rllin(order, rec::seed_po::variety); ++line)
+        for (const bool any_lot : {false, !rlget(order, rec::seed_po::lot, line)})
+            wanted.insert({rlget(order, rec::seed_po::variety, line), any_lot});
+    return wanted;
+}
+
+std::string SeedAudit::orders_fault(bool was_recounted)
 {
     each(rec::process::file, [&](DMA, MMD* receipt) {
         using namespace rec::process;
@@ -395,10 +406,17 @@ std::string SeedAudit::orders_fault()
     std::string fault;
     for (const auto& [order, rest] : drawn_otherwise()) {
         i64& before = drawn_otherwise_.try_emplace(order, 0).first->second;
+        const Record record(rcred(0, order));
+        const std::set<std::pair<DMA, bool>> now = wanted_on(record);
+        const bool wants_more =
+            !std::ranges::includes(std::exchange(wanted_on_.try_emplace(order, now).first->second, now), now);
+        const bool differs = std::abs(rest - before) > rounded;
+        // What came when it wasn't wanted yet, or counted otherwise, was drawn as it was then.
+        if (differs && (wants_more || was_recounted)) asked_about_.insert(order);
         if (typed.contains(order) || asked_about_.contains(order))
             before = rest;
-        else if (std::abs(rest - before) > rounded)
-            fault += "order " + line_of(Record(rcred(0, order)), 1) + " has " + std::to_string(rest - before) +
+        else if (differs)
+            fault += "order " + line_of(record, 1) + " has " + std::to_string(rest - before) +
                      " thousandths of a pound less open than was received\n";
     }
     return fault;
@@ -471,11 +489,12 @@ SeedAudit::SeedAudit()
 
 std::string SeedAudit::fault()
 {
+    bool was_recounted = false;
     for (const auto& [lot, times] : recounted()) {
         if (std::exchange(recounted_[lot], times) == times) continue;
         stock_otherwise_.erase(lot);
-        drawn_otherwise_ = drawn_otherwise();  // lines without a package of their own count as the lot does
+        was_recounted = true;
     }
-    return stock_fault() + worth_fault() + orders_fault() + seed_lists_fault() + seed_numbers_fault() +
+    return stock_fault() + worth_fault() + orders_fault(was_recounted) + seed_lists_fault() + seed_numbers_fault() +
            counting_fault();
 }

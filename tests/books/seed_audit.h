@@ -20,13 +20,14 @@ private:
     static Stocks without_documents();
     static std::map<DMA, size_t> recounted();  // how often one was given another unit, package or seed count
     std::string stock_fault();
-    std::string orders_fault();
+    std::string orders_fault(bool was_recounted);
 
     Stocks stock_otherwise_;  // beside what documents moved and people typed
     std::map<DMA, size_t> recounted_;
-    std::map<DMA, bool> have_lots_;       // of varieties
-    std::map<DMA, i64> places_before_;    // of lots: what their places have less than they
-    std::set<DMA> asked_about_;           // orders on which another variety may have been received
+    std::map<DMA, bool> have_lots_;     // of varieties
+    std::map<DMA, i64> places_before_;  // of lots: what their places have less than they
+    std::set<DMA> asked_about_;         // orders on which another variety may have been received
+    std::map<DMA, std::set<std::pair<DMA, bool>>> wanted_on_;
     std::map<DMA, i64> drawn_otherwise_;  // of orders, in thousandths of a pound
 };
 

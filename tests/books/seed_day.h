@@ -28,6 +28,8 @@ public:
     char ending() { return "VUD"[any(has_others_ ? 2 : 3)]; }
     const std::string& last() const { return last_; }
     size_t done() const { return done_; }
+    void wrong(const std::string& what) { fault_ += what + "\n"; }  // seen at the screen
+    std::string fault() { return std::exchange(fault_, {}); }
 
     u32 any(u32 below) { return u32(random_() % below); }
     bool chance(u32 percent) { return any(100) < percent; }
@@ -44,7 +46,7 @@ private:
     std::mt19937 random_;
     const std::string house_;
     std::map<std::string, std::unique_ptr<Clerk>> clerks_;
-    std::string last_;
+    std::string last_, fault_;
     size_t done_ = 0;
     bool has_others_ = false;
 };
