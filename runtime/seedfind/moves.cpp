@@ -552,8 +552,10 @@ void put_cost(u16 dbcur, MMD* record, int element, UnitPrice one)
     else
         put_number(record, cost_fields[element], 1, cost);
     put_number(record, rec::lot::unit_cost, 1, number(record, rec::lot::unit_cost) + cost - before);
+    const bool cost_nothing = sum(worth) <= 0;
     if (there > 0) worth[size_t(element)] = cents_now.value_or(0);
     put_worth(stock, worth);
+    if (cost_nothing && sum(worth) > 0) put_unit_costs(stock, worth, there);  // a discount that came first counts now
 }
 
 void put_places(u16 dbcur, MMD* lot, std::span<const SeedPlace> places)
