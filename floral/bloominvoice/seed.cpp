@@ -41,7 +41,11 @@ bool Invoice::move_seed()
     const DMA before = rlget(invoice, rec::si::order, 1), now = gives_back() ? 0 : rlget(nullptr, p_.p_SO, 0);
     empty_relation(invoice, rec::si::order);
     if (now) rlput(invoice, rec::si::order, 1, now);
-    return (before == now || ship_seed_order(before, nullptr)) && ship_seed_order(now, invoice);
+    if (before != now) {
+        if (!ship_seed_order(before, nullptr)) return false;
+        seed_before_.clear();
+    }
+    return ship_seed_order(now, invoice);
 }
 
 void Invoice::comes_back()
@@ -64,7 +68,7 @@ bool Invoice::is_final()
 
 bool Invoice::ship_seed_order(DMA order, MMD* invoice) const
 {
-    return !order || seed::ship_from_order(dbcur, order, invoice, own_.address);
+    return !order || seed::ship_from_order(dbcur, order, invoice, own_.address, seed_before_);
 }
 
 // By whatever name it was ordered, and for another lot if need be.

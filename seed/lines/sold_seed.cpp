@@ -203,17 +203,17 @@ static void take(u16 dbcur, std::vector<i64>& open, MMD* order, std::vector<Seed
             }
 }
 
-bool ship_from_order(u16 dbcur, DMA address, MMD* invoice, DMA gone)
+bool ship_from_order(u16 dbcur, DMA address, MMD* invoice, DMA gone, std::span<const SeedMove> before)
 {
     Record order;
     if (!hold_other(dbcur, address, order)) return false;
     if (!order) return true;
     const u16 lines = std::max(rllin(order, so::variety), fdlin(order, so::quantity));
-    std::vector<i64> open(lines);
+    std::vector<i64> ordered(lines);
     for (u16 line = 1; line <= lines; ++line) {
         if (is_blank(fdget(order, so::first_ordered, line)))
             fdput(order, so::first_ordered, line, text_in(order, so::quantity, line).c_str());
-        if (rlget(order, so::variety, line)) open[line - 1u] = quantity_in(fdget(order, so::first_ordered, line));
+        if (rlget(order, so::variety, line)) ordered[line - 1u] = quantity_in(fdget(order, so::first_ordered, line));
     }
     std::set<DMA> shipping;
     for (u16 line = 1; line <= lines; ++line)
@@ -230,8 +230,19 @@ bool ship_from_order(u16 dbcur, DMA address, MMD* invoice, DMA gone)
     };
     for (const DMA at : shipping)
         if (const Record other(rcred(dbcur, at)); other) ship(other);
+    const auto still_open = [&](std::vector<SeedMove> gone_by_now) {
+        std::vector<i64> open = ordered;
+        take(dbcur, open, order, gone_by_now);
+        return open;
+    };
+    // Who gives up the rest of a line, or sends another variety for it, types how much is still to go. That stays.
+    std::vector<SeedMove> shipped_before = shipped;
+    shipped_before.insert(shipped_before.end(), before.begin(), before.end());
+    const std::vector<i64> usual = still_open(std::move(shipped_before));
+    for (u16 line = 1; line <= lines; ++line)
+        if (ordered[line - 1u]) ordered[line - 1u] += quantity_in(fdget(order, so::quantity, line)) - usual[line - 1u];
     if (invoice) ship(invoice);
-    take(dbcur, open, order, shipped);
+    const std::vector<i64> open = still_open(std::move(shipped));
     bool is_done = true;
     for (u16 line = 1; line <= lines; ++line) {
         if (!rlget(order, so::variety, line)) continue;

@@ -32,8 +32,9 @@ SeedPrice price_of(u16 dbcur, const Seed& seed, uchar level, i64 quantity, const
 
 Measure ordered_in(MMD* order, u16 line);  // in which a sales order counts it
 // What is still to go of a sales order follows from the invoices that name it. "invoice" is one that is about to be
-// written, or the address of one that no longer counts. False: another user holds the order, and was named.
-bool ship_from_order(u16 dbcur, DMA order, MMD* invoice, DMA gone);
+// written, or the address of one that no longer counts; "before" is what it had shipped until now. False: another user
+// holds the order, and was named.
+bool ship_from_order(u16 dbcur, DMA order, MMD* invoice, DMA gone, std::span<const SeedMove> before);
 // In the lots and varieties of its lines, while it stands.
 bool list_committed(u16 dbcur, MMD* order, bool stands);
 // To other varieties, as they take along what is on file.
