@@ -164,14 +164,26 @@ Worth worth_moved(const Stock& stock, const SeedMove& move, i64 quantity, i64 on
 
 // ---- Places
 
-void move_place(MMD* lot, const std::string& place, i64 quantity)
+u16 line_of_place(MMD* lot, const std::string& place)  // behind the last one: nothing lies there
 {
-    if (!quantity || place.empty()) return;
     u16 line = 1;
     const u16 lines = fdlin(lot, rec::lot::sub_package);
     while (line <= lines && normal_package(ctext(fdget(lot, rec::lot::sub_package, line)).line()) != place) ++line;
-    const i64 there = (line <= lines ? number(lot, rec::lot::sub_quantity, line) : 0) + quantity;
-    if (!there && line <= lines) {
+    return line;
+}
+
+i64 on_hand_at(MMD* lot, const std::string& place)
+{
+    const u16 line = line_of_place(lot, place);
+    return line <= fdlin(lot, rec::lot::sub_package) ? number(lot, rec::lot::sub_quantity, line) : 0;
+}
+
+void move_place(MMD* lot, const std::string& place, i64 quantity)
+{
+    if (!quantity || place.empty()) return;
+    const u16 line = line_of_place(lot, place);
+    const i64 there = on_hand_at(lot, place) + quantity;
+    if (!there && line <= fdlin(lot, rec::lot::sub_package)) {
         fddel(lot, rec::lot::sub_package, line);
         fddel(lot, rec::lot::sub_quantity, line);
         return;
@@ -280,6 +292,18 @@ public:
         if (is_new) known->second = place_in(stock.dbcur, stock.record, package);
         return known->second;
     }
+    // What leaves comes from where there is enough, when nobody has said from where.
+    std::string place_of(const std::string& package, i64 quantity)
+    {
+        const std::string& home = place_of(package);
+        if (quantity >= 0 || package.find(':') != package.npos || has_there(home, -quantity)) return home;
+        const std::string_view bags = std::string_view(home).substr(0, home.find(':') + 1);
+        for (u16 line = 1; line <= fdlin(stock.record, rec::lot::sub_package); ++line) {
+            const std::string place = normal_package(ctext(fdget(stock.record, rec::lot::sub_package, line)).line());
+            if (place.starts_with(bags) && has_there(place, -quantity)) return place;
+        }
+        return home;
+    }
     void put()
     {
         put_worth(stock, worth_);
@@ -291,6 +315,11 @@ public:
     const i64 before;
 
 private:
+    bool has_there(const std::string& place, i64 quantity) const
+    {
+        const auto moved = places_.find(place);
+        return on_hand_at(stock.record, place) + (moved == places_.end() ? 0 : moved->second) >= quantity;
+    }
     void put_costs()
     {
         if (std::exchange(has_new_costs_, false)) put_unit_costs(stock, worth_, there_);
@@ -439,7 +468,7 @@ bool SeedStep::move(SeedMove& move)
         if (!quantity) return tell_unconverted(dbcur_, move);
         move.done.worth = moving.worth_of(move, *quantity);
         if (!move.stays) move.done.quantity = *quantity;
-        if (moving.stock.has_lot && !move.stays) move.done.place = moving.place_of(move.measure.package);
+        if (moving.stock.has_lot && !move.stays) move.done.place = moving.place_of(move.measure.package, *quantity);
         moving.change(move.done);
         return true;
     });
