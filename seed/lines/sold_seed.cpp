@@ -178,8 +178,8 @@ Measure ordered_in(MMD* order, u16 line)
     return {unit.empty() ? uchar(0) : uchar(unit[0]), text_in(order, so::package, line)};
 }
 
-// What was shipped goes to order lines of its lot first, then to its master's or sub-lots', then to those of any lot. The
-// rest came in place of another lot. What goes beyond them all was not ordered.
+// What was shipped goes to order lines of its lot first, then to its master's or sub-lots', then to those of any lot: first
+// to lines with the same name and bags. The rest came in place of another lot. What goes beyond them all was not ordered.
 static void take(u16 dbcur, std::vector<i64>& open, MMD* order, std::vector<SeedMove>& shipped)
 {
     enum { its_lot, same_seed, no_lot, other_lot };
@@ -190,10 +190,19 @@ static void take(u16 dbcur, std::vector<i64>& open, MMD* order, std::vector<Seed
                : fit == same_seed ? is_same_seed(dbcur, seed.lot, lot)
                                   : fit == other_lot || !lot;
     };
-    for (const int fit : {its_lot, same_seed, no_lot, other_lot})
+    const auto is_as_ordered = [&](u16 at, const SeedMove& line) {
+        const Measure in = ordered_in(order, at);
+        return rlget(order, so::variety, at) == line.seed.variety && in.unit == line.measure.unit &&
+               parted(in.package).package == parted(line.measure.package).package;
+    };
+    constexpr std::pair<int, bool> turns[] = {{its_lot, true},   {same_seed, true},  {no_lot, true},
+                                              {its_lot, false},  {same_seed, false}, {no_lot, false},
+                                              {other_lot, true}, {other_lot, false}};
+    for (const auto& [fit, as_ordered] : turns)
         for (SeedMove& line : shipped)
             for (u16 at = 1; at <= open.size() && line.quantity < 0; ++at) {
-                if (open[at - 1u] <= 0 || !fits(at, line.seed, fit)) continue;
+                if (open[at - 1u] <= 0 || !fits(at, line.seed, fit) || (as_ordered && !is_as_ordered(at, line)))
+                    continue;
                 const Measure there = ordered_in(order, at);
                 const i64 rest = -line.quantity,
                           wanted = converted(line.seed, rest, line.measure, there).value_or(rest),
