@@ -17,7 +17,7 @@ static void fill_line(SeedDay& day, Clerk& at, u16 line)
     static const std::vector<std::string> seed = {"ALF100",   "ALF100.A1", "ALF100.A2", "ALF200",
                                                   "ALFGREEN", "SAF1.D1",   "PALLET"},
                                           units = {"L", "U", "K"};
-    if (day.chance(80)) at.type("IN", line, day.one_of(seed), "inventory");
+    if (at.text("IN", line).empty() || day.chance(80)) at.type("IN", line, day.one_of(seed), "inventory");
     at.type("QO", line, std::to_string(1 + day.any(300)) + (day.chance(20) ? ".25" : ""), "quantity");
     if (day.chance(20)) at.type("UM", line, day.one_of(units), "unit_of_measure");
     if (day.chance(20)) at.click("PL", line, "pls");
