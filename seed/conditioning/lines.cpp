@@ -162,8 +162,20 @@ void Process::follow_bags(u16 line, const Seed& seed, const Measure& before)
 
 void Process::place_seed(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package)
 {
+    const i64 all = &side == &in && now.lot != before.lot ? takes_all_of(before, line) : 0;
+    const bool comes_out = all && follows_input(operation(), line, all);
+    const auto cost_of_input = [&](const Seed& seed) {
+        const UnitPrice cost(number_at(in.cost, line));
+        return cost_in(seed, cost, measure_at(in, line), measure_at(out, line)).value_or(cost);
+    };
+    const bool costs_as_much = &side == &in && before.lot && now.lot != before.lot && !own_.record &&
+                               !is_on(Plant::compose) && number_at(out.cost, line) == cost_of_input(before);
+    if (all) set_line(at(in.quantity), line, "");
     place_line(side, line, before, now, package);
     propose_rest(side, line, before, now, package);
+    if (comes_out) put_number(out.quantity, line, as_it_comes_out(line, number_at(in.quantity, line)));
+    if (costs_as_much) show_cost(out, line, cost_of_input(now));
+    if (comes_out) show_value(out, line);
 }
 
 void Process::place_line(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package)
@@ -171,10 +183,10 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
     const Record variety = variety_of(dbcur, now), stocked = master_of(dbcur, now), lot = lot_of(dbcur, now);
     if (!variety || !stocked) return;
     const bool is_other = now.variety != before.variety, is_other_lot = now.lot != before.lot;
-    if (is_other) {
+    if (is_other)
         for (const auto account : {side.stock, side.offset}) put_account(at(account), line, {}, "");
-        if (&side == &in) set_line(at(side.unit), line, "");
-    }
+    if (&side == &in && (is_other || is_other_lot) && is_empty(at(side.quantity), line))  // pounds don't become bags
+        set_line(at(side.unit), line, "");
     if (is_other_lot) seed::leave_account(dbcur, at(side.stock), line, before);
     const Measure measure_before = measure_at(side, line);
     const std::string package_before = text_in(nullptr, at(side.package), line),

@@ -32,6 +32,25 @@ i64 Process::there_is(const Seed& seed, const std::string& package, const Measur
     return converted(seed, quantity, {}, wanted).value_or(quantity);
 }
 
+static bool is_cleaning(const Operation& done) { return done.cleans || done.coats || done.cleans_again; }
+static bool lets_go_on(const Operation& done)
+{
+    return done.relocates || done.repacks || done.grades || done.sizes || done.treats;
+}
+static bool takes_what_is_there(const Operation& done)
+{
+    return is_cleaning(done) || lets_go_on(done) || done.cuts || done.dumps || done.conditions;
+}
+
+// As it was proposed for that lot; 0: somebody has said how much.
+i64 Process::takes_all_of(const Seed& seed, u16 line) const
+{
+    if (own_.record || is_on(Plant::compose) || !takes_what_is_there(operation())) return 0;
+    const std::string place = text_in(nullptr, p_.p_FLO, line), package = text_in(nullptr, p_.p_FH, line);
+    const i64 all = there_is(seed, place.empty() ? "" : package + ":" + place, measure_at(in, line));
+    return all == number_at(in.quantity, line) ? all : 0;
+}
+
 // ---- What comes out
 
 // The test of a lot says how much of it is clean.
@@ -91,20 +110,18 @@ void Process::copy_to_output(u16 line)
 void Process::propose_output(const Seed& before, const Seed& seed, const std::string& package, u16 line)
 {
     const Operation done = operation();
-    const bool takes_all = done.cuts || done.dumps || done.conditions;
-    const bool goes_on = done.relocates || done.repacks || done.grades || done.sizes || done.treats;
-    const bool cleans = done.cleans || done.coats || done.cleans_again;
-    if (!cleans && !goes_on && !takes_all) return;
+    if (!takes_what_is_there(done)) return;
     if (is_blank(text_of(p_.p_QF, line))) {
         put_number(in.quantity, line, there_is(seed, package, measure_at(in, line)));
         show_value(in, line);
     }
-    if (cleans) {
+    if (before.lot && is_blank(text_of(p_.p_QT, line))) copy(p_.p_U2, p_.p_U1, line);
+    if (is_cleaning(done)) {
         if (done.cleans) {
             propose_clean(seed, line);
             find_contract_of(seed, line);
         }
-    } else if (!goes_on) {
+    } else if (!lets_go_on(done)) {
         return;
     } else if (is_blank(text_of(p_.p_QT, line)) && !own_.lets_quantity_open && (!done.repacks || !is_supply(seed))) {
         set_line(p_.p_QT, line, text_in(nullptr, p_.p_QF, line).c_str());

@@ -426,6 +426,9 @@ void SeedBill::place_seed(u16 line, const Seed& before, const Seed& now, const s
     show_amount(line);
     show_variance(line);
     test_account(line);
+    if (!seed::is_same_variety(dbcur, before.variety, now.variety) && is_commission(u16(line + 1)))
+        remove_line(columns(), u16(line + 1));  // what is withheld for the seed that stood here
+    follow_commission(line);
     offer_commission(line, variety);
 }
 
