@@ -261,6 +261,7 @@ private:
     bool needs_lot(const Side& side, u16 line) const;
     DMA first_lot() const;
     bool lacks_lot();
+    bool lacks_origin();
     DMA make_lot(DMA variety, const std::string& package);
     bool make_lots();
     bool lacks_account_on(const Side& side);

@@ -209,6 +209,22 @@ bool Process::is_lighter_full()
     return false;
 }
 
+// Seed that lies at several places and is moved to one: nobody can tell which of them has less from then on.
+bool Process::lacks_origin()
+{
+    if (!operation().relocates) return false;
+    for (u16 line = 1, last = lines(in); line <= last; ++line) {
+        const Seed seed = seed_at(in, line);
+        const Record lot(seed.lot == seed_at(out, line).lot ? rcredf(dbcur, seed.lot, rec::lot::file) : nullptr);
+        if (!lot || !is_blank(text_of(p_.p_FLO, line)) || is_blank(text_of(p_.p_TLO, line))) continue;
+        std::set<std::string> places;
+        for (u16 at = 1; at <= fdlin(lot, rec::lot::sub_package); ++at)
+            places.insert(seed::parted(text_in(lot, rec::lot::sub_package, at)).place);
+        if (places.size() > 1) return refuse(*this, p_.p_FLO, "This lot lies at several places. From which one?", line);
+    }
+    return false;
+}
+
 bool Process::refuses()
 {
     if (Posted::refuses()) return true;
@@ -227,6 +243,7 @@ bool Process::refuses()
         return refuse(*this, p_.p_TN, "Template Name has been used on another template. Select a unique name.");
     const Operation done = operation();
     const bool is_still = stands_still(typed_status(*this));
+    if (!is_still && lacks_origin()) return true;
     // What comes out of the house's own seed has mostly been received before: Enter doesn't take it off again.
     const auto asks = lines(in) ? noyes : yesno;
     if (rlget(nullptr, p_.p_GC, 1) && !is_on(Plant::receiver) && !done.receives && !done.leaves_contracts &&
