@@ -44,7 +44,14 @@ void SeedOrder::show_total()
 
 void SeedOrder::propose_cost(const Seed& seed, u16 line)
 {
-    const UnitPrice cost = usual_cost(seed, line);
+    const Record contract(rcredf(dbcur, rlget(nullptr, p_.p_PC, line), po::file));
+    const u16 from = contract ? seed::line_numbered(contract, u16(s8btd(text_of(p_.p_PN, line)))) : u16(0);
+    const bool is_agreed = from && seed::is_same_variety(dbcur, rlget(contract, po::variety, from), seed.variety);
+    const UnitPrice agreed = is_agreed ? filed_price(fdget(contract, po::unit_cost, from)) : UnitPrice();
+    const UnitPrice cost =
+        agreed ? cost_in(seed, agreed, seed::measure_in(contract, po::unit, po::package, from), measure_on(line))
+                     .value_or(agreed)
+               : usual_cost(seed, line);
     if (cost || seed.lot) show_cost(line, cost);
 }
 
@@ -55,6 +62,14 @@ void SeedOrder::set_account_of(const Seed& seed, u16 line)
 }
 
 // ---- Variety and lot
+
+static DMA grower_of(u16 dbcur, DMA address)
+{
+    const Record lot(rcredf(dbcur, address, rec::lot::file));
+    const DMA own = lot ? rlget(lot, rec::lot::grower, 1) : 0;
+    const Record master = lot && !own ? linked(dbcur, lot, rec::lot::master) : Record();
+    return master ? rlget(master, rec::lot::grower, 1) : own;
+}
 
 void SeedOrder::enter_seed()
 {
@@ -79,7 +94,7 @@ void SeedOrder::enter_seed()
     if (is_empty(p_.p_UC, line) && on_screen(p_.p_CP)) set_line(p_.p_CP, line, "");
     if (other) forget_words(line);
     if (other || other_lot) forget_package(line);
-    const Record variety(rcredf(dbcur, now.variety, rec::variety::file)), lot(rcredf(dbcur, now.lot, rec::lot::file));
+    const Record variety(rcredf(dbcur, now.variety, rec::variety::file));
     if (!variety) return;
     describe(now, package, line);
     if (on_screen(p_.p_VP) && is_empty(p_.p_VP, line))
@@ -87,9 +102,9 @@ void SeedOrder::enter_seed()
     if (is_empty(p_.p_UC, line)) propose_cost(now, line);
     if (other_lot) seed::leave_account(dbcur, p_.p_AC, line, before);
     if (other || !rlget(nullptr, p_.p_AC, line)) set_account_of(now, line);
-    const Record master = lot ? linked(dbcur, lot, rec::lot::master) : Record();
-    DMA grower = lot ? rlget(lot, rec::lot::grower, 1) : 0;
-    if (!grower && master) grower = rlget(master, rec::lot::grower, 1);
+    const DMA grower = grower_of(dbcur, now.lot), grower_before = grower_of(dbcur, before.lot);
+    if (other_lot && on_screen(p_.p_PR) && grower_before && rlget(nullptr, p_.p_PR, line) == grower_before)
+        set_link(p_.p_PR, line, "", 0);
     if (grower && on_screen(p_.p_PR) && !rlget(nullptr, p_.p_PR, line))
         if (const Record name(rcred(dbcur, grower)); name) set_name(p_.p_PR, line, name);
     const DMA production = on_screen(p_.p_PD) ? rlget(nullptr, p_.p_PD, line) : 0;
