@@ -154,7 +154,7 @@ void Process::follow_bags(u16 line, const Seed& seed, const Measure& before)
     const Measure now = measure_at(out, line);
     if (before.unit != now.unit || before.package.empty() || before.package == now.package) return;
     const i64 proposed = as_it_comes_out(line, number_at(in.quantity, line));
-    if (!own_.record && converted(seed, number_at(out.quantity, line), before, now) == proposed)
+    if (converted(seed, number_at(out.quantity, line), before, now) == proposed)
         put_number(out.quantity, line, proposed);
     const UnitPrice cost(number_at(out.cost, line));
     show_cost(out, line, cost_in(seed, cost, before, now).value_or(cost));
