@@ -401,6 +401,7 @@ void SeedBill::place_seed(u16 line, const Seed& before, const Seed& now, const s
 {
     const bool other = now.variety != before.variety, other_lot = other || now.lot != before.lot;
     const bool is_agreed = rlget(nullptr, p_.p_PO, line) && !is_empty(p_.p_UP, line);  // its order says the price
+    const i64 amount = cents_at(p_.p_AM, line);
     if (other) forget_words(line);
     if (other_lot) {
         if (!is_agreed) forget_price(own_.record, before, now, line);
@@ -428,7 +429,7 @@ void SeedBill::place_seed(u16 line, const Seed& before, const Seed& now, const s
     test_account(line);
     if (!seed::is_same_variety(dbcur, before.variety, now.variety) && is_commission(u16(line + 1)))
         remove_line(columns(), u16(line + 1));  // what is withheld for the seed that stood here
-    follow_commission(line);
+    if (cents_at(p_.p_AM, line) != amount) follow_commission(line);
     offer_commission(line, variety);
 }
 
