@@ -80,9 +80,8 @@ std::optional<seed::SeedPrice> Invoice::agreed_price(const Seed& seed) const
         if (seed::is_same_variety(dbcur, rlget(order, so::variety, line), seed.variety) &&
             (!found || rlget(order, so::lot, found) != seed.lot))
             found = line;
-    const UnitPrice price = found ? filed_price(fdget(order, so::unit_price, found)) : UnitPrice();
-    if (!price) return {};
-    return seed::SeedPrice{price, seed::ordered_in(order, found)};
+    if (!found || is_blank(fdget(order, so::unit_price, found))) return {};
+    return seed::SeedPrice{filed_price(fdget(order, so::unit_price, found)), seed::ordered_in(order, found)};
 }
 
 void Invoice::enter_seed_order()
