@@ -298,6 +298,8 @@ public:
         const std::string& home = place_of(package);
         if (quantity >= 0 || package.find(':') != package.npos || has_there(home, -quantity)) return home;
         const std::string_view bags = std::string_view(home).substr(0, home.find(':') + 1);
+        for (const auto& [place, moved] : places_)  // what a corrected document gives back may have been the last there
+            if (place.starts_with(bags) && has_there(place, -quantity)) return place;
         for (u16 line = 1; line <= fdlin(stock.record, rec::lot::sub_package); ++line) {
             const std::string place = normal_package(ctext(fdget(stock.record, rec::lot::sub_package, line)).line());
             if (place.starts_with(bags) && has_there(place, -quantity)) return place;
