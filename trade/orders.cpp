@@ -102,9 +102,7 @@ static bool has_moved(MMD* order, const OrderKind& kind, DMA item, i64 quantity)
     return !quantity;
 }
 
-// The line on file that one on the screen was: a box that was put above it has moved it. Where the same item was added
-// or taken out, only its place tells. 0 = none.
-static u16 filed_line(MMD* filed, u16 relation, u16 column, u16 line)
+u16 filed_line(MMD* filed, u16 relation, u16 column, u16 line)
 {
     const DMA item = rlget(nullptr, column, line);
     const auto lines_of = [item](MMD* record, u16 relation) {
@@ -116,12 +114,6 @@ static u16 filed_line(MMD* filed, u16 relation, u16 column, u16 line)
     const std::vector<u16> shown = lines_of(nullptr, column), kept = lines_of(filed, relation);
     if (item && shown.size() == kept.size()) return kept[size_t(std::ranges::find(shown, line) - shown.begin())];
     return rlget(filed, relation, line) == item ? line : u16(0);
-}
-
-i64 moved_when_filed(MMD* filed, const FiledQuantities& at, u16 column, u16 line)
-{
-    const u16 was = filed ? filed_line(filed, at.item, column, line) : u16(0);
-    return was ? decimals_in(fdget(filed, at.ordered, was)) - decimals_in(fdget(filed, at.open, was)) : 0;
 }
 
 static i64 still_open(i64 ordered, i64 moved)  // also of what comes back

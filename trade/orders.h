@@ -91,13 +91,9 @@ void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColum
 // moved as before. kit: the line of that, for its parts.
 void open_anew(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line, u16 kit = 0);
 
-// How much of a line on the screen had come or gone. Who types too little at first finds nothing open, and that no
-// longer tells.
-struct FiledQuantities {
-    u16 item;
-    int ordered, open;
-};
-i64 moved_when_filed(MMD* filed, const FiledQuantities& at, u16 column, u16 line);
+// The line on file that one on the screen was: a box that was put above it has moved it. Where the same item was added
+// or taken out, only its place tells. 0 = none.
+u16 filed_line(MMD* filed, u16 relation, u16 column, u16 line);
 
 // What invoices have made of an order outlives its next filing. What came beyond it stays with its goods when the lines
 // around them change; once nothing is to come it is closed, and open again when more is ordered. A line that gets its

@@ -84,7 +84,9 @@ private:
     // Seed
     void show_seed_order();
     bool write_seed_order();
+    i64 gone_when_filed(u16 line) const;  // as the line counts now
     void take_ordered_seed(u16 line);
+    void take_measure(u16 line);
 
     trade::DrawnState drawn_;
 };

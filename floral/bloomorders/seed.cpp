@@ -17,13 +17,30 @@ void Order::show_seed_order()
     set(p_.p_PO, number.c_str() + number.starts_with(','));
 }
 
+// Who types too little at first finds nothing open, and that no longer tells what has gone; nor does it in another unit.
+i64 Order::gone_when_filed(u16 line) const
+{
+    MMD* const filed = own_.record;
+    const u16 was = filed ? filed_line(filed, so::variety, p_.p_IN, line) : u16(0);
+    if (!was) return 0;
+    const i64 gone = decimals_in(fdget(filed, so::first_ordered, was)) - decimals_in(fdget(filed, so::quantity, was));
+    return converted(seed_at(line), gone, seed::ordered_in(filed, was), measure_at(line)).value_or(gone);
+}
+
+void Order::take_measure(u16 line)
+{
+    if (const i64 gone = gone_when_filed(line); gone > 0)
+        set_line(p_.p_ND, line,
+                 quantity_text(std::max<i64>(decimals_in(text_of(p_.p_QO, line)) - gone, 0)).c_str());
+    price_seed(line);
+}
+
 // Others make orders that only say how many are still to go.
 void Order::take_ordered_seed(u16 line)
 {
     const i64 before = decimals_in(pws->G_old_kout), now = decimals_in(text_of(p_.p_QO, line));
     const i64 open = decimals_in(text_of(p_.p_ND, line));
-    constexpr FiledQuantities at = {so::variety, so::first_ordered, so::quantity};
-    const i64 gone = std::max({before - open, open ? 0 : moved_when_filed(own_.record, at, p_.p_IN, line), i64(0)});
+    const i64 gone = std::max({before - open, open ? 0 : gone_when_filed(line), i64(0)});
     set_line(p_.p_ND, line, quantity_text(std::max<i64>(now - gone, 0)).c_str());
     follow_seed_quantity(line, before);
     show_amount(line);

@@ -89,6 +89,7 @@ public:
     // Lines
     void enter_seed();
     void enter_line();
+    void enter_unit();  // or the package
     void tick();  // pure live seed, or received
     void double_line();
     void enter_crop();
@@ -112,6 +113,7 @@ private:
     void show_cost(u16 line, UnitPrice cost) override;
     void propose_cost(const Seed& seed, u16 line);
     void take_ordered(u16 line);
+    i64 came_when_filed(u16 line) const;  // as the line counts now
     void follow_open(u16 line, i64 before);
     void follow_first_line(i64 ordered, i64 open);
     void follow_factor(u16 column, u16 line);

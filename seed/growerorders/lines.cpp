@@ -126,17 +126,37 @@ void SeedOrder::follow_first_line(i64 ordered, i64 open)
     put_quantity(p_.p_ND, 1, quantity_at(p_.p_ND, 1) + open);
 }
 
+// Who types too little at first finds nothing open, and that no longer tells what came; nor does it in another unit.
+i64 SeedOrder::came_when_filed(u16 line) const
+{
+    MMD* const filed = own_.record;
+    const u16 was = filed ? trade::filed_line(filed, po::variety, p_.p_IN, line) : u16(0);
+    if (!was) return 0;
+    const i64 came = decimals_in(fdget(filed, po::ordered, was)) - decimals_in(fdget(filed, po::open_quantity, was)),
+              now = converted(seed::linked_seed(p_.p_IN, line), came,
+                              seed::measure_in(filed, po::unit, po::package, was), measure_on(line))
+                        .value_or(came),
+              factor = pure_live(line);
+    return factor ? share(now, factor, 10000) : now;
+}
+
+void SeedOrder::enter_unit()
+{
+    const u16 line = pws->G_fldlin;
+    BoughtSeed::enter_unit();
+    const i64 came = pws->G_control & GC_CHANGED && pws->G_action != EXIT_DELETE_LINE ? came_when_filed(line) : 0;
+    if (came <= 0 || is_empty(p_.p_ND, line)) return;
+    put_quantity(p_.p_ND, line, std::max<i64>(quantity_at(p_.p_QO, line) - came, 0));
+    show_total();
+}
+
 // As many more or fewer are still to come.
 void SeedOrder::follow_open(u16 line, i64 before)
 {
-    const i64 open = quantity_at(p_.p_ND, line), factor = pure_live(line);
+    const i64 open = quantity_at(p_.p_ND, line);
     if (is_empty(p_.p_ND, line)) return set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
     i64 came = before - open;
-    if (!open) {
-        const i64 filed =
-            trade::moved_when_filed(own_.record, {po::variety, po::ordered, po::open_quantity}, p_.p_IN, line);
-        came = std::max(came, factor ? share(filed, factor, 10000) : filed);
-    }
+    if (!open) came = std::max(came, came_when_filed(line));
     put_quantity(p_.p_ND, line, std::max<i64>(quantity_at(p_.p_QO, line) - came, 0));
 }
 

@@ -17,6 +17,7 @@ public:
     }
 
 protected:
+    Measure measure_at(u16 line) const;
     Seed seed_at(u16 line) const
     {
         return {rlget(nullptr, columns_.p_IN, line), rlget(nullptr, u16(columns_.p_IN + 1), line)};
@@ -30,7 +31,6 @@ protected:
     static void keep_varieties(document::kept_static& block, u16 column, const document::Slot& slot);
 
 private:
-    Measure measure_at(u16 line) const;
     std::optional<UnitPrice> usual_price(u16 line, i64 quantity) const;
     void follow_lot(u16 line, const Seed& before, const Seed& now, std::optional<UnitPrice> usual_before);
     void show_cost_of(u16 line);
