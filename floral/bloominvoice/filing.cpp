@@ -58,7 +58,7 @@ bool Invoice::refuses()
         if (lacks_item(*this, p_.p_IN, line)) return true;
         if (lacks_part(line)) return refuse(*this, p_.p_IN, trade::part_is_required, line);
         if (own_.sells_seed && counted(line) && seed::lacks_lot(dbcur, seed_at(line)))
-            return refuse(*this, p_.p_IN, "From which lot? Type it behind the variety, or * for a list.", line);
+            return refuse(*this, p_.p_IN, "From which lot? Type .A1 for lot A1, or .* for a list.", line);
     }
     if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Invoice number error");
     if (own_.sells_seed && own_.payment.terms_flags & TERMS_LAYAWAY)
