@@ -201,7 +201,10 @@ private:
         if (!may_ask_to_add(pws_, flags_)) return refused("Lot " + number + " not found. * lists them.");
         if (!wants_to_add(pws_, flags_, "?Lot not found - add it now")) return {};
         cpn(number.c_str(), reinterpret_cast<uchar*>(pws_->Seedfind->new_lot), 39);
+        const std::string typed(ctext(pws_->G_kout).line());
+        cpn((number_of(dbcur_, variety) + "." + number).c_str(), pws_->G_kout, 2049);  // its screen reads it there
         const DMA lot = add_on_screen(pws_, "LOT", number.c_str(), 1);
+        cpn(typed.c_str(), pws_->G_kout, 2049);
         pws_->Seedfind->new_lot[0] = 0;
         const Found added = of_lot(lot);
         return added && added.variety == home_of(variety) ? Found{variety, lot} : added;
