@@ -23,7 +23,8 @@ i64 Order::gone_when_filed(u16 line) const
     MMD* const filed = own_.record;
     const u16 was = filed ? filed_line(filed, so::variety, p_.p_IN, line) : u16(0);
     if (!was) return 0;
-    const i64 gone = decimals_in(fdget(filed, so::first_ordered, was)) - decimals_in(fdget(filed, so::quantity, was));
+    const i64 gone = decimals_in(fdget(filed, so::first_ordered, was)) - decimals_in(fdget(filed, so::quantity, was)) +
+                     seed::shipped_beyond(dbcur, filed, was);
     return converted(seed_at(line), gone, seed::ordered_in(filed, was), measure_at(line)).value_or(gone);
 }
 

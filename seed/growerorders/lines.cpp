@@ -132,7 +132,8 @@ i64 SeedOrder::came_when_filed(u16 line) const
     MMD* const filed = own_.record;
     const u16 was = filed ? trade::filed_line(filed, po::variety, p_.p_IN, line) : u16(0);
     if (!was) return 0;
-    const i64 came = decimals_in(fdget(filed, po::ordered, was)) - decimals_in(fdget(filed, po::open_quantity, was)),
+    const i64 came = decimals_in(fdget(filed, po::ordered, was)) - decimals_in(fdget(filed, po::open_quantity, was)) +
+                     decimals_in(fdget(filed, po::beyond, was)),
               now = converted(seed::linked_seed(p_.p_IN, line), came,
                               seed::measure_in(filed, po::unit, po::package, was), measure_on(line))
                         .value_or(came),

@@ -574,6 +574,27 @@ static std::vector<u16> places_before(MMD* before, MMD* order)
     return places;
 }
 
+// An order that is corrected to what has come has as much less beyond it.
+static void follow_beyond(MMD* before, MMD* order, const std::vector<u16>& places)
+{
+    const auto drawn = [](MMD* of, u16 line) {
+        return quantity_in(fdget(of, po::ordered, line)) - quantity_in(fdget(of, po::open_quantity, line));
+    };
+    for (u16 line = 1; line <= places.size(); ++line) {
+        const u16 was = places[line - 1u];
+        const i64 beyond = was ? trade::decimals_in(fdget(before, po::beyond, was)) : 0;
+        if (beyond <= 0) continue;
+        const auto counted = [&](i64 quantity) {
+            return converted({rlget(order, po::variety, line), rlget(order, po::lot, line)}, quantity,
+                             measure_in(before, po::unit, po::package, was),
+                             measure_in(order, po::unit, po::package, line))
+                .value_or(quantity);
+        };
+        const i64 left = std::clamp<i64>(counted(drawn(before, was) + beyond) - drawn(order, line), 0, counted(beyond));
+        fdput(order, po::beyond, line, left ? quantity_text(left).c_str() : "");
+    }
+}
+
 void follow_lines(MMD* before, MMD* order, const std::function<bool(int number, bool is_link)>& is_typed)
 {
     const std::vector<u16> places = places_before(before, order);
@@ -597,6 +618,7 @@ void follow_lines(MMD* before, MMD* order, const std::function<bool(int number, 
             ++line;
         }
     }
+    follow_beyond(before, order, places);
 }
 
 }  // namespace seed

@@ -212,6 +212,40 @@ static void take(u16 dbcur, std::vector<i64>& open, MMD* order, std::vector<Seed
             }
 }
 
+static void add_shipped(std::vector<SeedMove>& shipped, MMD* invoice, DMA order)
+{
+    if (rlget(invoice, rec::seed_si::order, 1) != order || fixget<u16>(invoice, rec::seed_si::status) & rec::doc::f_void)
+        return;
+    for (const SeedMove& line : seed_on(invoice, sold_slots))
+        if (line.seed.variety) shipped.push_back(line);
+}
+
+static std::vector<SeedMove> shipped_on(u16 dbcur, MMD* order, const std::set<DMA>& without)
+{
+    std::set<DMA> invoices;
+    for (u16 line = 1; line <= rllin(order, so::variety); ++line)
+        for (const DMA name : names_of(dbcur, rlget(order, so::variety, line)))
+            for (Walk all(dbcur, gbl->siix3[dbcur], name); const DMA at : all) invoices.insert(at);
+    std::vector<SeedMove> shipped;
+    for (const DMA at : invoices)
+        if (const Record one(without.contains(at) ? nullptr : rcred(dbcur, at)); one)
+            add_shipped(shipped, one, order->MMD_RCD->RCD_mlDMA);
+    return shipped;
+}
+
+i64 shipped_beyond(u16 dbcur, MMD* order, u16 line)
+{
+    const DMA variety = rlget(order, so::variety, line);
+    if (!variety || quantity_in(fdget(order, so::quantity, line))) return 0;
+    for (u16 other = 1; other <= rllin(order, so::variety); ++other)
+        if (other != line && is_same_variety(dbcur, rlget(order, so::variety, other), variety)) return 0;
+    i64 gone = 0;
+    for (const SeedMove& one : shipped_on(dbcur, order, {}))
+        if (is_same_variety(dbcur, one.seed.variety, variety))
+            gone -= converted(one.seed, one.quantity, one.measure, ordered_in(order, line)).value_or(one.quantity);
+    return std::max<i64>(gone - quantity_in(fdget(order, so::first_ordered, line)), 0);
+}
+
 bool ship_from_order(u16 dbcur, DMA address, MMD* invoice, DMA gone, std::span<const SeedMove> before)
 {
     Record order;
@@ -224,21 +258,7 @@ bool ship_from_order(u16 dbcur, DMA address, MMD* invoice, DMA gone, std::span<c
             fdput(order, so::first_ordered, line, text_in(order, so::quantity, line).c_str());
         if (rlget(order, so::variety, line)) ordered[line - 1u] = quantity_in(fdget(order, so::first_ordered, line));
     }
-    std::set<DMA> shipping;
-    for (u16 line = 1; line <= lines; ++line)
-        for (const DMA name : names_of(dbcur, rlget(order, so::variety, line)))
-            for (Walk all(dbcur, gbl->siix3[dbcur], name); const DMA at : all) shipping.insert(at);
-    shipping.erase(gone);
-    if (invoice) shipping.erase(invoice->MMD_RCD->RCD_mlDMA);
-    std::vector<SeedMove> shipped;
-    const auto ship = [&](MMD* one) {
-        if (rlget(one, rec::seed_si::order, 1) != address || fixget<u16>(one, rec::seed_si::status) & rec::doc::f_void)
-            return;
-        for (const SeedMove& line : seed_on(one, sold_slots))
-            if (line.seed.variety) shipped.push_back(line);
-    };
-    for (const DMA at : shipping)
-        if (const Record other(rcred(dbcur, at)); other) ship(other);
+    std::vector<SeedMove> shipped = shipped_on(dbcur, order, {gone, invoice ? invoice->MMD_RCD->RCD_mlDMA : 0});
     const auto still_open = [&](std::vector<SeedMove> gone_by_now) {
         std::vector<i64> open = ordered;
         take(dbcur, open, order, gone_by_now);
@@ -250,7 +270,7 @@ bool ship_from_order(u16 dbcur, DMA address, MMD* invoice, DMA gone, std::span<c
     const std::vector<i64> usual = still_open(std::move(shipped_before));
     for (u16 line = 1; line <= lines; ++line)
         if (ordered[line - 1u]) ordered[line - 1u] += quantity_in(fdget(order, so::quantity, line)) - usual[line - 1u];
-    if (invoice) ship(invoice);
+    if (invoice) add_shipped(shipped, invoice, address);
     const std::vector<i64> open = still_open(std::move(shipped));
     bool is_done = true;
     for (u16 line = 1; line <= lines; ++line) {

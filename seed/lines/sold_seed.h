@@ -31,6 +31,8 @@ struct SeedPrice {
 SeedPrice price_of(u16 dbcur, const Seed& seed, uchar level, i64 quantity, const Measure& in);
 
 Measure ordered_in(MMD* order, u16 line);  // in which a sales order counts it
+// How much more went than a line had ordered. Known only where no other one is for the same seed.
+i64 shipped_beyond(u16 dbcur, MMD* order, u16 line);
 // What is still to go of a sales order follows from the invoices that name it. "invoice" is one that is about to be
 // written, or the address of one that no longer counts; "before" is what it had shipped until now. False: another user
 // holds the order, and was named.
