@@ -214,7 +214,8 @@ static void take(u16 dbcur, std::vector<i64>& open, MMD* order, std::vector<Seed
 
 static void add_shipped(std::vector<SeedMove>& shipped, MMD* invoice, DMA order)
 {
-    if (rlget(invoice, rec::seed_si::order, 1) != order || fixget<u16>(invoice, rec::seed_si::status) & rec::doc::f_void)
+    if (rlget(invoice, rec::seed_si::order, 1) != order ||
+        fixget<u16>(invoice, rec::seed_si::status) & rec::doc::f_void)
         return;
     for (const SeedMove& line : seed_on(invoice, sold_slots))
         if (line.seed.variety) shipped.push_back(line);
