@@ -209,18 +209,25 @@ bool Process::is_lighter_full()
     return false;
 }
 
-// Seed that lies at several places and is moved to one: nobody can tell which of them has less from then on.
+// Seed that lies at several places and is moved to one: nobody can tell which of them has less from then on. Where it came
+// from is kept, since it lies elsewhere when the move is corrected.
 bool Process::lacks_origin()
 {
     if (!operation().relocates) return false;
+    const std::vector<SeedMove> filed = moves_on(own_.record).used;
     for (u16 line = 1, last = lines(in); line <= last; ++line) {
         const Seed seed = seed_at(in, line);
         const Record lot(seed.lot == seed_at(out, line).lot ? rcredf(dbcur, seed.lot, rec::lot::file) : nullptr);
         if (!lot || !is_blank(text_of(p_.p_FLO, line)) || is_blank(text_of(p_.p_TLO, line))) continue;
         std::set<std::string> places;
-        for (u16 at = 1; at <= fdlin(lot, rec::lot::sub_package); ++at)
+        for (const SeedMove& move : filed)
+            if (move.of.line == line && move.seed.lot == seed.lot && !move.done.place.empty())
+                places.insert(seed::parted(move.done.place).place);
+        const u16 there = places.empty() ? fdlin(lot, rec::lot::sub_package) : u16(0);
+        for (u16 at = 1; at <= there; ++at)
             places.insert(seed::parted(text_in(lot, rec::lot::sub_package, at)).place);
         if (places.size() > 1) return refuse(*this, p_.p_FLO, "This lot lies at several places. From which one?", line);
+        if (!places.empty()) set_line(p_.p_FLO, line, places.begin()->c_str());
     }
     return false;
 }

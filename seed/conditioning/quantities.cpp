@@ -76,8 +76,12 @@ void Process::enter_package()
     const uchar unit = text_of(at(side.unit), line)[0];
     if ((unit != 'U' && unit != 'E') || !seed.variety) return;
     const std::string before(ctext(pws->G_old_kout).line());
-    const UnitPrice cost(number_at(side.cost, line));
-    show_cost(side, line, cost_in(seed, cost, {unit, before}, {unit, package}).value_or(cost));
+    if (&side == &out && !before.empty()) {
+        follow_bags(line, seed, {unit, before});
+    } else {
+        const UnitPrice cost(number_at(side.cost, line));
+        show_cost(side, line, cost_in(seed, cost, {unit, before}, {unit, package}).value_or(cost));
+    }
     spread_costs();
 }
 
