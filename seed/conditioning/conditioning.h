@@ -182,7 +182,9 @@ private:
     void find_contract_of(const Seed& seed, u16 line);
     void copy_seed_to_output(u16 line);
     void copy_to_output(u16 line);
-    i64 takes_all_of(const Seed& seed, u16 line) const;
+    i64 takes_all_of(const Seed& seed, u16 line, const std::string& place) const;
+    i64 there_is_at(const Seed& seed, u16 line, const std::string& place) const;
+    void follow_place(u16 line, const std::string& before);
     void propose_output(const Seed& before, const Seed& seed, const std::string& package, u16 line);
     void propose_adjustment(const Seed& seed, u16 line);
     void propose_rest(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package);

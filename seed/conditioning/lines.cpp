@@ -162,7 +162,8 @@ void Process::follow_bags(u16 line, const Seed& seed, const Measure& before)
 
 void Process::place_seed(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package)
 {
-    const i64 all = &side == &in && now.lot != before.lot ? takes_all_of(before, line) : 0;
+    const std::string place_before = text_in(nullptr, p_.p_FLO, line);
+    const i64 all = &side == &in && now.lot != before.lot ? takes_all_of(before, line, place_before) : 0;
     const bool comes_out = all && follows_input(operation(), line, all);
     const auto cost_of_input = [&](const Seed& seed) {
         const UnitPrice cost(number_at(in.cost, line));

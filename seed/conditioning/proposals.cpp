@@ -43,12 +43,31 @@ static bool takes_what_is_there(const Operation& done)
 }
 
 // As it was proposed for that lot; 0: somebody has said how much.
-i64 Process::takes_all_of(const Seed& seed, u16 line) const
+i64 Process::takes_all_of(const Seed& seed, u16 line, const std::string& place) const
 {
     if (own_.record || is_on(Plant::compose) || !takes_what_is_there(operation())) return 0;
-    const std::string place = text_in(nullptr, p_.p_FLO, line), package = text_in(nullptr, p_.p_FH, line);
-    const i64 all = there_is(seed, place.empty() ? "" : package + ":" + place, measure_at(in, line));
+    const i64 all = there_is_at(seed, line, place);
     return all == number_at(in.quantity, line) ? all : 0;
+}
+
+i64 Process::there_is_at(const Seed& seed, u16 line, const std::string& place) const
+{
+    const std::string package = text_in(nullptr, p_.p_FH, line);
+    return there_is(seed, place.empty() ? "" : package + ":" + place, measure_at(in, line));
+}
+
+// All of a lot that lies elsewhere, too, is what lies there.
+void Process::follow_place(u16 line, const std::string& before)
+{
+    const Seed seed = seed_at(in, line);
+    const i64 all = seed.lot ? takes_all_of(seed, line, before) : 0;
+    if (!all) return;
+    const bool comes_out = follows_input(operation(), line, all);
+    put_number(in.quantity, line, there_is_at(seed, line, text_in(nullptr, p_.p_FLO, line)));
+    show_value(in, line);
+    if (!comes_out) return;
+    put_number(out.quantity, line, as_it_comes_out(line, number_at(in.quantity, line)));
+    show_value(out, line);
 }
 
 // ---- What comes out
@@ -131,7 +150,7 @@ void Process::propose_output(const Seed& before, const Seed& seed, const std::st
     if (!there.lot && (done.relocates || !is_supply(seed))) copy_to_output(line);
     if (there.lot && there.lot == before.lot && seed.lot != before.lot) {  // another lot was meant
         copy_seed_to_output(line);
-        if (seed.variety != before.variety) copy(p_.p_U2, p_.p_U1, line);
+        if (seed.variety != before.variety && !is_cleaning(done)) copy(p_.p_U2, p_.p_U1, line);  // that was weighed
         set_line(p_.p_AT, line, "");
         place_line(out, line, before, seed, "");
     }

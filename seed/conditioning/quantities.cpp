@@ -168,7 +168,9 @@ void Process::enter_quantity()
     if (pws->G_control & GC_CHANGED) {
         const i64 typed = s8btd(text_of(column, line)), before = s8btd(pws->G_old_kout);
         const Operation done = operation();
-        if (is_on(Plant::compose) && column == p_.p_QF && typed < before)
+        if (column == p_.p_FLO)
+            follow_place(line, std::string(ctext(pws->G_old_kout).line()));
+        else if (is_on(Plant::compose) && column == p_.p_QF && typed < before)
             split_line(line, before - typed);
         else if (is_on(Plant::compose) && column == p_.p_QT)
             follow_product();
