@@ -61,11 +61,13 @@ void Process::enter_package()
     uchar typed[100];
     cpn(text_of(at(side.package), line), typed, 99);
     std::string package = reinterpret_cast<char*>(NormalizeHowpak(typed, nullptr));
+    const std::string place_before = text_in(nullptr, at(side.place), line);
     if (const size_t colon = package.find(':'); colon != package.npos) {
         set_line(at(side.place), line, package.substr(colon + 1).c_str());
         package.resize(colon);
     }
     set_line(at(side.package), line, package.c_str());
+    if (&side == &in && text_in(nullptr, p_.p_FLO, line) != place_before) follow_place(line, place_before);
     const Seed seed = seed_at(side, line);
     if (const std::string place = text_in(nullptr, at(side.place), line);
         seed.lot && !place.empty() && !is_allowed_place(place)) {
