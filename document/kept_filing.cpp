@@ -432,6 +432,7 @@ void give_up(Kept& m, bool existing)
         m.block.address = 0;
     }
     for (const DMA address : kept) rcdunlok(m.dbcur, address);
+    m.give_up_own();
 }
 
 // The values stay and become a new record, with a number of its own.

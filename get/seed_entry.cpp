@@ -348,15 +348,6 @@ void leave_quantities(PWS* pws, u16 dbcur, const Found& found)
     pws->Seedfind->available = count.on_hand - count.committed;
 }
 
-// Who files a variety or a lot names it in the next moment.
-void wait_for_filed()
-{
-    if (!krt_files_apart()) return;
-    constexpr u32 patience_ms = 3000;
-    for (u32 ms = 0; ms < patience_ms && krt_files_apart(); ++ms) Sleep(1);
-    krt_end_read();
-}
-
 }  // namespace
 
 DMA getvarietybook(u32 flags, DMA* variety, DMA* lot, ctext unit, DMA, DMA, uchar* package)
@@ -374,7 +365,7 @@ DMA getvarietybook(u32 flags, DMA* variety, DMA* lot, ctext unit, DMA, DMA, ucha
     Found found;
     SeedSearch search(pws, flags, given, lot ? *lot : 0, lot, package, unit);
     if (typed[0]) {
-        wait_for_filed();
+        if (krt_wait_for_files()) krt_end_read();  // who files a variety or a lot names it in the next moment
         found = search.run(reinterpret_cast<char*>(typed));
     }
     if (fetches_nothing(pws)) found = {};

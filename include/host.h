@@ -92,6 +92,7 @@ int entrypoint(ctext program, ctext entry, ctext argument);  // runs it by name;
 krt_trace* trace_setup(u16 function);
 bool krt_thread(u32 function, PWS* pws, void (*body)(void*), void* arg);  // a worker; false = no thread
 bool krt_files_apart();        // what a clerk has filed is still being written, while he goes on
+bool krt_wait_for_files();     // until that has ended, for some seconds at most; false = there was nothing
 bool krt_works_apart();        // any thread that krt_thread began is still at it
 void krt_hand_over(PWS* pws);  // leaves this thread's result words for that workspace
 

@@ -91,6 +91,14 @@ bool krt_files_apart()
     return is_listed([](const krt_trace& trace) { return trace.function[0] == TRACE_FILING; });
 }
 
+bool krt_wait_for_files()
+{
+    constexpr u32 patience_ms = 3000;
+    u32 ms = 0;
+    for (; ms < patience_ms && krt_files_apart(); ++ms) Sleep(1);
+    return ms != 0;
+}
+
 bool krt_works_apart()
 {
     return is_listed([](const krt_trace&) { return true; });

@@ -127,8 +127,7 @@ void end_printing(Run& run, Ended ended)
 // Whoever files a document and prints it in the same breath wants it on the paper.
 void wait_for_filed()
 {
-    constexpr u32 patience_ms = 3000;
-    for (u32 ms = 0; ms < patience_ms && krt_files_apart(); ++ms) Sleep(1);
+    krt_wait_for_files();
     krt_end_read();
 }
 

@@ -296,14 +296,23 @@ public:
     std::string place_of(const std::string& package, i64 quantity)
     {
         const std::string& home = place_of(package);
-        if (quantity >= 0 || package.find(':') != package.npos || has_there(home, -quantity)) return home;
-        const std::string_view bags = std::string_view(home).substr(0, home.find(':') + 1);
+        if (quantity >= 0 || has_there(home, -quantity)) return home;
+        std::vector<std::string> places;
         for (const auto& [place, moved] : places_)  // what a corrected document gives back may have been the last there
-            if (place.starts_with(bags) && has_there(place, -quantity)) return place;
-        for (u16 line = 1; line <= fdlin(stock.record, rec::lot::sub_package); ++line) {
-            const std::string place = normal_package(ctext(fdget(stock.record, rec::lot::sub_package, line)).line());
-            if (place.starts_with(bags) && has_there(place, -quantity)) return place;
-        }
+            places.push_back(place);
+        for (u16 line = 1; line <= fdlin(stock.record, rec::lot::sub_package); ++line)
+            places.push_back(normal_package(ctext(fdget(stock.record, rec::lot::sub_package, line)).line()));
+        std::erase_if(places, [&](const std::string& place) { return !has_there(place, -quantity); });
+        const size_t sign = home.find(':');
+        const std::string bags = home.substr(0, sign + 1), where = home.substr(sign);
+        const bool is_said = package.find(':') != package.npos;
+        // Bags of a size that the lot has not are filled from those that it has.
+        for (const auto& [asked, is_alike] :
+             {std::pair{!is_said, std::function([&](const std::string& place) { return place.starts_with(bags); })},
+              {true, [&](const std::string& place) { return place.ends_with(where); }},
+              {!is_said, [](const std::string&) { return true; }}})
+            if (const auto found = std::ranges::find_if(places, is_alike); asked && found != places.end())
+                return *found;
         return home;
     }
     void put()
@@ -607,6 +616,16 @@ void put_places(u16 dbcur, MMD* lot, std::span<const SeedPlace> places)
     if (rest < 0) take_from_others(lot, place);
 }
 
+std::string packed_anew(const std::string& place, const Measure& was, const Measure& now)
+{
+    const auto bags = [](const std::string& package) { return normal_package(package.substr(0, package.find(':'))); };
+    const std::string normal = normal_package(place);
+    const size_t sign = normal.find(':');
+    return sign != normal.npos && normal.substr(0, sign) == bags(was.package)
+               ? normal_package(bags(now.package) + normal.substr(sign))
+               : place;
+}
+
 // Its costs count the other way round. They follow from what it is worth only while something is there.
 void recount_lot(u16 dbcur, MMD* before, MMD* now)
 {
@@ -615,22 +634,26 @@ void recount_lot(u16 dbcur, MMD* before, MMD* now)
     if (!ratio) return;
     const i64 on_hand = fixget<i64>(before, rec::lot::on_hand);
     const Worth worth = worth_kept(was, on_hand), costs = costs_of(was);
-    if (ratio.over == ratio.under) {  // but its costs may be those of a bag, which is smaller now
-        const Ratio bags = was.basis() / is.basis();
-        if (bags.over != bags.under && on_hand > 0) put_unit_costs(is, worth, on_hand);
-        return;
+    const bool counts_alike = ratio.over == ratio.under;
+    if (!counts_alike) {
+        is.put_quantity(times(on_hand, ratio).value_or(on_hand));
+        put_worth(is, worth);
     }
-    is.put_quantity(times(on_hand, ratio).value_or(on_hand));
-    put_worth(is, worth);
     std::vector<SeedPlace> places;
     i64 counted = 0, until = 0;  // what rounding takes from one place the next one gets
     for (u16 line = 1; line <= fdlin(before, rec::lot::sub_package); ++line) {
         counted += number(before, rec::lot::sub_quantity, line);
         const i64 now_until = times(counted, ratio).value_or(0);
-        places.push_back({std::string(ctext(fdget(before, rec::lot::sub_package, line)).line()),
+        places.push_back({packed_anew(std::string(ctext(fdget(before, rec::lot::sub_package, line)).line()),
+                                      {0, was.counted.package}, {0, is.counted.package}),
                           now_until - std::exchange(until, now_until)});
     }
-    put_places(dbcur, now, places);
+    if (!counts_alike || was.counted.package != is.counted.package) put_places(dbcur, now, places);
+    if (counts_alike) {  // but its costs may be those of a bag, which is smaller now
+        const Ratio bags = was.basis() / is.basis();
+        if (bags.over != bags.under && on_hand > 0) put_unit_costs(is, worth, on_hand);
+        return;
+    }
     if (is.on_hand() > 0) return put_unit_costs(is, worth, is.on_hand());
     if (!ctext(fdget(now, rec::lot::cost_basis, 1)).line().empty()) return;  // they are those of so many of their own
     for (size_t i = 0; i < elements; ++i)

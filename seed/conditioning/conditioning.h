@@ -112,6 +112,7 @@ public:
     bool has_effect() const override { return !is_void(); }
     void make_beside() override;
     bool write_own() override;
+    void give_up_own() override;
     bool take_back(Fate fate) override;
     void comes_back() override;
     std::unique_ptr<Kept> over(PWS* worker, document::kept_static& copy) const override;

@@ -123,6 +123,13 @@ bool Process::make_lots()
     return true;
 }
 
+// The lots that it made aren't there. The text names each that was.
+void Process::give_up_own()
+{
+    for (u16 line = 1, last = lines(out); line <= last; ++line)
+        if (text_in(nullptr, p_.p_IT, line).find('.') == std::string::npos) rlput(nullptr, u16(p_.p_IT + 1), line, 0);
+}
+
 // ---- Before
 
 // On the receiver and where products are composed, the screen says what is done.
@@ -224,8 +231,7 @@ bool Process::lacks_origin()
             if (move.of.line == line && move.seed.lot == seed.lot && !move.done.place.empty())
                 places.insert(seed::parted(move.done.place).place);
         const u16 there = places.empty() ? fdlin(lot, rec::lot::sub_package) : u16(0);
-        for (u16 at = 1; at <= there; ++at)
-            places.insert(seed::parted(text_in(lot, rec::lot::sub_package, at)).place);
+        for (u16 at = 1; at <= there; ++at) places.insert(seed::parted(text_in(lot, rec::lot::sub_package, at)).place);
         if (places.size() > 1) return refuse(*this, p_.p_FLO, "This lot lies at several places. From which one?", line);
         if (!places.empty()) set_line(p_.p_FLO, line, places.begin()->c_str());
     }

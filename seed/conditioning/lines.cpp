@@ -16,10 +16,6 @@ static Record variety_of(u16 dbcur, const Seed& seed)
 {
     return Record(rcredf(dbcur, seed.variety, rec::variety::file));
 }
-static Record master_of(u16 dbcur, const Seed& seed)  // which has the costs and accounts
-{
-    return seed::stocked_variety(dbcur, seed.variety);
-}
 static Record lot_of(u16 dbcur, const Seed& seed) { return Record(rcredf(dbcur, seed.lot, rec::lot::file)); }
 
 static bool is_empty(u16 prompt_number, u16 line)
@@ -42,7 +38,7 @@ const Side& Process::side_of(u16 prompt_number) const
 
 UnitPrice Process::usual_cost(const Seed& seed, const Measure& wanted) const
 {
-    const Record variety = master_of(dbcur, seed), lot = lot_of(dbcur, seed);
+    const Record variety = seed::stocked_variety(dbcur, seed.variety), lot = lot_of(dbcur, seed);
     double standard = 0;
     const Measure its = measure_of({seed.variety, 0});  // standards are for one of the variety, however the lot counts
     if (lot && GetStandardCost(seed.variety, seed.lot, &standard))
@@ -66,7 +62,7 @@ void Process::show_cost(const Side& side, u16 line, UnitPrice cost)
 GL Process::offset_of(const Seed& seed) const
 {
     constexpr u16 cost_line = 2;
-    const Record lot = lot_of(dbcur, seed), variety = master_of(dbcur, seed);
+    const Record lot = lot_of(dbcur, seed), variety = seed::stocked_variety(dbcur, seed.variety);
     GL account = own_.offset;
     if (lot && !account.gl) account.gl = rlget(lot, rec::lot::account, cost_line);
     if (const DMA centre = lot && account.gl ? rlget(lot, rec::lot::pc1, cost_line) : 0) account.pc1 = centre;
@@ -181,7 +177,8 @@ void Process::place_seed(const Side& side, u16 line, const Seed& before, const S
 
 void Process::place_line(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package)
 {
-    const Record variety = variety_of(dbcur, now), stocked = master_of(dbcur, now), lot = lot_of(dbcur, now);
+    const Record variety = variety_of(dbcur, now), stocked = seed::stocked_variety(dbcur, now.variety),
+                 lot = lot_of(dbcur, now);
     if (!variety || !stocked) return;
     const bool is_other = now.variety != before.variety, is_other_lot = now.lot != before.lot;
     if (is_other)

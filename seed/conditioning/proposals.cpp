@@ -163,8 +163,7 @@ void Process::propose_adjustment(const Seed& seed, u16 line)
     if (!operation().revalues || !seed.lot) return;
     if (is_blank(text_of(p_.p_QT, line))) put_number(out.quantity, line, there_is(seed, "", measure_at(out, line)));
     constexpr u16 cost_line = 2;
-    const Record lot(rcredf(dbcur, seed.lot, rec::lot::file)),
-        variety(rcredf(dbcur, seed::master_of(dbcur, seed.variety), rec::variety::file));
+    const Record lot(rcredf(dbcur, seed.lot, rec::lot::file)), variety = seed::stocked_variety(dbcur, seed.variety);
     GL account{};
     const auto take = [&account](MMD* record, u16 accounts, u16 centres) {
         if (!record || account.gl) return;

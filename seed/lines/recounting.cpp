@@ -32,6 +32,7 @@ std::set<DMA> documents_with(u16 dbcur, const Seed& seed)
 bool recount_moves(u16 dbcur, const std::set<DMA>& documents, const Seed& seed, const Measure& was, MMD* now)
 {
     const std::vector<DMA> names = names_of(dbcur, seed.variety);
+    const Measure is = measure_of(dbcur, now);
     const auto recount = [&](MMD* document, const SeedSlots& slots) {
         bool is_changed = false;
         for (u16 line = 1, last = fdlin(document, slots.moved); line <= last; ++line) {
@@ -40,6 +41,8 @@ bool recount_moves(u16 dbcur, const std::set<DMA>& documents, const Seed& seed, 
             std::string done = is_its ? text_in(document, slots.moved, line) : "";
             const auto quantity = converted(dbcur, now, s8btd(done.c_str()), was, {});
             if (done.empty() || !quantity) continue;
+            if (const size_t place = done.rfind('\xFE') + 1; place && seed.lot)
+                done.replace(place, done.npos, packed_anew(done.substr(place), was, is));
             done.replace(0, std::min(done.find('\xFE'), done.size()), std::to_string(*quantity));
             fdput(document, slots.moved, line, done.c_str());
             is_changed = true;

@@ -110,7 +110,7 @@ GL account_of_seed(u16 dbcur, const Seed& seed)
     take(lot, rec::lot::account, rec::lot::pc1);
     if (lot && !account.gl) take(linked(dbcur, lot, rec::lot::master), rec::lot::account, rec::lot::pc1);
     if (!account.gl) {
-        const Record variety(rcredf(dbcur, master_of(dbcur, seed.variety), rec::variety::file));
+        const Record variety = stocked_variety(dbcur, seed.variety);
         take(variety, rec::variety::account, rec::variety::pc1);
     }
     return account;
@@ -177,7 +177,8 @@ std::vector<DMA> packed_as_told(u16 dbcur, std::span<const DMA> lots)
     std::vector<DMA> found;
     for (const DMA address : lots) {
         const Record lot(rcredf(dbcur, address, rec::lot::file));
-        if (lot && text_in(lot, rec::lot::package).empty() && counts_in_bags(lot)) found.push_back(address);
+        if (!lot || !text_in(lot, rec::lot::package).empty()) continue;
+        if (fdlin(lot, rec::lot::sub_package) || counts_in_bags(lot)) found.push_back(address);
     }
     return found;
 }
@@ -218,17 +219,30 @@ i64 begins_in(u16 dbcur, MMD* record, i64 pieces, const Measure& from, const Mea
     return counted ? std::max<i64>(share(*counted, 1, one_piece), 1) : pieces;
 }
 
-void say_price_units(u16 dbcur, MMD* lot, const Measure& in)
+bool say_price_units(u16 dbcur, MMD* lot, const Measure& in, const PriceColumns& at)
 {
     constexpr i64 one = 1000000;
     const bool counts_alike = converted(dbcur, lot, one, in, {}) == one;
     const bool bags_are_alike = in.package.empty() || converted(dbcur, lot, one, {'U', in.package}, {'U'}) == one;
-    for (u16 line = 1; line <= fdlin(lot, rec::lot::price); ++line) {
-        if (is_blank(fdget(lot, rec::lot::price, line))) continue;
-        const std::string unit = text_in(lot, rec::lot::price_unit, line);
-        if (unit.empty() && !counts_alike) fdput(lot, rec::lot::price_unit, line, price_unit_of(in).c_str());
-        if ((unit == "U" || unit == "E") && !bags_are_alike) fdput(lot, rec::lot::price_unit, line, in.package.c_str());
+    if (counts_alike && bags_are_alike) return false;
+    const auto say = [&at](u16 line, const std::string& unit) {
+        if (at.record)
+            fdput(at.record, at.unit, line, unit.c_str());
+        else
+            set_line(at.unit, line, unit.c_str());
+    };
+    for (u16 line = 1; line <= fdlin(at.record, at.price); ++line) {
+        if (is_blank(fdget(at.record, at.price, line))) continue;
+        const std::string unit = text_in(at.record, at.unit, line);
+        if (unit.empty() && !counts_alike) say(line, price_unit_of(in));
+        if ((unit == "U" || unit == "E") && !bags_are_alike) say(line, in.package);
     }
+    return true;
+}
+
+void say_price_units(u16 dbcur, MMD* lot, const Measure& in)
+{
+    say_price_units(dbcur, lot, in, {lot, rec::lot::price, rec::lot::price_unit});
 }
 
 std::string package_of(u16 dbcur, MMD* lot)

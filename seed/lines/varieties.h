@@ -22,6 +22,12 @@ std::string price_unit_of(const Measure& in);  // as a price names it: bags by t
 i64 begins_in(u16 dbcur, MMD* record, i64 pieces, const Measure& from, const Measure& to);
 // A price of a bag is none of a pound, nor of another bag: where a lot counts or is packed otherwise than its prices.
 void say_price_units(u16 dbcur, MMD* lot, const Measure& in);
+struct PriceColumns {
+    MMD* record;  // null: on the screen
+    u16 price, unit;
+};
+// The same for prices that stand there. False: it counts and is packed alike.
+bool say_price_units(u16 dbcur, MMD* lot, const Measure& in, const PriceColumns& at);
 std::string package_of(u16 dbcur, MMD* lot);  // its own, else its master's; null: none
 Record whole_lot(u16 dbcur, DMA lot);         // as its screen shows it, with what its master says for it
 i64 pure_live_of(DMA lot);                    // 10,000 = all of it is pure and germinates; 0: nobody has tested it

@@ -62,23 +62,9 @@ bool Lot::follows_master(int field, u16 prompt_number) const { return own_.of_ma
 // A master's price of a bag is none of a pound of this lot, nor of a smaller bag.
 void Lot::say_unit_of(MMD* master)
 {
-    constexpr i64 one = 1000000;
-    const Measure his = measure_of(dbcur, master);
-    if (!on_screen(p_.p_UP)) return;
-    const auto is_alike = [&](const Measure& in, const Measure& here) {
-        return converted(dbcur, own_.record, one, in, here) == one;
-    };
-    const bool is_packed = !his.package.empty(), is_same = is_alike(his, {}),
-               has_same_bags = !is_packed || is_alike({'U', his.package}, {'U'});
-    if (is_same && has_same_bags) return;
-    const std::string unit = seed::price_unit_of(his);
-    for (u16 line = 1; line <= fdlin(nullptr, p_.p_SP); ++line) {
-        if (is_blank(text_of(p_.p_SP, line))) continue;
-        const std::string said(ctext(text_of(p_.p_UP, line)).line());
-        if (said.empty() && !is_same) set_line(p_.p_UP, line, unit.c_str());
-        if ((said == "U" || said == "E") && !has_same_bags) set_line(p_.p_UP, line, his.package.c_str());
-    }
-    note_masters(rl::price_unit, p_.p_UP);
+    if (on_screen(p_.p_UP) &&
+        seed::say_price_units(dbcur, own_.record, measure_of(dbcur, master), {nullptr, p_.p_SP, p_.p_UP}))
+        note_masters(rl::price_unit, p_.p_UP);
 }
 
 void Lot::show_master()
@@ -214,15 +200,26 @@ void Lot::write_tests(MMD* lot) const
     fdput(lot, rl::pls, 0, text_of(p_.p_PP));
 }
 
-// The newest line counts.
-static u16 newest(u16 dates)
+bool Lot::is_averaged(u16 dates, u16 line) const
+{
+    if (!own_.settings.averages || (dates != p_.p_GD && dates != p_.p_PD)) return false;
+    const u16 names = dates == p_.p_GD ? p_.p_TN : p_.p_PS;
+    const std::string name = text_in(nullptr, names, line);
+    const size_t point = name.find('.');
+    return point != name.npos && std::ranges::count(texts_in(nullptr, names), name.substr(0, point));
+}
+
+// The newest line counts, and of one day the average.
+u16 Lot::newest(u16 dates) const
 {
     u16 found = 1, latest = 0;
-    for (u16 line = 1; line <= fdlin(nullptr, dates); ++line)
-        if (const u16 day = dttos(text_of(dates, line)); day > latest) {
-            latest = day;
-            found = line;
-        }
+    for (u16 line = 1; line <= fdlin(nullptr, dates); ++line) {
+        const u16 day = dttos(text_of(dates, line));
+        if (day < latest || !day || (day == latest && (!is_averaged(dates, found) || is_averaged(dates, line))))
+            continue;
+        latest = day;
+        found = line;
+    }
     return found;
 }
 
@@ -381,13 +378,14 @@ void Lot::sort_lines(u16 dates, bool newest_first) const
     const std::vector<u16> columns = columns_beside(dates);
     u16 lines = 0;
     for (const u16 column : columns) lines = std::max(lines, fdlin(nullptr, column));
-    std::vector<u16> order(lines), days(lines);
+    std::vector<u16> order(lines);
+    std::vector<std::pair<int, bool>> days(lines);
     for (u16 i = 0; i < lines; ++i) {
+        const u16 line = u16(i + 1), day = dttos(text_of(dates, line));
         order[i] = i;
-        days[i] = dttos(text_of(dates, u16(i + 1)));
+        days[i] = {newest_first ? -day : day, is_averaged(dates, line)};
     }
-    std::stable_sort(order.begin(), order.end(),
-                     [&](u16 a, u16 b) { return newest_first ? days[a] > days[b] : days[a] < days[b]; });
+    std::ranges::stable_sort(order, {}, [&days](u16 i) { return days[i]; });
     if (std::is_sorted(order.begin(), order.end())) return;
     for (const u16 column : columns) {
         std::vector<std::pair<std::string, DMA>> kept(lines);

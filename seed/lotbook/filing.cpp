@@ -212,11 +212,11 @@ bool Lot::write_own()
     return !stood_in || stood_in == variety() || Documents(dbcur, own_.address, stood_in).move_to(variety());
 }
 
-// Than it did: in another unit, or in larger bags, also where its variety or master said how large they are.
+// Than it did: in another unit or in other bags, also where its variety or master said how large they are.
 bool Lot::counts_otherwise(MMD* lot) const
 {
     constexpr i64 one = 1000000;
-    return converted(dbcur, as_typed(measure()), one, measure_of(dbcur, lot), measure()) != one;
+    return packs_otherwise(lot) || converted(dbcur, as_typed(measure()), one, measure_of(dbcur, lot), measure()) != one;
 }
 
 // What is counted in pounds may be packed anew, too.

@@ -162,7 +162,9 @@ private:
     void empty_deleted_line();  // which goes as soon as its function has run
 
     // Tests
-    void average(u16 names, u16 dates, bool has_point);
+    void average(const std::string& name, u16 names, u16 dates, std::vector<u16> columns);
+    bool is_averaged(u16 dates, u16 line) const;  // its average stands on a line of its own
+    u16 newest(u16 dates) const;
     void balance(u16 line, u16 rest);
     void enter_part(u16 line);
     void mix();

@@ -18,33 +18,47 @@ static void open_first_line(const std::vector<u16>& columns)
     }
 }
 
-// "STATE.1" and "STATE.2" are replicates of the test "STATE", whose own line has their average.
-void Lot::average(u16 names, u16 dates, bool has_point)
+// "STATE.1" and "STATE.2" are replicates of the test "STATE", whose own line has their average and their latest day.
+void Lot::average(const std::string& name, u16 names, u16 dates, std::vector<u16> columns)
 {
-    const u16 column = pws->G_prompt;
-    const std::string name(ctext(text_of(names, pws->G_fldlin)).line());
     const size_t point = name.find('.');
-    if (point == name.npos) return;
+    const u16 typed = pws->G_prompt;
+    const bool is_taken_out = pws->G_action == EXIT_DELETE_LINE;
+    if (!is_taken_out) std::erase_if(columns, [typed](u16 column) { return column != typed; });
+    const bool concerns =
+        is_taken_out ? std::ranges::count(columns_beside(names), typed) : typed == dates || !columns.empty();
+    if (point == name.npos || !concerns) return;
     const std::string test = name.substr(0, point), replicate = test + ".";
-    i64 total = 0;
-    u16 count = 0, own_line = 0, latest = 0;
-    for (u16 line = 1; !is_blank(text_of(names, line)); ++line) {
+    std::vector<u16> replicates;
+    u16 own_line = 0, latest = 0;
+    for (u16 line = 1; line <= fdlin(nullptr, names); ++line) {
         const std::string other(ctext(text_of(names, line)).line());
         if (other == test) own_line = line;
-        if (!other.starts_with(replicate) || is_blank(text_of(column, line))) continue;
-        total += has_point ? i64(s8btd(rshift(text_of(column, line), 4))) : cents_at(column, line);
+        if (!other.starts_with(replicate)) continue;
+        replicates.push_back(line);
         latest = std::max(latest, dttos(text_of(dates, line)));
-        ++count;
     }
-    if (!count) return;
-    if (!own_line) {
-        open_first_line(columns_beside(names));
-        set_line(names, own_line = 1, test.c_str());
-        ++pws->G_fldlin;
+    if (!own_line && is_taken_out) return;
+    const bool has_point = names == p_.p_TN;
+    for (const u16 column : columns) {
+        i64 total = 0;
+        u16 count = 0;
+        for (const u16 line : replicates) {
+            if (is_blank(text_of(column, line))) continue;
+            total += has_point ? i64(s8btd(rshift(text_of(column, line), 4))) : cents_at(column, line);
+            ++count;
+        }
+        if (!count) continue;
+        if (!own_line) {
+            open_first_line(columns_beside(names));
+            set_line(names, own_line = 1, test.c_str());
+            for (u16& line : replicates) ++line;
+            ++pws->G_fldlin;
+        }
+        const std::string average = std::to_string(share(total, 1, has_point ? count * 100 : count));
+        set_line(column, own_line, has_point ? ctext(rmvtrlz(decimal(average.c_str(), 2))) : ctext(average.c_str()));
     }
-    const std::string average = std::to_string(share(total, 1, has_point ? count * 100 : count));
-    set_line(column, own_line, has_point ? ctext(rmvtrlz(decimal(average.c_str(), 2))) : ctext(average.c_str()));
-    if (latest) set_line(dates, own_line, stodt2000(latest));
+    if (own_line && latest) set_line(dates, own_line, stodt2000(latest));
 }
 
 // Numbers below 1 % keep a digit before the point.
@@ -82,13 +96,15 @@ void Lot::enter_test()
 {
     if (leads_elsewhere(pws) || is_looked_for(*this) || change_refused(*this)) return;
     const u16 column = pws->G_prompt;
+    const std::string germination = text_in(nullptr, p_.p_TN, pws->G_fldlin),
+                      purity = text_in(nullptr, p_.p_PS, pws->G_fldlin);
     empty_deleted_line();
     const auto is_one_of = [column](std::initializer_list<u16> columns) {
         return std::find(columns.begin(), columns.end(), column) != columns.end();
     };
-    if (own_.settings.averages && pws->G_action != EXIT_DELETE_LINE) {
-        if (is_one_of({p_.p_PE, p_.p_24, p_.p_HS, p_.p_DG, p_.p_CG, p_.p_HG, p_.p_SG})) average(p_.p_TN, p_.p_GD, true);
-        if (is_one_of({p_.p_PU, p_.p_PH, p_.p_OC, p_.p_IR, p_.p_WS, p_.p_C})) average(p_.p_PS, p_.p_PD, false);
+    if (own_.settings.averages) {
+        average(germination, p_.p_TN, p_.p_GD, {p_.p_PE, p_.p_24, p_.p_HS, p_.p_DG, p_.p_CG, p_.p_HG, p_.p_SG});
+        average(purity, p_.p_PS, p_.p_PD, {p_.p_PU, p_.p_PH, p_.p_OC, p_.p_IR, p_.p_WS, p_.p_C});
     }
     if (column == p_.p_PP) return show_live_quantity();
     if (is_one_of({p_.p_MP, p_.p_MG})) {

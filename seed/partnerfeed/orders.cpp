@@ -332,8 +332,7 @@ void Ordering::take_line(const Segment& s)
     ++line_;
     const std::string part = our_part(s, one_.partner);
     const DMA named = variety_of(dbcur_, part);
-    const Record variety(rcredf(dbcur_, named, rec::variety::file)),
-        stocked(rcredf(dbcur_, seed::master_of(dbcur_, named), rec::variety::file));
+    const Record variety(rcredf(dbcur_, named, rec::variety::file)), stocked = seed::stocked_variety(dbcur_, named);
     i64 quantity = figure(s[3]);
     UnitPrice price(figure(s[5]));
     std::string words = part, package;
