@@ -209,17 +209,21 @@ bool Lot::is_averaged(u16 dates, u16 line) const
     return point != name.npos && std::ranges::count(texts_in(nullptr, names), name.substr(0, point));
 }
 
-// The newest line counts, and of one day the average.
+// The newest result counts, and of one day the average. A sample that is still out, or was looked at for something else,
+// says nothing yet.
+std::tuple<bool, int, bool> Lot::order_of(u16 dates, u16 line) const
+{
+    const auto lacks = [&](u16 result) { return is_blank(text_of(result, line)); };
+    const bool says_nothing =
+        dates == p_.p_GD ? lacks(p_.p_PE) && lacks(p_.p_HS) && lacks(p_.p_24) : dates == p_.p_PD && lacks(p_.p_PU);
+    return {says_nothing, -int(dttos(text_of(dates, line))), is_averaged(dates, line)};
+}
+
 u16 Lot::newest(u16 dates) const
 {
-    u16 found = 1, latest = 0;
-    for (u16 line = 1; line <= fdlin(nullptr, dates); ++line) {
-        const u16 day = dttos(text_of(dates, line));
-        if (day < latest || !day || (day == latest && (!is_averaged(dates, found) || is_averaged(dates, line))))
-            continue;
-        latest = day;
-        found = line;
-    }
+    u16 found = 1;
+    for (u16 line = 2; line <= fdlin(nullptr, dates); ++line)
+        if (order_of(dates, line) < order_of(dates, found)) found = line;
     return found;
 }
 
@@ -379,13 +383,13 @@ void Lot::sort_lines(u16 dates, bool newest_first) const
     u16 lines = 0;
     for (const u16 column : columns) lines = std::max(lines, fdlin(nullptr, column));
     std::vector<u16> order(lines);
-    std::vector<std::pair<int, bool>> days(lines);
+    std::vector<std::tuple<bool, int, bool>> places(lines);
     for (u16 i = 0; i < lines; ++i) {
-        const u16 line = u16(i + 1), day = dttos(text_of(dates, line));
         order[i] = i;
-        days[i] = {newest_first ? -day : day, is_averaged(dates, line)};
+        places[i] = order_of(dates, u16(i + 1));
+        if (!newest_first) std::get<int>(places[i]) *= -1;
     }
-    std::ranges::stable_sort(order, {}, [&days](u16 i) { return days[i]; });
+    std::ranges::stable_sort(order, {}, [&places](u16 i) { return places[i]; });
     if (std::is_sorted(order.begin(), order.end())) return;
     for (const u16 column : columns) {
         std::vector<std::pair<std::string, DMA>> kept(lines);

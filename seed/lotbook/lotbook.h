@@ -163,7 +163,8 @@ private:
 
     // Tests
     void average(const std::string& name, u16 names, u16 dates, std::vector<u16> columns);
-    bool is_averaged(u16 dates, u16 line) const;  // its average stands on a line of its own
+    bool is_averaged(u16 dates, u16 line) const;                      // its average stands on a line of its own
+    std::tuple<bool, int, bool> order_of(u16 dates, u16 line) const;  // the first one counts
     u16 newest(u16 dates) const;
     void balance(u16 line, u16 rest);
     void enter_part(u16 line);

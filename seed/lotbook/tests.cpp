@@ -54,11 +54,14 @@ void Lot::average(const std::string& name, u16 names, u16 dates, std::vector<u16
             set_line(names, own_line = 1, test.c_str());
             for (u16& line : replicates) ++line;
             ++pws->G_fldlin;
+            if (names == p_.p_PS) ++own_.purity_line;
         }
         const std::string average = std::to_string(share(total, 1, has_point ? count * 100 : count));
         set_line(column, own_line, has_point ? ctext(rmvtrlz(decimal(average.c_str(), 2))) : ctext(average.c_str()));
     }
     if (own_line && latest) set_line(dates, own_line, stodt2000(latest));
+    if (own_line && names == p_.p_PS && cents_at(p_.p_PU, own_line))
+        balance(own_line, typed == p_.p_IR ? p_.p_WS : p_.p_IR);
 }
 
 // Numbers below 1 % keep a digit before the point.
@@ -96,6 +99,7 @@ void Lot::enter_test()
 {
     if (leads_elsewhere(pws) || is_looked_for(*this) || change_refused(*this)) return;
     const u16 column = pws->G_prompt;
+    const bool is_deleted = pws->G_action == EXIT_DELETE_LINE;
     const std::string germination = text_in(nullptr, p_.p_TN, pws->G_fldlin),
                       purity = text_in(nullptr, p_.p_PS, pws->G_fldlin);
     empty_deleted_line();
@@ -106,14 +110,17 @@ void Lot::enter_test()
         average(germination, p_.p_TN, p_.p_GD, {p_.p_PE, p_.p_24, p_.p_HS, p_.p_DG, p_.p_CG, p_.p_HG, p_.p_SG});
         average(purity, p_.p_PS, p_.p_PD, {p_.p_PU, p_.p_PH, p_.p_OC, p_.p_IR, p_.p_WS, p_.p_C});
     }
+    if (is_deleted && std::ranges::count(columns_beside(p_.p_PS), column)) {  // the next one takes its place
+        show_details(u16(pws->G_fldlin + 1));
+        own_.purity_line = pws->G_fldlin;
+    }
     if (column == p_.p_PP) return show_live_quantity();
     if (is_one_of({p_.p_MP, p_.p_MG})) {
         mix();
         return show_pure_live(1, 1);  // where the mixture stands, whatever was tested later
     }
-    if (is_one_of({p_.p_PU, p_.p_OC, p_.p_IR, p_.p_WS, p_.p_C}) && pws->G_action != EXIT_DELETE_LINE)
-        enter_part(pws->G_fldlin);
-    if (is_one_of({p_.p_WS, p_.p_OC, p_.p_IR})) return;
+    if (is_one_of({p_.p_PU, p_.p_OC, p_.p_IR, p_.p_WS, p_.p_C}) && !is_deleted) enter_part(pws->G_fldlin);
+    if (is_one_of({p_.p_WS, p_.p_OC, p_.p_IR}) && !is_deleted) return;
     show_pure_live();
     if (cents_at(p_.p_PP, 1) > all_of_it)
         message(MSGF_NOTE, "More than all of it would be pure and alive. 94.5 is typed with its point.");
