@@ -302,18 +302,17 @@ public:
             places.push_back(place);
         for (u16 line = 1; line <= fdlin(stock.record, rec::lot::sub_package); ++line)
             places.push_back(normal_package(ctext(fdget(stock.record, rec::lot::sub_package, line)).line()));
-        std::erase_if(places, [&](const std::string& place) { return !has_there(place, -quantity); });
         const size_t sign = home.find(':');
         const std::string bags = home.substr(0, sign + 1), where = home.substr(sign);
         const bool is_said = package.find(':') != package.npos;
+        std::erase_if(places, [&](const std::string& place) {
+            return !has_there(place, -quantity) || (is_said && !place.ends_with(where));
+        });
         // Bags of a size that the lot has not are filled from those that it has.
-        for (const auto& [asked, is_alike] :
-             {std::pair{!is_said, std::function([&](const std::string& place) { return place.starts_with(bags); })},
-              {true, [&](const std::string& place) { return place.ends_with(where); }},
-              {!is_said, [](const std::string&) { return true; }}})
-            if (const auto found = std::ranges::find_if(places, is_alike); asked && found != places.end())
-                return *found;
-        return home;
+        const auto nearest = std::ranges::min_element(places, {}, [&](const std::string& place) {
+            return std::pair{!place.starts_with(bags), !place.ends_with(where)};
+        });
+        return nearest == places.end() ? home : *nearest;
     }
     void put()
     {
