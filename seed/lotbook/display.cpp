@@ -242,6 +242,7 @@ void Lot::show_pure_live(u16 test, u16 purity)
     if (!pure) pure = cents_at(p_.p_PU, 1);
     const i64 both = (live ? live : all) * (pure ? pure : all);
     put_cents(p_.p_PP, 1, share(both, 1, all));
+    if (on_screen(p_.p_GERM)) set(p_.p_GERM, seed::GerminationLimits(own_.company_defaults).shown(live).c_str());
     put_cents(p_.p_PV, 1, share(cents_at(p_.p_OH, 1), both, all * all));
 }
 

@@ -199,8 +199,11 @@ static std::string change_prices(MMD* variety, Sheet::Row& row)
     if (!why.empty()) return why;
     for (u16 n = 0; n < 4; ++n) {
         const i64 price = price_at(u16(at_p1 + n));
-        if (price != price_at(u16(at_filed_p1 + n)))
-            fdputf(variety, rv::price, u16(n + 1), price ? std::to_string(price).c_str() : "");
+        if (price == price_at(u16(at_filed_p1 + n))) continue;
+        const bool is_new = text_in(variety, rv::price, u16(n + 1)).empty();
+        fdputf(variety, rv::price, u16(n + 1), price ? std::to_string(price).c_str() : "");
+        if (is_new && text_in(variety, rv::price_unit, u16(n + 1)).empty())  // that of a bag as the first one is
+            fdputf(variety, rv::price_unit, u16(n + 1), text_in(variety, rv::price_unit).c_str());
     }
     return "";
 }

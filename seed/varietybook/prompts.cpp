@@ -124,6 +124,7 @@ void Variety::enter_price()
     }
     uchar digits[32];
     set_line(at_price, line, s8dtb(less_percent(cents_at(at_price, 1), cents_at(prompt, line)), digits, 31));
+    if (is_blank(text_of(at_price_unit, line))) set_line(at_price_unit, line, text_in(nullptr, at_price_unit).c_str());
     StoreBasePrompt(dbcur, 0, at_price, line);
 }
 
