@@ -49,6 +49,7 @@ struct SeedMove {
     seedcost shares{};                // how they spread over the elements; all 0: as the lot's, else the first one
     bool stays = false;               // in stock already, or not yet: only the worth changes
     std::optional<i64> counted = {};  // in stock, where that is known
+    std::string place = {};           // to or from which it went before it was corrected
     struct Done {
         i64 quantity = 0;  // in stock
         Worth worth{};
@@ -76,7 +77,9 @@ public:
     bool move(SeedMove& line);
     bool take_back(const SeedMove& line) { return move_as_done(line, -1); }
     bool repeat(const SeedMove& line) { return move_as_done(line, 1); }
-    bool write();
+    // No place lacks what others have: seed may lie elsewhere since it came, or was sold before its bill said where. What
+    // is only taken back leaves places as they were.
+    bool write(bool fills_places = false);
 
 private:
     struct Lot;

@@ -28,10 +28,11 @@ bool Invoice::move_seed()
     if (!own_.sells_seed) return true;
     MMD* const invoice = own_.record;
     seed_ = seed_typed(invoice, seed::sold_slots);
-    if (is_back_) {  // as much as it had moved, at what that was worth
+    if (is_back_) {  // as much as it had moved, from where it lay, at what that was worth
         for (size_t i = 0; i < std::min(seed_.size(), seed_before_.size()); ++i) {
             seed_[i].posted = seed_before_[i].posted;
             seed_[i].counted = seed_before_[i].done.quantity;
+            seed_[i].place = seed_before_[i].done.place;
             std::copy(seed_before_[i].done.worth.begin(), seed_before_[i].done.worth.end(), seed_[i].shares);
         }
         seed_before_.clear();

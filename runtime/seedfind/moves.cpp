@@ -192,6 +192,34 @@ void move_place(MMD* lot, const std::string& place, i64 quantity)
     fdputf(lot, rec::lot::sub_quantity, line, std::to_string(there).c_str());
 }
 
+// Less is there than one place had: the others have had the rest.
+void take_from_others(MMD* lot, const std::string& place)
+{
+    const auto place_on = [lot](u16 line) {
+        return normal_package(ctext(fdget(lot, rec::lot::sub_package, line)).line());
+    };
+    i64 lacks = 0;
+    for (u16 line = 1; line <= fdlin(lot, rec::lot::sub_package); ++line)
+        if (place_on(line) == place) lacks = -number(lot, rec::lot::sub_quantity, line);
+    for (u16 line = fdlin(lot, rec::lot::sub_package); lacks > 0 && line > 0; --line) {
+        const i64 taken = std::min(lacks, number(lot, rec::lot::sub_quantity, line));
+        if (taken <= 0 || place_on(line).empty()) continue;
+        move_place(lot, place_on(line), -taken);
+        move_place(lot, place, taken);
+        lacks -= taken;
+        line = u16(fdlin(lot, rec::lot::sub_package) + 1);  // emptied lines are gone
+    }
+}
+
+void fill_places(MMD* lot)
+{
+    std::vector<std::string> lacking;
+    for (u16 line = 1; line <= fdlin(lot, rec::lot::sub_package); ++line)
+        if (number(lot, rec::lot::sub_quantity, line) < 0)
+            lacking.push_back(normal_package(ctext(fdget(lot, rec::lot::sub_package, line)).line()));
+    for (const std::string& place : lacking) take_from_others(lot, place);
+}
+
 // ---- Records that change along
 
 Held hold(u16 dbcur, DMA address, u16 file, Record& record)
@@ -394,11 +422,12 @@ bool SeedStep::change(const Seed& seed, What what)
     return rcwrt(dbcur_, lot->record);
 }
 
-bool SeedStep::write()
+bool SeedStep::write(bool fills_places)
 {
     std::map<DMA, std::vector<Lot*>> varieties;
     for (const auto& [address, lot] : lots_) {
         lot->moving.put();
+        if (fills_places) fill_places(lot->record);
         lot->wakes = wake(lot->moving.stock);
         if (!rcwrt(dbcur_, lot->record)) return false;
         if (lot->moving.before != lot->moving.stock.on_hand())
@@ -478,7 +507,8 @@ bool SeedStep::move(SeedMove& move)
         if (!quantity) return tell_unconverted(dbcur_, move);
         move.done.worth = moving.worth_of(move, *quantity);
         if (!move.stays) move.done.quantity = *quantity;
-        if (moving.stock.has_lot && !move.stays) move.done.place = moving.place_of(move.measure.package, *quantity);
+        if (moving.stock.has_lot && !move.stays)
+            move.done.place = move.place.empty() ? moving.place_of(move.measure.package, *quantity) : move.place;
         moving.change(move.done);
         return true;
     });
@@ -533,25 +563,6 @@ Worth worth_of(u16 dbcur, MMD* record)
 {
     const Stock stock{dbcur, record};
     return worth_kept(stock, stock.has_lot ? stock.on_hand() : loose(dbcur, record));
-}
-
-// Less is there than one place had: the others have had the rest.
-static void take_from_others(MMD* lot, const std::string& place)
-{
-    const auto place_on = [lot](u16 line) {
-        return normal_package(ctext(fdget(lot, rec::lot::sub_package, line)).line());
-    };
-    i64 lacks = 0;
-    for (u16 line = 1; line <= fdlin(lot, rec::lot::sub_package); ++line)
-        if (place_on(line) == place) lacks = -number(lot, rec::lot::sub_quantity, line);
-    for (u16 line = fdlin(lot, rec::lot::sub_package); lacks > 0 && line > 0; --line) {
-        const i64 taken = std::min(lacks, number(lot, rec::lot::sub_quantity, line));
-        if (taken <= 0 || place_on(line).empty()) continue;
-        move_place(lot, place_on(line), -taken);
-        move_place(lot, place, taken);
-        lacks -= taken;
-        line = u16(fdlin(lot, rec::lot::sub_package) + 1);  // emptied lines are gone
-    }
 }
 
 void put_on_hand(u16 dbcur, MMD* lot, i64 quantity)

@@ -45,6 +45,11 @@ bool recount_moves(u16 dbcur, const std::set<DMA>& documents, const Seed& seed, 
                 done.replace(place, done.npos, packed_anew(done.substr(place), was, is));
             done.replace(0, std::min(done.find('\xFE'), done.size()), std::to_string(*quantity));
             fdput(document, slots.moved, line, done.c_str());
+            // Its bags were as large as the lot's: the line goes on speaking of those.
+            const char unit = text_in(document, slots.unit, line)[0];
+            const std::string package = text_in(document, slots.package, line);
+            if ((unit == 'U' || unit == 'E') && was.package != is.package && (package.empty() || package[0] == ':'))
+                fdput(document, slots.package, line, (was.package + package).c_str());
             is_changed = true;
         }
         return is_changed;

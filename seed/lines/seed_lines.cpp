@@ -58,10 +58,15 @@ static bool moves(const SeedMove& line)
            (line.quantity || line.posted.value_or(0) || line.done.worth != Worth{});
 }
 
+static bool is_packed_alike(const SeedMove& line, const SeedMove& old)
+{
+    return line.seed.variety == old.seed.variety && line.seed.lot == old.seed.lot && line.stays == old.stays &&
+           package_of(line) == package_of(old);
+}
+
 static bool is_as_much(const SeedMove& line, const SeedMove& old)
 {
-    return line.seed.variety == old.seed.variety && line.seed.lot == old.seed.lot && line.quantity == old.quantity &&
-           line.measure.unit == old.measure.unit && line.stays == old.stays && package_of(line) == package_of(old);
+    return is_packed_alike(line, old) && line.quantity == old.quantity && line.measure.unit == old.measure.unit;
 }
 
 static bool is_same(const SeedMove& line, const SeedMove& old)
@@ -149,7 +154,16 @@ static void count_as_before(std::span<SeedMove* const> lines, const std::vector<
             if (known[n] || line->stays || !is_as_much(*line, gone[n])) continue;
             known[n] = true;
             line->counted = gone[n].done.quantity;
+            line->place = gone[n].done.place;
         }
+}
+
+// What is only more or less is still where the rest of it was, whatever the lot's bags are called by now.
+static void lie_as_before(std::span<SeedMove* const> lines, const std::vector<SeedMove>& gone)
+{
+    for (SeedMove* const line : lines)
+        for (const SeedMove& old : gone)
+            if (line->place.empty() && is_packed_alike(*line, old)) line->place = old.done.place;
 }
 
 bool exchange_seed(u16 dbcur, const std::vector<SeedMove>& before, std::vector<SeedMove>& now)
@@ -168,9 +182,10 @@ bool exchange_seed(u16 dbcur, const std::vector<SeedMove>& before, std::vector<S
         }
     }
     count_as_before(come, gone);
+    lie_as_before(come, gone);
     SeedStep step(dbcur);
     return take_back(step, gone) && std::ranges::all_of(come, [&](SeedMove* line) { return step.move(*line); }) &&
-           step.write() && are_there(dbcur, come, before);
+           step.write(true) && are_there(dbcur, come, before);
 }
 
 using Lists = std::set<std::pair<DMA, u16>>;  // of a record, in a relation
