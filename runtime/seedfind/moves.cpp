@@ -333,10 +333,14 @@ public:
         const size_t sign = home.find(':');
         const std::string bags = home.substr(0, sign + 1), where = home.substr(sign);
         const bool is_said = package.find(':') != package.npos;
-        std::erase_if(places, [&](const std::string& place) {
-            return !has_there(place, -quantity) || (is_said && !place.ends_with(where));
-        });
         // Bags of a size that the lot has not are filled from those that it has.
+        const bool has_such = std::ranges::any_of(places, [&](const std::string& place) {
+            return place.starts_with(is_said ? home : bags) && has_there(place, 1);
+        });
+        std::erase_if(places, [&](const std::string& place) {
+            return !has_there(place, -quantity) || (is_said && !place.ends_with(where)) ||
+                   (has_such && !place.starts_with(bags));
+        });
         const auto nearest = std::ranges::min_element(places, {}, [&](const std::string& place) {
             return std::pair{!place.starts_with(bags), !place.ends_with(where)};
         });

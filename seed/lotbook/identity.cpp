@@ -171,10 +171,25 @@ bool Lot::is_moved_to(MMD* chosen)
     return false;
 }
 
-// A new lot begins as its variety is usually kept.
+// A new lot begins as its variety is usually kept, and not as the one that was typed first.
 void Lot::take_variety(MMD* record)
 {
     namespace rv = rec::variety;
+    const auto offers = [this](MMD* variety) {
+        const std::string package = text_in(variety, rv::package);
+        return std::vector<std::pair<u16, std::string>>{
+            {p_.p_PR, text_in(variety, rv::unit_cost)},
+            {p_.p_HP, package.empty() ? text_in(variety, rv::package2) : package},
+            {p_.p_UA, text_in(variety, rv::lot_ua)},
+            {p_.p_UB, text_in(variety, rv::lot_ub)},
+            {p_.p_PO, text_in(variety, rv::lot_po)}};
+    };
+    if (const Record before(is_new() ? rcredf(dbcur, variety(), gbl->invfile[dbcur]) : nullptr); before) {
+        for (const auto& [prompt_number, text] : offers(before))
+            if (on_screen(prompt_number) && !has_typed(prompt_number) && text == text_in(nullptr, prompt_number))
+                set(prompt_number, "");
+        show_sum();
+    }
     set_link(p_.p_IN, 1, fdget(record, rv::number, 1), record->MMD_RCD->RCD_mlDMA);
     set(u16(p_.p_IN + 1), seed::described(own_.settings.naming, record).c_str());
     if (!is_new()) return;
@@ -182,18 +197,13 @@ void Lot::take_variety(MMD* record)
     uchar unit[2] = {};
     cvtuom(fixget<u16>(record, rv::unit), unit);
     set(p_.p_UM, unit);
-    const auto offer = [&](u16 prompt_number, const std::string& text) {
-        if (on_screen(prompt_number) && is_blank(text_of(prompt_number))) set(prompt_number, text.c_str());
-    };
-    if (is_blank(text_of(p_.p_UC)) && is_blank(text_of(p_.p_PR))) {
-        offer(p_.p_PR, text_in(record, rv::unit_cost));
-        StoreBasePromptThenExchange(dbcur, 0, p_.p_PR, 1);
+    const bool costs_something = !is_blank(text_of(p_.p_UC));
+    for (const auto& [prompt_number, text] : offers(record)) {
+        const bool is_cost = prompt_number == p_.p_PR;
+        if (!on_screen(prompt_number) || !is_blank(text_of(prompt_number)) || (is_cost && costs_something)) continue;
+        set(prompt_number, text.c_str());
+        if (is_cost) StoreBasePromptThenExchange(dbcur, 0, prompt_number, 1);
     }
-    const std::string package = text_in(record, rv::package);
-    offer(p_.p_HP, package.empty() ? text_in(record, rv::package2) : package);
-    offer(p_.p_UA, text_in(record, rv::lot_ua));
-    offer(p_.p_UB, text_in(record, rv::lot_ub));
-    offer(p_.p_PO, text_in(record, rv::lot_po));
     note_unit();
     set(p_.p_MD, caption_of(own_.unit));
     show_sum();
@@ -287,8 +297,13 @@ void Lot::take_master(MMD* master)
     set(p_.p_PP, fdget(master, rl::pls, 1));
     const Record own = as_typed(measure());  // which may count in pounds what he counts in bags
     fdput(own, rl::cost_basis, 1, text_of(p_.p_CU));
+    const auto is_free = [this](u16 column, int field) {  // also of what the master said that was typed first
+        return !*fdget(nullptr, column, 0) || follows_master(field, column);
+    };
     const auto take = [&](u16 column, int field) {
-        if (*fdget(nullptr, column, 0) || !*fdget(master, field, 0)) return;
+        if (!is_free(column, field)) return;
+        fdput(nullptr, column, 0, "");
+        if (!*fdget(master, field, 0)) return;
         own_.typed_on.set(column);
         for (u16 line = 1; line <= fdlin(master, field); ++line) {
             const uchar* const cost = fdget(master, field, line);
@@ -296,9 +311,10 @@ void Lot::take_master(MMD* master)
             put_cost(column, line, cost_as_in(dbcur, own, master, UnitPrice(s8btd(cost))));
             StoreBasePromptThenExchange(dbcur, 0, column, line);
         }
+        note_masters(field, column);
     };
     for (const auto& [column, field] : cost_prompts) take(p_.*column, field);
-    if (!*fdget(nullptr, p_.p_AC, 0)) fdput(nullptr, p_.p_AD, 0, fdget(master, rl::other_cost_texts, 0));
+    if (is_free(p_.p_AC, rl::other_costs)) fdput(nullptr, p_.p_AD, 0, fdget(master, rl::other_cost_texts, 0));
     take(p_.p_AC, rl::other_costs);
     show_sum();
 }
