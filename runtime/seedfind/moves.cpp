@@ -192,7 +192,7 @@ void move_place(MMD* lot, const std::string& place, i64 quantity)
     fdputf(lot, rec::lot::sub_quantity, line, std::to_string(there).c_str());
 }
 
-// Less is there than one place had: the others have had the rest.
+// Less is there than one place had: the others have had the rest, those with the same bags first.
 void take_from_others(MMD* lot, const std::string& place)
 {
     const auto place_on = [lot](u16 line) {
@@ -201,14 +201,15 @@ void take_from_others(MMD* lot, const std::string& place)
     i64 lacks = 0;
     for (u16 line = 1; line <= fdlin(lot, rec::lot::sub_package); ++line)
         if (place_on(line) == place) lacks = -number(lot, rec::lot::sub_quantity, line);
-    for (u16 line = fdlin(lot, rec::lot::sub_package); lacks > 0 && line > 0; --line) {
-        const i64 taken = std::min(lacks, number(lot, rec::lot::sub_quantity, line));
-        if (taken <= 0 || place_on(line).empty()) continue;
-        move_place(lot, place_on(line), -taken);
-        move_place(lot, place, taken);
-        lacks -= taken;
-        line = u16(fdlin(lot, rec::lot::sub_package) + 1);  // emptied lines are gone
-    }
+    for (const std::string& bags : {place.substr(0, place.find(':') + 1), std::string()})
+        for (u16 line = fdlin(lot, rec::lot::sub_package); lacks > 0 && line > 0; --line) {
+            const i64 taken = std::min(lacks, number(lot, rec::lot::sub_quantity, line));
+            if (taken <= 0 || place_on(line).empty() || !place_on(line).starts_with(bags)) continue;
+            move_place(lot, place_on(line), -taken);
+            move_place(lot, place, taken);
+            lacks -= taken;
+            line = u16(fdlin(lot, rec::lot::sub_package) + 1);  // emptied lines are gone
+        }
 }
 
 void fill_places(MMD* lot)
