@@ -77,9 +77,8 @@ public:
     bool move(SeedMove& line);
     bool take_back(const SeedMove& line) { return move_as_done(line, -1); }
     bool repeat(const SeedMove& line) { return move_as_done(line, 1); }
-    // No place lacks what others have: seed may lie elsewhere since it came, or was sold before its bill said where. What
-    // is only taken back leaves places as they were.
-    bool write(bool fills_places = false);
+    // No place lacks what others have: seed may lie elsewhere since it came, or was sold before its bill said where.
+    bool write(bool fills_places = true);
 
 private:
     struct Lot;

@@ -534,12 +534,12 @@ bool SeedStep::move_as_done(const SeedMove& move, int sign)
 bool move_seed(u16 dbcur, SeedMove& move)
 {
     SeedStep step(dbcur);
-    return step.move(move) && step.write();
+    return step.move(move) && step.write(false);
 }
 bool take_back_seed(u16 dbcur, const SeedMove& move)
 {
     SeedStep step(dbcur);
-    return step.take_back(move) && step.write();
+    return step.take_back(move) && step.write(false);
 }
 
 Worth spread_over(i64 amount, const seedcost& shares)
