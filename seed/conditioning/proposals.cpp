@@ -147,7 +147,8 @@ void Process::propose_output(const Seed& before, const Seed& seed, const std::st
         set_line(p_.p_U2, line, text_in(nullptr, p_.p_U1, line).c_str());
     }
     const Seed there = seed_at(out, line);
-    if (!there.lot && (done.relocates || !is_supply(seed))) copy_to_output(line);
+    const bool is_open = !there.variety || there.variety == before.variety;  // another one gets a lot of its own
+    if (!there.lot && is_open && (done.relocates || !is_supply(seed))) copy_to_output(line);
     if (there.lot && there.lot == before.lot && seed.lot != before.lot) {  // another lot was meant
         copy_seed_to_output(line);
         if (seed.variety != before.variety && !is_cleaning(done)) copy(p_.p_U2, p_.p_U1, line);  // that was weighed

@@ -163,10 +163,8 @@ void Lot::show_details(u16 line)
     }
 }
 
-void Lot::show_details()
-{
-    if (own_.purity_line != pws->G_fldlin) show_details(pws->G_fldlin);
-}
+// Also where the cursor has stayed: another line may have moved there.
+void Lot::show_details() { show_details(pws->G_fldlin); }
 
 void Lot::keep_details()
 {
