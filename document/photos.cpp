@@ -65,7 +65,8 @@ bool Photos::place(const std::string& named, u16 prompt_number)
     const Size picture = is_icon ? Size{1, 1} : size_of(named);
     if (!on_screen(prompt_number) || picture.w <= 0 || picture.h <= 0) return false;
     const Size room = room_of(m_.pws, prompt_number);
-    const Size inside{room.w - 2, room.h - 2}, size = prompt_number == p_.large ? fitted(picture, inside) : inside;
+    const Size inside{room.w - 6, room.h - 2};  // what stands in a frame begins a little behind it
+    const Size size = prompt_number == p_.large ? fitted(picture, inside) : inside;
     set(prompt_number,
         ("{{b=" + shown + ",wp=" + std::to_string(size.w) + ",dp=" + std::to_string(size.h) + "}}").c_str());
     prompt(PF_VALUE, prompt_number);
