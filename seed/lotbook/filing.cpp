@@ -292,9 +292,15 @@ void Lot::write_codes(MMD* lot) const
         const uchar* const text = text_of(prompt_number);
         return !cmpbn(text, "NONE") || !cmpbn(text, "NO");
     };
-    if ((says(p_.p_CZ, {}) || says(p_.p_CT, {})) && !is_none(p_.p_CZ)) SetFlagString(codes, 999, "CTD");
-    if (says(p_.p_TR, {}) && !is_none(p_.p_TR)) SetFlagString(codes, 999, "TRT");
-    if (says(p_.p_CE, {"NONE", "UNCE", "NO "})) SetFlagString(codes, 999, "CRT");
+    const auto mark = [&](const char* code, bool is_so, u16 said_at, u16 or_at) {
+        if (is_so)
+            SetFlagString(codes, 999, code);
+        else if (has_typed(said_at) || has_typed(or_at))
+            ClearFlagString(codes, code);  // it was said before, and is taken back
+    };
+    mark("CTD", (says(p_.p_CZ, {}) || says(p_.p_CT, {})) && !is_none(p_.p_CZ), p_.p_CZ, p_.p_CT);
+    mark("TRT", says(p_.p_TR, {}) && !is_none(p_.p_TR), p_.p_TR, p_.p_TR);
+    mark("CRT", says(p_.p_CE, {"NONE", "UNCE", "NO "}), p_.p_CE, p_.p_CE);
     if (CheckFlagString(codes, "FND")) ClearFlagString(codes, "CRT");
     if (rlget(lot, rl::mother, 1))
         SetFlagString(codes, 999, "BRN");
