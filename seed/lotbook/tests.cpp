@@ -115,7 +115,7 @@ void Lot::enter_test()
         own_.purity_line = pws->G_fldlin;
     }
     if (column == p_.p_PP) return show_live_quantity();
-    if (is_one_of({p_.p_MP, p_.p_MG})) {
+    if (std::ranges::count(columns_beside(p_.p_MP), column)) {
         mix();
         return show_pure_live(1, 1);  // where the mixture stands, whatever was tested later
     }
