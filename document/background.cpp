@@ -235,6 +235,7 @@ bool bring_back_unfiled(Kept& m)
     if (!f || f->state() != Filing::unwritten || block.record || block.changed) return false;
     rccpy(f->own->screenRCD, m.pws->screenRCD);
     block.typed_on = f->copy->block.typed_on;
+    m.recall(*f->copy);
     give_back(m, *f);
     const std::string why = f->why;
     end_filing(m);

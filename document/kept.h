@@ -360,6 +360,7 @@ public:
     virtual void touches_when_deleted(Touched&) const {}  // beside those
     virtual bool write_own() { return true; }             // slots that no row holds, and what the record does to others
     virtual void give_up_own() {}                         // nothing was written: what that left on the screen goes
+    virtual void recall(const Kept&) {}                   // it comes back later: what its block said of what was typed
     virtual bool take_back(Fate) { return true; }         // the same undone, from the record on file
     virtual bool leave_others() { return true; }          // those that name it, when it is deleted: also a void one
     virtual bool has_effect() const { return true; }      // else there is nothing to take back

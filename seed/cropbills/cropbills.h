@@ -60,6 +60,7 @@ public:
     bool is_hidden(MMD* bill) const override;
     bool is_final() override;
     void put_defaults() override;
+    void recall(const document::Kept& typed) override;
     void show_own() override;
     void shown() override;
     std::string described_by() const override;

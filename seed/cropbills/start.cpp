@@ -210,6 +210,16 @@ void SeedBill::put_defaults()
     trade::offer_ship_to(*this, head(), nullptr, false);
 }
 
+void SeedBill::recall(const Kept& typed)
+{
+    const CropbillsStatic& was = static_cast<const SeedBill&>(typed).own_;
+    own_.owed = was.owed;
+    own_.line_account = was.line_account;
+    own_.terms = was.terms;
+    own_.paid_done = was.paid_done;
+    own_.was_cash = was.was_cash;
+}
+
 // The next bill has another number of the vendor's, and nobody has paid it.
 void SeedBill::keep_copy()
 {

@@ -54,6 +54,7 @@ public:
     void look_up(u16 prompt) override;
     bool is_hidden(MMD* order) const override;
     void put_defaults() override;
+    void recall(const document::Kept& typed) override;
     void show_own() override;
     void shown() override;
     void mark_void() override;

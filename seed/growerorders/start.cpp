@@ -243,6 +243,14 @@ void SeedOrder::put_defaults()
     trade::offer_ship_to(*this, head(), nullptr, false);
 }
 
+void SeedOrder::recall(const Kept& typed)
+{
+    const GrowerordersStatic& was = static_cast<const SeedOrder&>(typed).own_;
+    own_.owed = was.owed;
+    own_.line_account = was.line_account;
+    own_.terms = was.terms;
+}
+
 // Who files orders goes on with the sales order that the next one is for, where that stands on the first page.
 u16 SeedOrder::cursor() const { return on_screen(p_.p_ON) && ck_whichpage(p_.p_ON) <= 1 ? p_.p_ON : Kept::cursor(); }
 

@@ -340,6 +340,15 @@ void Lot::put_defaults()
     photos().forget();
 }
 
+void Lot::recall(const Kept& typed)
+{
+    const LotbookStatic& was = static_cast<const Lot&>(typed).own_;
+    own_.purity_line = was.purity_line;
+    own_.unit = was.unit;
+    std::ranges::copy(was.package, own_.package);
+    std::ranges::copy(was.of_master, own_.of_master);
+}
+
 // Stock, tests of purity and what happened to it belong to the lot that was copied.
 void Lot::keep_copy()
 {

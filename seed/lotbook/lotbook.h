@@ -65,6 +65,7 @@ public:
     const char* taken_by(ctext number) const override;
     i32 search_own(const document::Filed& filed, u16 prompt) override;
     void put_defaults() override;
+    void recall(const document::Kept& typed) override;
     void shown() override;
     std::string described_by() const override;
     bool refuses() override;

@@ -208,6 +208,8 @@ void Variety::put_defaults()
     }
 }
 
+void Variety::recall(const Kept& typed) { own_.trait_line = static_cast<const Variety&>(typed).own_.trait_line; }
+
 // It has no lots yet, nobody waits for it, and nothing is planned with it.
 void Variety::keep_copy()
 {

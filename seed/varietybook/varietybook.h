@@ -111,6 +111,7 @@ public:
     void touches_to_mend(document::Touched& t) const override;
     bool mend() override;
     void put_defaults() override;
+    void recall(const document::Kept& typed) override;
     void show_own() override;
     void shown() override;
     std::string described_by() const override;
