@@ -133,7 +133,8 @@ bool Document::add_received(const Seed& seed, i64 quantity)
     put_account(ps::out_offset, accounts_.clearing);
     add_to_journal(seed, quantity, unit, package);
     SeedMove move{.seed = seed, .quantity = quantity, .measure = {in.unit, package}, .posted = 0};
-    const bool moved = move_seed(dbcur_, move);
+    SeedStep step(dbcur_);
+    const bool moved = step.move(move) && step.write();
     received_.push_back(move);
     return moved;
 }
