@@ -16,6 +16,7 @@
 #include "rec/po.h"
 #include "rec/seed_pi.h"
 #include "rec/seed_po.h"
+#include "rec/seed_si.h"
 #include "rec/seed_so.h"
 #include "rec/si.h"
 #include "rec/so.h"
@@ -44,6 +45,10 @@ constexpr Places places[] = {
     {&GBL::sofile, rec::seed_so::quantity, rec::seed_so::quantity, rec::seed_so::unit_price, 0, 0,
      rec::seed_so::taxable, rec::seed_so::description, rec::seed_so::variety, rec::seed_so::lot, rec::seed_so::salesman,
      rec::seed_so::customer_po, rec::seed_so::terms, rec::seed_so::ship_via, 0, 0, rec::seed_so::unit, true},
+    {&GBL::sifile, rec::seed_si::shipped, rec::seed_si::ordered, rec::seed_si::unit_price, rec::seed_si::line_code,
+     rec::seed_si::part_price, rec::seed_si::taxable, rec::seed_si::description, rec::seed_si::variety,
+     rec::seed_si::lot, rec::seed_si::salesman, rec::seed_si::customer_po, rec::seed_si::terms, rec::seed_si::ship_via,
+     rec::seed_si::income_line, rec::seed_si::markers, rec::seed_si::unit, true},
     {&GBL::sofile, rec::so::ordered, rec::so::open, rec::so::unit_price, rec::so::line_code, rec::so::part_price,
      rec::so::taxable, rec::so::description, rec::so::item, rec::so::location, rec::so::salesman, rec::so::customer_po,
      rec::so::terms, rec::so::ship_via, 0, rec::so::markers},
@@ -110,7 +115,7 @@ Line read_line(const Printed& p, const Places& at, u16 line)
     if (const Record item = linked(dbcur, p.record, at.item, line); item) read.item = text_in(item, rec::inv::number);
     read.quantity = number_text(fdget(p.record, at.quantity, line));
     read.left = number_text(fdget(p.record, at.left, line));
-    const u16 column = at.file == &GBL::pifile ? 20 : 30;  // accounts stand beside what was bought
+    const u16 column = at.of_seed || at.file == &GBL::pifile ? 20 : 30;  // lots or accounts stand beside it
     const std::string words = text_in(p.record, at.description, line);
     const bool is_box = at.code && *fdget(p.record, at.code, line) == LINE_BOX;
     read.words = broken(is_box ? without_codes(words) : words, column, u16(column - 1));
