@@ -374,14 +374,12 @@ private:
     bool has_new_costs_ = false;
 };
 
-// The lot, or the variety itself: a substitute is only another name of its master.
-Held hold_stock(u16 dbcur, const Seed& seed, Record& record)
+// A substitute is only another name of its master.
+DMA master_of(u16 dbcur, DMA variety)
 {
-    if (seed.lot) return hold(dbcur, seed.lot, gbl->lotfile[dbcur], record);
-    const Record named(rcredf(dbcur, seed.variety, gbl->invfile[dbcur]));
-    if (!named) return Held::gone;
-    const DMA master = rlget(named, rec::variety::master, 1);
-    return hold(dbcur, master ? master : seed.variety, gbl->invfile[dbcur], record);
+    const Record named(rcredf(dbcur, variety, gbl->invfile[dbcur]));
+    const DMA master = named ? rlget(named, rec::variety::master, 1) : 0;
+    return master ? master : variety;
 }
 
 bool is_never_stocked(MMD* record)
@@ -414,9 +412,14 @@ template <class What>
 bool SeedStep::change(const Seed& seed, What what)
 {
     if (const auto known = lots_.find(seed.lot); known != lots_.end()) return what(known->second->moving);
-    if (!seed.lot && !write()) return false;  // what stands in no lot is the rest
+    const DMA variety = seed.lot ? 0 : master_of(dbcur_, seed.variety);
+    const bool is_rest = std::ranges::any_of(lots_, [variety](const auto& lot) {  // of what its lots have by now
+        return rlget(lot.second->record, rec::lot::variety, 1) == variety;
+    });
+    if (is_rest && !write()) return false;
     Record record;
-    const Held held = hold_stock(dbcur_, seed, record);
+    const Held held = variety ? hold(dbcur_, variety, gbl->invfile[dbcur_], record)
+                              : hold(dbcur_, seed.lot, gbl->lotfile[dbcur_], record);
     if (held != Held::yes) return held == Held::gone;
     if (is_never_stocked(record)) return true;
     MMD* const stocked = record;

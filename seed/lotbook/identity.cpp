@@ -176,27 +176,33 @@ void Lot::take_variety(MMD* record)
 {
     namespace rv = rec::variety;
     const auto offers = [this](MMD* variety) {
-        const std::string package = text_in(variety, rv::package);
+        const std::string package = text_in(variety, rv::package), cost = text_in(variety, rv::unit_cost);
+        const auto in_unit = cost_in({variety->MMD_RCD->RCD_mlDMA, 0}, UnitPrice(s8btd(cost.c_str())), {}, measure());
         return std::vector<std::pair<u16, std::string>>{
-            {p_.p_PR, text_in(variety, rv::unit_cost)},
+            {p_.p_PR, cost.empty() || !in_unit ? cost : std::to_string(i64(*in_unit))},
             {p_.p_HP, package.empty() ? text_in(variety, rv::package2) : package},
             {p_.p_UA, text_in(variety, rv::lot_ua)},
             {p_.p_UB, text_in(variety, rv::lot_ub)},
             {p_.p_PO, text_in(variety, rv::lot_po)}};
     };
+    const auto unit_of = [](MMD* variety) {
+        uchar letter[2] = {};
+        cvtuom(fixget<u16>(variety, rv::unit), letter);
+        return std::string(reinterpret_cast<char*>(letter));
+    };
+    bool is_own_unit = false;  // a hundred bags typed by mistake under another variety don't become a hundred pounds
     if (const Record before(is_new() ? rcredf(dbcur, variety(), gbl->invfile[dbcur]) : nullptr); before) {
         for (const auto& [prompt_number, text] : offers(before))
             if (on_screen(prompt_number) && !has_typed(prompt_number) && text == text_in(nullptr, prompt_number))
                 set(prompt_number, "");
+        is_own_unit = text_in(nullptr, p_.p_UM) != unit_of(before);
         show_sum();
     }
     set_link(p_.p_IN, 1, fdget(record, rv::number, 1), record->MMD_RCD->RCD_mlDMA);
     set(u16(p_.p_IN + 1), seed::described(own_.settings.naming, record).c_str());
     if (!is_new()) return;
     own_.typed_on.set(p_.p_IN);
-    uchar unit[2] = {};
-    cvtuom(fixget<u16>(record, rv::unit), unit);
-    set(p_.p_UM, unit);
+    if (!is_own_unit) set(p_.p_UM, unit_of(record).c_str());
     const bool costs_something = !is_blank(text_of(p_.p_UC));
     for (const auto& [prompt_number, text] : offers(record)) {
         const bool is_cost = prompt_number == p_.p_PR;
@@ -242,7 +248,7 @@ void Lot::enter_other_lot()
         note_unit();
     }
     const Record master(rcredf(dbcur, lot, file()));
-    if (master) take_master(master);
+    if (master || is_new()) take_master(master);
 }
 
 // As many seeds go into a pound of it as before, whoever its master is now.
@@ -286,6 +292,7 @@ const char* Lot::why_not_related(u16 column, DMA lot) const
     return has(rl::mother) && rlget(other, rl::mother, 1) != own_.address ? "This lot has another mother lot" : nullptr;
 }
 
+// Null: it has none after all, and goes on without what he said.
 void Lot::take_master(MMD* master)
 {
     // The usual bags of the variety were only offered.
@@ -294,7 +301,7 @@ void Lot::take_master(MMD* master)
         set(p_.p_HP, bags.c_str());
         note_unit();
     }
-    set(p_.p_PP, fdget(master, rl::pls, 1));
+    set(p_.p_PP, master ? ctext(fdget(master, rl::pls, 1)) : "");
     const Record own = as_typed(measure());  // which may count in pounds what he counts in bags
     fdput(own, rl::cost_basis, 1, text_of(p_.p_CU));
     const auto is_free = [this](u16 column, int field) {  // also of what the master said that was typed first
@@ -303,7 +310,7 @@ void Lot::take_master(MMD* master)
     const auto take = [&](u16 column, int field) {
         if (!is_free(column, field)) return;
         fdput(nullptr, column, 0, "");
-        if (!*fdget(master, field, 0)) return;
+        if (!master || !*fdget(master, field, 0)) return;
         own_.typed_on.set(column);
         for (u16 line = 1; line <= fdlin(master, field); ++line) {
             const uchar* const cost = fdget(master, field, line);
@@ -314,7 +321,8 @@ void Lot::take_master(MMD* master)
         note_masters(field, column);
     };
     for (const auto& [column, field] : cost_prompts) take(p_.*column, field);
-    if (is_free(p_.p_AC, rl::other_costs)) fdput(nullptr, p_.p_AD, 0, fdget(master, rl::other_cost_texts, 0));
+    if (is_free(p_.p_AC, rl::other_costs))
+        fdput(nullptr, p_.p_AD, 0, master ? ctext(fdget(master, rl::other_cost_texts, 0)) : "");
     take(p_.p_AC, rl::other_costs);
     show_sum();
 }

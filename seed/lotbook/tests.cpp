@@ -48,7 +48,10 @@ void Lot::average(const std::string& name, u16 names, u16 dates, std::vector<u16
             total += has_point ? i64(s8btd(rshift(text_of(column, line), 4))) : cents_at(column, line);
             ++count;
         }
-        if (!count) continue;
+        if (!count) {  // what stood there was mistyped
+            if (own_line && !replicates.empty()) set_line(column, own_line, "");
+            continue;
+        }
         if (!own_line) {
             open_first_line(columns_beside(names));
             set_line(names, own_line = 1, test.c_str());
