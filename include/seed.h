@@ -77,8 +77,9 @@ public:
     bool move(SeedMove& line);
     bool take_back(const SeedMove& line) { return move_as_done(line, -1); }
     bool repeat(const SeedMove& line) { return move_as_done(line, 1); }
-    // No place lacks what others have: seed may lie elsewhere since it came, or was sold before its bill said where.
-    bool write(bool fills_places = true);
+    // No place lacks what others have: seed may lie elsewhere since it came, or was sold before its bill said where. What
+    // is only taken back leaves that open: it may come back, and then all lies where it did.
+    bool write(bool fills_places = false);
 
 private:
     struct Lot;

@@ -537,12 +537,12 @@ bool SeedStep::move_as_done(const SeedMove& move, int sign)
 bool move_seed(u16 dbcur, SeedMove& move)
 {
     SeedStep step(dbcur);
-    return step.move(move) && step.write(false);
+    return step.move(move) && step.write();
 }
 bool take_back_seed(u16 dbcur, const SeedMove& move)
 {
     SeedStep step(dbcur);
-    return step.take_back(move) && step.write(false);
+    return step.take_back(move) && step.write();
 }
 
 Worth spread_over(i64 amount, const seedcost& shares)

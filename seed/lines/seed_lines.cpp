@@ -185,7 +185,7 @@ bool exchange_seed(u16 dbcur, const std::vector<SeedMove>& before, std::vector<S
     lie_as_before(come, gone);
     SeedStep step(dbcur);
     return take_back(step, gone) && std::ranges::all_of(come, [&](SeedMove* line) { return step.move(*line); }) &&
-           step.write() && are_there(dbcur, come, before);
+           step.write(true) && are_there(dbcur, come, before);
 }
 
 using Lists = std::set<std::pair<DMA, u16>>;  // of a record, in a relation

@@ -134,7 +134,7 @@ bool Document::add_received(const Seed& seed, i64 quantity)
     add_to_journal(seed, quantity, unit, package);
     SeedMove move{.seed = seed, .quantity = quantity, .measure = {in.unit, package}, .posted = 0};
     SeedStep step(dbcur_);
-    const bool moved = step.move(move) && step.write();
+    const bool moved = step.move(move) && step.write(true);
     received_.push_back(move);
     return moved;
 }

@@ -185,18 +185,6 @@ static std::string costs_fault(DMA, MMD* lot)
     return fault;
 }
 
-// Who looks for seed would find what isn't there.
-static std::string places_fault(MMD* lot)
-{
-    i64 least = 0, most = 0;
-    for (u16 line = 1; line <= fdlin(lot, rec::lot::sub_quantity); ++line) {
-        const i64 there = s8btd(fdget(lot, rec::lot::sub_quantity, line));
-        least = std::min(least, there);
-        most = std::max(most, there);
-    }
-    return least < 0 && most > 0 ? "lot " + line_of(lot, 1) + " lacks seed at one place and has it at another\n" : "";
-}
-
 // In another unit, package or variety. From then on its documents say in the new measure what they have moved.
 std::map<DMA, size_t> SeedAudit::recounted()
 {
@@ -240,7 +228,7 @@ std::string SeedAudit::stock_fault()
     for (const auto& [lot, rest] : beside_places())
         if (rest && rest != places_before_[lot])
             fault += "lot " + line_of(Record(rcred(0, lot)), 1) + " has " + std::to_string(rest) + " at no place\n";
-    each(rec::lot::file, [&](DMA at, MMD* lot) { fault += costs_fault(at, lot) + places_fault(lot); });
+    each(rec::lot::file, [&](DMA at, MMD* lot) { fault += costs_fault(at, lot); });
     return fault;
 }
 
