@@ -117,7 +117,9 @@ const char* Invoice::says_nothing() const
          ++line)  // an amount that was meant for what the customer gives
         if (cents_at(p_.p_XP, line) && is_blank(text_of(p_.p_IN, line)) && is_blank(text_of(p_.p_DS, line)))
             return "A line costs something and says nothing";
-    return cents_at(p_.p_GT, 0) ? nullptr : "Invoice total is zero";
+    const i64 total = cents_at(p_.p_GT, 0);
+    if (total < 0 && gives_back()) return "With a minus, this credit charges the customer";
+    return total ? nullptr : "Invoice total is zero";
 }
 
 bool Invoice::objects(Fate fate)
