@@ -583,7 +583,7 @@ void put_on_hand(u16 dbcur, MMD* lot, i64 quantity)
     const std::string place = place_in(dbcur, lot, "");
     moving.change({more, moving.worth_of(typed, more), place});
     moving.put();
-    if (more < 0) take_from_others(lot, place);
+    fill_places(lot);
 }
 
 Worth costs_by_element(u16 dbcur, MMD* record) { return costs_of({dbcur, record}); }
