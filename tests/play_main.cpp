@@ -677,6 +677,7 @@ void Day::play(const std::string& written)
         click(rest);
         const Spot there = spot(std::string(rest));
         mouse(MOUSE_DOUBLE, there.x, there.y);
+        mouse(MOUSE_RELEASE, there.x, there.y);
         return settle();
     }
     if (what == "drag") return drag(rest);
