@@ -580,8 +580,7 @@ void put_on_hand(u16 dbcur, MMD* lot, i64 quantity)
     if (!more) return;
     SeedMove typed;
     typed.quantity = more;
-    const std::string place = place_in(dbcur, lot, "");
-    moving.change({more, moving.worth_of(typed, more), place});
+    moving.change({more, moving.worth_of(typed, more), place_in(dbcur, lot, "")});
     moving.put();
     fill_places(lot);
 }
@@ -629,9 +628,8 @@ void put_places(u16 dbcur, MMD* lot, std::span<const SeedPlace> places)
         move_place(lot, place_in(dbcur, lot, place.package), place.quantity);
         rest -= place.quantity;
     }
-    const std::string place = place_in(dbcur, lot, of_rest);
-    move_place(lot, place, rest);
-    if (rest < 0) take_from_others(lot, place);
+    move_place(lot, place_in(dbcur, lot, of_rest), rest);
+    fill_places(lot);
 }
 
 std::string packed_anew(const std::string& place, const Measure& was, const Measure& now)

@@ -192,7 +192,7 @@ std::map<DMA, size_t> SeedAudit::recounted()
     const std::map<int, std::vector<std::string>> measures = {
         {rec::lot::file,
          {slot('B', -rec::lot::unit), slot('B', -rec::lot::seed_count), slot('F', rec::lot::package),
-          slot('R', rec::lot::variety)}},
+          slot('R', rec::lot::variety), slot('R', rec::lot::master)}},
         {rec::variety::file,
          {slot('B', -rec::variety::unit), slot('F', rec::variety::seed_count), slot('F', rec::variety::package),
           slot('F', rec::variety::package2), slot('R', rec::variety::master)}}};
