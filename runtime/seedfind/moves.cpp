@@ -164,11 +164,16 @@ Worth worth_moved(const Stock& stock, const SeedMove& move, i64 quantity, i64 on
 
 // ---- Places
 
+std::string place_on(MMD* lot, u16 line)
+{
+    return normal_package(ctext(fdget(lot, rec::lot::sub_package, line)).line());
+}
+
 u16 line_of_place(MMD* lot, const std::string& place)  // behind the last one: nothing lies there
 {
     u16 line = 1;
     const u16 lines = fdlin(lot, rec::lot::sub_package);
-    while (line <= lines && normal_package(ctext(fdget(lot, rec::lot::sub_package, line)).line()) != place) ++line;
+    while (line <= lines && place_on(lot, line) != place) ++line;
     return line;
 }
 
@@ -195,20 +200,15 @@ void move_place(MMD* lot, const std::string& place, i64 quantity)
 // Less is there than one place had: the others have had the rest, those with the same bags first.
 void take_from_others(MMD* lot, const std::string& place)
 {
-    const auto place_on = [lot](u16 line) {
-        return normal_package(ctext(fdget(lot, rec::lot::sub_package, line)).line());
-    };
-    i64 lacks = 0;
-    for (u16 line = 1; line <= fdlin(lot, rec::lot::sub_package); ++line)
-        if (place_on(line) == place) lacks = -number(lot, rec::lot::sub_quantity, line);
+    i64 lacks = -on_hand_at(lot, place);
     for (const std::string& bags : {place.substr(0, place.find(':') + 1), std::string()})
         for (u16 line = fdlin(lot, rec::lot::sub_package); lacks > 0 && line > 0; --line) {
+            const std::string other = place_on(lot, line);
             const i64 taken = std::min(lacks, number(lot, rec::lot::sub_quantity, line));
-            if (taken <= 0 || place_on(line).empty() || !place_on(line).starts_with(bags)) continue;
-            move_place(lot, place_on(line), -taken);
+            if (taken <= 0 || other.empty() || !other.starts_with(bags)) continue;
+            move_place(lot, other, -taken);
             move_place(lot, place, taken);
             lacks -= taken;
-            line = u16(fdlin(lot, rec::lot::sub_package) + 1);  // emptied lines are gone
         }
 }
 
@@ -216,8 +216,7 @@ void fill_places(MMD* lot)
 {
     std::vector<std::string> lacking;
     for (u16 line = 1; line <= fdlin(lot, rec::lot::sub_package); ++line)
-        if (number(lot, rec::lot::sub_quantity, line) < 0)
-            lacking.push_back(normal_package(ctext(fdget(lot, rec::lot::sub_package, line)).line()));
+        if (number(lot, rec::lot::sub_quantity, line) < 0) lacking.push_back(place_on(lot, line));
     for (const std::string& place : lacking) take_from_others(lot, place);
 }
 
@@ -330,21 +329,19 @@ public:
         for (const auto& [place, moved] : places_)  // what a corrected document gives back may have been the last there
             places.push_back(place);
         for (u16 line = 1; line <= fdlin(stock.record, rec::lot::sub_package); ++line)
-            places.push_back(normal_package(ctext(fdget(stock.record, rec::lot::sub_package, line)).line()));
+            places.push_back(place_on(stock.record, line));
         const size_t sign = home.find(':');
         const std::string bags = home.substr(0, sign + 1), where = home.substr(sign);
-        const bool is_said = package.find(':') != package.npos;
+        if (package.find(':') != package.npos)
+            std::erase_if(places, [&](const std::string& place) { return !place.ends_with(where); });
         // Bags of a size that the lot has not are filled from those that it has.
-        const bool has_such = std::ranges::any_of(places, [&](const std::string& place) {
-            return place.starts_with(is_said ? home : bags) && has_there(place, 1);
-        });
+        const bool has_such = std::ranges::any_of(
+            places, [&](const std::string& place) { return place.starts_with(bags) && has_there(place, 1); });
         std::erase_if(places, [&](const std::string& place) {
-            return !has_there(place, -quantity) || (is_said && !place.ends_with(where)) ||
-                   (has_such && !place.starts_with(bags));
+            return !has_there(place, -quantity) || (has_such && !place.starts_with(bags));
         });
-        const auto nearest = std::ranges::min_element(places, {}, [&](const std::string& place) {
-            return std::pair{!place.starts_with(bags), !place.ends_with(where)};
-        });
+        const auto nearest = std::ranges::min_element(
+            places, {}, [&where](const std::string& place) { return !place.ends_with(where); });
         return nearest == places.end() ? home : *nearest;
     }
     void put()
@@ -480,7 +477,7 @@ static std::string home_of(u16 dbcur, MMD* lot)
     std::set<std::string> places;
     for (u16 line = 1; line <= fdlin(lot, rec::lot::sub_package); ++line) {
         if (number(lot, rec::lot::sub_quantity, line) <= 0) continue;
-        const std::string there = normal_package(ctext(fdget(lot, rec::lot::sub_package, line)).line());
+        const std::string there = place_on(lot, line);
         if (const size_t sign = there.find(':'); sign != there.npos) places.insert(there.substr(sign + 1));
     }
     std::string home = home_said(dbcur, lot, places);

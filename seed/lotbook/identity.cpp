@@ -185,11 +185,7 @@ void Lot::take_variety(MMD* record)
             {p_.p_UB, text_in(variety, rv::lot_ub)},
             {p_.p_PO, text_in(variety, rv::lot_po)}};
     };
-    const auto unit_of = [](MMD* variety) {
-        uchar letter[2] = {};
-        cvtuom(fixget<u16>(variety, rv::unit), letter);
-        return std::string(reinterpret_cast<char*>(letter));
-    };
+    const auto unit_of = [this](MMD* variety) { return std::string(1, char(measure_of(dbcur, variety).unit)); };
     bool is_own_unit = false;  // a hundred bags typed by mistake under another variety don't become a hundred pounds
     if (const Record before(is_new() ? rcredf(dbcur, variety(), gbl->invfile[dbcur]) : nullptr); before) {
         for (const auto& [prompt_number, text] : offers(before))
