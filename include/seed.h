@@ -104,7 +104,7 @@ bool can_recount_variety(u16 dbcur, MMD* before, MMD* now);  // false: some of i
 // And of a lot: what it is worth stays, to the last cent.
 void recount_lot(u16 dbcur, MMD* before, MMD* now);
 // A place of a lot ("50LB:NORTH"), when the lot's own bags are others from now on. Another size stays what it is.
-std::string packed_anew(const std::string& place, const Measure& was, const Measure& now);
+std::string packed_anew(const std::string& place, const std::string& was, const std::string& now);
 // What was typed on a lot that is about to be written: its quantity, at the cost it has, or one element of the cost.
 void put_on_hand(u16 dbcur, MMD* lot, i64 quantity);
 void put_cost(u16 dbcur, MMD* lot_or_variety, int element, UnitPrice cost);  // a variety has only one

@@ -629,14 +629,13 @@ void put_places(u16 dbcur, MMD* lot, std::span<const SeedPlace> places)
     fill_places(lot);
 }
 
-std::string packed_anew(const std::string& place, const Measure& was, const Measure& now)
+std::string packed_anew(const std::string& place, const std::string& was, const std::string& now)
 {
     const auto bags = [](const std::string& package) { return normal_package(package.substr(0, package.find(':'))); };
     const std::string normal = normal_package(place);
     const size_t sign = normal.find(':');
-    return sign != normal.npos && normal.substr(0, sign) == bags(was.package)
-               ? normal_package(bags(now.package) + normal.substr(sign))
-               : place;
+    return sign != normal.npos && normal.substr(0, sign) == bags(was) ? normal_package(bags(now) + normal.substr(sign))
+                                                                      : place;
 }
 
 // Its costs count the other way round. They follow from what it is worth only while something is there.
@@ -658,7 +657,7 @@ void recount_lot(u16 dbcur, MMD* before, MMD* now)
         counted += number(before, rec::lot::sub_quantity, line);
         const i64 now_until = times(counted, ratio).value_or(0);
         places.push_back({packed_anew(std::string(ctext(fdget(before, rec::lot::sub_package, line)).line()),
-                                      {0, was.counted.package}, {0, is.counted.package}),
+                                      was.counted.package, is.counted.package),
                           now_until - std::exchange(until, now_until)});
     }
     if (!counts_alike || was.counted.package != is.counted.package) put_places(dbcur, now, places);

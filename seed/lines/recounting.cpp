@@ -42,7 +42,7 @@ bool recount_moves(u16 dbcur, const std::set<DMA>& documents, const Seed& seed, 
             const auto quantity = converted(dbcur, now, s8btd(done.c_str()), was, {});
             if (done.empty() || !quantity) continue;
             if (const size_t place = done.rfind('\xFE') + 1; place && seed.lot)
-                done.replace(place, done.npos, packed_anew(done.substr(place), was, is));
+                done.replace(place, done.npos, packed_anew(done.substr(place), was.package, is.package));
             done.replace(0, std::min(done.find('\xFE'), done.size()), std::to_string(*quantity));
             fdput(document, slots.moved, line, done.c_str());
             // Its bags were as large as the lot's: the line goes on speaking of those.

@@ -147,7 +147,7 @@ bool Lot::convert(const Measure& before, const Measure& to)
     const Measure now = measure_of(dbcur, lot);
     convert_prices(lot, from, now);
     for (u16 line = 1; line <= fdlin(nullptr, p_.p_QD); ++line)
-        set_line(p_.p_QD, line, packed_anew(text_in(nullptr, p_.p_QD, line), from, now).c_str());
+        set_line(p_.p_QD, line, packed_anew(text_in(nullptr, p_.p_QD, line), from.package, now.package).c_str());
     if (is_blank(text_of(p_.p_CU))) {
         for (const auto& [column, field] : cost_prompts) turn(p_.*column, true);
         turn(p_.p_AC, true);
