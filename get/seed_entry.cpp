@@ -68,19 +68,11 @@ private:
         return {};
     }
 
-    // A substitute is another name of its master, and has its lots.
-    DMA home_of(DMA variety) const
-    {
-        const Record record(rcredf(dbcur_, variety, gbl->invfile[dbcur_]));
-        const DMA master = record ? rlget(record, rec::variety::master, 1) : 0;
-        return master ? master : variety;
-    }
-
     std::vector<DMA> lots_of(DMA variety, const std::string& pattern) const
     {
         std::vector<DMA> lots, preferred;
         if (!variety) return lots;
-        for (Walk all(dbcur_, gbl->lotix2[dbcur_], home_of(variety)); const DMA lot : all) {
+        for (Walk all(dbcur_, gbl->lotix2[dbcur_], master_of(dbcur_, variety)); const DMA lot : all) {
             const Record record(rcredf(dbcur_, lot, gbl->lotfile[dbcur_]));
             if (!record || (!shows_dormant_ && has_code(record, "DRM"))) continue;
             uchar number[60];
@@ -175,7 +167,7 @@ private:
         }
         if (!variety) return may_list() ? pick_lots(lots_called(number)) : Found{};
         if (!is_asked_for) {
-            Walk exact(dbcur_, gbl->lotix1[dbcur_], ctext(number.c_str()), home_of(variety));
+            Walk exact(dbcur_, gbl->lotix1[dbcur_], ctext(number.c_str()), master_of(dbcur_, variety));
             for (const DMA lot : exact) return {variety, lot};
         }
         if (!may_list()) return refused("Lot " + number + " not found.");
@@ -207,7 +199,7 @@ private:
         cpn(typed.c_str(), pws_->G_kout, 2049);
         pws_->Seedfind->new_lot[0] = 0;
         const Found added = of_lot(lot);
-        return added && added.variety == home_of(variety) ? Found{variety, lot} : added;
+        return added && added.variety == master_of(dbcur_, variety) ? Found{variety, lot} : added;
     }
 
     // ---- The list: each variety, below it its lots, and what is free of them

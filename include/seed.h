@@ -19,7 +19,8 @@ struct Measure {
     uchar unit = 0;            // letter; 0 = as it is in stock
     std::string package = {};  // with ":" and its place; empty: the lot's, its master's, the variety's
 };
-Measure measure_of(const Seed& seed);  // in which it is in stock
+DMA master_of(u16 dbcur, DMA variety);  // which has the lots and costs of its substitutes; else itself
+Measure measure_of(const Seed& seed);   // in which it is in stock
 // Rounded once. Nothing: there is no seed count, or one doesn't turn acres into pounds.
 std::optional<i64> converted(const Seed& seed, i64 quantity, const Measure& from, const Measure& to);
 std::optional<i64> converted(const Seed&, UnitPrice, const Measure&, const Measure&) = delete;  // costs go inversely

@@ -308,6 +308,13 @@ private:
 
 }  // namespace
 
+DMA master_of(u16 dbcur, DMA variety)
+{
+    const Record named(variety ? rcredf(dbcur, variety, gbl->invfile[dbcur]) : nullptr);
+    const DMA master = named ? rlget(named, rec::variety::master, 1) : 0;
+    return master ? master : variety;
+}
+
 std::vector<DMA> names_of(u16 dbcur, const Seed& seed)
 {
     DMA variety = seed.variety;

@@ -371,14 +371,6 @@ private:
     bool has_new_costs_ = false;
 };
 
-// A substitute is only another name of its master.
-DMA master_of(u16 dbcur, DMA variety)
-{
-    const Record named(rcredf(dbcur, variety, gbl->invfile[dbcur]));
-    const DMA master = named ? rlget(named, rec::variety::master, 1) : 0;
-    return master ? master : variety;
-}
-
 bool is_never_stocked(MMD* record)
 {
     return !is_lot(record) && CheckFlagString(fdget(record, rec::variety::codes, 1), "NDP");
@@ -656,8 +648,7 @@ void recount_lot(u16 dbcur, MMD* before, MMD* now)
     for (u16 line = 1; line <= fdlin(before, rec::lot::sub_package); ++line) {
         counted += number(before, rec::lot::sub_quantity, line);
         const i64 now_until = times(counted, ratio).value_or(0);
-        places.push_back({packed_anew(std::string(ctext(fdget(before, rec::lot::sub_package, line)).line()),
-                                      was.counted.package, is.counted.package),
+        places.push_back({packed_anew(place_on(before, line), was.counted.package, is.counted.package),
                           now_until - std::exchange(until, now_until)});
     }
     if (!counts_alike || was.counted.package != is.counted.package) put_places(dbcur, now, places);

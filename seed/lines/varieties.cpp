@@ -123,13 +123,6 @@ void leave_account(u16 dbcur, u16 prompt_number, u16 line, const Seed& before)
         set_account(prompt_number, line, {});
 }
 
-DMA master_of(u16 dbcur, DMA variety)
-{
-    const Record record(variety ? rcredf(dbcur, variety, rec::variety::file) : nullptr);
-    const DMA master = record ? rlget(record, rec::variety::master, 1) : 0;
-    return master ? master : variety;
-}
-
 bool is_same_seed(u16 dbcur, DMA lot, DMA other)
 {
     const auto is_part = [dbcur](DMA part, DMA whole) {

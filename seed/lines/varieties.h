@@ -50,8 +50,8 @@ GL account_of_seed(u16 dbcur, const Seed& seed);  // of the lot, its master or t
 // Before a line gets another lot, which may have an account of its own. One that was typed stays.
 void leave_account(u16 dbcur, u16 prompt, u16 line, const Seed& before);
 
-bool is_same_seed(u16 dbcur, DMA lot, DMA other);     // one lot, or a lot and its sub-lot
-DMA master_of(u16 dbcur, DMA variety);                // which lists what a substitute stands on; else itself
+bool is_same_seed(u16 dbcur, DMA lot, DMA other);  // one lot, or a lot and its sub-lot
+using ::master_of;
 Record stocked_variety(u16 dbcur, DMA variety);       // that one: what its substitutes show but for their names
 bool is_same_variety(u16 dbcur, DMA one, DMA other);  // under whatever names
 std::vector<DMA> names_of(u16 dbcur, DMA variety);    // its master, and all substitutes of that; none for no variety
