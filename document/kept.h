@@ -136,6 +136,7 @@ struct Slot {
     int sign = 1;                // of amounts, as the screen shows them
     bool in_columns = false;     // of accounts: profit centre 1 has a relation of its own, too
     u16 job = 0;                 // then this one keeps the job; 0: there is none
+    bool once = false;           // tells what has happened to this record: a copy begins without it
 };
 namespace slots  // of a program's table
 {
@@ -157,6 +158,11 @@ constexpr Slot user(int first, int digit) { return {As::text, Find::user, first 
 constexpr Slot beside(Slot slot)
 {
     slot.beside = true;
+    return slot;
+}
+constexpr Slot once(Slot slot = {})
+{
+    slot.once = true;
     return slot;
 }
 constexpr Slot item(u16 relation, u16 serial, u16 lot = 0, u16 location = 0)

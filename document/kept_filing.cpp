@@ -450,6 +450,12 @@ void keep_as_new(Kept& m)
     const Status& status = m.kind.status;  // of codes all those are dropped that the system gives
     const u32 dropped = status.codes ? STATUS_VOID | STATUS_CLOSED | STATUS_REFILED : STATUS_VOID | STATUS_REFILED;
     set(m.pmt.p_FL, status.without(text_of(m.pmt.p_FL), dropped).c_str());
+    for (u16 i = 0; i < block.row_count; ++i) {
+        const Mapped& row = block.rows[i];
+        if (!row.slot.once) continue;
+        fdput(nullptr, row.prompt, 0, "");
+        for (u16 behind = 0; behind <= row.links_behind; ++behind) empty_relation(nullptr, u16(row.prompt + behind));
+    }
     block.changed = 1;
     if (on_screen(m.pmt.p_DT)) block.typed_on.set(m.pmt.p_DT);
     set_menu_text(m.block.header);

@@ -76,6 +76,7 @@ void HayBill::keep_copy()
     set(columns_.p_PB, "");
     set(columns_.p_FL, flagtb(btflag(text_of(columns_.p_FL)) & ~u32(hay::f_paid)));
     bill_.paid = 0;
+    terms_changed();  // due by today
     show_totals();
 }
 

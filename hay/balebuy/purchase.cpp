@@ -22,7 +22,7 @@ static constexpr Prompt prompts[] = {
     {"FL", &Prompts::p_FL, status()},
     {"BV", &Prompts::p_BV},
     {"#?", &Prompts::p_HASH},
-    {"VI?", &Prompts::p_VI, text(hay::vendor_number)},
+    {"VI?", &Prompts::p_VI, once(text(hay::vendor_number))},
     {"TN+5", &Prompts::p_TN, posted_account(hay::payable_entry)},
     {"FC+5", &Prompts::p_FC, posted_account(hay::haul_entry)},
     {"PB", &Prompts::p_PB, documents(hay::payments)},

@@ -127,9 +127,10 @@ bool Quote::objects(Fate) { return is_final(); }
 
 // ---- An empty one
 
+constexpr u16 days_valid = 30;
+
 void Quote::put_defaults()
 {
-    constexpr u16 days_valid = 30;
     MMD* const company = own_.company_defaults;
     set(p_.p_NC, own_.dateS);
     set(p_.p_EX, stodt2000(u16(own_.screen_date + days_valid)));
@@ -149,6 +150,7 @@ i32 Quote::search_own(const Filed& filed, u16)
 void Quote::keep_copy()
 {
     set(p_.p_FL, "5");
+    set(p_.p_EX, stodt2000(u16(own_.screen_date + days_valid)));
     for (u16 line = rllin(nullptr, p_.p_SO); line; --line) set_link(p_.p_SO, line, "", 0);
     fdput(nullptr, p_.p_SO, 0, "");
 }

@@ -30,7 +30,7 @@ static constexpr Prompt prompts[] = {
     {"ST:19?", &Prompts::p_ST, name(pi::ship_to)},
     {"TR:21", &Prompts::p_TR, text(pi::terms)},
     {"SI:25?", &Prompts::p_SI, documents(pi::sales)},
-    {"PO:28", &Prompts::p_PO, documents(pi::order)},
+    {"PO:28", &Prompts::p_PO, once(documents(pi::order))},
     {"PN", &Prompts::p_PN, text(pi::po_line)},
     {"PL", &Prompts::p_PL, text(pi::pls_mark)},
     {"PS", &Prompts::p_PS, text(pi::pls_factor)},
