@@ -7,6 +7,7 @@
 #include <unordered_map>
 #include "../document/kept.h"
 #include "rec/gj.h"
+#include "rec/hay_pi.h"
 #include "rec/pi.h"
 #include "rec/tt.h"
 
@@ -31,6 +32,8 @@ constexpr BilledSlots billed_hours = {rec::tt::bill_amount, rec::tt::bill_date, 
                       billed_purchases = {rec::pi::bill_amount,    rec::pi::bill_date, rec::pi::billed_on,
                                           rec::pi::bill_reference, rec::pi::line,      rec::pi::freight_line};
 
+constexpr BilledSlots billed_hay = {rec::hay_pi::bill_amount, rec::hay_pi::bill_date, rec::hay_pi::billed_on,
+                                    rec::hay_pi::bill_reference, rec::hay_pi::entry};
 // The line of freight, where what bills it is noted: a purchase invoice has none for it, so behind all that it can have.
 constexpr u16 line_of_freight = 501;
 

@@ -6,7 +6,10 @@
 #include "../document/links.h"
 #include "../document/named.h"
 #include "rec/emp.h"
+#include "owed_parts.h"
+#include "rec/doc.h"
 #include "rec/gj.h"
+#include "rec/hay_pi.h"
 #include "rec/job.h"
 #include "rec/name.h"
 #include "rec/pi.h"
@@ -35,7 +38,10 @@ public:
     {
         each(job, rj::tickets, gbl->ttfile[dbcur], [this](MMD* ticket) { add_ticket(ticket); });
         each(job, rj::journals, gbl->gjfile[dbcur], [this](MMD* entry) { add_posted(entry, Charge::items); });
-        each(job, rj::purchases, gbl->pifile[dbcur], [this](MMD* invoice) { add_posted(invoice, Charge::purchase); });
+        each(job, rj::purchases, gbl->pifile[dbcur], [this](MMD* invoice) {
+            if (fixget<u16>(invoice, rec::pi::status) & rec::doc::f_void) return;
+            owes_in_parts(dbcur_) ? add_hay(invoice) : add_posted(invoice, Charge::purchase);
+        });
         settle(job);
     }
     std::vector<Charge> found;
@@ -92,7 +98,7 @@ private:
     // the customer gets it free.
     void add(MMD* document, Charge charge)
     {
-        const BilledSlots& slots = billed_slots(charge.kind);
+        const BilledSlots& slots = billed_slots(dbcur_, charge.kind);
         const uchar* const own = fdget(document, slots.amount, charge.line);
         charge.has_own_amount = !is_blank(own);
         if (charge.has_own_amount) charge.to_bill = s8btd(own);
@@ -123,6 +129,22 @@ private:
             add(ticket,
                 {Charge::labour, line, rlget(ticket, tt::category, line), Quantity(hours * 100), cost,
                  usual ? share(hours, usual, 100) : cost, date + worker, text_in(ticket, tt::description, line)});
+        }
+    }
+
+    // Farmers and truckers have entries of their own.
+    void add_hay(MMD* purchase)
+    {
+        namespace hay = rec::hay_pi;
+        for (const OwedPart& part : parts_of(dbcur_, purchase)) {
+            const Record entry(rcred(dbcur_, part.entry));
+            const u16 posted = u16(sbtol(fdget(purchase, part.is_hauling ? hay::haul_entry : hay::entry, part.line)));
+            if (!entry || !posted || rlget(entry, rec::tj::job, posted) != address_) continue;
+            const i64 cost = s8btd(fdget(entry, rec::tj::amount, posted));
+            const std::string caption = text_in(purchase, hay::number) + "-" + linked_name(dbcur_, entry, rec::tj::name);
+            const u16 line = u16(part.is_hauling ? line_of_freight + part.line - 1 : part.line);
+            add(purchase, {Charge::purchase, line, 0, one_piece, cost, cost, caption,
+                           part.is_hauling ? "Hauling" : text_in(purchase, hay::description, part.line)});
         }
     }
 
@@ -161,6 +183,12 @@ private:
 };
 
 }  // namespace
+
+const BilledSlots& billed_slots(u16 dbcur, Charge::Kind kind)
+{
+    if (kind == Charge::purchase && owes_in_parts(dbcur)) return billed_hay;
+    return kind == Charge::labour ? billed_hours : kind == Charge::items ? billed_goods : billed_purchases;
+}
 
 std::vector<Charge> charges_to(u16 dbcur, MMD* job)
 {

@@ -25,10 +25,7 @@ struct Charge {
     bool is_rest = false;             // it has changed since it was billed by so much
 };
 
-constexpr const BilledSlots& billed_slots(Charge::Kind kind)
-{
-    return kind == Charge::labour ? billed_hours : kind == Charge::items ? billed_goods : billed_purchases;
-}
+const BilledSlots& billed_slots(u16 dbcur, Charge::Kind kind);
 
 // Document by document. Those that are gone, or name it no more, are left out.
 std::vector<Charge> charges_to(u16 dbcur, MMD* job);

@@ -207,6 +207,27 @@ Invoice read_invoice(u16 dbcur, DMA address)
     return invoice;
 }
 
+Invoice read_posted(u16 dbcur, MMD* entry)
+{
+    const DMA own = entry->MMD_RCD->RCD_mlDMA;
+    Invoice invoice;
+    invoice.record.reset(rcred(dbcur, rlget(entry, rec::tj::document, 1)));
+    if (!invoice.record || !recognise(dbcur, invoice)) return {};
+    std::erase_if(invoice.parts, [own](const OwedPart& part) { return part.entry != own; });
+    invoice.entry.reset(rcred(dbcur, own));
+    return invoice;
+}
+
+std::vector<DMA> entries_for(u16 dbcur, MMD* document, DMA name)
+{
+    std::vector<DMA> entries;
+    if (document->MMD_RCD->RCD_fl == gbl->pifile[dbcur] && owes_in_parts(dbcur))
+        for (const OwedPart& part : parts_of(dbcur, document))
+            if (part.name == name) entries.push_back(part.entry);
+    if (entries.empty()) entries.push_back(rlget(document, POSTED_ENTRIES, 1));
+    return entries;
+}
+
 Invoice read_invoice(const Posted& m, DMA address)
 {
     Invoice invoice;

@@ -58,6 +58,8 @@ struct Invoice {
     u16 payments() const { return at->payments; }
 };
 Invoice read_invoice(u16 dbcur, DMA address);  // all of it
+Invoice read_posted(u16 dbcur, MMD* entry);    // what this entry says of it: where each vendor has his own, that alone
+std::vector<DMA> entries_for(u16 dbcur, MMD* document, DMA name);  // his; where it has one for everybody, that
 // What the name on the screen is owed of it. Of others' invoices the first one who is still to be paid.
 Invoice read_invoice(const Posted& m, DMA address);
 std::string number_of(const Invoice& invoice);  // the vendor's own, where it has one

@@ -20,7 +20,10 @@ constexpr int number = 10, terms = 11, vendor_number = 30;
 constexpr int user = 14;                            // "#0".."#9"
 constexpr int paid_vendor = 32, paid_trucker = 33;  // by line, cents; paid on the line to its vendor and trucker
 
+constexpr int bill_amount = 40, bill_date = 41, bill_reference = 42;  // as rec::pi; hauling stands behind line 500
+
 // Relations
+constexpr int billed_on = 12;  // as rec::pi
 // links; one journal a posting line, then one a hauling line; after a void each reversal follows its journal.
 // Programs skip reversals
 constexpr int tj = 1;

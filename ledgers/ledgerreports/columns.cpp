@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <unordered_map>
+#include "../../trade/payments.h"
 #include "keyentry.h"
 #include "ledgerreports.h"
 #include "rec/budget.h"
@@ -231,17 +232,23 @@ private:
             const i32 line = sbtol(fdget(payment, rec::cd::line, n));
             if (line <= 0 || !settles(rlget(entry.record, tj::account, u16(line)))) continue;
             i64 rest = s8btd(fdget(entry.record, tj::amount, u16(line)));  // below 0 for a receipt, or a credit used up
-            const bool is_positive = rest > 0;
             const Record paid(rcred(database_, rlget(payment, rec::cd::document, n)));
-            const Record posted(paid ? rcred(database_, rlget(paid, rec::si::journal, 1)) : nullptr);
-            for (u16 at = 1; posted && rest && at <= rllin(posted, tj::account); ++at) {
-                const DMA account = rlget(posted, tj::account, at);
-                const i64 amount = s8btd(fdget(posted, tj::amount, at));
-                if (!(type_of(account) & gl::f_paid_part) || (is_positive ? amount <= 0 : amount >= 0)) continue;
-                const i64 part = is_positive ? std::min(amount, rest) : std::max(amount, rest);
-                add_cents(account, part, centres_on(posted, at), nullptr);
-                rest -= part;
-            }
+            if (!paid) continue;
+            for (const DMA address : trade::entries_for(database_, paid, rlget(entry.record, tj::name, 1)))
+                if (const Record posted(rcred(database_, address)); posted) add_paid_part(posted, rest);
+        }
+    }
+
+    void add_paid_part(MMD* posted, i64& rest)
+    {
+        const bool is_positive = rest > 0;
+        for (u16 at = 1; rest && at <= rllin(posted, tj::account); ++at) {
+            const DMA account = rlget(posted, tj::account, at);
+            const i64 amount = s8btd(fdget(posted, tj::amount, at));
+            if (!(type_of(account) & gl::f_paid_part) || (is_positive ? amount <= 0 : amount >= 0)) continue;
+            const i64 part = is_positive ? std::min(amount, rest) : std::max(amount, rest);
+            add_cents(account, part, centres_on(posted, at), nullptr);
+            rest -= part;
         }
     }
 

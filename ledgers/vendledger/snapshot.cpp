@@ -1,5 +1,6 @@
 // The vendor's history: purchases and payments with their figures, on page 3 and for reports.
 #include "../../document/history.h"
+#include "../../trade/payments.h"
 #include "rec/cd.h"
 #include "rec/gj.h"
 #include "rec/gl.h"
@@ -44,7 +45,7 @@ public:
         HistoryRow row{0, fixget<u16>(entry, rec::tj::date), "", "", "", link};
         switch (fixget<u16>(entry, rec::tj::kind)) {
             case rec::tj::k_purchase:
-                add_purchase(entry, document, voided, touched, row);
+                add_purchase(entry, voided, touched, row);
                 break;
             case rec::tj::k_disbursement:
                 if (!touched && is_anothers(entry)) return;
@@ -88,43 +89,38 @@ private:
         row.amount = number_text(amount_of_line(entry, fdget(check, rec::cd::cash_line, 1)));
     }
 
-    void add_purchase(MMD* entry, MMD* invoice, bool voided, bool touched, HistoryRow& row)
+    void add_purchase(MMD* entry, bool voided, bool touched, HistoryRow& row)
     {
-        const i64 amount = -amount_of_line(entry, fdget(invoice, rec::pi::total_line, 1));
+        const trade::Invoice bill = trade::read_posted(dbcur_, entry);
+        if (!bill) return;
         row.kind = 'P';
-        row.number = text_in(invoice, rec::pi::vendor_number);
-        if (row.number.empty()) row.number = text_in(invoice, rec::pi::number);
-        row.amount = number_text(amount);
+        row.number = trade::number_of(bill);
+        row.amount = number_text(bill.total());
         if (voided) row.remark += "Void,";
         if (!touched) row.remark += "Cash Purchase,";
-        if (!voided) count_purchase(entry, invoice, amount, row);
-        add_remark(row.remark, all_lines(invoice, rec::pi::description).c_str(), ",");
+        if (!voided) count_purchase(bill, row);
+        add_remark(row.remark, all_lines(bill.record, bill.at->description).c_str(), ",");
     }
 
-    void count_purchase(MMD* entry, MMD* invoice, i64 amount, HistoryRow& row)
+    void count_purchase(const trade::Invoice& bill, HistoryRow& row)
     {
         history.add_invoice(row.date);
+        const i64 amount = bill.total();
         if (!amount) return;
         history.add_amount(amount);
-        i64 percent = fixget<i64>(invoice, rec::pi::paid) * 100;
+        i64 percent = bill.paid() * 100;
         s8dvr(&percent, amount);
         const bool is_paid = percent >= PAID_PERCENT;
-        const u16 settled = is_paid ? last_payment(dbcur_, invoice, rec::pi::payments) : dates_.today;
-        history.add_payment(row, is_paid, percent != 0, settled, due_date(entry, invoice, row.date));
+        const u16 settled = is_paid ? last_payment(dbcur_, bill.record, bill.payments()) : dates_.today;
+        history.add_payment(row, is_paid, percent != 0, settled, due_date(bill, row.date));
     }
 
     // On the screen the entry's own due date holds, which may have been agreed on; older entries take it from the
     // terms. Reports ask how well the terms themselves are kept.
-    u16 due_date(MMD* entry, MMD* invoice, u16 invoiced) const
+    u16 due_date(const trade::Invoice& bill, u16 invoiced) const
     {
-        if (by_terms_) return u16(invoiced + days_allowed(invoice, rec::pi::terms, rec::pi::terms_code, invoiced));
-        if (const u16 due = fixget<u16>(entry, rec::tj::due)) return due;
-        uchar terms_text[200], date[9];
-        cpn(fdget(invoice, rec::pi::terms, 1), terms_text, 199);
-        if (!terms_text[0]) termtb(fixget<u32>(invoice, rec::pi::terms_code), terms_text);
-        term_struct terms;
-        cvterms(0, terms_text, &terms, nullptr, 0);
-        return dttos(get_duedate(&terms, cpn(stodt2000(invoiced), date, 8)));
+        const u16 due = by_terms_ ? u16(0) : fixget<u16>(bill.entry, rec::tj::due);
+        return due ? due : u16(invoiced + days_allowed(bill.record, bill.at->terms, rec::pi::terms_code, invoiced));
     }
 
     u16 dbcur_;

@@ -145,7 +145,7 @@ void Job::unbill(u16 line)
         message(MSGF_TIMED, "This line was changed meanwhile. Nothing was filed.");
         return;
     }
-    const BilledSlots& slots = billed_slots(charge->kind);
+    const BilledSlots& slots = billed_slots(dbcur, charge->kind);
     for (const int field : {slots.date, slots.reference}) fdput(source, field, source_line, "");
     rlput(source, slots.order, source_line, 0);
     if (rcwrt(dbcur, source) && commits()) fill_billing_lines(all_charges());  // with what has come on top since
@@ -284,7 +284,7 @@ bool mark_billed(u16 dbcur, const Charge& charge, DMA order, const uchar* today)
     MMD* held = nullptr;
     if (TestLock(dbcur, charge.document, 1, nullptr, 0, &held)) return false;  // whoever has it was waited for before
     const Record source(held);
-    const BilledSlots& slots = billed_slots(charge.kind);
+    const BilledSlots& slots = billed_slots(dbcur, charge.kind);
     if (rlget(source, slots.order, charge.line) != charge.last_order) return false;
     fdput(source, slots.date, charge.line, today);
     rlput(source, slots.order, charge.line, order);
