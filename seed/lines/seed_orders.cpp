@@ -140,6 +140,14 @@ private:
         fdput(order_, po::beyond, line, quantity ? quantity_text(quantity).c_str() : "");
     }
 
+    // What came of it, also beyond the order. Open is never less than nothing: the rest stands beside it.
+    i64 came(u16 line) const { return ordered(line) - open(line) + beyond(line); }
+    void put_came(u16 line, i64 quantity)
+    {
+        fdput(order_, po::open_quantity, line, quantity_text(std::max<i64>(ordered(line) - quantity, 0)).c_str());
+        put_beyond(line, std::max<i64>(quantity - ordered(line), 0));
+    }
+
     bool agrees(const std::string& question)
     {
         if (asked_ < answers_.size()) return answers_[asked_++] == 'Y';
@@ -203,7 +211,7 @@ private:
     i64 room(u16 line, i64 wanted, const Turn& turn) const
     {
         if (wanted < 0 || turn.beyond || (back_ && by_ == Draws::receipt)) return wanted;
-        if (back_) return std::clamp<i64>(ordered(line) - open(line), 0, wanted);
+        if (back_) return std::clamp<i64>(came(line), 0, wanted);
         if (by_ == Draws::order) return open(line) ? wanted : 0;
         return std::clamp<i64>(open(line), 0, wanted);
     }
@@ -222,8 +230,7 @@ private:
         if (!matched_) matched_ = line;
         const i64 wanted = in_measure_of(line, rest_), amount = room(line, wanted, turn);
         if (!amount) return;
-        const i64 now = back_ ? open(line) + amount : open(line) - amount;
-        fdput(order_, po::open_quantity, line, quantity_text(now).c_str());
+        put_came(line, came(line) + (back_ ? -amount : amount));
         taken_.push_back({line, amount});
         result.changed = true;
         rest_ = amount == wanted ? 0 : rest_ - share(rest_, amount, wanted);
@@ -361,8 +368,9 @@ private:
             !is_same_variety(dbcur_, rlget(order_, po::variety, whole), rlget(order_, po::variety, line)) ||
             !std::ranges::all_of(parts_fields, is_same))
             return;
+        const i64 all_came = came(whole) + came(line);
         fdput(order_, po::ordered, whole, quantity_text(ordered(whole) + ordered(line)).c_str());
-        fdput(order_, po::open_quantity, whole, quantity_text(open(whole) + open(line)).c_str());
+        put_came(whole, all_came);
         for (int field = first_field; field <= last_field; ++field)
             if (std::ranges::find(headings, field) == std::end(headings) && fdlin(order_, field) >= line)
                 fddel(order_, field, line);
@@ -416,7 +424,7 @@ private:
         for (u16 line = 1; line <= last; ++line) {
             const bool counts = by_ == Draws::order || !has_seed || rlget(order_, po::variety, line) ||
                                 (by_ == Draws::receipt && !is_blank(fdget(order_, po::open_quantity, line)));
-            if (counts && (by_ == Draws::receipt ? open(line) != 0 : open(line) > 0)) return false;
+            if (counts && (open(line) > 0 || (by_ == Draws::receipt && beyond(line)))) return false;
         }
         return true;
     }
@@ -582,15 +590,17 @@ static void follow_beyond(MMD* before, MMD* order, const std::vector<u16>& place
     };
     for (u16 line = 1; line <= places.size(); ++line) {
         const u16 was = places[line - 1u];
-        const i64 beyond = was ? trade::decimals_in(fdget(before, po::beyond, was)) : 0;
-        if (beyond <= 0) continue;
+        if (!was) continue;
+        const i64 beyond = trade::decimals_in(fdget(before, po::beyond, was));
         const auto counted = [&](i64 quantity) {
             return converted({rlget(order, po::variety, line), rlget(order, po::lot, line)}, quantity,
                              measure_in(before, po::unit, po::package, was),
                              measure_in(order, po::unit, po::package, line))
                 .value_or(quantity);
         };
-        const i64 left = std::clamp<i64>(counted(drawn(before, was) + beyond) - drawn(order, line), 0, counted(beyond));
+        const i64 ordered = quantity_in(fdget(order, po::ordered, line)),
+                  open = quantity_in(fdget(order, po::open_quantity, line));
+        const i64 left = open > 0 ? 0 : std::max<i64>(counted(drawn(before, was) + beyond) - ordered, 0);
         fdput(order, po::beyond, line, left ? quantity_text(left).c_str() : "");
     }
 }
