@@ -1,5 +1,6 @@
 // Whose part of a contract is paid, and what has been paid of it.
 #include "settleup.h"
+#include "../lines/varieties.h"
 #include "walk.h"
 #include "rec/process.h"
 #include "rec/seed_po.h"
@@ -61,7 +62,8 @@ std::vector<Earlier> earlier_statements(u16 dbcur, MMD* contract, DMA payee)
         const Record entry = entry_of(dbcur, statement);
         if (!entry || rlget(entry, rec::tj::name, 1) != payee) continue;
         earlier.push_back(
-            {address, kind, -posted_amount({statement, entry}, pi::total_entry, 1), rlget(statement, pi::receiver, 1)});
+            {address, kind, -posted_amount({statement, entry}, pi::total_entry, 1), rlget(statement, pi::receiver, 1),
+             seed::links_in(statement, pi::paid_for)});
     }
     return earlier;
 }
@@ -87,7 +89,8 @@ std::vector<DMA> void_but_paid(u16 dbcur, DMA contract, DMA payee, DMA receiver)
 bool is_paid(u16 dbcur, MMD* contract, DMA payee, u16 kind, DMA receiver)
 {
     return std::ranges::any_of(earlier_statements(dbcur, contract, payee), [&](const Earlier& one) {
-        return !is_advance(one.kind) || (one.kind == kind && one.receiver == receiver);
+        return !is_advance(one.kind) || (one.kind == kind && one.receiver == receiver) ||
+               (receiver && one.paid_for.contains(receiver));
     });
 }
 

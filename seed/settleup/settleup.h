@@ -102,6 +102,7 @@ struct Earlier {
     u16 kind;
     i64 owed;
     DMA receiver;
+    std::set<DMA> paid_for;  // receivers
 };
 std::vector<Earlier> earlier_statements(u16 dbcur, MMD* contract, DMA payee);  // void ones left out
 // That were voided while his checks for them stood: it is money he has had. For a harvest advance, those of its receiver.

@@ -433,6 +433,10 @@ void Statement::finish()
     if (is_advance(p_.kind)) fixput<u16>(record_, pi::status_high, 0x8000);
     fdput(record_, pi::paid_as, 1, std::to_string(p_.kind).c_str());
     if (p_.receiver) rlput(record_, pi::receiver, 1, p_.receiver->MMD_RCD->RCD_mlDMA);
+    const DMA contract = p_.contract->MMD_RCD->RCD_mlDMA;
+    const std::vector<DMA> paid =
+        p_.receiver ? std::vector<DMA>{p_.receiver->MMD_RCD->RCD_mlDMA} : receivers_of(p_.dbcur, contract);
+    for (u16 line = 1; const DMA one : paid) rlput(record_, pi::paid_for, line++, one);
 }
 
 Made make_statement(const Payment& p)
