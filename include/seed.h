@@ -91,9 +91,9 @@ private:
     const u16 dbcur_;
     std::map<DMA, std::unique_ptr<Lot>> lots_;
 };
-// A line on file turns out to be worth so many cents more: what it posted, and its lot. A void one only remembers it, for
+// A line on file turns out to be worth so much more: what it posted, and its lot. A void one only remembers it, for
 // when it comes back. False: as above.
-bool add_worth(u16 dbcur, const SeedMove& line, i64 cents);
+bool add_worth(u16 dbcur, const SeedMove& line, const Worth& more);
 Worth spread_over(i64 cents, const seedcost& shares);  // to the last cent; without any share all is what was paid
 // Whoever writes a lot's quantity, unit, package, seed count or variety calls it with the lot as it was: a variety has
 // on hand what its lots have.

@@ -154,10 +154,11 @@ public:
     }
 
     // What the line moved is worth something else from now on.
-    bool follow(const SeedSlots& slots, MMD* document, u16 line, i64 worth)
+    bool follow(const SeedSlots& slots, MMD* document, u16 line, i64 worth, const Worth* by_element)
     {
         std::vector<SeedMove> lines = seed_on(document, slots);
-        if (line > lines.size() || !lines[line - 1u].done.quantity) return true;
+        if (line > lines.size()) return true;
+        if (!lines[line - 1u].done.quantity && !by_element) return true;
         SeedMove& own = lines[line - 1u];
         SeedMove more = own;
         more.stays = true;
@@ -165,7 +166,11 @@ public:
         const Record lot(stands_ || sum(own.done.worth) ? nullptr : rcred(dbcur_, own.seed.lot));
         const Worth like = lot ? worth_of(dbcur_, lot) : own.done.worth;
         std::copy(like.begin(), like.end(), more.shares);
-        if (!stands_)
+        if (by_element) {
+            more.done = {0, *by_element, own.done.place};
+            SeedStep step(dbcur_);
+            if (stands_ && !(step.repeat(more) && step.write())) return false;
+        } else if (!stands_)
             more.done.worth = spread_over(*more.posted, more.shares);
         else if (!move_seed(dbcur_, more))
             return false;
@@ -191,7 +196,7 @@ i64 amount_of(i64 quantity, i64 cost) { return times(quantity, {cost, 1000000}).
 
 }  // namespace
 
-static bool correct_sale(u16 dbcur, DMA invoice, u16 line, i64 worth)
+static bool correct_sale(u16 dbcur, DMA invoice, u16 line, i64 worth, const Worth* by_element = nullptr)
 {
     Correction correction(dbcur);
     const Record read(rcred(dbcur, invoice));
@@ -204,7 +209,7 @@ static bool correct_sale(u16 dbcur, DMA invoice, u16 line, i64 worth)
         correction.add_line(rec::si::cost_line, line, account_of(dbcur, seed, SeedAccount::cost));
         correction.add_line(rec::si::stock_line, line, account_of(dbcur, seed, SeedAccount::stock));
     }
-    if (!correction.follow(seed_sold, document, line, worth)) {
+    if (!correction.follow(seed_sold, document, line, worth, by_element)) {
         krt_rollback();
         return false;
     }
@@ -230,7 +235,8 @@ void CorrectSI(DMA invoice, u16 line, doubleint cost)
 }
 
 // The journal's document has two lines for each of the process document: its seed stands on the first.
-static bool correct_process(u16 dbcur, DMA journal, DMA address, u16 pair, i64 cost, i64 worth)
+static bool correct_process(u16 dbcur, DMA journal, DMA address, u16 pair, i64 cost, i64 worth,
+                            const Worth* by_element = nullptr)
 {
     Correction correction(dbcur);
     Record process;
@@ -241,7 +247,7 @@ static bool correct_process(u16 dbcur, DMA journal, DMA address, u16 pair, i64 c
     const u16 of_process = u16(pair / 2 + 1), used = rllin(process, rec::process::in_variety);
     const bool is_used = of_process <= used;
     const u16 own_line = is_used ? of_process : u16(of_process - used);
-    if (!correction.follow(is_used ? seed_used : seed_made, process, own_line, worth)) {
+    if (!correction.follow(is_used ? seed_used : seed_made, process, own_line, worth, by_element)) {
         krt_rollback();
         return false;
     }
@@ -266,17 +272,23 @@ void CorrectIC(u16 dbcur, DMA journal, u16 line, doubleint cost)
     correct_process(dbcur, journal, address, pair, cost, amount_of(number(read, rec::seed_gj::quantity, pair), cost));
 }
 
-bool add_worth(u16 dbcur, const SeedMove& line, i64 more)
+bool add_worth(u16 dbcur, const SeedMove& line, const Worth& cost)
 {
     const auto& [slots, address, at] = line.of;
-    const i64 worth = sum(line.done.worth) + (line.done.quantity < 0 ? -more : more);
-    if (slots == &seed_sold) return correct_sale(dbcur, address, at, worth);
+    Worth more = cost;
+    if (line.done.quantity < 0)
+        for (i64& element : more) element = -element;
+    const Record document(rcred(dbcur, address));
+    const std::vector<SeedMove> lines = document ? seed_on(document, *slots) : std::vector<SeedMove>();
+    if (at > lines.size()) return false;
+    const i64 worth = sum(lines[at - 1u].done.worth) + sum(more);  // as it is by now
+    if (slots == &seed_sold) return correct_sale(dbcur, address, at, worth, &more);
     const Record process(rcred(dbcur, address));
     if (!process || (slots != &seed_used && slots != &seed_made)) return false;
     const u16 before = slots == &seed_made ? rllin(process, rec::process::in_variety) : u16(0);
-    const i64 cost = line.quantity ? times(worth, {1000000, line.quantity}).value_or(0) : 0;
-    return correct_process(dbcur, rlget(process, rec::process::gj, 1), address, u16(2 * (before + at) - 1), cost,
-                           worth);
+    const i64 unit_cost = line.quantity ? times(worth, {1000000, line.quantity}).value_or(0) : 0;
+    return correct_process(dbcur, rlget(process, rec::process::gj, 1), address, u16(2 * (before + at) - 1), unit_cost,
+                           worth, &more);
 }
 
 // ---- A variety's allocation counts in its own unit

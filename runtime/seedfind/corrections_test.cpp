@@ -120,7 +120,7 @@ TEST_F(Corrections, SoldSeedThatWasWorthLessThanNothing)
     fdput(record, rec::si::stock_line, 1, "2");
     store_seed(record, seed_sold, {&sold, 1});
     const DMA invoice = rcwrtd(db, record);
-    EXPECT_TRUE(add_worth(db, seed_on(Record(rcred(db, invoice)), seed_sold)[0], 5000));
+    EXPECT_TRUE(add_worth(db, seed_on(Record(rcred(db, invoice)), seed_sold)[0], {5000}));
     const Record now(rcred(db, invoice)), posted(rcred(db, rlget(now, rec::si::journal, 1)));
     EXPECT_EQ(text(posted, rec::tj::amount, 1), "1000");
     EXPECT_EQ(text(posted, rec::tj::amount, 2), "-1000");

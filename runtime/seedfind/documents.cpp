@@ -218,7 +218,8 @@ private:
             const bool is_asked = lot_ ? rlget(document, slots.lot, line) == lot_
                                        : std::find(names_.begin(), names_.end(), variety) != names_.end();
             if (!is_asked || !counts(line) || is_gone(rlget(document, slots.lot, line))) continue;
-            if (const SeedMove move = line_on(document, slots, line); move.done.quantity) move_(move);
+            const SeedMove move = line_on(document, slots, line);
+            if (move.done.quantity || (with_void_ && move.done.worth != Worth{})) move_(move);
         }
     }
 

@@ -42,8 +42,9 @@ struct ConditioningStatic : document::posted_static, seed::Answered {
     u16 sees_hidden;
     u16 lets_quantity_open;  // nobody proposes how much comes out
     u16 receivers_have_costs, docks_moisture;
-    uchar places[200];  // to which the user is limited
-    uchar types[1000];  // of which one client offers a part
+    u16 corrects_users;  // what comes out costs something else by now, and so does what was made of it
+    uchar places[200];   // to which the user is limited
+    uchar types[1000];   // of which one client offers a part
 };
 
 namespace conditioning
@@ -292,6 +293,7 @@ private:
     Moves moves_on(MMD* process) const;
     std::vector<SeedMove> typed_moves(const Side& side) const;
     seed::CostRuns cost_runs(MMD* before, MMD* now) const;
+    seed::CostRuns corrected_costs() const;
     bool move_seed(const Operation& operation);
 
     // The journal

@@ -166,6 +166,7 @@ void Process::touches(Touched& t) const
     };
     if (own_.record) touch(own_.record, pr::in_variety, pr::out_variety, pr::contract);
     touch(nullptr, p_.p_IF, p_.p_IT, p_.p_GC);
+    if (own_.corrects_users) corrected_costs().touches(t);
     if (is_on(Plant::receiver))
         cost_runs(own_.record && !is_void() ? own_.record : nullptr, ends_ ? nullptr : typed_process().get())
             .touches(t);
@@ -265,6 +266,7 @@ bool Process::refuses()
     // What is left to ask is about a process on file, or about contracts.
     const Record now = own_.record || rllin(nullptr, p_.p_GC) ? typed_process() : Record();
     if (is_missed(now, "file") || comes_too_late(now)) return true;
+    own_.corrects_users = corrected_costs().user_agrees("Seed of this process", "since");
     ask_about_draws(own_.record, now);
     return false;
 }

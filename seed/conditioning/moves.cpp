@@ -21,17 +21,8 @@ Process::Moves Process::moves_on(MMD* process) const
 // What went in, by the elements of its cost: bags and chemicals are one element each in what comes out.
 static void add_shares(u16 dbcur, const SeedMove& used, seedcost& shares)
 {
-    const Record variety = seed::stocked_variety(dbcur, used.seed.variety);
-    i64 all = 0;
-    for (const i64 cents : used.done.worth) all -= cents;
-    const auto is = [&](const char* code) {
-        return variety && CheckFlagString(fdget(variety, rec::variety::codes, 1), code);
-    };
-    if (used.seed.lot && !is("NSD")) {
-        for (size_t i = 0; i < used.done.worth.size(); ++i) shares[i] -= double(used.done.worth[i]);
-        return;
-    }
-    shares[is("PAK") ? 9 : is("CHM,TRT") ? 6 : is("TST") ? 8 : 0] += double(all);
+    const std::optional<size_t> element = seed::element_of(dbcur, used.seed);
+    for (size_t i = 0; i < used.done.worth.size(); ++i) shares[element.value_or(i)] -= double(used.done.worth[i]);
 }
 
 std::vector<SeedMove> Process::typed_moves(const Side& side) const
@@ -53,7 +44,7 @@ std::vector<SeedMove> Process::typed_moves(const Side& side) const
 // or lose, is shared out alike.
 seed::CostRuns Process::cost_runs(MMD* before, MMD* now) const
 {
-    seed::CostRuns runs(dbcur);
+    seed::CostRuns runs(dbcur, own_.address);
     if (!is_on(Plant::receiver) || own_.receivers_have_costs) return runs;
     std::map<DMA, std::pair<Seed, seed::Came>> lots;
     const auto add = [&](MMD* process, const std::vector<SeedMove>& loads, const auto& quantity_of) {
@@ -72,11 +63,51 @@ seed::CostRuns Process::cost_runs(MMD* before, MMD* now) const
     return runs;
 }
 
+// A process that is corrected makes dearer seed, or cheaper; some of it is gone.
+seed::CostRuns Process::corrected_costs() const
+{
+    seed::CostRuns runs(dbcur, own_.address);
+    const Operation done = operation();
+    MMD* const filed = before_ ? before_.get() : own_.record;
+    if (!filed || is_back_ || is_void() || stands_still(typed_status(*this)) ||
+        (is_on(Plant::receiver) && !own_.receivers_have_costs))
+        return runs;
+    struct Made {
+        Seed seed;
+        u16 day = 0;
+        i64 was = 0, is = 0, costs = 0;
+        Worth cost{};
+    };
+    std::map<DMA, Made> lots;
+    for (const SeedMove& old : moves_on(filed).made) {
+        Made& made = lots[old.seed.lot];
+        made.was += old.done.quantity;
+        made.cost = seed::operator+(made.cost, old.done.worth);
+        made.day = day_of_load(filed, old.of.line);
+    }
+    const std::vector<i64> values = values_out(done);
+    for (u16 line = 1; line <= values.size(); ++line) {
+        const Seed seed = seed_at(out, line);
+        const Operation its = on_line(done, out, line);
+        Made& made = lots[seed.lot];
+        made.seed = seed;
+        made.is += converted(seed, number_at(out.quantity, line), measure_at(out, line), {}).value_or(0);
+        if (!its.posts_nothing || its.has_cost_all_same) made.costs += values[line - 1u];
+    }
+    for (const auto& [lot, made] : lots) {
+        if (!lot || !made.seed.lot || made.is <= 0 || made.was <= 0) continue;
+        const i64 more = share(made.costs, made.was, made.is) - seed::sum(made.cost), rounding = 1 + made.is / 2000000;
+        if (std::abs(more) > rounding) runs.add(made.seed, made.day, seed::spread_like(more, made.cost));
+    }
+    return runs;
+}
+
 bool Process::move_seed(const Operation& done)
 {
     MMD* const process = own_.record;
     const Moves before = moves_on(before_);
     const seed::CostRuns runs = cost_runs(is_back_ ? nullptr : before_.get(), process);
+    const seed::CostRuns corrected = own_.corrects_users ? corrected_costs() : seed::CostRuns(dbcur);
     if (is_back_ && !(seed::repeat_all(dbcur, before.used) && seed::repeat_all(dbcur, before.made))) return false;
     Moves now;
     if (!stands_still(fixget<u16>(process, pr::status))) now = {typed_moves(in), typed_moves(out)};
@@ -118,7 +149,7 @@ bool Process::move_seed(const Operation& done)
     if (!seed::exchange_seed(dbcur, before.made, now.made)) return false;
     store_seed(process, seed_used, now.used);
     store_seed(process, seed_made, now.made);
-    return runs.carry_out();
+    return runs.carry_out() && corrected.carry_out();
 }
 
 }  // namespace conditioning

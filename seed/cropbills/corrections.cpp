@@ -82,7 +82,8 @@ struct Corrected {
         cents = price_of_all(cost, trade::quantity_in(fdget(bill, pi::received, line)));
         more = cents - (entry ? amount_of_entry(entry, bill, pi::entry, line) : 0);
         const u16 received = fixget<u16>(bill, pi::received_on);
-        runs.add(seed, received || !entry ? received : fixget<u16>(entry, rec::tj::date), more);
+        runs.add(seed, received || !entry ? received : fixget<u16>(entry, rec::tj::date),
+                 seed::spread_like(more, lines[line - 1u].done.worth));
     }
     std::vector<SeedMove> lines;
     UnitPrice cost;

@@ -168,9 +168,9 @@ private:
     bool has_others_order();
     std::vector<SeedMove> moves_typed(MMD* bill) const;
     std::vector<SeedMove> moves_on(MMD* bill) const;
-    seed::CostRuns cost_runs(const std::vector<SeedMove>& before, const std::vector<SeedMove>& now) const;
-    seed::CostRuns costs_back(MMD* statement) const;
-    bool was_sold_before() const;
+    seed::CostRuns cost_runs(MMD* before, MMD* now) const;
+    seed::CostRuns costs_back(MMD* bill, bool ends) const;
+    void remember_freight(MMD* bill, const std::vector<SeedMove>& now) const;
     void ask_about_users(MMD* now);
     bool move_seed();
     bool keep_history(MMD* bill, bool stands) const;

@@ -149,7 +149,7 @@ bool SeedBill::refuses()
         pws->G_control |= GC_STAY;
         return true;
     }
-    own_.corrects_users = was_sold_before();
+    own_.corrects_users = 1;  // perhaps
     const Record now = typed_bill();
     ask_about_draws(own_.record, now);
     ask_about_users(now);
@@ -222,10 +222,10 @@ void SeedBill::touches(Touched& t) const
     if (own_.record) touch(own_.record, pi::variety, pi::lot, pi::order);
     touch(nullptr, p_.p_IN, u16(p_.p_IN + 1), p_.p_PO);
     if (trade::becomes_anothers(*this, pi::payments)) t.relation(own_.record, pi::payments);
-    if (is_statement()) costs_back(own_.record).touches(t);
+    if (own_.record) costs_back(own_.record, !is_void()).touches(t);
     if (!own_.corrects_users) return;
     const Record now = typed_bill();
-    cost_runs(moves_on(own_.record), moves_typed(now)).touches(t);
+    cost_runs(own_.record, now).touches(t);
 }
 
 void SeedBill::touches_when_deleted(Touched& t) const { t.relation(own_.record, pi::payments); }
@@ -257,79 +257,88 @@ std::vector<SeedMove> SeedBill::moves_typed(MMD* bill) const
     return moves;
 }
 
-// What a lot's seed of this bill was worth, and would be now for as much of it.
-seed::CostRuns SeedBill::cost_runs(const std::vector<SeedMove>& before, const std::vector<SeedMove>& now) const
+// What a lot's seed of this bill was worth, and would be now for as much of it. Freight is part of what all of it cost.
+seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
 {
+    using seed::operator+, seed::operator-;
     struct Bought {
         Seed seed;
-        i64 quantity = 0, cents = 0;
+        i64 quantity = 0;
+        Worth worth{}, freight{};
+        seed::Came carried = {};
     };
-    const auto by_lot = [](const std::vector<SeedMove>& moves) {
+    const auto by_lot = [this](MMD* bill, const std::vector<SeedMove>& moves) {
         std::map<DMA, Bought> lots;
-        for (const SeedMove& move : moves) {
-            if (!move.seed.lot || move.quantity <= 0) continue;
-            Bought& bought = lots[move.seed.lot];
+        for (u16 line = 1; line <= moves.size(); ++line) {
+            const SeedMove& move = moves[line - 1u];
+            if (!move.seed.variety || move.quantity <= 0) continue;
+            Bought& bought = lots[move.seed.lot ? move.seed.lot : ::master_of(dbcur, move.seed.variety)];
             bought.seed = move.seed;
+            const Worth worth =
+                move.done.worth != Worth{} ? move.done.worth : spread_over(move.posted.value_or(0), move.shares);
+            if (flags_on(bill, line) & f_not_here) {
+                bought.freight = bought.freight + worth;
+                if (bought.carried.empty()) bought.carried = seed::came_of(bill, line);
+                continue;
+            }
             bought.quantity += converted(move.seed, move.quantity, move.measure, {}).value_or(0);
-            bought.cents += move.posted.value_or(0);
+            bought.worth = bought.worth + worth;
         }
         return lots;
     };
     seed::CostRuns runs(dbcur);
-    const std::map<DMA, Bought> was = by_lot(before);
-    const u16 received = on_screen(p_.p_RD) ? dttos(text_of(p_.p_RD)) : u16(0);
-    for (const auto& [lot, bought] : by_lot(now))
-        if (const auto old = was.find(lot); old == was.end())
-            runs.add_missing(bought.seed, bought.quantity, bought.cents);
-        else if (bought.quantity && old->second.quantity)
-            runs.add(bought.seed, received ? received : dttos(text_of(p_.p_DT)),
-                     share(bought.cents, old->second.quantity, bought.quantity) - old->second.cents);
+    const std::map<DMA, Bought> was = by_lot(before, moves_on(before));
+    const u16 received = on_screen(p_.p_RD) ? dttos(text_of(p_.p_RD)) : u16(0),
+              day = received ? received : dttos(text_of(p_.p_DT));
+    for (const auto& [lot, bought] : by_lot(bill, moves_typed(bill))) {
+        const auto found = was.find(lot);
+        const Bought old = found == was.end() ? Bought() : found->second;
+        if (const Worth more = bought.freight - old.freight; more != Worth{})
+            for (const auto& [since, part] :
+                 seed::by_day(old.carried.empty() ? runs.came_to(bought.seed) : old.carried, seed::sum(more)))
+                runs.add(bought.seed, since, seed::spread_like(part, more));
+        if (!old.quantity && old.worth == Worth{})
+            runs.add_missing(bought.seed, day, bought.quantity, bought.worth);
+        else if (bought.quantity && old.quantity)
+            runs.add(bought.seed, day, seed::part_of(bought.worth, old.quantity, bought.quantity) - old.worth);
+    }
     return runs;
 }
 
-seed::CostRuns SeedBill::costs_back(MMD* statement) const
+// What was told to run on gives that back.
+seed::CostRuns SeedBill::costs_back(MMD* bill, bool ends) const
 {
     seed::CostRuns runs(dbcur);
-    if (!(kind.status.of(statement) & STATUS_VOID)) runs.add_back(statement);
+    if (bill && (!ends || !(kind.status.of(bill) & STATUS_VOID))) runs.add_remembered(bill, ends);
     return runs;
 }
 
-// Its bill came late: some of its lots owe more than they have.
-bool SeedBill::was_sold_before() const
+void SeedBill::remember_freight(MMD* bill, const std::vector<SeedMove>& now) const
 {
-    return std::ranges::any_of(seed::links_in(nullptr, u16(p_.p_IN + 1)), [this](DMA address) {
-        const Record lot(rcredf(dbcur, address, rec::lot::file));
-        return lot && fixget<i64>(lot, rec::lot::on_hand) < 0;
-    });
+    seed::CostRuns runs(dbcur);
+    for (u16 line = 1; line <= now.size(); ++line)
+        if (now[line - 1u].seed.variety && flags_on(bill, line) & f_not_here && seed::came_of(bill, line).empty())
+            fdput(bill, pi::ran_from, line, seed::came_text(runs.came_to(now[line - 1u].seed)).c_str());
 }
 
 void SeedBill::ask_about_users(MMD* now)
 {
-    if (!std::exchange(own_.corrects_users, u16(0)) && !own_.record) return;
-    const seed::CostRuns runs = cost_runs(moves_on(own_.record), moves_typed(now));
-    if (const std::string closed = runs.closed(); !closed.empty())
-        message(MSGF_NOTE | MSGF_LOG, ("The books of their time are closed: the cost on " + closed +
-                                       " stays, and the rest of the seed bears the difference.")
-                                          .c_str());
-    if (runs.empty()) return;
-    own_.corrects_users = 1;
-    if (runs.users().empty()) return;  // void ones
-    const std::string question = std::string("Seed of this invoice was sold or used ") +
-                                 (own_.record ? "since" : "already") + " by " + runs.users() +
-                                 ". Correct its cost there, too";
-    own_.corrects_users = (yesno(MSGF_BOX | MSGF_QUESTION, question.c_str()) & 0xFF) != 0;
+    own_.corrects_users =
+        cost_runs(own_.record, now).user_agrees("Seed of this invoice", own_.record ? "since" : "already");
 }
 
 bool SeedBill::move_seed()
 {
     MMD* const bill = own_.record;
     const std::vector<SeedMove> before = moves_on(before_);
+    const seed::CostRuns again = is_back_ ? costs_back(before_, false) : seed::CostRuns(dbcur);
     if (is_back_ && !seed::repeat_all(dbcur, before)) return false;
     std::vector<SeedMove> now = moves_typed(bill);
-    const seed::CostRuns runs = own_.corrects_users ? cost_runs(before, now) : seed::CostRuns(dbcur);
+    const seed::CostRuns runs = own_.corrects_users ? cost_runs(before_, bill) : seed::CostRuns(dbcur);
+    if (own_.corrects_users) remember_freight(bill, now);
     if (!seed::exchange_seed(dbcur, before, now)) return false;
     store_seed(bill, seed_bought, now);
-    return rcwrt(dbcur, bill) && runs.carry_out();
+    return rcwrt(dbcur, bill) && again.carry_out() && runs.carry_out();
 }
 
 // Lots know on which bills they came.
@@ -400,8 +409,10 @@ bool SeedBill::take_back(Fate fate)
 {
     before_ = copy_of(own_.record);
     if (!trade::leave_former_owner(*this, fate, pi::payments)) return false;
-    return fate == Fate::refiled || (keep_history(before_, false) && draw_anew(before_, nullptr) &&
-                                     seed::take_back_all(dbcur, moves_on(before_)) && costs_back(before_).carry_out());
+    if (fate == Fate::refiled) return true;
+    const seed::CostRuns runs = costs_back(before_, true);
+    return keep_history(before_, false) && draw_anew(before_, nullptr) &&
+           seed::take_back_all(dbcur, moves_on(before_)) && runs.carry_out();
 }
 
 void SeedBill::comes_back()

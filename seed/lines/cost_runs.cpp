@@ -9,6 +9,7 @@
 #include "rec/seed_pi.h"
 #include "rec/si.h"
 #include "rec/tj.h"
+#include "rec/variety.h"
 
 namespace seed
 {
@@ -49,16 +50,43 @@ static Came came_in(const std::string& text)
     return came;
 }
 
-std::map<u16, i64> ran_by_day(MMD* statement, u16 line, i64 cents)
+Came came_of(MMD* bill, u16 line) { return came_in(text_in(bill, rec::seed_pi::ran_from, line)); }
+
+std::map<u16, i64> ran_by_day(MMD* statement, u16 line, i64 cents) { return by_day(came_of(statement, line), cents); }
+
+Worth spread_like(i64 cents, const Worth& like)
 {
-    return by_day(came_in(text_in(statement, rec::seed_pi::ran_from, line)), cents);
+    seedcost shares;
+    std::ranges::copy(like, std::begin(shares));
+    return spread_over(cents, shares);
 }
 
 // What it has cost; out of a lot that owes more than it has, seed may have left for less than nothing.
-static i64 worth_of(const SeedMove& line)
+static Worth cost_of(const SeedMove& line)
 {
-    const i64 worth = std::accumulate(line.done.worth.begin(), line.done.worth.end(), i64(0));
-    return std::max<i64>(line.done.quantity < 0 ? -worth : worth, 0);
+    return line.done.quantity < 0 ? Worth{} - line.done.worth : line.done.worth;
+}
+static i64 worth_of(const SeedMove& line) { return std::max<i64>(sum(cost_of(line)), 0); }
+
+static bool is_void_process(MMD* process) { return fixget<u16>(process, rec::process::status) & rec::process::f_void; }
+
+std::string CostRuns::users() const
+{
+    std::set<std::string> users;
+    for (const auto& [key, part] : parts_) {
+        const Record document(sum(part.worth) ? rcred(dbcur_, key.first) : nullptr);
+        if (!document) continue;
+        const bool is_void = document->MMD_RCD->RCD_fl == rec::process::file
+                                 ? is_void_process(document)
+                                 : fixget<u16>(document, rec::si::status) & rec::doc::f_void;
+        if (!is_void) users.insert(text_in(document, 1));
+    }
+    return named(users);
+}
+
+bool CostRuns::empty() const
+{
+    return std::ranges::none_of(parts_, [](const auto& part) { return part.second.worth != Worth{}; });
 }
 
 std::string CostRuns::named(const std::set<std::string>& numbers)
@@ -70,153 +98,228 @@ std::string CostRuns::named(const std::set<std::string>& numbers)
     return names;
 }
 
-// In the order of their days; on each, seed comes before it leaves.
-std::vector<CostRuns::Moved> CostRuns::moves_since(const Seed& seed, u16 day)
+constexpr u16 first_day = 10000;  // days are remembered in five figures
+
+// A lot, or bags and chemicals that stand in none.
+static DMA stock_of(u16 dbcur, const Seed& seed) { return seed.lot ? seed.lot : master_of(dbcur, seed.variety); }
+
+// The record is read as it is before anything changes. What documents don't explain was there from the beginning.
+CostRuns::Stock& CostRuns::stock(const Seed& seed)
 {
-    std::vector<Moved> moves;
+    const DMA address = stock_of(dbcur_, seed);
+    const auto [known, is_new] = stocks_.try_emplace(address);
+    Stock& stock = known->second;
+    if (!is_new) return stock;
+    const Record record(rcred(dbcur_, address));
+    if (!record || (!seed.lot && rllin(record, rec::variety::lots))) return stock;
+    Heap first{fixget<i64>(record, seed.lot ? rec::lot::on_hand : rec::variety::on_hand), ::worth_of(dbcur_, record)};
     std::set<DMA> returned;  // by the same document: moved within the lot
+    std::vector<SeedMove> moves;
     each_move_since(
-        dbcur_, seed, u16(day - 1),
+        dbcur_, seed, 0,
         [&](const SeedMove& move) {
-            const Record document(rcred(dbcur_, move.of.document));
-            if (!document) return;
+            if (stock_of(dbcur_, move.seed) != address) return;
             if (move.of.slots == &seed_made) returned.insert(move.of.document);
-            const bool is_process = document->MMD_RCD->RCD_fl == rec::process::file,
-                       is_sale = move.of.slots == &seed_sold;
-            const bool is_void = is_process ? fixget<u16>(document, rec::process::status) & rec::process::f_void
-                                            : is_sale && fixget<u16>(document, rec::si::status) & rec::doc::f_void;
-            const Record journal = is_process ? linked(dbcur_, document, rec::process::gj) : Record();
-            const Record entry = is_process && !journal ? Record() : entry_of(dbcur_, is_process ? journal : document);
-            const u16 posted = entry ? fixget<u16>(entry, rec::tj::date) : u16(0);
-            const bool stays = !entry || fixget<u16>(entry, rec::tj::flags) & rec::tj::f_exported || is_closed(posted);
-            const bool leaves = move.done.quantity < 0 && (is_sale || move.of.slots == &seed_used);
-            moves.push_back({move, posted, stays && !is_void, leaves, is_void});
+            moves.push_back(move);
         },
         true);
-    for (Moved& moved : moves) moved.leaves &= !returned.contains(moved.move.of.document);
-    std::ranges::stable_sort(moves, [](const Moved& a, const Moved& b) {
-        return std::pair(a.day, a.move.done.quantity < 0) < std::pair(b.day, b.move.done.quantity < 0);
+    for (const SeedMove& move : moves) add_move(stock, move, first, returned.contains(move.of.document));
+    stock.came[first_day].quantity += first.quantity;
+    stock.came[first_day].worth = stock.came[first_day].worth + first.worth;
+    std::ranges::sort(stock.takers, {}, [](const Taker& one) {
+        return std::tuple(one.taking.day, one.taking.document, one.move.of.line);
     });
-    return moves;
+    return stock;
 }
 
-void CostRuns::take(const SeedMove& line, i64 cents, bool is_void)
+void CostRuns::add_move(Stock& stock, const SeedMove& move, Heap& first, bool within)
 {
-    const Record document(rcred(dbcur_, line.of.document));
-    if (!is_void) users_.insert(text_in(document, 1));
-    i64& all = parts_.try_emplace({line.of.document, {line.of.slots, line.of.line}}, Part{line, 0}).first->second.cents;
-    all = std::max(all + cents, -worth_of(line));  // nothing costs less than nothing
+    const Record document(rcred(dbcur_, move.of.document));
+    if (!document) return;
+    const Worth& worth = move.done.worth;
+    const bool is_process = document->MMD_RCD->RCD_fl == rec::process::file, is_sale = move.of.slots == &seed_sold,
+               is_used = move.of.slots == &seed_used;
+    const bool is_void = is_process ? fixget<u16>(document, rec::process::status) & rec::process::f_void
+                                    : is_sale && fixget<u16>(document, rec::si::status) & rec::doc::f_void;
+    if (!is_void) first = {first.quantity - move.done.quantity, first.worth - worth};
+    if (move.of.slots == &seed_bought && !move.done.quantity) {  // where nobody was told, the lot has it
+        for (const auto& [day, cents] : ran_by_day(document, move.of.line, sum(worth)))
+            stock.came[day].worth = stock.came[day].worth + spread_like(cents, worth);
+        return;
+    }
+    const Record journal = is_process ? linked(dbcur_, document, rec::process::gj) : Record();
+    const Record entry = is_process && !journal ? Record() : entry_of(dbcur_, is_process ? journal : document);
+    const u16 posted = entry ? fixget<u16>(entry, rec::tj::date) : u16(0);
+    if (move.of.slots == &seed_made) {
+        if (is_void) return;
+        const u16 day = day_of_load(document, move.of.line);
+        stock.came[day].quantity += move.done.quantity;
+        stock.came[day].worth = stock.came[day].worth + worth;
+        stock.made.push_back({{move.of.document, {move.of.slots, move.of.line}}, day});
+        return;
+    }
+    if (!move.done.quantity) {  // money alone: it stays as it is
+        if (!is_void) stock.came[posted].worth = stock.came[posted].worth + worth;
+        return;
+    }
+    if (!is_sale && !is_used && move.done.quantity > 0) {
+        const u16 received = move.of.slots == &seed_bought ? fixget<u16>(document, rec::seed_pi::received_on) : u16(0);
+        Heap& came = stock.came[received ? received : posted];
+        came = {came.quantity + move.done.quantity, came.worth + worth};
+        return;
+    }
+    const bool is_closed_by_now =
+        !entry || fixget<u16>(entry, rec::tj::flags) & rec::tj::f_exported || is_closed(posted);
+    Taker taker{move, {}, is_closed_by_now && !is_void && (is_sale || is_used) && !within};
+    within |= move.of.document == filed_;
+    taker.taking = {.day = posted       ? posted
+                           : is_process ? fixget<u16>(document, rec::process::date)
+                                        : u16(0),
+                    .quantity = -move.done.quantity,
+                    .has = cost_of(move),
+                    .stays = taker.is_closed || within || !(is_sale || is_used),
+                    .is_void = is_void,
+                    .document = move.of.document,
+                    .came_back_of = is_sale && move.done.quantity > 0 ? rlget(document, rec::si::memos, 1) : 0};
+    stock.takers.push_back(taker);
+}
+
+// What it costs from now on follows from what came, as that is by now; and what was made of it follows alike.
+void CostRuns::run(const Seed& seed)
+{
+    std::vector<Seed> next{seed};
+    std::map<DMA, int> turns;  // seed may come back to where it was taken from: each time less of it
+    constexpr int enough = 12;
+    while (!next.empty()) {
+        const Seed now = next.front();
+        next.erase(next.begin());
+        if (++turns[stock_of(dbcur_, now)] > enough) continue;
+        for (const DMA process : bear(stock(now)))
+            for (const Seed& made : share_out(process)) {
+                const auto same = [&](const Seed& one) { return stock_of(dbcur_, one) == stock_of(dbcur_, made); };
+                if (std::ranges::none_of(next, same)) next.push_back(made);
+            }
+    }
+}
+
+std::set<DMA> CostRuns::bear(Stock& stock)
+{
+    std::set<DMA> processes;
+    std::vector<Taking> takings;
+    for (const Taker& taker : stock.takers) takings.push_back(taker.taking);
+    if (stock.before.empty()) stock.before = costs_of(stock.came, takings);
+    std::map<u16, Heap> came = stock.came;
+    for (const auto& [day, more] : stock.more) {
+        came[day].quantity += more.quantity;
+        came[day].worth = came[day].worth + more.worth;
+    }
+    for (const auto& [line, day] : stock.made)
+        if (const auto part = parts_.find(line); part != parts_.end())
+            came[day].worth = came[day].worth + part->second.worth;
+    const std::vector<Bears> bears = costs_of(came, takings);
+    for (size_t at = 0; at < takings.size(); ++at) {
+        const Taker& taker = stock.takers[at];
+        const Worth more = cost_from_now(taker.taking, stock.before[at], bears[at]) - taker.taking.has;
+        if (taker.is_closed && sum(more)) closed_.insert(text_in(Record(rcred(dbcur_, taker.taking.document)), 1));
+        if (taker.taking.stays) continue;
+        if (put(taker.move, more) && taker.move.of.slots == &seed_used) processes.insert(taker.taking.document);
+    }
+    return processes;
+}
+
+bool CostRuns::put(const SeedMove& line, const Worth& worth)
+{
+    const auto [part, is_new] = parts_.try_emplace({line.of.document, {line.of.slots, line.of.line}}, Part{line, {}});
+    return std::exchange(part->second.worth, worth) != worth;
 }
 
 // What came out of it, each by what it was worth. Of what had cost nothing each pound is alike.
-void CostRuns::run_through(const Moved& used, i64 cents)
+std::vector<Seed> CostRuns::share_out(DMA address)
 {
-    const Record process(rcred(dbcur_, used.move.of.document));
+    const Record process(rcred(dbcur_, address));
     const std::vector<SeedMove> made = seed_on(process, seed_made);
     const bool has_worth = std::ranges::any_of(made, worth_of);
     const auto weight = [has_worth](const SeedMove& line) {
         return has_worth ? worth_of(line) : std::max<i64>(line.done.quantity, 0);
     };
     i64 all = 0;
+    Worth rest{};
     for (const SeedMove& line : made) all += weight(line);
-    if (!all) return;
+    for (const auto& [line, part] : parts_)
+        if (line.first == address && line.second.first == &seed_used) {
+            const std::optional<size_t> element = element_of(dbcur_, part.line.seed);
+            for (size_t i = 0; i < rest.size(); ++i) rest[element.value_or(i)] += part.worth[i];
+        }
+    std::vector<Seed> changed;
     for (const SeedMove& line : made) {
-        const i64 own = weight(line), part = share(cents, own, all);
+        const i64 own = weight(line);
+        Worth part = part_of(rest, own, all);
+        if (sum(part) < -worth_of(line)) part = Worth{} - line.done.worth;
         all -= own;
-        cents -= part;
-        if (!part) continue;
-        take(line, part, used.is_void);
-        if (!used.is_void) add(line.seed, used.day, part);
+        rest = rest - part;
+        if (own && put(line, part) && !is_void_process(process)) changed.push_back(line.seed);
     }
+    return changed;
 }
 
-bool CostRuns::give(const Moved& to, i64 cents)
+void CostRuns::add(const Seed& seed, u16 day, const Worth& worth)
 {
-    if (!cents) return false;
-    if (to.stays) {
-        closed_.insert(text_in(Record(rcred(dbcur_, to.move.of.document)), 1));
-        return false;
-    }
-    take(to.move, cents, to.is_void);
-    if (to.move.of.slots == &seed_used) run_through(to, cents);
-    return true;
-}
-
-void CostRuns::add(const Seed& seed, u16 day, i64 cents)
-{
-    if (cents) run(seed, day, cents, {});
+    if (!sum(worth)) return;
+    Heap& more = stock(seed).more[day];
+    more.worth = more.worth + worth;
+    run(seed);
 }
 
 void CostRuns::add_quantity(const Seed& seed, const Came& more)
 {
-    if (std::ranges::any_of(more, [](const auto& one) { return one.second != 0; }))
-        run(seed, more.begin()->first, 0, more);
+    if (std::ranges::none_of(more, [](const auto& one) { return one.second != 0; })) return;
+    for (const auto& [day, quantity] : more) stock(seed).more[day].quantity += quantity;
+    run(seed);
 }
 
-// What one who takes seed bears of the cost that comes, and no longer bears since more seed came: with it the cost that
-// he has is that of a larger heap.
-static i64 part_of(i64 cents, i64 cost, i64 leaving, i64 before, i64 more)
-{
-    const i64 there = before + more;
-    if (leaving <= there) return share(cents, leaving, there) - share(cost, more, there);
-    return more && before > leaving ? cents + share(cost, before - leaving, leaving) : cents;  // he has all of it
-}
-
-void CostRuns::run(const Seed& seed, u16 day, i64 cents, const Came& more)
-{
-    if (!seed.lot || !under_way_.insert(seed.lot).second) return;
-    const std::vector<Moved> moves = moves_since(seed, day);
-    const Record lot(rcredf(dbcur_, seed.lot, rec::lot::file));
-    i64 there = lot ? fixget<i64>(lot, rec::lot::on_hand) : 0;
-    for (const Moved& moved : moves)
-        if (!moved.is_void) there -= moved.move.done.quantity;
-    i64 come = 0;
-    auto next = more.begin();
-    for (const Moved& moved : moves) {
-        for (; next != more.end() && next->first <= moved.day; ++next) come += next->second;
-        const i64 before = there, leaving = -moved.move.done.quantity;
-        if (!moved.is_void) there -= leaving;
-        if (!moved.leaves) continue;
-        const i64 cost = worth_of(moved.move), part = std::max(part_of(cents, cost, leaving, before, come), -cost);
-        if (give(moved, part) && !moved.is_void) cents -= part;
-    }
-    under_way_.erase(seed.lot);
-}
-
-// Who took it last has what is still missing. What all of them were told it costs, the lot owes.
-void CostRuns::add_missing(const Seed& seed, i64 quantity, i64 cents)
+void CostRuns::add_missing(const Seed& seed, u16 day, i64 quantity, const Worth& worth)
 {
     const Record lot(rcredf(dbcur_, seed.lot, rec::lot::file));
-    const i64 missing = lot ? -fixget<i64>(lot, rec::lot::on_hand) : 0;
-    if (missing <= 0 || quantity <= 0) return;
-    const Worth worth = ::worth_of(dbcur_, lot);
-    const i64 owed = -std::accumulate(worth.begin(), worth.end(), i64(0));
-    i64 left = std::min(missing, quantity), later = missing - left,
-        more = share(cents, left, quantity) - share(owed, left, missing);
-    const std::vector<Moved> moves = moves_since(seed, 1);
-    for (auto taken = moves.rbegin(); taken != moves.rend() && left && more; ++taken) {
-        if (!taken->leaves || taken->is_void) continue;
-        const i64 all = -taken->move.done.quantity, waits = std::min(all, later), own = std::min(all - waits, left);
-        const i64 part = std::max(share(more, own, left), -worth_of(taken->move));
-        later -= waits;
-        left -= own;
-        more -= part;
-        give(*taken, part);
-    }
+    if (quantity <= 0 || !lot || fixget<i64>(lot, rec::lot::on_hand) >= 0) return;
+    Heap& more = stock(seed).more[day];
+    more = {more.quantity + quantity, more.worth + worth};
+    run(seed);
 }
 
-void CostRuns::add_back(MMD* statement)
+Came CostRuns::came_to(const Seed& seed)
 {
-    const std::vector<SeedMove> lines = seed_on(statement, seed_bought);
+    Came came;
+    for (const auto& [day, heap] : stock(seed).came)
+        if (heap.quantity > 0) came[std::max<u16>(day, first_day)] = heap.quantity;
+    return came;
+}
+
+void CostRuns::add_remembered(MMD* bill, bool ends)
+{
+    const std::vector<SeedMove> lines = seed_on(bill, seed_bought);
     for (u16 line = 1; line <= lines.size(); ++line)
-        for (const auto& [day, cents] : ran_by_day(statement, line, lines[line - 1u].posted.value_or(0)))
-            add(lines[line - 1u].seed, day, -cents);
+        for (const auto& [day, cents] : ran_by_day(bill, line, lines[line - 1u].posted.value_or(0)))
+            add(lines[line - 1u].seed, day, spread_like(ends ? -cents : cents, lines[line - 1u].done.worth));
+}
+
+bool CostRuns::user_agrees(const char* what, const char* when) const
+{
+    if (!closed_.empty())
+        message(MSGF_NOTE | MSGF_LOG, ("The books of their time are closed: the cost on " + named(closed_) +
+                                       " stays, and the rest of the seed bears the difference.")
+                                          .c_str());
+    const std::string those = users();
+    if (those.empty()) return !empty();  // void ones
+    const std::string question =
+        std::string(what) + " was sold or used " + when + " by " + those + ". Correct its cost there, too";
+    return (yesno(MSGF_BOX | MSGF_QUESTION, question.c_str()) & 0xFF) != 0;
 }
 
 void CostRuns::touches(Touched& t) const
 {
     std::vector<SeedMove> lines;
     for (const auto& [key, part] : parts_) {
+        if (part.worth == Worth{}) continue;
         lines.push_back(part.line);
         const Record document(rcred(dbcur_, key.first));
         t.address(key.first);
@@ -232,7 +335,7 @@ void CostRuns::touches(Touched& t) const
 bool CostRuns::carry_out() const
 {
     return std::ranges::all_of(parts_, [this](const auto& part) {
-        return !part.second.cents || add_worth(dbcur_, part.second.line, part.second.cents);
+        return part.second.worth == Worth{} || add_worth(dbcur_, part.second.line, part.second.worth);
     });
 }
 

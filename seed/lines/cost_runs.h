@@ -4,6 +4,7 @@
 #pragma once
 #include <map>
 #include <set>
+#include "moving_average.h"
 #include "seed_lines.h"
 
 #pragma GCC visibility push(default)
@@ -13,50 +14,63 @@ namespace seed
 using Came = std::map<u16, i64>;                                     // how much on which day, in whatever it is counted
 std::map<u16, i64> by_day(const Came& came, i64 cents);              // shared out, to the last cent
 std::string came_text(const Came& came);                             // as a grower's statement remembers it
+Came came_of(MMD* bill, u16 line);                                   // as it remembers it
 std::map<u16, i64> ran_by_day(MMD* statement, u16 line, i64 cents);  // of what that line brought
+
+Worth spread_like(i64 cents, const Worth& like);
 
 class CostRuns
 {
 public:
-    explicit CostRuns(u16 dbcur) : dbcur_(dbcur) {}
+    explicit CostRuns(u16 dbcur, DMA filed = 0) : dbcur_(dbcur), filed_(filed) {}  // filed: says itself what it costs
 
-    void add(const Seed& seed, u16 day, i64 cents);  // that came on this day
+    void add(const Seed& seed, u16 day, const Worth& worth);  // that came on this day
     // So much more, or less, came on these days, and its cost comes later: what is known of it is that of all. Asked
     // before the lot changes.
     void add_quantity(const Seed& seed, const Came& more);
     // So much comes into a lot from which more was taken than it had: who took that is told what it costs.
-    void add_missing(const Seed& seed, i64 quantity, i64 cents);
-    void add_back(MMD* statement);  // of a grower, that ends: what it made his seed cost where that went
+    void add_missing(const Seed& seed, u16 day, i64 quantity, const Worth& worth);
+    // What a grower's statement, or a trucker's bill, made seed cost where that went: it ends, or comes back.
+    void add_remembered(MMD* bill, bool ends);
+    Came came_to(const Seed& seed);  // all of it, until now
 
-    bool empty() const { return parts_.empty(); }
-    std::string users() const { return named(users_); }    // documents whose cost changes: "7003, P8004"
+    bool empty() const;
+    std::string users() const;                             // documents whose cost changes: "7003, P8004"
     std::string closed() const { return named(closed_); }  // those that stay, since the books of their time are closed
+    bool user_agrees(const char* what, const char* when) const;  // "Seed of this invoice", "since"
     void touches(Touched& t) const;
     bool carry_out() const;  // false: another user holds one of them, and was named
 
 private:
     struct Part {
         SeedMove line;
-        i64 cents;
+        Worth worth;
     };
-    struct Moved {
+    using Line = std::pair<DMA, std::pair<const SeedSlots*, u16>>;
+    struct Taker {
         SeedMove move;
-        u16 day;
-        bool stays;  // as posted: its period is closed
-        bool leaves;
-        bool is_void;  // it would take part, if it came back
+        Taking taking;
+        bool is_closed;  // its period is
+    };
+    struct Stock {
+        std::map<u16, Heap> came, more;          // as it is on file; and what changes of it
+        std::vector<std::pair<Line, u16>> made;  // what came out of processes, whose cost may change
+        std::vector<Taker> takers;
+        std::vector<Bears> before;
     };
     static std::string named(const std::set<std::string>& numbers);
-    void run(const Seed& seed, u16 day, i64 cents, const Came& more);
-    std::vector<Moved> moves_since(const Seed& seed, u16 day);
-    void take(const SeedMove& line, i64 cents, bool is_void);
-    bool give(const Moved& to, i64 cents);  // false: its period is closed
-    void run_through(const Moved& used, i64 cents);
+    Stock& stock(const Seed& seed);
+    void add_move(Stock& stock, const SeedMove& move, Heap& first, bool within);
+    void run(const Seed& seed);
+    std::set<DMA> bear(Stock& stock);          // processes that pass on what they bear
+    std::vector<Seed> share_out(DMA process);  // to what was made
+    bool put(const SeedMove& line, const Worth& worth);
 
     const u16 dbcur_;
-    std::map<std::pair<DMA, std::pair<const SeedSlots*, u16>>, Part> parts_;
-    std::set<std::string> users_, closed_;
-    std::set<DMA> under_way_;  // lots: seed may come back to where it was taken from
+    const DMA filed_;
+    std::map<Line, Part> parts_;
+    std::map<DMA, Stock> stocks_;
+    std::set<std::string> closed_;
 };
 
 }  // namespace seed

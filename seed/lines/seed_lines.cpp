@@ -188,6 +188,16 @@ bool exchange_seed(u16 dbcur, const std::vector<SeedMove>& before, std::vector<S
            step.write(true) && are_there(dbcur, come, before);
 }
 
+std::optional<size_t> element_of(u16 dbcur, const Seed& used)
+{
+    const Record variety = stocked_variety(dbcur, used.variety);
+    const auto is = [&](const char* code) {
+        return variety && CheckFlagString(fdget(variety, rec::variety::codes, 1), code);
+    };
+    if (used.lot && !is("NSD")) return {};
+    return is("PAK") ? 9 : is("CHM,TRT") ? 6 : is("TST") ? 8 : 0;
+}
+
 using Lists = std::set<std::pair<DMA, u16>>;  // of a record, in a relation
 
 static Lists lists_of(u16 dbcur, MMD* process)

@@ -21,6 +21,8 @@ void touch_seed(Touched& t, u16 dbcur, MMD* record, u16 varieties, u16 lots);  /
 bool exchange_seed(u16 dbcur, const std::vector<SeedMove>& before, std::vector<SeedMove>& now);
 bool take_back_all(u16 dbcur, std::span<const SeedMove> lines);  // their document ends
 bool repeat_all(u16 dbcur, std::span<const SeedMove> lines);     // it is no longer void
+// Bags and chemicals are one element each of what they are made into; seed keeps its own.
+std::optional<size_t> element_of(u16 dbcur, const Seed& used);
 // What a process only promises stands in the lists of its lots and varieties: as it was, and as it is. Null: nothing.
 bool list_promised(u16 dbcur, MMD* before, MMD* now, DMA process);
 // The lot says which documents made it: with their day and words, each once.

@@ -26,6 +26,27 @@ static Record lot_of(u16 dbcur, DMA lot) { return Record(rcredf(dbcur, lot, gbl-
 
 i64 cost_of(const SeedMove& sold) { return -std::accumulate(sold.done.worth.begin(), sold.done.worth.end(), i64(0)); }
 
+void cost_as_sold(u16 dbcur, DMA address, std::vector<SeedMove>& back)
+{
+    const Record invoice(address ? rcred(dbcur, address) : nullptr);
+    if (!invoice) return;
+    const std::vector<SeedMove> sold = seed_on(invoice, sold_slots);
+    for (SeedMove& line : back) {
+        if (line.quantity <= 0) continue;
+        i64 quantity = 0;
+        Worth worth{};
+        for (const SeedMove& one : sold) {
+            if (one.seed.lot != line.seed.lot || !is_same_variety(dbcur, one.seed.variety, line.seed.variety)) continue;
+            quantity -= one.done.quantity;
+            for (size_t i = 0; i < worth.size(); ++i) worth[i] -= one.done.worth[i];
+        }
+        const std::optional<i64> own = converted(line.seed, line.quantity, line.measure, {});
+        if (quantity <= 0 || !own) continue;
+        line.posted = share(std::accumulate(worth.begin(), worth.end(), i64(0)), *own, quantity);
+        std::copy(worth.begin(), worth.end(), line.shares);
+    }
+}
+
 std::string seed_text(u16 dbcur, const Seed& seed)
 {
     const Record variety = variety_of(dbcur, seed.variety), lot = lot_of(dbcur, seed.lot);

@@ -17,6 +17,8 @@ constexpr SeedSlots sold_slots = {rec::seed_si::variety,
                                   -1,
                                   true};  // of sales invoices
 i64 cost_of(const SeedMove& sold);        // in cents, of what has left
+// What comes back costs what it left at, where its invoice is known.
+void cost_as_sold(u16 dbcur, DMA invoice, std::vector<SeedMove>& back);
 
 std::string seed_text(u16 dbcur, const Seed& seed);  // "ALF100.A1"
 std::string words_for(u16 dbcur, const Seed& seed);  // "Valley Green, ALFALFA"

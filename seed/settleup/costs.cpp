@@ -20,6 +20,7 @@ namespace
 struct Brought {  // into one lot, by the statements of a run
     Seed seed;
     std::map<u16, i64> cents;  // by the day on which the seed came
+    Worth like{};              // in which elements of the cost
     struct Line {
         DMA statement;
         u16 number;
@@ -88,6 +89,7 @@ std::map<DMA, Brought> brought_by(u16 dbcur, const std::vector<DMA>& statements)
                 receiver ? came->second : without_earlier(dbcur, statement, move, contract, came->second);
             Brought& lot = lots[move.seed.lot];
             lot.seed = move.seed;
+            lot.like = move.done.worth;
             for (const auto& [day, cents] : seed::by_day(own, *move.posted)) lot.cents[day] += cents;
             lot.lines.push_back({address, line, own});
         }
@@ -101,7 +103,7 @@ bool run_on(u16 dbcur, const Brought& lot)
 {
     const auto runs_now = [&] {
         seed::CostRuns runs(dbcur);
-        for (const auto& [day, cents] : lot.cents) runs.add(lot.seed, day, cents);
+        for (const auto& [day, cents] : lot.cents) runs.add(lot.seed, day, seed::spread_like(cents, lot.like));
         return runs;
     };
     Touched touched;

@@ -1,0 +1,44 @@
+// What seed costs whoever takes it, worked out from all that a stock has ever had: nothing but its moves decides. So who
+// corrects something and corrects it back has everything as it was.
+#pragma once
+#include <map>
+#include <span>
+#include <vector>
+#include "seed.h"
+
+#pragma GCC visibility push(default)
+namespace seed
+{
+
+// By the elements of the cost, as lots keep it.
+Worth operator+(Worth a, const Worth& b);
+Worth operator-(Worth a, const Worth& b);
+i64 sum(const Worth& worth);
+Worth part_of(const Worth& worth, i64 factor, i64 divisor);
+
+struct Heap {
+    i64 quantity = 0;
+    Worth worth{};
+};
+
+struct Taking {
+    u16 day = 0;
+    i64 quantity = 0;      // below 0: it came back
+    Worth has{};           // what it cost until now
+    bool stays = false;    // at that, whatever it should
+    bool is_void = false;  // it would take part, if it came back
+    DMA document = 0, came_back_of = 0;
+};
+
+struct Bears {
+    Worth worth{};
+    i64 missing = 0;  // so much hadn't come yet
+};
+
+// What came on a day is there before any leaves. Takings in their order.
+std::vector<Bears> costs_of(const std::map<u16, Heap>& came, std::span<const Taking> takings);
+// What one costs from now on. Of what hasn't come yet nobody knows better than what he was told.
+Worth cost_from_now(const Taking& taking, const Bears& before, const Bears& now);
+
+}  // namespace seed
+#pragma GCC visibility pop
