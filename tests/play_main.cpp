@@ -327,7 +327,8 @@ void Day::key(std::string_view name)
     if (!goes_on) return press(code, bits);
     system_->command("key " + std::to_string(code) + " " + std::to_string(bits));
     goes_on_ = true;
-    for (Patience patience(1.5); !patience.ends();) Sleep(10);
+    const u32 since = timeGetTime();
+    for (Patience patience(1.5); !patience.ends() && timeGetTime() - since < 2000;) Sleep(10);
 }
 
 // A person types no faster than the queue of a screen takes it.
