@@ -6,7 +6,7 @@
 #include <sqlite3.h>
 #include "../runtime/record/company_fixture.h"
 #include "rec/name.h"
-#include "rec/si.h"
+#include "rec/item_si.h"
 #include "rec/tj.h"
 
 namespace
@@ -241,7 +241,7 @@ void file_bare(benchmark::State& state)
     };
     for (auto _ : state) {
         done(f.begin, state);
-        for (const u16 file : {rec::si::file, rec::tj::file}) {
+        for (const u16 file : {rec::item_si::file, rec::tj::file}) {
             sqlite3_bind_int64(f.insert, 1, i64(next += 8));
             sqlite3_bind_int(f.insert, 2, file);
             sqlite3_bind_int(f.insert, 3, 1);
@@ -260,7 +260,7 @@ void file_bare(benchmark::State& state)
             sqlite3_bind_int(f.update, 4, version);
             done(f.update, state);
         }
-        entry(rec::si::file * 16 + 1, 20, next);
+        entry(rec::item_si::file * 16 + 1, 20, next);
         for (int i = 1; i <= 3; ++i) entry(u32(rec::tj::file * 16 + i), 10, next);
         for (int line = 1; line <= lines; ++line) {
             const i64 values[] = {i64(next), line, i64(names[u32(line)]), 0, 0, i64(next - 8), 3, 100, line * 10};
@@ -280,8 +280,8 @@ void file_ours(benchmark::State& state)
     static u32 number = 0;
     for (auto _ : state) {
         Step filing;
-        rcdlok(db, rec::si::file * 8 + 1016);
-        MMD* invoice = rcalc(db, rec::si::file);
+        rcdlok(db, rec::item_si::file * 8 + 1016);
+        MMD* invoice = rcalc(db, rec::item_si::file);
         fill_name(invoice, ++number);
         const DMA address = rcwrt(db, invoice);
         MMD* journal = rcalc(db, rec::tj::file);
@@ -303,9 +303,9 @@ void file_ours(benchmark::State& state)
             rlput(name, 40, 1, address);
             rcwrtd(db, name);
         }
-        rlput(invoice, rec::si::journal, 1, entry);
+        rlput(invoice, rec::item_si::journal, 1, entry);
         rcwrtd(db, invoice);
-        rcdunlok(db, rec::si::file * 8 + 1016);
+        rcdunlok(db, rec::item_si::file * 8 + 1016);
         if (!krt_commit()) state.SkipWithError(told.c_str());
     }
 }

@@ -18,7 +18,7 @@
 #include "rec/gl.h"
 #include "rec/name.h"
 #include "rec/screen.h"
-#include "rec/si.h"
+#include "rec/item_si.h"
 
 namespace fs = std::filesystem;
 using Clock = std::chrono::steady_clock;
@@ -77,18 +77,18 @@ DMA account(const char* number)
 void add_invoice(u32 number, DMA customer, DMA receivable, DMA income)
 {
     const i64 cents = 1000 + number * 37 % 90000;
-    Record invoice(rcalc(company, rec::si::file));
-    fdput(invoice, rec::si::number, 1, std::to_string(1'000'000 + number).c_str());
-    fdput(invoice, rec::si::terms, 1, "NET 30");
-    fdput(invoice, rec::si::income_line, 1, "1");
-    fdput(invoice, rec::si::total_line, 1, "2");
+    Record invoice(rcalc(company, rec::item_si::file));
+    fdput(invoice, rec::item_si::number, 1, std::to_string(1'000'000 + number).c_str());
+    fdput(invoice, rec::item_si::terms, 1, "NET 30");
+    fdput(invoice, rec::item_si::income_line, 1, "1");
+    fdput(invoice, rec::item_si::total_line, 1, "2");
     TMS_line lines[3]{};
     lines[0] = {-cents, GL{income, 0, 0, 0, 0, 0}};
     lines[1] = {cents, GL{receivable, 0, 0, 0, 0, 0}};
     lines[2].account.gl = END_OF_MAP;
     const u16 day = u16(kav_date() - number * 700ull / entries);
     TMS map{customer, rcwrt(company, invoice), TJ_ORDINARY, day, TJ_SALES, 0, lines, nullptr};
-    rlput(invoice, rec::si::journal, 1, trnfil(company, KRT_get_global()->tjfile[company], &map));
+    rlput(invoice, rec::item_si::journal, 1, trnfil(company, KRT_get_global()->tjfile[company], &map));
     rcwrtd(company, invoice.release());
 }
 

@@ -1,6 +1,6 @@
 // Open invoices of many customers, for benchmarks that pay them: each receipt pays some of one customer.
 #pragma once
-#include "rec/si.h"
+#include "rec/item_si.h"
 #include "station.h"
 
 constexpr u32 lines = 10;  // of a receipt
@@ -16,11 +16,11 @@ inline void add_invoices(u32 receipts)
     const DMA receivable = account_numbered("1200"), income = account_numbered("4000");
     for (u32 n = 0; n < receipts * lines; ++n) {
         const i64 cents = 1000 + n * 1237 % 30000;
-        Record invoice(rcalc(0, rec::si::file));
-        fdput(invoice, rec::si::number, 1, invoice_number(n / lines, n % lines).c_str());
-        fdput(invoice, rec::si::terms, 1, "NET 30");
-        fdput(invoice, rec::si::income_line, 1, "1");
-        fdput(invoice, rec::si::total_line, 1, "2");
+        Record invoice(rcalc(0, rec::item_si::file));
+        fdput(invoice, rec::item_si::number, 1, invoice_number(n / lines, n % lines).c_str());
+        fdput(invoice, rec::item_si::terms, 1, "NET 30");
+        fdput(invoice, rec::item_si::income_line, 1, "1");
+        fdput(invoice, rec::item_si::total_line, 1, "2");
         TMS_line posted[3]{};
         posted[0] = {-cents, GL{{income}, 0, 0, 0, 0, 0}};
         posted[1] = {cents, GL{{receivable}, 0, 0, 0, 0, 0}};
@@ -33,7 +33,7 @@ inline void add_invoices(u32 receipts)
                 0,
                 posted,
                 nullptr};
-        rlput(invoice, rec::si::journal, 1, trnfil(1, gbl->tjfile[1], &map));
+        rlput(invoice, rec::item_si::journal, 1, trnfil(1, gbl->tjfile[1], &map));
         rcwrtd(0, invoice.release());
     }
     krt_commit();

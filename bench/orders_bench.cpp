@@ -2,7 +2,7 @@
 // which very much was charged.
 #include "rec/job.h"
 #include "rec/name.h"
-#include "rec/po.h"
+#include "rec/item_po.h"
 #include "rec/tt.h"
 #include "station.h"
 
@@ -15,7 +15,7 @@ namespace
 
 bool list_of_open(const fs::path& company)
 {
-    namespace po = rec::po;
+    namespace po = rec::item_po;
     constexpr u32 on_file = 100'000, one_open_in = 1000;
     open_company(company);
     const std::vector<DMA> vendors = names_with(rec::name::vendor);

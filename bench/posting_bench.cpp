@@ -9,7 +9,7 @@
 #include "rec/inv.h"
 #include "rec/name.h"
 #include "rec/si.h"
-#include "rec/so.h"
+#include "rec/item_so.h"
 #include "open_invoices.h"
 #include "rows.h"
 
@@ -207,7 +207,7 @@ constexpr u32 orders = 1000;
 
 void add_orders()
 {
-    namespace so = rec::so;
+    namespace so = rec::item_so;
     const std::vector<DMA> customers = names_with(rec::name::customer);
     for (const DMA name : customers) {  // orders of those who may not buy stay in the list
         const Record role(rcredl(0, rlget(Record(rcred(0, name)), rec::name::customer, 1)));

@@ -5,7 +5,7 @@
 #include "../runtime/record/company_fixture.h"
 #include "rec/lot.h"
 #include "rec/seed_so.h"
-#include "rec/si.h"
+#include "rec/item_si.h"
 #include "rec/tj.h"
 #include "rec/variety.h"
 #include "seed.h"
@@ -41,8 +41,8 @@ void make_invoice(u16 day, std::mt19937& dice)
     MMD* entry = rcalc(db, rec::tj::file);
     fixput<u16>(entry, rec::tj::date, day);
     const DMA posted = rcwrtd(db, entry);
-    MMD* record = rcalc(db, rec::si::file);
-    rlput(record, rec::si::journal, 1, posted);
+    MMD* record = rcalc(db, rec::item_si::file);
+    rlput(record, rec::item_si::journal, 1, posted);
     std::vector<SeedMove> moves(lines_each);
     for (u16 line = 1; line <= lines_each; ++line) {
         SeedMove& move = moves[line - 1u];

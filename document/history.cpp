@@ -5,7 +5,7 @@
 #include "rec/job.h"
 #include "rec/one.h"
 #include "rec/name.h"
-#include "rec/po.h"
+#include "rec/item_po.h"
 #include "rec/so.h"
 #include "walk.h"
 
@@ -264,7 +264,7 @@ const char* open_documents_of(u16 dbcur, DMA name, u16 role)
             return "open purchase orders";
         for (Walk all(dbcur, gbl->poix3[dbcur], open); const DMA at : all) {
             const Record order(rcredf(dbcur, at, gbl->pofile[dbcur]));
-            if (order && rlget(order, rec::po::vendor, 1) == name) return "open purchase orders";
+            if (order && rlget(order, rec::item_po::vendor, 1) == name) return "open purchase orders";
         }
     }
     if (!is_asked(rec::name::customer)) return nullptr;

@@ -1,8 +1,8 @@
 // What a document posts, line by line, and how funds share in the money it moved.
 #include <cmath>
 #include "posted.h"
-#include "rec/pi.h"
-#include "rec/si.h"
+#include "rec/item_pi.h"
+#include "rec/item_si.h"
 
 namespace document
 {
@@ -176,15 +176,15 @@ std::vector<Weight> weights_of(u16 dbcur, DMA document)
     if (!entry) return weights;
     const auto fund_of = [&](int number) { return number > 0 ? rlget(entry, rec::tj::pc, u16(number)) : DMA(0); };
     const auto amount_of = [&](i16 number) { return s8btd(fdget(entry, rec::tj::amount, u16(number))); };
-    const i16 total = sbtos(fdget(invoice, purchase ? rec::pi::total_line : rec::si::total_line, 1));
+    const i16 total = sbtos(fdget(invoice, purchase ? rec::item_pi::total_line : rec::item_si::total_line, 1));
     if (fund_of(total)) return weights;
     if (const std::vector<Weight> owed = funds_owed(entry, total); !owed.empty()) return owed;
-    const int field = purchase ? rec::pi::line : rec::si::income_line;
+    const int field = purchase ? rec::item_pi::line : rec::item_si::income_line;
     for (u16 line = 1; line <= fdlin(invoice, field); ++line) {
         const i16 number = sbtos(fdget(invoice, field, line));
         if (number > 0) weights.push_back({fund_of(number), amount_of(number)});
     }
-    const i16 freight = purchase ? sbtos(fdget(invoice, rec::pi::freight_line, 1)) : i16(0);
+    const i16 freight = purchase ? sbtos(fdget(invoice, rec::item_pi::freight_line, 1)) : i16(0);
     if (fund_of(freight)) weights.push_back({0, amount_of(freight)});
     return weights;
 }
@@ -229,6 +229,11 @@ void add_fund_lines(Posted& m, JournalMap& map, const std::vector<FundedLine>& l
     }
     moves.post(map);
 }
+
+const FundSlots funds_sold = {rec::item_si::income_line, rec::item_si::cost_line, rec::item_si::stock_line,
+                              rec::item_si::tax_line,    rec::item_si::taxable,   rec::item_si::total_line,
+                              rec::item_si::cash_line},
+                funds_bought = {rec::item_pi::line, 0, 0, rec::item_pi::freight_line, 0, rec::item_pi::total_line, 0};
 
 bool keeps_funds(MMD* company)
 {

@@ -4,6 +4,7 @@
 #include "rec/dd.h"
 #include "rec/gl.h"
 #include "rec/inv.h"
+#include "rec/item_si.h"
 #include "rec/modification.h"
 #include "rec/tj.h"
 
@@ -19,7 +20,7 @@ protected:
         cash = make(rec::gl::file, "1000");
         income = make(rec::gl::file, "4000");
         item = make(rec::inv::file, "HAMMER");
-        make(rec::si::file, "7002");
+        make(rec::item_si::file, "7002");
         MMD* counters = rcalc(db, rec::dd::file);
         fdput(counters, rec::dd::name, 1, "SI");
         fixput<u16>(counters, rec::dd::kind, rec::dd::k_modification);
@@ -69,10 +70,10 @@ TEST_F(Made, EachDocumentStandsByItself)
     }
     EXPECT_EQ(krt_balance(db, cash), 1000);
     EXPECT_EQ(description(), "500");
-    EXPECT_FALSE(numbered(rec::si::file, "7004"));
-    EXPECT_FALSE(numbered(rec::si::file, ""));
-    const DMA filed = numbered(rec::si::file, "7003");
-    const Record entry(rcred(db, rlget(Record(rcred(db, filed)), rec::si::journal, 1)));
+    EXPECT_FALSE(numbered(rec::item_si::file, "7004"));
+    EXPECT_FALSE(numbered(rec::item_si::file, ""));
+    const DMA filed = numbered(rec::item_si::file, "7003");
+    const Record entry(rcred(db, rlget(Record(rcred(db, filed)), rec::item_si::journal, 1)));
     ASSERT_TRUE(entry);
     EXPECT_EQ(rlget(entry, rec::tj::document, 1), filed);
     Making next(db, places::sales_invoices);
@@ -81,16 +82,16 @@ TEST_F(Made, EachDocumentStandsByItself)
 
 TEST_F(Made, QuotesHaveNumbersOfTheirOwn)
 {
-    MMD* quote = rcalc(db, rec::so::file);
-    fdput(quote, rec::so::number, 1, "300");
-    fixput<u16>(quote, rec::so::status, rec::so::f_quote);
+    MMD* quote = rcalc(db, rec::item_so::file);
+    fdput(quote, rec::item_so::number, 1, "300");
+    fixput<u16>(quote, rec::item_so::status, rec::item_so::f_quote);
     rcwrtd(db, quote);
     for (const char* const number : {"300", "301"}) {
         Making order(db, places::sales_orders);
         ASSERT_TRUE(order.commit("300"));
         EXPECT_EQ(order.number(), number);
-        const Record closed(rcredl(db, numbered(rec::so::file, number)));
-        fixput<u16>(closed, rec::so::status, rec::so::f_closed);
+        const Record closed(rcredl(db, numbered(rec::item_so::file, number)));
+        fixput<u16>(closed, rec::item_so::status, rec::item_so::f_closed);
         rcwrt(db, closed);
         krt_commit();
     }

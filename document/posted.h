@@ -3,8 +3,6 @@
 // Relation 1 keeps their entries: the entry first, then an automatic reversal or the reversing entries of a void.
 #pragma once
 #include "kept.h"
-#include "rec/pi.h"
-#include "rec/si.h"
 #include "rec/tj.h"
 
 #pragma GCC visibility push(default)
@@ -199,9 +197,7 @@ struct FundSlots {
     int tax, taxable;       // for those that say so
     int total, cash;
 };
-constexpr FundSlots funds_sold = {rec::si::income_line, rec::si::cost_line,  rec::si::stock_line, rec::si::tax_line,
-                                  rec::si::taxable,     rec::si::total_line, rec::si::cash_line},
-                    funds_bought = {rec::pi::line, 0, 0, rec::pi::freight_line, 0, rec::pi::total_line, 0};
+extern const FundSlots funds_sold, funds_bought;
 bool keeps_funds(MMD* company);
 // The same for an invoice: what a fund has sold is owed to it, and its tax and costs are its own.
 void add_fund_lines(JournalMap& map, MMD* company, MMD* invoice, const FundSlots& slots);

@@ -1,13 +1,23 @@
 // The list an item, serial number, lot or location is picked from, and the choice of a stock line.
 #include "items.h"
 #include "walk.h"
-#include "rec/po.h"
-#include "rec/so.h"
+#include "rec/item_po.h"
+#include "rec/item_so.h"
 
-const OrderSlots orders_out = {rec::inv::orders_out, rec::so::open,     rec::so::item, rec::so::serial,
-                               rec::so::lot,         rec::so::location, false};
-const OrderSlots orders_in = {rec::inv::orders_in, rec::po::open,     rec::po::item, rec::po::serial,
-                              rec::po::lot,        rec::po::location, true};
+const OrderSlots orders_out = {rec::inv::orders_out,
+                               rec::item_so::open,
+                               rec::item_so::item,
+                               rec::item_so::serial,
+                               rec::item_so::lot,
+                               rec::item_so::location,
+                               false};
+const OrderSlots orders_in = {rec::inv::orders_in,
+                              rec::item_po::open,
+                              rec::item_po::item,
+                              rec::item_po::serial,
+                              rec::item_po::lot,
+                              rec::item_po::location,
+                              true};
 
 i64 pieces_open(MMD* item, MMD* order, u16 line, const OrderSlots& slots)
 {

@@ -6,8 +6,8 @@
 #include "rec/name.h"
 #include "rec/pi.h"
 #include "rec/po.h"
-#include "rec/si.h"
-#include "rec/so.h"
+#include "rec/item_si.h"
+#include "rec/item_so.h"
 #include "rec/tj.h"
 
 namespace
@@ -145,7 +145,7 @@ Target target_of_kind(PWS* pws, u16 dbcur, u16 kind)
             return {"PO", linked};
         case SALES_ORDER: {
             const Record order(rcredf(dbcur, linked, gbl->sofile[dbcur]));
-            const bool quote = order && fixget<u16>(order, rec::so::status) & rec::so::f_quote;
+            const bool quote = order && fixget<u16>(order, rec::item_so::status) & rec::item_so::f_quote;
             return {quote ? "QUOTE" : "SO", linked};
         }
         case CHECK: {
@@ -156,7 +156,7 @@ Target target_of_kind(PWS* pws, u16 dbcur, u16 kind)
         case SALES_INVOICE: {
             if (!linked || file == gbl->sifile[dbcur]) {
                 const Record invoice(rcred(dbcur, linked));
-                const bool memo = invoice && fixget<u16>(invoice, rec::si::status) & rec::doc::f_memo;
+                const bool memo = invoice && fixget<u16>(invoice, rec::item_si::status) & rec::doc::f_memo;
                 return {memo ? "CUSTNOTES" : "SI", linked};
             }
             return {file == gbl->crfile[dbcur] ? "CR" : "PI", linked};
@@ -332,7 +332,7 @@ Target target_of_link(u16 dbcur, DMA linked, const std::string& argument)
         return {contract ? "GROWERCONTRACT" : "PO", linked};
     }
     if (file == "PI") return {has(record, rec::pi::status, rec::doc::f_memo) ? "VENDNOTES" : "PI", linked};
-    if (file == "SI") return {has(record, rec::si::status, rec::doc::f_memo) ? "CUSTNOTES" : "SI", linked};
+    if (file == "SI") return {has(record, rec::item_si::status, rec::doc::f_memo) ? "CUSTNOTES" : "SI", linked};
     if (file == "GJ") return {journal_screen(record), linked};
     if (file == "PROCESS") return {processing_screen(record), linked};
     if (file == "CONTRACT") return {"APMULTICONTRACT", linked};

@@ -8,7 +8,7 @@
 #include "rec/po.h"
 #include "rec/process.h"
 #include "rec/si.h"
-#include "rec/so.h"
+#include "rec/item_so.h"
 #include "workspace.h"
 
 struct Place {
@@ -29,7 +29,8 @@ namespace places
 {
 constexpr Place sales_invoices{&GBL::sifile, &GBL::siix1, rec::si::number, "si", "si"};
 constexpr Place purchase_invoices{&GBL::pifile, &GBL::piix1, rec::pi::number, "pi", "pi"};
-constexpr Place sales_orders{&GBL::sofile, &GBL::soix1, rec::so::number, "so", "so", rec::so::status, rec::so::f_quote};
+constexpr Place sales_orders{&GBL::sofile, &GBL::soix1,          rec::item_so::number, "so",
+                             "so",         rec::item_so::status, rec::item_so::f_quote};
 constexpr Place purchase_orders{&GBL::pofile, &GBL::poix1, rec::po::number, "po", "po"};
 constexpr Place journal_documents{
     &GBL::gjfile, &GBL::gjix1, rec::gj::number, "gj", "no", rec::gj::status, rec::gj::f_transfer | rec::gj::f_invjob, 0,

@@ -22,7 +22,7 @@ void bldpo_brenholt()
     PWS* const pws = krt_pws();
     MMD* const order = pws->pos ? pws->pos->record : nullptr;
     if (!order) return;
-    const bool is_open = !(fixget<u16>(order, rec::po::status) & (rec::po::f_void | rec::po::f_closed));
+    const bool is_open = !(fixget<u16>(order, rec::item_po::status) & (rec::item_po::f_void | rec::item_po::f_closed));
     if (!list_in_goods(pws->G_dbapl, order, purchase_lists, is_open)) krt_rollback();
 }
 

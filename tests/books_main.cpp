@@ -26,8 +26,8 @@
 #include "rec/inv.h"
 #include "rec/name.h"
 #include "rec/one.h"
-#include "rec/pi.h"
-#include "rec/si.h"
+#include "rec/item_pi.h"
+#include "rec/item_si.h"
 
 namespace fs = std::filesystem;
 GBL* gbl = KRT_get_global();
@@ -129,12 +129,12 @@ static void add_invoices()
             if (!rlget(who, purchase ? rec::name::vendor : rec::name::customer, 1)) continue;
             for (u32 n = 0; n < 6; ++n, ++number) {
                 const i64 cents = 1000 + number * 1237 % 30000;
-                Record invoice(rcalc(0, purchase ? rec::pi::file : rec::si::file));
-                fdput(invoice, purchase ? rec::pi::number : rec::si::number, 1,
+                Record invoice(rcalc(0, purchase ? rec::item_pi::file : rec::item_si::file));
+                fdput(invoice, purchase ? rec::item_pi::number : rec::item_si::number, 1,
                       ("T" + std::to_string(100 + number)).c_str());
-                fdput(invoice, purchase ? rec::pi::terms : rec::si::terms, 1, terms[n % 3]);
-                fdput(invoice, purchase ? rec::pi::line : rec::si::income_line, 1, "1");
-                fdput(invoice, purchase ? rec::pi::total_line : rec::si::total_line, 1, "2");
+                fdput(invoice, purchase ? rec::item_pi::terms : rec::item_si::terms, 1, terms[n % 3]);
+                fdput(invoice, purchase ? rec::item_pi::line : rec::item_si::income_line, 1, "1");
+                fdput(invoice, purchase ? rec::item_pi::total_line : rec::item_si::total_line, 1, "2");
                 TMS_line lines[3]{};
                 lines[0] = {purchase ? cents : -cents, GL{{purchase ? expense : income}, 0, 0, 0, 0, 0}};
                 lines[1] = {purchase ? -cents : cents, GL{{purchase ? payable : receivable}, 0, 0, 0, 0, 0}};
@@ -165,14 +165,14 @@ static void add_layaways()
         if (!rlget(Record(rcred(0, name)), rec::name::customer, 1)) continue;
         for (u32 n = 0; n < 8; ++n, ++number) {
             const i64 cents = 1000 + number * 1237 % 20000, deposit = number % 3 ? cents / 4 : 0;
-            Record invoice(rcalc(0, rec::si::file));
-            fdput(invoice, rec::si::number, 1, ("Y" + std::to_string(100 + number)).c_str());
-            fdput(invoice, rec::si::terms, 1, "LAYAWAY");
-            fdput(invoice, rec::si::income_line, 1, "1");
-            fdput(invoice, rec::si::total_line, 1, "2");
-            if (deposit) fdput(invoice, rec::si::cash_line, 1, "3");
-            fixput<u16>(invoice, rec::si::status, rec::si::f_layaway);
-            fixput<i64>(invoice, rec::si::paid, deposit);
+            Record invoice(rcalc(0, rec::item_si::file));
+            fdput(invoice, rec::item_si::number, 1, ("Y" + std::to_string(100 + number)).c_str());
+            fdput(invoice, rec::item_si::terms, 1, "LAYAWAY");
+            fdput(invoice, rec::item_si::income_line, 1, "1");
+            fdput(invoice, rec::item_si::total_line, 1, "2");
+            if (deposit) fdput(invoice, rec::item_si::cash_line, 1, "3");
+            fixput<u16>(invoice, rec::item_si::status, rec::item_si::f_layaway);
+            fixput<i64>(invoice, rec::item_si::paid, deposit);
             const DMA address = rcwrt(0, invoice);
             const auto file = [&](u16 flags, std::vector<TMS_line> lines) {
                 lines.push_back({0, GL{{END_OF_MAP}, 0, 0, 0, 0, 0}});

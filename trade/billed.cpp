@@ -6,7 +6,7 @@
 #include "../document/links.h"
 #include "orders.h"
 #include "rec/job.h"
-#include "rec/so.h"
+#include "rec/item_so.h"
 
 namespace trade
 {
@@ -63,35 +63,35 @@ void forget_billed(const BilledColumns& columns)
 
 void put_billed(MMD* order, u16 line, DMA source, const std::string& reference, const BilledPart& part)
 {
-    rlput(order, rec::so::billed_source, line, source);
+    rlput(order, rec::item_so::billed_source, line, source);
     std::string text = reference;
     for (const i64 number : {i64(part.quantity), part.cost, part.amount}) text += ' ' + std::to_string(number);
-    fdput(order, rec::so::billed_part, line, text.c_str());
+    fdput(order, rec::item_so::billed_part, line, text.c_str());
 }
 
 void show_bills(MMD* order, u16 column)
 {
     if (!on_screen(column)) return;
-    for (u16 line = 1; line <= rllin(order, rec::so::billed_source); ++line)
-        if (const DMA source = rlget(order, rec::so::billed_source, line))
-            set_link(column, line, fdget(order, rec::so::billed_part, line), source);
+    for (u16 line = 1; line <= rllin(order, rec::item_so::billed_source); ++line)
+        if (const DMA source = rlget(order, rec::item_so::billed_source, line))
+            set_link(column, line, fdget(order, rec::item_so::billed_part, line), source);
 }
 
 // A line that was doubled bills once, and one that says nothing any more bills nothing.
 void store_bills(MMD* order, u16 column)
 {
     if (!on_screen(column)) return;
-    empty_relation(order, rec::so::billed_source);
-    fdput(order, rec::so::billed_part, 0, "");
+    empty_relation(order, rec::item_so::billed_source);
+    fdput(order, rec::item_so::billed_part, 0, "");
     std::set<std::pair<DMA, std::string>> billed;
     for (u16 line = 1; line <= rllin(nullptr, column); ++line) {
         const DMA source = rlget(nullptr, column, line);
         const std::string part = text_in(nullptr, column, line);
-        const bool says_nothing =
-            is_blank(fdget(order, rec::so::description, line)) && is_blank(fdget(order, rec::so::unit_price, line));
+        const bool says_nothing = is_blank(fdget(order, rec::item_so::description, line)) &&
+                                  is_blank(fdget(order, rec::item_so::unit_price, line));
         if (!source || says_nothing || !billed.emplace(source, part).second) continue;
-        rlput(order, rec::so::billed_source, line, source);
-        fdput(order, rec::so::billed_part, line, part.c_str());
+        rlput(order, rec::item_so::billed_source, line, source);
+        fdput(order, rec::item_so::billed_part, line, part.c_str());
     }
 }
 
@@ -101,15 +101,15 @@ bool SalesBills::read(DMA address)
     const auto [known, is_new] = orders_.try_emplace(address, false);
     if (!is_new) return known->second;
     const Record order(rcredf(dbcur_, address, gbl->sofile[dbcur_]));
-    known->second = order && (!job_ || rlget(order, rec::so::billing_job, 1) == job_);
+    known->second = order && (!job_ || rlget(order, rec::item_so::billing_job, 1) == job_);
     if (!known->second) return false;
-    const std::string texts(ctext(fdget(order, rec::so::billed_part, 0)).whole());
+    const std::string texts(ctext(fdget(order, rec::item_so::billed_part, 0)).whole());
     size_t at = 0;
     for (u16 line = 1; at < texts.size(); ++line) {
         const std::string text = texts.substr(at, texts.find('\xFF', at) - at);
         at += text.size() + 1;
         const size_t end = text.find(' ');
-        const DMA source = end == text.npos ? 0 : rlget(order, rec::so::billed_source, line);
+        const DMA source = end == text.npos ? 0 : rlget(order, rec::item_so::billed_source, line);
         if (!source) continue;
         Bill& bill = bills_[{source, text.substr(0, end)}];
         char* rest = const_cast<char*>(text.c_str()) + end;
@@ -146,8 +146,8 @@ const BilledPart& SalesBills::part_of(DMA document, const std::string& reference
 template <class Counts>
 static std::string order_billing(u16 dbcur, MMD* document, const BilledSlots& slots, Counts counts)
 {
-    static_assert(rec::gj::journal == rec::pi::journal);
-    const Record entry = slots.posted ? linked(dbcur, document, rec::pi::journal) : Record();
+    static_assert(rec::gj::journal == rec::item_pi::journal);
+    const Record entry = slots.posted ? linked(dbcur, document, rec::item_pi::journal) : Record();
     const auto posted_job = jobs_posted(document, entry, slots.posted);
     const auto job_of = [&](u16 line) {
         if (slots.freight && line == line_of_freight) return jobs_posted(document, entry, slots.freight)(1);
@@ -163,7 +163,7 @@ static std::string order_billing(u16 dbcur, MMD* document, const BilledSlots& sl
             if (const Record job(rcredf(dbcur, address, gbl->jobfile[dbcur])); job) bills.read_all(job);
         const DMA billing = bills.order_of(document->MMD_RCD->RCD_mlDMA, reference, last);
         if (const Record order(billing ? rcredf(dbcur, billing, gbl->sofile[dbcur]) : nullptr); order)
-            return "?Order " + text_in(order, rec::so::number) + " bills ";
+            return "?Order " + text_in(order, rec::item_so::number) + " bills ";
     }
     return {};
 }
@@ -195,7 +195,7 @@ bool keeps_billed_lines(const Kept& m, const BilledSlots& slots, const BilledCol
 
 bool keeps_invoiced_bills(MMD* filed, u16 column)
 {
-    namespace so = rec::so;
+    namespace so = rec::item_so;
     if (!filed || !on_screen(column)) return false;
     std::set<std::string> shown;
     for (u16 line = 1; line <= fdlin(nullptr, column); ++line) shown.insert(text_in(nullptr, column, line));

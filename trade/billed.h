@@ -8,7 +8,7 @@
 #include "../document/kept.h"
 #include "rec/gj.h"
 #include "rec/hay_pi.h"
-#include "rec/pi.h"
+#include "rec/item_pi.h"
 #include "rec/tt.h"
 
 #pragma GCC visibility push(default)
@@ -29,8 +29,9 @@ constexpr BilledSlots billed_hours = {rec::tt::bill_amount, rec::tt::bill_date, 
                                       rec::tt::bill_reference, 0},
                       billed_goods = {rec::gj::bill_amount, rec::gj::bill_date, rec::gj::billed_on,
                                       rec::gj::bill_reference, rec::gj::line},
-                      billed_purchases = {rec::pi::bill_amount,    rec::pi::bill_date, rec::pi::billed_on,
-                                          rec::pi::bill_reference, rec::pi::line,      rec::pi::freight_line};
+                      billed_purchases = {rec::item_pi::bill_amount, rec::item_pi::bill_date,
+                                          rec::item_pi::billed_on,   rec::item_pi::bill_reference,
+                                          rec::item_pi::line,        rec::item_pi::freight_line};
 
 constexpr BilledSlots billed_hay = {rec::hay_pi::bill_amount, rec::hay_pi::bill_date, rec::hay_pi::billed_on,
                                     rec::hay_pi::bill_reference, rec::hay_pi::entry};
@@ -50,7 +51,7 @@ void forget_billed(const BilledColumns& columns);            // a copy has not b
 // What turned out to cost nothing still says for which job its customer has paid.
 inline bool is_posted(MMD* purchase, u16 line, i64 amount)
 {
-    return amount || rlget(purchase, rec::pi::billed_on, line);
+    return amount || rlget(purchase, rec::item_pi::billed_on, line);
 }
 
 // ---- On sales orders

@@ -26,7 +26,7 @@ bool post_bought(JournalMap& map, MMD* bill, std::span<BillLine> lines, const st
         line.goods.is_used = is_bought_for_use(get_thread_dbcur(), line.goods, line.account.gl);
         now.push_back(line.goods);
         if (is_posted(bill, number, line.amount))
-            map.add(bill, rec::pi::line, number, line.amount, with_centres(centres, line.account));
+            map.add(bill, rec::item_pi::line, number, line.amount, with_centres(centres, line.account));
     }
     if (!exchange_goods(before, now)) return false;
     store_goods(bill, received_slots, now);
@@ -38,8 +38,8 @@ std::vector<Goods> goods_bought(const Filed& filed)
     std::vector<Goods> goods = goods_on(filed.document, received_slots);
     for (u16 line = 1; line <= goods.size(); ++line) {
         Goods& own = goods[line - 1u];
-        take_cost(own, posted_amount(filed, rec::pi::line, line), filed.document->MMD_RCD->RCD_mlDMA);
-        own.is_used = was_bought_for_use(get_thread_dbcur(), own, account_posted(filed, rec::pi::line, line).gl);
+        take_cost(own, posted_amount(filed, rec::item_pi::line, line), filed.document->MMD_RCD->RCD_mlDMA);
+        own.is_used = was_bought_for_use(get_thread_dbcur(), own, account_posted(filed, rec::item_pi::line, line).gl);
     }
     return goods;
 }
@@ -48,11 +48,11 @@ u16 settle_bill(MMD* bill, const term_struct& terms, u16 day, i64 total, i64 pai
 {
     uchar date[12];
     stodt2000(day, date);
-    fixput<u16>(bill, rec::pi::due, dttos(get_duedate(&terms, date)));
+    fixput<u16>(bill, rec::item_pi::due, dttos(get_duedate(&terms, date)));
     const i64 paid = paid_by_others + (terms.terms_flags & TERMS_CASH ? total : 0);
-    fixput<i64>(bill, rec::pi::paid, paid);
-    const u16 others = fixget<u16>(bill, rec::pi::status) & u16(~rec::doc::f_paid);
-    fixput<u16>(bill, rec::pi::status, u16(others | (paid == total ? rec::doc::f_paid : 0)));
+    fixput<i64>(bill, rec::item_pi::paid, paid);
+    const u16 others = fixget<u16>(bill, rec::item_pi::status) & u16(~rec::doc::f_paid);
+    fixput<u16>(bill, rec::item_pi::status, u16(others | (paid == total ? rec::doc::f_paid : 0)));
     return u16(TJ_ORDINARY | (paid == total ? TJ_PAID : 0));
 }
 
@@ -80,10 +80,10 @@ void warn_of_same_bill(u16 dbcur, ctext number, DMA vendor, DMA own)
     if (typed.empty() || !vendor) return;
     for (Walk same(dbcur, gbl->piix4[dbcur], ctext(typed.c_str())); const DMA at : same) {
         const Record other(at == own ? nullptr : rcredf(dbcur, at, gbl->pifile[dbcur]));
-        if (!other || fixget<u16>(other, rec::pi::status) & (rec::doc::f_void | rec::doc::f_memo)) continue;
+        if (!other || fixget<u16>(other, rec::item_pi::status) & (rec::doc::f_void | rec::doc::f_memo)) continue;
         const Record entry = entry_of(dbcur, other);
         if (!entry || rlget(entry, rec::tj::name, 1) != vendor) continue;
-        const std::string filed = text_in(other, rec::pi::number);
+        const std::string filed = text_in(other, rec::item_pi::number);
         message(MSGF_TIMED, ("Invoice " + typed + " of this vendor is on file already: " + filed).c_str());
         return;
     }

@@ -3,15 +3,16 @@
 #pragma once
 #include "goods.h"
 #include "../document/posted.h"
-#include "rec/pi.h"
+#include "rec/item_pi.h"
 
 #pragma GCC visibility push(default)
 namespace trade
 {
 using namespace document;
 
-constexpr GoodsSlots received_slots = {rec::pi::received, rec::pi::moved_at, rec::pi::moved,    rec::pi::item,
-                                       rec::pi::serial,   rec::pi::lot,      rec::pi::location, 1};
+constexpr GoodsSlots received_slots = {
+    rec::item_pi::received, rec::item_pi::moved_at, rec::item_pi::moved,    rec::item_pi::item,
+    rec::item_pi::serial,   rec::item_pi::lot,      rec::item_pi::location, 1};
 
 struct BillLine {
     Goods goods;  // without a cost: the amount says it

@@ -117,7 +117,7 @@ void BoughtLines::drop_lines()
 
 void BoughtLines::take_ordered_lines(MMD* order)
 {
-    namespace po = rec::po;
+    namespace po = rec::item_po;
     if (lines()) return;  // the clerk has begun otherwise
     const u16 count = std::max({rllin(order, po::item), fdlin(order, po::open), fdlin(order, po::description)});
     u16 line = 0;

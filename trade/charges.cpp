@@ -12,7 +12,7 @@
 #include "rec/hay_pi.h"
 #include "rec/job.h"
 #include "rec/name.h"
-#include "rec/pi.h"
+#include "rec/item_pi.h"
 #include "rec/so.h"
 #include "rec/tj.h"
 #include "rec/tt.h"
@@ -39,7 +39,7 @@ public:
         each(job, rj::tickets, gbl->ttfile[dbcur], [this](MMD* ticket) { add_ticket(ticket); });
         each(job, rj::journals, gbl->gjfile[dbcur], [this](MMD* entry) { add_posted(entry, Charge::items); });
         each(job, rj::purchases, gbl->pifile[dbcur], [this](MMD* invoice) {
-            if (fixget<u16>(invoice, rec::pi::status) & rec::doc::f_void) return;
+            if (fixget<u16>(invoice, rec::item_pi::status) & rec::doc::f_void) return;
             owes_in_parts(dbcur_) ? add_hay(invoice) : add_posted(invoice, Charge::purchase);
         });
         settle(job);
@@ -141,7 +141,8 @@ private:
             const u16 posted = u16(sbtol(fdget(purchase, part.is_hauling ? hay::haul_entry : hay::entry, part.line)));
             if (!entry || !posted || rlget(entry, rec::tj::job, posted) != address_) continue;
             const i64 cost = s8btd(fdget(entry, rec::tj::amount, posted));
-            const std::string caption = text_in(purchase, hay::number) + "-" + linked_name(dbcur_, entry, rec::tj::name);
+            const std::string caption =
+                text_in(purchase, hay::number) + "-" + linked_name(dbcur_, entry, rec::tj::name);
             const u16 line = u16(part.is_hauling ? line_of_freight + part.line - 1 : part.line);
             add(purchase, {Charge::purchase, line, 0, one_piece, cost, cost, caption,
                            part.is_hauling ? "Hauling" : text_in(purchase, hay::description, part.line)});
@@ -152,7 +153,7 @@ private:
     void add_posted(MMD* document, Charge::Kind kind)
     {
         namespace gj = rec::gj;
-        namespace pi = rec::pi;
+        namespace pi = rec::item_pi;
         const bool is_journal = kind == Charge::items;
         const Record entry = linked(dbcur_, document, is_journal ? gj::journal : pi::journal);
         if (!entry || fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void) return;

@@ -44,7 +44,7 @@ const char* Memo::says_nothing() const { return cents_at(pmt.p_GT, 0) ? nullptr 
 bool Memo::objects(Fate fate)
 {
     const i64 by_others =
-        fixget<i64>(block.record, rec::si::paid) - posted_amount({block.record, block.entry}, ledger.cash_line, 1);
+        fixget<i64>(block.record, rec::item_si::paid) - posted_amount({block.record, block.entry}, ledger.cash_line, 1);
     if (fate == Fate::unvoided) return refuses_too_much_credit();  // others may have credited it meanwhile
     return by_others && !user_changes_paid();
 }
@@ -87,7 +87,7 @@ std::vector<Goods> Memo::goods_on_file() const
     const bool says_costs = std::any_of(lines.begin(), lines.end(), [](const Goods& g) { return g.moved_at; });
     for (u16 line = 1; line <= lines.size(); ++line) {
         Goods& g = lines[line - 1u];
-        const bool is_kit = !ledger.purchases && fdget(filed.document, rec::si::line_code, line)[0] == KIT;
+        const bool is_kit = !ledger.purchases && fdget(filed.document, rec::item_si::line_code, line)[0] == KIT;
         if (is_kit || (says_costs && !g.moved_at)) g.quantity = 0;
         g.as_bought = ledger.purchases;
         if (g.moves()) g.cost = cost_on(filed, line);
@@ -115,7 +115,7 @@ bool Memo::take_back(Fate fate)
 void Memo::empty_lines()
 {
     const Filed filed{block.record, block.entry};
-    paid_by_others_ = fixget<i64>(filed.document, rec::si::paid) - posted_amount(filed, ledger.cash_line, 1);
+    paid_by_others_ = fixget<i64>(filed.document, rec::item_si::paid) - posted_amount(filed, ledger.cash_line, 1);
     Posted::empty_lines();
 }
 
@@ -181,7 +181,7 @@ bool Memo::write_own()
     const i64 cash = owed() * given_in_cash(), total = owed() * cents_at(pmt.p_TT, 0) + cash;
     const i64 paid = (has_new_owner ? 0 : paid_by_others_) + cash;
     const bool is_paid = total && paid == total;
-    fixput<i64>(memo, rec::si::paid, paid);
+    fixput<i64>(memo, rec::item_si::paid, paid);
     if (!ledger.purchases) keep_paid_lines(dbcur, memo, has_new_owner ? 0 : paid_by_others_);
     kind.status.put(memo, u16((status() & ~rec::doc::f_paid) | (is_paid ? rec::doc::f_paid : 0)));
     const Invoice corrected = credited();

@@ -6,7 +6,7 @@
 namespace trade
 {
 
-static_assert(rec::si::paid == rec::pi::paid && rec::si::status == rec::pi::status);
+static_assert(rec::item_si::paid == rec::item_pi::paid && rec::item_si::status == rec::item_pi::status);
 
 Memo::Memo(const MemoLedger& l, PWS* p, u16 db, memo_static& b, memo_pmt& prompts)
     : MovingDocument(b.is_debit ? l.debit : l.credit, p, db, b, prompts), ledger(l), block(b), pmt(prompts)
@@ -110,7 +110,7 @@ void Memo::show_own()
     show_invoices();
     block.line_account = block.usual_account;
     cvterms(0, fdget(memo, ledger.terms, 1), &block.payment, nullptr, 0);
-    put_cents(pmt.p_PD, 0, owed() * fixget<i64>(memo, rec::si::paid));
+    put_cents(pmt.p_PD, 0, owed() * fixget<i64>(memo, rec::item_si::paid));
     for (u16 line = 1; line <= fdlin(memo, ledger.quantity); ++line)
         if (const uchar* const quantity = fdget(memo, ledger.quantity, line); !is_blank(quantity))
             set_line(pmt.p_QO, line, quantity_text(stored() * quantity_in(quantity)).c_str());
@@ -173,7 +173,7 @@ i32 Memo::search_own(const Filed& filed, u16 prompt_number)
     if (prompt_number == pmt.p_TT) return key.number(on_account);
     if (prompt_number == pmt.p_GT)
         return key.number(on_account + (ledger.cash_line ? stored() * posted_amount(filed, ledger.cash_line, 1) : 0));
-    if (prompt_number == pmt.p_PD) return key.number(owed() * fixget<i64>(memo, rec::si::paid));
+    if (prompt_number == pmt.p_PD) return key.number(owed() * fixget<i64>(memo, rec::item_si::paid));
     return 1;
 }
 

@@ -6,8 +6,8 @@
 #include "payments.h"
 #include "priced_lines.h"
 #include "rec/doc.h"
-#include "rec/pi.h"
-#include "rec/si.h"
+#include "rec/item_pi.h"
+#include "rec/item_si.h"
 
 #pragma GCC visibility push(default)
 namespace trade
@@ -39,7 +39,7 @@ struct MemoLedger {  // where it keeps its memos, and what it calls things
     u16 memos;                                  // relation
     GoodsSlots goods;
     const char *invoice, *party;  // "purchase invoice", "vendor"
-    u16 payments() const { return purchases ? rec::pi::payments : rec::si::payments; }
+    u16 payments() const { return purchases ? rec::pi::payments : rec::item_si::payments; }
 };
 
 class Memo : public MovingDocument

@@ -4,8 +4,8 @@
 #include "../document/links.h"
 #include "priced_lines.h"
 #include "rec/doc.h"
-#include "rec/pi.h"
-#include "rec/si.h"
+#include "rec/item_pi.h"
+#include "rec/item_si.h"
 #include "rec/tj.h"
 #include "walk.h"
 
@@ -105,12 +105,13 @@ public:
 
     bool is_of_its_kind() const
     {
-        const bool is_quote = kind_.file == rec::so::file && fixget<u16>(record_, rec::so::status) & rec::so::f_quote;
+        const bool is_quote =
+            kind_.file == rec::item_so::file && fixget<u16>(record_, rec::item_so::status) & rec::item_so::f_quote;
         return record_->MMD_RCD->RCD_fl == kind_.file && !is_quote;
     }
     bool is_standing() const { return trade::is_standing(record_, kind_); }
-    bool is_closed() const { return fixget<u16>(record_, rec::po::status) & rec::po::f_closed; }
-    void close(bool closed) { put_flag(record_, rec::po::f_closed, closed); }
+    bool is_closed() const { return fixget<u16>(record_, rec::item_po::status) & rec::item_po::f_closed; }
+    void close(bool closed) { put_flag(record_, rec::item_po::f_closed, closed); }
 
     // A clerk has closed it: what had not come, or would have come again, is not wanted any more.
     bool is_given_up() const
@@ -138,28 +139,28 @@ public:
         if (left > 0 || used_up) fdput(record_, kind_.invoices_left, 1, std::to_string(left + 1).c_str());
     }
 
-    void date_invoice(u16 day) { fixput(record_, rec::po::last_invoice, std::max(last_invoice(), day)); }
+    void date_invoice(u16 day) { fixput(record_, rec::item_po::last_invoice, std::max(last_invoice(), day)); }
 
     // A standing order is due again as if there had never been this one.
     void forget_invoice(DMA gone)
     {
-        static_assert(rec::si::order == rec::pi::order);
+        static_assert(rec::item_si::order == rec::item_pi::order);
         const u16 sold = TJ_SALES, bought = TJ_PURCHASE;
         u16 day_gone = 0, latest = 0;
-        for (Walk entries(dbcur_, gbl->tjix3[dbcur_], kind_.file == rec::so::file ? sold : bought,
+        for (Walk entries(dbcur_, gbl->tjix3[dbcur_], kind_.file == rec::item_so::file ? sold : bought,
                           link(kind_.party, 1));
              const DMA at : entries) {
             const Record entry(rcredf(dbcur_, at, gbl->tjfile[dbcur_]));
             const DMA address = entry ? rlget(entry, rec::tj::document, 1) : 0;
             const Record invoice(address ? rcred(dbcur_, address) : nullptr);
-            if (!invoice || rlget(invoice, rec::si::order, 1) != record_->MMD_RCD->RCD_mlDMA) continue;
+            if (!invoice || rlget(invoice, rec::item_si::order, 1) != record_->MMD_RCD->RCD_mlDMA) continue;
             const u16 day = fixget<u16>(entry, rec::tj::date);
             if (address == gone)
                 day_gone = day;
             else if (!(fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void))
                 latest = std::max(latest, day);
         }
-        if (last_invoice() == day_gone) fixput<u16>(record_, rec::po::last_invoice, latest);
+        if (last_invoice() == day_gone) fixput<u16>(record_, rec::item_po::last_invoice, latest);
     }
 
     bool take(std::span<const Goods> invoiced, size_t at, const std::string& words)
@@ -236,7 +237,7 @@ public:
     bool write() { return rcwrt(dbcur_, record_) != 0; }
 
 private:
-    u16 last_invoice() const { return fixget<u16>(record_, rec::po::last_invoice); }
+    u16 last_invoice() const { return fixget<u16>(record_, rec::item_po::last_invoice); }
     DMA link(u16 relation, u16 line) const { return rlget(record_, relation, line); }
     // The line that stands so many behind the first one, which may be past the end; then it goes on from the top.
     static u16 from(u16 first, u16 behind, u16 count) { return u16((first - 1 + behind) % count + 1); }
@@ -313,7 +314,7 @@ private:
         for (u16 line = 1, last = lines(); goods.item && !goods.line_code && line <= last; ++line) {
             if (link(kind_.lists.item, line) != goods.item) continue;
             const bool in_kit = kit_of(record_, kind_, line);
-            const int price = in_kit ? int(rec::so::part_price) : kind_.price;
+            const int price = in_kit ? int(rec::item_so::part_price) : kind_.price;
             if (s8btd(fdget(record_, price, line)) != goods.price || fit_of(sought, line) == Fit::none) continue;
             if (!in_kit) return false;
             is_part = true;
@@ -329,10 +330,10 @@ private:
         if (is_part && kit && !any_twin && !sought.twin.stands_for(twin_in(record_, kind_, kit, line))) return false;
         if (surely) return is_part ? kits_.contains(kit) : !kit;
         if (!kit) return !is_part && !sought.as_part;
-        const uchar code = fdget(record_, rec::so::line_code, line)[0];
+        const uchar code = fdget(record_, rec::item_so::line_code, line)[0];
         if (is_part) return in_kit_ ? !kits_.empty() : code == sought.goods.line_code;
         return code == PART_PRICED &&
-               (!sought.as_part || s8btd(fdget(record_, rec::so::part_price, line)) == sought.goods.price);
+               (!sought.as_part || s8btd(fdget(record_, rec::item_so::part_price, line)) == sought.goods.price);
     }
 
     // Answers by how much: it never falls below nothing. A color that has a line of its own came beyond that one, and not
@@ -468,20 +469,20 @@ bool give_back_to_order(u16 dbcur, DMA address, std::span<const Goods> invoiced,
 
 bool reopen_quote(u16 dbcur, DMA address, DMA gone)
 {
-    static_assert(rec::so::status == rec::si::status && rec::so::f_void == rec::doc::f_void);
+    static_assert(rec::item_so::status == rec::item_si::status && rec::item_so::f_void == rec::doc::f_void);
     Record quote;
     if (!hold_other(dbcur, address, quote)) return false;
     if (!quote) return true;
     bool was_taken = false;
-    for (u16 line = 1; line <= rllin(quote, rec::so::made); ++line) {
-        const DMA made = rlget(quote, rec::so::made, line);
+    for (u16 line = 1; line <= rllin(quote, rec::item_so::made); ++line) {
+        const DMA made = rlget(quote, rec::item_so::made, line);
         was_taken |= made == gone;
         const Record other(made && made != gone ? rcred(dbcur, made) : nullptr);
-        if (other && !(fixget<u16>(other, rec::so::status) & rec::so::f_void)) return true;
+        if (other && !(fixget<u16>(other, rec::item_so::status) & rec::item_so::f_void)) return true;
     }
-    const u16 flags = fixget<u16>(quote, rec::so::status);
-    if (!was_taken || !(flags & rec::so::f_closed) || flags & rec::so::f_keep_open) return true;
-    fixput<u16>(quote, rec::so::status, u16(flags & ~rec::so::f_closed));
+    const u16 flags = fixget<u16>(quote, rec::item_so::status);
+    if (!was_taken || !(flags & rec::item_so::f_closed) || flags & rec::item_so::f_keep_open) return true;
+    fixput<u16>(quote, rec::item_so::status, u16(flags & ~rec::item_so::f_closed));
     return rcwrt(dbcur, quote) != 0;
 }
 

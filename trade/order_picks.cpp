@@ -6,8 +6,9 @@
 namespace trade
 {
 
-static_assert(rec::po::date == rec::so::date && rec::po::vendor == rec::so::customer &&
-              rec::po::last_invoice == rec::so::last_invoice && rec::po::f_closed == rec::so::f_closed);
+static_assert(rec::item_po::date == rec::item_so::date && rec::item_po::vendor == rec::item_so::customer &&
+              rec::item_po::last_invoice == rec::item_so::last_invoice &&
+              rec::item_po::f_closed == rec::item_so::f_closed);
 
 constexpr char line_end = '\xFF', line_in_list = '\xFE';  // lines of an order are lesser parts of its line in the list
 
@@ -277,7 +278,7 @@ bool OrderPicks::is_due(MMD* order, u16 day) const
     const bool at_least = wanted[0] == '>';
     const std::string code = wanted.substr(at_least ? 1 : 0);
     const bool is_number = own.find_first_not_of("0123456789") == own.npos;
-    const i64 every = is_number ? i64(s8btd(own.c_str())) : 0, last = fixget<u16>(order, rec::so::last_invoice);
+    const i64 every = is_number ? i64(s8btd(own.c_str())) : 0, last = fixget<u16>(order, rec::item_so::last_invoice);
     const i64 least = at_least ? std::max<i64>(s8btd(code.c_str()), 1) : 0;
     if (last == day) return false;
     const bool has_passed = last + every <= day;
@@ -288,16 +289,16 @@ bool OrderPicks::is_due(MMD* order, u16 day) const
 
 bool OrderPicks::is_wanted(MMD* order, u16 last_day, u16 day) const
 {
-    const DMA party = rlget(order, rec::so::customer, 1);
+    const DMA party = rlget(order, rec::item_so::customer, 1);
     const std::string type = text_in(nullptr, pmt.p_IV);
-    return party && (!block.party || party == block.party) && fixget<u16>(order, rec::so::date) <= last_day &&
+    return party && (!block.party || party == block.party) && fixget<u16>(order, rec::item_so::date) <= last_day &&
            (type.empty() || type == text_in(order, picks.type)) && is_due(order, day) && takes(order);
 }
 
 Picked OrderPicks::listed(MMD* order, DMA at, u16 day)
 {
     empty_lines_area();
-    block.shown_party = rlget(order, rec::so::customer, 1);
+    block.shown_party = rlget(order, rec::item_so::customer, 1);
     Picked picked = take_order(order);
     picked.heads[0] = at;
     picked.heads[1] = block.shown_party;

@@ -4,13 +4,13 @@
 #include <set>
 #include "../document/links.h"
 #include "priced_lines.h"
-#include "rec/si.h"
+#include "rec/item_si.h"
 
 namespace trade
 {
 
-static_assert(rec::po::status == rec::so::status && rec::po::f_closed == rec::so::f_closed &&
-              rec::po::last_invoice == rec::so::last_invoice);
+static_assert(rec::item_po::status == rec::item_so::status && rec::item_po::f_closed == rec::item_so::f_closed &&
+              rec::item_po::last_invoice == rec::item_so::last_invoice);
 
 // Each item knows how much of it is to come, or to go. False: somebody holds it, and the user knows who.
 bool expect(u16 dbcur, DMA address, const OrderKind& kind, i64 more)
@@ -64,8 +64,8 @@ static i64 moved_on(MMD* order, const OrderKind& kind, u16 line)
 // The line of the kit that a part belongs to; 0 = it is none.
 u16 kit_of(MMD* order, const OrderKind& kind, u16 line)
 {
-    const auto is_part = [order](u16 at) { return is_kit_part(fdget(order, rec::so::line_code, at)[0]); };
-    if (kind.file != rec::so::file || !is_part(line)) return 0;
+    const auto is_part = [order](u16 at) { return is_kit_part(fdget(order, rec::item_so::line_code, at)[0]); };
+    if (kind.file != rec::item_so::file || !is_part(line)) return 0;
     while (line > 1 && is_part(line)) --line;
     return line;
 }
@@ -179,8 +179,8 @@ bool is_standing(MMD* order, const OrderKind& kind)
 
 void put_flag(MMD* order, u16 flag, bool on)
 {
-    const u16 others = fixget<u16>(order, rec::po::status) & u16(~flag);
-    fixput<u16>(order, rec::po::status, u16(others | (on ? flag : 0)));
+    const u16 others = fixget<u16>(order, rec::item_po::status) & u16(~flag);
+    fixput<u16>(order, rec::item_po::status, u16(others | (on ? flag : 0)));
 }
 
 std::optional<OrderedParts> drawn_as(MMD* order, const OrderKind& kind, u16 line)
@@ -211,7 +211,7 @@ void DrawnState::take(MMD* order, const OrderKind& kind)
 // typed anew.
 void DrawnState::rename(MMD* order, const OrderKind& kind)
 {
-    if (!fixget<u16>(order, rec::po::last_invoice)) return;
+    if (!fixget<u16>(order, rec::item_po::last_invoice)) return;
     std::map<Ordered, int> left;  // lines that were there, less those that are
     for (const Line& line : lines_) ++left[line.goods];
     std::vector<std::pair<u16, Ordered>> fresh;
@@ -275,7 +275,7 @@ void DrawnState::put(MMD* order, const OrderKind& kind)
         has_goods |= decimals_in(fdget(order, kind.ordered, line)) != 0;
     const bool complete = is_complete(order, kind);
     if (is_standing(order, kind) || !(complete ? has_goods : was_complete_)) return;
-    put_flag(order, rec::po::f_closed, complete);
+    put_flag(order, rec::item_po::f_closed, complete);
     if (complete) put_flag(order, kind.is_backordered, false);
 }
 
@@ -344,8 +344,8 @@ InvoicedLines::InvoicedLines(MMD* invoice, const GoodsSlots& slots, int descript
         g.quantity = quantity_in(fdget(invoice, slots.quantity, line));
         g.price = filed_price(fdget(invoice, price, line));
         g.job = job_of(line);
-        if (invoice->MMD_RCD->RCD_fl == rec::si::file) {
-            const ctext code = fdget(invoice, rec::si::line_code, line);
+        if (invoice->MMD_RCD->RCD_fl == rec::item_si::file) {
+            const ctext code = fdget(invoice, rec::item_si::line_code, line);
             g.line_code = code_in(code);
             g.twin = u16(std::ranges::count(code.line(), twin_mark));
         }
@@ -356,7 +356,7 @@ InvoicedLines::InvoicedLines(MMD* invoice, const GoodsSlots& slots, int descript
 
 static bool is_quote(MMD* order, const OrderKind& kind)
 {
-    return kind.file == rec::so::file && fixget<u16>(order, rec::so::status) & rec::so::f_quote;
+    return kind.file == rec::item_so::file && fixget<u16>(order, rec::item_so::status) & rec::item_so::f_quote;
 }
 
 constexpr int half = 32;  // of a state: above what is to come, below at which prices
@@ -365,10 +365,10 @@ u64 still_to_come(MMD* order, const OrderKind& kind)
 {
     std::string open(ctext(fdget(order, kind.open, 0)).whole());
     if (is_quote(order, kind)) {
-        const bool is_taken = fixget<u16>(order, rec::so::status) & rec::so::f_closed;
+        const bool is_taken = fixget<u16>(order, rec::item_so::status) & rec::item_so::f_closed;
         open = is_taken ? "" : "all " + std::string(ctext(fdget(order, kind.ordered, 0)).whole());
     }
-    if (is_standing(order, kind)) open += ' ' + std::to_string(fixget<u16>(order, rec::po::last_invoice));
+    if (is_standing(order, kind)) open += ' ' + std::to_string(fixget<u16>(order, rec::item_po::last_invoice));
     return u64(make_hash(open.c_str()) | 1) << half | make_hash(fdget(order, kind.price, 0));
 }
 
@@ -418,7 +418,7 @@ bool user_takes_other_lines(ctext order)
 void keep_order(PWS* pws, u16 prompt, DMA before)
 {
     const Record order(before ? rcred(pws->G_dbapl, before) : nullptr);
-    set_link(prompt, 0, order ? fdget(order, rec::so::number, 1) : ctext(""), order ? before : 0);
+    set_link(prompt, 0, order ? fdget(order, rec::item_so::number, 1) : ctext(""), order ? before : 0);
     go_to(pws, prompt);
 }
 

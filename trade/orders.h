@@ -9,8 +9,8 @@
 #include "../document/kept.h"
 #include "rec/aux.h"
 #include "rec/inv.h"
-#include "rec/po.h"
-#include "rec/so.h"
+#include "rec/item_po.h"
+#include "rec/item_so.h"
 
 #pragma GCC visibility push(default)
 namespace trade
@@ -28,10 +28,14 @@ struct OrderLists {
     u16 item, of_item;
     u16 parts[3], of_part;
 };
-constexpr OrderLists purchase_lists = {
-    rec::po::item, rec::inv::orders_in, {rec::po::serial, rec::po::lot, rec::po::location}, rec::aux::orders_in};
-constexpr OrderLists sales_lists = {
-    rec::so::item, rec::inv::orders_out, {rec::so::serial, rec::so::lot, rec::so::location}, rec::aux::orders_out};
+constexpr OrderLists purchase_lists = {rec::item_po::item,
+                                       rec::inv::orders_in,
+                                       {rec::item_po::serial, rec::item_po::lot, rec::item_po::location},
+                                       rec::aux::orders_in};
+constexpr OrderLists sales_lists = {rec::item_so::item,
+                                    rec::inv::orders_out,
+                                    {rec::item_so::serial, rec::item_so::lot, rec::item_so::location},
+                                    rec::aux::orders_out};
 
 // Keeps the order in these lists, or takes it out. False: one of them could not be written, and the user knows why.
 bool list_in_goods(u16 dbcur, MMD* order, const OrderLists& lists, bool listed);
@@ -46,38 +50,38 @@ struct OrderKind {  // where both kinds of orders keep what invoices change
     u16 party;
     u16 drawn_as;  // where lines named another serial number, lot or place when they were invoiced
 };
-constexpr OrderKind purchase_orders = {rec::po::file,
-                                       rec::po::ordered,
-                                       rec::po::open,
-                                       rec::po::beyond,
-                                       rec::po::description,
-                                       rec::po::unit_cost,
-                                       rec::po::cycle,
-                                       rec::po::invoices_left,
+constexpr OrderKind purchase_orders = {rec::item_po::file,
+                                       rec::item_po::ordered,
+                                       rec::item_po::open,
+                                       rec::item_po::beyond,
+                                       rec::item_po::description,
+                                       rec::item_po::unit_cost,
+                                       rec::item_po::cycle,
+                                       rec::item_po::invoices_left,
                                        rec::inv::on_order,
                                        0,
                                        purchase_lists,
-                                       rec::po::line_account,
-                                       {rec::po::line_pc2, rec::po::line_pc3, rec::po::line_pc4},
-                                       rec::po::line_job,
-                                       rec::po::vendor,
-                                       rec::po::drawn_as};
-constexpr OrderKind sales_orders = {rec::so::file,
-                                    rec::so::ordered,
-                                    rec::so::open,
-                                    rec::so::beyond,
-                                    rec::so::description,
-                                    rec::so::unit_price,
-                                    rec::so::cycle,
-                                    rec::so::invoices_left,
+                                       rec::item_po::line_account,
+                                       {rec::item_po::line_pc2, rec::item_po::line_pc3, rec::item_po::line_pc4},
+                                       rec::item_po::line_job,
+                                       rec::item_po::vendor,
+                                       rec::item_po::drawn_as};
+constexpr OrderKind sales_orders = {rec::item_so::file,
+                                    rec::item_so::ordered,
+                                    rec::item_so::open,
+                                    rec::item_so::beyond,
+                                    rec::item_so::description,
+                                    rec::item_so::unit_price,
+                                    rec::item_so::cycle,
+                                    rec::item_so::invoices_left,
                                     rec::inv::on_sales_order,
-                                    rec::so::f_backordered,
+                                    rec::item_so::f_backordered,
                                     sales_lists,
-                                    rec::so::line_account,
-                                    {rec::so::line_pc2, rec::so::line_pc3, rec::so::line_pc4},
-                                    rec::so::line_job,
-                                    rec::so::customer,
-                                    rec::so::drawn_as};
+                                    rec::item_so::line_account,
+                                    {rec::item_so::line_pc2, rec::item_so::line_pc3, rec::item_so::line_pc4},
+                                    rec::item_so::line_job,
+                                    rec::item_so::customer,
+                                    rec::item_so::drawn_as};
 
 // Another quantity is ordered on a line of the screen: as many more or fewer are still to come, or to go. Whoever has
 // corrected that first finds it as he said.

@@ -3,7 +3,7 @@
 #include "orders.h"
 #include "rec/aux.h"
 #include "rec/inv.h"
-#include "rec/po.h"
+#include "rec/item_po.h"
 #include "rec/variety.h"
 
 using namespace trade;
@@ -18,15 +18,16 @@ protected:
         hammer = make(rec::inv::file, "HAMMER");
         nail = make(rec::inv::file, "NAIL");
         lot = make(rec::aux::file, "L7");
-        order = make(rec::po::file, "3101");
+        order = make(rec::item_po::file, "3101");
         Record record(rcredl(db, order));
         const char* const quantities[] = {"5", "10", "2.5"};
         for (u16 line = 1; line <= 3; ++line)
-            for (const int field : {rec::po::ordered, rec::po::open}) fdput(record, field, line, quantities[line - 1]);
-        fdput(record, rec::po::invoices_left, 0, "-1");
-        for (const u16 line : {1, 2}) rlput(record, rec::po::item, line, hammer);
-        rlput(record, rec::po::item, 3, nail);
-        rlput(record, rec::po::lot, 3, lot);
+            for (const int field : {rec::item_po::ordered, rec::item_po::open})
+                fdput(record, field, line, quantities[line - 1]);
+        fdput(record, rec::item_po::invoices_left, 0, "-1");
+        for (const u16 line : {1, 2}) rlput(record, rec::item_po::item, line, hammer);
+        rlput(record, rec::item_po::item, 3, nail);
+        rlput(record, rec::item_po::lot, 3, lot);
         rcwrt(db, record);
         ASSERT_TRUE(list_in_goods(db, record, purchase_lists, true));
         krt_commit();
@@ -57,8 +58,8 @@ protected:
     {
         const Record record(rcred(db, order));
         std::string text;
-        for (u16 line = 1; line <= 3; ++line) text += ::text(record, rec::po::open, line) + " ";
-        return text + (fixget<u16>(record, rec::po::status) & rec::po::f_closed ? "closed" : "open");
+        for (u16 line = 1; line <= 3; ++line) text += ::text(record, rec::item_po::open, line) + " ";
+        return text + (fixget<u16>(record, rec::item_po::status) & rec::item_po::f_closed ? "closed" : "open");
     }
     bool is_listed(DMA in, u16 relation) const
     {
@@ -135,7 +136,7 @@ TEST_F(Ordered, IsClosedWithItsLastGoodsAndOpenAgainWithoutThem)
 
 TEST_F(Ordered, IsForSoManyInvoices)
 {
-    put(rec::po::invoices_left, "2");
+    put(rec::item_po::invoices_left, "2");
     const std::vector<Goods> one{goods(hammer, 10000)};
     take(one);
     EXPECT_EQ(open(), "4 10 2.5 open");
@@ -143,12 +144,12 @@ TEST_F(Ordered, IsForSoManyInvoices)
     EXPECT_EQ(open(), "3 10 2.5 closed");
     give_back(one);
     EXPECT_EQ(open(), "4 10 2.5 open");
-    EXPECT_EQ(text(Record(rcred(db, order)), rec::po::invoices_left), "1");
+    EXPECT_EQ(text(Record(rcred(db, order)), rec::item_po::invoices_left), "1");
 }
 
 TEST_F(Ordered, AStandingOrderKeepsItsQuantities)
 {
-    put(rec::po::cycle, "M30");
+    put(rec::item_po::cycle, "M30");
     const std::vector<Goods> five{goods(hammer, 50000)};
     EXPECT_EQ(take(five), Drawn::wholly);  // nothing of it is missing
     EXPECT_EQ(open(), "5 10 2.5 open");
@@ -166,7 +167,7 @@ TEST(Goods, VarietiesHaveNoParts)
         {
             SetUp();
             const auto make = [&](u16 file) { return rcwrtd(db, rcalc(db, file)); };
-            const DMA order = make(rec::po::file);
+            const DMA order = make(rec::item_po::file);
             Record variety(rcalc(db, rec::variety::file));
             rlput(variety, rec::variety::expecting, 1, order);
             const DMA address = rcwrtd(db, variety.release());

@@ -14,8 +14,8 @@
 #include "rec/hay_pi.h"
 #include "rec/hay_si.h"
 #include "rec/name.h"
-#include "rec/pi.h"
-#include "rec/si.h"
+#include "rec/item_pi.h"
+#include "rec/item_si.h"
 
 namespace trade
 {
@@ -24,33 +24,34 @@ namespace trade
 
 static_assert(rec::cd::line == rec::cr::line && rec::cd::disc_line == rec::cr::disc_line &&
               rec::cd::cash_line == rec::cr::cash_line && rec::cd::document == rec::cr::document);
-static_assert(rec::si::terms_code == rec::pi::terms_code && rec::si::terms_code == rec::broker_si::terms_code);
-static_assert(rec::si::journal == POSTED_ENTRIES && rec::pi::journal == POSTED_ENTRIES);
+static_assert(rec::item_si::terms_code == rec::item_pi::terms_code &&
+              rec::item_si::terms_code == rec::broker_si::terms_code);
+static_assert(rec::item_si::journal == POSTED_ENTRIES && rec::item_pi::journal == POSTED_ENTRIES);
 
 const InvoiceSlots& invoice_slots(u16 dbcur, bool purchase)
 {
-    static constexpr InvoiceSlots sales = {.number = rec::si::number,
-                                           .description = rec::si::description,
-                                           .terms = rec::si::terms,
-                                           .total_line = rec::si::total_line,
-                                           .cash_line = rec::si::cash_line,
-                                           .paid = rec::si::paid,
-                                           .status = rec::si::status,
-                                           .payments = rec::si::payments,
-                                           .memos = rec::si::memos,
-                                           .layaway = rec::si::f_layaway,
-                                           .quantity = rec::si::shipped,
-                                           .price = rec::si::unit_price};
-    static constexpr InvoiceSlots purchases = {.number = rec::pi::number,
-                                               .vendor_number = rec::pi::vendor_number,
-                                               .description = rec::pi::description,
-                                               .terms = rec::pi::terms,
-                                               .total_line = rec::pi::total_line,
-                                               .paid = rec::pi::paid,
-                                               .status = rec::pi::status,
-                                               .due = rec::pi::due,
-                                               .payments = rec::pi::payments,
-                                               .memos = rec::pi::memos};
+    static constexpr InvoiceSlots sales = {.number = rec::item_si::number,
+                                           .description = rec::item_si::description,
+                                           .terms = rec::item_si::terms,
+                                           .total_line = rec::item_si::total_line,
+                                           .cash_line = rec::item_si::cash_line,
+                                           .paid = rec::item_si::paid,
+                                           .status = rec::item_si::status,
+                                           .payments = rec::item_si::payments,
+                                           .memos = rec::item_si::memos,
+                                           .layaway = rec::item_si::f_layaway,
+                                           .quantity = rec::item_si::shipped,
+                                           .price = rec::item_si::unit_price};
+    static constexpr InvoiceSlots purchases = {.number = rec::item_pi::number,
+                                               .vendor_number = rec::item_pi::vendor_number,
+                                               .description = rec::item_pi::description,
+                                               .terms = rec::item_pi::terms,
+                                               .total_line = rec::item_pi::total_line,
+                                               .paid = rec::item_pi::paid,
+                                               .status = rec::item_pi::status,
+                                               .due = rec::item_pi::due,
+                                               .payments = rec::item_pi::payments,
+                                               .memos = rec::item_pi::memos};
     static constexpr InvoiceSlots hay = {.number = rec::hay_pi::number,
                                          .vendor_number = rec::hay_pi::vendor_number,
                                          .description = rec::hay_pi::description,
@@ -130,7 +131,7 @@ std::string Invoice::terms() const
 {
     const std::string words = text(at->terms);
     uchar text[101];
-    return words.empty() ? reinterpret_cast<char*>(termtb(fixget<u32>(record, rec::si::terms_code), text)) : words;
+    return words.empty() ? reinterpret_cast<char*>(termtb(fixget<u32>(record, rec::item_si::terms_code), text)) : words;
 }
 
 bool Invoice::is_void() const
@@ -642,7 +643,7 @@ bool all_lines_paid(MMD* invoice, MMD* receipt)
             found += rlget(record, relation, line) == wanted->MMD_RCD->RCD_mlDMA;
         return found;
     };
-    const u16 listed = count(invoice, rec::si::payments, receipt);
+    const u16 listed = count(invoice, rec::item_si::payments, receipt);
     return listed && listed == count(receipt, rec::cr::document, invoice);
 }
 
@@ -650,7 +651,7 @@ bool all_lines_paid(MMD* invoice, MMD* receipt)
 // deleted and the layaway account would lack the money.
 static bool was_moved_on(const Posted& m, MMD* payment, u16 line)
 {
-    if (!payment || fixget<u16>(m.block.record, rec::si::status) & rec::si::f_layaway) return false;
+    if (!payment || fixget<u16>(m.block.record, rec::item_si::status) & rec::item_si::f_layaway) return false;
     const Record entry = entry_of(m.dbcur, payment);
     const i16 number = sbtos(fdget(payment, rec::cr::line, line));
     const DMA account = entry && number > 0 ? rlget(entry, rec::tj::account, u16(number)) : 0;

@@ -4,8 +4,8 @@
 #include "rec/broker_si.h"
 #include "rec/gl.h"
 #include "rec/hay_pi.h"
-#include "rec/pi.h"
-#include "rec/si.h"
+#include "rec/item_pi.h"
+#include "rec/item_si.h"
 #include "rec/tj.h"
 
 using namespace trade;
@@ -42,7 +42,7 @@ protected:
 TEST_P(Invoices, SayWhatIsOwed)
 {
     const Edition& is = GetParam();
-    MMD* record = rcalc(db, is.purchase ? rec::pi::file : rec::si::file);
+    MMD* record = rcalc(db, is.purchase ? rec::item_pi::file : rec::item_si::file);
     fdput(record, is.number, 1, "7001");
     fixput<i64>(record, is.paid, 250);
     if (is.total_line) fdput(record, is.total_line, 1, "2");
@@ -60,11 +60,11 @@ TEST_P(Invoices, SayWhatIsOwed)
     EXPECT_EQ(invoice.total_line(), 2);
     EXPECT_EQ(rllin(invoice.record, invoice.memos()), 0);
 }
-INSTANTIATE_TEST_SUITE_P(Each, Invoices,
-                         testing::Values(Edition{"STANDARD", false, rec::si::number, rec::si::total_line,
-                                                 rec::si::paid},
-                                         Edition{"SEED", true, rec::pi::number, rec::pi::total_line, rec::pi::paid},
-                                         Edition{"HAY", false, rec::si::number, rec::si::total_line, rec::si::paid},
-                                         Edition{"HAY", true, rec::hay_pi::number, 0, rec::hay_pi::paid},
-                                         Edition{"BROKERAGE", false, rec::broker_si::number,
-                                                 rec::broker_si::receivable_entry, rec::broker_si::paid}));
+INSTANTIATE_TEST_SUITE_P(
+    Each, Invoices,
+    testing::Values(Edition{"STANDARD", false, rec::item_si::number, rec::item_si::total_line, rec::item_si::paid},
+                    Edition{"SEED", true, rec::item_pi::number, rec::item_pi::total_line, rec::item_pi::paid},
+                    Edition{"HAY", false, rec::item_si::number, rec::item_si::total_line, rec::item_si::paid},
+                    Edition{"HAY", true, rec::hay_pi::number, 0, rec::hay_pi::paid},
+                    Edition{"BROKERAGE", false, rec::broker_si::number, rec::broker_si::receivable_entry,
+                            rec::broker_si::paid}));

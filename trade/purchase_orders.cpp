@@ -25,10 +25,10 @@ static constexpr Kind orders = {
     .file = places::purchase_orders.file,
     .index = places::purchase_orders.index,
     .number = places::purchase_orders.number,
-    .status = {rec::po::status},
-    .date = rec::po::date,
-    .party = rec::po::vendor,
-    .user = rec::po::user,
+    .status = {rec::item_po::status},
+    .date = rec::item_po::date,
+    .party = rec::item_po::vendor,
+    .user = rec::item_po::user,
 };
 
 static BoughtColumns columns_of(const order_pmt& p)
@@ -81,7 +81,7 @@ void PurchaseOrder::keep_copy()
 
 void PurchaseOrder::show_own()
 {
-    const Record vendor_name = linked(dbcur, own_.record, rec::po::vendor);
+    const Record vendor_name = linked(dbcur, own_.record, rec::item_po::vendor);
     if (!vendor_name) return;
     set(p_.p_POUND, address_line(vendor_name).c_str());
     const Record vendor = linked(dbcur, vendor_name, rec::name::vendor);
@@ -92,7 +92,7 @@ void PurchaseOrder::show_own()
 
 void PurchaseOrder::shown()
 {
-    const i32 code = fixget<i32>(own_.record, rec::po::terms_code);
+    const i32 code = fixget<i32>(own_.record, rec::item_po::terms_code);
     if (is_blank(text_of(p_.p_TR)) && code) set(p_.p_TR, termtb(u32(code)));
     read_terms(head(), own_.terms);
     for (u16 line = 1, last = lines(); line <= last; ++line) show_amount(line);
@@ -118,10 +118,10 @@ PickList PurchaseOrder::make_list() const
 static i64 total_of(MMD* order)
 {
     i64 total = 0;
-    const u16 lines = std::max(fdlin(order, rec::po::ordered), fdlin(order, rec::po::unit_cost));
+    const u16 lines = std::max(fdlin(order, rec::item_po::ordered), fdlin(order, rec::item_po::unit_cost));
     for (u16 line = 1; line <= lines; ++line)
-        total += price_of_all(filed_price(fdget(order, rec::po::unit_cost, line)),
-                              quantity_in(fdget(order, rec::po::ordered, line)));
+        total += price_of_all(filed_price(fdget(order, rec::item_po::unit_cost, line)),
+                              quantity_in(fdget(order, rec::item_po::ordered, line)));
     return total;
 }
 
@@ -133,9 +133,9 @@ i32 PurchaseOrder::search_own(const Filed& filed, u16)
 void PurchaseOrder::list_row(PickList& list, DMA address, const Filed& filed)
 {
     MMD* const order = filed.document;
-    list.add(address, {short_date(date_of(filed)).c_str(), fdget(order, rec::po::number, 1),
-                       linked_name(dbcur, order, rec::po::vendor).c_str(), fdget(order, rec::po::description, 1),
-                       listed_amount(total_of(order)).c_str()});
+    list.add(address, {short_date(date_of(filed)).c_str(), fdget(order, rec::item_po::number, 1),
+                       linked_name(dbcur, order, rec::item_po::vendor).c_str(),
+                       fdget(order, rec::item_po::description, 1), listed_amount(total_of(order)).c_str()});
 }
 
 // ---- Filing
@@ -147,29 +147,30 @@ bool PurchaseOrder::refuses()
     return refuses_lines();
 }
 
-constexpr u16 parts_of_lines[] = {rec::po::serial, rec::po::lot, rec::po::location};
+constexpr u16 parts_of_lines[] = {rec::item_po::serial, rec::item_po::lot, rec::item_po::location};
 
 void PurchaseOrder::touches(Touched& t) const
 {
     for (u16 i = 0; i < 4; ++i) t.prompt(u16(p_.p_IN + i));
     t.prompt(u16(p_.p_AC + 5));
-    t.relation(own_.record, rec::po::item);
+    t.relation(own_.record, rec::item_po::item);
     for (const u16 relation : parts_of_lines) t.relation(own_.record, relation);
 }
 
 bool PurchaseOrder::write_own()
 {
     drawn_.put(own_.record, trade::purchase_orders);
-    rlput(own_.record, rec::po::total_account, 6, 0);  // what is owed belongs to no job
-    if (!own_.altered && is_blank(text_of(p_.p_NC))) fdput(own_.record, rec::po::invoices_left, 0, "-1");
+    rlput(own_.record, rec::item_po::total_account, 6, 0);  // what is owed belongs to no job
+    if (!own_.altered && is_blank(text_of(p_.p_NC))) fdput(own_.record, rec::item_po::invoices_left, 0, "-1");
     if (const BrenholtSteps* own = brenholt_steps()) {
         own->bldpo_brenholt();
         return true;
     }
-    for (u16 line = 1; line <= rllin(own_.record, rec::po::line_job); ++line)
-        if (!list_in(dbcur, rlget(own_.record, rec::po::line_job, line), rec::job::purchase_orders, own_.address, true))
+    for (u16 line = 1; line <= rllin(own_.record, rec::item_po::line_job); ++line)
+        if (!list_in(dbcur, rlget(own_.record, rec::item_po::line_job, line), rec::job::purchase_orders, own_.address,
+                     true))
             return false;
-    const bool is_open = !(status() & (rec::po::f_void | rec::po::f_closed));
+    const bool is_open = !(status() & (rec::item_po::f_void | rec::item_po::f_closed));
     return list_in_goods(dbcur, own_.record, purchase_lists, is_open);
 }
 

@@ -3,7 +3,7 @@
 #pragma once
 #include "bought_lines.h"
 #include "orders.h"
-#include "rec/po.h"
+#include "rec/item_po.h"
 #include "vendors.h"
 
 #pragma GCC visibility push(default)
@@ -23,35 +23,35 @@ struct OrderLabels {  // of the lines, which stand elsewhere in each edition
 constexpr auto purchase_order_prompts(const OrderLabels& l)
 {
     using namespace slots;
-    return std::array{
-        Prompt{"PO:9", &order_pmt::p_NO, text(rec::po::number)},
-        Prompt{"DT:11", &order_pmt::p_DT, day(rec::po::date)},
-        Prompt{"NM:10", &order_pmt::p_NM, name(rec::po::vendor)},
-        Prompt{"#", &order_pmt::p_POUND},
-        Prompt{"ST:13", &order_pmt::p_ST, name(rec::po::ship_to)},
-        Prompt{"SD", &order_pmt::p_SD, day(rec::po::sd)},
-        Prompt{"CD", day(rec::po::cd)},
-        Prompt{"LI", &order_pmt::p_LI, day(rec::po::last_invoice)},
-        Prompt{"TR:20", &order_pmt::p_TR, text(rec::po::terms)},
-        Prompt{"SV:21", &order_pmt::p_SV, text(rec::po::ship_via)},
-        Prompt{"FL:23", &order_pmt::p_FL, status()},
-        Prompt{l.ordered, &order_pmt::p_QO, quantities(rec::po::ordered)},
-        Prompt{l.open, &order_pmt::p_ND, quantities(rec::po::open)},
-        Prompt{l.item, &order_pmt::p_IN, item(rec::po::item, rec::po::serial, rec::po::lot, rec::po::location)},
-        Prompt{l.words, &order_pmt::p_DS, text(rec::po::description)},
-        Prompt{l.cost, &order_pmt::p_UC, prices(rec::po::unit_cost)},
-        Prompt{l.amount, &order_pmt::p_XC},
-        Prompt{l.account, &order_pmt::p_AC,
-               accounts(rec::po::line_account, rec::po::line_pc2, rec::po::line_pc3, rec::po::line_pc4,
-                        rec::po::line_job)},
-        Prompt{"GT", &order_pmt::p_GT, own()},
-        Prompt{"TA:22+5", &order_pmt::p_TA, account(rec::po::total_account)},
-        Prompt{"CO:26", text(rec::po::co)},
-        Prompt{"OB:15", text(rec::po::header)},
-        Prompt{"FR", text(rec::po::kind)},
-        Prompt{"NC", &order_pmt::p_NC, text(rec::po::invoices_left)},
-        Prompt{"CC:24", text(rec::po::cycle)},
-        Prompt{"OO:14", &order_pmt::p_OO, text(rec::po::oo)}};
+    return std::array{Prompt{"PO:9", &order_pmt::p_NO, text(rec::item_po::number)},
+                      Prompt{"DT:11", &order_pmt::p_DT, day(rec::item_po::date)},
+                      Prompt{"NM:10", &order_pmt::p_NM, name(rec::item_po::vendor)},
+                      Prompt{"#", &order_pmt::p_POUND},
+                      Prompt{"ST:13", &order_pmt::p_ST, name(rec::item_po::ship_to)},
+                      Prompt{"SD", &order_pmt::p_SD, day(rec::item_po::sd)},
+                      Prompt{"CD", day(rec::item_po::cd)},
+                      Prompt{"LI", &order_pmt::p_LI, day(rec::item_po::last_invoice)},
+                      Prompt{"TR:20", &order_pmt::p_TR, text(rec::item_po::terms)},
+                      Prompt{"SV:21", &order_pmt::p_SV, text(rec::item_po::ship_via)},
+                      Prompt{"FL:23", &order_pmt::p_FL, status()},
+                      Prompt{l.ordered, &order_pmt::p_QO, quantities(rec::item_po::ordered)},
+                      Prompt{l.open, &order_pmt::p_ND, quantities(rec::item_po::open)},
+                      Prompt{l.item, &order_pmt::p_IN,
+                             item(rec::item_po::item, rec::item_po::serial, rec::item_po::lot, rec::item_po::location)},
+                      Prompt{l.words, &order_pmt::p_DS, text(rec::item_po::description)},
+                      Prompt{l.cost, &order_pmt::p_UC, prices(rec::item_po::unit_cost)},
+                      Prompt{l.amount, &order_pmt::p_XC},
+                      Prompt{l.account, &order_pmt::p_AC,
+                             accounts(rec::item_po::line_account, rec::item_po::line_pc2, rec::item_po::line_pc3,
+                                      rec::item_po::line_pc4, rec::item_po::line_job)},
+                      Prompt{"GT", &order_pmt::p_GT, own()},
+                      Prompt{"TA:22+5", &order_pmt::p_TA, account(rec::item_po::total_account)},
+                      Prompt{"CO:26", text(rec::item_po::co)},
+                      Prompt{"OB:15", text(rec::item_po::header)},
+                      Prompt{"FR", text(rec::item_po::kind)},
+                      Prompt{"NC", &order_pmt::p_NC, text(rec::item_po::invoices_left)},
+                      Prompt{"CC:24", text(rec::item_po::cycle)},
+                      Prompt{"OO:14", &order_pmt::p_OO, text(rec::item_po::oo)}};
 }
 
 }  // namespace trade

@@ -3,7 +3,7 @@
 #include "payments.h"
 #include "rec/cr.h"
 #include "rec/gl.h"
-#include "rec/si.h"
+#include "rec/item_si.h"
 #include "rec/tj.h"
 
 namespace trade
@@ -31,8 +31,8 @@ std::vector<TMS_line> put_by(u16 dbcur, MMD* invoice, DMA layaway)
 {
     std::set<DMA> counted;
     std::vector<TMS_line> sums;
-    for (u16 k = 1; k <= rllin(invoice, rec::si::payments); ++k) {
-        const DMA address = rlget(invoice, rec::si::payments, k);
+    for (u16 k = 1; k <= rllin(invoice, rec::item_si::payments); ++k) {
+        const DMA address = rlget(invoice, rec::item_si::payments, k);
         const Record payer(counted.insert(address).second ? rcred(dbcur, address) : nullptr);  // checks give it back
         const Record entry = payer ? entry_of(dbcur, payer) : Record();
         for (u16 line = 1; entry && line <= rllin(payer, rec::cr::document); ++line) {

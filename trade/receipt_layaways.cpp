@@ -8,7 +8,7 @@
 #include "rec/doc.h"
 #include "rec/inv.h"
 #include "rec/name.h"
-#include "rec/si.h"
+#include "rec/item_si.h"
 
 namespace trade::receipts
 {
@@ -60,7 +60,7 @@ bool make_deposit_receipt(Posted& m, Layaway& l, i64 deposit)
                                                {{-deposit, Receipt::started()->Rgllay}},
                                                money_of_deposit(m, l, deposit),
                                                l.invoice->MMD_RCD->RCD_mlDMA});
-    if (receipt) rladdb(l.invoice, rec::si::payments, 1, receipt);
+    if (receipt) rladdb(l.invoice, rec::item_si::payments, 1, receipt);
     return receipt != 0;
 }
 
@@ -68,14 +68,15 @@ bool make_deposit_receipt(Posted& m, Layaway& l, i64 deposit)
 // now on.
 bool fold_deposit(Posted& m, Layaway& l)
 {
-    const u16 apart = line_named(l.invoice, rec::si::cash_line), total = line_named(l.invoice, rec::si::total_line);
+    const u16 apart = line_named(l.invoice, rec::item_si::cash_line),
+              total = line_named(l.invoice, rec::item_si::total_line);
     const i64 deposit = apart ? s8btd(fdget(l.entry, rec::tj::amount, apart)) : 0;
     if (!deposit) return true;
     set_amount(l.entry, apart, 0);
     set_amount(l.entry, total, deposit + s8btd(fdget(l.entry, rec::tj::amount, total)));
     for (u16 line = u16(apart + 1); line <= fdlin(l.entry, rec::tj::amount); ++line) set_amount(l.entry, line, 0);
-    for (const int field : {rec::si::cash_line, rec::si::tender_amount, rec::si::tender_kind, rec::si::tender_reference,
-                            rec::si::tender_response})
+    for (const int field : {rec::item_si::cash_line, rec::item_si::tender_amount, rec::item_si::tender_kind,
+                            rec::item_si::tender_reference, rec::item_si::tender_response})
         fddel(l.invoice, u16(field), 0);
     return make_deposit_receipt(m, l, deposit);
 }
@@ -84,10 +85,11 @@ void forget_layaway_terms(MMD* invoice)
 {
     term_struct terms;
     uchar text[101];
-    fixput<u16>(invoice, rec::si::status, u16(fixget<u16>(invoice, rec::si::status) & ~rec::si::f_layaway));
-    cvterms(0, fdget(invoice, rec::si::terms, 1), &terms, nullptr, 0);
+    fixput<u16>(invoice, rec::item_si::status,
+                u16(fixget<u16>(invoice, rec::item_si::status) & ~rec::item_si::f_layaway));
+    cvterms(0, fdget(invoice, rec::item_si::terms, 1), &terms, nullptr, 0);
     terms.terms_flags &= ~TERMS_LAYAWAY;
-    fdput(invoice, rec::si::terms, 0, cvterms(1, "", &terms, text, sizeof text));
+    fdput(invoice, rec::item_si::terms, 0, cvterms(1, "", &terms, text, sizeof text));
 }
 
 // This receipt moves everything that was put by to what the customer owes.
@@ -120,10 +122,11 @@ bool move_to_receivables(Posted& m, const Layaway& l)
 // The line of the entry for the sale of a line; what is in a kit is sold on the kit's.
 GL sale_of(const Layaway& l, u16 line)
 {
-    const auto code = [&l](u16 at) { return fdget(l.invoice, rec::si::line_code, at)[0]; };
-    while (line > 1 && is_kit_part(code(line)) && !account_posted({l.invoice, l.entry}, rec::si::income_line, line).gl)
+    const auto code = [&l](u16 at) { return fdget(l.invoice, rec::item_si::line_code, at)[0]; };
+    while (line > 1 && is_kit_part(code(line)) &&
+           !account_posted({l.invoice, l.entry}, rec::item_si::income_line, line).gl)
         --line;
-    return account_posted({l.invoice, l.entry}, rec::si::income_line, line);
+    return account_posted({l.invoice, l.entry}, rec::item_si::income_line, line);
 }
 
 void post_cost(const Posted& m, Layaway& l, const SalesTerms& terms, u16 line, const Goods& moved)
@@ -133,7 +136,7 @@ void post_cost(const Posted& m, Layaway& l, const SalesTerms& terms, u16 line, c
     if (!item || !cost) return;
     const GL sale = sale_of(l, line);
     for (const auto& [field, of, amount] :
-         {std::tuple{rec::si::cost_line, cost_account, cost}, {rec::si::stock_line, stock_account, -cost}}) {
+         {std::tuple{rec::item_si::cost_line, cost_account, cost}, {rec::item_si::stock_line, stock_account, -cost}}) {
         const GL account = terms.masked(account_of_item(item, of, m.block.company_defaults, sale));
         const u16 number = u16(fdlin(l.entry, rec::tj::amount) + 1);
         set_amount(l.entry, number, amount);
@@ -161,7 +164,7 @@ bool close_layaway(Posted& m, DMA address)
 {
     Layaway l;
     l.invoice.reset(rcredlf(m.dbcur, address, gbl->sifile[m.dbcur]));
-    if (l.invoice) l.entry.reset(rcredlf(m.dbcur, rlget(l.invoice, rec::si::journal, 1), tjfile(m)));
+    if (l.invoice) l.entry.reset(rcredlf(m.dbcur, rlget(l.invoice, rec::item_si::journal, 1), tjfile(m)));
     if (!l.entry) {
         tell_locked(krt_locked_by());
         return false;
@@ -169,9 +172,9 @@ bool close_layaway(Posted& m, DMA address)
     // What he has put by pays what he owes. Booked to somebody else, he would owe all of it again.
     if (rlget(l.entry, rec::tj::name, 0) != rlget(nullptr, m.pmt.p_NM, 0))
         return !refuse(m, m.pmt.p_NM, "Invoice does not belong to customer");
-    l.number = text_in(l.invoice, rec::si::number);
+    l.number = text_in(l.invoice, rec::item_si::number);
     l.receivable = Receipt::started()->glar;
-    if (const u16 total = line_named(l.invoice, rec::si::total_line)) {
+    if (const u16 total = line_named(l.invoice, rec::item_si::total_line)) {
         uchar text[101];
         trnaccount(l.entry, total, &l.receivable, text, 100, nullptr, 0);
     }
@@ -179,14 +182,14 @@ bool close_layaway(Posted& m, DMA address)
     const std::map<DMA, i64> spoken_before = spoken_for(l.invoice);
     forget_layaway_terms(l.invoice);
     if (!hand_over_goods(m, l, spoken_before)) return false;
-    while (rllin(l.invoice, rec::si::journal) > 1) {
-        MMD* const deposit = rcredlf(m.dbcur, rlget(l.invoice, rec::si::journal, 2), tjfile(m));
+    while (rllin(l.invoice, rec::item_si::journal) > 1) {
+        MMD* const deposit = rcredlf(m.dbcur, rlget(l.invoice, rec::item_si::journal, 2), tjfile(m));
         if (!deposit && krt_locked_by()[0]) {
             tell_locked(krt_locked_by());
             return false;
         }
         trndel(m.dbcur, deposit);
-        rldel(l.invoice, rec::si::journal, 2);
+        rldel(l.invoice, rec::item_si::journal, 2);
     }
     fixput<u16>(l.entry, rec::tj::date, dttos(text_of(m.pmt.p_DT)));
     trnpost(m.dbcur, l.entry);
@@ -202,7 +205,7 @@ static bool is_closed_meanwhile(Posted& m, u16 line)
     const DMA account = rlget(nullptr, p.p_IA, line);
     if (!account || account != Receipt::started()->Rgllay.gl || !cents_at(p.p_AM, line)) return false;
     const Record invoice(rcredf(m.dbcur, rlget(nullptr, p.p_SI, line), gbl->sifile[m.dbcur]));
-    return invoice && !(fixget<u16>(invoice, rec::si::status) & rec::si::f_layaway);
+    return invoice && !(fixget<u16>(invoice, rec::item_si::status) & rec::item_si::f_layaway);
 }
 
 bool close_layaways(Posted& m)
@@ -215,8 +218,8 @@ bool close_layaways(Posted& m)
         const DMA address = rlget(nullptr, documents, line);
         const bool paid = [&] {
             const Record invoice(rcredf(m.dbcur, address, gbl->sifile[m.dbcur]));
-            const u16 flags = invoice ? fixget<u16>(invoice, rec::si::status) : u16(0);
-            return flags & rec::si::f_layaway && flags & rec::doc::f_paid && !(flags & rec::doc::f_void);
+            const u16 flags = invoice ? fixget<u16>(invoice, rec::item_si::status) : u16(0);
+            return flags & rec::item_si::f_layaway && flags & rec::doc::f_paid && !(flags & rec::doc::f_void);
         }();
         if (paid && !close_layaway(m, address)) return false;
     }

@@ -2,7 +2,7 @@
 #pragma once
 #include "../document/kept.h"
 #include "pricing.h"
-#include "rec/si.h"
+#include "rec/item_si.h"
 
 #pragma GCC visibility push(default)
 namespace trade
@@ -44,7 +44,7 @@ inline u16 filed_tax_rate(i64 rate) { return u16(share(rate, 1, 10)); }
 // A rate that has more is meant with all of them: usual, what the customer pays today.
 inline i64 tax_rate_of(MMD* invoice, i64 usual)
 {
-    const u16 filed = fixget<u16>(invoice, rec::si::tax_rate);
+    const u16 filed = fixget<u16>(invoice, rec::item_si::tax_rate);
     return filed == filed_tax_rate(usual) ? usual : filed * 10;
 }
 

@@ -7,7 +7,7 @@
 namespace trade
 {
 
-namespace si = rec::si;
+namespace si = rec::item_si;
 
 // What one costs, by what left; without goods by what the clerk has said.
 static i64 cost_on(const Goods& moved, i64 own)

@@ -3,15 +3,16 @@
 #include <map>
 #include "goods.h"
 #include "../document/posted.h"
-#include "rec/si.h"
+#include "rec/item_si.h"
 
 #pragma GCC visibility push(default)
 namespace trade
 {
 using namespace document;
 
-constexpr GoodsSlots sold_slots = {rec::si::shipped, rec::si::moved_at, rec::si::moved,    rec::si::item,
-                                   rec::si::serial,  rec::si::lot,      rec::si::location, -1};
+constexpr GoodsSlots sold_slots = {
+    rec::item_si::shipped, rec::item_si::moved_at, rec::item_si::moved,    rec::item_si::item,
+    rec::item_si::serial,  rec::item_si::lot,      rec::item_si::location, -1};
 
 constexpr char own_cost[] = ",3";  // behind the code of a line: what it costs is said there, and no goods tell
 // Goods whose item is gone have cost what they did: filed again, their line would else cost nothing, and the stock's

@@ -2,7 +2,7 @@
 #include "priced_lines.h"
 #include "orders.h"
 #include "rec/inv.h"
-#include "rec/so.h"
+#include "rec/item_so.h"
 
 namespace trade
 {
@@ -12,7 +12,7 @@ namespace trade
 // A part that was short when its kit went, and was paid by parts, is sold alone now: like the kit, at the part's price.
 void PricedLines::take_ordered_line(MMD* order, u16 from, u16 line, u16 gone_kit)
 {
-    namespace so = rec::so;
+    namespace so = rec::item_so;
     const std::pair<u16, int> texts[] = {{c_.p_QO, so::open},        {c_.p_ND, so::open},    {c_.p_DS, so::description},
                                          {c_.p_PC, so::price_level}, {c_.p_TX, so::taxable}, {c_.p_KT, so::line_code},
                                          {c_.p_KP, so::part_price}};
@@ -46,7 +46,7 @@ void PricedLines::take_ordered_line(MMD* order, u16 from, u16 line, u16 gone_kit
 
 void PricedLines::take_ordered_lines(MMD* order)
 {
-    namespace so = rec::so;
+    namespace so = rec::item_so;
     if (lines()) return;  // the clerk has begun otherwise
     const u16 count = std::max({rllin(order, so::item), fdlin(order, so::open), fdlin(order, so::description)});
     u16 line = 0, gone_kit = 0;

@@ -1,7 +1,7 @@
 // What the lines of a sale come to, on the screen and on file.
 #include "priced_lines.h"
 #include "rec/inv.h"
-#include "rec/so.h"
+#include "rec/item_so.h"
 
 namespace trade
 {
@@ -49,16 +49,16 @@ u16 unpaid_kit(u16 lines, const std::function<LineValues(u16)>& at)
 
 SalesTotals filed_totals(MMD* order)
 {
-    const u16 lines =
-        std::max({fdlin(order, rec::so::ordered), fdlin(order, rec::so::unit_price), fdlin(order, rec::so::unit_cost)});
+    const u16 lines = std::max({fdlin(order, rec::item_so::ordered), fdlin(order, rec::item_so::unit_price),
+                                fdlin(order, rec::item_so::unit_cost)});
     return add_up(lines, [order](u16 line) -> LineValues {
         const auto price = [&](int field) { return filed_price(fdget(order, field, line)); };
-        return {quantity_in(fdget(order, rec::so::ordered, line)),
-                price(rec::so::unit_price),
-                price(rec::so::unit_cost),
-                price(rec::so::part_price),
-                fdget(order, rec::so::line_code, line)[0],
-                fdget(order, rec::so::taxable, line)[0] != 'N'};
+        return {quantity_in(fdget(order, rec::item_so::ordered, line)),
+                price(rec::item_so::unit_price),
+                price(rec::item_so::unit_cost),
+                price(rec::item_so::part_price),
+                fdget(order, rec::item_so::line_code, line)[0],
+                fdget(order, rec::item_so::taxable, line)[0] != 'N'};
     });
 }
 

@@ -6,7 +6,7 @@
 #include "platform.h"
 #include "print.h"
 #include "rec/doc.h"
-#include "rec/si.h"
+#include "rec/item_si.h"
 
 using namespace trade;
 
@@ -238,7 +238,7 @@ bool CardDesk::refuses_settled(const char* to_do)
 // Who takes it off the till's lines, or says that it was cash, gives nobody his money back.
 bool CardDesk::refuses_dropped_payment()
 {
-    namespace si = rec::si;
+    namespace si = rec::item_si;
     if (!own_.pos_mode || !m_.till.charged_on_file()) return false;
     for (u16 known = 1; known <= fdlin(own_.record, si::tender_amount); ++known) {
         const i64 cents = s8btd(fdget(own_.record, si::tender_amount, known));
@@ -514,9 +514,9 @@ std::string CardDesk::card_payment()
         reference = text_in(nullptr, p_.p_BN, line);
         ++payments;
     }
-    for (u16 line = 1; !own_.pos_mode && own_.record && line <= fdlin(own_.record, rec::si::tender_amount); ++line)
-        payments += is_card(char(fdget(own_.record, rec::si::tender_kind, line)[0])) &&
-                    s8btd(fdget(own_.record, rec::si::tender_amount, line));
+    for (u16 line = 1; !own_.pos_mode && own_.record && line <= fdlin(own_.record, rec::item_si::tender_amount); ++line)
+        payments += is_card(char(fdget(own_.record, rec::item_si::tender_kind, line)[0])) &&
+                    s8btd(fdget(own_.record, rec::item_si::tender_amount, line));
     if (payments > 1) {
         message(MSGF_NOTE | MSGF_LOG, "This invoice was paid by several cards. Refund each of them.");
         return "";

@@ -5,15 +5,15 @@
 #include "print.h"
 #include "rec/inv.h"
 #include "rec/name.h"
-#include "rec/si.h"
-#include "rec/so.h"
+#include "rec/item_si.h"
+#include "rec/item_so.h"
 
 using namespace trade;
 
 namespace bloominvoice
 {
 
-namespace si = rec::si;
+namespace si = rec::item_si;
 
 constexpr u16 most_counter_lines = 200;
 
@@ -136,8 +136,9 @@ bool Invoice::is_part_of_order(u16 line) const
     if (!item || taken < 0 || taken > quantity_in(text_of(p_.p_QO, line))) return false;
     const Record order(rcredf(dbcur, rlget(nullptr, p_.p_SO, 0), gbl->sofile[dbcur]));
     const DMA own = item->MMD_RCD->RCD_mlDMA, any_of_kind = order ? leader_of(dbcur, item) : 0;
-    for (u16 n = 1; order && n <= rllin(order, rec::so::item); ++n)
-        if (const DMA ordered = rlget(order, rec::so::item, n); ordered && (ordered == own || ordered == any_of_kind))
+    for (u16 n = 1; order && n <= rllin(order, rec::item_so::item); ++n)
+        if (const DMA ordered = rlget(order, rec::item_so::item, n);
+            ordered && (ordered == own || ordered == any_of_kind))
             return true;
     return false;
 }

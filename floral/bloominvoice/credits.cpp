@@ -11,7 +11,7 @@ using namespace trade;
 namespace bloominvoice
 {
 
-namespace si = rec::si;
+namespace si = rec::item_si;
 
 // ---- Given back
 

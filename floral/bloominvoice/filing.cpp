@@ -16,7 +16,7 @@ using namespace trade;
 namespace bloominvoice
 {
 
-namespace si = rec::si;
+namespace si = rec::item_si;
 
 // ---- Before filing
 

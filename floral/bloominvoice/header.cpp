@@ -6,7 +6,7 @@
 #include "rec/doc.h"
 #include "rec/gl.h"
 #include "rec/name.h"
-#include "rec/si.h"
+#include "rec/item_si.h"
 
 using namespace trade;
 
@@ -205,8 +205,8 @@ void Invoice::take_customer(MMD* customer)
 std::string Invoice::terms_with(DMA name) const
 {
     MMD* const invoice = own_.record;
-    std::string filed = text_in(invoice, rec::si::terms);
-    if (filed.empty()) filed = reinterpret_cast<const char*>(termtb(fixget<u32>(invoice, rec::si::terms_code)));
+    std::string filed = text_in(invoice, rec::item_si::terms);
+    if (filed.empty()) filed = reinterpret_cast<const char*>(termtb(fixget<u32>(invoice, rec::item_si::terms_code)));
     if (name == party_of({invoice, own_.entry})) return filed;
     const Record buyer = linked(dbcur, Record(rcredf(dbcur, name, gbl->namefile[dbcur])), rec::name::customer);
     if (!buyer) return "CASH";
@@ -221,7 +221,7 @@ std::string Invoice::terms_with(DMA name) const
 GL Invoice::tax_account_with(DMA name) const
 {
     const Filed filed{own_.record, own_.entry};
-    const GL posted = account_posted(filed, rec::si::tax_line, 1);
+    const GL posted = account_posted(filed, rec::item_si::tax_line, 1);
     if (posted.gl && name == party_of(filed)) return posted;
     const Record buyer = linked(dbcur, Record(rcredf(dbcur, name, gbl->namefile[dbcur])), rec::name::customer);
     return agreed_account(buyer, rec::ar::tax_account, own_.tax);
@@ -262,11 +262,11 @@ bool Invoice::finds_filed_tax(const Owner& before)
         if (on_screen(typed) && own_.typed_on[typed]) return false;
     const Filed filed{own_.record, own_.entry};
     i64 sold = 0;
-    for (u16 line = 1; line <= fdlin(own_.record, rec::si::income_line); ++line)
-        sold += posted_amount(filed, rec::si::income_line, line);
+    for (u16 line = 1; line <= fdlin(own_.record, rec::item_si::income_line); ++line)
+        sold += posted_amount(filed, rec::item_si::income_line, line);
     for (u16 line = 1; line <= lines(); ++line) sold += sign() * cents_at(p_.p_XP, line);
     if (sold) return false;  // other goods
-    put_cents(p_.p_TA, 0, -sign() * posted_amount(filed, rec::si::tax_line, 1));
+    put_cents(p_.p_TA, 0, -sign() * posted_amount(filed, rec::item_si::tax_line, 1));
     return true;
 }
 

@@ -15,7 +15,7 @@ namespace bloominvoice
 {
 
 using namespace slots;
-namespace si = rec::si;
+namespace si = rec::item_si;
 
 static constexpr Prompt prompts[] = {
     {"SI:9", &Prompts::p_NO, text(si::number)},

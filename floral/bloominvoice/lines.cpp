@@ -121,7 +121,7 @@ i64 Invoice::paid_by_others() const { return loses_payments() ? 0 : own_.paid; }
 
 i64 Invoice::given_at_once() const
 {
-    return own_.record ? sign() * posted_amount({own_.record, own_.entry}, rec::si::cash_line, 1) : 0;
+    return own_.record ? sign() * posted_amount({own_.record, own_.entry}, rec::item_si::cash_line, 1) : 0;
 }
 
 // What others have paid is not paid a second time now. Where they paid too much, what was given at once stays all the
@@ -170,7 +170,7 @@ i64 Invoice::owed_more() const
 {
     const Filed filed{own_.record, own_.entry};
     const bool stands = own_.record && has_effect() && !has_other_name(*this);
-    return sign() * cents_at(p_.p_TT, 1) - (stands ? posted_amount(filed, rec::si::total_line, 1) : 0);
+    return sign() * cents_at(p_.p_TT, 1) - (stands ? posted_amount(filed, rec::item_si::total_line, 1) : 0);
 }
 
 void Invoice::warn_of_limit()

@@ -5,14 +5,14 @@
 #include "rec/ar.h"
 #include "rec/inv.h"
 #include "rec/name.h"
-#include "rec/so.h"
+#include "rec/item_so.h"
 
 using namespace trade;
 
 namespace bloominvoice
 {
 
-namespace so = rec::so;
+namespace so = rec::item_so;
 
 static u16 status_of(MMD* order) { return fixget<u16>(order, so::status); }
 static bool is_quote(MMD* order) { return status_of(order) & so::f_quote; }
@@ -188,13 +188,13 @@ bool Invoice::take_quote(DMA address)
 bool Invoice::draw_on_order()
 {
     if (own_.sells_seed) return true;  // once its seed is known
-    const DMA address = rlget(nullptr, p_.p_SO, 0), before = rlget(own_.record, rec::si::order, 1);
+    const DMA address = rlget(nullptr, p_.p_SO, 0), before = rlget(own_.record, rec::item_si::order, 1);
     if (!address && before && !Record(rcred(dbcur, before))) return true;  // the order is gone: nothing to draw on
-    empty_relation(own_.record, rec::si::order);
+    empty_relation(own_.record, rec::item_si::order);
     if (!address || gives_back()) return true;
-    rlput(own_.record, rec::si::order, 1, address);
+    rlput(own_.record, rec::item_si::order, 1, address);
     if (is_quote(Record(rcredf(dbcur, address, gbl->sofile[dbcur])))) return take_quote(address);
-    const InvoicedLines shipped(own_.record, sold_slots, rec::si::description, rec::si::unit_price,
+    const InvoicedLines shipped(own_.record, sold_slots, rec::item_si::description, rec::item_si::unit_price,
                                 [this](u16 line) { return account_at(p_.p_AC, line).job; });
     const u16 day = dttos(text_of(p_.p_DT));
     const Drawn drawn = take_from_order(dbcur, address, shipped.goods, day, sales_orders, shipped.words);
@@ -204,14 +204,14 @@ bool Invoice::draw_on_order()
 
 bool Invoice::give_back_order(Fate fate)
 {
-    const DMA address = rlget(own_.record, rec::si::order, 1);
+    const DMA address = rlget(own_.record, rec::item_si::order, 1);
     const Record order(address ? rcredf(dbcur, address, gbl->sofile[dbcur]) : nullptr);
     if (!order) return true;
     if (is_quote(order))
         return reopen_quote(dbcur, address, own_.address) &&
                (fate != Fate::deleted || list_in(dbcur, address, so::made, own_.address, false));
-    const InvoicedLines shipped(own_.record, sold_slots, rec::si::description, rec::si::unit_price,
-                                jobs_posted(own_.record, own_.entry, rec::si::income_line));
+    const InvoicedLines shipped(own_.record, sold_slots, rec::item_si::description, rec::item_si::unit_price,
+                                jobs_posted(own_.record, own_.entry, rec::item_si::income_line));
     const bool draws_again = fate == Fate::refiled && rlget(nullptr, p_.p_SO, 0) == address && !gives_back();
     return give_back_to_order(dbcur, address, shipped.goods, sales_orders, shipped.words, own_.address, draws_again);
 }

@@ -37,12 +37,12 @@ bool Invoice::move_seed()
         }
         seed_before_.clear();
     }
-    if (!is_back_ && gives_back()) seed::cost_as_sold(dbcur, rlget(invoice, rec::si::memos, 1), seed_);
+    if (!is_back_ && gives_back()) seed::cost_as_sold(dbcur, rlget(invoice, rec::item_si::memos, 1), seed_);
     if (!seed::exchange_seed(dbcur, seed_before_, seed_)) return false;
     seed::store_seed(invoice, seed::sold_slots, seed_);
-    const DMA before = rlget(invoice, rec::si::order, 1), now = gives_back() ? 0 : rlget(nullptr, p_.p_SO, 0);
-    empty_relation(invoice, rec::si::order);
-    if (now) rlput(invoice, rec::si::order, 1, now);
+    const DMA before = rlget(invoice, rec::item_si::order, 1), now = gives_back() ? 0 : rlget(nullptr, p_.p_SO, 0);
+    empty_relation(invoice, rec::item_si::order);
+    if (now) rlput(invoice, rec::item_si::order, 1, now);
     if (before != now) {
         if (!ship_seed_order(before, nullptr)) return false;
         seed_before_.clear();

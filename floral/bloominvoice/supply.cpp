@@ -3,7 +3,7 @@
 #include "../../trade/sold.h"
 #include "rec/aux.h"
 #include "rec/inv.h"
-#include "rec/si.h"
+#include "rec/item_si.h"
 
 using namespace trade;
 
@@ -157,7 +157,8 @@ bool Supply::refuses_overspent_certificate()
     const bool stands = own_.record && m_.has_effect();
     for (u16 line = 1, last = m_.gives_back() ? u16(0) : m_.lines(); line <= last; ++line) {
         const i64 amount = cents_at(p_.p_XP, line);
-        const bool is_filed = stands && -posted_amount({own_.record, own_.entry}, rec::si::income_line, line) == amount;
+        const bool is_filed =
+            stands && -posted_amount({own_.record, own_.entry}, rec::item_si::income_line, line) == amount;
         if (amount < 0 && !is_filed && left_on_certificate(line) < -amount * 100)
             return refuse(m_, p_.p_UP, m_.certificate_left(left_on_certificate(line)).c_str(), line);
     }

@@ -4,14 +4,14 @@
 #include "charges.h"
 #include "platform.h"
 #include "print.h"
-#include "rec/si.h"
+#include "rec/item_si.h"
 
 using namespace trade;
 
 namespace bloominvoice
 {
 
-namespace si = rec::si;
+namespace si = rec::item_si;
 
 constexpr struct {
     char kind;

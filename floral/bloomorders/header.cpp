@@ -161,7 +161,7 @@ void Order::enter_customer_order()
 void Order::enter_interval()
 {
     if (is_looked_for(*this) || change_refused(*this)) return;
-    if (text_of(p_.p_FR)[0] == 'E') set(p_.p_FL, flagtb(btflag(text_of(p_.p_FL)) | rec::so::f_no_backorder));
+    if (text_of(p_.p_FR)[0] == 'E') set(p_.p_FL, flagtb(btflag(text_of(p_.p_FL)) | rec::item_so::f_no_backorder));
 }
 
 // ---- The quote that it comes from
@@ -172,13 +172,13 @@ DMA Order::chosen_quote()
     const DMA party = rlget(nullptr, p_.p_NM, 0);
     for (Walk his(dbcur, gbl->soix2[dbcur], party); const DMA at : his) {
         const u16 flags = his.column<u16>(1);
-        if (!party || !(flags & rec::so::f_quote) || flags & rec::so::f_closed) continue;
+        if (!party || !(flags & rec::item_so::f_quote) || flags & rec::item_so::f_closed) continue;
         const Record quote(rcredf(dbcur, at, file()));
         if (!quote || is_hidden(quote)) continue;
-        const u16 expires = fixget<u16>(quote, rec::so::expires);
+        const u16 expires = fixget<u16>(quote, rec::item_so::expires);
         const bool is_expired = expires && expires < own_.screen_date;
-        const std::string text = text_in(quote, rec::so::description) + (is_expired ? " {{c=ired}}(expired)" : "");
-        list.add(at, {fdget(quote, rec::so::number, 1), short_date(fixget<u16>(quote, rec::so::date)).c_str(),
+        const std::string text = text_in(quote, rec::item_so::description) + (is_expired ? " {{c=ired}}(expired)" : "");
+        list.add(at, {fdget(quote, rec::item_so::number, 1), short_date(fixget<u16>(quote, rec::item_so::date)).c_str(),
                       text.c_str()});
     }
     if (!list.empty()) return list.choice();
@@ -188,7 +188,7 @@ DMA Order::chosen_quote()
 
 DMA Order::named_quote()
 {
-    const DMA found = numbered_as(dbcur, index(), pws->G_kout, rec::so::f_quote, rec::so::f_quote);
+    const DMA found = numbered_as(dbcur, index(), pws->G_kout, rec::item_so::f_quote, rec::item_so::f_quote);
     const Record quote(found ? rcredf(dbcur, found, file()) : nullptr);
     if (quote && !is_hidden(quote)) return found;
     message(MSGF_TIMED, "Quote not found");
@@ -208,8 +208,8 @@ void Order::take_quote(DMA quote)
         values[i] = {text_in(nullptr, agreed[i]), rlget(nullptr, agreed[i], 0)};
     open(*this, quote);
     if (!own_.record) return;
-    const u16 expires = fixget<u16>(own_.record, rec::so::expires);
-    const std::string number = text_in(own_.record, rec::so::number);
+    const u16 expires = fixget<u16>(own_.record, rec::item_so::expires);
+    const std::string number = text_in(own_.record, rec::item_so::number);
     own_.quote_as_taken = still_to_come(own_.record, sales_orders);
     keep_as_new(*this);
     for (size_t i = 0; i < count; ++i) set(kept[i], texts[i].c_str());
@@ -228,7 +228,7 @@ void Order::take_quote(DMA quote)
 bool Order::passes_hold_of(DMA quote)
 {
     const Record record(rcredf(dbcur, quote, gbl->sofile[dbcur]));
-    const Record name = record ? linked(dbcur, record, rec::so::customer) : Record();
+    const Record name = record ? linked(dbcur, record, rec::item_so::customer) : Record();
     if (!name || name->MMD_RCD->RCD_mlDMA == rlget(nullptr, p_.p_NM, 0)) return true;
     const Record customer = linked(dbcur, name, rec::name::customer);
     return !customer || passes_hold(customer);

@@ -15,7 +15,7 @@ namespace bloomorders
 {
 
 using namespace slots;
-namespace so = rec::so;
+namespace so = rec::item_so;
 
 static constexpr Prompt prompts[] = {
     {"SO:9", &Prompts::p_NO, text(so::number)},

@@ -8,7 +8,7 @@
 #include "rec/company.h"
 #include "rec/name.h"
 #include "rec/one.h"
-#include "rec/so.h"
+#include "rec/item_so.h"
 #include "walk.h"
 
 namespace partners
@@ -25,12 +25,12 @@ i64 order_total(MMD* order, i64 tax_rate)
 {
     constexpr i64 decimals = 1'000'000, all = 1'000'000;
     i64 sum = 0, taxed = 0;
-    for (u16 line = 1; line <= std::max(fdlin(order, so::ordered), fdlin(order, so::unit_price)); ++line) {
-        const double ordered = sbtof(fdget(order, so::ordered, line));
-        const i64 quantity = i64(std::llround(ordered * 10000)), price = s8btd(fdget(order, so::unit_price, line));
+    for (u16 line = 1; line <= std::max(fdlin(order, item_so::ordered), fdlin(order, item_so::unit_price)); ++line) {
+        const double ordered = sbtof(fdget(order, item_so::ordered, line));
+        const i64 quantity = i64(std::llround(ordered * 10000)), price = s8btd(fdget(order, item_so::unit_price, line));
         const i64 amount = document::share(quantity, price, decimals);
         sum += amount;
-        if (cmpbcn(fdget(order, so::taxable, line), "Y", 1) == 0) taxed += amount;
+        if (cmpbcn(fdget(order, item_so::taxable, line), "Y", 1) == 0) taxed += amount;
     }
     return sum + document::share(taxed, tax_rate, all);
 }
@@ -38,10 +38,10 @@ i64 order_total(MMD* order, i64 tax_rate)
 void show(u16 dbcur, u16 line, DMA address, MMD* order, i64 tax_rate)
 {
     const auto set = [line](u16 prompt, const std::string& text) { document::set_line(prompt, line, text.c_str()); };
-    const Record customer(rcred(dbcur, rlget(order, so::customer, 1)));
-    const Record ship_to(rcred(dbcur, rlget(order, so::ship_to, 1)));
-    document::set_link(p_ORDER, line, fdget(order, so::number, 1), address);
-    set(p_DATE, document::short_date(fixget<u16>(order, so::date)));
+    const Record customer(rcred(dbcur, rlget(order, item_so::customer, 1)));
+    const Record ship_to(rcred(dbcur, rlget(order, item_so::ship_to, 1)));
+    document::set_link(p_ORDER, line, fdget(order, item_so::number, 1), address);
+    set(p_DATE, document::short_date(fixget<u16>(order, item_so::date)));
     set(p_TOTAL, std::to_string(order_total(order, tax_rate)));
     set(p_CUSTOMER, document::text_in(customer, name::full_name));
     set(p_SEARCH, document::text_in(customer, name::search_names));
@@ -60,14 +60,14 @@ void ship_con_setup()
     const Record company(rcone(dbcur, one::company));
     const i64 tax_rate = s8btd(fdget(company, company::values, company::l_tax_rate));
     const DMA to = broker(dbcur);
-    constexpr u16 not_wanted = so::f_void | so::f_quote | so::f_confirmed;
+    constexpr u16 not_wanted = item_so::f_void | item_so::f_quote | item_so::f_confirmed;
     u16 line = 0;
     Walk all(dbcur, gbl->soix1[dbcur]);
     for (const DMA at : all) {
         const u16 status = all.column<u16>(1);
         if (status & not_wanted) continue;
         const Record order(rcred(dbcur, at));
-        if (order && (!(status & so::f_closed) || (to && rlget(order, so::customer, 1) == to)))
+        if (order && (!(status & item_so::f_closed) || (to && rlget(order, item_so::customer, 1) == to)))
             show(dbcur, ++line, at, order, tax_rate);
     }
 }
@@ -95,7 +95,7 @@ void ship_con_file()
             document::tell_locked(krt_locked_by());
             return krt_rollback();
         }
-        fixput<u16>(order, so::status, u16(fixget<u16>(order, so::status) | so::f_confirmed));
+        fixput<u16>(order, item_so::status, u16(fixget<u16>(order, item_so::status) | item_so::f_confirmed));
         rcwrtd(dbcur, order.release());
         if (!is_brokers) continue;
         if (!reported++) first = number;

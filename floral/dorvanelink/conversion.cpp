@@ -7,8 +7,8 @@
 #include "rec/gj.h"
 #include "rec/inv.h"
 #include "rec/name.h"
-#include "rec/si.h"
-#include "rec/so.h"
+#include "rec/item_si.h"
+#include "rec/item_so.h"
 #include "rec/tj.h"
 #include "walk.h"
 
@@ -93,13 +93,13 @@ void Conversion::work()
 bool Conversion::read_order()
 {
     to_screen_ = (setting("PRINT TO SCREEN") + " ")[0] == 'Y';
-    order_ = document::numbered_as(dbcur, gbl->soix1[dbcur], order_number.c_str(), so::f_quote, 0);
+    order_ = document::numbered_as(dbcur, gbl->soix1[dbcur], order_number.c_str(), item_so::f_quote, 0);
     const Record order(rcred(dbcur, order_));
     if (!order) return is_at_invoice_;  // one without an order has labels, too
-    for (u16 line = 1; line <= fdlin(order, so::ordered); ++line)
-        if (sbtof(fdget(order, so::ordered, line)) != 0 && sbtof(fdget(order, so::open, line)) == 0)
+    for (u16 line = 1; line <= fdlin(order, item_so::ordered); ++line)
+        if (sbtof(fdget(order, item_so::ordered, line)) != 0 && sbtof(fdget(order, item_so::open, line)) == 0)
             is_invoiced_ = true;
-    is_olmstar_ = names(dbcur, rlget(order, so::ship_to, 1), "OLMSTAR");
+    is_olmstar_ = names(dbcur, rlget(order, item_so::ship_to, 1), "OLMSTAR");
     keeps_invoice_ = wants[file_invoice] || wants[print_invoice] || wants[print_lading] || is_olmstar_;
     return true;
 }
@@ -108,14 +108,15 @@ bool Conversion::read_order()
 DMA Conversion::find_invoice() const
 {
     const Record order(rcred(dbcur, order_));
-    const DMA customer = rlget(order, so::customer, 1);
+    const DMA customer = rlget(order, item_so::customer, 1);
     DMA found = 0;
     for (Walk sales(dbcur, gbl->tjix3[dbcur], u16(TJ_SALES), customer); const DMA at : sales) {
         const Record posted(rcred(dbcur, at));
         const DMA address = rlget(posted, tj::document, 1);
         const Record document(rcredf(dbcur, address, gbl->sifile[dbcur]));
-        constexpr u16 others = si::f_layaway | 0x1 | 0x120;  // void ones, and memos
-        if (document && rlget(document, si::order, 1) == order_ && !(fixget<u16>(document, si::status) & others))
+        constexpr u16 others = item_si::f_layaway | 0x1 | 0x120;  // void ones, and memos
+        if (document && rlget(document, item_si::order, 1) == order_ &&
+            !(fixget<u16>(document, item_si::status) & others))
             found = address;
     }
     return found;
@@ -147,7 +148,7 @@ bool Conversion::make_invoice()
 {
     if (is_at_invoice_) return file_shown();
     const DMA earlier = is_invoiced_ ? find_invoice() : 0;
-    const std::string number = document::text_in(Record(rcred(dbcur, earlier)), si::number);
+    const std::string number = document::text_in(Record(rcred(dbcur, earlier)), item_si::number);
     Desk desk("SI");
     if (!desk.is_open()) return tell(desk.why()), false;
     if (earlier && !keeps_invoice_) {
@@ -197,16 +198,16 @@ void Conversion::leave_out_others(Desk& desk)
     const Record order(rcred(dbcur, order_));
     const DMA own_nursery = own_name(dbcur);
     const auto is_others = [&](DMA item, u16 from) {
-        for (u16 line = from; line <= rllin(order, so::item); ++line)
-            if (rlget(order, so::item, line) == item) {
-                const DMA nursery = rlget(order, so::nursery, line);
+        for (u16 line = from; line <= rllin(order, item_so::item); ++line)
+            if (rlget(order, item_so::item, line) == item) {
+                const DMA nursery = rlget(order, item_so::nursery, line);
                 return nursery && nursery != own_nursery;
             }
         return false;
     };
     desk.enter(invoice::p_NUMBER, 1, invoice_.c_str());
     bool any = false;
-    for (u16 line = 1; line <= rllin(order, so::item); ++line) {
+    for (u16 line = 1; line <= rllin(order, item_so::item); ++line) {
         const DMA item = desk.link(invoice::p_ITEM, line);
         if (!item || !is_others(item, line)) continue;
         desk.enter(invoice::p_ORDERED, line, "0");
@@ -222,8 +223,8 @@ void Conversion::fill(Desk& desk)
     customer_ = desk.text(invoice::p_CUSTOMER);
     ship_to_ = desk.text(invoice::p_SHIP_TO);
     if (keeps_invoice_ && !is_at_invoice_) {
-        desk.put(invoice::p_REFERENCE, 1, document::text_in(order, so::user).c_str());
-        desk.put(invoice::p_SHIPPING, 1, document::text_in(order, so::confirmed_a).c_str());
+        desk.put(invoice::p_REFERENCE, 1, document::text_in(order, item_so::user).c_str());
+        desk.put(invoice::p_SHIPPING, 1, document::text_in(order, item_so::confirmed_a).c_str());
     }
     const DMA to = desk.link(invoice::p_SHIP_TO);
     const auto day = [&](const char* label) {
@@ -239,15 +240,15 @@ void Conversion::fill(Desk& desk)
     usual.take_from_notes(Record(rcred(dbcur, to)));
     usual.take_from_notes(Record(rcred(dbcur, usual.customer)));
     const DMA own = own_name(dbcur);
-    const u16 lines = order ? std::max(fdlin(order, so::description), rllin(order, so::item))
+    const u16 lines = order ? std::max(fdlin(order, item_so::description), rllin(order, item_so::item))
                             : fdlin(nullptr, invoice::p_DESCRIPTION);
     for (u16 line = 1; line <= lines; ++line) {
-        if (is_olmstar_ && rlget(order, so::nursery, line) != own) continue;
-        const DMA item = order ? rlget(order, so::item, line) : desk.link(invoice::p_ITEM, line);
+        if (is_olmstar_ && rlget(order, item_so::nursery, line) != own) continue;
+        const DMA item = order ? rlget(order, item_so::item, line) : desk.link(invoice::p_ITEM, line);
         const std::string words =
-            order ? document::text_in(order, so::description, line) : desk.text(invoice::p_DESCRIPTION, line);
+            order ? document::text_in(order, item_so::description, line) : desk.text(invoice::p_DESCRIPTION, line);
         const std::string quantity =
-            order ? document::text_in(order, so::ordered, line) : desk.text(invoice::p_SHIPPED, line);
+            order ? document::text_in(order, item_so::ordered, line) : desk.text(invoice::p_SHIPPED, line);
         labelled.add_line(dbcur, usual, line, item, whole_quantity(quantity), words);
     }
     labelled.end(usual);

@@ -8,7 +8,7 @@
 #include "terminals.h"
 #include "new_files.h"
 #include "rec/name.h"
-#include "rec/po.h"
+#include "rec/item_po.h"
 #include "walk.h"
 
 namespace partners
@@ -42,11 +42,11 @@ void warn_about(u16 dbcur, DMA address)
 {
     Record order(rcredl(dbcur, address));
     if (!order) return;  // somebody works on it: next time
-    const u16 status = fixget<u16>(order, po::status);
-    if (status & (po::f_warned | po::f_void)) return;
-    fixput<u16>(order, po::status, u16(status | po::f_warned));
-    const std::string number = document::text_in(order, po::number);
-    const Record vendor(rcred(dbcur, rlget(order, po::vendor, 1)));
+    const u16 status = fixget<u16>(order, item_po::status);
+    if (status & (item_po::f_warned | item_po::f_void)) return;
+    fixput<u16>(order, item_po::status, u16(status | item_po::f_warned));
+    const std::string number = document::text_in(order, item_po::number);
+    const Record vendor(rcred(dbcur, rlget(order, item_po::vendor, 1)));
     const std::string name = document::text_in(vendor, name::full_name);
     if (!rcwrtd(dbcur, order.release()) || !krt_commit()) return;
     krt_tell_user(("PO #" + number + " to " + name + "\rhas not been confirmed after 1/2 hour.").c_str());

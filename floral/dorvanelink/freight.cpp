@@ -11,7 +11,7 @@
 #include "rec/inv.h"
 #include "rec/name.h"
 #include "rec/one.h"
-#include "rec/po.h"
+#include "rec/item_po.h"
 #include "run.h"
 #include "unseen.h"
 #include "walk.h"
@@ -191,10 +191,10 @@ void pi_order()
     constexpr struct {
         u16 prompt;
         int field;
-    } columns[] = {{bill::p_A, po::case_a},
-                   {bill::p_B, po::case_b},
-                   {bill::p_C, po::case_c},
-                   {bill::p_FREIGHT, po::freight_total}};
+    } columns[] = {{bill::p_A, item_po::case_a},
+                   {bill::p_B, item_po::case_b},
+                   {bill::p_C, item_po::case_c},
+                   {bill::p_FREIGHT, item_po::freight_total}};
     for (const auto& [at, field] : columns) {
         fdput(nullptr, at, 0, fdget(order, field, 0));
         prompt(PF_VALUE, at);
@@ -270,7 +270,7 @@ void make_freight_pi()
     stop_funcs();
     auto run = std::make_unique<FreightBill>();
     const Record order(rcred(dbcur, rlget(nullptr, bill::p_ORDER, 1)));
-    const std::string of_order = document::text_in(order, po::freight_total);
+    const std::string of_order = document::text_in(order, item_po::freight_total);
     run->trucker = document::text_in(carrier, name::id).substr(0, 9);
     run->amount = of_order.empty() ? text(bill::p_FREIGHT) : of_order;
     const std::string vendor = text(bill::p_VENDOR);

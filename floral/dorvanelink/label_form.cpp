@@ -8,8 +8,8 @@
 #include "rec/labels.h"
 #include "rec/name.h"
 #include "rec/one.h"
-#include "rec/si.h"
-#include "rec/so.h"
+#include "rec/item_si.h"
+#include "rec/item_so.h"
 #include "walk.h"
 
 namespace partners
@@ -116,11 +116,11 @@ struct Goods {  // lines of an order or an invoice
 Goods goods_of(u16 dbcur, bool is_invoice, const std::string& number)
 {
     Goods goods{{},
-                u16(is_invoice ? si::item : so::item),
-                is_invoice ? si::shipped : so::ordered,
-                is_invoice ? si::description : so::description};
+                u16(is_invoice ? item_si::item : item_so::item),
+                is_invoice ? item_si::shipped : item_so::ordered,
+                is_invoice ? item_si::description : item_so::description};
     const DMA found = is_invoice ? find_text(dbcur, gbl->siix1[dbcur], number.c_str())
-                                 : document::numbered_as(dbcur, gbl->soix1[dbcur], number.c_str(), so::f_quote, 0);
+                                 : document::numbered_as(dbcur, gbl->soix1[dbcur], number.c_str(), item_so::f_quote, 0);
     goods.document.reset(rcred(dbcur, found));
     return goods;
 }

@@ -5,7 +5,7 @@
 #include "partners.h"
 #include "post.h"
 #include "rec/name.h"
-#include "rec/po.h"
+#include "rec/item_po.h"
 #include "walk.h"
 
 namespace partners
@@ -52,8 +52,8 @@ std::string when(i64 seconds)
 std::string answer_to(u16 dbcur, const std::string& order)
 {
     const Record record(rcred(dbcur, find_text(dbcur, gbl->poix1[dbcur], order.c_str())));
-    const u16 status = record ? fixget<u16>(record, po::status) : u16(0);
-    return status & po::f_accepted ? ", accepted" : status & po::f_refused ? ", refused" : "";
+    const u16 status = record ? fixget<u16>(record, item_po::status) : u16(0);
+    return status & item_po::f_accepted ? ", accepted" : status & item_po::f_refused ? ", refused" : "";
 }
 
 void show(u16 dbcur, u16 line, DMA address, MMD* record)

@@ -11,9 +11,9 @@
 #include "printing.h"
 #include "rec/inv.h"
 #include "rec/name.h"
-#include "rec/pi.h"
-#include "rec/po.h"
-#include "rec/so.h"
+#include "rec/item_pi.h"
+#include "rec/item_po.h"
+#include "rec/item_so.h"
 #include "run.h"
 #include "unseen.h"
 #include "waiting_events.h"
@@ -115,10 +115,10 @@ private:
 
 void NurseryOrders::work()
 {
-    address_ = document::numbered_as(dbcur, gbl->soix1[dbcur], number_.c_str(), so::f_quote, 0);
+    address_ = document::numbered_as(dbcur, gbl->soix1[dbcur], number_.c_str(), item_so::f_quote, 0);
     order_.reset(rcred(dbcur, address_));
     if (!order_) return;
-    is_olmstar_ = srhsn(name_of(dbcur, rlget(order_, so::ship_to, 1)).c_str(), "OLMSTAR");
+    is_olmstar_ = srhsn(name_of(dbcur, rlget(order_, item_so::ship_to, 1)).c_str(), "OLMSTAR");
     send_to_customer();
     const std::vector<DMA> all = nurseries();
     for (size_t n = 0; n < std::min(all.size(), most_nurseries); ++n) order_from(all[n]);
@@ -131,7 +131,7 @@ void NurseryOrders::work()
 
 void NurseryOrders::send_to_customer()
 {
-    const Record customer(rcred(dbcur, rlget(order_, so::customer, 1)));
+    const Record customer(rcred(dbcur, rlget(order_, item_so::customer, 1)));
     bool faxes = false, mails = false;
     for (u16 line = 1; line <= fdlin(customer, name::notes); ++line) {
         const std::string note = document::text_in(customer, name::notes, line);
@@ -190,20 +190,20 @@ std::vector<DMA> NurseryOrders::nurseries() const
     const auto add = [&](DMA nursery) {
         if (nursery && std::find(all.begin(), all.end(), nursery) == all.end()) all.push_back(nursery);
     };
-    const u16 lines = rllin(order_, so::item);
+    const u16 lines = rllin(order_, item_so::item);
     for (u16 line = 1; line <= lines; ++line)
-        if (rlget(order_, so::item, line)) add(grower_of(line));
+        if (rlget(order_, item_so::item, line)) add(grower_of(line));
     for (u16 line = 1; line <= lines; ++line)
-        if (rlget(order_, so::item, line)) add(rlget(order_, so::ship_from, line));
+        if (rlget(order_, item_so::item, line)) add(rlget(order_, item_so::ship_from, line));
     return all;
 }
 
 NurseryOrders::Lines NurseryOrders::lines_for(DMA nursery) const
 {
     Lines lines;
-    for (u16 line = 1; line <= rllin(order_, so::item); ++line)
-        if (rlget(order_, so::item, line) &&
-            (is_olmstar_ || grower_of(line) == nursery || rlget(order_, so::ship_from, line) == nursery))
+    for (u16 line = 1; line <= rllin(order_, item_so::item); ++line)
+        if (rlget(order_, item_so::item, line) &&
+            (is_olmstar_ || grower_of(line) == nursery || rlget(order_, item_so::ship_from, line) == nursery))
             lines.push_back(line);
     return lines;
 }
@@ -224,13 +224,13 @@ void NurseryOrders::fill(Desk& desk, DMA nursery, const Lines& lines)
     const auto enter = [&](u16 prompt, u16 line, const std::string& value) {
         if (!value.empty()) desk.enter(prompt, line, value.c_str());
     };
-    const u16 shipped = fixget<u16>(order_, so::ship_date);
+    const u16 shipped = fixget<u16>(order_, item_so::ship_date);
     enter(order::p_NUMBER, 1, sent.number);
     enter(order::p_VENDOR, 1, id_of(dbcur, nursery));
     enter(desk.labelled("SD"), 1, day(shipped));
-    enter(order::p_ORDERED_BY, 1, document::text_in(order_, so::header));
-    enter(order::p_SHIP_VIA, 1, document::text_in(order_, so::ship_via));
-    enter(order::p_SHIP_TO, 1, id_of(dbcur, rlget(order_, so::ship_to, 1)));
+    enter(order::p_ORDERED_BY, 1, document::text_in(order_, item_so::header));
+    enter(order::p_SHIP_VIA, 1, document::text_in(order_, item_so::ship_via));
+    enter(order::p_SHIP_TO, 1, id_of(dbcur, rlget(order_, item_so::ship_to, 1)));
     for (u16 line = 500; line; --line)
         if (desk.link(order::p_ITEM, line) || !desk.text(order::p_QUANTITY, line).empty())
             desk.take_out(order::p_QUANTITY, line);
@@ -238,22 +238,22 @@ void NurseryOrders::fill(Desk& desk, DMA nursery, const Lines& lines)
     u16 at = 0;
     for (const u16 line : lines) {
         const bool is_his = grower_of(line) == nursery;  // else he only ships it
-        const Record item(rcred(dbcur, rlget(order_, so::item, line)));
+        const Record item(rcred(dbcur, rlget(order_, item_so::item, line)));
         ++at;
-        enter(order::p_QUANTITY, at, document::text_in(order_, so::ordered, line));
+        enter(order::p_QUANTITY, at, document::text_in(order_, item_so::ordered, line));
         enter(order::p_ITEM, at, document::text_in(item, inv::number));
-        enter(order::p_DESCRIPTION, at, document::text_in(order_, so::description, line));
-        const i64 price = is_his ? s8btd(fdget(order_, so::unit_price, line)) : 0;
+        enter(order::p_DESCRIPTION, at, document::text_in(order_, item_so::description, line));
+        const i64 price = is_his ? s8btd(fdget(order_, item_so::unit_price, line)) : 0;
         const i64 cost = document::shows_cents(order::p_COST) ? document::share(price, 1, 100) : price;
         desk.enter(order::p_COST, at, std::to_string(cost).c_str());
         if (is_his || is_olmstar_)
-            desk.put(order::p_FREIGHT, at, document::text_in(order_, so::user + 5, line).c_str());
-        desk.put(order::p_SOURCE, at, id_of(dbcur, rlget(order_, so::second_source, line)).c_str());
-        desk.put(order::p_CROSS_DOCK, at, id_of(dbcur, rlget(order_, so::cross_dock, line)).c_str());
-        sent.lines.push_back({rlget(order_, so::ship_from, line), grower_of(line)});
+            desk.put(order::p_FREIGHT, at, document::text_in(order_, item_so::user + 5, line).c_str());
+        desk.put(order::p_SOURCE, at, id_of(dbcur, rlget(order_, item_so::second_source, line)).c_str());
+        desk.put(order::p_CROSS_DOCK, at, id_of(dbcur, rlget(order_, item_so::cross_dock, line)).c_str());
+        sent.lines.push_back({rlget(order_, item_so::ship_from, line), grower_of(line)});
     }
-    desk.put(order::p_REFERENCE, 1, document::text_in(order_, so::user).c_str());
-    desk.put(order::p_THEIR_ORDER, 1, document::text_in(order_, so::customer_po).c_str());
+    desk.put(order::p_REFERENCE, 1, document::text_in(order_, item_so::user).c_str());
+    desk.put(order::p_THEIR_ORDER, 1, document::text_in(order_, item_so::customer_po).c_str());
     desk.put(order::p_SHIP_DATE, 1, shipped ? document::short_date(shipped).c_str() : "");
 }
 
@@ -327,7 +327,7 @@ bool NurseryOrders::bill()
     const DMA order = find_text(dbcur, gbl->poix1[dbcur], sent.number.c_str());
     std::vector<std::string> earlier;
     for (Walk bills(dbcur, gbl->piix5[dbcur], order); const DMA at : bills)
-        earlier.push_back(document::text_in(Record(rcred(dbcur, at)), pi::number));
+        earlier.push_back(document::text_in(Record(rcred(dbcur, at)), item_pi::number));
     Desk desk("PI");
     const Record record(rcred(dbcur, order));
     const auto tell_nursery = [&] {
@@ -339,8 +339,8 @@ bool NurseryOrders::bill()
             if (!desk.end('D')) return false;
         }
         desk.enter(bill::p_ORDER, 1, sent.number.c_str());
-        for (u16 line = 1; line <= fdlin(record, po::freight_total); ++line)
-            desk.put(bill::p_FREIGHT, line, fdget(record, po::freight_total, line));
+        for (u16 line = 1; line <= fdlin(record, item_po::freight_total); ++line)
+            desk.put(bill::p_FREIGHT, line, fdget(record, item_po::freight_total, line));
         return desk.file(tell_nursery);
     };
     if (replace_asking(desk, "Bill for order " + sent.number, bill_anew)) return true;
@@ -356,8 +356,8 @@ void NurseryOrders::skip(const Lines& lines)
     if (!record) return;
     for (const u16 line : lines) {
         uchar letters[64] = {};
-        flagtb(u32(btflag(fdget(record, so::markers, line))) | on_an_order | skipped, letters);
-        fdputf(record, so::markers, line, letters);
+        flagtb(u32(btflag(fdget(record, item_so::markers, line))) | on_an_order | skipped, letters);
+        fdputf(record, item_so::markers, line, letters);
     }
     rcwrtd(dbcur, record.release());
     krt_commit();
@@ -382,8 +382,8 @@ void answered(char letter)
 
 DMA grower_of(u16 dbcur, MMD* order, u16 line)
 {
-    if (const DMA nursery = rlget(order, so::nursery, line)) return nursery;
-    const Record item(rcred(dbcur, rlget(order, so::item, line)));
+    if (const DMA nursery = rlget(order, item_so::nursery, line)) return nursery;
+    const Record item(rcred(dbcur, rlget(order, item_so::item, line)));
     for (u16 n = 1; n <= fdlin(item, inv::codes); ++n)
         if (!cmpbn(fdget(item, inv::codes, n), "NURSERY")) return rlget(item, inv::source, n);
     return 0;

@@ -9,7 +9,7 @@
 #include "readers.h"
 #include "rec/inv.h"
 #include "rec/name.h"
-#include "rec/so.h"
+#include "rec/item_so.h"
 #include "terminals.h"
 #include "unseen.h"
 #include "walk.h"
@@ -168,10 +168,10 @@ void Building::find_earlier()
     for (const u8 done : {0, 1})
         for (Walk same(dbcur, gbl->soix4[dbcur], done, ctext(number.c_str())); const DMA at : same) {
             const Record earlier(rcred(dbcur, at));
-            if (!earlier || fixget<u16>(earlier, so::status) & (so::f_quote | so::f_void)) continue;
-            if (id_of(dbcur, rlget(earlier, so::customer, 1)) != customer) continue;
-            put(f_number, document::text_in(earlier, so::number));
-            return put(f_date, ctext(stodt2000(fixget<u16>(earlier, so::date))).line().data());
+            if (!earlier || fixget<u16>(earlier, item_so::status) & (item_so::f_quote | item_so::f_void)) continue;
+            if (id_of(dbcur, rlget(earlier, item_so::customer, 1)) != customer) continue;
+            put(f_number, document::text_in(earlier, item_so::number));
+            return put(f_date, ctext(stodt2000(fixget<u16>(earlier, item_so::date))).line().data());
         }
 }
 

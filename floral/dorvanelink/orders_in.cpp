@@ -10,7 +10,7 @@
 #include "printing.h"
 #include "readers.h"
 #include "rec/inv.h"
-#include "rec/so.h"
+#include "rec/item_so.h"
 #include "unseen.h"
 #include "walk.h"
 
@@ -230,9 +230,9 @@ void OrderIn::work()
             return krt_tell_user(
                 ("Order " + number_ + " is accepted, and can't be entered yet:\r" + desk.why()).c_str());
     }
-    const DMA filed = document::numbered_as(dbcur, gbl->soix1[dbcur], number_.c_str(), so::f_quote, 0);
+    const DMA filed = document::numbered_as(dbcur, gbl->soix1[dbcur], number_.c_str(), item_so::f_quote, 0);
     if (MMD* const record = rcredl(dbcur, filed)) {
-        fdput(record, so::popup_answer, 0, fdget(order_.fields, f_popup_text, 0));
+        fdput(record, item_so::popup_answer, 0, fdget(order_.fields, f_popup_text, 0));
         rcwrtd(dbcur, record);
         krt_commit();
     }
@@ -265,9 +265,9 @@ void enter_lines(document::Desk& desk, const Arrived& order)
 // An order that comes again replaces the one on file: that must be the broker's.
 static bool is_of_others(u16 dbcur, const std::string& number, DMA from)
 {
-    const DMA known = document::numbered_as(dbcur, gbl->soix1[dbcur], number.c_str(), so::f_quote, 0);
+    const DMA known = document::numbered_as(dbcur, gbl->soix1[dbcur], number.c_str(), item_so::f_quote, 0);
     const Record record(rcred(dbcur, known));
-    return record && rlget(record, so::customer, 1) != from;
+    return record && rlget(record, item_so::customer, 1) != from;
 }
 
 Reading read_order(u16 dbcur, const Arrived& order)

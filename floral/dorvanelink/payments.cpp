@@ -12,10 +12,10 @@
 #include "rec/doc.h"
 #include "rec/name.h"
 #include "rec/one.h"
-#include "rec/pi.h"
-#include "rec/po.h"
-#include "rec/si.h"
-#include "rec/so.h"
+#include "rec/item_pi.h"
+#include "rec/item_po.h"
+#include "rec/item_si.h"
+#include "rec/item_so.h"
 #include "rec/tj.h"
 #include "run.h"
 #include "unseen.h"
@@ -51,7 +51,8 @@ enum : u16 {
 constexpr i64 whole = 1'000'000;    // 100 % of a discount
 constexpr i64 whole_rate = 10'000;  // and of a commission
 constexpr i64 few_cents = 11;       // rounding leaves less
-constexpr int line_freight = so::user + 4, line_price = so::user + 5, line_broker = so::user + 6;  // for one, in cents
+constexpr int line_freight = item_so::user + 4, line_price = item_so::user + 5,
+              line_broker = item_so::user + 6;  // for one, in cents
 
 struct CheckLine {
     std::string bill, words;
@@ -130,8 +131,8 @@ Payments::Sale Payments::sale_of(MMD* order) const
 {
     constexpr std::pair<const char*, const char*> depots[] = {
         {"BOSTON", "FQE "}, {"CHICAGO", "FQM "}, {"FENWORTH", "FQW "}};
-    Sale sale{text_in(order, so::number), text_in(order, so::customer_po), {}};
-    const std::string to = name_of(dbcur, rlget(order, so::ship_to, 1));
+    Sale sale{text_in(order, item_so::number), text_in(order, item_so::customer_po), {}};
+    const std::string to = name_of(dbcur, rlget(order, item_so::ship_to, 1));
     for (const auto& [place, code] : depots)
         if (sale.depot.empty() && srhsn(to.c_str(), place)) sale.depot = code;
     return sale;
@@ -139,26 +140,26 @@ Payments::Sale Payments::sale_of(MMD* order) const
 
 DMA Payments::grower_of_item(MMD* order, DMA item) const
 {
-    for (u16 line = 1; item && line <= rllin(order, so::item); ++line)
-        if (rlget(order, so::item, line) == item) return grower_of(dbcur, order, line);
+    for (u16 line = 1; item && line <= rllin(order, item_so::item); ++line)
+        if (rlget(order, item_so::item, line) == item) return grower_of(dbcur, order, line);
     return 0;
 }
 
 // A memo's line names the nursery that gives the money back, or brings back what it has grown.
 void Payments::read_memo(MMD* memo, i64 percent)
 {
-    const Record entry(rcred(dbcur, rlget(memo, si::journal, 1))), credited(rcred(dbcur, rlget(memo, si::memos, 1))),
-        order(rcred(dbcur, rlget(credited, si::order, 1)));
+    const Record entry(rcred(dbcur, rlget(memo, item_si::journal, 1))),
+        credited(rcred(dbcur, rlget(memo, item_si::memos, 1))), order(rcred(dbcur, rlget(credited, item_si::order, 1)));
     const Sale sale = sale_of(order);
     bool is_complete = true;
-    for (u16 line = 1; line <= fdlin(memo, si::income_line); ++line) {
-        const u16 at = u16(number_in(memo, si::income_line, line));
+    for (u16 line = 1; line <= fdlin(memo, item_si::income_line); ++line) {
+        const u16 at = u16(number_in(memo, item_si::income_line, line));
         const i64 amount = at ? number_in(entry, tj::amount, at) : 0;
         if (!amount) continue;
-        const std::string id = text_in(memo, si::user, line);
+        const std::string id = text_in(memo, item_si::user, line);
         const DMA nursery = id.size() == 2 && id >= "01" && id <= "05"
                                 ? name_with_id(dbcur, id.c_str())
-                                : grower_of_item(order, rlget(memo, si::item, line));
+                                : grower_of_item(order, rlget(memo, item_si::item, line));
         is_complete &= nursery != 0;
         if (!nursery) continue;
         CheckLine taken{{}, "Credit taken on " + sale.words()};
@@ -166,18 +167,20 @@ void Payments::read_memo(MMD* memo, i64 percent)
         taken.short_by = percent;
         payee(nurseries_, nursery).lines.push_back(taken);
     }
-    if (!is_complete) errors_.push_back("ERROR: Credit Memo " + text_in(memo, si::number) + " is missing a Nursery ID");
+    if (!is_complete)
+        errors_.push_back("ERROR: Credit Memo " + text_in(memo, item_si::number) + " is missing a Nursery ID");
 }
 
 void Payments::read_invoice(MMD* invoice, i64 discount)
 {
-    const DMA address = rlget(invoice, si::order, 1);
+    const DMA address = rlget(invoice, item_si::order, 1);
     const Record order(rcred(dbcur, address));
     if (!order || order->MMD_RCD->RCD_fl != gbl->sofile[dbcur] || !orders_.insert(address).second) return;
     i64 cost = 0, price = 0, freight = 0, brokers = 0;
-    for (u16 line = 1; line <= rllin(order, so::item); ++line) {
-        const i64 ordered = number_in(order, so::ordered, line), sent = ordered - number_in(order, so::open, line);
-        cost += document::share(sent * number_in(order, so::unit_price, line), 1, 100);
+    for (u16 line = 1; line <= rllin(order, item_so::item); ++line) {
+        const i64 ordered = number_in(order, item_so::ordered, line),
+                  sent = ordered - number_in(order, item_so::open, line);
+        cost += document::share(sent * number_in(order, item_so::unit_price, line), 1, 100);
         price += ordered * number_in(order, line_price, line);
         freight += ordered * number_in(order, line_freight, line);
         brokers += ordered * number_in(order, line_broker, line);
@@ -199,7 +202,7 @@ void Payments::read_invoice(MMD* invoice, i64 discount)
 
 void Payments::add_carrier(MMD* order, const Sale& sale, i64 freight)
 {
-    const std::string carrier = text_in(order, so::ship_via);
+    const std::string carrier = text_in(order, item_so::ship_via);
     if (!freight || carrier.empty() || srhsn(carrier.c_str(), "OWN TRUCK")) return;
     if (const DMA name = trucker(dbcur, carrier.c_str()))
         payee(carriers_, name).lines.push_back({{}, sale.number + ", PO: " + sale.their_number, freight});
@@ -211,11 +214,11 @@ void Payments::add_carrier(MMD* order, const Sale& sale, i64 freight)
 void Payments::share_out(MMD* order, const Sale& sale)
 {
     std::vector<std::pair<DMA, i64>> growers;  // and what they have sent
-    for (u16 line = 1; line <= rllin(order, so::item); ++line) {
-        const DMA nursery = rlget(order, so::item, line) ? grower_of(dbcur, order, line) : 0;
+    for (u16 line = 1; line <= rllin(order, item_so::item); ++line) {
+        const DMA nursery = rlget(order, item_so::item, line) ? grower_of(dbcur, order, line) : 0;
         if (!nursery) continue;
-        const i64 sent = number_in(order, so::ordered, line) - number_in(order, so::open, line);
-        const i64 cost = document::share(sent * number_in(order, so::unit_price, line), 1, 100);
+        const i64 sent = number_in(order, item_so::ordered, line) - number_in(order, item_so::open, line);
+        const i64 cost = document::share(sent * number_in(order, item_so::unit_price, line), 1, 100);
         const auto known =
             std::find_if(growers.begin(), growers.end(), [&](const auto& grower) { return grower.first == nursery; });
         if (known != growers.end())
@@ -234,24 +237,26 @@ void Payments::add_bills(DMA nursery, const Sale& sale, i64 cost)
     std::string first;
     for (Walk bills(dbcur, gbl->piix5[dbcur], address); const DMA at : bills) {
         const Record bill(rcred(dbcur, at));
-        if (!bill || fixget<u16>(bill, pi::status) & (doc::f_void | doc::f_memo)) continue;
-        const std::string called = text_in(bill, pi::number);
+        if (!bill || fixget<u16>(bill, item_pi::status) & (doc::f_void | doc::f_memo)) continue;
+        const std::string called = text_in(bill, item_pi::number);
         if (!first.empty())
             errors_.push_back("ERROR: Two purchase invoices for PO " + number + "\rPI: " + first + "\rPI: " + called);
         first = called;
-        const u16 total_at = u16(number_in(bill, pi::total_line));
-        i64 total = total_at ? -number_in(Record(rcred(dbcur, rlget(bill, pi::journal, 1))), tj::amount, total_at) : 0;
+        const u16 total_at = u16(number_in(bill, item_pi::total_line));
+        i64 total =
+            total_at ? -number_in(Record(rcred(dbcur, rlget(bill, item_pi::journal, 1))), tj::amount, total_at) : 0;
         if (!total) {
             const Record order(rcred(dbcur, address));
-            for (u16 line = 1; line <= fdlin(order, po::ordered); ++line)
-                total += document::share((number_in(order, po::ordered, line) - number_in(order, po::open, line)) *
-                                             number_in(order, po::unit_cost, line),
-                                         1, 100);
+            for (u16 line = 1; line <= fdlin(order, item_po::ordered); ++line)
+                total +=
+                    document::share((number_in(order, item_po::ordered, line) - number_in(order, item_po::open, line)) *
+                                        number_in(order, item_po::unit_cost, line),
+                                    1, 100);
         }
         if (total != cost)
             errors_.push_back("ERROR: " + name + "\rPurchase invoice " + called +
                               "\rAmount doesn't match purchase order.");
-        if (fixget<i64>(bill, pi::paid) && !is_made(nursery, 'N')) {
+        if (fixget<i64>(bill, item_pi::paid) && !is_made(nursery, 'N')) {
             paid_before_ += total;
             errors_.push_back("ERROR: " + name + "\rPurchase invoice " + called + "\rhas been paid before.");
             continue;
@@ -279,7 +284,7 @@ bool Payments::read_receipt()
     for (u16 line = 1; line <= rllin(receipt, cr::document); ++line) {
         const Record paid(rcred(dbcur, rlget(receipt, cr::document, line)));
         if (!paid || paid->MMD_RCD->RCD_fl != gbl->sifile[dbcur]) continue;
-        if (amount(cr::line, line) > 0 || fixget<u16>(paid, si::status) & doc::f_memo)
+        if (amount(cr::line, line) > 0 || fixget<u16>(paid, item_si::status) & doc::f_memo)
             read_memo(paid, number_in(receipt, cr::disc_percent, line));
         else
             read_invoice(paid, amount(cr::disc_line, line));

@@ -5,7 +5,7 @@
 #include "partners.h"
 #include "../../document/kept.h"
 #include "rec/inv.h"
-#include "rec/so.h"
+#include "rec/item_so.h"
 #include "walk.h"
 
 namespace partners
@@ -41,10 +41,10 @@ void leave() { krt_pws()->G_control |= GC_LEAVE; }
 // Flags of the order that say what it doesn't need.
 u16 unwanted_steps(u16 dbcur, const std::string& number)
 {
-    const DMA address = document::numbered_as(dbcur, gbl->soix1[dbcur], number.c_str(), so::f_quote, 0);
+    const DMA address = document::numbered_as(dbcur, gbl->soix1[dbcur], number.c_str(), item_so::f_quote, 0);
     const Record order(rcred(dbcur, address));
     uchar letters[64] = {};
-    if (order) flagtb(fixget<u16>(order, so::status), letters);
+    if (order) flagtb(fixget<u16>(order, item_so::status), letters);
     constexpr struct {
         char letter;
         Conversion::Option option;

@@ -5,8 +5,8 @@
 #include "rec/ar.h"
 #include "rec/inv.h"
 #include "rec/name.h"
-#include "rec/po.h"
-#include "rec/so.h"
+#include "rec/item_po.h"
+#include "rec/item_so.h"
 #include "unseen.h"
 #include "walk.h"
 
@@ -151,13 +151,15 @@ struct Answer {
     char letter;
     u16 clears, sets;
 };
-constexpr Answer answers[] = {
-    {'A', po::f_refused, po::f_accepted}, {'C', 0, po::f_reply_c}, {'D', 0, po::f_reply_d}, {'S', 0, po::f_reply_s}};
-constexpr Answer refusal{0, po::f_accepted, po::f_refused};
+constexpr Answer answers[] = {{'A', item_po::f_refused, item_po::f_accepted},
+                              {'C', 0, item_po::f_reply_c},
+                              {'D', 0, item_po::f_reply_d},
+                              {'S', 0, item_po::f_reply_s}};
+constexpr Answer refusal{0, item_po::f_accepted, item_po::f_refused};
 
 DMA sales_order(u16 dbcur, const std::string& number)
 {
-    return document::numbered_as(dbcur, gbl->soix1[dbcur], number.c_str(), so::f_quote, 0);
+    return document::numbered_as(dbcur, gbl->soix1[dbcur], number.c_str(), item_so::f_quote, 0);
 }
 
 // False: somebody has the order just now.
@@ -170,9 +172,10 @@ bool confirm_line(u16 dbcur, const Arrived& message, u16 line)
     if (!from || !address) return true;
     Record record(rcredl(dbcur, address));
     if (!record) return false;
-    for (u16 at = 1; *fdget(record, so::ordered, at) && *fdget(record, so::ordered, at) != 255; ++at) {
-        if (rlget(record, so::nursery, at) != from && rlget(record, so::ship_from, at) != from) continue;
-        constexpr Carried values[] = {{11, so::confirmed_a}, {12, so::confirmed_b}, {13, so::confirmed_c}};
+    for (u16 at = 1; *fdget(record, item_so::ordered, at) && *fdget(record, item_so::ordered, at) != 255; ++at) {
+        if (rlget(record, item_so::nursery, at) != from && rlget(record, item_so::ship_from, at) != from) continue;
+        constexpr Carried values[] = {
+            {11, item_so::confirmed_a}, {12, item_so::confirmed_b}, {13, item_so::confirmed_c}};
         for (const Carried& value : values) fdputf(record, value.to, at, message.text(value.from, line).c_str());
     }
     return rcwrtd(dbcur, record.release()) != 0;
@@ -207,17 +210,17 @@ Reading read_reply(u16 dbcur, const Arrived& message)
     }
     Record order(rcredl(dbcur, address));
     if (!order) return Reading::waits;
-    if (!fixget<u32>(order, po::sent_at)) return Reading::refused;  // nobody was asked
+    if (!fixget<u32>(order, item_po::sent_at)) return Reading::refused;  // nobody was asked
     const auto known = std::find_if(std::begin(answers), std::end(answers),
                                     [&](const Answer& answer) { return answer.letter == message.letter; });
     const Answer& answer = known == std::end(answers) ? refusal : *known;
     if (&answer == &refusal) {
-        const Record vendor(rcred(dbcur, rlget(order, po::vendor, 1)));
+        const Record vendor(rcred(dbcur, rlget(order, item_po::vendor, 1)));
         const std::string name = document::text_in(vendor, name::full_name).substr(0, 99);
         krt_tell_user(("PO #" + message.order + " was refused by " + name).c_str());
     }
-    const u16 status = fixget<u16>(order, po::status);
-    fixput<u16>(order, po::status, u16((status & ~answer.clears) | answer.sets));
+    const u16 status = fixget<u16>(order, item_po::status);
+    fixput<u16>(order, item_po::status, u16((status & ~answer.clears) | answer.sets));
     return rcwrtd(dbcur, order.release()) ? Reading::done : Reading::waits;
 }
 

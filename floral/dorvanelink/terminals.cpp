@@ -3,8 +3,8 @@
 #include "../../document/kept.h"
 #include "partners.h"
 #include "rec/inv.h"
-#include "rec/si.h"
-#include "rec/so.h"
+#include "rec/item_si.h"
+#include "rec/item_so.h"
 #include "walk.h"
 
 namespace partners
@@ -55,8 +55,10 @@ struct Kind {
     int box, packed, shipped, packer, ship_via;
     const Screen& ask_packer;
 };
-constexpr Kind of_order = {so::box, so::box_packed, so::box_shipped, so::box_packer, so::ship_via, packer_of_order};
-constexpr Kind of_invoice = {si::box, si::box_packed, si::box_shipped, si::box_packer, si::ship_via, packer_of_invoice};
+constexpr Kind of_order = {item_so::box,        item_so::box_packed, item_so::box_shipped,
+                           item_so::box_packer, item_so::ship_via,   packer_of_order};
+constexpr Kind of_invoice = {item_si::box,        item_si::box_packed, item_si::box_shipped,
+                             item_si::box_packer, item_si::ship_via,   packer_of_invoice};
 
 struct Box {
     const Kind* kind = nullptr;
@@ -72,7 +74,7 @@ Box labelled_box(u16 dbcur, const std::string& scanned)  // "SO DV1001:3"
     const std::string number = scanned.substr(number_at, colon - number_at);
     Box box{scanned[1] == 'O' ? &of_order : &of_invoice};
     box.document = box.kind == &of_order
-                       ? document::numbered_as(dbcur, gbl->soix1[dbcur], number.c_str(), so::f_quote, 0)
+                       ? document::numbered_as(dbcur, gbl->soix1[dbcur], number.c_str(), item_so::f_quote, 0)
                        : find_text(dbcur, gbl->siix1[dbcur], number.c_str());
     box.line = u16(std::clamp(std::atoi(scanned.c_str() + colon + 1), 0, 0xFFFF));
     const Record record(rcred(dbcur, box.document));

@@ -4,8 +4,8 @@
 #include "rec/ar.h"
 #include "rec/inv.h"
 #include "rec/name.h"
-#include "rec/po.h"
-#include "rec/so.h"
+#include "rec/item_po.h"
+#include "rec/item_so.h"
 #include "walk.h"
 
 namespace partners
@@ -102,7 +102,7 @@ bool post_photo(u16 dbcur, const SentOrder& order, const std::string& given)
 
 DMA find_sales_order(u16 dbcur, const SentOrder& order)
 {
-    return document::numbered_as(dbcur, gbl->soix1[dbcur], order.sales_order.c_str(), so::f_quote, 0);
+    return document::numbered_as(dbcur, gbl->soix1[dbcur], order.sales_order.c_str(), item_so::f_quote, 0);
 }
 
 // ---- The customer, and behind him the places he is shipped to
@@ -130,8 +130,8 @@ bool post_items(u16 dbcur, const SentOrder& order)
     const Record sales_order(rcred(dbcur, find_sales_order(dbcur, order)));
     if (!sales_order) return true;
     Items items(dbcur);
-    for (u16 line = 1; line <= fdlin(sales_order, so::description); ++line)
-        items.add(rlget(sales_order, so::item, line));
+    for (u16 line = 1; line <= fdlin(sales_order, item_so::description); ++line)
+        items.add(rlget(sales_order, item_so::item, line));
     if (items.empty()) return true;
     return post_fields(dbcur, order, message::k_items, items.fields(),
                        "A" + order_part(order.number.c_str()) + "I.KAV") &&
@@ -142,7 +142,7 @@ bool post_items(u16 dbcur, const SentOrder& order)
 bool post_customer(u16 dbcur, const SentOrder& order)
 {
     const Record sales_order(rcred(dbcur, find_sales_order(dbcur, order)));
-    const Record name(rcred(dbcur, rlget(sales_order, so::customer, 1)));
+    const Record name(rcred(dbcur, rlget(sales_order, item_so::customer, 1)));
     if (!name) return true;
     const Record fields(rctmp()), customer(rcred(dbcur, rlget(name, name::customer, 1)));
     put_name(fields, 1, name);
@@ -159,9 +159,10 @@ bool post_customer(u16 dbcur, const SentOrder& order)
 
 void expect_answer(MMD* order)
 {
-    constexpr u16 answers = po::f_accepted | po::f_refused | po::f_reply_c | po::f_reply_d | po::f_reply_s;
-    fixput<u32>(order, po::sent_at, u32(_time64(nullptr)));
-    fixput<u16>(order, po::status, u16(fixget<u16>(order, po::status) & ~(answers | po::f_warned)));
+    constexpr u16 answers =
+        item_po::f_accepted | item_po::f_refused | item_po::f_reply_c | item_po::f_reply_d | item_po::f_reply_s;
+    fixput<u32>(order, item_po::sent_at, u32(_time64(nullptr)));
+    fixput<u16>(order, item_po::status, u16(fixget<u16>(order, item_po::status) & ~(answers | item_po::f_warned)));
 }
 
 bool post_order(u16 dbcur, const SentOrder& order)
@@ -175,29 +176,29 @@ bool post_order(u16 dbcur, const SentOrder& order)
         const u16 value = fixget<u16>(of, fixed);
         return value ? std::string(ctext(stodt2000(value)).line()) : std::string();
     };
-    put(f_number, document::text_in(record, po::number));
-    put(f_ships, day(record, po::sd));
-    put(f_ship_to, id_of(dbcur, rlget(record, po::ship_to, 1)));
-    put(f_their_number, whole(sales_order, so::customer_po));
-    put(f_customer, document::text_in(record, po::header));
-    put(f_routing, document::text_in(sales_order, so::fo));
-    put(f_carrier, document::text_in(record, po::ship_via));
-    put(f_quantity, whole(record, po::ordered));
-    const std::string notes = whole(record, po::co);
+    put(f_number, document::text_in(record, item_po::number));
+    put(f_ships, day(record, item_po::sd));
+    put(f_ship_to, id_of(dbcur, rlget(record, item_po::ship_to, 1)));
+    put(f_their_number, whole(sales_order, item_so::customer_po));
+    put(f_customer, document::text_in(record, item_po::header));
+    put(f_routing, document::text_in(sales_order, item_so::fo));
+    put(f_carrier, document::text_in(record, item_po::ship_via));
+    put(f_quantity, whole(record, item_po::ordered));
+    const std::string notes = whole(record, item_po::co);
     put(f_notes, notes + (notes.empty() ? "" : "\xFF") + order.note);
-    put(f_second_source, whole(record, po::case_a));
+    put(f_second_source, whole(record, item_po::case_a));
     put(f_flags, std::to_string((order.flag_128 ? 128 : 0) + (order.flag_256 ? 256 : 0)));
-    const Record ship_to(rcred(dbcur, rlget(sales_order, so::ship_to, 1)));
+    const Record ship_to(rcred(dbcur, rlget(sales_order, item_so::ship_to, 1)));
     put(f_ship_to_name, document::text_in(ship_to, name::full_name).substr(0, 59));
-    put(f_words, whole(record, po::description));
-    put(f_cross_dock, whole(record, po::case_b));
-    put(f_arrives, day(sales_order, so::expires));
-    put(f_reference, document::text_in(sales_order, so::user));
-    put(f_freight, whole(record, po::freight_total));
+    put(f_words, whole(record, item_po::description));
+    put(f_cross_dock, whole(record, item_po::case_b));
+    put(f_arrives, day(sales_order, item_so::expires));
+    put(f_reference, document::text_in(sales_order, item_so::user));
+    put(f_freight, whole(record, item_po::freight_total));
     put(f_popup_text, order.popup_text);
     // Each stands beside its quantity, also behind a line without an item.
-    for (u16 line = 1; line <= fdlin(record, po::ordered); ++line) {
-        const Record item(rcred(dbcur, rlget(record, po::item, line)));
+    for (u16 line = 1; line <= fdlin(record, item_po::ordered); ++line) {
+        const Record item(rcred(dbcur, rlget(record, item_po::item, line)));
         fdputf(fields, f_item, line, document::text_in(item, inv::number).c_str());
         if (line > order.lines.size()) continue;
         const SentOrder::Line& links = order.lines[line - 1u];

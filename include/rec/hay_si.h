@@ -1,10 +1,10 @@
 // Sales invoices of the hay edition: the standard layout and three columns.
 #pragma once
-#include "si.h"
+#include "item_si.h"
 
 namespace rec::hay_si
 {
-using namespace rec::si;
+using namespace rec::item_si;
 
 constexpr int ticket = 42;     // by line; weight-ticket number
 constexpr int line_paid = 45;  // by line, cents

@@ -1,10 +1,10 @@
 // Sales invoices of the seed edition: the standard layout and these columns.
 #pragma once
-#include "si.h"
+#include "item_si.h"
 
 namespace rec::seed_si
 {
-using namespace rec::si;
+using namespace rec::item_si;
 
 // Fields
 constexpr int quantity = 6;                    // by line, decimal text; quantity shipped; empty = 1

@@ -9,8 +9,8 @@
 #include "rec/gl.h"
 #include "rec/pi.h"
 #include "rec/seed_so.h"
-#include "rec/si.h"
-#include "rec/so.h"
+#include "rec/item_si.h"
+#include "rec/item_so.h"
 
 using namespace trade;
 
@@ -25,10 +25,10 @@ struct InvoiceLayout {
     int status, paid, terms_code, number, total_line, cash_line, income_line, cost_line, description, terms;
     u16 payments;
 };
-constexpr InvoiceLayout standard_invoice = {rec::si::status,      rec::si::paid,       rec::si::terms_code,
-                                            rec::si::number,      rec::si::total_line, rec::si::cash_line,
-                                            rec::si::income_line, rec::si::cost_line,  rec::si::description,
-                                            rec::si::terms,       rec::si::payments};
+constexpr InvoiceLayout standard_invoice = {
+    rec::item_si::status,      rec::item_si::paid,      rec::item_si::terms_code,  rec::item_si::number,
+    rec::item_si::total_line,  rec::item_si::cash_line, rec::item_si::income_line, rec::item_si::cost_line,
+    rec::item_si::description, rec::item_si::terms,     rec::item_si::payments};
 constexpr InvoiceLayout brokerage_invoice = {rec::broker_si::status,           rec::broker_si::paid,
                                              rec::broker_si::terms_code,       rec::broker_si::number,
                                              rec::broker_si::receivable_entry, rec::broker_si::second_entry,
@@ -93,7 +93,7 @@ public:
         HistoryRow row{0, fixget<u16>(entry, rec::tj::date), "", "", "", link};
         if (kind == rec::tj::k_sales && fixget<u16>(entry, rec::tj::flags) & rec::tj::f_second) {
             // Of a layaway only the deposit is in the books; what was sold stands in the entry that waits.
-            const Record sale(rcred(dbcur_, rlget(document, rec::si::journal, 1)));
+            const Record sale(rcred(dbcur_, rlget(document, rec::item_si::journal, 1)));
             if (sale) add_invoice(sale, document, row);
         } else if (kind == rec::tj::k_sales)
             add_invoice(entry, document, row);
@@ -141,7 +141,7 @@ private:
         row.number = text_in(invoice, layout_.number);
         row.amount = number_text(amount);
         history.add_invoice(row.date);
-        if (fixget<u16>(invoice, layout_.status) & rec::si::f_flagged) {
+        if (fixget<u16>(invoice, layout_.status) & rec::item_si::f_flagged) {
             ++history.flagged;
             history.flagged_sum += amount;
             add_to_year(row.date, amount, history.flagged_this_year, history.flagged_last_year);
@@ -204,8 +204,9 @@ struct OrderLayout {
     int status, description, ordered, open, unit_price, taxable;
     u16 ship_to;
 };
-constexpr OrderLayout standard_order = {rec::so::status,     rec::so::description, rec::so::ordered, rec::so::open,
-                                        rec::so::unit_price, rec::so::taxable,     rec::so::ship_to};
+constexpr OrderLayout standard_order = {rec::item_so::status, rec::item_so::description, rec::item_so::ordered,
+                                        rec::item_so::open,   rec::item_so::unit_price,  rec::item_so::taxable,
+                                        rec::item_so::ship_to};
 constexpr OrderLayout seed_order = {rec::seed_so::status,   rec::seed_so::description, rec::seed_so::quantity,
                                     rec::seed_so::quantity, rec::seed_so::unit_price,  rec::seed_so::taxable,
                                     rec::seed_so::ship_to};
@@ -225,8 +226,8 @@ struct OpenOrder {
 
 bool is_expired(MMD* order, u16 today)
 {
-    const u16 expires = fixget<u16>(order, rec::so::expires);
-    return (expires && expires < today) || fixget<u16>(order, rec::so::date) + 365 < today;
+    const u16 expires = fixget<u16>(order, rec::item_so::expires);
+    return (expires && expires < today) || fixget<u16>(order, rec::item_so::date) + 365 < today;
 }
 
 template <class Visit>
@@ -235,12 +236,12 @@ void visit_open_orders(u16 dbcur, DMA name, Visit visit)
     const OrderLayout& slots = DatabaseIsSeedCompany() ? seed_order : standard_order;
     constexpr u16 status_column = 1;
     for (Walk orders(dbcur, gbl->soix2[dbcur], name); const DMA address : orders) {
-        if (orders.column<u16>(status_column) & (rec::so::f_void | rec::so::f_closed)) continue;
+        if (orders.column<u16>(status_column) & (rec::item_so::f_void | rec::item_so::f_closed)) continue;
         const Record order(rcredf(dbcur, address, gbl->sofile[dbcur]));
         if (!order) continue;
         const u16 status = fixget<u16>(order, slots.status);
-        const bool quote = status & rec::so::f_quote;
-        if (status & rec::so::f_void || (quote && is_expired(order, gbl->G_sys_date))) continue;
+        const bool quote = status & rec::item_so::f_quote;
+        if (status & rec::item_so::f_void || (quote && is_expired(order, gbl->G_sys_date))) continue;
         visit(OpenOrder{slots, address, order, quote});
     }
 }
@@ -257,10 +258,10 @@ i64 value_of(const OpenOrder& order)
 
 HistoryRow order_row(u16 dbcur, const OpenOrder& order)
 {
-    HistoryRow row{order.quote ? 'Q' : 'O', fixget<u16>(order.record, rec::so::date), "", "", "", order.address};
-    row.number = std::string(ctext(fdget(order.record, rec::so::number, 1)).line());
+    HistoryRow row{order.quote ? 'Q' : 'O', fixget<u16>(order.record, rec::item_so::date), "", "", "", order.address};
+    row.number = std::string(ctext(fdget(order.record, rec::item_so::number, 1)).line());
     Record ship_to(rcredf(dbcur, rlget(order.record, order.slots.ship_to, 1), gbl->namefile[dbcur]));
-    if (!ship_to) ship_to.reset(rcredf(dbcur, rlget(order.record, rec::so::customer, 1), gbl->namefile[dbcur]));
+    if (!ship_to) ship_to.reset(rcredf(dbcur, rlget(order.record, rec::item_so::customer, 1), gbl->namefile[dbcur]));
     row.remark = "Shipto: ";
     add_remark(row.remark, fdget(ship_to, rec::name::full_name, 1), ", ");
     for (u16 line = 1; line <= 2; ++line)
@@ -347,8 +348,8 @@ double orders_with_tax(u16 dbcur, DMA name)
             total += value;
             if (fdget(r, slots.taxable, line)[0] != 'Y') continue;
             if (rate < 0)
-                rate =
-                    GetTaxratesRate(dbcur, name, ship_to, fixget<u16>(r, rec::so::date), nullptr, nullptr, nullptr, 0);
+                rate = GetTaxratesRate(dbcur, name, ship_to, fixget<u16>(r, rec::item_so::date), nullptr, nullptr,
+                                       nullptr, 0);
             total += rate * value;
         }
     });

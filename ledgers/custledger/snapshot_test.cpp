@@ -3,8 +3,8 @@
 #include "custledger.h"
 #include "rec/cr.h"
 #include "rec/gl.h"
-#include "rec/si.h"
-#include "rec/so.h"
+#include "rec/item_si.h"
+#include "rec/item_so.h"
 #include "rec/tj.h"
 
 class CustomerFigures : public Company
@@ -48,20 +48,20 @@ protected:
     }
     void invoice(u16 day, const char* total, const char* sales, const char* cost, u16 flags = 0)
     {
-        MMD* document = rcalc(db, rec::si::file);
-        fdput(document, rec::si::total_line, 1, "1");
-        fdput(document, rec::si::income_line, 1, "2");
-        fdput(document, rec::si::cost_line, 1, "3");
+        MMD* document = rcalc(db, rec::item_si::file);
+        fdput(document, rec::item_si::total_line, 1, "1");
+        fdput(document, rec::item_si::income_line, 1, "2");
+        fdput(document, rec::item_si::cost_line, 1, "3");
         post(rec::tj::k_sales, rcwrtd(db, document), day, {{receivable, total}, {other, sales}, {other, cost}}, flags);
     }
     void order(const char* quantity, const char* price, u16 day, u16 status)
     {
-        MMD* record = rcalc(db, rec::so::file);
-        fdput(record, rec::so::ordered, 1, quantity);
-        fdput(record, rec::so::unit_price, 1, price);
-        rlput(record, rec::so::customer, 1, customer);
-        fixput<u16>(record, rec::so::date, day);
-        fixput<u16>(record, rec::so::status, status);
+        MMD* record = rcalc(db, rec::item_so::file);
+        fdput(record, rec::item_so::ordered, 1, quantity);
+        fdput(record, rec::item_so::unit_price, 1, price);
+        rlput(record, rec::item_so::customer, 1, customer);
+        fixput<u16>(record, rec::item_so::date, day);
+        fixput<u16>(record, rec::item_so::status, status);
         rcwrtd(db, record);
         krt_commit();
     }
@@ -80,9 +80,9 @@ TEST_F(CustomerFigures, CountWhatIsInTheBooks)
     invoice(45920, "900000", "-900000", "1", rec::tj::f_void);
     post(rec::tj::k_receipt, written(rec::cr::file), 45930, {{other, "4000"}, {receivable, "-4000"}});
     order("2", "125000", 45990, 0);
-    order("4", "10000", 45990, rec::so::f_quote);
-    order("8", "10000", 45000, rec::so::f_quote);  // an old quote
-    order("8", "10000", 45990, rec::so::f_closed);
+    order("4", "10000", 45990, rec::item_so::f_quote);
+    order("8", "10000", 45000, rec::item_so::f_quote);  // an old quote
+    order("8", "10000", 45990, rec::item_so::f_closed);
     const struct {
         u16 which;
         const char* shown;

@@ -12,7 +12,7 @@ namespace custnotes
 
 bool CustomerMemo::is_hidden(MMD* memo) const
 {
-    return own_.limit_salesman && is_sold_by_others(dbcur, memo, rec::si::salesman);
+    return own_.limit_salesman && is_sold_by_others(dbcur, memo, rec::item_si::salesman);
 }
 
 void CustomerMemo::look_up(u16 prompt_number)
@@ -79,22 +79,22 @@ void CustomerMemo::show_own()
 {
     Memo::show_own();
     const Filed filed{own_.record, own_.entry};
-    cpn(fdget(filed.document, rec::si::tax_district, 1), own_.tax_district, 9);
+    cpn(fdget(filed.document, rec::item_si::tax_district, 1), own_.tax_district, 9);
     if (!filed.entry) return;
     const DMA name = party_of(filed);
     own_.terms.put_usual(own_.company_defaults);
     own_.terms.read(dbcur, name, linked(dbcur, Record(rcred(dbcur, name)), rec::name::customer));
     own_.terms.tax_rate = tax_rate_of(filed.document, own_.terms.tax_rate);
-    put_cents(p_.p_TA, 0, -stored() * posted_amount(filed, rec::si::tax_line, 1));
+    put_cents(p_.p_TA, 0, -stored() * posted_amount(filed, rec::item_si::tax_line, 1));
     set_account(p_.p_TC, 0, own_.tax);
-    show_posted_account(filed, rec::si::tax_line, 1, p_.p_TC);
-    put_cents(p_.p_CA, 0, stored() * posted_amount(filed, rec::si::cash_line, 1));
+    show_posted_account(filed, rec::item_si::tax_line, 1, p_.p_TC);
+    put_cents(p_.p_CA, 0, stored() * posted_amount(filed, rec::item_si::cash_line, 1));
     set_account(p_.p_CC, 0, own_.cash);
-    show_posted_account(filed, rec::si::cash_line, 1, p_.p_CC);
+    show_posted_account(filed, rec::item_si::cash_line, 1, p_.p_CC);
     // What was typed is what he got. It follows the goods only where their invoice was paid at once.
     const Invoice corrected = credited();
     const bool was_paid =
-        own_.payment.terms_flags & TERMS_CASH || (corrected.record && corrected.entry_amount(rec::si::cash_line));
+        own_.payment.terms_flags & TERMS_CASH || (corrected.record && corrected.entry_amount(rec::item_si::cash_line));
     own_.cash_follows = was_paid && given_in_cash() && cents_at(p_.p_TT, 0) >= 0;
     own_.on_account = cents_at(p_.p_TT, 0);
     put_cents(p_.p_GT, 0, cents_at(p_.p_TT, 0) + given_in_cash(), "0");
@@ -103,8 +103,8 @@ void CustomerMemo::show_own()
 i32 CustomerMemo::search_own(const Filed& filed, u16 prompt_number)
 {
     KeyTest key(own_.sr, dbcur);
-    if (prompt_number == p_.p_TA) return key.number(-stored() * posted_amount(filed, rec::si::tax_line, 1));
-    if (prompt_number == p_.p_CA) return key.number(stored() * posted_amount(filed, rec::si::cash_line, 1));
+    if (prompt_number == p_.p_TA) return key.number(-stored() * posted_amount(filed, rec::item_si::tax_line, 1));
+    if (prompt_number == p_.p_CA) return key.number(stored() * posted_amount(filed, rec::item_si::cash_line, 1));
     return Memo::search_own(filed, prompt_number);
 }
 
@@ -135,8 +135,9 @@ bool CustomerMemo::exceeds_limit() const
     const Record customer = linked(dbcur, name, rec::name::customer);
     const i64 limit = customer ? i64(s8btd(fdget(customer, rec::ar::credit_limit, 1))) : 0;
     if (!own_.is_debit || !limit) return false;
-    const i64 before =
-        own_.entry && !has_other_name(*this) ? posted_amount({own_.record, own_.entry}, rec::si::total_line, 1) : 0;
+    const i64 before = own_.entry && !has_other_name(*this)
+                           ? posted_amount({own_.record, own_.entry}, rec::item_si::total_line, 1)
+                           : 0;
     return cents_at(p_.p_TT, 0) + fixget<i64>(customer, rec::ar::balance) - before >= limit;
 }
 
@@ -162,15 +163,15 @@ bool CustomerMemo::objects(document::Fate fate)
 
 void CustomerMemo::post_totals(JournalMap& map)
 {
-    post(map, rec::si::tax_line, 0, -stored() * cents_at(p_.p_TA, 0), account_at(p_.p_TC, 0));
+    post(map, rec::item_si::tax_line, 0, -stored() * cents_at(p_.p_TA, 0), account_at(p_.p_TC, 0));
     Memo::post_totals(map);
-    post(map, rec::si::cash_line, 0, stored() * given_in_cash(), account_at(p_.p_CC, 0));
+    post(map, rec::item_si::cash_line, 0, stored() * given_in_cash(), account_at(p_.p_CC, 0));
 }
 
 bool CustomerMemo::write_own()
 {
-    fixput<u16>(own_.record, rec::si::tax_rate, filed_tax_rate(own_.terms.tax_rate));
-    fdput(own_.record, rec::si::tax_district, 0, own_.tax_district);
+    fixput<u16>(own_.record, rec::item_si::tax_rate, filed_tax_rate(own_.terms.tax_rate));
+    fdput(own_.record, rec::item_si::tax_district, 0, own_.tax_district);
     return Memo::write_own();
 }
 

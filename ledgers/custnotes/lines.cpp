@@ -91,10 +91,10 @@ void CustomerMemo::take_from_invoice(const Invoice& invoice, u16 line)
     const bool is_part = is_kit_part(text_of(p_.p_KT, line)[0]);
     u16 sold = 0;
     int best = 0;
-    for (u16 at = 1; item && at <= rllin(invoice.record, rec::si::item); ++at) {
-        const bool same_kind = is_kit_part(fdget(invoice.record, rec::si::line_code, at)[0]) == is_part;
-        if (rlget(invoice.record, rec::si::item, at) != item || (is_part && !same_kind)) continue;
-        const int fits = 1 + same_kind + 2 * (rlget(invoice.record, rec::si::serial, at) == serial);
+    for (u16 at = 1; item && at <= rllin(invoice.record, rec::item_si::item); ++at) {
+        const bool same_kind = is_kit_part(fdget(invoice.record, rec::item_si::line_code, at)[0]) == is_part;
+        if (rlget(invoice.record, rec::item_si::item, at) != item || (is_part && !same_kind)) continue;
+        const int fits = 1 + same_kind + 2 * (rlget(invoice.record, rec::item_si::serial, at) == serial);
         if (fits <= best) continue;
         best = fits;
         sold = at;
@@ -123,18 +123,18 @@ u16 CustomerMemo::take_item(MMD* item, u16 line)
 
 UnitPrice CustomerMemo::cost_on(const Filed& filed, u16 line) const
 {
-    const uchar* const moved_at = fdget(filed.document, rec::si::moved_at, line);
+    const uchar* const moved_at = fdget(filed.document, rec::item_si::moved_at, line);
     if (!is_blank(moved_at)) return UnitPrice(s8btd(moved_at));
-    const Quantity quantity = quantity_in(fdget(filed.document, rec::si::shipped, line));
-    return price_of_one(posted_amount(filed, rec::si::cost_line, line), quantity);
+    const Quantity quantity = quantity_in(fdget(filed.document, rec::item_si::shipped, line));
+    return price_of_one(posted_amount(filed, rec::item_si::cost_line, line), quantity);
 }
 
 void CustomerMemo::show_line(const Filed& filed, u16 line)
 {
-    const bool is_known = !is_blank(fdget(filed.document, rec::si::moved_at, line));  // nothing is a cost, too
+    const bool is_known = !is_blank(fdget(filed.document, rec::item_si::moved_at, line));  // nothing is a cost, too
     put_cost(p_.p_HC, line, cost_on(filed, line), is_known ? "0" : "");
-    show_posted_account(filed, rec::si::cost_line, line, p_.p_HC, false);
-    show_posted_account(filed, rec::si::stock_line, line, p_.p_HI, false);
+    show_posted_account(filed, rec::item_si::cost_line, line, p_.p_HC, false);
+    show_posted_account(filed, rec::item_si::stock_line, line, p_.p_HI, false);
 }
 
 void CustomerMemo::shown() { keep_cost_of_deleted(block.record, p_.p_IN, p_.p_KT, p_.p_HC); }
@@ -148,14 +148,14 @@ void CustomerMemo::keep_copy()
 void CustomerMemo::copy_line(const Filed& invoice, u16 from, u16 to)
 {
     Memo::copy_line(invoice, from, to);
-    set_line(p_.p_TX, to, fdget(invoice.document, rec::si::taxable, from));
-    const Record item = linked(dbcur, invoice.document, rec::si::item, from);
+    set_line(p_.p_TX, to, fdget(invoice.document, rec::item_si::taxable, from));
+    const Record item = linked(dbcur, invoice.document, rec::item_si::item, from);
     if (item) take_costs(item, to);
     if (text_of(p_.p_KT, to)[0] == KIT) return;
     if (const UnitPrice cost = cost_on(invoice, from)) put_cost(p_.p_HC, to, cost);
-    if (const GL account = account_posted(invoice, rec::si::cost_line, from); account.gl)
+    if (const GL account = account_posted(invoice, rec::item_si::cost_line, from); account.gl)
         put_account(p_.p_HC, to, account);
-    if (const GL account = account_posted(invoice, rec::si::stock_line, from); account.gl)
+    if (const GL account = account_posted(invoice, rec::item_si::stock_line, from); account.gl)
         put_account(p_.p_HI, to, account);
 }
 
@@ -183,16 +183,16 @@ void CustomerMemo::copy_rest(const Filed& invoice, u16 last)
 {
     drop_card_words();
     for (u16 line = 1; line <= last; ++line) keep_kit_price(line);
-    const i64 in_cash = posted_amount(invoice, rec::si::cash_line, 1);
+    const i64 in_cash = posted_amount(invoice, rec::item_si::cash_line, 1);
     const bool was_cash = own_.payment.terms_flags & TERMS_CASH;
     own_.terms.tax_rate = tax_rate_of(invoice.document, own_.terms.tax_rate);
-    put_cents(p_.p_TA, 0, -posted_amount(invoice, rec::si::tax_line, 1));
-    show_posted_account(invoice, rec::si::tax_line, 1, p_.p_TC);
+    put_cents(p_.p_TA, 0, -posted_amount(invoice, rec::item_si::tax_line, 1));
+    show_posted_account(invoice, rec::item_si::tax_line, 1, p_.p_TC);
     own_.cash_follows = was_cash || in_cash;
-    const auto charged = [](const Invoice& i) { return i.entry_amount(rec::si::total_line); };
+    const auto charged = [](const Invoice& i) { return i.entry_amount(rec::item_si::total_line); };
     own_.on_account = was_cash ? 0 : std::max<i64>(left_by_memos(*this, credited(), charged), 0);
     if (in_cash || was_cash)
-        show_posted_account(invoice, in_cash ? rec::si::cash_line : rec::si::total_line, 1, p_.p_CC);
+        show_posted_account(invoice, in_cash ? rec::item_si::cash_line : rec::item_si::total_line, 1, p_.p_CC);
     Memo::copy_rest(invoice, last);
 }
 
@@ -221,8 +221,8 @@ void CustomerMemo::post_goods(JournalMap& map, u16 line, const Goods& goods)
                                    : stored() * price_of_all(cost_at(p_.p_HC, line), counted(line));
     const GL sale = account_at(p_.p_AC, sold_on(line));  // cost and stock stand where it does
     const auto placed = [&sale](const GL& account) { return account.pc1 ? account : with_centres(sale, account); };
-    post(map, rec::si::cost_line, line, cost, placed(cost_account));
-    post(map, rec::si::stock_line, line, -cost, placed(stock_account));
+    post(map, rec::item_si::cost_line, line, cost, placed(cost_account));
+    post(map, rec::item_si::stock_line, line, -cost, placed(stock_account));
 }
 
 }  // namespace custnotes

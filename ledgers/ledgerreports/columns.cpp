@@ -9,7 +9,7 @@
 #include "rec/cd.h"
 #include "rec/gj.h"
 #include "rec/pi.h"
-#include "rec/si.h"
+#include "rec/item_si.h"
 #include "rec/tj.h"
 
 namespace statements
@@ -217,7 +217,7 @@ private:
     bool has_payments(const Entry& entry) const
     {
         const Record document(rcred(database_, rlget(entry.record, tj::document, 1)));
-        const u16 relation = entry.kind == tj::k_sales ? rec::si::payments : rec::pi::payments;
+        const u16 relation = entry.kind == tj::k_sales ? rec::item_si::payments : rec::pi::payments;
         for (u16 n = 1; document && n <= rllin(document, relation); ++n)
             if (Record(rcred(database_, rlget(document, relation, n)))) return true;
         return false;

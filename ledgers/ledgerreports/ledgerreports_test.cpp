@@ -8,7 +8,7 @@
 #include "rec/budget.h"
 #include "rec/cd.h"
 #include "rec/one.h"
-#include "rec/pi.h"
+#include "rec/item_pi.h"
 #include "rec/tj.h"
 
 using namespace statements;
@@ -364,9 +364,9 @@ TEST_F(Statement, CountsWhatWasPaid)
         rcwrtd(db, record);
         return document;
     };
-    const DMA bill = post_document(rec::pi::file, rec::tj::k_purchase, rec::pi::journal,
+    const DMA bill = post_document(rec::item_pi::file, rec::tj::k_purchase, rec::item_pi::journal,
                                    {{"5050", 6000}, {"6050", 7000}, {"2050", -13000}}),
-              credit = post_document(rec::pi::file, rec::tj::k_purchase, rec::pi::journal,
+              credit = post_document(rec::item_pi::file, rec::tj::k_purchase, rec::item_pi::journal,
                                      {{"5050", -2000}, {"2050", 2000}}),
               check = post_document(rec::cd::file, rec::tj::k_disbursement, rec::cd::journal,
                                     {{"2050", 10000}, {"2050", -2000}, {"1000", -8000}});
@@ -375,7 +375,7 @@ TEST_F(Statement, CountsWhatWasPaid)
         fdputf(paying, rec::cd::line, line, std::to_string(line).c_str());
         rlput(paying, rec::cd::document, line, document);
         MMD* paid = rcredl(db, document);
-        rlput(paid, rec::pi::payments, 1, check);
+        rlput(paid, rec::item_pi::payments, 1, check);
         rcwrtd(db, paid);
     }
     rcwrtd(db, paying);

@@ -2,7 +2,7 @@
 #include "../../runtime/record/company_fixture.h"
 #include "rec/gl.h"
 #include "rec/name.h"
-#include "rec/pi.h"
+#include "rec/item_pi.h"
 #include "rec/tj.h"
 #include "vendledger.h"
 
@@ -13,9 +13,9 @@ TEST_F(Company, DaysLateAreReckonedFromTheTerms)
     const auto written = [&](int file) { return rcwrtd(db, rcalc(db, u16(file))); };
     const DMA vendor = written(rec::name::file), account = written(rec::gl::file);
     for (const char* terms : {"NET 10", "NET 60"}) {
-        MMD* const invoice = rcalc(db, rec::pi::file);
-        fdput(invoice, rec::pi::total_line, 1, "1");
-        fdput(invoice, rec::pi::terms, 1, terms);
+        MMD* const invoice = rcalc(db, rec::item_pi::file);
+        fdput(invoice, rec::item_pi::total_line, 1, "1");
+        fdput(invoice, rec::item_pi::terms, 1, terms);
         MMD* const entry = rcalc(db, rec::tj::file);
         fdput(entry, rec::tj::amount, 1, "-5000");
         rlput(entry, rec::tj::account, 1, account);

@@ -13,34 +13,35 @@ namespace vendnotes
 using namespace slots;
 
 static constexpr Prompt prompts[] = {
-    {"PI:10", &Prompts::p_NO, text(rec::pi::number)},
+    {"PI:10", &Prompts::p_NO, text(rec::item_pi::number)},
     {"NM:11", &Prompts::p_NM, entry_name()},
     {"DT:12", &Prompts::p_DT, entry_date()},
-    {"TO:13", &Prompts::p_TO, documents(rec::pi::memos)},
+    {"TO:13", &Prompts::p_TO, documents(rec::item_pi::memos)},
     {"FL:14", &Prompts::p_FL, status()},
     {"DC", &Prompts::p_DC},
     {"#", &Prompts::p_POUND},
     {"BV", &Prompts::p_BV},
     {"PC+4", &document::posted_pmt::p_PC},
     {"QA:16", &Prompts::p_QO, {As::nothing, Find::own_decimals}},
-    {"IN:17+3", &Prompts::p_IN, item(rec::pi::item, rec::pi::serial, rec::pi::lot, rec::pi::location)},
-    {"DS:21", &Prompts::p_DS, text(rec::pi::description)},
-    {"UC:22", &Prompts::p_UP, numbers(rec::pi::unit_cost)},
+    {"IN:17+3", &Prompts::p_IN,
+     item(rec::item_pi::item, rec::item_pi::serial, rec::item_pi::lot, rec::item_pi::location)},
+    {"DS:21", &Prompts::p_DS, text(rec::item_pi::description)},
+    {"UC:22", &Prompts::p_UP, numbers(rec::item_pi::unit_cost)},
     {"AM:23", &Prompts::p_XP, own()},
-    {"AC:24+5", &Prompts::p_AC, posted_account(rec::pi::line)},
+    {"AC:24+5", &Prompts::p_AC, posted_account(rec::item_pi::line)},
     {"JBD:39", &Prompts::p_JBD},
     {"JBR?", &Prompts::p_JBR},
     {"TT:31", &Prompts::p_TT, own()},
-    {"TN:32+5", &Prompts::p_TN, posted_account(rec::pi::total_line)},
+    {"TN:32+5", &Prompts::p_TN, posted_account(rec::item_pi::total_line)},
     {"PD:38", &Prompts::p_PD, own()},
     {"GT", &Prompts::p_GT, own()},
 };
 PROMPTS(prompts)
 
-static constexpr int line_fields[] = {rec::pi::ordered, rec::pi::received, rec::pi::moved_at, rec::pi::line,
-                                      rec::pi::total_line};
-static constexpr u16 line_relations[] = {rec::pi::item,     rec::pi::serial, rec::pi::lot,
-                                         rec::pi::location, rec::pi::memos,  rec::pi::moved};
+static constexpr int line_fields[] = {rec::item_pi::ordered, rec::item_pi::received, rec::item_pi::moved_at,
+                                      rec::item_pi::line, rec::item_pi::total_line};
+static constexpr u16 line_relations[] = {rec::item_pi::item,     rec::item_pi::serial, rec::item_pi::lot,
+                                         rec::item_pi::location, rec::item_pi::memos,  rec::item_pi::moved};
 
 static constexpr Kind kind_of(u16 state)
 {
@@ -54,12 +55,12 @@ static constexpr Kind kind_of(u16 state)
             .end_right = RIGHT_VOID,
             .file = &GBL::pifile,
             .index = &GBL::piix1,
-            .number = rec::pi::number,
-            .status = {rec::pi::status},
+            .number = rec::item_pi::number,
+            .status = {rec::item_pi::status},
             .state_mask = rec::doc::f_memo,
             .state = state,
             .in_company_money = true,
-            .user = rec::pi::user,
+            .user = rec::item_pi::user,
             .entry_kind = TJ_PURCHASE,
             .line_fields = line_fields,
             .line_relations = line_relations};
@@ -70,19 +71,19 @@ static constexpr MemoLedger purchase_ledger = {
     .debit = kind_of(rec::doc::f_debit_memo),
     .purchases = true,
     .role = 2,
-    .ordered = rec::pi::ordered,
-    .quantity = rec::pi::received,
-    .description = rec::pi::description,
-    .price = rec::pi::unit_cost,
-    .line = rec::pi::line,
-    .total_line = rec::pi::total_line,
+    .ordered = rec::item_pi::ordered,
+    .quantity = rec::item_pi::received,
+    .description = rec::item_pi::description,
+    .price = rec::item_pi::unit_cost,
+    .line = rec::item_pi::line,
+    .total_line = rec::item_pi::total_line,
     .cash_line = 0,
-    .terms = rec::pi::terms,
+    .terms = rec::item_pi::terms,
     .company_terms = rec::company::l_vendor_terms,
-    .due = rec::pi::due,
-    .memos = rec::pi::memos,
-    .goods = {rec::pi::received, rec::pi::moved_at, rec::pi::moved, rec::pi::item, rec::pi::serial, rec::pi::lot,
-              rec::pi::location, -1},
+    .due = rec::item_pi::due,
+    .memos = rec::item_pi::memos,
+    .goods = {rec::item_pi::received, rec::item_pi::moved_at, rec::item_pi::moved, rec::item_pi::item,
+              rec::item_pi::serial, rec::item_pi::lot, rec::item_pi::location, -1},
     .invoice = "purchase invoice",
     .party = "vendor",
 };
@@ -196,12 +197,12 @@ void VendorMemo::show_total()
 
 void VendorMemo::copy_rest(const Filed& invoice, u16 last)
 {
-    if (const i64 freight = posted_amount(invoice, rec::pi::freight_line, 1)) {
+    if (const i64 freight = posted_amount(invoice, rec::item_pi::freight_line, 1)) {
         const u16 line = u16(last + 1);
         set_line(pmt.p_DS, line, "Shipping");
         put_cents(pmt.p_UP, line, freight * 100);
         put_cents(pmt.p_XP, line, freight);
-        set_account(pmt.p_AC, line, account_posted(invoice, rec::pi::freight_line, 1));
+        set_account(pmt.p_AC, line, account_posted(invoice, rec::item_pi::freight_line, 1));
     }
     Memo::copy_rest(invoice, last);
 }
@@ -219,7 +220,7 @@ Goods VendorMemo::goods_at(u16 line) const
 
 UnitPrice VendorMemo::cost_on(const Filed& filed, u16 line) const
 {
-    return UnitPrice(s8btd(fdget(filed.document, rec::pi::unit_cost, line)));
+    return UnitPrice(s8btd(fdget(filed.document, rec::item_pi::unit_cost, line)));
 }
 
 }  // namespace vendnotes

@@ -12,7 +12,7 @@ namespace billdesk
 {
 
 using namespace slots;
-namespace pi = rec::pi;
+namespace pi = rec::item_pi;
 
 static constexpr Prompt prompts[] = {
     {"PI:9", &Prompts::p_NO, text(pi::number)},

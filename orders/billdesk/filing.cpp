@@ -11,7 +11,7 @@ using namespace trade;
 namespace billdesk
 {
 
-namespace pi = rec::pi;
+namespace pi = rec::item_pi;
 
 // ---- Lines
 

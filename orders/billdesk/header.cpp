@@ -117,10 +117,10 @@ DMA Bill::choose_order() const
     for (Walk orders(dbcur, gbl->poix3[dbcur], open); const DMA at : orders) {
         if (list.user_is_done()) break;
         const Record order(rcredf(dbcur, at, gbl->pofile[dbcur]));
-        const Record name = order ? linked(dbcur, order, rec::po::vendor) : Record();
+        const Record name = order ? linked(dbcur, order, rec::item_po::vendor) : Record();
         if (!name || (vendor && vendor != name->MMD_RCD->RCD_mlDMA)) continue;
-        list.add(at, {fdget(order, rec::po::number, 1), short_date(fixget<u16>(order, rec::po::date)).c_str(),
-                      fdget(name, rec::name::full_name, 1), fdget(order, rec::po::description, 1)});
+        list.add(at, {fdget(order, rec::item_po::number, 1), short_date(fixget<u16>(order, rec::item_po::date)).c_str(),
+                      fdget(name, rec::name::full_name, 1), fdget(order, rec::item_po::description, 1)});
     }
     if (!list.empty()) return list.choice();
     message(MSGF_TIMED, vendor ? "Vendor has no open orders" : "There are no open orders");
@@ -130,10 +130,10 @@ DMA Bill::choose_order() const
 // What was agreed on the order holds, and what it still lacks is billed now. Lines that the clerk has typed stay.
 void Bill::take_order(MMD* order)
 {
-    if (const uchar* terms = fdget(order, rec::po::terms, 1); !is_blank(terms)) take_terms(terms);
-    if (const uchar* via = fdget(order, rec::po::ship_via, 1); !is_blank(via)) set(p_.p_SV, via);
+    if (const uchar* terms = fdget(order, rec::item_po::terms, 1); !is_blank(terms)) take_terms(terms);
+    if (const uchar* via = fdget(order, rec::item_po::ship_via, 1); !is_blank(via)) set(p_.p_SV, via);
     GL total;
-    GetSubrelGL(0, order, rec::po::total_account, 1, &total, nullptr);
+    GetSubrelGL(0, order, rec::item_po::total_account, 1, &total, nullptr);
     set_account(p_.p_TN, 0, own_.owed.of_order(dbcur, own_.payment, total));
     take_ordered_lines(order);
 }
@@ -155,7 +155,7 @@ void Bill::enter_order()
         return keep_order(pws, p_.p_PO, before);
     }
     const DMA vendor = rlget(nullptr, p_.p_NM, 0);
-    const Record name = linked(dbcur, order, rec::po::vendor);
+    const Record name = linked(dbcur, order, rec::item_po::vendor);
     if (vendor && (!name || name->MMD_RCD->RCD_mlDMA != vendor)) {
         message(MSGF_TIMED, "Order does not belong to vendor");
         return keep_order(pws, p_.p_PO, before);
@@ -168,12 +168,12 @@ void Bill::enter_order()
         take_vendor(seller);
     }
     const bool has_others = own_.order_as_taken && before && before != found && lines();
-    if (has_others && user_takes_other_lines(fdget(order, rec::po::number, 1))) drop_lines();
+    if (has_others && user_takes_other_lines(fdget(order, rec::item_po::number, 1))) drop_lines();
     take_order(order);
     own_.order_as_taken = own_.record ? 0 : still_to_come(order, purchase_orders);
-    set_link(p_.p_PO, 0, fdget(order, rec::po::number, 1), found);
+    set_link(p_.p_PO, 0, fdget(order, rec::item_po::number, 1), found);
     show_total();
-    if (fixget<u16>(order, rec::po::status) & rec::po::f_closed)
+    if (fixget<u16>(order, rec::item_po::status) & rec::item_po::f_closed)
         message(MSGF_TIMED, "This purchase order has been completed");
 }
 

@@ -46,9 +46,9 @@ static constexpr PickKind purchases = {
                .right = rights::picked_purchases,
                .file = &GBL::pofile,
                .index = &GBL::poix3,
-               .number = rec::po::number},
+               .number = rec::item_po::number},
     .orders = purchase_orders,
-    .type = rec::po::kind,
+    .type = rec::item_po::kind,
     .places = {.first_text = f_header,
                .last_text = f_version,
                .date = f_date,
@@ -107,13 +107,13 @@ std::vector<u16> Selection::links() const
 
 static Agreed agreed_for(u16 dbcur, MMD* order)
 {
-    const Record name = linked(dbcur, order, rec::po::vendor);
+    const Record name = linked(dbcur, order, rec::item_po::vendor);
     return agreed_with(name ? linked(dbcur, name, rec::name::vendor) : Record());
 }
 
 Picked Selection::take_order(MMD* order)
 {
-    namespace po = rec::po;
+    namespace po = rec::item_po;
     take_ordered_lines(order);
     Picked picked = read_lines();
     std::string terms = text_in(order, po::terms);
@@ -182,7 +182,7 @@ std::string Selection::why_not(const Picked& picked) const
 
 bool Selection::make(const Picked& picked, Making& made)
 {
-    namespace pi = rec::pi;
+    namespace pi = rec::item_pi;
     MMD* const bill = made.record();
     const Record order(rcredf(dbcur, picked.order(), gbl->pofile[dbcur]));
     const u16 day = day_of(picked);
@@ -190,7 +190,7 @@ bool Selection::make(const Picked& picked, Making& made)
                                            {pi::description, f_words},  {pi::unit_cost, f_costs},
                                            {pi::header, f_header},      {pi::vendor_number, f_vendor_number}};
     for (const auto& [field, from] : columns) store_text(bill, field, picked, from);
-    fdput(bill, pi::ship_via, 0, fdget(order, rec::po::ship_via, 0));
+    fdput(bill, pi::ship_via, 0, fdget(order, rec::item_po::ship_via, 0));
     rlput(bill, pi::order, 1, picked.order());
     term_struct terms;
     uchar shown[101];
@@ -219,7 +219,7 @@ bool Selection::make(const Picked& picked, Making& made)
     const Drawn got = take_from_order(dbcur, picked.order(), received.goods, day, purchase_orders, received.words);
     if (got == Drawn::refused) return false;
     is_backordered |= got == Drawn::partly && lines_of(text(picked, f_quantities)) != lines_of(text(picked, f_open));
-    GetSubrelGL(0, order, rec::po::total_account, 1, &owed, nullptr);
+    GetSubrelGL(0, order, rec::item_po::total_account, 1, &owed, nullptr);
     PayableAccounts accounts;
     accounts.read(own_.company_defaults, agreed_for(dbcur, order));
     const i64 total = map.sum();

@@ -7,7 +7,7 @@
 #include "rec/ar.h"
 #include "rec/company.h"
 #include "rec/name.h"
-#include "rec/so.h"
+#include "rec/item_so.h"
 
 using namespace trade;
 
@@ -228,26 +228,27 @@ public:
     {
     }
 
-    void add_text(const std::string& text) { fdput(order_.record(), rec::so::description, ++line_, text.c_str()); }
+    void add_text(const std::string& text) { fdput(order_.record(), rec::item_so::description, ++line_, text.c_str()); }
     void skip_line() { ++line_; }
     void add(const std::string& text, UnitPrice price) { add(text, price, terms_.usual_tax()); }
     void add(const std::string& text, UnitPrice price, char tax)
     {
         add_text(text);
-        fdput(order_.record(), rec::so::unit_price, line_, std::to_string(price).c_str());
-        fdput(order_.record(), rec::so::taxable, line_, std::string(1, tax).c_str());
-        rlput(order_.record(), rec::so::line_account, u16(2 * line_ - 1), income_.gl);
-        if (income_.pc1) rlput(order_.record(), rec::so::line_account, u16(2 * line_), income_.pc1);
-        rlput(order_.record(), rec::so::line_job, line_, job_);
+        fdput(order_.record(), rec::item_so::unit_price, line_, std::to_string(price).c_str());
+        fdput(order_.record(), rec::item_so::taxable, line_, std::string(1, tax).c_str());
+        rlput(order_.record(), rec::item_so::line_account, u16(2 * line_ - 1), income_.gl);
+        if (income_.pc1) rlput(order_.record(), rec::item_so::line_account, u16(2 * line_), income_.pc1);
+        rlput(order_.record(), rec::item_so::line_job, line_, job_);
     }
     void add(const Charge& charge)
     {
         const Quantity quantity = charge.quantity ? charge.quantity : one_piece;
         const UnitPrice price = price_of_one(charge.to_bill, quantity);
         add(charge.description, price, tax_on(charge, quantity));
-        for (const int field : {rec::so::ordered, rec::so::open})
+        for (const int field : {rec::item_so::ordered, rec::item_so::open})
             fdput(order_.record(), field, line_, quantity_text(quantity).c_str());
-        fdput(order_.record(), rec::so::unit_cost, line_, std::to_string(price_of_one(charge.cost, quantity)).c_str());
+        fdput(order_.record(), rec::item_so::unit_cost, line_,
+              std::to_string(price_of_one(charge.cost, quantity)).c_str());
         put_billed(order_.record(), line_, charge.document, charge.reference,
                    {charge.quantity, charge.cost, charge.to_bill});
         total_ += price_of_all(price, quantity);  // many cheap pieces may come to some cents less
@@ -310,7 +311,7 @@ bool Job::asks_for_amount(i64& wanted)
 
 std::string Job::write_order(MMD* name, std::vector<Charge> charges, i64 wanted)
 {
-    namespace so = rec::so;
+    namespace so = rec::item_so;
     const DMA customer = name->MMD_RCD->RCD_mlDMA;
     uchar expected[102], today[10];
     next_number(dbcur, {"so", "so"}, expected, 99);

@@ -1,8 +1,8 @@
 // What other documents charge to a job, and what was ordered for it.
 #include "job.h"
 #include "../../trade/priced_lines.h"
-#include "rec/po.h"
-#include "rec/so.h"
+#include "rec/item_po.h"
+#include "rec/item_so.h"
 
 using namespace trade;
 
@@ -68,8 +68,8 @@ void Job::show_charges(const std::vector<Charge>& charges)
 
 void Job::show_orders()
 {
-    namespace po = rec::po;
-    namespace so = rec::so;
+    namespace po = rec::item_po;
+    namespace so = rec::item_so;
     MMD* const job = own_.record;
     const auto names_job = [this](MMD* order) {
         for (u16 line = 1; line <= rllin(order, po::line_job); ++line)

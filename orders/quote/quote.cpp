@@ -3,7 +3,7 @@
 #include "../../trade/sales_orders.h"
 #include "rec/company.h"
 #include "rec/name.h"
-#include "rec/si.h"
+#include "rec/item_si.h"
 
 using namespace trade;
 
@@ -13,41 +13,42 @@ namespace quote
 using namespace slots;
 
 static constexpr Prompt prompts[] = {
-    {"QN", &Prompts::p_NO, text(rec::so::number)},
-    {"DT:10", &Prompts::p_DT, day(rec::so::date)},
-    {"NM:11", &Prompts::p_NM, name(rec::so::customer)},
+    {"QN", &Prompts::p_NO, text(rec::item_so::number)},
+    {"DT:10", &Prompts::p_DT, day(rec::item_so::date)},
+    {"NM:11", &Prompts::p_NM, name(rec::item_so::customer)},
     {"#", &Prompts::p_POUND},
     {"%?", &Prompts::p_PERCENT},
-    {"OB:12", text(rec::so::header)},
-    {"OO:13", &Prompts::p_OO, text(rec::so::one_time_address)},
-    {"SM:17", &Prompts::p_SM, name(rec::so::salesman)},
-    {"ST", &Prompts::p_ST, name(rec::so::ship_to)},
-    {"EX:16", &Prompts::p_EX, day(rec::so::expires)},
-    {"NC:18", &Prompts::p_NC, day(rec::so::last_invoice)},
-    {"TR", &Prompts::p_TR, text(rec::so::terms)},
-    {"SV", &Prompts::p_SV, text(rec::so::ship_via)},
+    {"OB:12", text(rec::item_so::header)},
+    {"OO:13", &Prompts::p_OO, text(rec::item_so::one_time_address)},
+    {"SM:17", &Prompts::p_SM, name(rec::item_so::salesman)},
+    {"ST", &Prompts::p_ST, name(rec::item_so::ship_to)},
+    {"EX:16", &Prompts::p_EX, day(rec::item_so::expires)},
+    {"NC:18", &Prompts::p_NC, day(rec::item_so::last_invoice)},
+    {"TR", &Prompts::p_TR, text(rec::item_so::terms)},
+    {"SV", &Prompts::p_SV, text(rec::item_so::ship_via)},
     {"FL:42", &Prompts::p_FL, status()},
-    {"SO:9", &Prompts::p_SO, {As::nothing, Find::documents, rec::so::made}},
-    {"QO:26", &Prompts::p_QO, quantities(rec::so::ordered)},
-    {"IN:27+1", &Prompts::p_IN, item(rec::so::item, rec::so::serial)},
-    {"DS:30", &Prompts::p_DS, text(rec::so::description)},
-    {"PC:31", &Prompts::p_PC, text(rec::so::price_level)},
-    {"UC:32", &Prompts::p_UC, numbers(rec::so::unit_cost)},
-    {"UP:33", &Prompts::p_UP, numbers(rec::so::unit_price)},
+    {"SO:9", &Prompts::p_SO, {As::nothing, Find::documents, rec::item_so::made}},
+    {"QO:26", &Prompts::p_QO, quantities(rec::item_so::ordered)},
+    {"IN:27+1", &Prompts::p_IN, item(rec::item_so::item, rec::item_so::serial)},
+    {"DS:30", &Prompts::p_DS, text(rec::item_so::description)},
+    {"PC:31", &Prompts::p_PC, text(rec::item_so::price_level)},
+    {"UC:32", &Prompts::p_UC, numbers(rec::item_so::unit_cost)},
+    {"UP:33", &Prompts::p_UP, numbers(rec::item_so::unit_price)},
     {"PP", &Prompts::p_PP},
-    {"TX:35", &Prompts::p_TX, text(rec::so::taxable)},
+    {"TX:35", &Prompts::p_TX, text(rec::item_so::taxable)},
     {"AC+5", &Prompts::p_AC,
-     accounts(rec::so::line_account, rec::so::line_pc2, rec::so::line_pc3, rec::so::line_pc4, rec::so::line_job)},
-    {"KT", &Prompts::p_KT, text(rec::so::line_code)},
-    {"KP", &Prompts::p_KP, numbers(rec::so::part_price)},
+     accounts(rec::item_so::line_account, rec::item_so::line_pc2, rec::item_so::line_pc3, rec::item_so::line_pc4,
+              rec::item_so::line_job)},
+    {"KT", &Prompts::p_KT, text(rec::item_so::line_code)},
+    {"KP", &Prompts::p_KP, numbers(rec::item_so::part_price)},
     {"GT", &Prompts::p_GT, own()},
     {"TT", &Prompts::p_TT},
     {"TP", &Prompts::p_TP},
-    {"TA+5", &Prompts::p_TA, account(rec::so::total_account)},
-    {"PO", text(rec::so::customer_po)},
-    {"FN", text(rec::so::co)},
-    {"FD", text(rec::so::fd)},
-    {"PH", text(rec::so::ph)},
+    {"TA+5", &Prompts::p_TA, account(rec::item_so::total_account)},
+    {"PO", text(rec::item_so::customer_po)},
+    {"FN", text(rec::item_so::co)},
+    {"FD", text(rec::item_so::fd)},
+    {"PH", text(rec::item_so::ph)},
 };
 PROMPTS(prompts)
 
@@ -61,14 +62,14 @@ static constexpr Kind quotes = {
     .end_right = RIGHT_VOID | RIGHT_DELETE,
     .file = &GBL::sofile,
     .index = &GBL::soix1,
-    .number = rec::so::number,
-    .status = {rec::so::status},
-    .date = rec::so::date,
-    .party = rec::so::customer,
-    .state_mask = rec::so::f_quote,
-    .state = rec::so::f_quote,
+    .number = rec::item_so::number,
+    .status = {rec::item_so::status},
+    .date = rec::item_so::date,
+    .party = rec::item_so::customer,
+    .state_mask = rec::item_so::f_quote,
+    .state = rec::item_so::f_quote,
     .state_in_key = true,
-    .user = rec::so::user,
+    .user = rec::item_so::user,
 };
 
 Quote::Quote(PWS* p) : On(quotes, p), PricedLines(*this, own_.pmt, own_.terms, "Quote can't have more than 500 lines")
@@ -106,10 +107,10 @@ const char* Quote::taken_by(ctext number) const
 
 bool Quote::is_hidden(MMD* filed) const
 {
-    return own_.limit_salesman && is_sold_by_others(dbcur, filed, rec::so::salesman);
+    return own_.limit_salesman && is_sold_by_others(dbcur, filed, rec::item_so::salesman);
 }
 
-bool Quote::is_order() const { return own_.record && !(status() & rec::so::f_quote); }
+bool Quote::is_order() const { return own_.record && !(status() & rec::item_so::f_quote); }
 
 void tell_order()
 {
@@ -159,16 +160,17 @@ void Quote::keep_copy()
 
 void Quote::show_own()
 {
-    const Record name = linked(dbcur, own_.record, rec::so::customer);
+    const Record name = linked(dbcur, own_.record, rec::item_so::customer);
     if (name) set(p_.p_POUND, address_line(name).c_str());
     // The screen does not name him yet.
-    read_customer(rlget(own_.record, rec::so::customer, 1), name ? linked(dbcur, name, rec::name::customer) : Record());
-    for (u16 line = 1; line <= rllin(own_.record, rec::so::made); ++line) {
-        const Record made = linked(dbcur, own_.record, rec::so::made, line);
+    read_customer(rlget(own_.record, rec::item_so::customer, 1),
+                  name ? linked(dbcur, name, rec::name::customer) : Record());
+    for (u16 line = 1; line <= rllin(own_.record, rec::item_so::made); ++line) {
+        const Record made = linked(dbcur, own_.record, rec::item_so::made, line);
         if (!made) continue;
         const bool is_order = get_file_id(made) == gbl->sofile[dbcur];
         const std::string text =
-            (is_order ? "SO:" : "SI:") + text_in(made, is_order ? rec::so::number : rec::si::number);
+            (is_order ? "SO:" : "SI:") + text_in(made, is_order ? rec::item_so::number : rec::item_si::number);
         set_link(p_.p_SO, line, text.c_str(), made->MMD_RCD->RCD_mlDMA);
     }
 }
@@ -205,11 +207,11 @@ bool Quote::refuses()
 }
 
 // Whoever files one of them waits for its quote, so they are held only where they change.
-void Quote::touches_when_deleted(Touched& t) const { t.relation(own_.record, rec::so::made); }
+void Quote::touches_when_deleted(Touched& t) const { t.relation(own_.record, rec::item_so::made); }
 
 bool Quote::write_own()
 {
-    fdput(own_.record, rec::so::open, 0, fdget(own_.record, rec::so::ordered, 0));
+    fdput(own_.record, rec::item_so::open, 0, fdget(own_.record, rec::item_so::ordered, 0));
     return true;
 }
 
@@ -217,11 +219,11 @@ bool Quote::write_own()
 bool Quote::take_back(Fate fate)
 {
     if (fate != Fate::deleted) return true;
-    for (u16 line = 1; line <= rllin(own_.record, rec::so::made); ++line) {
+    for (u16 line = 1; line <= rllin(own_.record, rec::item_so::made); ++line) {
         Record made;
-        if (!hold_other(dbcur, rlget(own_.record, rec::so::made, line), made)) return false;
+        if (!hold_other(dbcur, rlget(own_.record, rec::item_so::made, line), made)) return false;
         if (!made) continue;
-        const u16 relation = get_file_id(made) == gbl->sofile[dbcur] ? rec::so::made : rec::si::order;
+        const u16 relation = get_file_id(made) == gbl->sofile[dbcur] ? rec::item_so::made : rec::item_si::order;
         if (rlget(made, relation, 1) != own_.address) continue;
         rlput(made, relation, 1, 0);
         if (!rcwrt(dbcur, made)) return false;

@@ -9,7 +9,7 @@ using namespace trade;
 namespace salespick
 {
 
-namespace si = rec::si;
+namespace si = rec::item_si;
 
 // Terms say on which account it is owed, or how it was paid.
 struct Total {
@@ -29,7 +29,7 @@ static Total total_of(const salespick_static& b, const Picked& picked, const ter
 // Who ships each line. Some of the order's may have been taken out; the others follow one another as they did there.
 static void keep_sources(MMD* invoice, MMD* order)
 {
-    namespace so = rec::so;
+    namespace so = rec::item_so;
     u16 from = 0;
     for (u16 line = 1; line <= rllin(invoice, si::item); ++line) {
         const DMA item = rlget(invoice, si::item, line);
@@ -56,9 +56,9 @@ bool Selection::make(const Picked& picked, Making& made)
         {si::line_code, f_codes},    {si::part_price, f_part_prices}, {si::ship_via, f_ship_via},
         {si::header, f_header},      {si::customer_po, f_customer_po}};
     for (const auto& [field, from] : columns) store_text(invoice, field, picked, from);
-    fdput(invoice, si::one_time_address, 0, fdget(order, rec::so::one_time_address, 0));
+    fdput(invoice, si::one_time_address, 0, fdget(order, rec::item_so::one_time_address, 0));
     rlput(invoice, si::order, 1, picked.order());
-    if (const DMA quote = rlget(order, rec::so::made, 1)) rlput(invoice, si::source, 1, quote);
+    if (const DMA quote = rlget(order, rec::item_so::made, 1)) rlput(invoice, si::source, 1, quote);
     for (const auto& [relation, head] : {std::pair{si::salesman, h_salesman}, {si::ship_to, h_ship_to}})
         if (picked.heads[head]) rlput(invoice, relation, 1, picked.heads[head]);
     const std::pair<u16, size_t> parts[] = {
@@ -73,7 +73,7 @@ bool Selection::make(const Picked& picked, Making& made)
     cvterms(0, text(picked, f_terms).c_str(), &terms, shown, sizeof shown);
     fdput(invoice, si::terms, 1, ucl(shown));
     fixput<u16>(invoice, si::due, dttos(get_duedate(&terms, stodt2000(day, date))));
-    fixput<u16>(invoice, si::order_date, fixget<u16>(order, rec::so::date));
+    fixput<u16>(invoice, si::order_date, fixget<u16>(order, rec::item_so::date));
     fixput<u16>(invoice, si::tax_rate, filed_tax_rate(s8btd(text(picked, f_tax_rate).c_str())));
     const i64 tax = s8btd(text(picked, f_tax).c_str()), total = s8btd(text(picked, f_total).c_str());
     const bool is_put_by = terms.terms_flags & TERMS_LAYAWAY;  // goods and books wait until receipts have paid for it

@@ -7,7 +7,7 @@
 #include "rec/company.h"
 #include "rec/inv.h"
 #include "rec/name.h"
-#include "rec/so.h"
+#include "rec/item_so.h"
 
 using namespace trade;
 
@@ -38,9 +38,9 @@ static constexpr PickKind sales = {
                .right = rights::picked_sales,
                .file = &GBL::sofile,
                .index = &GBL::soix3,
-               .number = rec::so::number},
+               .number = rec::item_so::number},
     .orders = sales_orders,
-    .type = rec::so::kind,
+    .type = rec::item_so::kind,
     .places = {.first_text = f_ship_via,
                .last_text = f_version,
                .date = f_date,
@@ -102,7 +102,7 @@ std::vector<u16> Selection::links() const
 
 bool Selection::takes(MMD* order) const
 {
-    namespace so = rec::so;
+    namespace so = rec::item_so;
     if (fixget<u16>(order, so::status) & (so::f_void | so::f_closed | so::f_quote | so::f_keep_open)) return false;
     if (own_.limit_salesman && is_sold_by_others(dbcur, order, so::salesman)) return false;
     if (!own_.item) return true;
@@ -119,7 +119,7 @@ void Selection::read_customer()
 
 Picked Selection::take_order(MMD* order)
 {
-    namespace so = rec::so;
+    namespace so = rec::item_so;
     read_customer();
     set(p_.p_DT, text_of(p_.p_DI));
     take_ordered_lines(order);
@@ -366,7 +366,7 @@ void Selection::print()
         for (size_t n = 0; n < packed_.size() && missing.empty(); ++n) {
             const Record record(rcredf(dbcur, packed_[n], gbl->sofile[dbcur]));
             if (!record) continue;
-            const std::string number = text_in(record, rec::so::number);
+            const std::string number = text_in(record, rec::item_so::number);
             HotPrint invoices;
             invoices.keep(pws);
             set_hot_print(pws, number.c_str(), HOT_DOCUMENT, gbl->sofile[dbcur]);

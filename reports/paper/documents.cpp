@@ -7,12 +7,12 @@
 #include "rec/doc.h"
 #include "rec/gj.h"
 #include "rec/gl.h"
-#include "rec/pi.h"
-#include "rec/po.h"
+#include "rec/item_pi.h"
+#include "rec/item_po.h"
 #include "rec/seed_po.h"
 #include "rec/seed_so.h"
-#include "rec/si.h"
-#include "rec/so.h"
+#include "rec/item_si.h"
+#include "rec/item_so.h"
 #include <set>
 
 using namespace trade;
@@ -83,10 +83,10 @@ Printed read_document(DMA address)
     } kinds[] = {{&GBL::cdfile, "Check", rec::cd::number, rec::cd::status},
                  {&GBL::crfile, "Receipt", rec::cr::number, rec::cr::status},
                  {&GBL::gjfile, "Entry", rec::gj::number, rec::gj::status},
-                 {&GBL::sifile, "Invoice", rec::si::number, rec::si::status},
-                 {&GBL::pifile, "Invoice", rec::pi::vendor_number, rec::pi::status},
-                 {&GBL::sofile, "Order", rec::so::number, rec::so::status},
-                 {&GBL::pofile, "Purchase order", rec::po::number, rec::po::status}};
+                 {&GBL::sifile, "Invoice", rec::item_si::number, rec::item_si::status},
+                 {&GBL::pifile, "Invoice", rec::item_pi::vendor_number, rec::item_pi::status},
+                 {&GBL::sofile, "Order", rec::item_so::number, rec::item_so::status},
+                 {&GBL::pofile, "Purchase order", rec::item_po::number, rec::item_po::status}};
     const u16 dbcur = get_thread_dbcur();
     Printed found;
     found.record.reset(address ? rcred(dbcur, address) : nullptr);
@@ -108,7 +108,7 @@ Printed read_document(DMA address)
         if (is_of(found, &GBL::pofile) && DatabaseIsSeedCompany() &&
             CheckFlagString(fdget(found.record, rec::seed_po::codes, 1), "5"))
             found.word = IsScreenName(0xFFFF, "RFQ") ? "Request for quotation" : "Grower contract";
-        if (is_of(found, &GBL::sofile) && status & rec::so::f_quote) found.word = "Quote";
+        if (is_of(found, &GBL::sofile) && status & rec::item_so::f_quote) found.word = "Quote";
         if (is_of(found, &GBL::sifile) || is_of(found, &GBL::pifile)) {
             if (status & rec::doc::f_credit_memo) found.word = "Credit";
             if (status & rec::doc::f_debit_memo) found.word = "Debit";
@@ -257,7 +257,8 @@ u16 due_on(DMA address)
     const Invoice invoice = read_invoice(get_thread_dbcur(), address);
     if (!invoice) return 0;
     if (const u16 due = invoice.at->due ? invoice.due() : u16(0)) return due;
-    return u16(invoice.date() + days_allowed(invoice.record, invoice.at->terms, rec::si::terms_code, invoice.date()));
+    return u16(invoice.date() +
+               days_allowed(invoice.record, invoice.at->terms, rec::item_si::terms_code, invoice.date()));
 }
 
 bool counts_on(const Invoice& invoice, u16 day)

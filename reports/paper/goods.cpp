@@ -12,14 +12,14 @@
 #include "rec/inv.h"
 #include "rec/name.h"
 #include "rec/one.h"
-#include "rec/pi.h"
-#include "rec/po.h"
+#include "rec/item_pi.h"
+#include "rec/item_po.h"
 #include "rec/seed_pi.h"
 #include "rec/seed_po.h"
 #include "rec/seed_si.h"
 #include "rec/seed_so.h"
-#include "rec/si.h"
-#include "rec/so.h"
+#include "rec/item_si.h"
+#include "rec/item_so.h"
 
 using namespace trade;
 
@@ -49,16 +49,19 @@ constexpr Places places[] = {
      rec::seed_si::part_price, rec::seed_si::taxable, rec::seed_si::description, rec::seed_si::variety,
      rec::seed_si::lot, rec::seed_si::salesman, rec::seed_si::customer_po, rec::seed_si::terms, rec::seed_si::ship_via,
      rec::seed_si::income_line, rec::seed_si::markers, rec::seed_si::unit, true},
-    {&GBL::sofile, rec::so::ordered, rec::so::open, rec::so::unit_price, rec::so::line_code, rec::so::part_price,
-     rec::so::taxable, rec::so::description, rec::so::item, rec::so::location, rec::so::salesman, rec::so::customer_po,
-     rec::so::terms, rec::so::ship_via, 0, rec::so::markers},
-    {&GBL::pofile, rec::po::ordered, rec::po::open, rec::po::unit_cost, 0, 0, 0, rec::po::description, rec::po::item, 0,
-     0, 0, rec::po::terms, rec::po::ship_via, 0, 0},
-    {&GBL::sifile, rec::si::shipped, rec::si::ordered, rec::si::unit_price, rec::si::line_code, rec::si::part_price,
-     rec::si::taxable, rec::si::description, rec::si::item, rec::si::location, rec::si::salesman, rec::si::customer_po,
-     rec::si::terms, rec::si::ship_via, rec::si::income_line, rec::si::markers},
-    {&GBL::pifile, rec::pi::received, rec::pi::ordered, rec::pi::unit_cost, 0, 0, 0, rec::pi::description,
-     rec::pi::item, rec::pi::location, 0, rec::pi::vendor_number, rec::pi::terms, rec::pi::ship_via, rec::pi::line, 0},
+    {&GBL::sofile, rec::item_so::ordered, rec::item_so::open, rec::item_so::unit_price, rec::item_so::line_code,
+     rec::item_so::part_price, rec::item_so::taxable, rec::item_so::description, rec::item_so::item,
+     rec::item_so::location, rec::item_so::salesman, rec::item_so::customer_po, rec::item_so::terms,
+     rec::item_so::ship_via, 0, rec::item_so::markers},
+    {&GBL::pofile, rec::item_po::ordered, rec::item_po::open, rec::item_po::unit_cost, 0, 0, 0,
+     rec::item_po::description, rec::item_po::item, 0, 0, 0, rec::item_po::terms, rec::item_po::ship_via, 0, 0},
+    {&GBL::sifile, rec::item_si::shipped, rec::item_si::ordered, rec::item_si::unit_price, rec::item_si::line_code,
+     rec::item_si::part_price, rec::item_si::taxable, rec::item_si::description, rec::item_si::item,
+     rec::item_si::location, rec::item_si::salesman, rec::item_si::customer_po, rec::item_si::terms,
+     rec::item_si::ship_via, rec::item_si::income_line, rec::item_si::markers},
+    {&GBL::pifile, rec::item_pi::received, rec::item_pi::ordered, rec::item_pi::unit_cost, 0, 0, 0,
+     rec::item_pi::description, rec::item_pi::item, rec::item_pi::location, 0, rec::item_pi::vendor_number,
+     rec::item_pi::terms, rec::item_pi::ship_via, rec::item_pi::line, 0},
 };
 
 struct Line {
@@ -164,7 +167,7 @@ std::string words_of_tax(i64 tax, i64 rate) { return tax && rate ? "Tax " + quan
 void put_order_tax(const Printed& p, const SalesTotals& totals)
 {
     const u16 dbcur = get_thread_dbcur();
-    const DMA name = rlget(p.record, rec::so::customer, 1);
+    const DMA name = rlget(p.record, rec::item_so::customer, 1);
     const Record record(rcredf(dbcur, name, gbl->namefile[dbcur]));
     const Record customer = record ? linked(dbcur, record, rec::name::customer) : Record();
     SalesTerms terms{};
@@ -177,9 +180,9 @@ void put_order_tax(const Printed& p, const SalesTotals& totals)
 void put_tenders(const Printed& p)
 {
     static constexpr const char* words[] = {"Cash", "Check", "Card", "Debit card", "Gift certificate"};
-    for (u16 line = 1; line <= fdlin(p.record, rec::si::tender_amount); ++line) {
-        const i64 cents = s8btd(fdget(p.record, rec::si::tender_amount, line));
-        const auto kind = size_t(std::max(sbtol(fdget(p.record, rec::si::tender_kind, line)), 0));
+    for (u16 line = 1; line <= fdlin(p.record, rec::item_si::tender_amount); ++line) {
+        const i64 cents = s8btd(fdget(p.record, rec::item_si::tender_amount, line));
+        const auto kind = size_t(std::max(sbtol(fdget(p.record, rec::item_si::tender_kind, line)), 0));
         if (cents) sheet.tenders.push_back({words[std::min(kind, std::size(words) - 1)], cents});
     }
 }
@@ -214,7 +217,7 @@ void put_posted(const Printed& p, const Places& at)
                        : sheet.total < sheet.paid ? "In your favor"
                                                   : "Please pay";
     if (invoice.purchase) {
-        sheet.tax = sign * invoice.entry_amount(rec::pi::freight_line);
+        sheet.tax = sign * invoice.entry_amount(rec::item_pi::freight_line);
         sheet.tax_words = "Freight";
         return;
     }
@@ -224,7 +227,7 @@ void put_posted(const Printed& p, const Places& at)
     SalesTerms usual{};
     usual.read_tax(get_thread_dbcur(), invoice.name(), 0, 0);
     const i64 rate = tax_rate_of(p.record, usual.tax_rate);
-    sheet.tax = -sign * invoice.entry_amount(rec::si::tax_line);
+    sheet.tax = -sign * invoice.entry_amount(rec::item_si::tax_line);
     sheet.tax_words = words_of_tax(sheet.tax, posted.tax(rate) == sheet.tax ? rate : 0);
 }
 
@@ -234,12 +237,12 @@ DMA newest_invoice(DMA order)
     const u16 dbcur = get_thread_dbcur();
     const Record record(rcredf(dbcur, order, gbl->sofile[dbcur]));
     if (!record) return 0;
-    const std::vector<DMA> entries = journal_of(dbcur, rlget(record, rec::so::customer, 1), 1000);
+    const std::vector<DMA> entries = journal_of(dbcur, rlget(record, rec::item_so::customer, 1), 1000);
     for (auto entry = entries.rbegin(); entry != entries.rend(); ++entry) {
         const Record posted(rcredf(dbcur, *entry, rec::tj::file));
         const DMA document = posted ? rlget(posted, rec::tj::document, 1) : 0;
         const Record invoice(rcredf(dbcur, document, gbl->sifile[dbcur]));
-        if (invoice && rlget(invoice, rec::si::order, 1) == order && !is_void(document)) return document;
+        if (invoice && rlget(invoice, rec::item_si::order, 1) == order && !is_void(document)) return document;
     }
     return 0;
 }
@@ -424,9 +427,9 @@ i16 may_see(DMA document)
     const Printed p = read_document(document);
     const bool is_invoice = is_of(p, &GBL::sifile);
     if (!is_invoice && !is_of(p, &GBL::sofile)) return true;
-    const bool is_quote = !is_invoice && fixget<u16>(p.record, rec::so::status) & rec::so::f_quote;
+    const bool is_quote = !is_invoice && fixget<u16>(p.record, rec::item_so::status) & rec::item_so::f_quote;
     const Right& right = is_invoice ? rights::sales_invoices : is_quote ? rights::quotes : rights::sales_orders;
     const Record company(rcone(dbcur, rec::one::company));
     return !sees_own_sales_only(company, right) ||
-           !is_sold_by_others(dbcur, p.record, is_invoice ? rec::si::salesman : rec::so::salesman);
+           !is_sold_by_others(dbcur, p.record, is_invoice ? rec::item_si::salesman : rec::item_so::salesman);
 }

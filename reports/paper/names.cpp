@@ -8,12 +8,12 @@
 #include "rec/company.h"
 #include "rec/name.h"
 #include "rec/one.h"
-#include "rec/po.h"
+#include "rec/item_po.h"
 #include "rec/screen.h"
-#include "rec/si.h"
+#include "rec/item_si.h"
 #include "rec/seed_pi.h"
 #include "rec/seed_po.h"
-#include "rec/so.h"
+#include "rec/item_so.h"
 
 using namespace trade;
 
@@ -170,14 +170,15 @@ struct Party {  // where documents without an entry in the books name it, and wh
     int typed;             // name and address that stand in for a record
     bool of_seed = false;  // the layout of that edition, which goes before the others
 };
-constexpr Party parties[] = {{&GBL::pofile, rec::seed_po::vendor, rec::seed_po::ship_to, 0, true},
-                             {&GBL::pifile, 0, rec::seed_pi::ship_to, 0, true},
-                             {&GBL::cdfile, 0, 0, rec::cd::name_block},
-                             {&GBL::crfile, 0, 0, rec::cd::name_block},
-                             {&GBL::sofile, rec::so::customer, rec::so::ship_to, rec::so::one_time_address},
-                             {&GBL::pofile, rec::po::vendor, rec::po::ship_to, rec::po::oo},
-                             {&GBL::pifile, 0, 0, 0},
-                             {&GBL::sifile, 0, rec::si::ship_to, rec::si::one_time_address}};
+constexpr Party parties[] = {
+    {&GBL::pofile, rec::seed_po::vendor, rec::seed_po::ship_to, 0, true},
+    {&GBL::pifile, 0, rec::seed_pi::ship_to, 0, true},
+    {&GBL::cdfile, 0, 0, rec::cd::name_block},
+    {&GBL::crfile, 0, 0, rec::cd::name_block},
+    {&GBL::sofile, rec::item_so::customer, rec::item_so::ship_to, rec::item_so::one_time_address},
+    {&GBL::pofile, rec::item_po::vendor, rec::item_po::ship_to, rec::item_po::oo},
+    {&GBL::pifile, 0, 0, 0},
+    {&GBL::sifile, 0, rec::item_si::ship_to, rec::item_si::one_time_address}};
 
 const Party& party_of(const Printed& document)
 {
@@ -206,7 +207,7 @@ std::vector<std::string> own_address()
 Record usual_place(const Printed& order)
 {
     const u16 dbcur = get_thread_dbcur();
-    const Record name = linked(dbcur, order.record, rec::so::customer);
+    const Record name = linked(dbcur, order.record, rec::item_so::customer);
     const Record customer = name ? linked(dbcur, name, rec::name::customer) : Record();
     return customer ? linked(dbcur, customer, rec::ar::ship_to) : Record();
 }

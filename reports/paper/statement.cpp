@@ -5,7 +5,7 @@
 #include "rec/doc.h"
 #include "rec/gl.h"
 #include "rec/name.h"
-#include "rec/si.h"
+#include "rec/item_si.h"
 #include <set>
 
 using namespace trade;
@@ -147,11 +147,11 @@ void add_entry(AccountTypes& types, DMA address)
         owed.open = open_entry(address, day);
     } else if (!statement.by_us && is_of(p, &GBL::sifile)) {
         const Invoice invoice = read_invoice(dbcur, owed.document);
-        if (!invoice || rlget(p.record, rec::si::journal, 1) != address) return;
+        if (!invoice || rlget(p.record, rec::item_si::journal, 1) != address) return;
         owed.amount = invoice.total();
         owed.open = open_on(owed.document, day) + paid_for_others(types, invoice);
         owed.due = due_on(owed.document);
-        owed.order = text_in(p.record, rec::si::customer_po);
+        owed.order = text_in(p.record, rec::item_si::customer_po);
     } else {
         owed.amount = owed.open = loose_cents(types, p, entry) * (statement.by_us ? -1 : 1);
     }

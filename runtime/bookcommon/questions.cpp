@@ -4,7 +4,7 @@
 #include "rec/ee.h"
 #include "rec/emp.h"
 #include "rec/name.h"
-#include "rec/si.h"
+#include "rec/item_si.h"
 #include "rec/tt.h"
 
 static uchar* choose(const char* text, const char* letters, uchar* answer)
@@ -96,7 +96,7 @@ bool is_secret(u16 file, const Slot& slot)
                n == rec::emp::wage_rate || n == rec::emp::bill_rate || n == rec::emp::burden ||
                n == rec::emp::extra_amount;
     if (file == rec::tt::file) return n == rec::tt::rate || n == rec::tt::cost || n == rec::tt::bill_amount;
-    if (file == rec::si::file) return n >= rec::si::card_reference && n <= rec::si::card_postal_code;
+    if (file == rec::item_si::file) return n >= rec::item_si::card_reference && n <= rec::item_si::card_postal_code;
     return false;
 }
 

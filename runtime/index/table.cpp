@@ -24,9 +24,9 @@
 #include "rec/morph.h"
 #include "rec/name.h"
 #include "rec/pcontract.h"
-#include "rec/pi.h"
+#include "rec/item_pi.h"
 #include "rec/pj.h"
-#include "rec/po.h"
+#include "rec/item_po.h"
 #include "rec/process.h"
 #include "rec/registry.h"
 #include "rec/repvar.h"
@@ -35,8 +35,8 @@
 #include "rec/seed_po.h"
 #include "rec/seed_si.h"
 #include "rec/seed_so.h"
-#include "rec/si.h"
-#include "rec/so.h"
+#include "rec/item_si.h"
+#include "rec/item_so.h"
 #include "rec/stack.h"
 #include "rec/tj.h"
 #include "rec/tt.h"
@@ -197,27 +197,28 @@ bool counts_on_centre(const Source& from, i32 relation)
 
 u64 so_left_out(const Source& from, i32)
 {
-    return (flags(from, rec::so::status) & (rec::so::f_void | rec::so::f_closed | rec::so::f_quote)) != 0;
+    return (flags(from, rec::item_so::status) &
+            (rec::item_so::f_void | rec::item_so::f_closed | rec::item_so::f_quote)) != 0;
 }
 u64 so_done(const Source& from, i32)
 {
-    return (flags(from, rec::so::status) & (rec::so::f_void | rec::so::f_closed)) != 0;
+    return (flags(from, rec::item_so::status) & (rec::item_so::f_void | rec::item_so::f_closed)) != 0;
 }
-u64 so_quote(const Source& from, i32) { return (flags(from, rec::so::status) & rec::so::f_quote) != 0; }
+u64 so_quote(const Source& from, i32) { return (flags(from, rec::item_so::status) & rec::item_so::f_quote) != 0; }
 
 u64 po_done(const Source& from, i32)
 {
-    return (flags(from, rec::po::status) & (rec::po::f_void | rec::po::f_closed)) != 0;
+    return (flags(from, rec::item_po::status) & (rec::item_po::f_void | rec::item_po::f_closed)) != 0;
 }
 u64 po_answered(const Source& from, i32)
 {
-    constexpr u16 answers =
-        rec::po::f_accepted | rec::po::f_refused | rec::po::f_reply_c | rec::po::f_reply_d | rec::po::f_reply_s;
-    const bool sent = image::fixed(from.image, u32(-rec::po::sent_at), 4) != 0;
-    return !(sent && !(flags(from, rec::po::status) & answers));
+    constexpr u16 answers = rec::item_po::f_accepted | rec::item_po::f_refused | rec::item_po::f_reply_c |
+                            rec::item_po::f_reply_d | rec::item_po::f_reply_s;
+    const bool sent = image::fixed(from.image, u32(-rec::item_po::sent_at), 4) != 0;
+    return !(sent && !(flags(from, rec::item_po::status) & answers));
 }
 
-u64 si_done(const Source& from, i32) { return (flags(from, rec::si::status) & 0x3) != 0; }
+u64 si_done(const Source& from, i32) { return (flags(from, rec::item_si::status) & 0x3) != 0; }
 
 u64 part_kind(const Source& from, i32)
 {
@@ -231,7 +232,7 @@ u64 part_kind(const Source& from, i32)
 
 const uchar* hay_invoice_number(const Source& from, i32)
 {
-    if (from.edition != hay) return image::text(from.image, rec::pi::vendor_number);
+    if (from.edition != hay) return image::text(from.image, rec::item_pi::vendor_number);
     return image::text(from.image,
                        has_text(from, rec::hay_pi::vendor_number) ? rec::hay_pi::vendor_number : rec::hay_pi::number);
 }
@@ -375,29 +376,31 @@ constexpr Index table[] = {
           {state([](const Source&, i32) { return u64(1); })}),
     index(rec::cr::file, 1, &GBL::crix1, company, each_record, {text(20, rec::cr::number)}),
     index(rec::pj::file, 1, &GBL::pjix1, company, each_record, {text(20, rec::pj::number)}),
-    index(rec::si::file, 1, &GBL::siix1, company, each_record, {text(20, rec::si::number)}),
-    index(rec::pi::file, 1, &GBL::piix1, company, each_record, {text(20, rec::pi::number)}),
-    index(rec::pi::file, 4, &GBL::piix4, plain, each_record, {text(20, rec::pi::vendor_number)}),
-    index(rec::pi::file, 4, &GBL::piix4, in_hay, each_record, {made_text(20, hay_invoice_number)}),
-    index(rec::pi::file, 4, &GBL::piix4, in_seed, each_line(rec::seed_pi::vendor_numbers),
+    index(rec::item_si::file, 1, &GBL::siix1, company, each_record, {text(20, rec::item_si::number)}),
+    index(rec::item_pi::file, 1, &GBL::piix1, company, each_record, {text(20, rec::item_pi::number)}),
+    index(rec::item_pi::file, 4, &GBL::piix4, plain, each_record, {text(20, rec::item_pi::vendor_number)}),
+    index(rec::item_pi::file, 4, &GBL::piix4, in_hay, each_record, {made_text(20, hay_invoice_number)}),
+    index(rec::item_pi::file, 4, &GBL::piix4, in_seed, each_line(rec::seed_pi::vendor_numbers),
           {line_text(20, rec::seed_pi::vendor_numbers)}),
-    index(rec::pi::file, 4, nullptr, in_seed, without_text(rec::seed_pi::vendor_numbers),
+    index(rec::item_pi::file, 4, nullptr, in_seed, without_text(rec::seed_pi::vendor_numbers),
           {text(20, rec::seed_pi::vendor_numbers)}),
 
     // Standard and floral editions; the hay editions have those of the files they share
-    index(rec::so::file, 1, &GBL::soix1, but_seed, each_record, {text(20, rec::so::number), word(rec::so::status)}),
-    index(rec::so::file, 2, &GBL::soix2, but_seed, each_record, {link(rec::so::customer), word(rec::so::status)}),
-    index(rec::so::file, 3, &GBL::soix3, but_seed, each_record, {state(so_left_out), day(rec::so::date)}),
-    index(rec::so::file, 4, &GBL::soix4, but_seed, with_text(rec::so::customer_po),
-          {state_byte(so_done), text(20, rec::so::customer_po)}),
-    index(rec::so::file, 7, &GBL::soix7, but_seed, each_record,
-          {state_byte(so_quote), text(20, rec::so::number), word(rec::so::status)}),
-    index(rec::po::file, 1, &GBL::poix1, but_seed, each_record, {text(20, rec::po::number)}),
-    index(rec::po::file, 3, &GBL::poix3, but_seed, each_record,
-          {state(po_done), state(po_answered), fixed<4>(COLUMN_LONG, rec::po::sent_at)}),
-    index(rec::si::file, 4, &GBL::siix4, plain, with_text(rec::si::customer_po),
-          {state_byte(si_done), text(20, rec::si::customer_po)}),
-    index(rec::pi::file, 5, &GBL::piix5, plain, with_link(rec::pi::order), {link(rec::pi::order)}),
+    index(rec::item_so::file, 1, &GBL::soix1, but_seed, each_record,
+          {text(20, rec::item_so::number), word(rec::item_so::status)}),
+    index(rec::item_so::file, 2, &GBL::soix2, but_seed, each_record,
+          {link(rec::item_so::customer), word(rec::item_so::status)}),
+    index(rec::item_so::file, 3, &GBL::soix3, but_seed, each_record, {state(so_left_out), day(rec::item_so::date)}),
+    index(rec::item_so::file, 4, &GBL::soix4, but_seed, with_text(rec::item_so::customer_po),
+          {state_byte(so_done), text(20, rec::item_so::customer_po)}),
+    index(rec::item_so::file, 7, &GBL::soix7, but_seed, each_record,
+          {state_byte(so_quote), text(20, rec::item_so::number), word(rec::item_so::status)}),
+    index(rec::item_po::file, 1, &GBL::poix1, but_seed, each_record, {text(20, rec::item_po::number)}),
+    index(rec::item_po::file, 3, &GBL::poix3, but_seed, each_record,
+          {state(po_done), state(po_answered), fixed<4>(COLUMN_LONG, rec::item_po::sent_at)}),
+    index(rec::item_si::file, 4, &GBL::siix4, plain, with_text(rec::item_si::customer_po),
+          {state_byte(si_done), text(20, rec::item_si::customer_po)}),
+    index(rec::item_pi::file, 5, &GBL::piix5, plain, with_link(rec::item_pi::order), {link(rec::item_pi::order)}),
     index(rec::inv::file, 1, &GBL::invix1, but_seed, each_record, {text(20, rec::inv::number)}),
     index(rec::inv::file, 2, &GBL::invix2, but_seed, with_text(rec::inv::category), {text(20, rec::inv::category)}),
     index(rec::inv::file, 3, &GBL::invix3, but_seed, each_line(rec::inv::codes), {line_text(20, rec::inv::codes)}),
@@ -447,9 +450,9 @@ constexpr Index table[] = {
           {line_link(rec::seed_po::variety), line_link(rec::seed_po::lot), line_number}),
     index(rec::seed_po::file, 5, &GBL::poix5, in_seed, each_link(rec::seed_po::variety),
           {state_byte(line_done), line_link(rec::seed_po::variety), line_link(rec::seed_po::lot), line_number}),
-    index(rec::si::file, 3, &GBL::siix3, in_seed, each_link(rec::seed_si::variety),
+    index(rec::item_si::file, 3, &GBL::siix3, in_seed, each_link(rec::seed_si::variety),
           {line_link(rec::seed_si::variety), line_link(rec::seed_si::lot), line_number}),
-    index(rec::si::file, 5, &GBL::siix5, in_seed, each_link(rec::seed_si::variety),
+    index(rec::item_si::file, 5, &GBL::siix5, in_seed, each_link(rec::seed_si::variety),
           {line_link(rec::seed_si::lot), line_link(rec::seed_si::variety), line_number}),
     index(rec::seed_pi::file, 3, &GBL::piix3, in_seed, each_link(rec::seed_pi::variety),
           {line_link(rec::seed_pi::variety), line_number}),

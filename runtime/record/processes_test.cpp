@@ -7,7 +7,7 @@
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include "rec/name.h"
-#include "rec/si.h"
+#include "rec/item_si.h"
 #include "rec/tj.h"
 
 // Each process opens the company itself, so these tests begin with a closed one.
@@ -65,7 +65,7 @@ protected:
     }
 };
 
-static constexpr DMA invoice_numbers = rec::si::file * 8 + 1016;
+static constexpr DMA invoice_numbers = rec::item_si::file * 8 + 1016;
 
 TEST_F(Processes, LocksHoldAcrossProcessesAndEndWithThem)
 {
@@ -206,8 +206,8 @@ TEST_F(Processes, NoNumberIsGivenTwice)
                 ixstep(db, const_cast<MMD*>(index), last, -1);
                 char number[21];
                 std::snprintf(number, sizeof number, "%06d", std::atoi(reinterpret_cast<char*>(last)) + 1);
-                MMD* invoice = rcalc(db, rec::si::file);
-                fdput(invoice, rec::si::number, 1, number);
+                MMD* invoice = rcalc(db, rec::item_si::file);
+                fdput(invoice, rec::item_si::number, 1, number);
                 rcwrtd(db, invoice);
                 rcdunlok(db, invoice_numbers);
             }
@@ -228,7 +228,7 @@ static void file_document(u16 db, u32 number, DMA first_name, DMA second_name)
     char text[21];
     std::snprintf(text, sizeof text, "%08u", number);
     rcdlok(db, invoice_numbers);
-    MMD* invoice = rcalc(db, rec::si::file);
+    MMD* invoice = rcalc(db, rec::item_si::file);
     const DMA address = rcwrt(db, invoice);
     MMD* entry = rcalc(db, rec::tj::file);
     rlput(entry, rec::tj::document, 1, address);
@@ -241,8 +241,8 @@ static void file_document(u16 db, u32 number, DMA first_name, DMA second_name)
         rladdb(master, 40, 1, address);
         rcwrtd(db, master);
     }
-    fdput(invoice, rec::si::number, 1, text);
-    rlput(invoice, rec::si::journal, 1, journal);
+    fdput(invoice, rec::item_si::number, 1, text);
+    rlput(invoice, rec::item_si::journal, 1, journal);
     rcwrtd(db, invoice);
     rcdunlok(db, invoice_numbers);
 }
@@ -282,12 +282,12 @@ TEST_F(Processes, DocumentsAreWholeOrNotThereAfterAKill)
         ASSERT_GE(last, filed);
         filed = last;
         u32 invoices = 0, entries = 0;
-        for (DMA at = mlfirst(db, rec::si::file); at; at = mlget(db, at)) {
+        for (DMA at = mlfirst(db, rec::item_si::file); at; at = mlget(db, at)) {
             ++invoices;
             if (round % 20) continue;
             Record invoice(rcred(db, at));
-            ASSERT_EQ(std::atoi(text(invoice, rec::si::number).c_str()), int(invoices));
-            Record entry(rcredf(db, rlget(invoice, rec::si::journal, 1), rec::tj::file));
+            ASSERT_EQ(std::atoi(text(invoice, rec::item_si::number).c_str()), int(invoices));
+            Record entry(rcredf(db, rlget(invoice, rec::item_si::journal, 1), rec::tj::file));
             ASSERT_TRUE(entry);
             ASSERT_EQ(rlget(entry, rec::tj::document, 1), at);
         }

@@ -9,8 +9,8 @@
 #include "rec/pi.h"
 #include "rec/po.h"
 #include "rec/screen.h"
-#include "rec/si.h"
-#include "rec/so.h"
+#include "rec/item_si.h"
+#include "rec/item_so.h"
 #include "screen.h"
 
 using namespace search;
@@ -58,12 +58,12 @@ DMA record_to_show(MMD* record)
 std::pair<int, int> number_and_words(MMD* record)
 {
     switch (record->MMD_RCD->RCD_fl) {
-        case rec::so::file:
-            return {rec::so::number, rec::so::description};
+        case rec::item_so::file:
+            return {rec::item_so::number, rec::item_so::description};
         case rec::po::file:
             return {rec::po::number, rec::po::description};
-        case rec::si::file:
-            return {rec::si::number, rec::si::description};
+        case rec::item_si::file:
+            return {rec::item_si::number, rec::item_si::description};
         case rec::pi::file:
             return {rec::pi::number, rec::pi::description};
         default:  // checks keep a pay-to block only when it is not the payee's own; their lines say what they were for

@@ -7,7 +7,7 @@
 #include "rec/seed_po.h"
 #include "rec/seed_so.h"
 #include "rec/seed_si.h"
-#include "rec/si.h"
+#include "rec/item_si.h"
 #include "rec/tj.h"
 #include "seedfind.h"
 #include "stock_fixture.h"
@@ -81,7 +81,7 @@ protected:
         fixput<u16>(entry, rec::tj::date, dttos(day));
         const DMA posted = rcwrtd(db, entry);
         MMD* record = rcalc(db, file);
-        rlput(record, rec::si::journal, 1, posted);
+        rlput(record, rec::item_si::journal, 1, posted);
         rlput(record, slots.variety, 1, variety);
         rlput(record, slots.lot, 1, lot);
         SeedMove move;
@@ -170,7 +170,7 @@ TEST_F(Counts, LotsByWhatTheyMayBeUsedFor)
 TEST_F(Counts, BackToADay)
 {
     invoice(rec::seed_pi::file, seed_bought, "06152026", 1000000);
-    const DMA sale = invoice(rec::si::file, seed_sold, "07012026", -300000);
+    const DMA sale = invoice(rec::item_si::file, seed_sold, "07012026", -300000);
     const DMA second = invoice(rec::seed_pi::file, seed_bought, "08012026", 50000);
     change(second, [](MMD* record) { fixput<u16>(record, rec::seed_pi::received_on, dttos("06202026")); });
     const auto on = [this](const char* day) { return count({variety}, {.day = dttos(day)}).on_hand; };
@@ -181,7 +181,7 @@ TEST_F(Counts, BackToADay)
     EXPECT_EQ(on("06142026"), 0);
     EXPECT_EQ(count({variety, lot}, {.in = {'U'}, .day = dttos("06302026")}).on_hand, 21000);
     EXPECT_TRUE(take_back_seed(db, seed_on(Record(rcred(db, sale)), seed_sold)[0]));
-    change(sale, [](MMD* record) { fixput<u16>(record, rec::si::status, rec::doc::f_void); });
+    change(sale, [](MMD* record) { fixput<u16>(record, rec::item_si::status, rec::doc::f_void); });
     EXPECT_EQ(on("06302026"), 1050000) << "a void sale has never moved anything";
 }
 

@@ -7,7 +7,7 @@
 #include "rec/tt.h"
 
 static_assert(rec::cd::line == rec::cr::line && rec::cd::document == rec::cr::document);
-static_assert(rec::si::journal == 1 && rec::pi::journal == 1 && rec::si::paid == rec::pi::paid);
+static_assert(rec::item_si::journal == 1 && rec::item_pi::journal == 1 && rec::item_si::paid == rec::item_pi::paid);
 
 Edition edition()
 {
@@ -18,14 +18,14 @@ Edition edition()
                                  : Edition::general;
 }
 
-constexpr int posting[] = {rec::cd::file, rec::cr::file, rec::gj::file, rec::si::file, rec::pi::file};
+constexpr int posting[] = {rec::cd::file, rec::cr::file, rec::gj::file, rec::item_si::file, rec::item_pi::file};
 
 static int status_of(int file)  // where it stands
 {
-    if (file == rec::si::file && edition() == Edition::brokerage) return rec::broker_si::status;
-    return file == rec::si::file || file == rec::pi::file ? int(rec::si::status) : int(rec::cd::status);
+    if (file == rec::item_si::file && edition() == Edition::brokerage) return rec::broker_si::status;
+    return file == rec::item_si::file || file == rec::item_pi::file ? int(rec::item_si::status) : int(rec::cd::status);
 }
-static_assert(rec::si::status == rec::pi::status && rec::cd::status == rec::cr::status &&
+static_assert(rec::item_si::status == rec::item_pi::status && rec::cd::status == rec::cr::status &&
               rec::cd::status == rec::gj::status);
 
 bool is_void(MMD* document) { return fixget<u16>(document, status_of(document->MMD_RCD->RCD_fl)) & rec::doc::f_void; }
@@ -33,16 +33,16 @@ bool is_void(MMD* document) { return fixget<u16>(document, status_of(document->M
 std::string called(MMD* record)
 {
     const int file = record->MMD_RCD->RCD_fl;
-    const char* const kind = file == rec::cd::file                                     ? "check "
-                             : file == rec::cr::file                                   ? "receipt "
-                             : file == rec::gj::file                                   ? "entry "
-                             : file == rec::si::file                                   ? "invoice "
-                             : file == rec::pi::file                                   ? "bill "
-                             : file == rec::po::file                                   ? "order "
-                             : file != rec::so::file                                   ? ""
-                             : fixget<u16>(record, rec::so::status) & rec::so::f_quote ? "quote "
-                                                                                       : "sales order ";
-    return kind + line_of(record, file == rec::pi::file ? int(rec::pi::number) : 1);
+    const char* const kind = file == rec::cd::file                                               ? "check "
+                             : file == rec::cr::file                                             ? "receipt "
+                             : file == rec::gj::file                                             ? "entry "
+                             : file == rec::item_si::file                                        ? "invoice "
+                             : file == rec::item_pi::file                                        ? "bill "
+                             : file == rec::item_po::file                                        ? "order "
+                             : file != rec::item_so::file                                        ? ""
+                             : fixget<u16>(record, rec::item_so::status) & rec::item_so::f_quote ? "quote "
+                                                                                                 : "sales order ";
+    return kind + line_of(record, file == rec::item_pi::file ? int(rec::item_pi::number) : 1);
 }
 
 // What is void has left the books, and its reversing entries leave nothing of it on any day.
@@ -52,7 +52,7 @@ static std::string void_fault(MMD* document)
     std::map<DMA, i64> left;
     const int file = document->MMD_RCD->RCD_fl;
     // The brokerage takes what it has bought and paid out of the books without a reversal.
-    const bool is_alone = edition() == Edition::brokerage && (file == rec::pi::file || file == rec::cd::file);
+    const bool is_alone = edition() == Edition::brokerage && (file == rec::item_pi::file || file == rec::cd::file);
     for (u16 at = 1; at <= rllin(document, 1); ++at) {
         const DMA address = rlget(document, 1, at);
         const Record entry(rcred(company, address));
@@ -145,19 +145,21 @@ static std::string expected_fault()
 {
     std::map<DMA, i64> found, wanted;
     const std::tuple<int, int, u16, int> files[] = {
-        {rec::po::file, rec::po::open, rec::po::item, rec::inv::on_order},
-        {rec::so::file, rec::so::open, rec::so::item, rec::inv::on_sales_order}};
+        {rec::item_po::file, rec::item_po::open, rec::item_po::item, rec::inv::on_order},
+        {rec::item_so::file, rec::item_so::open, rec::item_so::item, rec::inv::on_sales_order}};
     std::string fault;
     for (const auto& [file, open, items, expected] : files) {
         found.clear(), wanted.clear();
         each(u16(file), [&](DMA, MMD* order) {
-            if (fixget<u16>(order, rec::so::status) & (rec::so::f_void | rec::so::f_closed | rec::so::f_quote)) return;
+            if (fixget<u16>(order, rec::item_so::status) &
+                (rec::item_so::f_void | rec::item_so::f_closed | rec::item_so::f_quote))
+                return;
             for (u16 line = 1; line <= rllin(order, items); ++line)
                 if (const DMA item = rlget(order, items, line))
                     wanted[item] += std::max<i64>(typed_quantity(line_of(order, open, line)), 0);
         });
         each(rec::inv::file, [&](DMA at, MMD* item) { found[at] = s8btd(fdget(item, expected, 1)); });
-        fault += unlike(file == rec::po::file ? "ordered quantity" : "quantity on sales orders", found, wanted);
+        fault += unlike(file == rec::item_po::file ? "ordered quantity" : "quantity on sales orders", found, wanted);
     }
     return fault;
 }
@@ -166,21 +168,23 @@ std::string order_lists_fault()
 {
     const u16 company = get_thread_dbcur();
     Links items, parts, ordered_for, billed, charged, sold_items, sold_parts;
-    each(rec::so::file, [&](DMA at, MMD* order) {
-        take_links(billed, at, order, rec::so::billing_job);
-        if (fixget<u16>(order, rec::so::status) & (rec::so::f_void | rec::so::f_closed | rec::so::f_quote)) return;
-        take_links(sold_items, at, order, rec::so::item);
+    each(rec::item_so::file, [&](DMA at, MMD* order) {
+        take_links(billed, at, order, rec::item_so::billing_job);
+        if (fixget<u16>(order, rec::item_so::status) &
+            (rec::item_so::f_void | rec::item_so::f_closed | rec::item_so::f_quote))
+            return;
+        take_links(sold_items, at, order, rec::item_so::item);
         Links own;
-        for (const u16 relation : {rec::so::serial, rec::so::lot, rec::so::location})
+        for (const u16 relation : {rec::item_so::serial, rec::item_so::lot, rec::item_so::location})
             take_links(own, at, order, relation);
         for (const auto& part : own) sold_parts[part.first].insert(at);
     });
-    each(rec::po::file, [&](DMA at, MMD* order) {
-        take_links(ordered_for, at, order, rec::po::line_job);
-        if (fixget<u16>(order, rec::po::status) & (rec::po::f_void | rec::po::f_closed)) return;
-        take_links(items, at, order, rec::po::item);
+    each(rec::item_po::file, [&](DMA at, MMD* order) {
+        take_links(ordered_for, at, order, rec::item_po::line_job);
+        if (fixget<u16>(order, rec::item_po::status) & (rec::item_po::f_void | rec::item_po::f_closed)) return;
+        take_links(items, at, order, rec::item_po::item);
         Links own;
-        for (const u16 relation : {rec::po::serial, rec::po::lot, rec::po::location})
+        for (const u16 relation : {rec::item_po::serial, rec::item_po::lot, rec::item_po::location})
             take_links(own, at, order, relation);
         for (const auto& part : own) parts[part.first].insert(at);
     });
@@ -206,14 +210,15 @@ std::string payment_lists_fault()
     Links paid, corrected;
     each_payment([&](DMA payer, MMD* invoice, i64) {  // a sales invoice lists each line that paid it
         std::multiset<DMA>& payers = paid[invoice->MMD_RCD->RCD_mlDMA];
-        if (invoice->MMD_RCD->RCD_fl == rec::si::file || !payers.contains(payer)) payers.insert(payer);
+        if (invoice->MMD_RCD->RCD_fl == rec::item_si::file || !payers.contains(payer)) payers.insert(payer);
     });
     // A void memo still says what it was for, but no invoice lists it.
-    static_assert(rec::si::status == rec::pi::status);
-    for (const auto& [file, relation] : {std::pair{rec::si::file, rec::si::memos}, {rec::pi::file, rec::pi::memos}})
+    static_assert(rec::item_si::status == rec::item_pi::status);
+    for (const auto& [file, relation] :
+         {std::pair{rec::item_si::file, rec::item_si::memos}, {rec::item_pi::file, rec::item_pi::memos}})
         each(file, [&](DMA at, MMD* memo) {
             const DMA invoice = rlget(memo, u16(relation), 1);
-            if (!(fixget<u16>(memo, rec::si::status) & rec::doc::f_memo) || !invoice) return;
+            if (!(fixget<u16>(memo, rec::item_si::status) & rec::doc::f_memo) || !invoice) return;
             corrected[at].insert(invoice);
             if (!is_void(memo)) corrected[invoice].insert(at);
         });
@@ -223,9 +228,10 @@ std::string payment_lists_fault()
             for (u16 line = 1; !is_void(payment) && line <= rllin(payment, rec::cd::document); ++line)
                 named[rlget(payment, rec::cd::document, line)].insert(at);
         });
-    return list_fault(rec::si::file, rec::si::memos, corrected) + list_fault(rec::pi::file, rec::pi::memos, corrected) +
-           list_fault(rec::si::file, rec::si::payments, paid, false, named) +
-           list_fault(rec::pi::file, rec::pi::payments, paid, false, named);
+    return list_fault(rec::item_si::file, rec::item_si::memos, corrected) +
+           list_fault(rec::item_pi::file, rec::item_pi::memos, corrected) +
+           list_fault(rec::item_si::file, rec::item_si::payments, paid, false, named) +
+           list_fault(rec::item_pi::file, rec::item_pi::payments, paid, false, named);
 }
 
 // ---- Orders and what was invoiced of them
@@ -254,7 +260,8 @@ static void add_drawn(Drawn& all, const trade::OrderKind& kind, int invoices, in
         return head == heads.end() ? item : head->second;
     };
     each(kind.file, [&](DMA at, MMD* order) {
-        const bool is_quote = kind.file == rec::so::file && fixget<u16>(order, rec::so::status) & rec::so::f_quote;
+        const bool is_quote =
+            kind.file == rec::item_so::file && fixget<u16>(order, rec::item_so::status) & rec::item_so::f_quote;
         if (is_quote || !line_of(order, kind.cycle).empty()) return;  // the same goods each time
         for (u16 line = 1; line <= fdlin(order, kind.ordered); ++line) {
             DrawnItem& item = of_kind[{at, counted_as(rlget(order, kind.lists.item, line))}];
@@ -276,8 +283,10 @@ Drawn drawn_on_orders()
 {
     using namespace rec;
     Drawn all;
-    add_drawn(all, trade::sales_orders, si::file, si::shipped, si::description, si::item, si::order);
-    add_drawn(all, trade::purchase_orders, pi::file, pi::received, pi::description, pi::item, pi::order);
+    add_drawn(all, trade::sales_orders, item_si::file, item_si::shipped, item_si::description, item_si::item,
+              item_si::order);
+    add_drawn(all, trade::purchase_orders, item_pi::file, item_pi::received, item_pi::description, item_pi::item,
+              item_pi::order);
     return all;
 }
 
@@ -302,7 +311,7 @@ std::string orders_fault(const Drawn& before)
 std::string doubles_fault()
 {
     std::string fault;
-    for (const int file : {rec::cd::file, rec::cr::file, rec::gj::file, rec::po::file, rec::so::file}) {
+    for (const int file : {rec::cd::file, rec::cr::file, rec::gj::file, rec::item_po::file, rec::item_so::file}) {
         std::set<std::string> seen;
         each(file, [&](DMA, MMD* document) {
             if (!seen.insert(called(document)).second) fault += called(document) + " stands twice\n";
@@ -336,13 +345,13 @@ std::string all_about(DMA document)
     const Record record(rcred(company, document));
     if (!record) return "nothing";
     const u16 file = record->MMD_RCD->RCD_fl;
-    const bool posts = file != rec::po::file && file != rec::so::file;
+    const bool posts = file != rec::item_po::file && file != rec::item_so::file;
     add(record,
-        file == rec::gj::file   ? int(rec::gj::description)
-        : file == rec::pi::file ? int(rec::pi::description)
-        : file == rec::si::file ? int(rec::si::description)
-        : file == rec::so::file ? int(rec::so::description)
-                                : int(rec::cd::description),
+        file == rec::gj::file        ? int(rec::gj::description)
+        : file == rec::item_pi::file ? int(rec::item_pi::description)
+        : file == rec::item_si::file ? int(rec::item_si::description)
+        : file == rec::item_so::file ? int(rec::item_so::description)
+                                     : int(rec::cd::description),
         posts ? 2 : 1);
     for (u16 line = 1; posts && line <= rllin(record, 1); ++line)  // an automatic reversal is made anew
         if (const Record entry(rcred(company, rlget(record, 1, line))); entry) add(entry, 0, 1);

@@ -6,10 +6,10 @@
 #include "rec/cr.h"
 #include "rec/doc.h"
 #include "rec/gj.h"
-#include "rec/pi.h"
-#include "rec/po.h"
-#include "rec/si.h"
-#include "rec/so.h"
+#include "rec/item_pi.h"
+#include "rec/item_po.h"
+#include "rec/item_si.h"
+#include "rec/item_so.h"
 #include "rec/tj.h"
 
 enum class Edition : u8 { general, seed, hay, brokerage };

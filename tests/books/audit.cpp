@@ -30,9 +30,9 @@ Balances read_balances()
         each(dadfil(company, name), [&](DMA at, MMD*) {
             if (const i64 cents = krt_balance(company, at)) all.kept[at] = cents;
         });
-    for (const int file : {rec::si::file, rec::pi::file})
+    for (const int file : {rec::item_si::file, rec::item_pi::file})
         each(u16(file), [&](DMA at, MMD* invoice) {
-            if (const i64 cents = fixget<i64>(invoice, rec::si::paid)) all.paid[at] = cents;
+            if (const i64 cents = fixget<i64>(invoice, rec::item_si::paid)) all.paid[at] = cents;
         });
     each(rec::inv::file, [&](DMA at, MMD* item) {
         i64 quantity = 0;
@@ -85,14 +85,15 @@ static DMA account_of_total(MMD* invoice, bool purchase)
         const std::vector<trade::OwedPart> parts = trade::parts_of(get_thread_dbcur(), invoice);
         return parts.empty() ? 0 : rlget(Record(rcred(0, parts[0].entry)), rec::tj::account, parts[0].payable);
     }
-    const i16 total = sbtos(fdget(invoice, purchase ? int(rec::pi::total_line) : int(rec::si::total_line), 1));
-    const Record entry(rcred(get_thread_dbcur(), rlget(invoice, rec::si::journal, 1)));
+    const i16 total =
+        sbtos(fdget(invoice, purchase ? int(rec::item_pi::total_line) : int(rec::item_si::total_line), 1));
+    const Record entry(rcred(get_thread_dbcur(), rlget(invoice, rec::item_si::journal, 1)));
     return entry && total > 0 ? rlget(entry, rec::tj::account, u16(total)) : 0;
 }
 
 bool settles(MMD* invoice, DMA account)
 {
-    const bool purchase = invoice->MMD_RCD->RCD_fl == rec::pi::file;
+    const bool purchase = invoice->MMD_RCD->RCD_fl == rec::item_pi::file;
     const Record record(rcred(get_thread_dbcur(), account));
     const int settling = purchase ? rec::gl::f_payable : rec::gl::f_receivable;
     return (record && fixget<u32>(record, rec::gl::type) & u32(settling)) || layaway_accounts().contains(account) ||
@@ -101,11 +102,11 @@ bool settles(MMD* invoice, DMA account)
 
 bool was_left_behind(DMA payer, MMD* invoice, DMA account)
 {
-    const bool is_sale = invoice->MMD_RCD->RCD_fl == rec::si::file;
+    const bool is_sale = invoice->MMD_RCD->RCD_fl == rec::item_si::file;
     if (!is_sale || edition() == Edition::brokerage || !layaway_accounts().contains(account)) return false;
-    if (fixget<u16>(invoice, rec::si::status) & rec::si::f_layaway) return false;
-    for (u16 n = 1; n <= rllin(invoice, rec::si::payments); ++n)
-        if (rlget(invoice, rec::si::payments, n) == payer) return false;
+    if (fixget<u16>(invoice, rec::item_si::status) & rec::item_si::f_layaway) return false;
+    for (u16 n = 1; n <= rllin(invoice, rec::item_si::payments); ++n)
+        if (rlget(invoice, rec::item_si::payments, n) == payer) return false;
     return true;
 }
 
@@ -134,7 +135,7 @@ void each_payment(const std::function<void(DMA payer, MMD* invoice, i64 cents)>&
                 const DMA account = rlget(entry, rec::tj::account, u16(number));
                 if (!settles(invoice, account) || was_left_behind(payer, invoice, account)) continue;
                 const i64 cents = s8btd(fdget(entry, rec::tj::amount, u16(number))) - untaken(payment, entry, line);
-                use(payer, invoice, invoice->MMD_RCD->RCD_fl == rec::pi::file ? cents : -cents);
+                use(payer, invoice, invoice->MMD_RCD->RCD_fl == rec::item_pi::file ? cents : -cents);
             }
         });
 }
@@ -168,9 +169,10 @@ std::string unlike(const char* what, const std::map<DMA, i64>& found, const std:
 static constexpr struct {
     const char *screen, *prompt;
     int file, series;
-} numbered[] = {{"CD", "NO", rec::cd::file, 1},    {"CR", "NO", rec::cr::file, 0},     {"GJ", "NO", rec::gj::file, 0},
-                {"IC", "NO", rec::gj::file, 0},    {"INVJOB", "NO", rec::gj::file, 0}, {"po", "po", rec::po::file, 0},
-                {"quote", "qn", rec::so::file, 0}, {"so", "so", rec::so::file, 0}};
+} numbered[] = {{"CD", "NO", rec::cd::file, 1},         {"CR", "NO", rec::cr::file, 0},
+                {"GJ", "NO", rec::gj::file, 0},         {"IC", "NO", rec::gj::file, 0},
+                {"INVJOB", "NO", rec::gj::file, 0},     {"po", "po", rec::po::file, 0},
+                {"quote", "qn", rec::item_so::file, 0}, {"so", "so", rec::item_so::file, 0}};
 
 static std::string next_number(size_t screen)
 {
@@ -189,8 +191,8 @@ std::string Audit::numbers_fault(bool nothing_deleted) const
         const std::string next = next_number(n);
         bool follows = next == first_numbers_[n], taken = false;
         each(u16(numbered[n].file), [&](DMA, MMD* document) {
-            const bool is_quote =
-                numbered[n].file == rec::so::file && fixget<u16>(document, rec::so::status) & rec::so::f_quote;
+            const bool is_quote = numbered[n].file == rec::item_so::file &&
+                                  fixget<u16>(document, rec::item_so::status) & rec::item_so::f_quote;
             if (is_quote != !cmpb(numbered[n].screen, "quote")) return;
             const std::string number = line_of(document, 1);
             taken |= number == next;
@@ -209,20 +211,21 @@ static std::string invoices_fault()
 {
     const u16 company = get_thread_dbcur();
     std::string fault;
-    std::vector<int> files{rec::si::file, rec::pi::file};
+    std::vector<int> files{rec::item_si::file, rec::item_pi::file};
     if (edition() == Edition::hay) files.pop_back();  // each line owes its own vendor
     for (const int file : files)
         each(u16(file), [&](DMA, MMD* invoice) {
-            const bool purchase = file == rec::pi::file;
-            const u16 status = fixget<u16>(invoice, rec::si::status);
+            const bool purchase = file == rec::item_pi::file;
+            const u16 status = fixget<u16>(invoice, rec::item_si::status);
             const Record entry(rcred(company, rlget(invoice, 1, 1)));
             if (!entry || status & rec::doc::f_void) return;
-            const i64 total = purchase ? -amount_named(invoice, entry, rec::pi::total_line)
-                                       : amount_named(invoice, entry, rec::si::total_line) +
-                                             amount_named(invoice, entry, rec::si::cash_line);
-            const i64 open = total - fixget<i64>(invoice, rec::si::paid);
+            const i64 total = purchase ? -amount_named(invoice, entry, rec::item_pi::total_line)
+                                       : amount_named(invoice, entry, rec::item_si::total_line) +
+                                             amount_named(invoice, entry, rec::item_si::cash_line);
+            const i64 open = total - fixget<i64>(invoice, rec::item_si::paid);
             const bool paid = status & rec::doc::f_paid;
-            const std::string which = "invoice " + line_of(invoice, purchase ? rec::pi::number : rec::si::number);
+            const std::string which =
+                "invoice " + line_of(invoice, purchase ? rec::item_pi::number : rec::item_si::number);
             if (paid != bool(fixget<u16>(entry, rec::tj::flags) & rec::tj::f_paid))
                 fault += which + " and its entry differ about being paid\n";
             const bool as_typed = purchase && edition() == Edition::seed;   // a bill for nothing
@@ -258,7 +261,8 @@ static i64 left_by_void(DMA at, MMD* layaway, const std::set<DMA>& accounts)
 {
     i64 cents = 0;
     std::set<DMA> payers;
-    for (u16 n = 1; n <= rllin(layaway, rec::si::payments); ++n) payers.insert(rlget(layaway, rec::si::payments, n));
+    for (u16 n = 1; n <= rllin(layaway, rec::item_si::payments); ++n)
+        payers.insert(rlget(layaway, rec::item_si::payments, n));
     for (const DMA payer : payers) {
         const Record receipt(rcred(0, payer)), entry(receipt ? rcred(0, rlget(receipt, 1, 1)) : nullptr);
         for (u16 line = 1; entry && !is_void(receipt) && line <= rllin(receipt, rec::cr::document); ++line) {
@@ -278,11 +282,12 @@ std::string Audit::layaway_fault(std::map<DMA, i64>& paid) const
     i64 put_by = 0;
     std::string fault;
     const std::set<DMA>& accounts = layaway_accounts();
-    each(rec::si::file, [&](DMA at, MMD* invoice) {
-        if (fixget<u16>(invoice, rec::si::status) & rec::si::f_layaway)
-            put_by += is_void(invoice) ? left_by_void(at, invoice, accounts) : fixget<i64>(invoice, rec::si::paid);
+    each(rec::item_si::file, [&](DMA at, MMD* invoice) {
+        if (fixget<u16>(invoice, rec::item_si::status) & rec::item_si::f_layaway)
+            put_by += is_void(invoice) ? left_by_void(at, invoice, accounts) : fixget<i64>(invoice, rec::item_si::paid);
         else if (layaways_.contains(at))
-            paid[at] = amount_named(invoice, Record(rcred(0, rlget(invoice, rec::si::journal, 1))), rec::si::cash_line);
+            paid[at] = amount_named(invoice, Record(rcred(0, rlget(invoice, rec::item_si::journal, 1))),
+                                    rec::item_si::cash_line);
     });
     const i64 kept = krt_balance(0, *accounts.begin());
     if (accounts.size() == 1 && kept != -put_by)  // another one may hold other money, too
@@ -313,12 +318,12 @@ static std::map<DMA, i64> posted_for_goods()
             i64 cents = slots.line && entry ? amount_named(document, entry, slots.line, line) : 0;
             if (slots.line && !slots.sign && document->MMD_RCD->RCD_fl == rec::gj::file)
                 cents = pieces < 0 ? -std::abs(cents) : std::abs(cents);
-            if (!cents && document->MMD_RCD->RCD_fl != rec::pi::file && document->MMD_RCD->RCD_fl != rec::cd::file)
+            if (!cents && document->MMD_RCD->RCD_fl != rec::item_pi::file && document->MMD_RCD->RCD_fl != rec::cd::file)
                 cents = document::price_of_all(UnitPrice(s8btd(moved_at.c_str())), pieces);
             // What was posted as costs must not have come into stock: there its worth would be missing.
             const u32 file = document->MMD_RCD->RCD_fl;
             const i16 bought =
-                file == rec::pi::file || file == rec::cd::file ? sbtos(fdget(document, slots.line, line)) : i16(0);
+                file == rec::item_pi::file || file == rec::cd::file ? sbtos(fdget(document, slots.line, line)) : i16(0);
             const DMA own = rlget(item, rec::inv::accounts, 1),
                       account = bought > 0 ? rlget(entry, rec::tj::account, u16(bought)) : own;
             const Record stock(account != own ? rcred(company, account) : nullptr);
@@ -328,8 +333,10 @@ static std::map<DMA, i64> posted_for_goods()
     using namespace rec;
     each(gj::file, [&](DMA, MMD* d) { add(d, {gj::quantity, gj::moved_at, gj::line, gj::item, 0}); });
     each(cd::file, [&](DMA, MMD* d) { add(d, {cd::quantity, cd::moved_at, cd::line, cd::item, 0}); });
-    each(si::file, [&](DMA, MMD* d) { add(d, {si::shipped, si::moved_at, 0, si::item, -1}); });
-    each(pi::file, [&](DMA, MMD* d) { add(d, {pi::received, pi::moved_at, pi::line, pi::item, 1}); });
+    each(si::file, [&](DMA, MMD* d) { add(d, {item_si::shipped, item_si::moved_at, 0, item_si::item, -1}); });
+    each(pi::file, [&](DMA, MMD* d) {
+        add(d, {item_pi::received, item_pi::moved_at, item_pi::line, item_pi::item, 1});
+    });
     return posted;
 }
 
@@ -348,12 +355,13 @@ static std::map<DMA, i64> certificates_without_sales()
     each(rec::aux::file, [&](DMA at, MMD* part) {
         if (fixget<u16>(part, rec::aux::flags) & rec::aux::f_amount) held[at] = parts_on_hand(part);
     });
-    each(rec::si::file, [&](DMA, MMD* invoice) {
-        if (is_void(invoice) || fixget<u16>(invoice, rec::si::status) & rec::si::f_layaway) return;
-        for (u16 line = 1; !held.empty() && line <= rllin(invoice, rec::si::lot); ++line)
-            if (const auto certificate = held.find(rlget(invoice, rec::si::lot, line)); certificate != held.end()) {
-                i64 sold = typed_quantity(line_of(invoice, rec::si::shipped, line)) *
-                           s8btd(line_of(invoice, rec::si::unit_price, line).c_str());
+    each(rec::item_si::file, [&](DMA, MMD* invoice) {
+        if (is_void(invoice) || fixget<u16>(invoice, rec::item_si::status) & rec::item_si::f_layaway) return;
+        for (u16 line = 1; !held.empty() && line <= rllin(invoice, rec::item_si::lot); ++line)
+            if (const auto certificate = held.find(rlget(invoice, rec::item_si::lot, line));
+                certificate != held.end()) {
+                i64 sold = typed_quantity(line_of(invoice, rec::item_si::shipped, line)) *
+                           s8btd(line_of(invoice, rec::item_si::unit_price, line).c_str());
                 certificate->second -= s8dvr(&sold, one_piece);
             }
     });
@@ -365,16 +373,17 @@ static std::map<DMA, i64> certificates_without_sales()
 // With the sale itself; receipts follow later.
 static void add_paid_at_once(std::map<DMA, i64>& paid, int sign)
 {
-    each(rec::si::file, [&](DMA at, MMD* invoice) {
-        const Record entry(rcred(get_thread_dbcur(), rlget(invoice, rec::si::journal, 1)));
-        if (entry) paid[at] += sign * amount_named(invoice, entry, rec::si::cash_line);
+    each(rec::item_si::file, [&](DMA at, MMD* invoice) {
+        const Record entry(rcred(get_thread_dbcur(), rlget(invoice, rec::item_si::journal, 1)));
+        if (entry) paid[at] += sign * amount_named(invoice, entry, rec::item_si::cash_line);
     });
-    each(rec::pi::file, [&](DMA at, MMD* bill) {
-        const Record entry(rcred(get_thread_dbcur(), rlget(bill, rec::pi::journal, 1)));
-        const bool is_memo = fixget<u16>(bill, rec::pi::status) & rec::doc::f_memo;  // its cash comes with a receipt
-        const bool at_once = !is_memo && srhs(fdget(bill, rec::pi::terms, 1), "CASH");
+    each(rec::item_pi::file, [&](DMA at, MMD* bill) {
+        const Record entry(rcred(get_thread_dbcur(), rlget(bill, rec::item_pi::journal, 1)));
+        const bool is_memo =
+            fixget<u16>(bill, rec::item_pi::status) & rec::doc::f_memo;  // its cash comes with a receipt
+        const bool at_once = !is_memo && srhs(fdget(bill, rec::item_pi::terms, 1), "CASH");
         if (entry && at_once && edition() != Edition::hay)
-            paid[at] -= sign * amount_named(bill, entry, rec::pi::total_line);
+            paid[at] -= sign * amount_named(bill, entry, rec::item_pi::total_line);
         // Where each vendor has an entry it ends with what he got; behind it stands its reversal, once it is void.
         for (u16 n = 1; at_once && edition() == Edition::hay && n <= rllin(bill, 1); n = u16(n + 1 + is_void(bill))) {
             const Record each_entry(rcred(get_thread_dbcur(), rlget(bill, 1, n)));
@@ -388,8 +397,8 @@ Audit::Audit()
     paid_otherwise_ = read_balances().paid;
     for (const auto& [invoice, cents] : payments_on_file()) paid_otherwise_[invoice] -= cents;
     add_paid_at_once(paid_otherwise_, -1);
-    each(rec::si::file, [&](DMA at, MMD* invoice) {
-        if (fixget<u16>(invoice, rec::si::status) & rec::si::f_layaway) layaways_.insert(at);
+    each(rec::item_si::file, [&](DMA at, MMD* invoice) {
+        if (fixget<u16>(invoice, rec::item_si::status) & rec::item_si::f_layaway) layaways_.insert(at);
     });
     if (edition() == Edition::seed)
         seed_ = std::make_unique<SeedAudit>();

@@ -5,7 +5,7 @@
 #include "audit.h"
 #include "clerk.h"
 #include "places.h"
-#include "rec/po.h"
+#include "rec/item_po.h"
 
 using namespace document;
 
@@ -24,9 +24,9 @@ struct slip_static : kept_static {
 };
 
 constexpr Prompt prompts[] = {
-    {"PO:9", &Prompts::p_NO, slots::text(rec::po::number)},
+    {"PO:9", &Prompts::p_NO, slots::text(rec::item_po::number)},
     {"FL:23", &Prompts::p_FL, slots::status()},
-    {"DS:35", &Prompts::p_DS, slots::text(rec::po::description)},
+    {"DS:35", &Prompts::p_DS, slots::text(rec::item_po::description)},
 };
 
 constexpr Kind slips = {.screen = "PO",
@@ -36,7 +36,7 @@ constexpr Kind slips = {.screen = "PO",
                         .right = rights::purchase_orders,
                         .file = places::purchase_orders.file,
                         .index = places::purchase_orders.index,
-                        .status = {rec::po::status},
+                        .status = {rec::item_po::status},
                         .background = sizeof(slip_static)};
 
 class Slip final : public Kept
@@ -113,7 +113,7 @@ std::string words_of(const std::string& number)
 {
     krt_end_read();
     const Record slip(rcred(1, find_text(1, gbl->poix1[1], number.c_str())));
-    return slip ? line_of(slip, rec::po::description) : "not on file";
+    return slip ? line_of(slip, rec::item_po::description) : "not on file";
 }
 
 std::string after(const std::string& number)

@@ -4,7 +4,7 @@
 #include "audit.h"
 #include "rec/company.h"
 #include "rec/one.h"
-#include "rec/si.h"
+#include "rec/item_si.h"
 
 // ---- The processor: money that it has moved to the firm or put by for it, by what each payment is called
 
@@ -92,9 +92,9 @@ static i64 handed_over(const Clerk& at)
 static i64 handed_over(MMD* sale)
 {
     i64 sum = 0;
-    for (u16 line = 1; sale && line <= fdlin(sale, rec::si::tender_amount); ++line)
-        if (is_cash_or_check(line_of(sale, rec::si::tender_kind, line)))
-            sum += s8btd(fdget(sale, rec::si::tender_amount, line));
+    for (u16 line = 1; sale && line <= fdlin(sale, rec::item_si::tender_amount); ++line)
+        if (is_cash_or_check(line_of(sale, rec::item_si::tender_kind, line)))
+            sum += s8btd(fdget(sale, rec::item_si::tender_amount, line));
     return sum;
 }
 

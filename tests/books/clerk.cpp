@@ -5,7 +5,7 @@
 #include "screen.h"
 #include "rec/doc.h"
 #include "rec/screen.h"
-#include "rec/si.h"
+#include "rec/item_si.h"
 
 thread_local Answers answers;
 
@@ -242,7 +242,7 @@ void Clerk::show(const std::string& number)
     press("clear");
     if (screen_.ends_with("NOTES")) {  // credit and debit memos have a mode each
         const Record memo(rcred(pws_->G_dbapl, find_text(pws_->G_dbapl, index(), number.c_str())));
-        press(fixget<u16>(memo, rec::si::status) & rec::doc::f_debit_memo ? "start_dr" : "start_cr");
+        press(fixget<u16>(memo, rec::item_si::status) & rec::doc::f_debit_memo ? "start_dr" : "start_cr");
     }
     type("NO", 1, number,
          screen_ == "PO" || screen_ == "SO" || screen_ == "QUOTE" || screen_ == "GROWER CONTRACT" ? "order"

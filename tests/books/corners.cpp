@@ -10,9 +10,9 @@
 #include "rec/inv.h"
 #include "rec/name.h"
 #include "rec/one.h"
-#include "rec/pi.h"
+#include "rec/item_pi.h"
 #include "rec/rates.h"
-#include "rec/si.h"
+#include "rec/item_si.h"
 #include "rec/tj.h"
 #include "rec/users.h"
 
@@ -66,10 +66,10 @@ using Lines = std::vector<std::pair<const char*, i64>>;
 // An invoice over these lines; a purchase's last one is freight when it is marked so.
 void add_invoice(bool purchase, const char* number, const char* name, const Lines& lines, bool has_freight = false)
 {
-    const int own = purchase ? rec::pi::line : rec::si::income_line;
-    Record invoice(rcalc(1, purchase ? rec::pi::file : rec::si::file));
-    fdput(invoice, purchase ? rec::pi::number : rec::si::number, 1, number);
-    fdput(invoice, purchase ? rec::pi::terms : rec::si::terms, 1, "NET 30");
+    const int own = purchase ? rec::item_pi::line : rec::item_si::income_line;
+    Record invoice(rcalc(1, purchase ? rec::item_pi::file : rec::item_si::file));
+    fdput(invoice, purchase ? rec::item_pi::number : rec::item_si::number, 1, number);
+    fdput(invoice, purchase ? rec::item_pi::terms : rec::item_si::terms, 1, "NET 30");
     std::vector<TMS_line> map;
     i64 total = 0;
     const auto add = [&](const char* account, i64 cents) {
@@ -80,10 +80,10 @@ void add_invoice(bool purchase, const char* number, const char* name, const Line
     for (const auto& [account, cents] : lines) {
         const std::string at = add(account, cents);
         const bool freight = has_freight && map.size() == lines.size();
-        fdput(invoice, freight ? rec::pi::freight_line : own, u16(freight ? 1 : map.size()), at.c_str());
+        fdput(invoice, freight ? rec::item_pi::freight_line : own, u16(freight ? 1 : map.size()), at.c_str());
         total += cents;
     }
-    fdput(invoice, purchase ? rec::pi::total_line : rec::si::total_line, 1,
+    fdput(invoice, purchase ? rec::item_pi::total_line : rec::item_si::total_line, 1,
           add(purchase ? "2000" : "1200", -total).c_str());
     map.push_back({0, GL{{END_OF_MAP}, 0, 0, 0, 0, 0}});
     TMS entry{name_called(name),

@@ -15,10 +15,10 @@
 #include "rec/inv.h"
 #include "rec/name.h"
 #include "rec/one.h"
-#include "rec/pi.h"
+#include "rec/item_pi.h"
 #include "rec/po.h"
-#include "rec/si.h"
-#include "rec/so.h"
+#include "rec/item_si.h"
+#include "rec/item_so.h"
 #include "rec/tj.h"
 #include "rec/tt.h"
 
@@ -72,21 +72,21 @@ Day::Day(u32 seed, Trade trade)
         if (rlget(name, rec::name::vendor, 1)) names_[checks][at] = line_of(name, rec::name::id);
         if (rlget(name, rec::name::customer, 1)) names_[receipts][at] = line_of(name, rec::name::id);
     }
-    const std::tuple<size_t, int, int> ledgers[] = {{checks, rec::pi::file, rec::pi::number},
-                                                    {receipts, rec::si::file, rec::si::number}};
+    const std::tuple<size_t, int, int> ledgers[] = {{checks, rec::item_pi::file, rec::item_pi::number},
+                                                    {receipts, rec::item_si::file, rec::item_si::number}};
     for (const auto& [desk, file, number] : ledgers)
         for (DMA at = mlfirst(company, u16(file)); at; at = mlget(company, at)) {
             const Record invoice(rcred(company, at));
-            const u16 status = fixget<u16>(invoice, rec::si::status);
-            const bool layaway = desk == receipts && status & rec::si::f_layaway;
+            const u16 status = fixget<u16>(invoice, rec::item_si::status);
+            const bool layaway = desk == receipts && status & rec::item_si::f_layaway;
             if (layaway) {
                 const Record entry(rcred(company, rlget(invoice, 1, 1)));
                 const auto at_line = [&](int field) { return u16(sbtos(fdget(invoice, field, 1))); };
                 const auto amount = [&](u16 line) { return line ? s8btd(fdget(entry, rec::tj::amount, line)) : 0; };
-                const u16 income = at_line(rec::si::income_line), total = at_line(rec::si::total_line);
+                const u16 income = at_line(rec::item_si::income_line), total = at_line(rec::item_si::total_line);
                 put_by_[at] = {rlget(entry, rec::tj::name, 1), rlget(entry, rec::tj::account, income),
                                rlget(entry, rec::tj::account, total), -amount(income),
-                               amount(at_line(rec::si::cash_line))};
+                               amount(at_line(rec::item_si::cash_line))};
             }
             if (!(status & rec::doc::f_void) && layaway == (trade == Trade::layaways))
                 invoices_[desk][at] = line_of(invoice, number);
@@ -100,23 +100,25 @@ void Day::join()
 {
     const u16 company = get_thread_dbcur();
     deletes_ = false;
-    const std::tuple<size_t, int> files[] = {
-        {checks, rec::cd::file}, {receipts, rec::cr::file}, {journal, rec::gj::file}, {orders, rec::po::file},
-        {sales, rec::si::file},  {sold, rec::so::file},     {bills, rec::pi::file},   {quotes, rec::so::file}};
+    const std::tuple<size_t, int> files[] = {{checks, rec::cd::file},     {receipts, rec::cr::file},
+                                             {journal, rec::gj::file},    {orders, rec::po::file},
+                                             {sales, rec::item_si::file}, {sold, rec::item_so::file},
+                                             {bills, rec::item_pi::file}, {quotes, rec::item_so::file}};
     for (const auto& [desk, file] : files)
         for (DMA at = mlfirst(company, u16(file)); at; at = mlget(company, at)) {
             const Record record(rcred(company, at));
             const u16 status = is_order(desk)     ? u16(0)
-                               : is_invoice(desk) ? fixget<u16>(record, rec::si::status)
+                               : is_invoice(desk) ? fixget<u16>(record, rec::item_si::status)
                                                   : fixget<u16>(record, rec::gj::status);
             if (is_invoice(desk) && status & rec::doc::f_memo) continue;
-            const bool is_quote = for_customers(desk) && fixget<u16>(record, rec::so::status) & rec::so::f_quote;
+            const bool is_quote =
+                for_customers(desk) && fixget<u16>(record, rec::item_so::status) & rec::item_so::f_quote;
             if (is_quote != (desk == quotes)) continue;
             const size_t own = desk != journal                ? desk
                                : status & rec::gj::f_invjob   ? jobs
                                : status & rec::gj::f_transfer ? stock
                                                               : journal;
-            const int number = desk == bills ? int(rec::pi::number) : 1;
+            const int number = desk == bills ? int(rec::item_pi::number) : 1;
             documents_.push_back({own, line_of(record, number), 0, 0, bool(status & 1), false, {}});
         }
     for (DMA at = mlfirst(company, rec::tt::file); at; at = mlget(company, at)) {
@@ -159,7 +161,7 @@ std::vector<std::string> Day::invoices_to_pay(size_t desk, DMA name)
             trade_ == Trade::layaways)
             continue;
         const Record invoice(rcred(0, invoice_numbered(d.number, d.desk)));
-        const bool is_put_by = desk == receipts && fixget<u16>(invoice, rec::si::status) & rec::si::f_layaway;
+        const bool is_put_by = desk == receipts && fixget<u16>(invoice, rec::item_si::status) & rec::item_si::f_layaway;
         if (!is_put_by && (d.name == name || chance(5))) numbers.push_back(d.number);
     }
     return numbers;
@@ -496,9 +498,9 @@ static void post(Balances& all, DMA name, DMA account, i64 cents)
 // What left has cost what the entry says; that it says so rightly is asked of the stock.
 static void post_costs(Balances& all, const std::string& number)
 {
-    const Record invoice(rcred(0, invoice_numbered(number))), entry(rcred(0, rlget(invoice, rec::si::journal, 1)));
-    if (fixget<u16>(invoice, rec::si::status) & rec::si::f_layaway) return;
-    for (const int field : {rec::si::cost_line, rec::si::stock_line})
+    const Record invoice(rcred(0, invoice_numbered(number))), entry(rcred(0, rlget(invoice, rec::item_si::journal, 1)));
+    if (fixget<u16>(invoice, rec::item_si::status) & rec::item_si::f_layaway) return;
+    for (const int field : {rec::item_si::cost_line, rec::item_si::stock_line})
         for (u16 line = 1; line <= fdlin(invoice, field); ++line)
             if (const i16 at = sbtos(fdget(invoice, field, line)); at > 0)
                 post(all, 0, rlget(entry, rec::tj::account, u16(at)), s8btd(fdget(entry, rec::tj::amount, u16(at))));
@@ -543,7 +545,7 @@ static void move_stock(Balances& all, std::vector<trade::Goods>& filed, DMA item
 static bool is_put_by(DMA invoice)
 {
     const Record record(rcred(0, invoice));
-    return record && fixget<u16>(record, rec::si::status) & rec::si::f_layaway;
+    return record && fixget<u16>(record, rec::item_si::status) & rec::item_si::f_layaway;
 }
 
 // With the last of its money a layaway is sold: income, and a customer who owes nothing more.
@@ -580,7 +582,7 @@ Balances Day::wanted() const
             post(all, d.name, d.cash, -line.amount - line.discount);
             const Record invoice(rcred(0, line.invoice));
             if (invoice && settles(invoice, line.account))
-                all.paid[line.invoice] += invoice->MMD_RCD->RCD_fl == rec::pi::file ? line.amount : -line.amount;
+                all.paid[line.invoice] += invoice->MMD_RCD->RCD_fl == rec::item_pi::file ? line.amount : -line.amount;
         }
     }
     all.kept.erase(0);
@@ -706,7 +708,7 @@ Day::Document Day::filed_as(size_t desk, MMD* record)
     const bool is_sale = desk == sales || desk == counter;
     const Record entry(rcred(0, rlget(record, 1, 1)));
     Document d{desk,
-               line_of(record, is_sale ? int(rec::si::number) : int(rec::pi::number)),
+               line_of(record, is_sale ? int(rec::item_si::number) : int(rec::item_pi::number)),
                rlget(entry, rec::tj::name, 1),
                0,
                false,
@@ -714,20 +716,20 @@ Day::Document Day::filed_as(size_t desk, MMD* record)
                {}};
     std::set<i16> of_goods;
     if (is_sale)
-        for (const int field : {rec::si::cost_line, rec::si::stock_line})
+        for (const int field : {rec::item_si::cost_line, rec::item_si::stock_line})
             for (u16 line = 1; line <= fdlin(record, field); ++line) of_goods.insert(sbtos(fdget(record, field, line)));
     for (u16 line = 1; line <= fdlin(entry, rec::tj::amount); ++line)
         if (!of_goods.contains(i16(line)))
             d.lines.push_back({0, rlget(entry, rec::tj::account, line), s8btd(fdget(entry, rec::tj::amount, line)), 0});
-    const u16 items = is_sale ? rec::si::item : rec::pi::item;
+    const u16 items = is_sale ? rec::item_si::item : rec::item_pi::item;
     for (u16 line = 1; line <= rllin(record, items); ++line) {
-        const bool is_kit = is_sale && line_of(record, rec::si::line_code, line) == "1";
-        const int field = is_sale ? int(rec::si::shipped) : int(rec::pi::received);
+        const bool is_kit = is_sale && line_of(record, rec::item_si::line_code, line) == "1";
+        const int field = is_sale ? int(rec::item_si::shipped) : int(rec::item_pi::received);
         const i64 quantity = typed_quantity(line_of(record, field, line));
         if (!is_kit) d.move(rlget(record, items, line), is_sale ? -quantity : quantity);
     }
-    const i16 cash = desk == counter ? sbtos(fdget(record, rec::si::cash_line, 1)) : i16(0);
-    d.paid = desk != counter ? fixget<i64>(record, rec::si::paid)
+    const i16 cash = desk == counter ? sbtos(fdget(record, rec::item_si::cash_line, 1)) : i16(0);
+    d.paid = desk != counter ? fixget<i64>(record, rec::item_si::paid)
              : cash > 0      ? s8btd(fdget(entry, rec::tj::amount, u16(cash)))
                              : 0;
     return d;
@@ -743,7 +745,7 @@ std::set<DMA> Day::on_file(int file) const
 void Day::bill_job()
 {
     Clerk& at = *job_clerk_;
-    const std::set<DMA> before = on_file(rec::so::file);
+    const std::set<DMA> before = on_file(rec::item_so::file);
     last_ = "bill a job";
     at.press("clear");
     at.type("NU", 1, chance(50) ? "J100" : "J101", "number");
@@ -753,9 +755,9 @@ void Day::bill_job()
     at.press("MakeSO");
     at.press("clear");
     krt_end_read();
-    for (const DMA made : on_file(rec::so::file))
+    for (const DMA made : on_file(rec::item_so::file))
         if (!before.contains(made))
-            documents_.push_back({sold, line_of(Record(rcred(0, made)), rec::so::number), 0, 0, false, false, {}});
+            documents_.push_back({sold, line_of(Record(rcred(0, made)), rec::item_so::number), 0, 0, false, false, {}});
 }
 
 // Less has come or goes than was ordered, or at another price.
@@ -781,7 +783,7 @@ void Day::change_picked(Clerk& at, bool is_sale)
 void Day::pick(size_t desk)
 {
     const bool is_sale = desk == sales;
-    const u16 file = is_sale ? rec::si::file : rec::pi::file;
+    const u16 file = is_sale ? rec::item_si::file : rec::item_pi::file;
     const std::set<DMA> before = on_file(file);
     Clerk& at = is_sale ? *sales_picker_ : *purchase_picker_;
     last_ = std::string("invoice all ") + (is_sale ? "sales" : "purchase") + " orders";

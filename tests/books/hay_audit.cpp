@@ -153,9 +153,9 @@ std::map<DMA, i64> HayAudit::paid_otherwise()
         if (paid.contains(line.document)) paid[line.document] -= line.cents;
     });
     if (!is_brokerage()) return paid;
-    each(rec::si::file, [&](DMA at, MMD* sale) { paid[at] = fixget<i64>(sale, rec::broker_si::paid); });
+    each(rec::item_si::file, [&](DMA at, MMD* sale) { paid[at] = fixget<i64>(sale, rec::broker_si::paid); });
     each_payment([&](DMA, MMD* invoice, i64 cents) {
-        if (invoice->MMD_RCD->RCD_fl == rec::si::file) paid[invoice->MMD_RCD->RCD_mlDMA] -= cents;
+        if (invoice->MMD_RCD->RCD_fl == rec::item_si::file) paid[invoice->MMD_RCD->RCD_mlDMA] -= cents;
     });
     return paid;
 }
@@ -227,15 +227,15 @@ static std::string paid_lines_fault()
         if (fixget<u16>(event, rec::ee::operation) == rec::ee::o_unvoided)
             unvoided.insert(rlget(event, rec::ee::record, 1));
     });
-    each(rec::si::file, [&](DMA at, MMD* sale) {
+    each(rec::item_si::file, [&](DMA at, MMD* sale) {
         i64 paid = beside[at];
         for (u16 line = 1; line <= fdlin(sale, rec::hay_si::line_paid); ++line)
             paid += number_in(sale, rec::hay_si::line_paid, line);
         const bool pays_by_line = paid || fdlin(sale, rec::hay_si::line_paid);
-        const i64 whole = fixget<i64>(sale, rec::si::paid);
+        const i64 whole = fixget<i64>(sale, rec::item_si::paid);
         // Of one that was filed again, lines may be gone that were paid; or they keep no more than is left of the money.
-        const bool is_credit = fixget<u16>(sale, rec::si::status) & rec::doc::f_credit_memo;
-        const bool may_be_less = fixget<u16>(sale, rec::si::status) & rec::doc::f_refiled || unvoided.contains(at);
+        const bool is_credit = fixget<u16>(sale, rec::item_si::status) & rec::doc::f_credit_memo;
+        const bool may_be_less = fixget<u16>(sale, rec::item_si::status) & rec::doc::f_refiled || unvoided.contains(at);
         if (pays_by_line && paid != whole && !(may_be_less && (is_credit ? paid >= whole : paid <= whole)))
             fault += called(sale) + ": its lines are paid " + std::to_string(paid) + "\n";
     });

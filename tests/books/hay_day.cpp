@@ -2,6 +2,7 @@
 #include "agreement.h"
 #include "seed_day.h"
 #include "rec/hay_pi.h"
+#include "rec/hay_si.h"
 #include "rec/name.h"
 #include "rec/stack.h"
 
@@ -74,8 +75,8 @@ std::string change(SeedDay& day)
 // Money put by for a layaway stays on its account when that is given up against the program's advice.
 bool is_paid_layaway(int file, MMD* record)
 {
-    return file == rec::si::file && fixget<u16>(record, rec::si::status) & rec::si::f_layaway &&
-           rllin(record, rec::si::payments);
+    return file == rec::item_si::file && fixget<u16>(record, rec::item_si::status) & rec::item_si::f_layaway &&
+           rllin(record, rec::item_si::payments);
 }
 
 std::string end(SeedDay& day, Clerk& at, int file, int number_at = 1)
@@ -137,7 +138,7 @@ std::string receive(SeedDay& day)
 {
     Clerk& at = day.clerk(receipts(), "CR");
     at.press("clear");
-    const Partners sold = partners_on(rec::si::file, rec::si::number);
+    const Partners sold = partners_on(rec::item_si::file, rec::item_si::number);
     if (sold.empty()) return "";
     const std::string customer = day.one_of(sold).first;
     at.type("NM", 1, customer, "name");
@@ -189,7 +190,7 @@ std::string sell(SeedDay& day)
 
 std::string correct(SeedDay& day)
 {
-    const std::string number = day.any_number(rec::si::file);
+    const std::string number = day.any_number(rec::item_si::file);
     Clerk& at = day.clerk("bloominvoice", "SI");
     at.show(number);
     if (day.chance(10)) at.type("NM", 1, day.chance(50) ? "DAIRY1" : "DAIRY2", "name");
@@ -205,7 +206,7 @@ std::string correct(SeedDay& day)
 const SeedMove selling("sales", sell, "hay");
 const SeedMove correcting("sales, changed", correct, "hay");
 const SeedMove ending(
-    "sales, ended", [](SeedDay& day) { return end(day, day.clerk("bloominvoice", "SI"), rec::si::file); }, "hay");
+    "sales, ended", [](SeedDay& day) { return end(day, day.clerk("bloominvoice", "SI"), rec::item_si::file); }, "hay");
 
 struct Both {  // in each of the two companies
     Both(const char* name, SeedMove::Do what) : hay(name, what, "hay"), broker(name, what, "haybroker") {}

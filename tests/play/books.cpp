@@ -67,6 +67,7 @@ static std::string layout_name(std::string file)
                                                        {"BROKERAGE haycontract", "hay_contract"}};
     for (const auto& [known, layout] : own)
         if (edition + " " + file == known) return layout;
+    if (std::filesystem::exists(source_folder() + "/include/rec/item_" + file + ".h")) return "item_" + file;
     return file == "inventory" ? "inv" : file == "invaux" ? "aux" : file == "timeticket" ? "tt" : file;
 }
 
