@@ -210,7 +210,8 @@ static bool complete(Edit& e, bool tells = true)
 }
 
 // Each event of the mouse ends an input, and the next one may go on in the same field: a hand that touches the wheel
-// or the field in the middle of a date goes on with what it has typed, not with the day that was made of it.
+// or the field in the middle of a date goes on with what it has typed, not with the day that was made of it. So does
+// who gives the window another size.
 struct Half {
     const PWS* pws = nullptr;
     u16 pmt = 0, line = 0;
@@ -277,7 +278,8 @@ static void edit(Edit& e)
         if (gives_up(e)) return leave_whole(e);
         const std::string typed = text_of(e);
         if (complete(e)) {
-            if (e.own->mouse_key && text_of(e) != typed) half = {e.pws, pmt, line, typed, text_of(e)};
+            if ((e.own->mouse_key || e.pws->l_keyhit == KEY_480) && text_of(e) != typed)
+                half = {e.pws, pmt, line, typed, text_of(e)};
             if (refused) unhelp();
             return;
         }

@@ -30,7 +30,7 @@ struct Input {
         e.own->help_state = 0;
         const u16 exit = f->exit_code;
         const bool types_nothing = exit == EXIT_KEY || exit == EXIT_ESC || exit == EXIT_NEXT_PAGE ||
-                                   exit == EXIT_PREV_PAGE || f->state & ED_BOX_CLOSED;
+                                   exit == EXIT_PREV_PAGE || key == KEY_480 || f->state & ED_BOX_CLOSED;
         if (found_untouched && (types_nothing || !f->cursor)) f->state &= u16(~ED_TOUCHED);
         if (key != MOUSE_MOVE && !(pws->G_3control & GC3_PRINTER_METRICS)) ShowCaretKeyentry(0);
     }

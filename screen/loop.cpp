@@ -642,7 +642,8 @@ bool Loop::opens_task_line() const
 // Whoever leaves in another way than by F9 is asked about typed work all the same.
 bool Loop::stays()
 {
-    reset_ctrlc();  // the key may still be waiting, or has ended a message instead
+    pws->stopfuncs = 0;  // what held back the last entry, as a lookup that found nothing, has no say in this
+    reset_ctrlc();       // the key may still be waiting, or has ended a message instead
     set(pws->G_2control, GC2_CLOSE_ASKED);
     pws->G_action = pws->exit_key = EXIT_KEY;
     pws->G_lastkey = KEY_QUIT;

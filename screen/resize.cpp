@@ -76,7 +76,7 @@ void resize_repaint(u32 flag)
     WithBits resizing(pws->G_8control, GC8_RESIZING);
     for (u16 i = 0; !pws->screen_painted && i < 100; ++i) Sleep(1);
     if (pws->screen_painted == 0 || pws->screen_painted == -1) return;
-    const bool typing = pws->inps && pws->inps->editing && (pws->aux_inp.state & ED_TOUCHED);
+    const u16 touched = pws->aux_inp.state & ED_TOUCHED;  // painting places the caret, as typing does
     {
         DrawingLock drawing(pws);
         pws->G_stop_repaint = 1;
@@ -111,7 +111,8 @@ void resize_repaint(u32 flag)
     pws->G_1control &= ~GC1_CARET_OFF;
     ShowCaretKeyentry(0);
     pws->G_stop_repaint = 0;
-    if (typing) pws->G_control |= GC_KEEP_COLUMN;  // what is typed next goes on where it was
+    pws->aux_inp.state = u16((pws->aux_inp.state & ~ED_TOUCHED) | touched);
+    if (touched && pws->inps && pws->inps->editing) pws->G_control |= GC_KEEP_COLUMN;  // typing goes on where it was
     if (!repaint_report(pws)) put_auto_spec_key(pws, KEY_480);
     pws->G_5control &= ~GC5_RESERVED_RESIZE;
     pws->G_10control &= ~GC10_RESERVED_1000;
