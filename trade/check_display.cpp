@@ -46,6 +46,8 @@ void show_like(Posted& m, const Filed& filed)
     take_payee(m, rlget(filed.entry, rec::tj::name, 0));
     show_payments(payments(), filed);
     for (u16 line = 1; line <= rllin(filed.document, rec::cd::item); ++line) show_item(m, filed.document, line);
+    for (u16 line = 1; on_screen(p.p_DN) && line <= fdlin(filed.document, rec::cd::disc_line); ++line)
+        show_posted_account(filed, rec::cd::disc_line, line, p.p_DN, false);
     put_cents(p.p_CA, 0, -posted_amount(filed, rec::cd::cash_line, 1), "0");
     set(p.p_CT, numtowords(decimal(text_of(p.p_CA), 2)));
 }
@@ -59,11 +61,7 @@ void Check::show_own()
         const Invoice paid = read_invoice(dbcur, rlget(document, rec::cd::document, line));
         if (paid.record) set_link(p_.p_PI, line, invoice_number(paid).c_str(), paid.address());
     }
-    const Filed filed{document, block.entry};
-    if (!filed.entry) return;
-    show_like(*this, filed);
-    for (u16 line = 1; on_screen(p_.p_DN) && line <= fdlin(document, rec::cd::disc_line); ++line)
-        show_posted_account(filed, rec::cd::disc_line, line, p_.p_DN, false);
+    if (block.entry) show_like(*this, {document, block.entry});
 }
 
 void Check::list_row(PickList& list, DMA address, const Filed& filed)

@@ -51,14 +51,41 @@ std::vector<TMS_line> money_of_deposit(const Posted& m, const Layaway& l, i64 de
     return is_put_by && !sums.empty() ? sums : std::vector<TMS_line>{{deposit, Receipt::started()->glcash}};
 }
 
+// What a map has behind that line.
+std::vector<TMS_line> added_lines(JournalMap& map, u16 behind)
+{
+    std::vector<TMS_line> added;
+    for (u16 line = u16(behind + 1), end = map.add(0, {}); line < end; ++line) added.push_back(map.line(line));
+    return added;
+}
+
+// Money that moves from one account to another for a layaway, in the funds that have sold it.
+std::vector<TMS_line> fund_lines(Posted& m, const Layaway& l, const TMS_line& from, const GL& to)
+{
+    JournalMap map;
+    add_fund_lines(m, map, {{from.account, from.amount, {}, 0, l.invoice->MMD_RCD->RCD_mlDMA}}, to);
+    return added_lines(map, 0);
+}
+
+void append(MMD* entry, const TMS_line& line)
+{
+    const u16 number = u16(fdlin(entry, rec::tj::amount) + 1);
+    set_amount(entry, number, line.amount);
+    PutRelGL(0, entry, rec::tj::account, number, &line.account);
+}
+
 // The deposit given with the invoice becomes a receipt of its own.
 bool make_deposit_receipt(Posted& m, Layaway& l, i64 deposit)
 {
+    const GL put_by_on = Receipt::started()->Rgllay;
+    std::vector<TMS_line> money = money_of_deposit(m, l, deposit);
+    for (const TMS_line& one : std::vector(money))
+        for (const TMS_line& share : fund_lines(m, l, {-one.amount, put_by_on}, one.account)) money.push_back(share);
     const DMA receipt = file_receipt(m.dbcur, {rlget(l.entry, rec::tj::name, 0),
                                                fixget<u16>(l.entry, rec::tj::date),
                                                "Payment on layaway invoice #" + l.number,
-                                               {{-deposit, Receipt::started()->Rgllay}},
-                                               money_of_deposit(m, l, deposit),
+                                               {{-deposit, put_by_on}},
+                                               money,
                                                l.invoice->MMD_RCD->RCD_mlDMA});
     if (receipt) rladdb(l.invoice, rec::item_si::payments, 1, receipt);
     return receipt != 0;
@@ -104,17 +131,17 @@ bool move_to_receivables(Posted& m, const Layaway& l)
                                  fdlin(document, rec::cr::disc_line), rllin(document, rec::cr::document),
                                  rllin(document, rec::cr::stack)}));
     const auto move = [&](i64 amount, const GL& account) {
-        const u16 number = u16(fdlin(entry, rec::tj::amount) + 1);
-        uchar text[12];
-        set_amount(entry, number, amount);
-        PutRelGL(0, entry, rec::tj::account, number, &account);
-        fdput(document, rec::cr::line, line++, sstob(i16(number), text, 11));
+        append(entry, {amount, account});
+        fdput(document, rec::cr::line, line++, std::to_string(fdlin(entry, rec::tj::amount)).c_str());
     };
+    std::vector<TMS_line> shares;
     for (const TMS_line& sum : put_by(m.dbcur, l.invoice, Receipt::started()->Rgllay.gl)) {
         fdput(document, rec::cr::description, line, closes_layaway);
         move(sum.amount, sum.account);
         move(-sum.amount, l.receivable);
+        for (const TMS_line& share : fund_lines(m, l, sum, l.receivable)) shares.push_back(share);
     }
+    for (const TMS_line& share : shares) append(entry, share);
     trnpost(m.dbcur, entry);
     return true;
 }
@@ -138,10 +165,8 @@ void post_cost(const Posted& m, Layaway& l, const SalesTerms& terms, u16 line, c
     for (const auto& [field, of, amount] :
          {std::tuple{rec::item_si::cost_line, cost_account, cost}, {rec::item_si::stock_line, stock_account, -cost}}) {
         const GL account = terms.masked(account_of_item(item, of, m.block.company_defaults, sale));
-        const u16 number = u16(fdlin(l.entry, rec::tj::amount) + 1);
-        set_amount(l.entry, number, amount);
-        PutRelGL(0, l.entry, rec::tj::account, number, &account);
-        fdput(l.invoice, field, line, std::to_string(number).c_str());
+        append(l.entry, {amount, account});
+        fdput(l.invoice, field, line, std::to_string(fdlin(l.entry, rec::tj::amount)).c_str());
     }
 }
 
@@ -158,6 +183,21 @@ bool hand_over_goods(const Posted& m, Layaway& l, const std::map<DMA, i64>& spok
     for (u16 line = 1; line <= goods.size(); ++line)
         if (goods[line - 1u].moves()) post_cost(m, l, terms, line, goods[line - 1u]);
     return true;
+}
+
+// From now on its funds have sold it.
+void share_among_funds(const Posted& m, const Layaway& l)
+{
+    JournalMap map;
+    const u16 last = fdlin(l.entry, rec::tj::amount);
+    for (u16 line = 1; line <= last; ++line) {
+        GL account{};
+        uchar text[101];
+        trnaccount(l.entry, line, &account, text, 100, nullptr, 0);
+        map.add(s8btd(fdget(l.entry, rec::tj::amount, line)), account);
+    }
+    add_fund_lines(map, m.block.company_defaults, l.invoice, funds_sold);
+    for (const TMS_line& share : added_lines(map, last)) append(l.entry, share);
 }
 
 bool close_layaway(Posted& m, DMA address)
@@ -182,6 +222,7 @@ bool close_layaway(Posted& m, DMA address)
     const std::map<DMA, i64> spoken_before = spoken_for(l.invoice);
     forget_layaway_terms(l.invoice);
     if (!hand_over_goods(m, l, spoken_before)) return false;
+    share_among_funds(m, l);
     while (rllin(l.invoice, rec::item_si::journal) > 1) {
         MMD* const deposit = rcredlf(m.dbcur, rlget(l.invoice, rec::item_si::journal, 2), tjfile(m));
         if (!deposit && krt_locked_by()[0]) {

@@ -494,7 +494,13 @@ void Receipt::discount_anew(u16 line, double rate)
         set_line(p_.p_DP, line, rate == 0 ? ctext("") : ctext(sftobr(rate * double(hundred_percent))));
         take_percent(*this, line);
     } else {
-        apply_anew(*this, read_invoice(*this, rlget(nullptr, p_.p_SI, line)), line);
+        std::vector<u16> lines{line};  // money that was given goes to the invoices in their order, from this one on
+        for (u16 below = u16(line + 1); own_.fixed_cr_amount && below <= rllin(nullptr, p_.p_SI); ++below) {
+            if (!rlget(nullptr, p_.p_SI, below) || cents_at(p_.p_AM, below) <= 0) continue;
+            for (const u16 column : {p_.p_AM, p_.p_DA, p_.p_DP, p_.p_NA}) set_line(column, below, "");
+            lines.push_back(below);
+        }
+        for (const u16 each : lines) apply_anew(*this, read_invoice(*this, rlget(nullptr, p_.p_SI, each)), each);
     }
     update_unapplied_line(*this);
 }

@@ -296,7 +296,8 @@ std::vector<centre_entry> profit_centres(u16 database)
     return found;
 }
 
-std::vector<DMA> with_related(u16 database, std::vector<DMA> centres)
+// What is left out takes along what belongs to it.
+std::vector<DMA> with_related(u16 database, std::vector<DMA> centres, const std::string& left_out)
 {
     constexpr int deepest = 100;  // links that lead in a circle end somewhere
     const auto has = [&centres](DMA centre) {
@@ -306,6 +307,7 @@ std::vector<DMA> with_related(u16 database, std::vector<DMA> centres)
         for (int n = 0; at && n < deepest; ++n) {
             if (has(at)) return true;
             const Record record(rcred(database, at));
+            if (record && profit_centre_test(left_out, without_point(text_in(record, gl::number, 1)))) return false;
             at = record ? rlget(record, relation, 1) : 0;
         }
         return false;
@@ -313,7 +315,7 @@ std::vector<DMA> with_related(u16 database, std::vector<DMA> centres)
     if (centres.empty()) return centres;
     for (const centre_entry& centre : profit_centres(database)) {
         const Record record(rcred(database, centre.address));
-        if (!record || has(centre.address)) continue;
+        if (!record || has(centre.address) || profit_centre_test(left_out, centre.number)) continue;
         const bool is_related = leads_to_one(rlget(record, gl::parent, 1), gl::parent);
         if (is_related) centres.push_back(centre.address);
     }
@@ -327,6 +329,8 @@ void choose_profit_centres(finance_struct& fs)
     if (packed.empty() || packed == "(ALL)") return;
     nulls(fs.unit_values, sizeof fs.unit_values);
     nulls(fs.unit_texts, sizeof fs.unit_texts);
+    std::string left_out;
+    for (std::string item : items_of(selection)) left_out += take_exclusions(item) + ",";
     std::vector<profit_centre> list;
     for (u16 company = 1; company <= companies(fs); ++company) {
         const u16 database = open_company(fs, company);
@@ -335,7 +339,7 @@ void choose_profit_centres(finance_struct& fs)
         for (const centre_entry& centre : profit_centres(database))
             if (profit_centre_test(selection, centre.number)) chosen.push_back(centre.address);
         for (const DMA centre : chosen) take_units(fs, Record(rcred(database, centre)));
-        for (const DMA centre : with_related(database, chosen)) list.push_back({centre, company});
+        for (const DMA centre : with_related(database, chosen, left_out)) list.push_back({centre, company});
     }
     if (list.empty()) list.push_back({line_total, 0});  // a choice that names none is no choice of all
     replace_buffer(fs.pc_list, list.data(), list.size() * sizeof(profit_centre));

@@ -78,7 +78,7 @@ std::vector<DMA> centres_of_column(const finance_struct& fs, u32 column, u16 dat
     for (const centre_entry& centre : profit_centres(database))
         if (profit_centre_test(included, centre.number) && !profit_centre_test(excluded, centre.number))
             chosen.push_back(centre.address);
-    return with_related(database, chosen);
+    return with_related(database, chosen, excluded);
 }
 
 // What was posted in a period, added to one column.

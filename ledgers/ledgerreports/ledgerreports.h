@@ -149,7 +149,8 @@ struct centre_entry {
     std::string number;  // without its "."
 };
 std::vector<centre_entry> profit_centres(u16 database);
-std::vector<DMA> with_related(u16 database, std::vector<DMA> centres);  // and those below them
+// And those below them, but for what a selection leaves out.
+std::vector<DMA> with_related(u16 database, std::vector<DMA> centres, const std::string& left_out);
 
 // ---- columns.cpp, totals.cpp
 constexpr u8 only_positive = 1, only_negative = 2;  // column_mark: the amounts that count; 0 = all

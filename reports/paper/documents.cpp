@@ -266,6 +266,16 @@ bool counts_on(const Invoice& invoice, u16 day)
     return invoice && !invoice.is_void() && !invoice.is_layaway() && invoice.date() <= day;
 }
 
+// A charge for being late may name the invoice, too, and pays nothing of it.
+static bool settles(const Printed& payment, u16 line, const Invoice& invoice)
+{
+    const u16 dbcur = get_thread_dbcur(), posted = posted_line(payment, rec::cd::line, line);
+    const DMA account = posted ? rlget(payment.entry, rec::tj::account, posted) : 0;
+    constexpr u32 owed = rec::gl::f_receivable | rec::gl::f_payable;
+    return !account || account == invoice.account().gl || account_type(dbcur, account) & owed ||
+           (!invoice.purchase && was_put_by(dbcur, invoice.record, payment.record, account, 0));
+}
+
 // Each payment counts once, with all its lines for this document: a memo that pays others is no payment.
 i64 open_on(DMA address, u16 day)
 {
@@ -283,7 +293,7 @@ i64 open_on(DMA address, u16 day)
         if (fixget<u16>(p.entry, rec::tj::date) <= day) continue;
         const i64 sign = is_of(p, &GBL::cdfile) == invoice.purchase ? 1 : -1;
         for (u16 line = 1; line <= rllin(p.record, rec::cd::document); ++line)
-            if (rlget(p.record, rec::cd::document, line) == address)
+            if (rlget(p.record, rec::cd::document, line) == address && settles(p, line, invoice))
                 open += sign * cents_of_line(p, line, amount) + untaken_by(p.filed(), line);
     }
     return open;

@@ -18,6 +18,7 @@ static const krt_export table[] = {
     SERVICE(56, owed_on),         SERVICE(57, document_number), SERVICE(58, list_price),   SERVICE(59, document_cents),
     SERVICE(60, limits_sales),    SERVICE(61, numbers_from),    SERVICE(62, sender_line),  SERVICE(63, shown),
     SERVICE(64, is_single_label), SERVICE(65, entry_document),  SERVICE(66, open_entry),   SERVICE(67, line_total),
-    SERVICE(68, owed_entry),      SERVICE(69, entry_due),       SERVICE(70, stock_cents),
+    SERVICE(68, owed_entry),      SERVICE(69, entry_due),       SERVICE(70, stock_cents),  SERVICE(71, owed_part),
+    SERVICE(72, owed_party),
 };
 EXPORTS("paper", 173, 0, table)

@@ -65,7 +65,10 @@ DMA entry_document(DMA entry);
 i64 open_entry(DMA entry, u16 day);  // of the one whose entry it is, where a purchase owes several
 // The same of any entry, with what stands on account or was charged by the journal; by us: what its name is owed.
 i64 owed_entry(i16 by_us, DMA entry, u16 day);
-u16 entry_due(DMA entry);  // the day of those that are no invoices
+// The same for each name in an entry: its own is the first one, others are those whose invoices it has paid.
+i64 owed_part(i16 by_us, DMA entry, i16 place, u16 day);
+const char* owed_party(DMA entry, i16 place, i16 what);  // 1 its ID, 2 its name
+u16 entry_due(DMA entry);                                // the day of those that are no invoices
 i64 balance_on(DMA account, u16 day);
 i64 owed_on(i16 by_us, u16 day);  // what the books have on all accounts payable, or receivable
 void printed(DMA document);
@@ -97,7 +100,7 @@ const char* goods_words(i16 line, i16 part);  // description, broken into parts 
 i64 goods_cents(i16 line, i16 what);          // 1 amount; of the whole: 1 without tax, tax, total, paid, still to pay
 // What lists say of a document, without one being printed: its total; a credit is below 0, and what is void has none.
 i64 document_cents(DMA document);
-i64 line_total(ctext quantity, i64 price);  // cents, of a line that nothing was posted for yet
+i64 line_total(ctext quantity, i64 price);      // cents, of a line that nothing was posted for yet
 const char* ship_line(i16 line);                // where they go, broken into lines of half a sheet
 const char* bill_line(DMA document, i16 line);  // who it is for, broken alike
 

@@ -143,6 +143,8 @@ void add_entry(AccountTypes& types, DMA address)
     if (owed.day > day) return;
     owed.document = rlget(entry, rec::tj::document, 1);
     const Printed p = read_document(owed.document);
+    const bool is_own = rlget(entry, rec::tj::name, 1) == statement.name;  // else a line of it is for him
+    if (!is_own && (is_of(p, &GBL::pifile) || is_of(p, &GBL::sifile))) return;
     if (statement.by_us && is_of(p, &GBL::pifile)) {
         owed.open = open_entry(address, day);
     } else if (!statement.by_us && is_of(p, &GBL::sifile)) {
@@ -175,14 +177,41 @@ i16 owed_documents(DMA name, u16 day)
     return i16(std::min<size_t>(statement.documents.size(), INT16_MAX));
 }
 
-i64 owed_entry(i16 by_us, DMA address, u16 day)
+// Its own name, and others whose invoices its lines have paid.
+static std::vector<DMA> names_in(MMD* entry)
+{
+    std::vector<DMA> names;
+    if (const DMA own = entry ? rlget(entry, rec::tj::name, 1) : 0) names.push_back(own);
+    for (u16 line = 1; entry && line <= rllin(entry, rec::tj::owner); ++line)
+        if (const DMA owner = rlget(entry, rec::tj::owner, line);
+            owner && std::ranges::find(names, owner) == names.end())
+            names.push_back(owner);
+    return names;
+}
+
+static DMA name_in(DMA address, i16 place)
 {
     const u16 dbcur = get_thread_dbcur();
-    const Record entry(rcredf(dbcur, address, gbl->tjfile[dbcur]));
-    statement = {{}, day, entry ? rlget(entry, rec::tj::name, 1) : 0, by_us != 0};
-    AccountTypes types(dbcur);
-    if (statement.name) add_entry(types, address);
+    const std::vector<DMA> names = names_in(Record(rcredf(dbcur, address, gbl->tjfile[dbcur])));
+    const DMA* const name = at_line(names, place);
+    return name ? *name : 0;
+}
+
+i64 owed_part(i16 by_us, DMA address, i16 place, u16 day)
+{
+    statement = {{}, day, name_in(address, place), by_us != 0};
+    if (!statement.name) return 0;
+    AccountTypes types(get_thread_dbcur());
+    add_entry(types, address);
     return owed_cents(0, 2);
+}
+
+i64 owed_entry(i16 by_us, DMA address, u16 day) { return owed_part(by_us, address, 1, day); }
+
+const char* owed_party(DMA address, i16 place, i16 what)
+{
+    const Record name(rcred(get_thread_dbcur(), name_in(address, place)));
+    return on_paper(name ? text_in(name, what == 2 ? rec::name::full_name : rec::name::id) : "");
 }
 
 u16 entry_due(DMA address)

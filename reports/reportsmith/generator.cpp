@@ -597,8 +597,9 @@ void Generator::collect_sorted()
     if (sorts_lines_) {
         code("for MULT1 = 1 to 32000");
         freeform(8);
-        // A sale without an item is sold as well: the lines end with the last one that has anything to print.
-        code(end_tests(report_, {rgp_segment_translation, rgp_body_translation}));
+        // A sale without an item is sold as well: the lines end with the last one that has anything to print or to count.
+        code(end_tests(report_, {rgp_segment_translation, rgp_body_translation, rgp_filter_translation,
+                                 rgp_filter_target_translation}));
     }
     if (has_filters_) {
         test_filter_of_lines();
