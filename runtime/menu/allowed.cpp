@@ -43,6 +43,7 @@ constexpr struct {
     {"PROCESS", rights::processing},
     {"RECEIVER", rights::processing},
     {"COMPOSE", rights::processing},
+    {"SAFRECEIVER", rights::processing},
     {"JOB", rights::jobs},
     {"TIMETICKET", rights::time_tickets},
     {"GL", rights::accounts},

@@ -190,6 +190,7 @@ u32 put_lots_to_sleep(u16 until)
 
 void DormantAllLots()
 {
+    if (!may(rights::parts, RIGHT_CHANGE)) return;
     const u16 until = dttos(krt_pws()->G_kout);
     if (!until) {
         message(MSGF_TIMED, "Enter a cutoff date");
