@@ -15,9 +15,11 @@ constexpr int culls = 18, culls_price = 19, checkoff = 20, cleaned_quantity = 21
 constexpr int advance = 22;             // a fraction; 0.75 when empty here and in the settings
 constexpr int unit = 24, package = 25;  // in which a line is counted and priced; empty: as its lot is
 constexpr int charged = 23;             // "Y": the receivers have posted what milling costs, and he owes it
+constexpr int charge = 26;              // by line, cents; of "milling", what he owes on the account beside it
 
 // Relations
 constexpr int payee = 1, documents = 2;
 constexpr int receiver = 3, contract = 4;  // line 1: receiver of a harvest advance; contract of later payments
 constexpr int variety = 5, lot = 6;        // per payment line
+constexpr int charge_account = 7;          // by line, to 12; account, its profit centres and job
 }  // namespace rec::payreq

@@ -23,7 +23,7 @@ struct Prompts : document::posted_pmt {
     u16 p_IF, p_QF, p_U1, p_FH, p_FLO, p_AF, p_XF, p_CF, p_G1, p_G2;
     u16 p_IT, p_QT, p_U2, p_TH, p_TLO, p_AT, p_XT, p_CT, p_G3, p_G4;
     // Loads of a receiver
-    u16 p_GW, p_TW, p_NW, p_GT, p_TT, p_NT, p_DK, p_MO, p_LD, p_BI, p_TC;
+    u16 p_WT, p_GW, p_TW, p_NW, p_GT, p_TT, p_NT, p_DK, p_MO, p_LD, p_BI, p_TC;
     // Cleaning and what it costs
     u16 p_TI, p_CL, p_DI, p_SC, p_CD, p_CW, p_RA, p_CC, p_TG, p_DR, p_CR;
     // Hours of people and machines
@@ -231,6 +231,7 @@ private:
     void show_charges() const;
     void propose_charge_accounts() const;
     void show_loads(MMD* process) const;
+    void take_lots_of_trucks();
     void show_words(MMD* process) const;
     void show_old_costs(MMD* entries) const;
     void show_journal();
@@ -276,7 +277,8 @@ private:
     bool is_missed(MMD* now, const char* verb);
     std::map<DMA, i64> counts_for_growers(MMD* process, bool charges) const;
     std::map<DMA, i64> counted_so_far() const;
-    std::string statements_on(const std::map<DMA, i64>& contracts, i32 first_kind) const;
+    template <class Which>
+    std::string statements_on(const std::map<DMA, i64>& contracts, Which which) const;
     bool was_paid(const std::map<DMA, i64>& contracts,
                   const std::string& verb) const;  // true: the clerk thought better of it
     bool comes_too_late(MMD* now) const;

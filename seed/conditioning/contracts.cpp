@@ -1,12 +1,13 @@
 // Seed that growers deliver: the contract on which it comes, and receipts that are still under way.
 #include "conditioning.h"
-#include <set>
 #include <cmath>
+#include <functional>
+#include <set>
 #include "../../trade/goods.h"
+#include "../lines/growers_paid.h"
 #include "../lines/varieties.h"
 #include "rec/lot.h"
 #include "rec/name.h"
-#include "rec/seed_pi.h"
 #include "rec/seed_po.h"
 #include "rec/variety.h"
 
@@ -63,30 +64,23 @@ std::map<DMA, i64> Process::counted_so_far() const
     return counts_for_growers(own_.record, fixget<u16>(own_.record, pr::status) & pr::f_charges);
 }
 
-// Growers' statements on these contracts, from that payment on.
-std::string Process::statements_on(const std::map<DMA, i64>& contracts, i32 first_kind) const
+// Growers' statements on these contracts.
+template <class Which>
+std::string Process::statements_on(const std::map<DMA, i64>& contracts, Which which) const
 {
-    namespace pi = rec::seed_pi;
-    std::string numbers;
-    for (const auto& [address, counted] : contracts) {
-        const Record contract(rcredf(dbcur, address, po::file));
-        for (u16 line = contract ? rllin(contract, po::documents) : 0; line; --line) {
-            const Record statement(rcredf(dbcur, rlget(contract, po::documents, line), pi::file));
-            const i32 kind = statement ? sbtol(fdget(statement, pi::paid_as, 1)) : 0;
-            if (kind < first_kind || fixget<u16>(statement, pi::status) & STATUS_VOID) continue;
-            const DMA of = rlget(statement, pi::receiver, 1);
-            if (!of || of == own_.address) numbers += (numbers.empty() ? "" : ", ") + text_in(statement, pi::number);
-        }
-    }
-    return numbers;
+    std::vector<seed::GrowersStatement> found;
+    for (const auto& [address, counted] : contracts)
+        if (const Record contract(rcredf(dbcur, address, po::file)); contract)
+            std::ranges::copy_if(seed::statements_on(dbcur, contract), std::back_inserter(found), which);
+    return seed::numbers_of(dbcur, found);
 }
-
-constexpr i32 first_advance = 1, first_settlement = 4;  // as statements are numbered
 
 bool Process::was_paid(const std::map<DMA, i64>& contracts, const std::string& verb) const
 {
     const bool has_loads = !drawn_by(own_.record).empty();  // charges come off the settlement alone
-    const std::string paid = statements_on(contracts, has_loads ? first_advance : first_settlement);
+    const std::string paid = statements_on(contracts, [&](const seed::GrowersStatement& one) {
+        return (has_loads || one.settles()) && one.paid_for.contains(own_.address);
+    });
     return !paid.empty() && !user_agrees(("Growers were paid for it by " + paid + " - " + verb + " anyway").c_str());
 }
 
@@ -99,7 +93,7 @@ bool Process::comes_too_late(MMD* now) const
     std::map<DMA, i64> left = before;  // for whoever had an advance on them, nothing has come any more
     std::erase_if(left, [&](const auto& one) { return contracts.contains(one.first); });
     if (was_paid(left, "file")) return true;
-    const std::string settled = statements_on(contracts, first_settlement);
+    const std::string settled = statements_on(contracts, std::mem_fn(&seed::GrowersStatement::settles));
     return !settled.empty() &&
            !user_agrees(("Growers were settled with by " + settled + ", which stays as it is - file anyway").c_str());
 }

@@ -5,6 +5,8 @@
 #include "rec/name.h"
 #include "rec/screen.h"
 #include "rec/seed_gj.h"
+#include "rec/seed_po.h"
+#include "rec/variety.h"
 
 namespace conditioning
 {
@@ -185,8 +187,30 @@ void Process::show_journal()
     message(MSGF_NOTE, text.c_str());
 }
 
+// Safflower comes from the list of trucks, which has put the lot of each load in place of its ticket.
+void Process::take_lots_of_trucks()
+{
+    if (!is_on(Plant::receiver) || !on_screen(p_.p_WT) || is_void()) return;
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_WT); ++line) {
+        const std::string number = text_in(nullptr, p_.p_WT, line);
+        const Record contract = linked(dbcur, own_.record, pr::contract, line);
+        if (number.empty() || !contract || seed_at(out, line).variety || !is_blank(text_of(p_.p_IT, line))) continue;
+        for (const DMA variety : seed::links_in(contract, rec::seed_po::variety)) {
+            const DMA lot = numbered_within(dbcur, gbl->lotix1[dbcur], number.c_str(), variety);
+            if (!lot) continue;
+            const Record its(rcred(dbcur, variety));
+            set_link(p_.p_IT, line, (text_in(its, rec::variety::number) + "." + number).c_str(), variety);
+            rlput(nullptr, u16(p_.p_IT + 1), line, lot);
+            place_seed(out, line, {}, {variety, lot}, "");
+            set_line(p_.p_WT, line, "");
+            break;
+        }
+    }
+}
+
 void Process::shown()
 {
+    take_lots_of_trucks();
     show_journal();
     for (const Side* const side : {&in, &out})
         for (u16 line = 1, last = lines(*side); line <= last; ++line) {

@@ -58,7 +58,7 @@ static constexpr Prompt prompts[] = {
     {"GN?", &Prompts::p_GN},
     {"IP?", &Prompts::p_IP, numbers(pr::grower_price)},
     // Loads
-    {"WT:170?", text(pr::t_wt)},
+    {"WT:170?", &Prompts::p_WT, text(pr::t_wt)},
     {"GW:174?", &Prompts::p_GW, own()},
     {"TW:175?", &Prompts::p_TW, own()},
     {"NW?", &Prompts::p_NW},

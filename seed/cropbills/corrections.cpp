@@ -97,6 +97,7 @@ bool may_correct(MMD* bill, MMD* entry, u16 line)
     const char* const reason = entry && is_closed(fixget<u16>(entry, rec::tj::date))
                                    ? "Document date is outside current period\rYou can't make this adjustment"
                                : fixget<u16>(bill, pi::status) & pi::f_void ? "Can't alter voided document"
+                               : !is_blank(fdget(bill, pi::paid_as, 1))     ? "A grower's statement stays as it is"
                                                                             : nullptr;
     if (reason) message(MSGF_ATTENTION | MSGF_NOTE | MSGF_LOG, reason);
     return !reason;

@@ -5,6 +5,7 @@
 #include "../../trade/vendors.h"
 #include "../lines/bought_seed.h"
 #include "../lines/cost_runs.h"
+#include "../lines/growers_paid.h"
 #include "../lines/redrawing.h"
 #include "../lines/seed_lines.h"
 #include "rec/seed_pi.h"

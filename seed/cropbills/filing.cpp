@@ -164,23 +164,17 @@ const char* SeedBill::says_nothing() const
 // Later payments to the same grower that are less by this advance.
 std::string SeedBill::counted_on_by() const
 {
-    const i32 kind = sbtol(fdget(own_.record, pi::paid_as, 1));
+    const u16 kind = u16(sbtol(fdget(own_.record, pi::paid_as, 1)));
     const DMA grower = party_of({own_.record, own_.entry});
-    constexpr i32 first_settlement = 4;
-    std::string numbers;
-    if (kind >= first_settlement) return numbers;
-    for (const DMA address : seed::links_in(own_.record, pi::order)) {
-        const Record contract(rcredf(dbcur, address, po::file));
-        for (u16 line = contract ? rllin(contract, po::documents) : 0; line; --line) {
-            const Record later(rcredf(dbcur, rlget(contract, po::documents, line), pi::file));
-            if (!later || sbtol(fdget(later, pi::paid_as, 1)) <= kind || fixget<u16>(later, pi::status) & pi::f_void)
-                continue;
-            const Record entry = entry_of(dbcur, later);
-            if (party_of({later, entry}) == grower)
-                numbers += (numbers.empty() ? "" : ", ") + text_in(later, pi::number);
-        }
-    }
-    return numbers;
+    const std::set<DMA> paid = seed::receivers_paid(dbcur, own_.record);
+    std::vector<seed::GrowersStatement> later;
+    for (const DMA address : seed::links_in(own_.record, pi::order))
+        if (const Record contract(rcredf(dbcur, address, po::file)); contract && seed::is_advance(kind))
+            std::ranges::copy_if(seed::statements_on(dbcur, contract), std::back_inserter(later), [&](const auto& one) {
+                return one.kind > kind && one.payee == grower &&
+                       std::ranges::any_of(paid, [&](DMA receiver) { return one.paid_for.contains(receiver); });
+            });
+    return seed::numbers_of(dbcur, later);
 }
 
 bool SeedBill::keeps_statement(Fate fate) const

@@ -370,7 +370,7 @@ void SeedBill::tick()
     const i64 amount = cents_at(p_.p_AM, line);
     const bool on = is_blank(text_of(box, line));
     if (!on) show_pure_live(line, false);
-    set_line(box, line, on ? seed::checked : "");
+    set_line(box, line, on ? seed::check_mark : "");
     if (on) show_pure_live(line, true);
     put_cents(p_.p_AM, line, amount);  // is agreed, whatever rounding makes of the price
     StoreBasePrompt(dbcur, dttos(text_of(p_.p_DT)), p_.p_AM, line);

@@ -4,7 +4,9 @@
 #include "host.h"
 #include "on_file.h"
 #include "../../trade/goods.h"
+#include "../lines/growers_paid.h"
 #include "rec/lot.h"
+#include "rec/name.h"
 #include "rec/pcontract.h"
 #include "rec/seed_pi.h"
 #include "rec/variety.h"
@@ -105,6 +107,25 @@ static bool keeps_for_growers(MMD* contract, const char* verb)
     return growers_wait(contract) && !user_agrees((text + verb + " anyway").c_str());
 }
 
+// What somebody has had for the crop is counted as long as the contract names him.
+bool SeedOrder::forgets_payment(MMD* now) const
+{
+    if (!own_.record || !on_screen(p_.p_PA)) return false;
+    const auto names = [](MMD* order, DMA payee) {
+        const std::vector<seed::GrowerShare> growers = seed::growers_on(order);
+        return std::ranges::find(growers, payee, &seed::GrowerShare::name) != growers.end();
+    };
+    std::vector<seed::GrowersStatement> paid = seed::statements_on(dbcur, own_.record);
+    std::erase_if(paid, [&](const seed::GrowersStatement& one) {
+        return !one.owed || !names(own_.record, one.payee) || names(now, one.payee);
+    });
+    if (paid.empty()) return false;
+    const std::string name = text_in(Record(rcred(dbcur, paid.front().payee)), rec::name::id);
+    return !user_agrees((name + " was paid for this crop by " + seed::numbers_of(dbcur, paid) +
+                         ".\xFENobody would count that any more: void it first. File anyway")
+                            .c_str());
+}
+
 bool SeedOrder::refuses()
 {
     if (is_blank(text_of(p_.p_NM)) || !rlget(nullptr, p_.p_NM, 0))
@@ -117,7 +138,8 @@ bool SeedOrder::refuses()
     free_production_contracts();
     const Record now = typed_order();
     const auto is_given_up = [](MMD* order) { return CheckFlagString(fdget(order, po::codes, 1), "0,C") != 0; };
-    if (own_.record && is_given_up(now) && !is_given_up(own_.record) && keeps_for_growers(own_.record, "File")) {
+    if ((own_.record && is_given_up(now) && !is_given_up(own_.record) && keeps_for_growers(own_.record, "File")) ||
+        forgets_payment(now)) {
         pws->G_control |= GC_STAY;
         return true;
     }

@@ -91,7 +91,7 @@ public:
     void enter_seed();
     void enter_line();
     void enter_unit();  // or the package
-    void tick();  // pure live seed, or received
+    void tick();        // pure live seed, or received
     void double_line();
     void enter_crop();
     void enter_stock_seed();
@@ -149,6 +149,7 @@ private:
     Record typed_order() const;  // as it would be filed now
     seed::Redrawing drawing(MMD* now) const;
     void ask_about_draws(MMD* now);
+    bool forgets_payment(MMD* now) const;
     bool draw_anew(MMD* now);  // null: it ends
     bool keep_lists(MMD* now);
     bool is_typed(int number, bool is_link) const;

@@ -235,7 +235,7 @@ void SeedOrder::tick()
     if (!begin_change(*this)) return;
     const bool on = is_blank(text_of(box, line));
     if (box == p_.p_PL && !on) show_pure_live(line, false);
-    set_line(box, line, on ? seed::checked : "");
+    set_line(box, line, on ? seed::check_mark : "");
     if (box == p_.p_PL && on) show_pure_live(line, true);
     if (box == p_.p_PL) show_total();
     prompt(PF_VALUE, box);

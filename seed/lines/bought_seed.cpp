@@ -186,7 +186,7 @@ void BoughtSeed::take_open_line(MMD* order, u16 from, u16 line)
     }
     if (!on_screen(bought_.live_mark)) return;
     const bool as_pure = !is_blank(fdget(order, po::pls_mark, from));
-    set_line(bought_.live_mark, line, as_pure ? checked : "");
+    set_line(bought_.live_mark, line, as_pure ? seed::check_mark : "");
     if (on_screen(bought_.live_factor)) take(bought_.live_factor, po::pls_factor);
     if (as_pure) show_pure_live(line, true);  // as the other lines stand there
 }
@@ -298,7 +298,7 @@ void BoughtSeed::show_filed_live(u16 line)
 {
     if (is_empty(bought_.live_mark, line)) return;
     const bool as_priced = text_of(bought_.live_mark, line)[0] == '.';
-    set_line(bought_.live_mark, line, checked);
+    set_line(bought_.live_mark, line, seed::check_mark);
     if (!as_priced) show_pure_live(line, true);
 }
 

@@ -9,8 +9,6 @@
 namespace seed
 {
 
-constexpr char checked[] = "{{b=checkmark,w.16,d.08}}";
-
 struct BoughtSeedColumns {
     u16 seed, unit, package, place, words, price;
     u16 live_mark, live_factor;      // where it is priced by what is alive in it

@@ -9,6 +9,8 @@
 namespace seed
 {
 
+constexpr char check_mark[] = "{{b=checkmark,w.16,d.08}}";  // in lists
+
 // The seed typed under the cursor: the variety is linked there, its lot on the prompt behind. package: in which the
 // lot was chosen, with its place.
 document::Entry enter_seed(PWS* pws, u32 flags, ctext unit, Seed& seed, std::string& package);

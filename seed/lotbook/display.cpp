@@ -1,5 +1,6 @@
 // A lot on its screen: what its record says, what its master says where it says nothing, and what follows from both.
 #include "lotbook.h"
+#include "../lines/varieties.h"
 #include "../lines/germination.h"
 #include "../../trade/goods.h"
 #include "rec/ar.h"
@@ -179,7 +180,7 @@ void Lot::show_tests()
             fdput(nullptr, p_.*prompt_number, 0, text.c_str());
     for (const auto& [marks, field] : {std::pair{p_.p_TG, rl::germ_check}, {p_.p_TP, rl::purity_check}})
         for (u16 line = 1; line <= fdlin(lot, field); ++line)
-            if (!is_blank(fdget(lot, field, line))) set_line(marks, line, check_mark);
+            if (!is_blank(fdget(lot, field, line))) set_line(marks, line, seed::check_mark);
     if (const uchar* const live = fdget(lot, rl::pls, 1); !is_blank(live)) set(p_.p_PP, live);
 }
 

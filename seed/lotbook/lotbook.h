@@ -210,7 +210,6 @@ constexpr CostPrompt cost_prompts[] = {
 inline u16 account_prompt(const Prompts& p, u16 line) { return line == 1 ? p.p_G1 : line == 2 ? p.p_G2 : p.p_G3; }
 
 constexpr i64 grams_in_pounds = 4'535'924'000;  // over the weight of 1,000 seeds, with 4 decimals: seeds in a pound
-constexpr char check_mark[] = "{{b=checkmark,w.16,d.08}}";
 constexpr u16 HOT_LOT = 4;
 
 const char* caption_of(uchar unit);        // "= POUNDS"

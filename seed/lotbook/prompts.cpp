@@ -1,5 +1,6 @@
 // Names, contracts, prices, marks, comments and photos.
 #include "lotbook.h"
+#include "../lines/varieties.h"
 #include "../../document/attachments.h"
 #include "../../document/enlarged.h"
 #include "../../document/history.h"
@@ -104,7 +105,7 @@ void Lot::toggle()
     const bool is_set = !is_blank(text_of(mark, line));
     if (mark == p_.p_TG || mark == p_.p_TP) fdput(nullptr, mark, 0, "");  // one test counts
     if (mark == p_.p_WM || mark == p_.p_TG || mark == p_.p_TP || mark == p_.p_LV)
-        set_line(mark, line, is_set ? "" : check_mark);
+        set_line(mark, line, is_set ? "" : seed::check_mark);
     else
         set_line(mark, line, text_of(mark, line)[0] == '-' ? "+" : "-");
     if (mark == p_.p_TP) show_details(line);

@@ -113,7 +113,6 @@ MMD* GetAPBal(DMA name, double* amount, DMA record)
 namespace popup
 {
 constexpr u16 name = 3, amount = 4, marks = 5, numbers = 6, days = 7, texts = 8, open = 9, total = 10;
-constexpr char checked[] = "{{b=checkmark,w.16,d.08}}";
 }  // namespace popup
 
 // The request belongs to the screen that opened the popup.
@@ -143,7 +142,7 @@ void ini_popup()
         fdput(nullptr, to, 0, fdget(request, from, 0));
     for (u16 line = 1; line <= fdlin(request, pr::doc_open); ++line) {
         fdput(nullptr, popup::open, line, rshift(fdget(request, pr::doc_open, line), 2));
-        fdput(nullptr, popup::marks, line, popup::checked);
+        fdput(nullptr, popup::marks, line, seed::check_mark);
     }
     show_total();
 }
@@ -151,11 +150,11 @@ void ini_popup()
 void calc_popup()
 {
     PWS* const pws = krt_pws();
-    if (pws->G_last_mouse_prompt == popup::marks) {
-        const u16 line = pws->G_last_mouse_line;
+    if (const auto [box, line] = ticked_box(pws); box == popup::marks) {
         const bool is_on = !is_blank(text_of(popup::marks, line));
-        if (line && line <= fdlin(nullptr, popup::open)) set_line(popup::marks, line, is_on ? "" : popup::checked);
+        if (line && line <= fdlin(nullptr, popup::open)) set_line(popup::marks, line, is_on ? "" : seed::check_mark);
         prompt(PF_VALUE, popup::marks);
+        pws->G_control |= GC_STAY;
         pws->G_lastkey = 0;
     }
     show_total();

@@ -53,7 +53,7 @@ seed::Came without_earlier(u16 dbcur, MMD* statement, const SeedMove& line, DMA 
     if (!order || !entry) return came;
     i64 all = *line.posted;
     seed::Came had;
-    for (const Earlier& one : earlier_statements(dbcur, order, rlget(entry, rec::tj::name, 1))) {
+    for (const seed::GrowersStatement& one : earlier_statements(dbcur, order, rlget(entry, rec::tj::name, 1))) {
         const Record earlier(rcredf(dbcur, one.address, pi::file));
         const std::vector<SeedMove> moves = earlier ? seed_on(earlier, seed_bought) : std::vector<SeedMove>();
         for (u16 at = 1; at <= moves.size(); ++at) {

@@ -28,12 +28,18 @@ i64 Due::pounds() const
     return payee.part(all);
 }
 
+bool Due::waits_for_price(u16 kind) const
+{
+    const auto has_none = [](const Delivery& one) { return !one.price; };
+    return is_advance(kind) ? std::ranges::all_of(deliveries, has_none) : std::ranges::any_of(deliveries, has_none);
+}
+
 i64 Due::left(u16 kind, i64 fraction) const
 {
     i64 paid = 0;
     for (const Delivery& one : deliveries)
         paid += payee.part(share(one.value_at(one.price), is_advance(kind) ? fraction : 10000, 10000));
-    return paid - had - (kind == harvest_advance ? 0 : advanced) - (is_advance(kind) ? 0 : charges);
+    return paid - had - (kind == harvest_advance ? 0 : advanced) - (is_advance(kind) ? 0 : sum_of(charges));
 }
 
 namespace
@@ -105,16 +111,14 @@ void add_load(u16 dbcur, MMD* contract, MMD* receiver, u16 load, std::vector<Del
 }
 
 // Receivers post what cleaning has cost him behind their own entry.
-i64 charged_by(u16 dbcur, MMD* receiver, DMA name)
+void add_charges(u16 dbcur, MMD* receiver, DMA name, Against& charges)
 {
     const Record document = linked(dbcur, receiver, ps::gj);
-    i64 sum = 0;
     for (u16 line = 2; document && line <= rllin(document, rec::gj::journal); ++line)
         if (const Record entry = entry_of(dbcur, document, line);
             entry && rlget(entry, rec::tj::name, 1) == name &&
             !(fixget<u16>(entry, rec::tj::flags) & (TJ_SECOND | TJ_OUT_OF_BOOKS)))
-            sum += s8btd(fdget(entry, rec::tj::amount, 1));
-    return sum;
+            add_to(charges, seed::account_in(entry, rec::tj::account, 1), s8btd(fdget(entry, rec::tj::amount, 1)));
 }
 
 // Everybody once, with all his parts.
@@ -149,13 +153,14 @@ void add_due(u16 dbcur, MMD* contract, u16 kind, const std::vector<DMA>& receive
         due.is_deferred = payee.is(po::f_deferred);
         for (const Delivery& one : deliveries) due.value += payee.part(one.value_at(one.price));
         if (kind != harvest_advance)  // that pays one receiver, whatever others have brought him
-            for (const Earlier& one : earlier_statements(dbcur, contract, payee.name)) due.advanced += one.owed;
+            for (const seed::GrowersStatement& one : earlier_statements(dbcur, contract, payee.name))
+                due.advanced += one.owed;
         for (const DMA one : void_but_paid(dbcur, address, payee.name, one_receiver))
             due.had += fixget<i64>(Record(rcred(dbcur, one)), rec::seed_pi::paid);
         for (const DMA at : receivers)
             if (const Record receiver(rcredf(dbcur, at, ps::file));
                 receiver && rlget(receiver, ps::contract, 1) == address)  // else they come off another one
-                due.charges += charged_by(dbcur, receiver, payee.name);
+                add_charges(dbcur, receiver, payee.name, due.charges);
         all.push_back(std::move(due));
     }
 }
@@ -181,7 +186,7 @@ std::vector<Due> all_due(u16 dbcur, u16 crop_year, u16 kind)
         const Record contract(rcredf(dbcur, address, po::file));
         const uchar* const codes = contract ? fdget(contract, po::codes, 1) : nullptr;
         if (!codes || !CheckFlagString(codes, "5") || CheckFlagString(codes, "0,C")) continue;
-        if (crop_year && sbtol(fdget(contract, po::crop_year, 1)) != crop_year) continue;
+        if (const i32 its = sbtol(fdget(contract, po::crop_year, 1)); crop_year && its && its != crop_year) continue;
         const std::vector<DMA> receivers = receivers_of(dbcur, address);
         if (receivers.empty()) continue;
         if (kind != harvest_advance)
@@ -201,7 +206,7 @@ bool is_as_listed(u16 dbcur, const Due& due, u16 kind)
                 kind == harvest_advance ? std::vector<DMA>{due.receiver} : receivers_of(dbcur, due.contract), now);
     return std::ranges::any_of(now, [&](const Due& one) {
         return one.payee.name == due.payee.name && one.payee.of == due.payee.of && one.deliveries == due.deliveries &&
-               one.advanced == due.advanced && one.had == due.had && one.charges == due.charges;
+               one.advanced == due.advanced && one.had == due.had && sum_of(one.charges) == sum_of(due.charges);
     });
 }
 
@@ -216,6 +221,7 @@ void fill_request(u16 dbcur, const Due& due, u16 kind, i64 fraction, MMD* reques
     rlput(request, pr::receiver, 1, due.receiver);
     u16 line = 0;
     for (const Delivery& one : due.deliveries) {
+        if (!one.price) continue;  // its advance comes when it has one
         rlput(request, pr::variety, ++line, one.seed.variety);
         rlput(request, pr::lot, line, one.seed.lot);
         fdput(request, pr::quantity, line, decimals(one.quantity).c_str());
@@ -226,8 +232,14 @@ void fill_request(u16 dbcur, const Due& due, u16 kind, i64 fraction, MMD* reques
     }
     if (kind != harvest_advance) put(pr::paid_to_date, due.advanced);
     if (!is_advance(kind)) {
-        put(pr::milling, due.charges);
+        put(pr::milling, sum_of(due.charges));
         fdput(request, pr::charged, 1, "Y");
+        for (u16 at = 1; const auto& [account, cents] : due.charges) {
+            fdput(request, pr::charge, at, std::to_string(cents).c_str());
+            for (u16 relation = pr::charge_account; const DMA part : std::bit_cast<std::array<DMA, 6>>(account))
+                rlput(request, relation++, at, part);
+            ++at;
+        }
     }
     if (is_advance(kind) && fraction) fdput(request, pr::advance, 1, decimals(fraction).c_str());
     owes_us(dbcur, due.payee.name, request, true);

@@ -9,10 +9,13 @@ struct Due {
     DMA contract = 0, receiver = 0;  // the receiver only of a harvest advance
     Payee payee;
     std::vector<Delivery> deliveries;
-    i64 value = 0, advanced = 0, charges = 0;
-    i64 had = 0;  // for statements that are void now
+    i64 value = 0, advanced = 0;
+    Against charges;  // on which accounts he owes them
+    i64 had = 0;      // for statements that are void now
     bool is_deferred = false;
 
+    // Nobody can say yet what he gets: of an advance where no seed has a price, of a settlement where some has none.
+    bool waits_for_price(u16 kind) const;
     i64 pounds() const;
     // What he gets now, of which that fraction is paid; what he owes us comes off that.
     i64 left(u16 kind, i64 fraction) const;

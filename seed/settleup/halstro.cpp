@@ -61,7 +61,7 @@ bool HalstroStatement::add_own_delivery(const Delivery& one)
     };
     const UnitPrice agreed = price_agreed(p_.dbcur, p_.contract, one);
     if (const i64 value = p_.payee.part(one.value_at(agreed));
-        p_.kind == harvest_advance || value != worth_before(one.seed)) {
+        p_.kind == harvest_advance || value != sum_of(worth_before(one.seed))) {
         const u16 at = line_of(one.seed, {quantity, 0, agreed, text(", in all: ", agreed)}, value);
         fdput(record_, pi::unit, at, by_ton ? "U" : "L");
         if (by_ton) fdput(record_, pi::package, at, "2000 L");
@@ -84,7 +84,7 @@ void HalstroStatement::add_charges()
         if (const i64 cents = cents_given(p_.request, field); cents) amount(text, sign * cents, accounts_[account]);
     };
     take(pr::paid_to_date, "Less payments to date", -1, reserve);
-    take(pr::milling, "Less milling charges", -1, due_from_growers);
+    add_milling(accounts_[due_from_growers]);
     take(pr::hauling, "Plus hauling allowance", 1, due_from_growers);
     if (const i64 cents = cents_given(p_.request, pr::seedstock_value); cents)
         amount("Less " + quantity_text(decimals_given(p_.request, pr::seedstock_pounds)) + " Lbs seedstock", -cents,

@@ -1,6 +1,5 @@
 // Whose part of a contract is paid, and what has been paid of it.
 #include "settleup.h"
-#include "../lines/varieties.h"
 #include "walk.h"
 #include "rec/process.h"
 #include "rec/seed_po.h"
@@ -51,20 +50,10 @@ std::vector<Payee> parts_of_payee(MMD* contract, DMA name, const char* driver)
     return his.empty() ? refused("Share percent is missing from grower/landlord") : his;
 }
 
-std::vector<Earlier> earlier_statements(u16 dbcur, MMD* contract, DMA payee)
+std::vector<seed::GrowersStatement> earlier_statements(u16 dbcur, MMD* contract, DMA payee)
 {
-    std::vector<Earlier> earlier;
-    for (u16 line = 1; line <= rllin(contract, po::documents); ++line) {
-        const DMA address = rlget(contract, po::documents, line);
-        const Record statement(rcredf(dbcur, address, pi::file));
-        const u16 kind = statement ? u16(sbtol(fdget(statement, pi::paid_as, 1))) : u16(0);
-        if (!kind || fixget<u16>(statement, pi::status) & pi::f_void) continue;
-        const Record entry = entry_of(dbcur, statement);
-        if (!entry || rlget(entry, rec::tj::name, 1) != payee) continue;
-        earlier.push_back(
-            {address, kind, -posted_amount({statement, entry}, pi::total_entry, 1), rlget(statement, pi::receiver, 1),
-             seed::links_in(statement, pi::paid_for)});
-    }
+    std::vector<seed::GrowersStatement> earlier = seed::statements_on(dbcur, contract);
+    std::erase_if(earlier, [payee](const seed::GrowersStatement& one) { return one.payee != payee; });
     return earlier;
 }
 
@@ -86,11 +75,19 @@ std::vector<DMA> void_but_paid(u16 dbcur, DMA contract, DMA payee, DMA receiver)
     return found;
 }
 
+// A later advance pays for the receivers that had come by then, too. So does a void one whose check stands, unless this
+// payment has such a check itself: it is stated anew.
 bool is_paid(u16 dbcur, MMD* contract, DMA payee, u16 kind, DMA receiver)
 {
-    return std::ranges::any_of(earlier_statements(dbcur, contract, payee), [&](const Earlier& one) {
-        return !is_advance(one.kind) || (one.kind == kind && one.receiver == receiver) ||
-               (receiver && one.paid_for.contains(receiver));
+    const auto pays = [&](const seed::GrowersStatement& one) {
+        if (one.settles()) return true;
+        return receiver ? one.kind >= kind && one.paid_for.contains(receiver) : one.kind == kind && !one.receiver;
+    };
+    if (std::ranges::any_of(earlier_statements(dbcur, contract, payee), pays)) return true;
+    const DMA address = contract->MMD_RCD->RCD_mlDMA;
+    if (!receiver || !void_but_paid(dbcur, address, payee, receiver).empty()) return false;
+    return std::ranges::any_of(void_but_paid(dbcur, address, payee, 0), [&](DMA one) {
+        return seed::receivers_paid(dbcur, Record(rcred(dbcur, one))).contains(receiver);
     });
 }
 
@@ -98,39 +95,18 @@ bool waits_for_money(DMA address)
 {
     const u16 dbcur = get_thread_dbcur();
     const Record contract(rcredf(dbcur, address, po::file));
-    const auto brings = [dbcur](DMA receiver) {
-        return brings_crop(Record(rcredf(dbcur, receiver, rec::process::file)));
+    if (!contract) return false;
+    std::vector<DMA> brought = receivers_of(dbcur, address);
+    std::erase_if(brought, [dbcur](DMA one) { return !brings_crop(Record(rcredf(dbcur, one, rec::process::file))); });
+    const std::vector<seed::GrowersStatement> all = seed::statements_on(dbcur, contract);
+    const auto waits = [&](DMA grower, DMA receiver) {
+        return std::ranges::none_of(all, [&](const seed::GrowersStatement& one) {
+            return one.payee == grower && one.settles() && one.paid_for.contains(receiver);
+        });
     };
-    if (!contract || !std::ranges::any_of(receivers_of(dbcur, address), brings)) return false;
     return std::ranges::any_of(seed::growers_on(contract), [&](const seed::GrowerShare& grower) {
-        return !is_paid(dbcur, contract, grower.name, members_settlement, 0);
+        return std::ranges::any_of(brought, [&](DMA receiver) { return waits(grower.name, receiver); });
     });
-}
-
-std::vector<DMA> receivers_of(u16 dbcur, DMA contract)
-{
-    std::vector<DMA> receivers;
-    for (Walk all(dbcur, gbl->procix4[dbcur], contract); const DMA address : all) {
-        const Record receiver(rcredf(dbcur, address, rec::process::file));
-        constexpr u16 nothing = rec::process::f_void | rec::process::f_commits_only | rec::process::f_template;
-        if (receiver && !(fixget<u16>(receiver, rec::process::status) & nothing) &&
-            std::ranges::find(receivers, address) == receivers.end())
-            receivers.push_back(address);
-    }
-    return receivers;
-}
-
-std::vector<SeedMove> loads_on(MMD* receiver, DMA contract)
-{
-    std::vector<SeedMove> loads = brings_crop(receiver) ? seed_on(receiver, seed_made) : std::vector<SeedMove>();
-    std::erase_if(loads, [&](const SeedMove& load) { return seed::contract_of(receiver, load.of.line) != contract; });
-    return loads;
-}
-
-bool brings_crop(MMD* process)
-{
-    const uchar* const codes = fdget(process, rec::process::codes, 1);
-    return CheckFlagString(codes, "6") && !CheckFlagString(codes, "U");
 }
 
 }  // namespace settleup

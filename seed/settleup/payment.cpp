@@ -175,7 +175,7 @@ public:
             t.address(receiver);
             for (const u16 relation : {pr::variety, pr::lot, pr::documents}) t.relation(request, relation);
             if (const Record its(rcredf(dbcur, contract, po::file)); its && !receiver)
-                for (const Earlier& one : earlier_statements(dbcur, its, rlget(request, pr::payee, 1)))
+                for (const seed::GrowersStatement& one : earlier_statements(dbcur, its, rlget(request, pr::payee, 1)))
                     t.relation(Record(rcred(dbcur, one.address)), pi::lot);
             for (const DMA one : void_but_paid(dbcur, contract, rlget(request, pr::payee, 1), receiver)) {
                 t.address(one);
@@ -300,7 +300,8 @@ bool advance(const Held& held, const Payment& payment, std::span<const Payee> pa
         due -= all[i].owes - all[i].had;
         p.payee = parts[i];
         const u16 typed = prompt_day(check_prompt);
-        if (!papers.pay(p, all[i], {"", typed ? typed : all[i].day, true})) return false;
+        const std::string number = reinterpret_cast<const char*>(block().next_check);
+        if (!papers.pay(p, all[i], {number, typed ? typed : all[i].day, true})) return false;
     }
     const u16 status = fixget<u16>(held.receiver, rec::process::status);
     fixput<u16>(held.receiver, rec::process::status, u16(status | advanced));
@@ -355,7 +356,10 @@ u16 advance_harvest(u16 kind, bool deferred, const StillDue& is_still_due, std::
         const Payment p{dbcur, kind, deferred, is_indirt(), held.contract, held.receiver, request, {}};
         return advance(held, p, parts, check_prompt, papers) ? u16(0) : not_filed;
     };
-    return papers.finish(pws, pay(), statements);
+    const u16 result = papers.finish(pws, pay(), statements);
+    if (const std::string check = papers.last_check(); !result && !check.empty())
+        incdoc(cpn(check.c_str(), block().next_check, 39));
+    return result;
 }
 
 u16 pay_progress(u16 kind, bool deferred, const StillDue& is_still_due, std::vector<DMA>& statements)

@@ -127,7 +127,10 @@ bool file_line(u16 dbcur, u16 line, u16 on, std::string& number)
 
 }  // namespace
 
-void SafIni() { set(day, stodt2000(gbl->G_sys_date)); }
+void SafIni()
+{
+    if (may_start(krt_pws(), rights::processing)) set(day, stodt2000(gbl->G_sys_date));
+}
 
 void SafClear()
 {
@@ -135,7 +138,7 @@ void SafClear()
         fdput(nullptr, column, 0, "");
         empty_relation(nullptr, column);
     }
-    SafIni();
+    set(day, stodt2000(gbl->G_sys_date));
 }
 
 void SafQuit() { krt_pws()->G_control |= GC_LEAVE; }
@@ -212,6 +215,7 @@ void FileSafReceiver()
 {
     PWS* const pws = krt_pws();
     const u16 dbcur = pws->G_dbapl, on = dttos(text_of(day));
+    if (!may(rights::processing, RIGHT_ADD)) return;
     block();
     for (u16 line = 1, last = lines(); line <= last; ++line) {
         if (!s8btd(text_of(quantity, line)) || rlget(nullptr, contract_column, line)) continue;

@@ -44,16 +44,24 @@ Prompts prompts()
     return p;
 }
 
-u16 wanted_kind(const Prompts& p)
-{
-    if (is_indirt()) return harvest_advance;
-    const i32 typed = sbtol(text_of(p.kind));
-    return typed == second_advance || typed == third_advance ? u16(typed) : u16(members_settlement);
-}
+u16 wanted_kind(const Prompts& p) { return is_indirt() ? u16(harvest_advance) : u16(sbtol(text_of(p.kind))); }
 
 i64 wanted_fraction(const Prompts& p, u16 kind)
 {
     return is_advance(kind) ? s8btd(text_of(p.percent)) : i64(10000);  // hundredths of a percent
+}
+
+// A slip of the finger would settle the crop for good, or pay ten times its value.
+bool is_unclear(const Prompts& p)
+{
+    const u16 kind = wanted_kind(p);
+    const i64 fraction = wanted_fraction(p, kind);
+    const bool is_known = is_indirt() || (kind >= second_advance && kind <= members_settlement);
+    if (is_known && fraction >= 0 && fraction <= 10000) return false;
+    message(MSGF_NOTE, is_known ? "An advance is at most 100 % of the crop's value"
+                                : "Payment is 2 for the second advance, 3 for the third, or 4 for the settlement");
+    go_to(krt_pws(), is_known ? p.percent : p.kind);
+    return true;
 }
 
 std::array<u16, 12> columns(const Prompts& p)
@@ -88,6 +96,17 @@ void leave_out_unwanted(MMD* request)
             rlput(request, rec::payreq::documents, at, 0);
 }
 
+// They were left out of that payment alone.
+void forget_left_out(u16 dbcur, DMA payee)
+{
+    MMD* const left_out = block().left_out;
+    const Record request(rctmp());
+    if (left_out) owes_us(dbcur, payee, request);
+    for (u16 line = 1; line <= rllin(request, rec::payreq::documents); ++line)
+        if (const u16 at = line_with(left_out, 1, rlget(request, rec::payreq::documents, line)); at)
+            rldel(left_out, 1, at);
+}
+
 i64 to_settle(u16 dbcur, DMA payee)
 {
     const Record request(rctmp());
@@ -112,7 +131,7 @@ bool is_paid_later(u16 dbcur, const Prompts& p, u16 line)
 void show_sums(const Prompts& p)
 {
     const u16 dbcur = krt_pws()->G_dbapl;
-    const bool has_checks = on_screen(p.owes);
+    const bool has_checks = on_screen(p.owes) && block().writes_checks;
     std::map<DMA, i64> owed;
     i64 sum = 0;
     for (u16 line = 1; line <= rllin(nullptr, p.payee); ++line) {
@@ -130,7 +149,7 @@ void show_sums(const Prompts& p)
         }
         if (is_marked && !waits) sum += std::max<i64>(left, 0);
     }
-    put_cents(p.sum, 0, sum);
+    if (has_checks || !on_screen(p.owes)) put_cents(p.sum, 0, sum);
 }
 
 // Seed of several prices has none of its own.
@@ -146,6 +165,7 @@ std::string price_text(const Due& due)
 bool gets_nothing(const Due& due, u16 kind, i64 fraction)
 {
     const i64 left = due.left(kind, fraction);
+    if (due.waits_for_price(kind)) return true;
     return is_advance(kind) && (left < 0 || (!left && !due.had));
 }
 
@@ -168,7 +188,7 @@ void show_due(u16 dbcur, const Prompts& p, u16 line, const Due& due, u16 kind, i
     };
     show(p.value, due.value);
     show(p.advances, due.had + (kind == harvest_advance ? 0 : due.advanced));
-    show(p.charges, is_advance(kind) ? 0 : due.charges);
+    show(p.charges, is_advance(kind) ? 0 : sum_of(due.charges));
     put_cents(p.left, line, gets_nothing(due, kind, fraction) ? 0 : due.left(kind, fraction));
 }
 
@@ -202,6 +222,7 @@ void clear_payments()
     const u16 heading = pmtlbl("!");
     const std::string shown = text_in(nullptr, heading);
     rcclr(nullptr);
+    if (block().left_out) empty_relation(block().left_out, 1);
     set(heading, shown.c_str());
     set(p.mode, "Select:");
     set(p.day, today.c_str());
@@ -244,17 +265,16 @@ void print_payments()
     print_with("GROWERPAY");
 }
 
-static bool fill_list(const Prompts& p)
+static std::vector<Due> fill_list(const Prompts& p)
 {
     const u16 dbcur = krt_pws()->G_dbapl, kind = wanted_kind(p);
     empty_list(p);
     show_mode(p.mode, "Searching...");
-    u16 line = 0;
-    for (const Due& due : all_due(dbcur, u16(sbtol(text_of(p.year))), kind))
-        show_due(dbcur, p, ++line, due, kind, wanted_fraction(p, kind));
+    std::vector<Due> all = all_due(dbcur, u16(sbtol(text_of(p.year))), kind);
+    for (u16 line = 0; const Due& due : all) show_due(dbcur, p, ++line, due, kind, wanted_fraction(p, kind));
     show_sums(p);
     set(p.mode, "Select:");
-    return line != 0;
+    return all;
 }
 
 // Somebody who waits for the money of another crop is not forgotten.
@@ -272,7 +292,8 @@ static void tell_years(u16 kind)
 void list_due()
 {
     const Prompts p = prompts();
-    if (!fill_list(p)) return tell_years(wanted_kind(p));
+    if (is_unclear(p)) return;
+    if (fill_list(p).empty()) return tell_years(wanted_kind(p));
     go_to(krt_pws(), p.paid);
 }
 
@@ -280,13 +301,13 @@ void mark_due()
 {
     PWS* const pws = krt_pws();
     const Prompts p = prompts();
-    const bool by_mouse = pws->G_action == EXIT_RELEASE;
-    const u16 line = by_mouse ? pws->G_last_mouse_line : pws->G_fldlin;
+    const u16 line = ticked_box(pws).line;
     if (!line || line > fdlin(nullptr, p.payee) || is_blank(text_of(p.payee, line))) return;
     set_line(p.paid, line, is_blank(text_of(p.paid, line)) ? checked : "");
     show_sums(p);
     for (const u16 column : {p.paid, p.owes, p.left})
         if (on_screen(column)) prompt(PF_VALUE, column);
+    pws->G_control |= GC_STAY;
     pws->G_lastkey = 0;
 }
 
@@ -330,6 +351,7 @@ struct Run {
     size_t paid = 0, had = 0;
     std::vector<std::string> not_paid, had_too_much;
     std::vector<DMA> statements;
+    std::set<DMA> payees;
     bool is_broken_off = false, is_owed = false;
 };
 
@@ -344,28 +366,59 @@ u16 pay_one(u16 dbcur, const Due& due, u16 kind, i64 fraction, std::vector<DMA>&
 }
 
 using Line = std::array<DMA, 3>;  // payee, contract, receiver
+struct Listed {
+    bool is_marked;
+    i64 owes, left;
+    bool operator==(const Listed&) const = default;
+};
 
-std::set<Line> lines_marked(const Prompts& p, bool marked)
+Line line_at(const Prompts& p, u16 line)
 {
-    std::set<Line> found;
+    return {rlget(nullptr, p.payee, line), rlget(nullptr, p.contract, line),
+            on_screen(p.receiver) ? rlget(nullptr, p.receiver, line) : 0};
+}
+
+std::map<Line, Listed> listed(const Prompts& p)
+{
+    std::map<Line, Listed> all;
     for (u16 line = 1; line <= rllin(nullptr, p.payee); ++line)
-        if (is_blank(text_of(p.paid, line)) != marked)
-            found.insert({rlget(nullptr, p.payee, line), rlget(nullptr, p.contract, line),
-                          on_screen(p.receiver) ? rlget(nullptr, p.receiver, line) : 0});
-    return found;
+        all[line_at(p, line)] = {!is_blank(text_of(p.paid, line)), on_screen(p.owes) ? cents_at(p.owes, line) : 0,
+                                 cents_at(p.left, line)};
+    return all;
 }
 
 // Whoever was taken out stays so: a key pressed twice doesn't pay him.
-void take_out(const Prompts& p, const std::set<Line>& lines)
+void take_out(const Prompts& p, const std::function<bool(const Line&)>& is_out)
 {
     for (u16 line = 1; line <= rllin(nullptr, p.payee); ++line)
-        if (lines.contains({rlget(nullptr, p.payee, line), rlget(nullptr, p.contract, line),
-                            on_screen(p.receiver) ? rlget(nullptr, p.receiver, line) : 0}))
-            set_line(p.paid, line, "");
+        if (is_out(line_at(p, line))) set_line(p.paid, line, "");
     show_sums(p);
 }
 
-void tell(const Run& run, bool has_checks)
+// Who was marked gets what he saw there. Others may have changed a price, a load or an invoice since.
+bool is_as_seen(const Prompts& p, const std::map<Line, Listed>& seen)
+{
+    const std::map<Line, Listed> now = listed(p);
+    return std::ranges::all_of(seen, [&](const auto& one) {
+        const auto& [line, shown] = one;
+        return !shown.is_marked || (now.contains(line) && now.at(line) == shown);
+    });
+}
+
+// Nobody knows what they get: they are paid when the contract says it.
+std::string waiting_for_price(u16 dbcur, const std::vector<Due>& all, u16 kind)
+{
+    std::set<std::string> names;
+    for (const Due& due : all)
+        if (due.waits_for_price(kind))
+            names.insert(text_in(Record(rcred(dbcur, due.payee.name)), rec::name::full_name) + " (" +
+                         text_in(Record(rcred(dbcur, due.contract)), po::number) + ")");
+    std::string text;
+    for (const std::string& name : names) text += (text.empty() ? "\rThe contract has no price yet: " : ", ") + name;
+    return text;
+}
+
+void tell(const Run& run, bool has_checks, const std::string& waiting)
 {
     std::string text = run.paid ? std::to_string(run.paid) + (run.paid == 1 ? " payment" : " payments") + " made."
                                 : "Nobody was paid.";
@@ -376,10 +429,20 @@ void tell(const Run& run, bool has_checks)
     for (const std::string& name : run.not_paid) text += "\rNot paid: " + name;
     for (const std::string& name : run.had_too_much)
         text += "\rHas had more than the crop is worth, and gets no check: " + name;
-    message(MSGF_NOTE, text.substr(0, 900).c_str());
+    message(MSGF_NOTE, (text + waiting).substr(0, 900).c_str());
 }
 
 }  // namespace
+
+// Nobody says with which number they begin: with the next one of the bank account.
+static void number_checks()
+{
+    constexpr u16 first_check = 41;
+    SettleupStatic& b = block();
+    b.next_check[0] = 0;
+    if (is_indirt() && keeps_whole_numbers()) cpn(next_check().c_str(), b.next_check, 39);
+    if (!is_indirt() && b.writes_checks && is_blank(text_of(first_check))) set(first_check, next_check().c_str());
+}
 
 // Each is on file before the next one begins.
 static Run pay_all(const Prompts& p, const std::vector<Due>& all, u16 kind, i64 fraction)
@@ -395,6 +458,7 @@ static Run pay_all(const Prompts& p, const std::vector<Due>& all, u16 kind, i64 
         const OwnStep alone;  // else nobody is paid any more behind one who can't be
         const u16 result = pay_one(dbcur, due, kind, fraction, run.statements);
         const std::string name = text_in(Record(rcred(dbcur, due.payee.name)), rec::name::full_name);
+        if (!result) run.payees.insert(due.payee.name);
         if (result == was_paid)
             ++run.had;
         else if (result)
@@ -406,6 +470,7 @@ static Run pay_all(const Prompts& p, const std::vector<Due>& all, u16 kind, i64 
     }
     reset_ctrlc();
     run_costs_on(dbcur, run.statements);
+    for (const DMA payee : run.payees) forget_left_out(dbcur, payee);
     return run;
 }
 
@@ -426,33 +491,44 @@ void pay_due()
 {
     PWS* const pws = krt_pws();
     const Prompts p = prompts();
-    const u16 kind = wanted_kind(p);
+    if (is_unclear(p)) return;
+    const u16 dbcur = pws->G_dbapl, kind = wanted_kind(p);
     const i64 fraction = wanted_fraction(p, kind);
     const u16 days[] = {dttos(text_of(is_indirt() ? 44 : 39)), dttos(text_of(is_indirt() ? 45 : 40))};
     for (const u16 day : days) {
         if (!day) return void(message(MSGF_NOTE, "The dates of statement and check are missing"));
         if (!period_allows(day, "Payment date", "file")) return;
     }
-    std::vector<Due> all = all_due(pws->G_dbapl, u16(sbtol(text_of(p.year))), kind);  // as they stand now
-    const std::set<Line> marked = lines_marked(p, true), taken_out = lines_marked(p, false);
-    std::erase_if(all, [&](const Due& due) { return !marked.contains({due.payee.name, due.contract, due.receiver}); });
-    if (all.empty() && !marked.empty()) {
+    const std::map<Line, Listed> seen = listed(p);
+    if (seen.empty()) return void(message(MSGF_NOTE, "Nobody is marked. F5 lists who is to be paid."));
+    const auto was_marked = [&](const Line& line) { return seen.contains(line) && seen.at(line).is_marked; };
+    const auto was_taken_out = [&](const Line& line) { return seen.contains(line) && !seen.at(line).is_marked; };
+    std::vector<Due> all = fill_list(p);  // as they stand now
+    take_out(p, std::not_fn(was_marked));
+    const std::string waiting = waiting_for_price(dbcur, all, kind);
+    std::erase_if(all, [&](const Due& due) { return !was_marked({due.payee.name, due.contract, due.receiver}); });
+    if (!is_as_seen(p, seen)) {
         fill_list(p);
-        take_out(p, taken_out);
-        return void(message(MSGF_NOTE, "They were paid meanwhile. The list tells who is left."));
+        take_out(p, was_taken_out);
+        return void(message(MSGF_NOTE, all.empty() ? "They were paid meanwhile. The list tells who is left."
+                                                   : "What they get has changed since it was listed, and nobody was "
+                                                     "paid.\rF10 pays what the list says now."));
     }
     std::erase_if(all, [&](const Due& due) { return gets_nothing(due, kind, fraction); });
     if (all.empty())
-        return void(message(
-            MSGF_NOTE, is_advance(kind) ? "Nobody is marked who gets anything.\rA higher \"Of the value %\" pays more."
-                                        : "Nobody is marked. F5 lists who is to be paid."));
+        return void(message(MSGF_NOTE, ((is_advance(kind) ? "Nobody is marked who gets anything."
+                                                            "\rA higher \"Of the value %\" pays more."
+                                                          : "Nobody is marked who gets anything.") +
+                                        waiting)
+                                           .c_str()));
     pws->s_hot_print[0] = pws->e_hot_print[0] = block().first_statement[0] = block().last_statement[0] = 0;
+    number_checks();
     const Run run = pay_all(p, all, kind, fraction);
     const bool has_checks = offer_to_print(pws);
     krt_end_read();
     fill_list(p);
-    take_out(p, taken_out);
-    tell(run, has_checks);
+    take_out(p, was_taken_out);
+    tell(run, has_checks, waiting);
 }
 
 void leave_payments() { leave_screen(krt_pws()); }

@@ -5,6 +5,8 @@
 #include "../../document/document.h"
 #include "../../document/posted.h"
 #include "../lines/growers.h"
+#include "../lines/growers_paid.h"
+#include "../lines/varieties.h"
 #include "rec/seed_pi.h"
 #include "seed.h"
 
@@ -36,8 +38,8 @@ enum Account : u8 {  // by what they are used for; settings name them
     account_count
 };
 
-enum Kind : u16 { harvest_advance = 1, second_advance, third_advance, members_settlement, others_settlement };
-constexpr bool is_advance(u16 kind) { return kind < members_settlement; }
+using enum seed::PaidAs;
+using seed::is_advance, seed::brings_crop, seed::receivers_of, seed::loads_on;
 
 }  // namespace settleup
 
@@ -46,8 +48,9 @@ struct SettleupStatic {
     MMD* company;
     MMD* request;  // what is to be paid (rec::payreq)
     u16 writes_checks;
-    MMD* left_out;                                  // relation 1: invoices that no payment shall settle
+    MMD* left_out;                                  // relation 1: invoices that the next payment shall not settle
     uchar variety_name[100];                        // of a safflower receiver
+    uchar next_check[40];                           // of harvest advances, where those have checks
     uchar first_statement[40], last_statement[40];  // of a run, for who prints them
 };
 
@@ -97,23 +100,13 @@ Made make_statement(const Payment& p);
 
 // ---- Which statements there are
 
-struct Earlier {
-    DMA address;
-    u16 kind;
-    i64 owed;
-    DMA receiver;
-    std::set<DMA> paid_for;  // receivers
-};
-std::vector<Earlier> earlier_statements(u16 dbcur, MMD* contract, DMA payee);  // void ones left out
+std::vector<seed::GrowersStatement> earlier_statements(u16 dbcur, MMD* contract, DMA payee);
 // That were voided while his checks for them stood: it is money he has had. For a harvest advance, those of its receiver.
 std::vector<DMA> void_but_paid(u16 dbcur, DMA contract, DMA payee, DMA receiver);
 // Whether this payment was made: a station that waited for the contract must not make it once more.
 bool is_paid(u16 dbcur, MMD* contract, DMA payee, u16 kind, DMA receiver);
 // Somebody who has delivered on this contract was not settled with yet.
 bool waits_for_money(DMA contract);
-std::vector<DMA> receivers_of(u16 dbcur, DMA contract);  // and what was done with the seed since; none that is void
-std::vector<SeedMove> loads_on(MMD* receiver, DMA contract);
-bool brings_crop(MMD* process);  // it is a receiver
 
 // ---- Drivers, for programs that fill the request
 

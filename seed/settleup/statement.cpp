@@ -70,9 +70,9 @@ i64 fraction_of(const Payment& p)
 {
     constexpr i64 whole = 10000;
     if (!is_advance(p.kind)) return whole;
-    if (const i64 own = decimals_given(p.request, pr::advance); own) return own;
     uchar text[100];
-    i64 fraction = trade::decimals_in(get_pref(nullptr, -1, "ADVANCEPERCENT", text)) / 100;
+    i64 fraction = decimals_given(p.request, pr::advance);
+    if (!fraction) fraction = trade::decimals_in(get_pref(nullptr, -1, "ADVANCEPERCENT", text)) / 100;
     if (!fraction) return 7500;
     return fraction > whole ? fraction / 100 : fraction;
 }
@@ -221,42 +221,84 @@ GL Statement::stock_account(const Seed& seed) const
     return own.gl ? own : accounts_[inventory];
 }
 
-// What the receivers and his earlier statements have brought of his part.
-i64 Statement::worth_before(const Seed& seed) const
+// His statements for the same loads.
+std::vector<seed::GrowersStatement> Statement::earlier() const
 {
-    const auto worth_in = [&](const std::vector<SeedMove>& lines) {
-        i64 sum = 0;
-        for (const SeedMove& line : lines)
-            if (line.seed.lot == seed.lot && line.seed.variety == seed.variety)
-                for (const i64 element : line.done.worth) sum += element;
-        return sum;
-    };
-    const DMA contract = p_.contract->MMD_RCD->RCD_mlDMA, own = p_.receiver ? p_.receiver->MMD_RCD->RCD_mlDMA : 0;
-    i64 received = 0, stated = 0;
-    for (const DMA address : own ? std::vector<DMA>{own} : receivers_of(p_.dbcur, contract))
-        if (const Record receiver(rcredf(p_.dbcur, address, rec::process::file)); receiver)
-            received += worth_in(loads_on(receiver, contract));
-    for (const Earlier& one : earlier_statements(p_.dbcur, p_.contract, p_.payee.name))
-        if (!own || (one.receiver == own && one.kind != p_.kind))  // of this kind only his other parts have one
-            if (const Record statement(rcredf(p_.dbcur, one.address, pi::file)); statement)
-                stated += worth_in(seed_on(statement, seed_bought));
-    return p_.payee.part(received) + stated;
+    std::vector<seed::GrowersStatement> all = earlier_statements(p_.dbcur, p_.contract, p_.payee.name);
+    const DMA own = p_.receiver ? p_.receiver->MMD_RCD->RCD_mlDMA : 0;
+    std::erase_if(all, [&](const seed::GrowersStatement& one) {
+        return own && (one.receiver != own || one.kind == p_.kind);  // of this kind only his other parts have one
+    });
+    return all;
+}
+
+i64 sum_of(const Against& amounts)
+{
+    i64 sum = 0;
+    for (const auto& [account, cents] : amounts) sum += cents;
+    return sum;
+}
+
+void add_to(Against& amounts, const GL& account, i64 cents)
+{
+    if (!cents) return;
+    const auto key = [](const GL& one) { return std::bit_cast<std::array<DMA, 6>>(one); };
+    for (auto& [known, sum] : amounts)
+        if (key(known) == key(account)) return void(sum += cents);
+    amounts.emplace_back(account, cents);
+}
+
+static i64 worth_in(const std::vector<SeedMove>& lines, const Seed& seed)
+{
+    i64 sum = 0;
+    for (const SeedMove& line : lines)
+        if (line.seed.lot == seed.lot && line.seed.variety == seed.variety)
+            for (const i64 element : line.done.worth) sum += element;
+    return sum;
+}
+
+// What the receivers and his earlier statements have brought of his part, by the accounts against which it stands. His
+// first statement for a receiver takes that off the receiver's own account.
+Against Statement::worth_before(const Seed& seed) const
+{
+    const GL held = with_centre(accounts_[reserve]);
+    Against before;
+    std::set<DMA> taken_off;
+    i64 stated = 0;
+    for (const seed::GrowersStatement& one : earlier()) {
+        taken_off.insert(one.paid_for.begin(), one.paid_for.end());
+        if (const Record statement(rcredf(p_.dbcur, one.address, pi::file)); statement)
+            stated += worth_in(seed_on(statement, seed_bought), seed);
+    }
+    const DMA contract = p_.contract->MMD_RCD->RCD_mlDMA;
+    for (const DMA address :
+         p_.receiver ? std::vector<DMA>{p_.receiver->MMD_RCD->RCD_mlDMA} : receivers_of(p_.dbcur, contract)) {
+        const Record receiver(rcredf(p_.dbcur, address, rec::process::file));
+        for (const SeedMove& load : receiver ? loads_on(receiver, contract) : std::vector<SeedMove>()) {
+            const GL own = seed::account_in(receiver, rec::process::out_offset, load.of.line);
+            const GL& account = own.gl && !taken_off.contains(address) ? own : held;
+            add_to(before, account, worth_in({load}, seed));
+        }
+    }
+    for (auto& [account, cents] : before) cents = p_.payee.part(cents);
+    if (stated) before.emplace_back(held, stated);
+    return before;
 }
 
 // Seed is worth what growers get for it. Part of that has come with it already: so much leaves the account again.
 bool Statement::bring_worth(u16 at, const Delivery& delivery, i64 value)
 {
     const Seed& seed = delivery.seed;
-    const i64 before = worth_before(seed);
+    const Against against = worth_before(seed);
     SeedMove move{.seed = seed,
                   .quantity = Quantity(p_.payee.part(delivery.quantity)),
                   .measure = delivery.in,
-                  .posted = value - before,
+                  .posted = value - sum_of(against),
                   .stays = true};
     if (!move_seed(p_.dbcur, move)) return false;
     moves_.resize(at);
     moves_[at - 1u] = move;
-    if (before) variances_.push_back({at, before, stock_account(seed)});
+    if (!against.empty()) variances_.push_back({at, against, stock_account(seed)});
     return true;
 }
 
@@ -269,14 +311,14 @@ bool Statement::withdraw_worth()
     for (const DMA address : receivers_of(p_.dbcur, contract))
         if (const Record receiver(rcredf(p_.dbcur, address, rec::process::file)); receiver)
             for (const SeedMove& load : loads_on(receiver, contract)) came.emplace(load.seed.variety, load.seed.lot);
-    for (const Earlier& one : earlier_statements(p_.dbcur, p_.contract, p_.payee.name))
+    for (const seed::GrowersStatement& one : earlier_statements(p_.dbcur, p_.contract, p_.payee.name))
         if (const Record statement(rcredf(p_.dbcur, one.address, pi::file)); statement)
             for (const SeedMove& line : seed_on(statement, seed_bought))
                 if (line.seed.lot && !came.contains({line.seed.variety, line.seed.lot}))
                     stated.emplace(line.seed.variety, line.seed.lot);
     return std::ranges::all_of(stated, [this](const auto& gone) {
         const Seed seed{gone.first, gone.second};
-        if (!worth_before(seed)) return true;
+        if (!sum_of(worth_before(seed))) return true;
         const Record lot(rcredf(p_.dbcur, seed.lot, rec::lot::file));
         const std::string name = lot ? "Nothing came into lot " + text_in(lot, rec::lot::number) : "Load corrected";
         return bring_worth(line_of(seed, {0, 0, 0, name}, 0), {.seed = seed}, 0);
@@ -334,7 +376,10 @@ bool Statement::add_delivery(const Delivery& one)
                                                   : "Advance of " + std::to_string(share(fraction, 1, 100)) + "%";
     i64 paid = p_.payee.part(share(price_of_all(one.price, counted), fraction, 10000));
     if (clients_stock_.gl) paid += share(cents_given(p_.request, pr::seedstock_value), fraction, 10000);
-    line({quantity, priced, UnitPrice(share(one.price, fraction, 10000)), what}, paid, accounts_[reserve]);
+    const Quantity sown(is_given(p_.request, pr::seedstock_value) ? decimals_given(p_.request, pr::seedstock_pounds)
+                                                                  : 0);
+    line({quantity - sown, priced - sown, UnitPrice(share(one.price, fraction, 10000)), what}, paid,
+         accounts_[reserve]);
     return true;
 }
 
@@ -361,15 +406,24 @@ void Statement::add_cleaning(const Delivery& one)
     amount("", -value, accounts_[stock_seed]);
 }
 
+// What receivers have charged him comes off the accounts on which he owes it.
+void Statement::add_milling(const GL& otherwise)
+{
+    MMD* const request = p_.request;
+    const auto charge = [this](i64 cents, const GL& account) { amount("Less milling charges", -cents, account); };
+    const u16 last = rllin(request, pr::charge_account);
+    for (u16 line = 1; line <= last; ++line)
+        charge(s8btd(fdget(request, pr::charge, line)), seed::account_in(request, pr::charge_account, line));
+    if (!last && is_given(request, pr::milling)) charge(cents_given(request, pr::milling), otherwise);
+}
+
 void Statement::add_deductions(bool was_advanced)
 {
     MMD* const request = p_.request;
     const GL& held = accounts_[reserve];
     if (was_advanced && is_given(request, pr::paid_to_date))
         amount("Less payments to date", -cents_given(request, pr::paid_to_date), held);
-    if (is_given(request, pr::milling))
-        amount("Less milling charges", -cents_given(request, pr::milling),
-               fdget(request, pr::charged, 1)[0] == 'Y' ? accounts_[due_from_growers] : held);
+    add_milling(fdget(request, pr::charged, 1)[0] == 'Y' ? accounts_[due_from_growers] : held);
     if (is_given(request, pr::culls)) {
         const Quantity quantity(decimals_given(request, pr::culls));
         const UnitPrice price(decimals_given(request, pr::culls_price));
@@ -410,8 +464,9 @@ bool Statement::fill()
 void Statement::keep_variances()
 {
     for (const Variance& one : variances_) {
-        map_.add(record_, pi::variance_offset, one.line, -one.cents, with_centre(one.stock));
-        map_.add(record_, pi::variance_entry, one.line, one.cents, with_centre(accounts_[reserve]));
+        map_.add(record_, pi::variance_offset, one.line, -sum_of(one.against), with_centre(one.stock));
+        map_.add(record_, pi::variance_entry, one.line, one.against[0].second, one.against[0].first);
+        for (const auto& [account, cents] : std::span(one.against).subspan(1)) map_.add(cents, account);
     }
     store_seed(record_, seed_bought, moves_);
 }
@@ -433,10 +488,23 @@ void Statement::finish()
     if (is_advance(p_.kind)) fixput<u16>(record_, pi::status_high, 0x8000);
     fdput(record_, pi::paid_as, 1, std::to_string(p_.kind).c_str());
     if (p_.receiver) rlput(record_, pi::receiver, 1, p_.receiver->MMD_RCD->RCD_mlDMA);
+    for (u16 line = 1; const DMA one : receivers_paid()) rlput(record_, pi::paid_for, line++, one);
+}
+
+// An advance leaves out loads for which the contract has no price yet.
+std::vector<DMA> Statement::receivers_paid() const
+{
+    if (p_.receiver) return {p_.receiver->MMD_RCD->RCD_mlDMA};
     const DMA contract = p_.contract->MMD_RCD->RCD_mlDMA;
-    const std::vector<DMA> paid =
-        p_.receiver ? std::vector<DMA>{p_.receiver->MMD_RCD->RCD_mlDMA} : receivers_of(p_.dbcur, contract);
-    for (u16 line = 1; const DMA one : paid) rlput(record_, pi::paid_for, line++, one);
+    std::vector<DMA> all = receivers_of(p_.dbcur, contract);
+    if (!is_advance(p_.kind)) return all;
+    const std::set<DMA> varieties = seed::links_in(p_.request, pr::variety);
+    std::erase_if(all, [&](DMA address) {
+        const Record receiver(rcred(p_.dbcur, address));
+        return std::ranges::none_of(loads_on(receiver, contract),
+                                    [&](const SeedMove& load) { return varieties.contains(load.seed.variety); });
+    });
+    return all;
 }
 
 Made make_statement(const Payment& p)

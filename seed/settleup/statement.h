@@ -49,6 +49,10 @@ bool keeps_whole_numbers();
 constexpr i64 pounds_a_ton = 2000;
 bool is_priced_by_ton(u16 dbcur, const Seed& seed);
 
+using Against = std::vector<std::pair<GL, i64>>;  // accounts, each once, with their cents
+i64 sum_of(const Against& amounts);
+void add_to(Against& amounts, const GL& account, i64 cents);
+
 class Statement
 {
 public:
@@ -68,7 +72,7 @@ protected:
     };
     struct Variance {
         u16 line;
-        i64 cents;
+        Against against;
         GL stock;
     };
     void put_head(const std::string& title, const std::string& due_text);
@@ -79,14 +83,17 @@ protected:
     u16 line(const Item& item, i64 cents, const GL& account);
     u16 line_of(const Seed& seed, const Item& item, i64 cents);
     u16 amount(const std::string& text, i64 cents, const GL& account);
-    i64 worth_before(const Seed& seed) const;
+    std::vector<seed::GrowersStatement> earlier() const;
+    Against worth_before(const Seed& seed) const;
     bool bring_worth(u16 at, const Delivery& delivery, i64 value);
     bool withdraw_worth();
     bool add_delivery(const Delivery& one);
     void add_stock_seed();
     void add_cleaning(const Delivery& one);
+    void add_milling(const GL& otherwise);
     void add_deductions(bool was_advanced);
     void keep_variances();
+    std::vector<DMA> receivers_paid() const;
     std::string contract_text(const Delivery& first) const;
 
     const Payment& p_;

@@ -1,6 +1,7 @@
 // The lots of a variety as its screen lists them: one line for each place where some of it lies.
 #include "varietybook.h"
 #include "../lines/germination.h"
+#include "../lines/varieties.h"
 #include "rec/lot.h"
 #include "rec/name.h"
 #include "rec/screen.h"
@@ -231,7 +232,7 @@ private:
         for (u16 column = 53; column <= 58; ++column) {
             uchar code[40];
             ucl(rmvwhite(cpn(fdget(screen_, rec::screen::caption, column), code, 39)));
-            if (code[0] && CheckFlagString(codes, code)) row.at(column) = check_mark;
+            if (code[0] && CheckFlagString(codes, code)) row.at(column) = seed::check_mark;
         }
         i32 count = fixget<i32>(lot_, rl::seed_count);
         if (!count && master_) count = fixget<i32>(master_, rl::seed_count);

@@ -139,7 +139,7 @@ void Variety::toggle_check()
     const u16 line = pws->G_fldlin;
     pws->G_control |= GC_CHANGED;
     if (change_refused(*this)) return;
-    set_line(at_price_check, line, is_blank(text_of(at_price_check, line)) ? check_mark : "");
+    set_line(at_price_check, line, is_blank(text_of(at_price_check, line)) ? seed::check_mark : "");
     prompt(PF_VALUE, at_price_check);
     pws->G_control &= ~GC_CHANGED;
     go_to(pws, at_price_check, line);  // the field is entered anew, with what stands there now

@@ -8,8 +8,6 @@
 namespace varietybook
 {
 
-constexpr char check_mark[] = "{{b=checkmark,w.16,d.08}}";
-
 // Where things stand on INVENTORY. Scripts and forms know these numbers, too.
 enum At : u16 {
     at_printer = 8,

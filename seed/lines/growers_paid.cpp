@@ -1,0 +1,90 @@
+// Which loads growers were paid for.
+#include "growers_paid.h"
+#include <ranges>
+#include "growers.h"
+#include "varieties.h"
+#include "walk.h"
+#include "../../document/posted.h"
+#include "rec/process.h"
+#include "rec/seed_pi.h"
+#include "rec/seed_po.h"
+#include "rec/tj.h"
+
+namespace seed
+{
+
+using namespace document;
+namespace pi = rec::seed_pi;
+namespace ps = rec::process;
+
+bool brings_crop(MMD* process)
+{
+    const uchar* const codes = fdget(process, ps::codes, 1);
+    return CheckFlagString(codes, "6") && !CheckFlagString(codes, "U");
+}
+
+std::vector<DMA> receivers_of(u16 dbcur, DMA contract)
+{
+    std::vector<DMA> receivers;
+    for (Walk all(dbcur, gbl->procix4[dbcur], contract); const DMA address : all) {
+        const Record receiver(rcredf(dbcur, address, ps::file));
+        constexpr u16 nothing = ps::f_void | ps::f_commits_only | ps::f_template;
+        if (receiver && !(fixget<u16>(receiver, ps::status) & nothing) &&
+            std::ranges::find(receivers, address) == receivers.end())
+            receivers.push_back(address);
+    }
+    return receivers;
+}
+
+std::vector<SeedMove> loads_on(MMD* receiver, DMA contract)
+{
+    std::vector<SeedMove> loads = brings_crop(receiver) ? seed_on(receiver, seed_made) : std::vector<SeedMove>();
+    std::erase_if(loads, [&](const SeedMove& load) { return contract_of(receiver, load.of.line) != contract; });
+    return loads;
+}
+
+// Older statements don't name them: a settlement was for all, an advance for what had come by its day.
+static std::set<DMA> receivers_then(u16 dbcur, MMD* statement)
+{
+    if (const DMA one = rlget(statement, pi::receiver, 1)) return {one};
+    const bool settles = !is_advance(u16(sbtol(fdget(statement, pi::paid_as, 1))));
+    const Record entry = entry_of(dbcur, statement);
+    const u16 day = entry ? fixget<u16>(entry, rec::tj::date) : u16(0);
+    std::set<DMA> then;
+    for (const DMA contract : links_in(statement, pi::order))
+        for (const DMA address : receivers_of(dbcur, contract))
+            if (settles || fixget<u16>(Record(rcred(dbcur, address)), ps::date) <= day) then.insert(address);
+    return then;
+}
+
+std::set<DMA> receivers_paid(u16 dbcur, MMD* statement)
+{
+    const std::set<DMA> named = links_in(statement, pi::paid_for);
+    return named.empty() ? receivers_then(dbcur, statement) : named;
+}
+
+std::vector<GrowersStatement> statements_on(u16 dbcur, MMD* contract)
+{
+    std::vector<GrowersStatement> all;
+    for (u16 line = 1; line <= rllin(contract, rec::seed_po::documents); ++line) {
+        const DMA address = rlget(contract, rec::seed_po::documents, line);
+        const Record statement(rcredf(dbcur, address, pi::file));
+        const u16 kind = statement ? u16(sbtol(fdget(statement, pi::paid_as, 1))) : u16(0);
+        if (!kind || fixget<u16>(statement, pi::status) & pi::f_void) continue;
+        if (const Record entry = entry_of(dbcur, statement); entry)
+            all.push_back({address, rlget(entry, rec::tj::name, 1), kind,
+                           -posted_amount({statement, entry}, pi::total_entry, 1), rlget(statement, pi::receiver, 1),
+                           receivers_paid(dbcur, statement)});
+    }
+    return all;
+}
+
+std::string numbers_of(u16 dbcur, std::span<const GrowersStatement> statements)
+{
+    std::string numbers;
+    for (const GrowersStatement& one : std::views::reverse(statements))
+        numbers += (numbers.empty() ? "" : ", ") + text_in(Record(rcred(dbcur, one.address)), pi::number);
+    return numbers;
+}
+
+}  // namespace seed

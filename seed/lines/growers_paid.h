@@ -1,0 +1,31 @@
+// What growers have brought on a contract, and the statements by which they were paid for it.
+#pragma once
+#include <set>
+#include "seed_lines.h"
+
+#pragma GCC visibility push(default)
+namespace seed
+{
+
+enum PaidAs : u16 { harvest_advance = 1, second_advance, third_advance, members_settlement, others_settlement };
+constexpr bool is_advance(u16 kind) { return kind < members_settlement; }
+
+bool brings_crop(MMD* process);                          // it is a receiver
+std::vector<DMA> receivers_of(u16 dbcur, DMA contract);  // and what was done with the seed since; none that is void
+std::vector<SeedMove> loads_on(MMD* receiver, DMA contract);
+
+struct GrowersStatement {
+    DMA address, payee;
+    u16 kind;
+    i64 owed;                // cents
+    DMA receiver;            // for whose loads alone it was made
+    std::set<DMA> paid_for;  // receivers; of a settlement also what was charged on
+
+    bool settles() const { return !is_advance(kind); }
+};
+std::vector<GrowersStatement> statements_on(u16 dbcur, MMD* contract);  // the last one first; void ones left out
+std::set<DMA> receivers_paid(u16 dbcur, MMD* statement);
+std::string numbers_of(u16 dbcur, std::span<const GrowersStatement> statements);  // for whoever is asked about them
+
+}  // namespace seed
+#pragma GCC visibility pop
