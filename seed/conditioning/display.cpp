@@ -203,6 +203,7 @@ void Process::take_lots_of_trucks()
             rlput(nullptr, u16(p_.p_IT + 1), line, lot);
             place_seed(out, line, {}, {variety, lot}, "");
             set_line(p_.p_WT, line, "");
+            if (!own_.locked) own_.lent = 1;  // it counts when this is filed, also by whoever changes nothing else
             break;
         }
     }

@@ -84,11 +84,12 @@ bool is_paid(u16 dbcur, MMD* contract, DMA payee, u16 kind, DMA receiver)
         return receiver ? one.kind >= kind && one.paid_for.contains(receiver) : one.kind == kind && !one.receiver;
     };
     if (std::ranges::any_of(earlier_statements(dbcur, contract, payee), pays)) return true;
-    const DMA address = contract->MMD_RCD->RCD_mlDMA;
-    if (!receiver || !void_but_paid(dbcur, address, payee, receiver).empty()) return false;
-    return std::ranges::any_of(void_but_paid(dbcur, address, payee, 0), [&](DMA one) {
-        return seed::receivers_paid(dbcur, Record(rcred(dbcur, one))).contains(receiver);
-    });
+    if (!receiver) return false;
+    const std::vector<DMA> void_ones = void_but_paid(dbcur, contract->MMD_RCD->RCD_mlDMA, payee, 0);
+    const auto is_for = [&](DMA one) { return rlget(Record(rcred(dbcur, one)), pi::receiver, 1) == receiver; };
+    return std::ranges::none_of(void_ones, is_for) && std::ranges::any_of(void_ones, [&](DMA one) {
+               return seed::receivers_paid(dbcur, Record(rcred(dbcur, one))).contains(receiver);
+           });
 }
 
 bool waits_for_money(DMA address)
