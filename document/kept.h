@@ -26,6 +26,7 @@ struct Status {
     int high = 0;                        // another one, for 16 bits above these
     int codes = 0;                       // the field, in place of both
     std::array<const char*, 4> marks{};  // its codes for STATUS_VOID and the three bits above it; null = there is none
+    u32 once = 0;  // bits that tell what has happened, beside those that the system gives everywhere
     u32 of(MMD* record) const;
     void put(MMD* record, u32 bits) const;
     u32 read(ctext shown) const;           // as "FL" shows it
@@ -127,6 +128,9 @@ enum class Find : u8 {
     own_decimals    // with numbers that have a point
 };
 
+// What belongs to this record alone, or to one line of it, since it tells what has happened to it.
+enum class Once : u8 { no, by_record, by_line };
+
 struct Slot {
     As as = As::nothing;
     Find find = Find::nothing;
@@ -136,7 +140,7 @@ struct Slot {
     int sign = 1;                // of amounts, as the screen shows them
     bool in_columns = false;     // of accounts: profit centre 1 has a relation of its own, too
     u16 job = 0;                 // then this one keeps the job; 0: there is none
-    bool once = false;           // tells what has happened to this record: a copy begins without it
+    Once once = Once::no;        // a copy begins without it
 };
 namespace slots  // of a program's table
 {
@@ -162,7 +166,12 @@ constexpr Slot beside(Slot slot)
 }
 constexpr Slot once(Slot slot = {})
 {
-    slot.once = true;
+    slot.once = Once::by_record;
+    return slot;
+}
+constexpr Slot once_a_line(Slot slot = {})  // so does a line that is doubled
+{
+    slot.once = Once::by_line;
     return slot;
 }
 constexpr Slot item(u16 relation, u16 serial, u16 lot = 0, u16 location = 0)
@@ -359,6 +368,7 @@ public:
     virtual std::string described_by() const { return {}; }  // behind its number in the menu line
     virtual u16 links_behind(u16 prompt) const;              // prompts whose links are typed with it
     virtual bool is_final() { return false; }                // may no longer be changed; told so
+    virtual bool stays_as_filed() { return false; }          // others made it so: neither changed nor copied; told so
     virtual bool refuses() { return false; }                 // told why, and the cursor placed; asks whatever is to ask
     virtual const char* says_nothing() const { return nullptr; }  // its lines or its total: asked about
     virtual void touches(Touched&) const {}

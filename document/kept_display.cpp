@@ -389,7 +389,8 @@ bool begin_change(Kept& m)
         pws->G_control &= ~GC_CHANGED;
         return false;
     }
-    if (is_out_of_place(m, pws->G_prompt) || (block.record && !block.IsDeleting && m.is_final())) {
+    if (is_out_of_place(m, pws->G_prompt) ||
+        (block.record && !block.IsDeleting && (m.stays_as_filed() || m.is_final()))) {
         set_line(pws->G_prompt, pws->G_fldlin, pws->G_old_kout);
         pws->G_control &= ~GC_CHANGED;
         return false;

@@ -448,13 +448,15 @@ void keep_as_new(Kept& m)
     uchar number[102];
     set(m.pmt.p_NO, next_number(m.dbcur, m.counter(), number, 99));
     const Status& status = m.kind.status;  // of codes all those are dropped that the system gives
-    const u32 dropped = status.codes ? STATUS_VOID | STATUS_CLOSED | STATUS_REFILED : STATUS_VOID | STATUS_REFILED;
+    const u32 dropped = status.once | STATUS_VOID | STATUS_REFILED | (status.codes ? STATUS_CLOSED : 0);
     set(m.pmt.p_FL, status.without(text_of(m.pmt.p_FL), dropped).c_str());
-    for (u16 i = 0; i < block.row_count; ++i) {
-        const Mapped& row = block.rows[i];
-        if (!row.slot.once) continue;
-        fdput(nullptr, row.prompt, 0, "");
-        for (u16 behind = 0; behind <= row.links_behind; ++behind) empty_relation(nullptr, u16(row.prompt + behind));
+    for (const Mapped& row : std::span(block.rows, block.row_count)) {
+        if (row.slot.once == Once::no) continue;
+        for (u16 column = row.prompt; column <= row.prompt + row.links_behind; ++column) {
+            fdput(nullptr, column, 0, "");
+            empty_relation(nullptr, column);
+        }
+        block.typed_on.reset(row.prompt);
     }
     block.changed = 1;
     if (on_screen(m.pmt.p_DT)) block.typed_on.set(m.pmt.p_DT);
@@ -463,7 +465,7 @@ void keep_as_new(Kept& m)
 
 void copy_shown(Kept& m)
 {
-    if (!m.block.record) return;
+    if (!m.block.record || m.stays_as_filed()) return;
     keep_as_new(m);
     m.keep_copy();
 }
@@ -594,6 +596,7 @@ void file(Kept& m)
             show(m);
         else if (leave_or_clear(m, filed))
             return;
+        const WithBits keeps_remark(m.pws->G_2control, told_while_writing(m));  // on the copy
         page(1);
     }
     cursor_after_filing(m.pws, m.cursor());
@@ -607,7 +610,7 @@ void file_and_keep(Kept& m)
 {
     m.block.savscreen = 1;
     m.block.copyscreen = wants_copy(m.pws);
-    file(m);
+    if (!m.block.copyscreen || !m.stays_as_filed()) file(m);
     m.block.savscreen = m.block.copyscreen = 0;
 }
 

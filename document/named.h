@@ -11,7 +11,7 @@ namespace document
 
 struct named_pmt : kept_pmt {  // prompts that all their screens have; p_NO is the ID, p_NM the full name
     u16 p_VARN[10];            // user fields of the name, "=0" to "=9"
-    u16 p_AL, p_AD, p_CT, p_ST, p_ZP, p_CN, p_TL, p_TB, p_EM, p_CM, p_OL, p_CB, p_BC;
+    u16 p_AL, p_AD, p_CT, p_ST, p_ZP, p_CN, p_TL, p_TB, p_EM, p_CM, p_OL, p_CB, p_BC, p_OD;
 };
 
 // The block that the static blocks of their programs begin with.

@@ -193,8 +193,7 @@ void file_and_keep_named(Named& m)
 // A copy has no balance, no other roles and no history yet.
 void Named::keep_copy()
 {
-    if (on_screen(pmt.p_CB)) set(pmt.p_CB, "");
-    set(pmt.p_OL, "");
+    if (on_screen(pmt.p_OD)) set(pmt.p_OD, stodt2000(block.screen_date));
     block.IsSNAPSHOT = 0;
     show_history();
 }

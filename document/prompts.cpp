@@ -1,6 +1,5 @@
 // Between the prompts of a screen and the slots of its records.
 #include "document.h"
-#include "doubled_line.h"
 #include "on_file.h"
 #include "rec/company.h"
 #include "rec/gl.h"
@@ -229,44 +228,6 @@ void open_line(const LineRun& run, u16 line)
     for (u16 p = run.first; p <= run.last; ++p) {
         if (fdlin(nullptr, p) >= line) fdaddb(nullptr, p, line);
         if (rllin(nullptr, p) >= line) rladdb(nullptr, p, line, 0);
-    }
-}
-
-bool wants_double(PWS* pws, const LineRun& run)
-{
-    if (pws->G_action != EXIT_COPY_ROW && pws->G_action != EXIT_COPY_LINE) return false;
-    if (pws->G_prompt < run.first || pws->G_prompt > run.last) return false;
-    pws->G_action = EXIT_NOTHING;
-    pws->G_control |= GC_STAY;
-    return true;
-}
-
-bool double_in_list(PWS* pws)
-{
-    const u16 current = pws->G_prompt;
-    if (!wants_double(pws, {current, current})) return false;
-    for (const u16 column : columns_of_list(current)) double_columns({column, column}, pws->G_fldlin);
-    return true;
-}
-
-// The screen counts that as a change. Who took it for one would put a list's price in place of an agreed one.
-bool only_moves_lines(const PWS* pws)
-{
-    const u16 exit = pws->G_action;
-    const bool moves =
-        exit == EXIT_COPY_ROW || exit == EXIT_COPY_LINE || exit == EXIT_SPLIT_LINE || exit == EXIT_JOIN_LINE;
-    return moves && !cmpb(pws->G_kout, pws->G_old_kout);
-}
-
-void double_columns(const LineRun& run, u16 line) { copy_columns(run, line, u16(line + 1)); }
-
-void copy_columns(const LineRun& run, u16 line, u16 fresh)
-{
-    open_line(run, fresh);
-    for (u16 column = run.first; column <= run.last; ++column) {
-        const std::string text = reinterpret_cast<const char*>(text_of(column, line));
-        set_line(column, fresh, text.c_str());
-        if (const DMA link = rlget(nullptr, column, line)) rlput(nullptr, column, fresh, link);
     }
 }
 

@@ -67,7 +67,7 @@ void Lines::split_cases()
     message(MSGF_ATTENTION | MSGF_TIMED, "Broken case");
     const i64 full = full_cases(quantity, pack) * pack;
     if (!full) return;
-    for (const LineRun& run : sold_columns(desk_.block, c_)) double_columns(run, line_);
+    for (const LineRun& run : sold_columns(desk_.block, c_)) double_columns(desk_.block, run, line_);
     const u16 rest = u16(line_ + 1);
     const i64 broken = quantity - full;  // some of an order may have gone out already
     const i64 open = on_screen(desk_.shipped()) ? quantity_in(text_of(desk_.shipped(), line_)) : quantity;

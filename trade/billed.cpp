@@ -47,18 +47,6 @@ void store_billed(MMD* document, const BilledSlots& slots, const BilledColumns& 
     fdput(document, slots.reference, line_of_freight, reference.c_str());
 }
 
-void forget_billed(const BilledColumns& columns, u16 line)
-{
-    for (const u16 column : {columns.date, columns.reference})
-        if (on_screen(column)) clear_line({column, column}, line);
-}
-
-void forget_billed(const BilledColumns& columns)
-{
-    for (u16 line = on_screen(columns.date) ? rllin(nullptr, columns.date) : u16(0); line; --line)
-        forget_billed(columns, line);
-}
-
 // ---- On sales orders
 
 void put_billed(MMD* order, u16 line, DMA source, const std::string& reference, const BilledPart& part)

@@ -45,8 +45,6 @@ struct BilledColumns {
 };
 void show_billed(MMD* document, const BilledSlots& slots, const BilledColumns& columns);
 void store_billed(MMD* document, const BilledSlots& slots, const BilledColumns& columns);
-void forget_billed(const BilledColumns& columns, u16 line);  // it was doubled, and billed once
-void forget_billed(const BilledColumns& columns);            // a copy has not been
 
 // What turned out to cost nothing still says for which job its customer has paid.
 inline bool is_posted(MMD* purchase, u16 line, i64 amount)

@@ -49,7 +49,7 @@ void BoughtLines::double_line()
     if (lines() >= most_) {
         message(MSGF_TIMED, too_many_);
     } else {
-        double_columns(columns_.run, m_.pws->G_fldlin);
+        double_columns(m_.block, columns_.run, m_.pws->G_fldlin);
         drop_machine(m_, columns_.item, u16(m_.pws->G_fldlin + 1));
         for (const u16 column : {columns_.billed.date, columns_.billed.reference})
             if (on_screen(column)) open_line({column, column}, u16(m_.pws->G_fldlin + 1));

@@ -163,7 +163,6 @@ void Check::keep_copy()
 {
     for (u16 line = line_count(p_.lines()); line; --line)
         if (rlget(nullptr, p_.p_PI, line) || !is_blank(text_of(p_.p_PI, line))) remove_line(p_.lines(), line);
-    for (const u16 prompt_number : {p_.p_RD, p_.p_FL, p_.p_LI}) set(prompt_number, "");
     take_number_of_account(*this);
     own_.recurDMA = 0;
     show_totals();

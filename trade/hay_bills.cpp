@@ -71,10 +71,6 @@ void HayBill::show_own()
 // The next one is paid for itself.
 void HayBill::keep_copy()
 {
-    set(columns_.p_PD, "");
-    empty_relation(nullptr, columns_.p_PB);
-    set(columns_.p_PB, "");
-    set(columns_.p_FL, flagtb(btflag(text_of(columns_.p_FL)) & ~u32(hay::f_paid)));
     bill_.paid = 0;
     terms_changed();  // due by today
     show_totals();

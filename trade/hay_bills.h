@@ -37,7 +37,7 @@ inline constexpr Kind hay_purchases = {
     .file = &GBL::pifile,
     .index = &GBL::piix1,
     .number = rec::hay_pi::number,
-    .status = {rec::hay_pi::status},
+    .status = {.at = rec::hay_pi::status, .once = rec::hay_pi::f_paid},
     .state_mask = rec::doc::f_memo,
     .in_company_money = true,
     .entry_kind = TJ_PURCHASE,

@@ -84,13 +84,6 @@ void Memo::put_defaults()
             0);
 }
 
-void Memo::keep_copy()
-{
-    set(pmt.p_FL, flagtb(kind.state));
-    set(pmt.p_PD, "");
-    set_link(pmt.p_TO, 0, "", 0);
-}
-
 // ---- From file
 
 void Memo::show_invoices()

@@ -67,7 +67,6 @@ public:
     bool take_back(Fate fate) override;
     const GoodsSlots* goods_slots() const override { return &ledger.goods; }
     bool objects(Fate fate) override;
-    void keep_copy() override;
     void resolve_key(u16 prompt) override;
     i32 search_own(const Filed& filed, u16 prompt) override;
 

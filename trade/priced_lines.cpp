@@ -320,7 +320,7 @@ void PricedLines::drop_card_words()
 
 void PricedLines::copy_line(u16 line)
 {
-    for (const LineRun& run : runs()) double_columns(run, line);
+    for (const LineRun& run : runs()) double_columns(m_.block, run, line);
 }
 
 void PricedLines::double_line()
@@ -335,7 +335,7 @@ void PricedLines::double_line()
         return show_total();
     }
     for (u16 i = 0; i < copied; ++i) {
-        for (const LineRun& run : runs()) copy_columns(run, u16(line + i), u16(fresh + i));
+        for (const LineRun& run : runs()) copy_columns(m_.block, run, u16(line + i), u16(fresh + i));
         drop_machine(u16(fresh + i));
     }
     show_total();

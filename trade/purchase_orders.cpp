@@ -25,7 +25,7 @@ static constexpr Kind orders = {
     .file = places::purchase_orders.file,
     .index = places::purchase_orders.index,
     .number = places::purchase_orders.number,
-    .status = {rec::item_po::status},
+    .status = {.at = rec::item_po::status, .once = ~0u},
     .date = rec::item_po::date,
     .party = rec::item_po::vendor,
     .user = rec::item_po::user,
@@ -72,7 +72,6 @@ void PurchaseOrder::put_defaults()
 
 void PurchaseOrder::keep_copy()
 {
-    for (const u16 left_out : {p_.p_SD, p_.p_LI, p_.p_FL}) set(left_out, "");
     for (u16 line = 1, last = lines(); line <= last; ++line)
         set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
 }

@@ -77,7 +77,6 @@ void Receipt::keep_copy()
         if (closed) remove_line(p_.lines(), u16(line + 1));
         if (closed || rlget(nullptr, p_.p_SI, line) || !is_blank(text_of(p_.p_SI, line))) remove_line(p_.lines(), line);
     }
-    for (const u16 prompt_number : {p_.p_RD, p_.p_FL}) set(prompt_number, "");
     own_.fixed_cr_amount = 0;
     update_unapplied_line(*this, true);
     set(p_.p_RA, "");  // nothing has been received yet

@@ -82,7 +82,7 @@ public:
     void enter_stack();
     void show_stacks(), store_stacks();
     void comes_back() override;
-    bool is_final() override;
+    bool stays_as_filed() override;
 
     void listen_for_scanner();
     bool hears_scanner() const;

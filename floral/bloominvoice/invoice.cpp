@@ -32,14 +32,14 @@ static constexpr Prompt prompts[] = {
     {"TR", &Prompts::p_TR, text(si::terms)},
     {"SV", &Prompts::p_SV, text(si::ship_via)},
     {"OB?", &Prompts::p_OB, text(si::header)},
-    {"OD", &Prompts::p_OD, day(si::order_date)},
-    {"SD?", &Prompts::p_SD, day(si::ship_date)},
-    {"DD?", &Prompts::p_DD, day(si::due)},
+    {"OD", &Prompts::p_OD, once(day(si::order_date))},
+    {"SD?", &Prompts::p_SD, once(day(si::ship_date))},
+    {"DD?", &Prompts::p_DD, once(day(si::due))},
     {"SM:16?", &Prompts::p_SM, name(si::salesman)},
     {"ST:13?", &Prompts::p_ST, name(si::ship_to)},
-    {"TO:29?", &Prompts::p_TO, {As::nothing, Find::documents, si::memos}},
+    {"TO:29?", &Prompts::p_TO, once({As::nothing, Find::documents, si::memos})},
     {"RE?", &Prompts::p_RE, {As::nothing, Find::documents, si::source}},
-    {"CR?", &Prompts::p_CR, {As::nothing, Find::documents, si::payments}},
+    {"CR?", &Prompts::p_CR, once({As::nothing, Find::documents, si::payments})},
     {"FO?", &Prompts::p_FO, text(si::fo)},
     {"T1?", &Prompts::p_T1, text(si::t1)},
     {"T2?", text(si::t2)},
@@ -72,7 +72,7 @@ static constexpr Prompt prompts[] = {
     {"HP?", &Prompts::p_HP, text(rec::seed_si::package)},
     {"TK?", text(rec::hay_si::ticket)},
     {"SK?", &Prompts::p_SK},
-    {"LP?", text(rec::hay_si::line_paid)},
+    {"LP?", once_a_line(text(rec::hay_si::line_paid))},
 
     {"TA", &Prompts::p_TA, amounts(si::tax_line, -1)},
     {"TC:77+5", &Prompts::p_TC, posted_account(si::tax_line)},
@@ -85,11 +85,11 @@ static constexpr Prompt prompts[] = {
     {"CT?", &Prompts::p_CT},
     {"CU?", &Prompts::p_CU},
 
-    {"TE?", &Prompts::p_TE, numbers(si::tender_amount)},
+    {"TE?", &Prompts::p_TE, once(numbers(si::tender_amount))},
     {"CH?", &Prompts::p_CH, text(si::tender_ch)},
-    {"AN?", &Prompts::p_AN, text(si::tender_response)},
-    {"BY?", &Prompts::p_BY, text(si::tender_kind)},
-    {"BN?", &Prompts::p_BN, text(si::tender_reference)},
+    {"AN?", &Prompts::p_AN, once_a_line(text(si::tender_response))},
+    {"BY?", &Prompts::p_BY, once(text(si::tender_kind))},
+    {"BN?", &Prompts::p_BN, once_a_line(text(si::tender_reference))},
     {"CS?", &Prompts::p_CS, text(si::tender_cs)},
     {"SU?", &Prompts::p_SU},
     {"CD?", &Prompts::p_CD},
@@ -99,13 +99,13 @@ static constexpr Prompt prompts[] = {
     {"OP?", &Prompts::p_OP},
     {"DN?", &Prompts::p_DN},
     {"CCT?", &Prompts::p_CCT, text(si::card_type)},
-    {"CCN?", &Prompts::p_CCN, text(si::card_number)},
+    {"CCN?", &Prompts::p_CCN, once(text(si::card_number))},
     {"CN?", &Prompts::p_CN, text(si::card_holder)},
     {"EX?", &Prompts::p_EX},
     {"CV?", &Prompts::p_CV},
     {"ZC?", &Prompts::p_ZC, text(si::card_postal_code)},
     {"AD?", &Prompts::p_AD, text(si::card_address)},
-    {"CTR?", &Prompts::p_CTR, text(si::card_reference)},
+    {"CTR?", &Prompts::p_CTR, once(text(si::card_reference))},
     {"XC?", &Prompts::p_XC},
     {"CB?", &Prompts::p_CB},
 };
@@ -127,7 +127,7 @@ static constexpr Kind invoices = {
     .file = &GBL::sifile,
     .index = &GBL::siix1,
     .number = si::number,
-    .status = {si::status},
+    .status = {.at = si::status, .once = rec::doc::f_paid | si::f_backordered},
     .state_mask = rec::doc::f_memo,
     .in_company_money = true,
     .user = si::user,
@@ -219,13 +219,6 @@ void Invoice::put_defaults()
 // Who has sold it and paid it is another matter.
 void Invoice::keep_copy()
 {
-    for (const u16 prompt_number :
-         {p_.p_OD, p_.p_SD, p_.p_DD, p_.p_CR, p_.p_TE, p_.p_BY, p_.p_BN, p_.p_AN, p_.p_CTR, p_.p_CCN})
-        if (on_screen(prompt_number)) fdput(nullptr, prompt_number, 0, "");
-    own_.typed_on.reset(p_.p_TE);
-    const LineRun credits{p_.p_TO, p_.p_TO};  // those of the old one
-    for (u16 line = on_screen(p_.p_TO) ? line_count(credits) : u16(0); line; --line) clear_line(credits, line);
-    set(p_.p_FL, flagtb(btflag(text_of(p_.p_FL)) & ~u32(rec::doc::f_paid | si::f_backordered)));
     forget_cost_of_deleted(p_.p_KT);
     own_.paid = own_.paid_typed = 0;
     own_.charge[0] = 0;

@@ -59,7 +59,7 @@ void Invoice::comes_back()
 }
 
 // What came back stands with its signs turned: typed into again, it would leave.
-bool Invoice::is_final()
+bool Invoice::stays_as_filed()
 {
     if (!own_.sells_seed || !own_.record || !(status() & rec::doc::f_credit_memo)) return false;
     message(MSGF_TIMED, "A filed credit stays as it is. Void it, and enter another one.");

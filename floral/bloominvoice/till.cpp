@@ -181,8 +181,7 @@ bool Till::double_tender()
 {
     if (!on_screen(p_.p_TE)) return false;
     const std::vector<u16> all = columns_of_list(p_.p_TE);
-    if (std::ranges::find(all, m_.pws->G_prompt) == all.end() || !double_in_list(m_.pws)) return false;
-    for (const u16 answered : {p_.p_BN, p_.p_AN}) set_line(answered, u16(m_.pws->G_fldlin + 1), "");
+    if (std::ranges::find(all, m_.pws->G_prompt) == all.end() || !double_in_list(m_)) return false;
     own_.typed_on.set(p_.p_TE);
     m_.show_totals(false);
     return true;

@@ -32,9 +32,9 @@ static constexpr Prompt prompts[] = {
     {"BR:19?", &Prompts::p_BR, name(so::broker)},
     {"SV:26", &Prompts::p_SV, text(so::ship_via)},
     {"TR:27", &Prompts::p_TR, text(so::terms)},
-    {"SD:11", &Prompts::p_SD, day(so::ship_date)},
+    {"SD:11", &Prompts::p_SD, once(day(so::ship_date))},
     {"CD:13?", &Prompts::p_CD, day(so::expires)},
-    {"LI?", &Prompts::p_LI, day(so::last_invoice)},
+    {"LI?", &Prompts::p_LI, once(day(so::last_invoice))},
     {"FR?", &Prompts::p_FR, text(so::kind)},
     {"NC?", &Prompts::p_NC, text(so::invoices_left)},
     {"CO?", text(so::co)},
@@ -61,7 +61,7 @@ static constexpr Prompt prompts[] = {
     {"BXN:52?", &Prompts::p_BOX},
     {"KT", &Prompts::p_KT, text(so::line_code)},
     {"KP", &Prompts::p_KP, numbers(so::part_price)},
-    {"JBR?", &Prompts::p_JBR},
+    {"JBR?", &Prompts::p_JBR, once_a_line()},
     {"AC:60+5", &Prompts::p_AC, accounts(so::line_account, so::line_pc2, so::line_pc3, so::line_pc4, so::line_job)},
     {"TX:65", &Prompts::p_TX, text(so::taxable)},
     {"+-?", &Prompts::p_MARK, text(so::markers)},
@@ -86,7 +86,7 @@ static constexpr Kind orders = {
     .file = places::sales_orders.file,
     .index = places::sales_orders.index,
     .number = places::sales_orders.number,
-    .status = {so::status},
+    .status = {.at = so::status, .once = ~0u},
     .date = so::date,
     .party = so::customer,
     .state_mask = so::f_quote,
@@ -112,9 +112,9 @@ static constexpr Prompt seed_prompts[] = {
     {"ST:17?", &Prompts::p_ST, name(rec::seed_so::ship_to)},
     {"SV:26", &Prompts::p_SV, text(rec::seed_so::ship_via)},
     {"TR:27", &Prompts::p_TR, text(rec::seed_so::terms)},
-    {"SD:11", &Prompts::p_SD, day(rec::seed_so::ship_date)},
+    {"SD:11", &Prompts::p_SD, once(day(rec::seed_so::ship_date))},
     {"CD:13?", &Prompts::p_CD, day(rec::seed_so::delivery_date)},
-    {"LI?", &Prompts::p_LI},
+    {"LI?", &Prompts::p_LI, once()},
     {"NC?", &Prompts::p_NC},
     {"FR?", &Prompts::p_FR},
     {"CY:24?", text(rec::seed_so::crop_year)},
@@ -140,7 +140,7 @@ static constexpr Prompt seed_prompts[] = {
 };
 static constexpr Kind seed_orders = [] {
     Kind kind = orders;
-    kind.status = {rec::seed_so::status};
+    kind.status.at = rec::seed_so::status;
     kind.date = rec::seed_so::date;
     kind.party = rec::seed_so::customer;
     kind.state_mask = rec::seed_so::f_quote;
@@ -217,10 +217,8 @@ i32 Order::search_own(const Filed& filed, u16)
 
 void Order::keep_copy()
 {
-    for (const u16 left_out : {p_.p_SD, p_.p_LI, p_.p_FL}) set(left_out, "");
     for (u16 line = 1, last = lines(); line <= last; ++line)
         set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
-    forget_billed({p_.p_JBR});
 }
 
 // ---- From file

@@ -110,9 +110,7 @@ void HayPurchase::enter_line()
 void HayPurchase::double_line()
 {
     if (!wants_double(pws, p_.lines())) return;
-    double_columns(p_.lines(), pws->G_fldlin);
-    for (const u16 paid : {p_.p_P1, p_.p_P2})
-        if (on_screen(paid)) set_line(paid, u16(pws->G_fldlin + 1), "");
+    double_columns(own_, p_.lines(), pws->G_fldlin);
     show_totals();
 }
 

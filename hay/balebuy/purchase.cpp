@@ -25,8 +25,8 @@ static constexpr Prompt prompts[] = {
     {"VI?", &Prompts::p_VI, once(text(hay::vendor_number))},
     {"TN+5", &Prompts::p_TN, posted_account(hay::payable_entry)},
     {"FC+5", &Prompts::p_FC, posted_account(hay::haul_entry)},
-    {"PB", &Prompts::p_PB, documents(hay::payments)},
-    {"PD", &Prompts::p_PD, own()},
+    {"PB", &Prompts::p_PB, once(documents(hay::payments))},
+    {"PD", &Prompts::p_PD, once(own())},
     {"FA", &Prompts::p_FA, own()},
     {"TT", &Prompts::p_TT, own()},
     {"NM", &Prompts::p_NM, entry_name()},
@@ -45,8 +45,8 @@ static constexpr Prompt prompts[] = {
     {"TK", &Prompts::p_TK, entry_name()},
     {"HA", &Prompts::p_HA, numbers(hay::haul_rate)},
     {"HH", &Prompts::p_HH, amounts(hay::haul_entry)},
-    {"P1?", &Prompts::p_P1},
-    {"P2?", &Prompts::p_P2},
+    {"P1?", &Prompts::p_P1, once_a_line()},
+    {"P2?", &Prompts::p_P2, once_a_line()},
 };
 PROMPTS(prompts)
 
@@ -99,8 +99,6 @@ void HayPurchase::put_further_defaults()
 
 void HayPurchase::keep_copy()
 {
-    for (const u16 prompt_number : {p_.p_P1, p_.p_P2})
-        if (on_screen(prompt_number)) set(prompt_number, "");
     own_.hold_flag = 0;
     HayBill::keep_copy();
 }

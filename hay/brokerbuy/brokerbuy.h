@@ -17,6 +17,7 @@ struct Prompts : trade::hay_bill_pmt {
 
 struct BrokerbuyStatic : trade::hay_bill_static {
     brokerbuy::Prompts pmt;
+    u16 owes_several;  // farmer and trucker have entries of their own
 };
 
 namespace brokerbuy
@@ -34,6 +35,7 @@ public:
     void shown() override { show_totals(); }
     std::string described_by() const override;
     bool is_final() override;  // others have filed it otherwise
+    void keep_copy() override;
     bool refuses() override;
     void touches(document::Touched& t) const override;
     void touches_when_deleted(document::Touched& t) const override;
@@ -52,7 +54,6 @@ public:
 
 private:
     u16 lines() const { return document::line_count(p_.lines()); }
-    bool owes_several() const;
     void show_totals() override;
     std::vector<DMA> named() const override { return {rlget(nullptr, p_.p_NM, 0)}; }
 

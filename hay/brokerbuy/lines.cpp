@@ -129,7 +129,7 @@ void Purchase::enter_line()
 void Purchase::double_line()
 {
     if (!wants_double(pws, p_.lines())) return;
-    double_columns(p_.lines(), pws->G_fldlin);
+    double_columns(own_, p_.lines(), pws->G_fldlin);
     show_totals();
 }
 

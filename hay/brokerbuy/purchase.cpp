@@ -23,11 +23,11 @@ static constexpr Prompt prompts[] = {
     {"#?", &Prompts::p_HASH},
     {"PO?", &Prompts::p_PO, documents(pi::order)},
     {"OB?", &Prompts::p_OB, text(pi::t_ob)},
-    {"VI?", &Prompts::p_VI, text(pi::vendor_number)},
-    {"PB", &Prompts::p_PB, documents(pi::payments)},
+    {"VI?", &Prompts::p_VI, once(text(pi::vendor_number))},
+    {"PB", &Prompts::p_PB, once(documents(pi::payments))},
     {"TR", &Prompts::p_TR, text(pi::terms)},
     {"ST", &Prompts::p_ST, documents(pi::header_stack)},
-    {"PD", &Prompts::p_PD, own()},
+    {"PD", &Prompts::p_PD, once(own())},
     {"FA", &Prompts::p_FA, amounts(pi::freight_entry)},
     {"FC+5", &Prompts::p_FC, posted_account(pi::freight_entry)},
     {"TT", &Prompts::p_TT, amounts(pi::payable_entry, -1)},
@@ -86,7 +86,8 @@ void Purchase::show_own()
         put_cents(p_.p_AM, line, posted_amount(filed, pi::entry, line));
         show_posted_account(filed, pi::entry, line, p_.p_AC);
     }
-    if (owes_several()) {
+    own_.owes_several = rllin(bill, pi::tj) > 1;
+    if (own_.owes_several) {
         i64 hauling = 0;
         for (const OwedPart& part : parts_of(dbcur, bill)) hauling += part.is_hauling ? part.owed : 0;
         put_cents(p_.p_FA, 0, hauling);
@@ -98,14 +99,22 @@ void Purchase::show_own()
     HayBill::show_own();
 }
 
-bool Purchase::owes_several() const { return own_.record && rllin(own_.record, pi::tj) > 1; }
-
 // Filed here it would owe all of it to the farmer.
 bool Purchase::is_final()
 {
-    if (!owes_several()) return false;
+    if (!own_.owes_several) return false;
     message(MSGF_NOTE, "Farmer and trucker have entries of their own here.\nVoid it, and enter it again.");
     return true;
+}
+
+// So would its copy.
+void Purchase::keep_copy()
+{
+    if (std::exchange(own_.owes_several, u16(0)) && cents_at(p_.p_FA, 0)) {
+        set(p_.p_FA, "");
+        message(MSGF_TIMED, "The trucker's part is left out. Enter it on an invoice of his own.");
+    }
+    HayBill::keep_copy();
 }
 
 std::string Purchase::described_by() const { return name_on(p_.p_HASH); }

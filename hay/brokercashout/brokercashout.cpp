@@ -13,10 +13,10 @@ namespace brokercashout
 using namespace slots;
 namespace pi = rec::broker_pi;
 
-static constexpr auto prompts = with_common(std::array{Prompt{"IN:27+1", &Prompts::p_SK, documents(rec::cd::stack)},
-                                                       Prompt{"GOODS?", &Prompts::p_IN}, Prompt{"DN?", &Prompts::p_DN},
-                                                       Prompt{"MM?", &Prompts::p_MM}, Prompt{"IV?", &Prompts::p_IV},
-                                                       Prompt{"DY?", &Prompts::p_DY}, Prompt{"LI?", &Prompts::p_LI}});
+static constexpr auto prompts = with_common(
+    std::array{Prompt{"IN:27+1", &Prompts::p_SK, documents(rec::cd::stack)}, Prompt{"GOODS?", &Prompts::p_IN},
+               Prompt{"DN?", &Prompts::p_DN}, Prompt{"MM?", &Prompts::p_MM}, Prompt{"IV?", &Prompts::p_IV, once()},
+               Prompt{"DY?", &Prompts::p_DY, once()}, Prompt{"LI?", &Prompts::p_LI, once()}});
 PROMPTS(prompts)
 
 static constexpr u16 line_relations[] = {rec::cd::document, rec::cd::stack};

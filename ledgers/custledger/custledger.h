@@ -4,7 +4,7 @@
 #include "rec/ar.h"
 
 struct ars_pmt : document::named_pmt {
-    u16 p_PR, p_TR, p_SV, p_CA, p_PC, p_CL, p_CC, p_GL, p_SH, p_SM, p_TA, p_IN, p_DE, p_PX, p_LO, p_TY, p_OD, p_AR;
+    u16 p_PR, p_TR, p_SV, p_CA, p_PC, p_CL, p_CC, p_GL, p_SH, p_SM, p_TA, p_IN, p_DE, p_PX, p_LO, p_TY, p_AR;
     u16 p_FT, p_AM, p_DO, p_TP, p_SD, p_RK, p_HB, p_HI, p_AI, p_AP, p_YP, p_PL, p_LI, p_LP, p_DP, p_DL, p_NI, p_AF,
         p_YS, p_LS, p_SOT, p_T1, p_TTB, p_C1;                                         // the history page
     u16 p_CD, p_CS, p_ADT, p_CX;                                                      // comment list

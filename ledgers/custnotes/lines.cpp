@@ -139,11 +139,7 @@ void CustomerMemo::show_line(const Filed& filed, u16 line)
 
 void CustomerMemo::shown() { keep_cost_of_deleted(block.record, p_.p_IN, p_.p_KT, p_.p_HC); }
 
-void CustomerMemo::keep_copy()
-{
-    Memo::keep_copy();
-    forget_cost_of_deleted(p_.p_KT);
-}
+void CustomerMemo::keep_copy() { forget_cost_of_deleted(p_.p_KT); }
 
 void CustomerMemo::copy_line(const Filed& invoice, u16 from, u16 to)
 {

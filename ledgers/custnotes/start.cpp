@@ -16,7 +16,7 @@ static constexpr Prompt prompts[] = {
     {"NM:11", &Prompts::p_NM, entry_name()},
     {"DT:12", &Prompts::p_DT, entry_date()},
     {"SM:13", &Prompts::p_SM, name(rec::item_si::salesman)},
-    {"TO:14", &Prompts::p_TO, documents(rec::item_si::memos)},
+    {"TO:14", &Prompts::p_TO, once(documents(rec::item_si::memos))},
     {"FL:16", &Prompts::p_FL, status()},
     {"DC", &Prompts::p_DC},
     {"#", &Prompts::p_POUND},
@@ -41,7 +41,7 @@ static constexpr Prompt prompts[] = {
     {"CC:53+5", &Prompts::p_CC, posted_account(rec::item_si::cash_line)},
     {"TT:59", &Prompts::p_TT, own_amount},
     {"TN:60+5", &Prompts::p_TN, posted_account(rec::item_si::total_line)},
-    {"PD:66", &Prompts::p_PD, own_amount},
+    {"PD:66", &Prompts::p_PD, once(own_amount)},
     {"GT", &Prompts::p_GT, own_amount},
 };
 PROMPTS(prompts)
@@ -65,7 +65,7 @@ static constexpr Kind kind_of(u16 state)
             .file = &GBL::sifile,
             .index = &GBL::siix1,
             .number = rec::item_si::number,
-            .status = {rec::item_si::status},
+            .status = {.at = rec::item_si::status, .once = ~u32(rec::doc::f_memo)},
             .state_mask = rec::doc::f_memo,
             .state = state,
             .in_company_money = true,

@@ -15,7 +15,7 @@ static const krt_export table[] = {
     ENTRY_AS(14, "amount", Shared::run<&Journal::enter_amount>),
     ENTRY_AS(15, "inventory", Shared::run<&Journal::enter_item>),
     ENTRY_AS(16, "date", Shared::run<&Journal::enter_day>),
-    ENTRY_AS(17, "savescreen", Shared::run<&Journal::keep_as_new_entry>),
+    SHARED_ENTRY(17, savescreen),
     SHARED_ENTRY(18, savefile),
     SHARED_ENTRY(19, flag),
     SHARED_ENTRY(20, did_it_change),

@@ -52,7 +52,6 @@ public:
     i32 search_own(const document::Filed& filed, u16 prompt) override;
 
     void clear_entry();
-    void keep_as_new_entry();
     std::vector<trade::Goods> goods_on_file() const;  // with what was posted for them
 
     // Prompts

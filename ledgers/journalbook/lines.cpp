@@ -247,13 +247,11 @@ static bool take_typed(Journal& m, u16 prompt_number, u16 line)
     return true;
 }
 
-// The screen would double the billing of a job's line, too, and the customer never pay for the second one; and the same
-// machine would leave twice.
+// The screen would double the billing of a job's line, too, and the same machine would leave twice.
 static void double_goods_line(Journal& m)
 {
     const u16 fresh = u16(m.pws->G_fldlin + 1);
-    if (Journal::started()->gj_ic == GJ_PLAIN || m.pws->G_action != EXIT_COPY_ROW || !double_in_list(m.pws)) return;
-    if (on_screen(Journal::started()->pmt.p_JBD)) forget_billed(billed_columns(), fresh);
+    if (Journal::started()->gj_ic == GJ_PLAIN || m.pws->G_action != EXIT_COPY_ROW || !double_in_list(m)) return;
     drop_machine(m, Journal::started()->pmt.p_IN, fresh);
 }
 

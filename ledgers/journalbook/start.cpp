@@ -30,8 +30,8 @@ static constexpr Prompt prompts[] = {
     {"BB", &Prompts::p_BB},
     {"UC", &Prompts::p_UC},
     {"JAM?", &Prompts::p_JAM, numbers(rec::gj::bill_amount)},
-    {"JBD?", &Prompts::p_JBD, {As::nothing, Find::day, rec::gj::bill_date}},
-    {"JBR?", &Prompts::p_JBR},
+    {"JBD?", &Prompts::p_JBD, once_a_line({As::nothing, Find::day, rec::gj::bill_date})},
+    {"JBR?", &Prompts::p_JBR, once_a_line()},
 };
 PROMPTS(prompts)
 
@@ -68,12 +68,11 @@ trade::BilledColumns billed_columns()
     return {p.p_JBD, p.p_JBR, p.p_AC};
 }
 
+// Filed and copied it is of today, and turned around on another day. Else the old one is a reminder: who types the next
+// month's date is told.
 void Journal::keep_copy()
 {
-    constexpr u32 copied = 0xB8;
-    set(p_.p_RE, "");
-    set(pmt.p_FL, flagtb(btflag(text_of(pmt.p_FL)) & copied));
-    forget_billed(billed_columns());
+    if (own_.copyscreen) set(p_.p_RE, "");
 }
 
 // Any amount of the entry; credits as they are typed.
@@ -120,6 +119,8 @@ static constexpr int line_fields[] = {rec::gj::line, rec::gj::quantity, rec::gj:
 static constexpr u16 line_relations[] = {rec::gj::item, rec::gj::serial, rec::gj::lot, rec::gj::location,
                                          rec::gj::moved};
 
+constexpr u32 copied = 0xB8;  // letters
+
 static constexpr Kind journal(const char* screen, const char* title, const Right& right, u16 state)
 {
     return {
@@ -135,7 +136,7 @@ static constexpr Kind journal(const char* screen, const char* title, const Right
         .file = &GBL::gjfile,
         .index = &GBL::gjix1,
         .number = rec::gj::number,
-        .status = {rec::gj::status},
+        .status = {.at = rec::gj::status, .once = ~copied},
         .state_mask = rec::gj::f_transfer | rec::gj::f_invjob,
         .state = state,
         .state_in_key = true,
@@ -176,13 +177,6 @@ void Journal::clear_entry()
     cpn(text_of(kept), text, 99);
     document::clear(*this);
     set(kept, text);
-}
-
-void Journal::keep_as_new_entry()
-{
-    if (!block.record) return;
-    keep_as_new(*this);
-    forget_billed(billed_columns());
 }
 
 }  // namespace journalbook

@@ -13,7 +13,7 @@ namespace staffbook
 static constexpr Prompt prompts[] = {
     {"ID:8", &emps_pmt::p_NO, text(rec::name::id)},
     {"NM:9", &emps_pmt::p_NM, text(rec::name::full_name)},
-    {"AL:10", &emps_pmt::p_AL, text(rec::name::search_names)},
+    {"AL:10", &emps_pmt::p_AL, once(text(rec::name::search_names))},
     {"AD:12", &emps_pmt::p_AD, text(rec::name::address)},
     {"CT:13", &emps_pmt::p_CT, text(rec::name::city)},
     {"ST:14", &emps_pmt::p_ST, text(rec::name::state)},
@@ -27,25 +27,25 @@ static constexpr Prompt prompts[] = {
     {"IN:24?", text(rec::name::extra_it)},
     {"CM:25", &emps_pmt::p_CM, text(rec::name::notes)},
     {"FL:27", &emps_pmt::p_FLAGS, letters(rec::name::flags)},
-    {"OL:166", &emps_pmt::p_OL, own()},
+    {"OL:166", &emps_pmt::p_OL, once(own())},
 
-    {"SS:28", &emps_pmt::p_SS, beside(text(emp::ssn))},
+    {"SS:28", &emps_pmt::p_SS, beside(once(text(emp::ssn)))},
     {"JD:29?", beside(text(emp::job_title))},
     {"DP:30?", beside(text(emp::department))},
     {"CC:31?", beside(text(emp::labour_category))},
     {"EP:61?", beside(text(emp::emergency_phone))},
-    {"DL:68?", beside(text(emp::dl))},
+    {"DL:68?", beside(once(text(emp::dl)))},
     {"MS:34", &emps_pmt::p_MS, beside(own())},
     {"WI:35", &emps_pmt::p_WI, beside(own())},
     {"DE:36?", &emps_pmt::p_DE, beside(count(emp::dependants))},
     {"EX:37?", &emps_pmt::p_EX, beside({As::nothing, Find::own_letters})},
     {"94:38?", &emps_pmt::p_94, beside(own())},
     {"EI:39?", &emps_pmt::p_EI, beside(own())},
-    {"HD:40", &emps_pmt::p_HD, beside(day(emp::hired))},
-    {"TD:41", beside(day(emp::ended))},
-    {"RD:42?", beside(day(emp::rd))},
-    {"PD:43?", beside(day(emp::pd))},
-    {"BD:44?", beside(day(emp::birth))},
+    {"HD:40", &emps_pmt::p_HD, beside(once(day(emp::hired)))},
+    {"TD:41", beside(once(day(emp::ended)))},
+    {"RD:42?", beside(once(day(emp::rd)))},
+    {"PD:43?", beside(once(day(emp::pd)))},
+    {"BD:44?", beside(once(day(emp::birth)))},
     {"PE:46", &emps_pmt::p_PE, beside(text(emp::pay_period))},
     {"UP:47", &emps_pmt::p_UP, beside(count(emp::salary_hours))},
     {"PR:48", &emps_pmt::p_PR, beside(amount(emp::pay_rate))},
@@ -60,47 +60,47 @@ static constexpr Prompt prompts[] = {
     {"9I:57?", beside(text(emp::x_9i))},
     {"9D:58?", beside(text(emp::x_9d))},
     {"9E:59?", beside(day(emp::x_9e))},
-    {"DD1:62?", beside(text(emp::deposit))},
-    {"DD2:63?", beside(text(emp::deposit + 1))},
-    {"DD3:64?", beside(text(emp::deposit + 2))},
-    {"DD4?", &emps_pmt::p_DD4, beside(text(emp::deposit + 3))},
-    {"DD5?", &emps_pmt::p_DD5, beside(text(emp::deposit + 4))},
-    {"DD6?", beside(text(emp::deposit + 5))},
+    {"DD1:62?", beside(once(text(emp::deposit)))},
+    {"DD2:63?", beside(once(text(emp::deposit + 1)))},
+    {"DD3:64?", beside(once(text(emp::deposit + 2)))},
+    {"DD4?", &emps_pmt::p_DD4, beside(once(text(emp::deposit + 3)))},
+    {"DD5?", &emps_pmt::p_DD5, beside(once(text(emp::deposit + 4)))},
+    {"DD6?", beside(once(text(emp::deposit + 5)))},
     {"EN:72?", beside(text(emp::en))},
     {"ED:73?", beside(day(emp::ed))},
     {"VH:74?", beside(numbers(emp::vacation_hours))},
     {"SH:77?", beside(numbers(emp::sick_hours))},
-    {"HI:80?", beside(amount(emp::deposit_amount))},
+    {"HI:80?", beside(once(amount(emp::deposit_amount)))},
     {"HIC:81?", beside(text(emp::hic))},
     {"EF:87?", beside(letters(emp::ef))},
     {"CH?", beside(count(emp::ch))},
     {"BU?", beside(text(emp::burden))},
     {"JC?", beside(numbers(emp::bill_rate))},
 
-    {"YG:91", &emps_pmt::p_YG, beside(amount(emp::yg))},
-    {"YP:92", &emps_pmt::p_YP, beside(amount(emp::yp))},
-    {"YN:93", &emps_pmt::p_YN, beside(amount(emp::yn))},
-    {"XR:103?", beside(amount(emp::xr))},
-    {"YB:105", &emps_pmt::p_YB, beside(amount(emp::yb))},
-    {"YO:108?", beside(amount(emp::yo))},
-    {"YF:109?", beside(amount(emp::yf))},
-    {"YS:110?", beside(amount(emp::ys))},
-    {"YL:111?", beside(amount(emp::yl))},
-    {"YC:112?", beside(amount(emp::yc))},
-    {"YM:113?", beside(amount(emp::ym))},
-    {"YD:114?", beside(amount(emp::yd))},
-    {"YI:115", &emps_pmt::p_YI, beside(amount(emp::yi))},
-    {"YE:116", &emps_pmt::p_YE, beside(amount(emp::ye))},
-    {"YU?", beside(amount(emp::yu))},
-    {"YX?", beside(amount(emp::yx))},
-    {"FX?", beside(amount(emp::fx))},
-    {"SX?", beside(amount(emp::sx))},
+    {"YG:91", &emps_pmt::p_YG, beside(once(amount(emp::yg)))},
+    {"YP:92", &emps_pmt::p_YP, beside(once(amount(emp::yp)))},
+    {"YN:93", &emps_pmt::p_YN, beside(once(amount(emp::yn)))},
+    {"XR:103?", beside(once(amount(emp::xr)))},
+    {"YB:105", &emps_pmt::p_YB, beside(once(amount(emp::yb)))},
+    {"YO:108?", beside(once(amount(emp::yo)))},
+    {"YF:109?", beside(once(amount(emp::yf)))},
+    {"YS:110?", beside(once(amount(emp::ys)))},
+    {"YL:111?", beside(once(amount(emp::yl)))},
+    {"YC:112?", beside(once(amount(emp::yc)))},
+    {"YM:113?", beside(once(amount(emp::ym)))},
+    {"YD:114?", beside(once(amount(emp::yd)))},
+    {"YI:115", &emps_pmt::p_YI, beside(once(amount(emp::yi)))},
+    {"YE:116", &emps_pmt::p_YE, beside(once(amount(emp::ye)))},
+    {"YU?", beside(once(amount(emp::yu)))},
+    {"YX?", beside(once(amount(emp::yx)))},
+    {"FX?", beside(once(amount(emp::fx)))},
+    {"SX?", beside(once(amount(emp::sx)))},
     {"XS?", beside(amount(emp::xs))},
-    {"XL?", beside(amount(emp::xl))},
-    {"XM?", beside(amount(emp::xm))},
-    {"XU?", beside(amount(emp::xu))},
-    {"SD?", beside(amount(emp::sd))},
-    {"XI?", beside(amount(emp::xi))},
+    {"XL?", beside(once(amount(emp::xl)))},
+    {"XM?", beside(once(amount(emp::xm)))},
+    {"XU?", beside(once(amount(emp::xu)))},
+    {"SD?", beside(once(amount(emp::sd)))},
+    {"XI?", beside(once(amount(emp::xi)))},
     {"4K?", beside(amount(emp::x_4k))},
     {"O1E?", beside(amount(emp::o1e))},
     {"O1R?", beside(amount(emp::o1r))},
@@ -136,7 +136,7 @@ static constexpr Prompt prompts[] = {
     {"CD?", &emps_pmt::p_CD, beside(text(emp::comment_dates))},
     {"CI?", &emps_pmt::p_CI, beside(text(emp::comment_marks))},
     {"BC?", &emps_pmt::p_BC},
-    {"PH?", &emps_pmt::p_PH, beside(text(emp::photos))},
+    {"PH?", &emps_pmt::p_PH, beside(once(text(emp::photos)))},
     {"X1?", &emps_pmt::p_X1},
     {"X2?", &emps_pmt::p_X2},
     {"X3+12?", &emps_pmt::p_X3},
@@ -284,55 +284,18 @@ void Employee::put_role_defaults()
     put_company_accounts(company, ded_credit, p_.p_CG);
 }
 
-// Who is hired like another one: the values stay, but not what is his own.
+// Who is hired like another one: the values stay, but not what is his own. Copied from file he has neither address nor
+// remarks of the old one, either.
 void Employee::keep_copy()
 {
-    static constexpr int fixed[] = {emp::hired,
-                                    emp::rd,
-                                    emp::birth,
-                                    emp::pd,
-                                    emp::ended,
-                                    emp::yg,
-                                    emp::yp,
-                                    emp::yb,
-                                    emp::yf,
-                                    emp::ys,
-                                    emp::yl,
-                                    emp::yc,
-                                    emp::ym,
-                                    emp::yd,
-                                    emp::yi,
-                                    emp::yo,
-                                    emp::ye,
-                                    emp::yn,
-                                    emp::yu,
-                                    emp::yx,
-                                    emp::fx,
-                                    emp::xm,
-                                    emp::xu,
-                                    emp::sx,
-                                    emp::sd,
-                                    emp::xi,
-                                    emp::xl,
-                                    emp::xr,
-                                    emp::deposit_amount};
-    static constexpr int fields[] = {emp::ssn,         emp::dl,          emp::photos,
-                                     emp::deposit,     emp::deposit + 1, emp::deposit + 2,
-                                     emp::deposit + 3, emp::deposit + 4, emp::deposit + 5};
-    static constexpr int not_filed_yet[] = {emp::af, emp::as_, emp::comments, emp::comment_dates, emp::comment_marks};
-    const auto has = [](auto& slots, int at) {
-        return std::find(std::begin(slots), std::end(slots), at) != std::end(slots);
-    };
-    const bool keeps_more = own_.copyscreen;  // of the one who was just filed
-    for (const Mapped& row : std::span(own_.rows, own_.row_count)) {
-        if (!row.slot.beside) continue;
-        const bool is_field = row.slot.as == As::text;
-        const bool leaves = is_field ? has(fields, row.slot.at) || (!keeps_more && has(not_filed_yet, row.slot.at))
-                                     : (row.slot.as == As::day || row.slot.as == As::amount) && has(fixed, row.slot.at);
-        if (leaves) fdput(nullptr, row.prompt, 0, "");
-    }
-    if (!keeps_more)
-        for (const u16 prompt_number : {p_.p_AD, p_.p_TL, p_.p_CM}) fdput(nullptr, prompt_number, 0, "");
+    if (!own_.copyscreen)
+        for (const Mapped& row : std::span(own_.rows, own_.row_count)) {
+            static constexpr int remarks[] = {emp::af, emp::as_, emp::comments, emp::comment_dates, emp::comment_marks};
+            const bool is_remark =
+                row.slot.beside && row.slot.as == As::text && std::ranges::count(remarks, row.slot.at);
+            const bool is_address = row.prompt == p_.p_AD || row.prompt == p_.p_TL || row.prompt == p_.p_CM;
+            if (is_remark || is_address) fdput(nullptr, row.prompt, 0, "");
+        }
     photos().forget();
     Named::keep_copy();
 }

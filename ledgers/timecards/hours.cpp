@@ -77,8 +77,7 @@ void Ticket::double_line()
 {
     if (pws->G_action == EXIT_DELETE_LINE) return add_up();  // whatever column the cursor is in
     if (!wants_double(pws, {p_.p_DAY, std::max(p_.p_JAM, u16(p_.p_GL + 5))})) return;
-    for (const u16 column : columns()) double_columns({column, column}, pws->G_fldlin);
-    forget_billed(billed_columns(), u16(pws->G_fldlin + 1));
+    for (const u16 column : columns()) double_columns(own_, {column, column}, pws->G_fldlin);
     add_up();
 }
 

@@ -4,7 +4,7 @@
 #include "rec/ap.h"
 
 struct aps_pmt : document::named_pmt {
-    u16 p_TR, p_RT, p_VF, p_SH, p_GL, p_AP, p_OD, p_VC, p_CD, p_CX;
+    u16 p_TR, p_RT, p_VF, p_SH, p_GL, p_AP, p_VC, p_CD, p_CX;
     u16 p_FT, p_AM, p_DO, p_TP, p_SD, p_RK, p_HB, p_HI, p_AI, p_LI, p_LP, p_DP, p_DL, p_NI;  // the history page
 };
 

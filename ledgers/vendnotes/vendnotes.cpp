@@ -16,7 +16,7 @@ static constexpr Prompt prompts[] = {
     {"PI:10", &Prompts::p_NO, text(rec::item_pi::number)},
     {"NM:11", &Prompts::p_NM, entry_name()},
     {"DT:12", &Prompts::p_DT, entry_date()},
-    {"TO:13", &Prompts::p_TO, documents(rec::item_pi::memos)},
+    {"TO:13", &Prompts::p_TO, once(documents(rec::item_pi::memos))},
     {"FL:14", &Prompts::p_FL, status()},
     {"DC", &Prompts::p_DC},
     {"#", &Prompts::p_POUND},
@@ -29,11 +29,11 @@ static constexpr Prompt prompts[] = {
     {"UC:22", &Prompts::p_UP, numbers(rec::item_pi::unit_cost)},
     {"AM:23", &Prompts::p_XP, own()},
     {"AC:24+5", &Prompts::p_AC, posted_account(rec::item_pi::line)},
-    {"JBD:39", &Prompts::p_JBD},
-    {"JBR?", &Prompts::p_JBR},
+    {"JBD:39", &Prompts::p_JBD, once_a_line()},
+    {"JBR?", &Prompts::p_JBR, once_a_line()},
     {"TT:31", &Prompts::p_TT, own()},
     {"TN:32+5", &Prompts::p_TN, posted_account(rec::item_pi::total_line)},
-    {"PD:38", &Prompts::p_PD, own()},
+    {"PD:38", &Prompts::p_PD, once(own())},
     {"GT", &Prompts::p_GT, own()},
 };
 PROMPTS(prompts)
@@ -56,7 +56,7 @@ static constexpr Kind kind_of(u16 state)
             .file = &GBL::pifile,
             .index = &GBL::piix1,
             .number = rec::item_pi::number,
-            .status = {rec::item_pi::status},
+            .status = {.at = rec::item_pi::status, .once = ~u32(rec::doc::f_memo)},
             .state_mask = rec::doc::f_memo,
             .state = state,
             .in_company_money = true,
@@ -125,12 +125,6 @@ void VendorMemo::show_own()
 {
     Memo::show_own();
     show_billed(block.record, billed_purchases, columns_.billed);
-}
-
-void VendorMemo::keep_copy()
-{
-    Memo::keep_copy();
-    forget_billed(columns_.billed);
 }
 
 // What goes back to him should be here.

@@ -27,7 +27,6 @@ public:
     document::Counter counter() const override;
     void look_up(u16 prompt) override;
     void show_own() override;
-    void keep_copy() override;
     bool refuses() override;
     bool objects(document::Fate fate) override;
     bool write_own() override;

@@ -21,8 +21,8 @@ static constexpr Prompt prompts[] = {
     {"FL", &Prompts::p_FL, status()},
     {"BV", &Prompts::p_BV},
     {"#", &Prompts::p_POUND},
-    {"VI:18", &Prompts::p_VI, text(pi::vendor_number)},
-    {"PO:12", &Prompts::p_PO, documents(pi::order)},
+    {"VI:18", &Prompts::p_VI, once(text(pi::vendor_number))},
+    {"PO:12", &Prompts::p_PO, once(documents(pi::order))},
     {"TR:14", &Prompts::p_TR, text(pi::terms)},
     {"SV:19", &Prompts::p_SV, text(pi::ship_via)},
     {"QO:27", &Prompts::p_QO, quantities(pi::ordered)},
@@ -32,13 +32,13 @@ static constexpr Prompt prompts[] = {
     {"UP:34", &Prompts::p_UP, prices(pi::unit_cost)},
     {"AM:36", &Prompts::p_AM, amounts(pi::line)},
     {"AC:37+5", &Prompts::p_AC, posted_account(pi::line)},
-    {"JBD:58", &Prompts::p_JBD},
-    {"JBR?", &Prompts::p_JBR},
+    {"JBD:58", &Prompts::p_JBD, once_a_line()},
+    {"JBR?", &Prompts::p_JBR, once_a_line()},
     {"FA:44", &Prompts::p_FA, amounts(pi::freight_line)},
     {"FC:45+5", &Prompts::p_FC, posted_account(pi::freight_line)},
     {"TT:51", &Prompts::p_TT, amounts(pi::total_line, -1)},
     {"TN:52+5", &Prompts::p_TN, posted_account(pi::total_line)},
-    {"PD", &Prompts::p_PD, own()},
+    {"PD", &Prompts::p_PD, once(own())},
     {"TO:73", Slot()},  // others leave a note there
 };
 PROMPTS(prompts)
@@ -59,7 +59,7 @@ static constexpr Kind bills = {
     .file = places::purchase_invoices.file,
     .index = places::purchase_invoices.index,
     .number = places::purchase_invoices.number,
-    .status = {pi::status},
+    .status = {.at = pi::status, .once = rec::doc::f_paid},
     .state_mask = rec::doc::f_memo,
     .in_company_money = true,
     .user = pi::user,
@@ -107,10 +107,6 @@ void Bill::put_defaults()
 // The next bill has another number of the vendor's, and brings what its own order still lacks.
 void Bill::keep_copy()
 {
-    for (const u16 prompt_number : {p_.p_VI, p_.p_PD}) set(prompt_number, "");
-    set_link(p_.p_PO, 0, "", 0);
-    forget_billed(columns_.billed);
-    set(p_.p_FL, flagtb(btflag(text_of(p_.p_FL)) & ~u32(rec::doc::f_paid)));
     own_.paid = 0;
     show_total();
 }

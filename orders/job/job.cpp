@@ -12,7 +12,7 @@ using namespace slots;
 namespace rj = rec::job;
 
 static constexpr Prompt prompts[] = {
-    {"NU:8", &Prompts::p_NO, text(rj::number)},
+    {"NU:8", &Prompts::p_NO, once(text(rj::number))},
     {"TI", &Prompts::p_TI, text(rj::title)},
     {"DE", &Prompts::p_DE, text(rj::description)},
     {"OW:10", &Prompts::p_NM, name(rj::customer)},
@@ -21,7 +21,7 @@ static constexpr Prompt prompts[] = {
     {"GC:25", &Prompts::p_GC, name(rj::gc)},
     {"ST", &Prompts::p_ST, name(rj::st)},
     {"MJ+1", &Prompts::p_MJ},
-    {"SJ+1", &Prompts::p_SJ},
+    {"SJ+1", &Prompts::p_SJ, once()},
     {"PT", &Prompts::p_PT, text(rj::comments)},
     {"PTX", &Prompts::p_PTX},
     {"BD", &Prompts::p_DT, day(rj::bd)},
@@ -30,12 +30,12 @@ static constexpr Prompt prompts[] = {
     {"PA", &Prompts::p_PA},
     {"CA", &Prompts::p_CA, once()},
     {"PL", &Prompts::p_PL},
-    {"IV", &Prompts::p_IV},
+    {"IV", &Prompts::p_IV, once()},
     {"RE", &Prompts::p_RE, once()},
     {"PC", &Prompts::p_PC, once()},
-    {"AC", &Prompts::p_AC},
-    {"AS", &Prompts::p_AS},
-    {"AP", &Prompts::p_AP},
+    {"AC", &Prompts::p_AC, once()},
+    {"AS", &Prompts::p_AS, once()},
+    {"AP", &Prompts::p_AP, once()},
     {"GL:41+4", &Prompts::p_GL, account(rj::account)},
     {"TP", text(rj::tp)},
     {"IB", text(rj::ib)},
@@ -51,26 +51,26 @@ static constexpr Prompt prompts[] = {
     {"LAB", &Prompts::p_LAB},
     {"OTH", &Prompts::p_OTH},
     {"EST", &Prompts::p_EST},
-    {"TT", &Prompts::p_TT},
-    {"TTD", &Prompts::p_TTD},
-    {"TTH", &Prompts::p_TTH},
-    {"TTC", &Prompts::p_TTC},
-    {"TTA", &Prompts::p_TTA},
-    {"TTB", &Prompts::p_TTB},
-    {"GJ", &Prompts::p_GJ},
-    {"GJD", &Prompts::p_GJD},
-    {"GJC", &Prompts::p_GJC},
-    {"GJA", &Prompts::p_GJA},
-    {"GJB", &Prompts::p_GJB},
-    {"PI", &Prompts::p_PI},
-    {"PID", &Prompts::p_PID},
-    {"PIC", &Prompts::p_PIC},
-    {"PIA", &Prompts::p_PIA},
-    {"PIB", &Prompts::p_PIB},
-    {"PO", &Prompts::p_PO},
-    {"POR", &Prompts::p_POR},
-    {"SO", &Prompts::p_SO},
-    {"BA", &Prompts::p_BA},
+    {"TT", &Prompts::p_TT, once()},
+    {"TTD", &Prompts::p_TTD, once()},
+    {"TTH", &Prompts::p_TTH, once()},
+    {"TTC", &Prompts::p_TTC, once()},
+    {"TTA", &Prompts::p_TTA, once()},
+    {"TTB", &Prompts::p_TTB, once()},
+    {"GJ", &Prompts::p_GJ, once()},
+    {"GJD", &Prompts::p_GJD, once()},
+    {"GJC", &Prompts::p_GJC, once()},
+    {"GJA", &Prompts::p_GJA, once()},
+    {"GJB", &Prompts::p_GJB, once()},
+    {"PI", &Prompts::p_PI, once()},
+    {"PID", &Prompts::p_PID, once()},
+    {"PIC", &Prompts::p_PIC, once()},
+    {"PIA", &Prompts::p_PIA, once()},
+    {"PIB", &Prompts::p_PIB, once()},
+    {"PO", &Prompts::p_PO, once()},
+    {"POR", &Prompts::p_POR, once()},
+    {"SO", &Prompts::p_SO, once()},
+    {"BA", &Prompts::p_BA, once()},
     {"TTX", &Prompts::p_TTX},
     {"TXD", &Prompts::p_TXD},
     {"TXH", &Prompts::p_TXH},
@@ -262,17 +262,6 @@ bool Job::objects(Fate)
 }
 
 // What was charged to the one that is copied is not charged to the copy.
-void Job::keep_copy()
-{
-    for (const u16 prompt : {p_.p_NO, p_.p_AC, p_.p_AS, p_.p_AP, p_.p_IV, p_.p_SJ}) fdput(nullptr, prompt, 0, "");
-    for (const u16 column : {p_.p_TT, p_.p_GJ, p_.p_PI, p_.p_PO, p_.p_SO, p_.p_SJ}) {
-        for (u16 line = rllin(nullptr, column); line; --line) rlput(nullptr, column, line, 0);
-        fdput(nullptr, column, 0, "");
-    }
-    for (const u16 column : {p_.p_TTD, p_.p_TTH, p_.p_TTC, p_.p_TTA, p_.p_TTB, p_.p_GJD, p_.p_GJC, p_.p_GJA, p_.p_GJB,
-                             p_.p_PID, p_.p_PIC, p_.p_PIA, p_.p_PIB, p_.p_POR, p_.p_BA, u16(p_.p_SJ + 1)})
-        fdput(nullptr, column, 0, "");
-    begin_billing();
-}
+void Job::keep_copy() { begin_billing(); }
 
 }  // namespace job

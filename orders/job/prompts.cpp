@@ -175,7 +175,7 @@ void Job::show_estimate()
 void Job::double_line()
 {
     if (!wants_double(pws, {p_.p_QO, p_.p_XP})) return;
-    double_columns({p_.p_QO, p_.p_XP}, pws->G_fldlin);
+    double_columns(own_, {p_.p_QO, p_.p_XP}, pws->G_fldlin);
     show_estimate();
 }
 

@@ -27,7 +27,7 @@ static constexpr Prompt prompts[] = {
     {"TR", &Prompts::p_TR, text(rec::item_so::terms)},
     {"SV", &Prompts::p_SV, text(rec::item_so::ship_via)},
     {"FL:42", &Prompts::p_FL, status()},
-    {"SO:9", &Prompts::p_SO, {As::nothing, Find::documents, rec::item_so::made}},
+    {"SO:9", &Prompts::p_SO, once({As::nothing, Find::documents, rec::item_so::made})},
     {"QO:26", &Prompts::p_QO, quantities(rec::item_so::ordered)},
     {"IN:27+1", &Prompts::p_IN, item(rec::item_so::item, rec::item_so::serial)},
     {"DS:30", &Prompts::p_DS, text(rec::item_so::description)},
@@ -152,8 +152,6 @@ void Quote::keep_copy()
 {
     set(p_.p_FL, "5");
     set(p_.p_EX, stodt2000(u16(own_.screen_date + days_valid)));
-    for (u16 line = rllin(nullptr, p_.p_SO); line; --line) set_link(p_.p_SO, line, "", 0);
-    fdput(nullptr, p_.p_SO, 0, "");
 }
 
 // ---- From file

@@ -70,10 +70,10 @@ void Process::double_line()
     for (const u16 counted : {p_.p_CC, p_.p_STM, p_.p_LH}) {
         if (!on_screen(counted) || !has_cursor(columns_of_list(counted))) continue;
         if (is_deleted) set_line(counted, pws->G_fldlin, "");  // it still stands
-        if (!is_deleted && !double_in_list(pws)) return;
+        if (!is_deleted && !double_in_list(*this)) return;
         return counted == p_.p_CC ? show_charges() : show_hours();
     }
-    if (!has_cursor(columns(side_of(pws->G_prompt))) || !double_in_list(pws)) return;
+    if (!has_cursor(columns(side_of(pws->G_prompt))) || !double_in_list(*this)) return;
     spread_costs();
     show_cleaned();
     if (on_screen(p_.p_NW)) follow_loads();

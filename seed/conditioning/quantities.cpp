@@ -92,7 +92,7 @@ void Process::enter_package()
 // Of seed that a composition needs, a part may come from another lot: the rest goes on on a line of its own.
 void Process::split_line(u16 line, i64 rest)
 {
-    for (const u16 column : columns(in)) double_columns({column, column}, line);
+    for (const u16 column : columns(in)) double_columns(own_, {column, column}, line);
     const u16 fresh = u16(line + 1);
     const std::string text = text_in(nullptr, p_.p_IF, line);
     set_link(p_.p_IF, fresh, text.substr(0, text.find('.')).c_str(), rlget(nullptr, p_.p_IF, line));

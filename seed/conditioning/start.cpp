@@ -18,8 +18,8 @@ static constexpr Prompt prompts[] = {
     {"PR:11", &Prompts::p_PR, codes(pr::codes)},
     {"DE:13", &Prompts::p_DE, text(pr::description)},
     {"DO:15?", &Prompts::p_DO, text(pr::t_do)},
-    {"SD:16?", &Prompts::p_SD, day(pr::t_sd)},
-    {"FD:17?", &Prompts::p_FD, day(pr::t_fd)},
+    {"SD:16?", &Prompts::p_SD, once(day(pr::t_sd))},
+    {"FD:17?", &Prompts::p_FD, once(day(pr::t_fd))},
     {"FL:34", &Prompts::p_FL, status()},
     {"TC:36?", &Prompts::p_TC, own()},
     {"NA", &Prompts::p_NM, entry_name()},
@@ -48,7 +48,7 @@ static constexpr Prompt prompts[] = {
     {"G3:102+5", &Prompts::p_G3, account_columns(pr::out_inventory, pr::out_inventory + 5)},
     {"G4:108+5", &Prompts::p_G4, account_columns(pr::out_offset, pr::out_offset + 5)},
     {"CT:114", &Prompts::p_CT, codes(pr::out_codes)},
-    {"GC:115", &Prompts::p_GC, {As::nothing, Find::documents, pr::contract}},
+    {"GC:115", &Prompts::p_GC, once({As::nothing, Find::documents, pr::contract})},
     // Growers of the contract
     {"PA?", &Prompts::p_PA},
     {"MF?", &Prompts::p_MF},
@@ -67,7 +67,7 @@ static constexpr Prompt prompts[] = {
     {"NT?", &Prompts::p_NT},
     {"DK:177?", &Prompts::p_DK, quantities(pr::dockage)},
     {"MO:178?", &Prompts::p_MO, quantities(pr::moisture)},
-    {"LD?", &Prompts::p_LD, text(pr::load_date)},
+    {"LD?", &Prompts::p_LD, once(text(pr::load_date))},
     {"BI?", &Prompts::p_BI, text(pr::pallet)},
     {"PL?", &Prompts::p_PL, text(pr::place)},
     {"PE?", &Prompts::p_PE},
@@ -410,14 +410,11 @@ u16 Process::cursor() const { return is_on(Plant::receiver) ? p_.p_NM : Kept::cu
 // What has happened to it stays behind, and so does the contract on which it was received.
 void Process::keep_copy()
 {
-    for (const u16 left_out : {p_.p_SD, p_.p_FD, p_.p_GC}) {
-        if (!on_screen(left_out)) continue;
-        set(left_out, "");
-        empty_relation(nullptr, left_out);
-    }
     constexpr u32 advanced = pr::f_closed | pr::f_advanced | pr::f_paid;  // to the growers of the one it was
     const u32 bits = typed_status(*this);
     set(p_.p_FL, flagtb(bits & ~(bits & pr::f_paid ? advanced : pr::f_advanced)));
+    for (u16 line = 1, last = on_screen(p_.p_LD) ? lines(out) : u16(0); line <= last; ++line)
+        if (seed_at(out, line).variety) set_line(p_.p_LD, line, stodt(dttos(text_of(p_.p_DT))));
     for (const Side* const side : {&in, &out})  // seed costs what it does today
         for (u16 line = 1, last = lines(*side); line <= last; ++line)
             if (const Seed seed = seed_at(*side, line); seed.variety)

@@ -60,6 +60,7 @@ public:
     void look_up(u16 prompt) override;
     bool is_hidden(MMD* bill) const override;
     bool is_final() override;
+    bool stays_as_filed() override;
     void put_defaults() override;
     void recall(const document::Kept& typed) override;
     void show_own() override;

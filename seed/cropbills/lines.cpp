@@ -357,7 +357,7 @@ void SeedBill::double_line()
     if (lines() + copied > most_lines)
         message(MSGF_TIMED, "Invoice can't have more than 1,000 lines");
     else
-        for (u16 i = 0; i < copied; ++i) copy_columns(columns(), u16(line + i), u16(line + copied + i));
+        for (u16 i = 0; i < copied; ++i) copy_columns(own_, columns(), u16(line + i), u16(line + copied + i));
     show_total();
 }
 

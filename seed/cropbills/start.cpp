@@ -20,10 +20,10 @@ static constexpr Prompt prompts[] = {
     {"FL:23", &Prompts::p_FL, status()},
     {"BV", &Prompts::p_BV},
     {"#", &Prompts::p_POUND},
-    {"VI:13", &Prompts::p_VI, {As::nothing, Find::text, pi::vendor_numbers}},
-    {"RD:12?", &Prompts::p_RD, day(pi::received_on)},
-    {"BD?", &Prompts::p_BD, day(pi::date2)},
-    {"DD:15", &Prompts::p_DD, day(pi::due)},
+    {"VI:13", &Prompts::p_VI, once({As::nothing, Find::text, pi::vendor_numbers})},
+    {"RD:12?", &Prompts::p_RD, once(day(pi::received_on))},
+    {"BD?", &Prompts::p_BD, once(day(pi::date2))},
+    {"DD:15", &Prompts::p_DD, once(day(pi::due))},
     {"OB:16?", &Prompts::p_OB, text(pi::t_ob)},
     {"SM:17?", &Prompts::p_SM, name(pi::salesman)},
     {"SV:18?", &Prompts::p_SV, text(pi::ship_via)},
@@ -52,8 +52,8 @@ static constexpr Prompt prompts[] = {
     {"AC:57+5", &Prompts::p_AC, posted_account(pi::entry)},
     {"FA:64", &Prompts::p_FA, amounts(pi::freight_entry)},
     {"FC:66+5", &Prompts::p_FC, posted_account(pi::freight_entry)},
-    {"PB:72", &Prompts::p_PB, documents(pi::payments)},
-    {"PD:73", &Prompts::p_PD, own()},
+    {"PB:72", &Prompts::p_PB, once(documents(pi::payments))},
+    {"PD:73", &Prompts::p_PD, once(own())},
     {"TO?", &Prompts::p_TO, amounts(pi::tax_entry)},
     {"TN:77+5", &Prompts::p_TN, posted_account(pi::total_entry)},
     {"TT:83", &Prompts::p_TT, amounts(pi::total_entry, -1)},
@@ -81,7 +81,7 @@ static constexpr Kind bills = {
     .file = places::purchase_invoices.file,
     .index = places::purchase_invoices.index,
     .number = pi::number,
-    .status = {.at = pi::status, .high = pi::status_high},
+    .status = {.at = pi::status, .high = pi::status_high, .once = ~0u},
     .state_mask = rec::doc::f_memo,
     .in_company_money = true,
     .user = pi::user,
@@ -178,14 +178,16 @@ const char* SeedBill::why_not(MMD* bill) const
 
 bool SeedBill::is_statement() const { return own_.record && !is_blank(fdget(own_.record, pi::paid_as, 1)); }
 
+bool SeedBill::stays_as_filed()
+{
+    if (is_statement()) message(MSGF_TIMED, "A grower's statement stays as it is. Void it, and pay him anew.");
+    return is_statement();
+}
+
 // Who may not file it again learns so before he types.
 bool SeedBill::is_final()
 {
     if (own_.locked) return false;
-    if (is_statement()) {
-        message(MSGF_TIMED, "A grower's statement stays as it is. Void it, and pay him anew.");
-        return true;
-    }
     if (!holds(kind.right, kind.refile_right)) {
         message(MSGF_TIMED, why_refused("You have insufficient privileges to edit this record."));
         return true;
@@ -223,11 +225,6 @@ void SeedBill::recall(const Kept& typed)
 // The next bill has another number of the vendor's, and nobody has paid it.
 void SeedBill::keep_copy()
 {
-    for (const u16 left_out : {p_.p_VI, p_.p_RD, p_.p_BD, p_.p_DD, p_.p_FL, p_.p_PD, p_.p_PB}) {
-        if (!on_screen(left_out)) continue;
-        set(left_out, "");
-        empty_relation(nullptr, left_out);
-    }
     own_.paid_done = 1;
     show_due();
     show_total();

@@ -84,7 +84,7 @@ static constexpr Prompt prompts[] = {
     {"FD", &Prompts::p_FD, text(pc::land_number)},
     {"CF", &Prompts::p_CF, text(pc::t_cf)},
     {"UP", &Prompts::p_UP, text(pc::price)},
-    {"CR", &Prompts::p_CR, linked_records(pc::crop)},
+    {"CR", &Prompts::p_CR, once(linked_records(pc::crop))},
     {"YR", &Prompts::p_YR, numbers(pc::season)},
     {"EX", &Prompts::p_EX, numbers(pc::more_seasons)},
     {"FP", day(pc::t_fp)},
@@ -391,8 +391,6 @@ void Contract::keep_copy()
     constexpr u32 kept = 0xff1a;
     set(p_.p_ST, flagtb(btflag(text_of(p_.p_ST)) & kept));
     show_orders({});
-    set(p_.p_CR, "");
-    empty_relation(nullptr, p_.p_CR);
 }
 
 }  // namespace cropdeals

@@ -16,7 +16,7 @@ static constexpr Prompt prompts[] = {
     {"DT:11", &Prompts::p_DT, day(po::date)},
     {"NM:10", &Prompts::p_NM, {As::nothing, Find::name}},
     {"#", &Prompts::p_POUND},
-    {"SH:12?", &Prompts::p_SH, text(po::ship_date)},
+    {"SH:12?", &Prompts::p_SH, once(text(po::ship_date))},
     {"SO:14?", text(po::t_so)},
     {"OB:15?", &Prompts::p_OB, text(po::invoice_text)},
     {"SM:16?", &Prompts::p_SM, name(po::salesman)},
@@ -37,8 +37,8 @@ static constexpr Prompt prompts[] = {
     {"NC?", &Prompts::p_NC, numbers(po::receipts_left)},
     {"WA?", text(po::invoice_text2)},
     {"SD", &Prompts::p_SD, day(po::t_sd)},
-    {"CD?", &Prompts::p_CD, day(po::closing_date)},
-    {"LI?", &Prompts::p_LI, day(po::last_receipt)},
+    {"CD?", &Prompts::p_CD, once(day(po::closing_date))},
+    {"LI?", &Prompts::p_LI, once(day(po::last_receipt))},
     {"DD?", day(po::t_dd)},
     {"SDT?", text(po::t_sdt)},
     {"SHD?", text(po::t_shd)},
@@ -46,7 +46,7 @@ static constexpr Prompt prompts[] = {
     {"CL?", &Prompts::p_CL, name(po::t_cl)},
     {"GT", &Prompts::p_GT, own()},
     {"BV?", &Prompts::p_BV},
-    {"PI?", &Prompts::p_PI, documents(po::documents)},
+    {"PI?", &Prompts::p_PI, once(documents(po::documents))},
     {"PA?", &Prompts::p_PA},
     {"MF?", &Prompts::p_MF},
     {"GL?", &Prompts::p_GL},
@@ -71,11 +71,11 @@ static constexpr Prompt prompts[] = {
     {"OQ?", &Prompts::p_OQ, quantities(po::first_ordered)},
     {"QA?", &Prompts::p_QA},
     {"AR:39?", &Prompts::p_AR, quantities(po::acres)},
-    {"AD?", &Prompts::p_AD, text(po::changed_on)},
-    {"PC?", &Prompts::p_PC, documents(po::drawn_on)},
-    {"PN?", &Prompts::p_PN, numbers(po::line_no)},
+    {"AD?", &Prompts::p_AD, once_a_line(text(po::changed_on))},
+    {"PC?", &Prompts::p_PC, once(documents(po::drawn_on))},
+    {"PN?", &Prompts::p_PN, once(numbers(po::line_no))},
     {"PD:47?", &Prompts::p_PD, documents(po::pcontract)},
-    {"ON:33?", &Prompts::p_ON, documents(po::sales_order)},
+    {"ON:33?", &Prompts::p_ON, once(documents(po::sales_order))},
     {"SL?", &Prompts::p_SL, documents(po::stock_seed)},
     {"CRP?", &Prompts::p_CRP, documents(po::crop)},
     {"FI:40?", &Prompts::p_FI, text(po::land_number)},
@@ -110,7 +110,7 @@ static constexpr Prompt prompts[] = {
     {"CTP?", &Prompts::p_CTP, text(po::t_ctp)},
     {"PRB?", &Prompts::p_PRB, text(po::t_prb)},
     {"+-?", &Prompts::p_PLUSMINUS, codes(po::line_codes)},
-    {"RCV?", &Prompts::p_RCV, text(po::received)},
+    {"RCV?", &Prompts::p_RCV, once_a_line(text(po::received))},
     {"PDF?", &Prompts::p_PDF, text(po::pdf_files)},
 };
 PROMPTS(prompts)
@@ -264,13 +264,8 @@ bool SeedOrder::goes_on() const
 // Ordered again is what had been ordered first, and nothing of it has come.
 void SeedOrder::keep_copy()
 {
-    for (const u16 left_out : {p_.p_SH, p_.p_ON, p_.p_PC, p_.p_PN, p_.p_PI, p_.p_RCV, p_.p_AD, p_.p_CD, p_.p_LI}) {
-        if (!on_screen(left_out)) continue;
-        set(left_out, "");
-        empty_relation(nullptr, left_out);
-    }
     for (u16 line = 1, last = lines(); line <= last; ++line) {
-        if (const std::string first = on_screen(p_.p_EN) ? text_in(nullptr, p_.p_EN, line) : ""; !first.empty())
+        if (const std::string first = on_screen(p_.p_OQ) ? text_in(nullptr, p_.p_OQ, line) : ""; !first.empty())
             set_line(p_.p_QO, line, first.c_str());
         set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
     }

@@ -24,18 +24,18 @@ static constexpr Slot name(u16 relation) { return slots::name(relation); }
 static constexpr Prompt prompts[] = {
     {"NM:9", &P::p_NO, text(rl::number)},
     {"IN:10", &P::p_IN, shown_as(Find::item, rl::variety)},
-    {"OH:24", &P::p_OH, shown_as(Find::own, 0)},
+    {"OH:24", &P::p_OH, slots::once(shown_as(Find::own, 0))},
     {"UM:25", &P::p_UM, shown_as(Find::own, 0)},
     {"MD", &P::p_MD},
     {"HP:27", &P::p_HP, shown_as(Find::text, rl::package)},
-    {"OQ", &P::p_OQ},
-    {"SC:33", &P::p_SC, shown_as(Find::own, 0)},
-    {"QD:122", &P::p_QD, shown_as(Find::text, rl::sub_package)},
-    {"LQ:123", &P::p_LQ, shown_as(Find::number, rl::sub_quantity)},
-    {"PV", &P::p_PV},
+    {"OQ", &P::p_OQ, slots::once()},
+    {"SC:33", &P::p_SC, slots::once(shown_as(Find::own, 0))},
+    {"QD:122", &P::p_QD, slots::once(shown_as(Find::text, rl::sub_package))},
+    {"LQ:123", &P::p_LQ, slots::once(shown_as(Find::number, rl::sub_quantity))},
+    {"PV", &P::p_PV, slots::once()},
     {"PP", &P::p_PP, shown_as(Find::number, rl::pls)},
-    {"EX", &P::p_EX},
-    {"CM", &P::p_CM},
+    {"EX", &P::p_EX, slots::once()},
+    {"CM", &P::p_CM, slots::once()},
     {"GERM?", &P::p_GERM},
     {"FL:55", &P::p_FL, slots::status()},
     {"WA:58", &P::p_WA, text(rl::warehouse)},
@@ -64,7 +64,7 @@ static constexpr Prompt prompts[] = {
     {"MPL", &P::p_MPL},
     {"FPL", &P::p_FPL},
     {"MOL", &P::p_MOL},
-    {"BRL", &P::p_BRL},
+    {"BRL", &P::p_BRL, slots::once()},
     {"SO:19", &P::p_SO, name(rl::source)},
     {"GW:14", &P::p_GW, name(rl::grower)},
     {"OW:21", &P::p_OW, name(rl::owner)},
@@ -73,13 +73,13 @@ static constexpr Prompt prompts[] = {
     {"G1+5", &P::p_G1},
     {"G2+5", &P::p_G2},
     {"G3+5", &P::p_G3},
-    {"CS:68", &P::p_CS, shown_as(Find::documents, rl::committing)},
-    {"CA", &P::p_CA},
-    {"CQ", &P::p_CQ},
-    {"GCT", &P::p_GCT},
+    {"CS:68", &P::p_CS, slots::once(shown_as(Find::documents, rl::committing))},
+    {"CA", &P::p_CA, slots::once()},
+    {"CQ", &P::p_CQ, slots::once()},
+    {"GCT", &P::p_GCT, slots::once()},
     {"FC", &P::p_FC, text(rl::t_fc)},
-    {"DR", &P::p_DR, text(rl::history_date)},
-    {"RE:63", &P::p_RE, shown_as(Find::documents, rl::history)},
+    {"DR", &P::p_DR, slots::once(text(rl::history_date))},
+    {"RE:63", &P::p_RE, slots::once(shown_as(Find::documents, rl::history))},
 
     {"SP:76", &P::p_SP, numbers(rl::price)},
     {"PM:73", &P::p_PM, numbers(rl::price_percent)},
@@ -87,10 +87,10 @@ static constexpr Prompt prompts[] = {
     {"LV:75", &P::p_LV, text(rl::price_check)},
     {"UP:78", &P::p_UP, text(rl::price_unit)},
     {"QB:79", &P::p_QB, numbers(rl::price_break)},
-    {"DC:202", &P::p_DC, days(rl::t_dc)},
-    {"PC", &P::p_PC, numbers(rl::t_pc)},
-    {"CC", &P::p_CC, numbers(rl::t_cc)},
-    {"VA", &P::p_VA},
+    {"DC:202", &P::p_DC, slots::once(days(rl::t_dc))},
+    {"PC", &P::p_PC, slots::once(numbers(rl::t_pc))},
+    {"CC", &P::p_CC, slots::once(numbers(rl::t_cc))},
+    {"VA", &P::p_VA, slots::once()},
 
     {"TG", &P::p_TG},
     {"TN", &P::p_TN, text(rl::germ_test)},
@@ -115,7 +115,7 @@ static constexpr Prompt prompts[] = {
     {"OI", text(rl::t_oi)},
     {"GC", text(rl::t_gc)},
     {"GG", &P::p_GG, text(rl::germ_pdf)},
-    {"TP", &P::p_TP},
+    {"TP", &P::p_TP, slots::once()},
     {"PS", &P::p_PS, text(rl::purity_test)},
     {"PD:155", &P::p_PD, days(rl::purity_date)},
     {"PU:156", &P::p_PU, numbers(rl::purity)},
@@ -347,17 +347,6 @@ void Lot::recall(const Kept& typed)
     own_.unit = was.unit;
     std::ranges::copy(was.package, own_.package);
     std::ranges::copy(was.of_master, own_.of_master);
-}
-
-// Stock, tests of purity and what happened to it belong to the lot that was copied.
-void Lot::keep_copy()
-{
-    for (const u16 prompt_number :
-         {p_.p_DR, p_.p_RE, p_.p_OH, p_.p_PV, p_.p_CM, p_.p_CS, p_.p_CA, p_.p_CQ, p_.p_DC,  p_.p_PC,
-          p_.p_CC, p_.p_VA, p_.p_QD, p_.p_LQ, p_.p_TP, p_.p_SC, p_.p_EX, p_.p_OQ, p_.p_GCT, p_.p_BRL}) {
-        fdput(nullptr, prompt_number, 0, "");
-        empty_relation(nullptr, prompt_number);
-    }
 }
 
 // ---- In lists and searches

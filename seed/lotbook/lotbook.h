@@ -79,7 +79,6 @@ public:
     const document::Ending* choose_ending() override;
     void log_refiled(MMD* old_record, MMD* old_beside) const override;
     void log_ended(u16 event) const override;
-    void keep_copy() override;
     std::string handed_back() const override;
     u16 link_handed_back() const override;
     std::unique_ptr<document::Kept> over(PWS* own, document::kept_static& copy) const override;

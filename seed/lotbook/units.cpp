@@ -232,7 +232,7 @@ void Lot::add_up()
 void Lot::double_line()
 {
     const bool is_cost = pws->G_prompt == p_.p_AC || pws->G_prompt == p_.p_AD;
-    if (is_cost && double_in_list(pws)) show_sum();
+    if (is_cost && double_in_list(*this)) show_sum();
 }
 
 void Lot::show_sum()

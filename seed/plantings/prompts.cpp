@@ -70,7 +70,7 @@ void Crop::double_line()
     const bool is_deleted = pws->G_action == EXIT_DELETE_LINE;
     if (std::ranges::find(seasons, pws->G_prompt) == seasons.end()) return;
     if (is_deleted) set_line(p_.p_AC, pws->G_fldlin, "");  // it still stands
-    if (is_deleted || double_in_list(pws)) show_totals();
+    if (is_deleted || double_in_list(*this)) show_totals();
 }
 
 bool Crop::belongs_to_grower(MMD* contract)

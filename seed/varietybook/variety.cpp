@@ -99,13 +99,13 @@ static constexpr Prompt prompts[] = {
     {"A1:190+1", own_account},
     {"A2:192+1", own_account},
     {"A3:194+1", own_account},
-    {"YR:197", slots::text(rv::plan_year)},
-    {"Y2:198", slots::text(rv::plan_2)},
-    {"Y1:199", slots::text(rv::plan_1)},
-    {"Y3:200", slots::text(rv::plan_3)},
-    {"YD:201", slots::text(rv::detail_year)},
-    {"Z1:202", slots::text(rv::detail_1)},
-    {"Z2:203", slots::text(rv::detail_2)},
+    {"YR:197", slots::once(slots::text(rv::plan_year))},
+    {"Y2:198", slots::once(slots::text(rv::plan_2))},
+    {"Y1:199", slots::once(slots::text(rv::plan_1))},
+    {"Y3:200", slots::once(slots::text(rv::plan_3))},
+    {"YD:201", slots::once(slots::text(rv::detail_year))},
+    {"Z1:202", slots::once(slots::text(rv::detail_1))},
+    {"Z2:203", slots::once(slots::text(rv::detail_2))},
 };
 PROMPTS(prompts)
 
@@ -223,7 +223,6 @@ void Variety::keep_copy()
     empty(at_available, u16(at_orders + 4));
     empty(at_booked, at_last_of_lots);
     empty(at_substitutes, at_substitutes);
-    empty(197, 203);
     own_.typed_on.reset(at_on_hand);
     own_.empty_lots = own_.sweeps = 0;
 }
