@@ -56,6 +56,7 @@ public:
     bool end(char how, const std::function<bool()>& along = {});  // 'V' void, 'U' unvoid, 'D' delete
 
     void agree_to(const char* question) { heard_.agreed.push_back(question); }  // any other is answered No
+    const std::vector<std::string>& agreed() const { return heard_.agreed; }
     std::string why() { return std::exchange(heard_.said, {}); }                // all that was told since the last time
     u16 labelled(ctext label) const;  // prompt; 1 = the screen has none, and it holds nothing
     std::string refused() { return std::exchange(heard_.refused, {}); }  // the last question answered No

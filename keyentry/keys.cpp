@@ -91,7 +91,7 @@ static bool is_called_by_function()
 bool KeyWait::has_work() const
 {
     return krt_has_work(pws) && pws->G_12control & GC12_IN_FIELD && field->value && !own->check_only &&
-           !(pws->l_flag & ED_TOUCHED) && !is_called_by_function();
+           !(pws->l_flag & ED_TOUCHED && pws->G_control & GC_CHANGED) && !is_called_by_function();
 }
 
 // Another screen may hand its answer to this one only while no function of this screen works on the same texts.

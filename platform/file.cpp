@@ -236,6 +236,17 @@ i32 pf_new_file(TEXT name)
     return make_new(path, 0666) ? 1 : failed_with_errno();
 }
 
+HANDLE pf_open_plain(TEXT name)
+{
+    const std::string path = resolve(name);
+    auto file = std::make_shared<File>();
+    struct stat info;
+    if (!path.empty()) file->number = open(path.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_NOCTTY | O_CLOEXEC);
+    if (file->number < 0 || fstat(file->number, &info) || !S_ISREG(info.st_mode)) return INVALID_HANDLE;
+    const HANDLE handle = add(std::move(file));
+    return handle ? handle : INVALID_HANDLE;
+}
+
 i32 pf_new_folder(TEXT name)
 {
     std::string folder(name ? static_cast<const char*>(name) : "");

@@ -145,6 +145,12 @@ TEST_F(Files, ReadWriteCutAndCopy)
     fs::remove_all(root / "t/exchange");
     EXPECT_TRUE(DeleteFileA("T:\\new.txt"));
 
+    fs::create_symlink(root / "t/a.txt", root / "t/photo.jpg");
+    EXPECT_EQ(pf_open_plain("T:\\photo.jpg"), INVALID_HANDLE) << "whoever put it there would read what it leads to";
+    const HANDLE plain = pf_open_plain("T:\\a.txt");
+    EXPECT_EQ(GetFileSize(plain, nullptr), 4u);
+    EXPECT_TRUE(CloseHandle(plain) && DeleteFileA("T:\\photo.jpg"));
+
     write(root / "t/scale", "12 lb");
     const HANDLE scale = CreateFileA("COM2", FILE_READ | FILE_WRITE, 0, nullptr, FILE_MUST_EXIST, 0, 0);
     char line[20];

@@ -1,5 +1,4 @@
 // The nursery tells the broker what it has shipped.
-#include <cmath>
 #include "../../document/kept.h"
 #include "entries.h"
 #include "partners.h"
@@ -26,9 +25,8 @@ i64 order_total(MMD* order, i64 tax_rate)
     constexpr i64 decimals = 1'000'000, all = 1'000'000;
     i64 sum = 0, taxed = 0;
     for (u16 line = 1; line <= std::max(fdlin(order, item_so::ordered), fdlin(order, item_so::unit_price)); ++line) {
-        const double ordered = sbtof(fdget(order, item_so::ordered, line));
-        const i64 quantity = i64(std::llround(ordered * 10000)), price = s8btd(fdget(order, item_so::unit_price, line));
-        const i64 amount = document::share(quantity, price, decimals);
+        const i64 price = s8btd(fdget(order, item_so::unit_price, line));
+        const i64 amount = document::share(quantity_at(order, item_so::ordered, line), price, decimals);
         sum += amount;
         if (cmpbcn(fdget(order, item_so::taxable, line), "Y", 1) == 0) taxed += amount;
     }

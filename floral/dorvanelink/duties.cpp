@@ -23,7 +23,7 @@ constexpr i64 broker_rhythm = 3000, answer_time = 1800, growing_time = 60;  // s
 
 struct State {  // of this station; its thread alone works with it
     bool has_begun = false, takes_files = false;
-    i64 last_look = 0, last_check = 0;
+    i64 last_look = 0, last_check = 0, last_entered = 0;
     std::map<std::string, i64> stuck;  // files that are dealt with and can't be deleted, by name and time
 } state;
 
@@ -105,27 +105,19 @@ struct Incoming {
 // A partner's server may be unable to rename what is whole. Its clock may be another one.
 bool still_grows(const Incoming& file) { return std::abs(now() - file.changed) < growing_time; }
 
-bool read_file_whole(Incoming& file)
-{
-    u64 size = 0;
-    if (!pf_file_info(file.path.c_str(), &size, &file.changed) || size > largest_message) return false;
-    const HANDLE handle = open_file(file.path.c_str(), 0);
-    if (handle == INVALID_HANDLE) return false;
-    file.bytes.resize(size);
-    const bool is_whole = read_file(handle, file.bytes.data(), u32(size)) == i32(size);
-    CloseHandle(handle);
-    return is_whole;
-}
+// A newer one that came under the same name while this one was dealt with is another message, and stays.
+bool is_still(const Incoming& file) { return bytes_of(file.path, largest_message) == file.bytes; }
 
-// Nobody can read it: it moves out of the way of the others, and the list tells.
+// Nobody can read it: it moves out of the way of the others, and the list tells. It moves as it is: a link among them
+// would be copied as what it leads to.
 void put_aside(u16 dbcur, const Incoming& file, u16 kind, const char* why)
 {
     const std::string folder = exchange_folder(dbcur) + "ASIDE\\";
     const std::string id = new_id();
     pf_new_folder(folder.c_str());
-    if (!CopyFileA(file.path.c_str(), (folder + id).c_str(), 1)) return;
+    if (!is_still(file) || !pf_replace(file.path.c_str(), (folder + id).c_str())) return;
     keep_aside(dbcur, id, kind, file.name, why);
-    if (krt_commit()) delete_file(file.path.c_str());
+    if (!krt_commit()) pf_replace((folder + id).c_str(), file.path.c_str());
 }
 
 // True: the file has done its work and goes.
@@ -160,8 +152,9 @@ bool take_fax_job(u16 dbcur, const Incoming& file)
 
 bool take_file(u16 dbcur, Incoming& file)
 {
-    if (!read_file_whole(file)) {
-        if (file.bytes.empty() && !still_grows(file)) put_aside(dbcur, file, 0, "it is too large, or can't be read");
+    file.bytes = bytes_of(file.path, largest_message);
+    if (file.bytes.empty()) {
+        if (!still_grows(file)) put_aside(dbcur, file, 0, "it is empty or too large, or can't be read");
         return false;
     }
     if (has_role("FAX") && (file.name[0] | 0x20) == 'f') return take_fax_job(dbcur, file);
@@ -171,7 +164,7 @@ bool take_file(u16 dbcur, Incoming& file)
 
 void remove(const Incoming& file)
 {
-    if (!DeleteFileA(file.path.c_str())) state.stuck[file.name] = file.changed;
+    if (is_still(file) && !DeleteFileA(file.path.c_str())) state.stuck[file.name] = file.changed;
 }
 
 void look_into(u16 dbcur, const std::string& folder)
@@ -199,6 +192,7 @@ void look_into(u16 dbcur, const std::string& folder)
             is_done = take_file(dbcur, file);
         }
         if (is_done) remove(file);
+        if (name[0] == 'A' && is_done && has_role("NUR")) make_nursery_so();  // one may have waited for these items
         if (gbl->quit) return;
     }
 }
@@ -207,7 +201,15 @@ void begin_once()
 {
     if (std::exchange(state.has_begun, true)) return;
     state.takes_files = !updates_folder().empty();
-    if (has_role("NUR")) make_nursery_so();  // what was accepted before the last power cut
+}
+
+// What was accepted before the last power cut, or while something stood against it.
+void enter_accepted()
+{
+    constexpr i64 until_next_try = 600;
+    if (!has_role("NUR") || !has_passed(state.last_entered, until_next_try)) return;
+    state.last_entered = now();
+    make_nursery_so();
 }
 
 void look_for_files(u16 dbcur)
@@ -221,6 +223,7 @@ void look_for_files(u16 dbcur)
         state.last_check = now();
     }
     if (state.takes_files) look_into(dbcur, updates_folder());
+    enter_accepted();
     if (is_broker) check_unconfirmed(dbcur);  // what was answered is no longer among them
 }
 

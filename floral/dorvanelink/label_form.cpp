@@ -129,16 +129,6 @@ i64 whole_quantity(const std::string& typed) { return i64(std::llround(std::ceil
 
 // ---- Recipes
 
-std::string shown_quantity(i64 four_decimals)
-{
-    char number[40];
-    std::snprintf(number, sizeof number, "%.4f", double(four_decimals) / 10000);
-    std::string shown = number;
-    shown.erase(shown.find_last_not_of('0') + 1);
-    if (shown.ends_with('.')) shown.pop_back();
-    return shown;
-}
-
 void add_recipe(u16 dbcur, DMA address, i64 pieces)
 {
     const Record item(rcred(dbcur, address));
@@ -150,7 +140,7 @@ void add_recipe(u16 dbcur, DMA address, i64 pieces)
         const Record part(rcred(dbcur, rlget(item, inv::part, n)));
         const std::string own = plain(document::text_in(item, inv::part_text, n));
         recipe.push_back({"  " + words(part, inv::number), own.empty() ? words(part, inv::description) : own,
-                          shown_quantity(s8btd(fdget(item, inv::part_quantity, n)) * pieces), words(part, inv::unit)});
+                          with_point(s8btd(fdget(item, inv::part_quantity, n)) * pieces), words(part, inv::unit)});
     }
     recipe.push_back({"", "", "", ""});
 }

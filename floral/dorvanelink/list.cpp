@@ -6,6 +6,7 @@
 #include "post.h"
 #include "rec/name.h"
 #include "rec/item_po.h"
+#include "rights.h"
 #include "walk.h"
 
 namespace partners
@@ -66,8 +67,10 @@ void show(u16 dbcur, u16 line, DMA address, MMD* record)
     document::set_line(p_WHOM, line, is_letter ? file.c_str() : document::text_in(partner, name::full_name).c_str());
     const std::string what = named(kinds, fixget<u16>(record, message::kind));
     document::set_line(p_WHAT, line, (what + " " + (about.empty() ? file : about)).c_str());
-    const std::string why = document::text_in(record, message::why);
     const u16 state_number = fixget<u16>(record, message::state);
+    const std::string why = state_number == message::s_waiting && lies_elsewhere(dbcur, record)
+                                ? words_of_elsewhere
+                                : document::text_in(record, message::why);
     std::string state = named(states, state_number);
     if (state_number == message::s_sent && fixget<u16>(record, message::kind) == message::k_order)
         state += answer_to(dbcur, about);
@@ -123,6 +126,7 @@ void partners_open()
 // What waits goes now, what was sent goes as a new message, what was put aside is taken once more.
 void partners_again()
 {
+    if (!document::may(rights::sales_orders, RIGHT_CHANGE)) return;
     send_again(get_thread_dbcur(), chosen());
     partners_setup();
 }

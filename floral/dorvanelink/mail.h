@@ -15,5 +15,6 @@ mail_block* received_mail();  // for nursery_email_side
 
 enum : u16 { MAIL_SALES_ORDER = 1, MAIL_PURCHASE_ORDER = 3 };
 void email_document(ctext recipient, ctext blind_copies, ctext number, u16 mode, u16 as_pdf);
+void mail_again(const std::string& order);  // to its customer
 
 }  // namespace partners

@@ -151,8 +151,18 @@ std::string file_safe(std::string_view number)
 std::string order_part(ctext number)
 {
     const std::string_view text = number.line();
-    const std::string_view behind = text.substr(std::min<size_t>(text.size(), 2));
-    return file_safe(behind.substr(0, behind.find('-')));
+    if (cmpbcn(std::string(text).c_str(), "DV", 2)) return file_safe(text);
+    return file_safe(text.substr(2, text.find('-') - 2));
+}
+
+std::string with_point(i64 four_decimals)
+{
+    char number[40];
+    std::snprintf(number, sizeof number, "%.4f", double(four_decimals) / 10000);
+    std::string shown = number;
+    shown.erase(shown.find_last_not_of('0') + 1);
+    if (shown.ends_with('.')) shown.pop_back();
+    return shown;
 }
 
 std::string joined(MMD* record, i32 field, char mark)

@@ -25,7 +25,7 @@ enum : i32 {  // fields of an order, in a message or on its way to the screen; f
     f_carrier,
     f_item,
     f_quantity,
-    f_price,
+    f_price,  // for one, with its point
     f_notes,
     f_ship_from,
     f_second_source,
@@ -55,9 +55,11 @@ struct Arrived {
 };
 bool read(std::string_view bytes, i64 sent, Arrived& message);  // false: it is none, or damaged
 
-// "DV1234-07" gives "1234": part of the names of all files that belong to an order.
+// "DV1234-07" gives "1234": part of the names of all files that belong to an order. Numbers of another kind stand there
+// whole: cut short, two of them would be one file.
 std::string order_part(ctext number);
 std::string file_safe(std::string_view number);  // letters, digits and "-"
+std::string with_point(i64 four_decimals);       // 12500 is "1.25"
 
 // A field travels as one line; its lines are joined by "^" or by 254.
 constexpr char by_caret = '^', by_mark = char(254);

@@ -57,6 +57,14 @@ TEST(Messages, WithoutANumberAreKnownByBytesAndDate)
     EXPECT_NE(first.id, later.id);
 }
 
+TEST(Messages, OfTwoOrdersNeverShareAName)
+{
+    EXPECT_EQ(order_part("DV1234-07"), "1234");
+    std::set<std::string> names;
+    for (const char* const number : {"4001-01", "4101-01", "DV4001-01", "B4001-01"}) names.insert(order_part(number));
+    EXPECT_EQ(names.size(), 4u);
+}
+
 TEST(Messages, NothingDamagedIsRead)
 {
     const std::string bytes = order_message();

@@ -37,14 +37,14 @@ enum : u16 {
     p_SHIP_TO = 13,
     p_ORDERED_BY = 15,
     p_SHIP_VIA = 21,
+    p_COMMENT = 26,
     p_SOURCE = 29,
     p_CROSS_DOCK,
     p_SHIP_DATE,
     p_QUANTITY,
     p_ITEM = 34,
     p_DESCRIPTION = 38,
-    p_THEIR_ORDER,
-    p_REFERENCE,
+    p_REFERENCE = 40,
     p_COST,
     p_FREIGHT = 51,
     p_FAX = 71
@@ -60,6 +60,7 @@ enum : u16 { p_ORDER = 3, p_NOTE = 5, p_TEXT = 7, p_ITEM_LABELS = 9, p_BOX_LABEL
 }
 
 constexpr size_t most_nurseries = 6;
+constexpr u16 lines_of_comment = 6;
 
 bool begins(const std::string& text, const char* word) { return !cmpbcn(text.c_str(), word, int(strlen(word))); }
 
@@ -76,6 +77,37 @@ std::string fax_folder(u16 dbcur)
     pf_new_folder(folder.c_str());
     return folder + "\\";
 }
+
+// The first address gets it, the others read along.
+void mail_to(MMD* customer, const std::string& number)
+{
+    std::string to, copies;
+    for (u16 line = 1; line <= fdlin(customer, name::email); ++line) {
+        const std::string address = document::text_in(customer, name::email, line);
+        if (address.empty() || uchar(address[0]) >= 128 || is_ftp_line(address)) continue;
+        if (to.empty())
+            to = address;
+        else
+            copies += (copies.empty() ? "" : ",") + address;
+    }
+    if (!to.empty()) email_document(to.c_str(), copies.c_str(), number.c_str(), MAIL_SALES_ORDER, 1);
+}
+
+// To whom the customer's record names by now: a wrong address may be why it failed.
+class Letter : public Run
+{
+public:
+    explicit Letter(std::string number) : number_(std::move(number)) {}
+    void work() override
+    {
+        const DMA order = document::numbered_as(dbcur, gbl->soix1[dbcur], number_.c_str(), item_so::f_quote, 0);
+        const Record record(rcred(dbcur, order)), customer(rcred(dbcur, rlget(record, item_so::customer, 1)));
+        if (customer) mail_to(customer, number_);
+    }
+
+private:
+    const std::string number_;
+};
 
 class NurseryOrders : public Run
 {
@@ -94,13 +126,14 @@ private:
 
     void send_to_customer();
     void fax_to(MMD* customer);
-    void mail_to(MMD* customer);
     std::vector<DMA> nurseries() const;
     DMA grower_of(u16 line) const { return partners::grower_of(dbcur, order_, line); }
     Lines lines_for(DMA nursery) const;
     void order_from(DMA nursery);
     bool wants_again(DMA nursery) const;
     void fill(Desk& desk, DMA nursery, const Lines& lines);
+    std::vector<std::string> earlier_bills() const;
+    bool may_bill_anew();
     bool bill();
     void skip(const Lines& lines);
     void expect_answer();
@@ -111,6 +144,7 @@ private:
     DMA address_ = 0;
     Record order_;
     bool is_olmstar_ = false;
+    std::vector<std::string> agreed_;  // of what his earlier bills ask before they go
 };
 
 void NurseryOrders::work()
@@ -143,7 +177,7 @@ void NurseryOrders::send_to_customer()
                 "\rFax and/or email this order now?\r\r          [YES] to send     [NO] to skip"))
         return;
     if (faxes) fax_to(customer);
-    if (mails) mail_to(customer);
+    if (mails) mail_to(customer, number_);
 }
 
 // Whatever sends faxes reads the number above the text.
@@ -166,20 +200,6 @@ void NurseryOrders::fax_to(MMD* customer)
             write_fax("iat185", gbl->sofile[dbcur], number_,
                       fax_folder(dbcur) + file_safe(number_) + std::to_string(line) + ".TXT",
                       document::text_in(customer, name::phones, line));
-}
-
-void NurseryOrders::mail_to(MMD* customer)
-{
-    std::string to, copies;
-    for (u16 line = 1; line <= fdlin(customer, name::email); ++line) {
-        const std::string address = document::text_in(customer, name::email, line);
-        if (address.empty() || uchar(address[0]) >= 128 || is_ftp_line(address)) continue;
-        if (to.empty())
-            to = address;
-        else
-            copies += (copies.empty() ? "" : ",") + address;
-    }
-    if (!to.empty()) email_document(to.c_str(), copies.c_str(), number_.c_str(), MAIL_SALES_ORDER, 1);
 }
 
 // ---- Who grows what
@@ -221,9 +241,8 @@ bool NurseryOrders::wants_again(DMA nursery) const
 void NurseryOrders::fill(Desk& desk, DMA nursery, const Lines& lines)
 {
     const auto day = [](u16 value) { return std::string(ctext(value ? stodt2000(value) : nullptr).line()); };
-    const auto enter = [&](u16 prompt, u16 line, const std::string& value) {
-        if (!value.empty()) desk.enter(prompt, line, value.c_str());
-    };
+    // Also what is empty: an order that is sent again has none of its old words left.
+    const auto enter = [&](u16 prompt, u16 line, const std::string& value) { desk.enter(prompt, line, value.c_str()); };
     const u16 shipped = fixget<u16>(order_, item_so::ship_date);
     enter(order::p_NUMBER, 1, sent.number);
     enter(order::p_VENDOR, 1, id_of(dbcur, nursery));
@@ -231,6 +250,8 @@ void NurseryOrders::fill(Desk& desk, DMA nursery, const Lines& lines)
     enter(order::p_ORDERED_BY, 1, document::text_in(order_, item_so::header));
     enter(order::p_SHIP_VIA, 1, document::text_in(order_, item_so::ship_via));
     enter(order::p_SHIP_TO, 1, id_of(dbcur, rlget(order_, item_so::ship_to, 1)));
+    for (u16 line = 1; line <= lines_of_comment; ++line)
+        desk.put(order::p_COMMENT, line, document::text_in(order_, item_so::co, line).c_str());
     for (u16 line = 500; line; --line)
         if (desk.link(order::p_ITEM, line) || !desk.text(order::p_QUANTITY, line).empty())
             desk.take_out(order::p_QUANTITY, line);
@@ -253,7 +274,6 @@ void NurseryOrders::fill(Desk& desk, DMA nursery, const Lines& lines)
         sent.lines.push_back({rlget(order_, item_so::ship_from, line), grower_of(line)});
     }
     desk.put(order::p_REFERENCE, 1, document::text_in(order_, item_so::user).c_str());
-    desk.put(order::p_THEIR_ORDER, 1, document::text_in(order_, item_so::customer_po).c_str());
     desk.put(order::p_SHIP_DATE, 1, shipped ? document::short_date(shipped).c_str() : "");
 }
 
@@ -264,7 +284,7 @@ void NurseryOrders::order_from(DMA nursery)
     sent.number = number_ + "-" + id_of(dbcur, nursery);
     sent.sales_order = number_;
     sent.nursery = nursery;
-    if (!wants_again(nursery)) return skip(lines);
+    if (!wants_again(nursery) || !may_bill_anew()) return skip(lines);
     PWS* const shown = open_for_user("PO");
     if (!shown) return;
     const InUse alive(shown);
@@ -275,7 +295,10 @@ void NurseryOrders::order_from(DMA nursery)
     bool is_filed = false;
     document::at_screen(shown, [&](Desk& desk) {
         if (!is_taken) return desk.give_up();
-        is_filed = desk.file();
+        // Somebody else may have sent it meanwhile: filed under the next free number this would be another nursery's.
+        const document::NumberingLock alone(dbcur, item_po::file);
+        const bool is_new = desk.text(desk.labelled("@")) == "Add:";
+        is_filed = !(is_new && find_text(dbcur, gbl->poix1[dbcur], sent.number.c_str())) && desk.file();
     });
     if (is_taken && !is_filed) return krt_tell_user(("Order " + sent.number + " is not filed.").c_str());
     queue_event(shown, KEY_QUIT);
@@ -320,24 +343,54 @@ void NurseryOrders::fax_order(DMA nursery)
     }
 }
 
+std::vector<std::string> NurseryOrders::earlier_bills() const
+{
+    std::vector<std::string> numbers;
+    const DMA order = find_text(dbcur, gbl->poix1[dbcur], sent.number.c_str());
+    if (!order) return numbers;
+    for (Walk bills(dbcur, gbl->piix5[dbcur], order); const DMA at : bills)
+        numbers.push_back(document::text_in(Record(rcred(dbcur, at)), item_pi::number));
+    return numbers;
+}
+
+bool drop_bills(Desk& desk, const std::vector<std::string>& numbers)
+{
+    return std::ranges::all_of(numbers, [&](const std::string& number) {
+        desk.enter(bill::p_NUMBER, 1, number.c_str());
+        return desk.end('D');
+    });
+}
+
+// Bills of an order that was sent before may be paid, or closed with their period. That is asked before the order
+// changes: it says what they were paid for.
+bool NurseryOrders::may_bill_anew()
+{
+    agreed_.clear();
+    const std::vector<std::string> earlier = earlier_bills();
+    if (earlier.empty()) return true;
+    const Turn turn;
+    Desk desk("PI");
+    if (rehearse_asking(desk, "Bill for order " + sent.number, [&] { return drop_bills(desk, earlier); })) {
+        agreed_ = desk.agreed();
+        return true;
+    }
+    krt_tell_user(("Order " + sent.number + " keeps its old bill, and is not sent.\r" + desk.why()).c_str());
+    return false;
+}
+
 // The nursery's bill comes with its order. One of an order that was sent before goes first, and gives back its quantities.
 // The messages are written with the new one.
 bool NurseryOrders::bill()
 {
-    const DMA order = find_text(dbcur, gbl->poix1[dbcur], sent.number.c_str());
-    std::vector<std::string> earlier;
-    for (Walk bills(dbcur, gbl->piix5[dbcur], order); const DMA at : bills)
-        earlier.push_back(document::text_in(Record(rcred(dbcur, at)), item_pi::number));
+    const std::vector<std::string> earlier = earlier_bills();
     Desk desk("PI");
-    const Record record(rcred(dbcur, order));
+    for (const std::string& question : agreed_) desk.agree_to(question.c_str());
+    const Record record(rcred(dbcur, find_text(dbcur, gbl->poix1[dbcur], sent.number.c_str())));
     const auto tell_nursery = [&] {
         return answer != 'A' || (post_items(dbcur, sent) && post_customer(dbcur, sent) && post_order(dbcur, sent));
     };
     const auto bill_anew = [&] {
-        for (const std::string& number : earlier) {
-            desk.enter(bill::p_NUMBER, 1, number.c_str());
-            if (!desk.end('D')) return false;
-        }
+        if (!drop_bills(desk, earlier)) return false;
         desk.enter(bill::p_ORDER, 1, sent.number.c_str());
         for (u16 line = 1; line <= fdlin(record, item_po::freight_total); ++line)
             desk.put(bill::p_FREIGHT, line, fdget(record, item_po::freight_total, line));
@@ -379,6 +432,8 @@ void answered(char letter)
 }
 
 }  // namespace
+
+void mail_again(const std::string& order) { begin(std::make_unique<Letter>(order)); }
 
 DMA grower_of(u16 dbcur, MMD* order, u16 line)
 {

@@ -1,8 +1,6 @@
 // An order that its user has copied from the page of an order exchange is typed into the empty sales order in front of
 // him. He looks at it and files it.
-#include <cmath>
 #include "../../document/kept.h"
-#include "../../document/unit_prices.h"
 #include "order_page.h"
 #include "partners.h"
 #include "plain_text.h"
@@ -214,8 +212,7 @@ enum : u16 {
     p_CARRIER,
     p_ITEM = 38,
     p_QUANTITY = 42,
-    p_WORDS = 44,
-    p_PRICE = 46
+    p_WORDS = 44
 };
 
 // An order that is half typed, or changed and not filed, stays as it is.
@@ -237,12 +234,6 @@ void type_order(Desk& desk, const Arrived& order)
     for (const auto& [at, field] : header)
         if (const std::string value = order.text(field); !value.empty()) desk.enter(at, 1, value.c_str());
     enter_lines(desk, order);
-    for (u16 line = 1; line <= fdlin(order.fields, f_price); ++line) {
-        const std::string price = order.text(f_price, line);
-        const int decimals = document::shows_cents(p_PRICE) ? 100 : 10000;
-        if (!price.empty())
-            desk.enter(p_PRICE, line, std::to_string(std::llround(sbtof(price.c_str()) * decimals)).c_str());
-    }
 }
 
 struct Copied {  // of the station's thread alone

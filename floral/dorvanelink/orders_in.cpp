@@ -1,6 +1,8 @@
 // A purchase order of the broker becomes a sales order here. It is offered until somebody accepts it; from then on it
 // goes its way by itself, also after a power cut, and ends in one commit with the answer to the broker.
+#include <cmath>
 #include "../../document/kept.h"
+#include "../../document/unit_prices.h"
 #include "accounting.h"
 #include "conversion.h"
 #include "entries.h"
@@ -146,6 +148,7 @@ enum : u16 {
     item = 38,
     quantity = 42,
     description = 44,
+    price = 46,
     freight = 47,
     nursery = 53,
     ship_from = 54,
@@ -190,8 +193,8 @@ void OrderIn::enter_header(document::Desk& desk)
                                                   {prompt::flags, reinterpret_cast<char*>(letters)},
                                                   {prompt::salesman, "DVFLORAL"},
                                                   {prompt::wanted, order_.text(f_arrives)}};
-    for (const auto& [at, value] : values)
-        if (!value.empty()) desk.enter(at, 1, value.c_str());
+    // Also what is empty: one that comes again has no carrier perhaps, and isn't confirmed as shipped any more.
+    for (const auto& [at, value] : values) desk.enter(at, 1, value.c_str());
     if (order_.text(f_arrives).empty()) desk.put(prompt::wanted, 1, "");  // else it would be wanted today
 }
 
@@ -255,11 +258,18 @@ void enter_lines(document::Desk& desk, const Arrived& order)
     } columns[] = {{prompt::item, f_item},       {prompt::quantity, f_quantity},    {prompt::description, f_words},
                    {prompt::freight, f_freight}, {prompt::ship_from, f_ship_from},  {prompt::second, f_second_source},
                    {prompt::nursery, f_nursery}, {prompt::cross_dock, f_cross_dock}};
-    for (u16 line = 1; line <= fdlin(order.fields, f_quantity); ++line)
+    for (u16 line = 1; line <= fdlin(order.fields, f_quantity); ++line) {
         for (const auto& [at, field] : columns)
             if (const std::string value = order.text(field, line); !value.empty()) desk.enter(at, line, value.c_str());
-    for (u16 line = 1; line <= fdlin(order.fields, f_notes); ++line)
-        desk.enter(prompt::note, line, order.text(f_notes, line).c_str());
+        if (const std::string price = order.text(f_price, line); !price.empty()) {
+            const i64 whole = document::shows_cents(prompt::price) ? 100 : 10000;
+            desk.enter(prompt::price, line, std::to_string(std::llround(sbtof(price.c_str()) * double(whole))).c_str());
+        }
+    }
+    constexpr u16 most_notes = 6;
+    for (u16 line = 1; line <= std::max(fdlin(order.fields, f_notes), most_notes); ++line)
+        if (const std::string note = order.text(f_notes, line); note != desk.text(prompt::note, line))
+            desk.enter(prompt::note, line, note.c_str());
 }
 
 // An order that comes again replaces the one on file: that must be the broker's.
@@ -299,6 +309,13 @@ Reading read_order(u16 dbcur, const Arrived& order)
     return Reading::done;
 }
 
+// They come in a file of their own, which stays while somebody has one of them open.
+static bool waits_for_items(const Arrived& order)
+{
+    const std::string items = updates_folder() + "A" + order_part(order.text(f_number).c_str()) + "I.KAV";
+    return _access(items.c_str(), 0) == 0;
+}
+
 // What was accepted and isn't entered yet goes on: also after a power cut, and as soon as what stood against it is gone.
 void make_nursery_so()
 {
@@ -309,7 +326,7 @@ void make_nursery_so()
         if (!record || fixget<u16>(record, message::kind) != message::k_order) continue;
         Arrived order;
         const std::string id = document::text_in(record, message::id);
-        if (!read(bytes_of(exchange_folder(dbcur) + id), 0, order)) continue;
+        if (!read(bytes_of(exchange_folder(dbcur) + id), 0, order) || waits_for_items(order)) continue;
         order.id = id;
         if (auto once = UnderWay::begin(id)) begin(std::make_unique<OrderIn>(std::move(order), std::move(once)));
     }

@@ -1,4 +1,5 @@
 #include "partners.h"
+#include <cmath>
 #include "rec/company.h"
 #include "rec/name.h"
 #include "rec/one.h"
@@ -76,6 +77,8 @@ void tell_no_broker(const char* more)
 }
 
 DMA name_with_id(u16 dbcur, ctext id) { return id.line().empty() ? 0 : find_text(dbcur, gbl->nameix1[dbcur], id); }
+
+i64 quantity_at(MMD* record, int field, u16 line) { return std::llround(sbtof(fdget(record, field, line)) * 10000); }
 
 std::string own_code(u16 dbcur)
 {

@@ -23,6 +23,7 @@ std::string id_of(u16 dbcur, DMA name);
 std::string name_of(u16 dbcur, DMA name);
 // Those whose search names begin so, until "take" has found enough.
 void each_name(u16 dbcur, ctext key, const std::function<bool(MMD* name, const uchar* key)>& take);
+i64 quantity_at(MMD* record, int field, u16 line);  // with four decimals
 void tell_no_broker(const char* more = "");
 
 // Where files come in, where they wait, and where those lie that nobody could read. With their closing "\".

@@ -1,6 +1,6 @@
 // A customer has paid: the nurseries whose goods he got are paid in turn, less the broker's commission, and so are those
 // who shipped them.
-#include "../../document/kept.h"
+#include "../../document/unit_prices.h"
 #include "accounting.h"
 #include "entries.h"
 #include "freight.h"
@@ -65,6 +65,17 @@ struct Payee {
 
 i64 number_in(MMD* record, int field, u16 line = 1) { return s8btd(fdget(record, field, line)); }
 
+i64 cents_of(i64 quantity, MMD* order, int cents_for_one, u16 line)
+{
+    return document::share(quantity, number_in(order, cents_for_one, line), 10'000);
+}
+
+i64 cost_of_sent(MMD* order, u16 line)
+{
+    const i64 sent = quantity_at(order, item_so::ordered, line) - quantity_at(order, item_so::open, line);
+    return document::share(sent, number_in(order, item_so::unit_price, line), 1'000'000);
+}
+
 class Payments : public Run
 {
 public:
@@ -87,7 +98,7 @@ private:
     bool read_receipt();
     DMA grower_of_item(MMD* order, DMA item) const;
     void read_memo(MMD* memo, i64 percent);
-    void read_invoice(MMD* invoice, i64 discount);
+    void read_order(DMA order, i64 discount);
     void share_out(MMD* order, const Sale& sale);
     void add_bills(DMA nursery, const Sale& sale, i64 cost);
     void add_carrier(MMD* order, const Sale& sale, i64 freight);
@@ -107,7 +118,6 @@ private:
     std::vector<std::string> errors_, checks_;
     std::vector<Payee> nurseries_, carriers_;
     Payee broker_;
-    std::set<DMA> orders_;  // each is shared out once, also when two invoices of it are paid
     DMA customer_ = 0;
     i64 received_ = 0, paid_before_ = 0, unpaid_ = 0, freight_ = 0, brokers_ = 0, extra_ = 0, rate_ = 0,
         commission_ = 0;
@@ -171,19 +181,19 @@ void Payments::read_memo(MMD* memo, i64 percent)
         errors_.push_back("ERROR: Credit Memo " + text_in(memo, item_si::number) + " is missing a Nursery ID");
 }
 
-void Payments::read_invoice(MMD* invoice, i64 discount)
+void Payments::read_order(DMA address, i64 discount)
 {
-    const DMA address = rlget(invoice, item_si::order, 1);
-    const Record order(rcred(dbcur, address));
-    if (!order || order->MMD_RCD->RCD_fl != gbl->sofile[dbcur] || !orders_.insert(address).second) return;
+    const Record order(rcredf(dbcur, address, gbl->sofile[dbcur]));
+    if (!order) return;
     i64 cost = 0, price = 0, freight = 0, brokers = 0;
     for (u16 line = 1; line <= rllin(order, item_so::item); ++line) {
-        const i64 ordered = number_in(order, item_so::ordered, line),
-                  sent = ordered - number_in(order, item_so::open, line);
-        cost += document::share(sent * number_in(order, item_so::unit_price, line), 1, 100);
-        price += ordered * number_in(order, line_price, line);
-        freight += ordered * number_in(order, line_freight, line);
-        brokers += ordered * number_in(order, line_broker, line);
+        const auto for_all = [&](int of_one) {
+            return cents_of(quantity_at(order, item_so::ordered, line), order, of_one, line);
+        };
+        cost += cost_of_sent(order, line);
+        price += for_all(line_price);
+        freight += for_all(line_freight);
+        brokers += for_all(line_broker);
     }
     Sale sale = sale_of(order);
     const i64 left = (price ? price : cost) - freight - brokers - discount;
@@ -217,8 +227,7 @@ void Payments::share_out(MMD* order, const Sale& sale)
     for (u16 line = 1; line <= rllin(order, item_so::item); ++line) {
         const DMA nursery = rlget(order, item_so::item, line) ? grower_of(dbcur, order, line) : 0;
         if (!nursery) continue;
-        const i64 sent = number_in(order, item_so::ordered, line) - number_in(order, item_so::open, line);
-        const i64 cost = document::share(sent * number_in(order, item_so::unit_price, line), 1, 100);
+        const i64 cost = cost_of_sent(order, line);
         const auto known =
             std::find_if(growers.begin(), growers.end(), [&](const auto& grower) { return grower.first == nursery; });
         if (known != growers.end())
@@ -248,10 +257,9 @@ void Payments::add_bills(DMA nursery, const Sale& sale, i64 cost)
         if (!total) {
             const Record order(rcred(dbcur, address));
             for (u16 line = 1; line <= fdlin(order, item_po::ordered); ++line)
-                total +=
-                    document::share((number_in(order, item_po::ordered, line) - number_in(order, item_po::open, line)) *
-                                        number_in(order, item_po::unit_cost, line),
-                                    1, 100);
+                total += document::share(
+                    quantity_at(order, item_po::ordered, line) - quantity_at(order, item_po::open, line),
+                    i64(document::filed_price(fdget(order, item_po::unit_cost, line))), 1'000'000);
         }
         if (total != cost)
             errors_.push_back("ERROR: " + name + "\rPurchase invoice " + called +
@@ -281,14 +289,26 @@ bool Payments::read_receipt()
                       usual = setting("defaultcommission");
     constexpr i64 five_percent = 500;
     rate_ = !own_rate.empty() ? s8btd(own_rate.c_str()) : !usual.empty() ? s8btd(usual.c_str()) : five_percent;
+    std::vector<std::pair<DMA, i64>> orders;  // each once, with the discount on all of its invoices
+    std::vector<u16> memos;                   // lines; they stand behind what they are taken off
     for (u16 line = 1; line <= rllin(receipt, cr::document); ++line) {
-        const Record paid(rcred(dbcur, rlget(receipt, cr::document, line)));
-        if (!paid || paid->MMD_RCD->RCD_fl != gbl->sifile[dbcur]) continue;
-        if (amount(cr::line, line) > 0 || fixget<u16>(paid, item_si::status) & doc::f_memo)
-            read_memo(paid, number_in(receipt, cr::disc_percent, line));
+        const Record paid(rcredf(dbcur, rlget(receipt, cr::document, line), gbl->sifile[dbcur]));
+        if (!paid) continue;
+        if (amount(cr::line, line) > 0 || fixget<u16>(paid, item_si::status) & doc::f_memo) {
+            memos.push_back(line);
+            continue;
+        }
+        const DMA order = rlget(paid, item_si::order, 1);
+        const auto known = std::ranges::find(orders, order, &std::pair<DMA, i64>::first);
+        const i64 discount = amount(cr::disc_line, line);
+        if (known == orders.end())
+            orders.emplace_back(order, discount);
         else
-            read_invoice(paid, amount(cr::disc_line, line));
+            known->second += discount;
     }
+    for (const auto& [order, discount] : orders) read_order(order, discount);
+    for (const u16 line : memos)
+        read_memo(Record(rcred(dbcur, rlget(receipt, cr::document, line))), number_in(receipt, cr::disc_percent, line));
     return true;
 }
 

@@ -1,7 +1,9 @@
 #include "post.h"
 #include "entries.h"
+#include "mail.h"
 #include "new_files.h"
 #include "partners.h"
+#include "readers.h"
 #include "rec/name.h"
 #include "sending.h"
 #include "unseen.h"
@@ -46,15 +48,32 @@ struct Waiting {
     u32 next_try;
 };
 
-// The oldest message to that partner: none goes before it.
+// The oldest message to that partner that lies at this computer: none goes before it.
 std::optional<Waiting> oldest(u16 dbcur, DMA partner)
 {
     const Record index(ixopen(dbcur, message::file, 2));
-    for (Walk found(dbcur, index, u16(message::s_waiting), partner); const DMA at : found) {
-        const Record record(rcred(dbcur, at));
-        return Waiting{at, record ? fixget<u32>(record, message::next_try) : 0};
-    }
+    for (Walk found(dbcur, index, u16(message::s_waiting), partner); const DMA at : found)
+        if (const Record record(rcred(dbcur, at)); record && !lies_elsewhere(dbcur, record))
+            return Waiting{at, fixget<u32>(record, message::next_try)};
     return {};
+}
+
+// Sent again since then, perhaps from another computer: the older one would take the newer one's place at the partner.
+bool is_replaced(u16 dbcur, DMA address, MMD* waiting)
+{
+    const Record index(ixopen(dbcur, message::file, 3));
+    const std::string name = document::text_in(waiting, message::name);
+    uchar key[64];
+    std::memset(key, 0xFF, sizeof key);
+    for (DMA at = ixstep(dbcur, index, key, -1); at && at != address; at = ixstep(dbcur, index, key, -1)) {
+        const Record newer(rcred(dbcur, at));
+        const u16 state = newer ? fixget<u16>(newer, message::state) : u16(0);
+        if ((state == message::s_waiting || state == message::s_sent) &&
+            document::text_in(newer, message::name) == name &&
+            rlget(newer, message::partner, 1) == rlget(waiting, message::partner, 1))
+            return true;
+    }
+    return false;
 }
 
 std::vector<DMA> partners_waiting(u16 dbcur)
@@ -71,8 +90,6 @@ std::vector<DMA> partners_waiting(u16 dbcur)
 }
 
 bool goes_on() { return gbl->quit != 3; }
-
-bool is_there(const std::string& path) { return _access(path.c_str(), 0) == 0; }
 
 // What the user reads meanwhile, where he waits for it.
 class Told
@@ -124,16 +141,13 @@ std::string send(u16 dbcur, MMD* record)
     return pf_send(&file, why, sizeof why) ? "" : why;
 }
 
-enum class Sent { yes, no, elsewhere };
-
-// Each is a commit of its own. Another station that has the record is sending it.
-Sent send_one(u16 dbcur, DMA address, std::string& why)
+// Each is a commit of its own. False: it waits, or another station that has the record is sending it.
+bool send_one(u16 dbcur, DMA address, std::string& why)
 {
     Record record(rcredl(dbcur, address));
-    if (!record || fixget<u16>(record, message::state) != message::s_waiting) return Sent::elsewhere;
+    if (!record || fixget<u16>(record, message::state) != message::s_waiting) return false;
+    if (is_replaced(dbcur, address, record)) return rcdel(dbcur, record.release()), krt_commit() != 0;
     const DMA partner = rlget(record, message::partner, 1);
-    const std::string path = file_of(dbcur, document::text_in(record, message::id));
-    if (!is_there(path)) return Sent::elsewhere;  // of a copy of the company on another computer
     why = send(dbcur, record);
     const bool has_arrived = why.empty();
     if (has_arrived) {
@@ -147,7 +161,7 @@ Sent send_one(u16 dbcur, DMA address, std::string& why)
     fdputf(record, message::why, 1, why.c_str());
     rcwrtd(dbcur, record.release());
     krt_commit();
-    return has_arrived ? Sent::yes : Sent::no;
+    return has_arrived;
 }
 
 std::string send_all_to(u16 dbcur, DMA partner, bool at_once)
@@ -155,12 +169,17 @@ std::string send_all_to(u16 dbcur, DMA partner, bool at_once)
     std::string why;
     while (const auto next = oldest(dbcur, partner)) {
         if (!at_once && next->next_try > now()) break;
-        if (!goes_on() || send_one(dbcur, next->record, why) != Sent::yes) break;
+        if (!goes_on() || !send_one(dbcur, next->record, why)) break;
     }
     return why;
 }
 
 }  // namespace
+
+bool lies_elsewhere(u16 dbcur, MMD* waiting)
+{
+    return _access(file_of(dbcur, document::text_in(waiting, message::id)).c_str(), 0) != 0;
+}
 
 bool post(u16 dbcur, const Outgoing& letter)
 {
@@ -187,6 +206,7 @@ bool send_now(u16 dbcur, DMA partner)
     {
         const LockWord lock(sending);
         why = send_all_to(dbcur, partner, true);
+        if (why.empty() && goes_on() && oldest(dbcur, partner)) why = "another station is sending to this partner";
     }
     if (!why.empty())
         krt_tell_user(("FTP: An error occured while sending file\r" + why + ". It will be sent later.").c_str());
@@ -229,13 +249,12 @@ bool write_file_whole(const std::string& path, const std::string& bytes)
     return is_whole;
 }
 
-std::string bytes_of(const std::string& path)
+std::string bytes_of(const std::string& path, u32 most)
 {
-    u64 size = 0;
     std::string bytes;
-    const HANDLE file = open_file(path.c_str(), 0);
+    const HANDLE file = pf_open_plain(path.c_str());
     if (file == INVALID_HANDLE) return bytes;
-    if (pf_file_info(path.c_str(), &size, nullptr)) bytes.resize(size);
+    if (const u32 size = GetFileSize(file, nullptr); size <= most) bytes.resize(size);
     if (read_file(file, bytes.data(), u32(bytes.size())) != i32(bytes.size())) bytes.clear();
     CloseHandle(file);
     return bytes;
@@ -260,7 +279,7 @@ void take_again(u16 dbcur, DMA address, MMD* aside)
 {
     const std::string name = document::text_in(aside, message::name), folder = updates_folder();
     const std::string kept = exchange_folder(dbcur) + "ASIDE\\" + document::text_in(aside, message::id);
-    if (folder.empty() || !CopyFileA(kept.c_str(), (folder + name).c_str(), 1))
+    if (folder.empty() || bytes_of(kept).empty() || !CopyFileA(kept.c_str(), (folder + name).c_str(), 1))
         return void(::message(MSGF_NOTE, "It can't be taken again: there is a file of that name."));
     if (MMD* const record = rcredl(dbcur, address)) rcdel(dbcur, record);
     if (krt_commit()) delete_file(kept.c_str());
@@ -271,11 +290,19 @@ void take_again(u16 dbcur, DMA address, MMD* aside)
 void send_again(u16 dbcur, DMA address)
 {
     const Record record(rcred(dbcur, address));
-    const u16 state = record ? fixget<u16>(record, message::state) : u16(0);
-    if (state == message::s_waiting) send_now(dbcur, rlget(record, message::partner, 1));
+    if (!record) return;
+    const u16 state = fixget<u16>(record, message::state);
+    if (fixget<u16>(record, message::kind) == message::k_letter)
+        return mail_again(document::text_in(record, message::about));
+    if (state == message::s_waiting) {
+        if (lies_elsewhere(dbcur, record)) return void(::message(MSGF_NOTE, words_of_elsewhere));
+        send_now(dbcur, rlget(record, message::partner, 1));
+    }
     if (state == message::s_sent) send_as_new(dbcur, record);
     if (state == message::s_aside) take_again(dbcur, address, record);
     if (state == message::s_accepted) make_nursery_so();
+    if (state == message::s_offered)
+        take_prices(dbcur, address, bytes_of(file_of(dbcur, document::text_in(record, message::id))));
 }
 
 bool was_done(u16 dbcur, const Arrived& arrived)
@@ -285,12 +312,12 @@ bool was_done(u16 dbcur, const Arrived& arrived)
     const Record known(rcred(dbcur, find_text(dbcur, index, arrived.id.c_str())));
     if (!known) return false;
     const u16 state = fixget<u16>(known, message::state);
-    return state == message::s_done || state == message::s_accepted;
+    return state == message::s_done || state == message::s_accepted || state == message::s_offered;
 }
 
-bool keep_as(u16 dbcur, const Arrived& arrived, u16 state, DMA partner, ctext about)
+bool keep_as(u16 dbcur, const Arrived& arrived, u16 state, DMA partner, ctext about, ctext why)
 {
-    return write_record(dbcur, arrived.id, arrived.kind, state, partner, nullptr, about);
+    return write_record(dbcur, arrived.id, arrived.kind, state, partner, nullptr, about, why);
 }
 
 bool keep_bytes(u16 dbcur, const Arrived& arrived)

@@ -21,15 +21,19 @@ bool post(u16 dbcur, const Outgoing& message);
 bool send_now(u16 dbcur, DMA partner);
 
 void send_waiting(u16 dbcur);  // what is due
+// Of a company on a server each computer sends what was filed there. One that came from a backup has lost it.
+bool lies_elsewhere(u16 dbcur, MMD* waiting);
+constexpr const char* words_of_elsewhere = "It lies at another computer, or is lost. Send its document again";
 void drop_forgotten_files(u16 dbcur);
-std::string bytes_of(const std::string& path);                             // empty = it can't be read
+// Never what a link leads to: partners put files beside ours. Empty = it can't be read, or is larger.
+std::string bytes_of(const std::string& path, u32 most = 0xFFFFFFFE);
 bool write_file_whole(const std::string& path, const std::string& bytes);  // through to the disk
 void send_again(u16 dbcur, DMA record);
 
 // ---- What came in. All of it belongs to the calling step.
 bool was_done(u16 dbcur, const Arrived& message);
 // False: that could not be written.
-bool keep_as(u16 dbcur, const Arrived& message, u16 state, DMA partner, ctext about);
+bool keep_as(u16 dbcur, const Arrived& message, u16 state, DMA partner, ctext about, ctext why = nullptr);
 
 // Steps of a run that must not happen twice, as a check or a label job: kept in their own commit.
 bool keep_bytes(u16 dbcur, const Arrived& message);  // beside the company, until what it asks for is done

@@ -36,7 +36,16 @@ constexpr Carried item_fields[] = {{1, inv::number},    {2, inv::description}, {
                                    {10, inv::category}, {11, inv::unit},       {12, inv::x30}};
 // Several values in one line of the message, a line each in the item.
 constexpr Carried item_lists[] = {
-    {3, inv::codes}, {5, inv::price}, {15, inv::part_text}, {16, inv::part_quantity}, {17, inv::part_extra}};
+    {3, inv::codes}, {15, inv::part_text}, {16, inv::part_quantity}, {17, inv::part_extra}};
+constexpr i32 sent_prices = 5;
+
+// A nursery sells to others, too: prices of its own stay until somebody there has agreed to those of the broker.
+bool has_own_prices(MMD* item, std::string sent)
+{
+    while (sent.ends_with(by_caret)) sent.pop_back();
+    const std::string own = joined(item, inv::price, by_caret);
+    return !own.empty() && own != sent;
+}
 
 void put_photos(MMD* item, const std::string& names)
 {
@@ -59,13 +68,18 @@ void put_links(MMD* record, u16 relation, const std::string& ids, const std::fun
     }
 }
 
-bool take_item(u16 dbcur, const Arrived& message, u16 line)
+bool take_item(u16 dbcur, const Arrived& message, u16 line, bool& keeps_prices)
 {
     const std::string id = message.text(1, line);
     Record item(record_for(dbcur, inv::file, item_numbered(dbcur, id)));
     if (!item) return false;
     for (const Carried& field : item_fields) fdputf(item, field.to, 1, message.text(field.from, line).c_str());
     for (const Carried& list : item_lists) put_parted(item, list.to, message.text(list.from, line), by_caret);
+    const std::string prices = message.text(sent_prices, line);
+    if (has_own_prices(item, prices))
+        keeps_prices = true;
+    else
+        put_parted(item, inv::price, prices, by_caret);
     put_links(item, inv::source, message.text(4, line), [&](auto& name) { return name_with_id(dbcur, name.c_str()); });
     put_links(item, inv::part, message.text(14, line), [&](auto& part) { return item_numbered(dbcur, part); });
     put_photos(item, message.text(13, line));
@@ -172,7 +186,7 @@ bool confirm_line(u16 dbcur, const Arrived& message, u16 line)
     if (!from || !address) return true;
     Record record(rcredl(dbcur, address));
     if (!record) return false;
-    for (u16 at = 1; *fdget(record, item_so::ordered, at) && *fdget(record, item_so::ordered, at) != 255; ++at) {
+    for (u16 at = 1; at <= rllin(record, item_so::item); ++at) {  // words stand between the goods
         if (rlget(record, item_so::nursery, at) != from && rlget(record, item_so::ship_from, at) != from) continue;
         constexpr Carried values[] = {
             {11, item_so::confirmed_a}, {12, item_so::confirmed_b}, {13, item_so::confirmed_c}};
@@ -185,10 +199,51 @@ bool confirm_line(u16 dbcur, const Arrived& message, u16 line)
 
 Reading read_items(u16 dbcur, const Arrived& message)
 {
+    bool keeps_prices = false;
     // Parts come before the kits that name them.
     for (u16 line = 1; !message.text(1, line).empty(); ++line)
-        if (!take_item(dbcur, message, line)) return Reading::waits;
-    return keep_as(dbcur, message, message::s_done, broker(dbcur), nullptr) ? Reading::done : Reading::waits;
+        if (!take_item(dbcur, message, line, keeps_prices)) return Reading::waits;
+    if (keeps_prices && !keep_bytes(dbcur, message)) return Reading::waits;
+    const u16 state = keeps_prices ? message::s_offered : message::s_done;
+    const char* const why = keeps_prices ? "your own prices stay" : nullptr;
+    return keep_as(dbcur, message, state, broker(dbcur), nullptr, why) ? Reading::done : Reading::waits;
+}
+
+// "PEONY 3 in place of 1.2", for each item that has other prices.
+static std::string other_prices(u16 dbcur, const Arrived& items)
+{
+    constexpr size_t most = 700;
+    std::string list;
+    for (u16 line = 1; !items.text(1, line).empty() && list.size() < most; ++line) {
+        const Record item(rcred(dbcur, item_numbered(dbcur, items.text(1, line))));
+        const std::string sent = items.text(sent_prices, line);
+        if (item && has_own_prices(item, sent))
+            list += "\r" + items.text(1, line) + "  " + with_point(s8btd(sent.c_str())) + " in place of " +
+                    with_point(s8btd(fdget(item, inv::price, 1)));
+    }
+    return list;
+}
+
+void take_prices(u16 dbcur, DMA address, const std::string& bytes)
+{
+    Arrived items;
+    if (!read(bytes, 0, items)) return void(::message(MSGF_NOTE, "They came long ago."));
+    const std::string others = other_prices(dbcur, items);
+    if (!others.empty() &&
+        !(noyes(MSGF_BOX | MSGF_QUESTION, ("Take over the broker's prices" + others).c_str()) & 0xFF))
+        return;
+    for (u16 line = 1; !others.empty() && !items.text(1, line).empty(); ++line) {
+        Record item(rcredl(dbcur, item_numbered(dbcur, items.text(1, line))));
+        if (!item) return document::tell_locked(krt_locked_by()), krt_rollback();
+        put_parted(item, inv::price, items.text(sent_prices, line), by_caret);
+        rcwrtd(dbcur, item.release());
+    }
+    if (MMD* const record = rcredl(dbcur, address)) {
+        fixput<u16>(record, message::state, message::s_done);
+        fdputf(record, message::why, 1, "");
+        rcwrtd(dbcur, record);
+    }
+    krt_commit();
 }
 
 Reading read_customer(u16 dbcur, const Arrived& message)
@@ -203,7 +258,9 @@ Reading read_customer(u16 dbcur, const Arrived& message)
 
 Reading read_reply(u16 dbcur, const Arrived& message)
 {
-    const DMA address = find_text(dbcur, gbl->poix1[dbcur], message.order.c_str());
+    // An answer always says "DV", also about a number without.
+    DMA address = find_text(dbcur, gbl->poix1[dbcur], message.order.c_str());
+    if (!address && message.order.size() > 2) address = find_text(dbcur, gbl->poix1[dbcur], message.order.c_str() + 2);
     if (!address) {
         krt_tell_user(("Can't find PO #" + message.order + " to mark it as confirmed.").c_str());
         return Reading::done;

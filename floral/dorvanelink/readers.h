@@ -9,6 +9,7 @@ namespace partners
 enum class Reading : u8 { done, waits, refused, of_others, not_printed };  // from the third on they are put aside
 
 Reading read_items(u16 dbcur, const Arrived& message);
+void take_prices(u16 dbcur, DMA record, const std::string& bytes);  // of its items, when its user says so
 Reading read_customer(u16 dbcur, const Arrived& message);
 Reading read_reply(u16 dbcur, const Arrived& message);
 Reading read_confirmations(u16 dbcur, const Arrived& message);

@@ -164,19 +164,33 @@ bool file_asking(document::Desk& desk, const std::string& what, const std::funct
     }
 }
 
-bool replace_asking(document::Desk& desk, const std::string& what, const std::function<bool()>& work)
+// Each yes begins it anew.
+static bool asking(document::Desk& desk, const std::string& what, const std::function<bool()>& attempt)
 {
     for (;;) {
         desk.refused();
-        {
-            document::Together all;
-            if (work()) return all.land();
-        }
+        if (attempt()) return true;
         const std::string question = desk.refused();
         if (question.empty() || !agrees(what + ":\r" + question)) return false;
         desk.agree_to(question.c_str());
         desk.give_up();
     }
+}
+
+bool replace_asking(document::Desk& desk, const std::string& what, const std::function<bool()>& work)
+{
+    return asking(desk, what, [&] {
+        document::Together all;
+        return work() && all.land();
+    });
+}
+
+bool rehearse_asking(document::Desk& desk, const std::string& what, const std::function<bool()>& work)
+{
+    return asking(desk, what, [&] {
+        const document::Together nothing_lands;
+        return work();
+    });
 }
 
 Run* find_run_of_popup()

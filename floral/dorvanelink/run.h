@@ -49,6 +49,8 @@ bool file_asking(document::Desk& desk, const std::string& what, const std::funct
 
 // The same for several records that replace others: all of it lands together, or all stays as it was.
 bool replace_asking(document::Desk& desk, const std::string& what, const std::function<bool()>& work);
+// Asks all that the work would ask, and does nothing of it. What he has agreed to stands in the desk.
+bool rehearse_asking(document::Desk& desk, const std::string& what, const std::function<bool()>& work);
 
 Run* find_run_of_popup();
 template <class Kind>

@@ -1,5 +1,5 @@
 #include "writers.h"
-#include "../../document/kept.h"
+#include "../../document/unit_prices.h"
 #include "partners.h"
 #include "rec/ar.h"
 #include "rec/inv.h"
@@ -200,6 +200,8 @@ bool post_order(u16 dbcur, const SentOrder& order)
     for (u16 line = 1; line <= fdlin(record, item_po::ordered); ++line) {
         const Record item(rcred(dbcur, rlget(record, item_po::item, line)));
         fdputf(fields, f_item, line, document::text_in(item, inv::number).c_str());
+        const i64 price = i64(document::filed_price(fdget(record, item_po::unit_cost, line)));
+        if (item) fdputf(fields, f_price, line, with_point(price).c_str());
         if (line > order.lines.size()) continue;
         const SentOrder::Line& links = order.lines[line - 1u];
         fdputf(fields, f_ship_from, line, id_of(dbcur, links.second_nursery).c_str());
