@@ -1,7 +1,11 @@
 // Purchase invoices on their way into the books.
 #include "bills.h"
 #include "billed.h"
+#include "payments.h"
+#include "rec/ap.h"
 #include "rec/doc.h"
+#include "rec/name.h"
+#include "rec/pi.h"
 
 namespace trade
 {
@@ -74,19 +78,58 @@ void list_bill(const Posted& m, PickList& list, DMA address, const Filed& filed,
                        bill.is_settled ? "PAID" : "OPEN", amount.c_str()});
 }
 
-void warn_of_same_bill(u16 dbcur, ctext number, DMA vendor, DMA own)
+bool warn_of_same_bill(u16 dbcur, ctext number, DMA vendor, DMA own)
 {
     const std::string typed(number.line());
-    if (typed.empty() || !vendor) return;
+    if (typed.empty() || !vendor) return false;
+    const auto is_his = [=](DMA address) {
+        const Record entry(rcredf(dbcur, address, gbl->tjfile[dbcur]));
+        return entry && rlget(entry, rec::tj::name, 1) == vendor;
+    };
     for (Walk same(dbcur, gbl->piix4[dbcur], ctext(typed.c_str())); const DMA at : same) {
         const Record other(at == own ? nullptr : rcredf(dbcur, at, gbl->pifile[dbcur]));
-        if (!other || fixget<u16>(other, rec::item_pi::status) & (rec::doc::f_void | rec::doc::f_memo)) continue;
-        const Record entry = entry_of(dbcur, other);
-        if (!entry || rlget(entry, rec::tj::name, 1) != vendor) continue;
-        const std::string filed = text_in(other, rec::item_pi::number);
+        if (!other || fixget<u16>(other, rec::pi::status) & (rec::doc::f_void | rec::doc::f_memo)) continue;
+        if (!std::ranges::any_of(entries_for(dbcur, other, vendor), is_his)) continue;
+        const std::string filed = text_in(other, rec::pi::number);
         message(MSGF_TIMED, ("Invoice " + typed + " of this vendor is on file already: " + filed).c_str());
-        return;
+        return true;
     }
+    return false;
+}
+
+// ---- Its head
+
+void enter_vendor_number(Posted& bill, const BillHead& head)
+{
+    if (!on_screen(head.number) || is_looked_for(bill) || change_refused(bill)) return;
+    for (u16 line = 1; line <= rllin(nullptr, head.vendors); ++line)
+        if (warn_of_same_bill(bill.dbcur, text_of(head.number), rlget(nullptr, head.vendors, line), bill.block.address))
+            return;
+}
+
+static bool is_on_hold(u16 dbcur, DMA address)
+{
+    const Record name(address ? rcredf(dbcur, address, gbl->namefile[dbcur]) : nullptr);
+    const Record vendor = name ? linked(dbcur, name, rec::name::vendor) : Record();
+    return vendor && CheckFlagString(fdget(vendor, rec::ap::codes, 0), "A");
+}
+
+bool follow_hold(Posted& bill, const BillHead& head, u16 line, DMA left)
+{
+    const DMA now = rlget(nullptr, head.vendors, line);
+    if (now == left) return true;
+    bool others = false;
+    for (u16 other = 1; other <= rllin(nullptr, head.vendors); ++other)
+        others |= other != line && is_on_hold(bill.dbcur, rlget(nullptr, head.vendors, other));
+    u32 letters = typed_status(bill);
+    if (!others && is_on_hold(bill.dbcur, left)) letters &= ~u32(rec::pi::f_hold);
+    const bool asks = !(letters & rec::pi::f_hold) && is_on_hold(bill.dbcur, now);
+    const bool agrees = !asks || user_agrees(
+                                     "?All invoices for this vendor will be flagged 'Hold for\xFE"
+                                     "authorization'. Continue with this vendor");
+    if (asks && agrees) letters |= rec::pi::f_hold;
+    if (letters != typed_status(bill)) set(bill.pmt.p_FL, letters ? ctext(flagtb(letters)) : "");
+    return agrees;
 }
 
 }  // namespace trade

@@ -3,6 +3,7 @@
 #pragma once
 #include "goods.h"
 #include "../document/posted.h"
+#include "vendors.h"
 #include "rec/item_pi.h"
 
 #pragma GCC visibility push(default)
@@ -36,7 +37,32 @@ PickList list_of_bills(PWS* pws);
 void list_bill(const Posted& m, PickList& list, DMA address, const Filed& filed, const ListedBill& bill);
 
 // A bill that comes twice would be paid twice. The vendor's own number tells; own: the bill on the screen.
-void warn_of_same_bill(u16 dbcur, ctext number, DMA vendor, DMA own = 0);
+bool warn_of_same_bill(u16 dbcur, ctext number, DMA vendor, DMA own = 0);
+
+// ---- What a bill says at its head of whom it is from, whoever enters it
+
+struct BillHead {
+    u16 number, vendors;  // prompts: his own number of it, and he himself, or the column of all that are owed
+};
+void enter_vendor_number(Posted& bill, const BillHead& head);
+// Bills of vendors on hold wait for authorization, as long as one of those stands there. left: who stood on that line
+// before. False: the clerk thinks better of it.
+bool follow_hold(Posted& bill, const BillHead& head, u16 line, DMA left);
+// What checks have paid isn't paid at once as well: then its terms stay.
+template <class Take, class AtOnce>
+void change_terms(const Posted& bill, const std::string& before, const std::string& now, bool has_payments, Take take,
+                  AtOnce is_paid_at_once);
+
+bool refuses_cash_terms(const Posted& m, bool was_paid_at_once, bool is_paid_at_once, bool has_payments);
+
+template <class Take, class AtOnce>
+void change_terms(const Posted& bill, const std::string& before, const std::string& now, bool has_payments, Take take,
+                  AtOnce is_paid_at_once)
+{
+    const bool was_paid_at_once = is_paid_at_once();
+    take(now);
+    if (refuses_cash_terms(bill, was_paid_at_once, is_paid_at_once(), has_payments)) take(before);
+}
 
 }  // namespace trade
 #pragma GCC visibility pop

@@ -47,7 +47,6 @@ LineRun run_over(std::initializer_list<u16> columns)
 void HayBill::read_accounts()
 {
     MMD* const company = bill_.company_defaults;
-    bill_.line_gl = company_account(company, rec::company::l_expense);
     bill_.inventory_gl = company_account(company, rec::company::l_inventory);
     bill_.freight_gl = company_account(company, rec::company::l_freight);
 }
@@ -55,6 +54,7 @@ void HayBill::read_accounts()
 void HayBill::put_defaults()
 {
     bill_.paid = 0;
+    bill_.line_gl = usual_expense({}, bill_.company_defaults);
     bill_.owed.read(bill_.company_defaults);
     set_account(columns_.p_FC, 0, bill_.freight_gl);
     take_terms(fdget(bill_.company_defaults, rec::company::values, rec::company::l_vendor_terms));
@@ -139,23 +139,28 @@ void HayBill::take_terms(ctext terms)
     terms_changed();
 }
 
-Agreed HayBill::take_party(MMD* vendor)
+void HayBill::change_terms(const std::string& terms)
 {
-    const Agreed agreed = agreed_with(vendor);
+    trade::change_terms(
+        *this, text_in(nullptr, columns_.p_TR), terms, bill_.paid,
+        [this](const std::string& text) { take_terms(text.c_str()); }, [this] { return is_paid_at_once(); });
+}
+
+void HayBill::take_party(MMD* vendor, bool is_other)
+{
     if (!vendor)
         take_terms("CASH");
-    else if (!bill_.record)
-        take_terms(terms_of(agreed, bill_.company_defaults).c_str());
-    return agreed;
+    else if (is_other || !bill_.record)
+        change_terms(terms_of(agreed_with(vendor), bill_.company_defaults));
+    enter_vendor_number();
 }
 
 void HayBill::enter_terms()
 {
     if (is_looked_for(*this) || change_refused(*this)) return;
-    const bool was_paid_at_once = is_paid_at_once();
-    const std::string before(ctext(pws->G_old_kout).line());
-    take_terms(text_of(columns_.p_TR));
-    if (refuses_cash_terms(*this, was_paid_at_once, is_paid_at_once(), bill_.paid)) take_terms(before.c_str());
+    const std::string typed = text_in(nullptr, columns_.p_TR);
+    set(columns_.p_TR, pws->G_old_kout);
+    change_terms(typed);
     show_totals();
 }
 

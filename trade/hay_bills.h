@@ -1,7 +1,7 @@
 // Purchase invoices of both hay editions: terms and accounts, and what farmers and truckers have got of them.
 #pragma once
 #include "owed_parts.h"
-#include "vendors.h"
+#include "bills.h"
 #include "rec/doc.h"
 #include "rec/hay_pi.h"
 
@@ -72,6 +72,7 @@ public:
     void read_accounts();  // of the company
 
     void enter_number();
+    void enter_vendor_number() { trade::enter_vendor_number(*this, head()); }
     void enter_terms();
     void enter_account();
 
@@ -82,7 +83,9 @@ protected:
 
     bool is_paid_at_once() const { return bill_.gblterms.terms_flags & TERMS_CASH; }
     void take_terms(ctext terms);
-    Agreed take_party(MMD* vendor);  // null: he is none, and paid in cash
+    BillHead head() const { return {columns_.p_VI, columns_.p_NM}; }
+    void change_terms(const std::string& terms);
+    void take_party(MMD* vendor, bool is_other);  // null: he is none, and paid in cash
     // He has got money for this invoice: without him, that would have paid somebody else. Refused.
     bool leaves_paid_names();
     bool lacks_total_account();

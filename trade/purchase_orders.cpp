@@ -55,18 +55,13 @@ void start_purchase_orders(std::span<const Prompt> table, ctext version)
 
 // ---- An empty one
 
-GL PurchaseOrder::usual_expense(const Agreed& agreed) const
-{
-    return own_or_company(agreed.expense, own_.company_defaults, rec::company::l_expense);
-}
-
 void PurchaseOrder::put_defaults()
 {
     set(p_.p_SD, own_.dateS);
     set(p_.p_TR, fdget(own_.company_defaults, rec::company::values, rec::company::l_vendor_terms));
     read_terms(head(), own_.terms);
     set_account(p_.p_TA, 0, own_.owed.of(own_.terms));
-    own_.expense = usual_expense({});
+    own_.expense = usual_expense({}, own_.company_defaults);
     offer_ship_to(*this, head(), nullptr, false);
 }
 
@@ -86,7 +81,7 @@ void PurchaseOrder::show_own()
     const Record vendor = linked(dbcur, vendor_name, rec::name::vendor);
     offer_ship_to(*this, head(), vendor, false);
     if (!vendor) return;
-    own_.expense = usual_expense(agreed_with(vendor));
+    own_.expense = usual_expense(agreed_with(vendor), own_.company_defaults);
 }
 
 void PurchaseOrder::shown()
@@ -244,7 +239,7 @@ void PurchaseOrder::enter_name()
     if (own_.record)  // an order keeps what was agreed
         offer_ship_to(*this, head(), vendor, false);
     else
-        take_usual(usual_expense(take_vendor(*this, head(), vendor, own_.terms, own_.owed)));
+        take_usual(usual_expense(take_vendor(*this, head(), vendor, own_.terms, own_.owed), own_.company_defaults));
 }
 
 // ---- Terms and the account of the total

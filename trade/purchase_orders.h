@@ -97,7 +97,6 @@ public:
 
 private:
     VendorHead head() const { return {p_.p_ST, p_.p_TR, p_.p_SV, p_.p_TA}; }
-    GL usual_expense(const Agreed& agreed) const;  // his, or everybody's
     Quantity counted(u16 line) const override;
     void typed(u16 column, u16 line) override;
     bool is_ordered() const override { return true; }

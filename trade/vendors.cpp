@@ -25,6 +25,11 @@ std::string terms_of(const Agreed& agreed, MMD* company)
     return agreed.terms.empty() ? text_in(company, rec::company::values, rec::company::l_vendor_terms) : agreed.terms;
 }
 
+GL usual_expense(const Agreed& agreed, MMD* company)
+{
+    return own_or_company(agreed.expense, company, rec::company::l_expense);
+}
+
 bool deals_despite_hold(MMD* vendor)
 {
     if (!CheckFlagString(fdget(vendor, rec::ap::codes, 0), "A")) return true;

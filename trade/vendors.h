@@ -14,6 +14,7 @@ struct Agreed {  // empty where he has nothing of his own
 };
 Agreed agreed_with(MMD* vendor);
 std::string terms_of(const Agreed& agreed, MMD* company);  // else the usual ones
+GL usual_expense(const Agreed& agreed, MMD* company);      // of the next line: his, or everybody's
 
 // Who may do so is asked; others are refused. False: he is left alone.
 bool deals_despite_hold(MMD* vendor);

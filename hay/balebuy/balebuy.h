@@ -19,7 +19,6 @@ struct BalebuyStatic : trade::hay_bill_static {
     balebuy::Prompts pmt;
     GL scalefee_gl;
     DMA checksumDMA;  // typed for scripts of an installation
-    u16 hold_flag;    // a farmer's invoices wait for authorization
 };
 
 namespace balebuy
@@ -33,7 +32,6 @@ public:
     explicit HayPurchase(PWS* pws);
 
     void look_up(u16 prompt) override;
-    void put_defaults() override;
     void put_further_defaults() override;
     void show_own() override;
     void shown() override;
@@ -43,7 +41,6 @@ public:
     bool reverses_in_pairs() const override { return true; }
     bool write_own() override;
     bool take_back(document::Fate fate) override;
-    void keep_copy() override;
     u16 cursor() const override { return p_.p_NM; }
     i32 search_beside(const document::Filed& filed, const document::Mapped& row) override;
 
@@ -64,7 +61,7 @@ private:
     void show_due_day();
     void enter_farmer();
     void enter_trucker();
-    bool take_farmer(MMD* name, u16 line);
+    bool take_farmer(MMD* name, u16 line, DMA before);
     bool is_mixed(bool is_vendor, u16 line) const;
     void typed(u16 column, u16 line);
     void price_line(u16 line);

@@ -23,5 +23,6 @@ static const krt_export table[] = {
     SHARED_ENTRY(23, did_it_change),
     SHARED_ENTRY(24, superedit_tj),
     SHARED_ENTRY(25, say_void),
+    ENTRY_AS(26, "vendorinvoice", Shared::run<&HayPurchase::enter_vendor_number>),
 };
 EXPORTS("balebuy", 123, 123, table)

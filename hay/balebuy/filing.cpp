@@ -135,7 +135,6 @@ bool HayPurchase::write_own()
     MMD* const bill = own_.record;
     placed_ = Placing(*this, account_at(p_.p_TN, 0));
     empty_relation(bill, POSTED_ENTRIES);
-    if (own_.hold_flag) fixput<u16>(bill, hay::status, u16(fixget<u16>(bill, hay::status) | hay::f_hold));
     store_linked(bill, hay::from_stack, p_.p_IN);
     store_linked(bill, hay::to_stack, p_.p_TS);
     for (u16 line = 1, last = lines(); line <= last; ++line)

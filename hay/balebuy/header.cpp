@@ -53,7 +53,7 @@ bool HayPurchase::is_mixed(bool is_vendor, u16 line) const
 }
 
 // False: he is left alone.
-bool HayPurchase::take_farmer(MMD* name, u16 line)
+bool HayPurchase::take_farmer(MMD* name, u16 line, DMA before)
 {
     const Record vendor = linked(dbcur, name, rec::name::vendor);
     if (is_mixed(vendor != nullptr, line)) {
@@ -61,26 +61,25 @@ bool HayPurchase::take_farmer(MMD* name, u16 line)
                                   : "He is no vendor, and is paid in cash.\nEnter that on an invoice of its own.");
         return false;
     }
-    if (vendor && !own_.record && !own_.hold_flag && CheckFlagString(fdget(vendor, rec::ap::codes, 0), "A")) {
-        if (!user_agrees("?All invoices for this vendor will be flagged 'Hold for\xFE"
-                         "authorization'. Continue with this vendor"))
-            return false;
-        own_.hold_flag = 1;
+    if (!follow_hold(*this, head(), line, before)) return false;
+    if (line > 1) {
+        enter_vendor_number();
+        return true;
     }
-    if (line > 1) return true;
     if (on_screen(p_.p_HASH)) set(p_.p_HASH, address_line(name).c_str());
-    take_party(vendor);
+    take_party(vendor, name->MMD_RCD->RCD_mlDMA != before);
     return true;
 }
 
 void HayPurchase::enter_farmer()
 {
     const u16 line = pws->G_fldlin;
+    const DMA before = rlget(nullptr, p_.p_NM, line);
     DMA chosen;
     const Entry entry = document::enter_name(pws, LK_EMPTY_OK | LK_NO_BOX | LK_NO_RULES, 2, chosen);
     const bool may_stand = entry == Entry::chosen || (entry == Entry::refused && gbl->G_rckav & RES_WRONG_ROLE);
     const Record name(may_stand ? rcredf(dbcur, chosen, gbl->namefile[dbcur]) : nullptr);
-    if (!name || take_farmer(name, line)) return;
+    if (!name || take_farmer(name, line, before)) return;
     set_link(p_.p_NM, line, "", 0);
     go_to(pws, p_.p_NM, line);
 }

@@ -85,22 +85,10 @@ void ini()
 
 // ---- An empty one
 
-void HayPurchase::put_defaults()
-{
-    own_.hold_flag = 0;
-    HayBill::put_defaults();
-}
-
 void HayPurchase::put_further_defaults()
 {
     Posted::put_further_defaults();
     show_due_day();
-}
-
-void HayPurchase::keep_copy()
-{
-    own_.hold_flag = 0;
-    HayBill::keep_copy();
 }
 
 // ---- From file
@@ -108,7 +96,6 @@ void HayPurchase::keep_copy()
 void HayPurchase::show_own()
 {
     MMD* const bill = own_.record;
-    own_.hold_flag = fixget<u16>(bill, hay::status) & hay::f_hold ? 1 : 0;
     cvterms(0, fdget(bill, hay::terms, 1), &own_.gblterms, nullptr, 0);
     if (const u32 code = fixget<u32>(bill, hay::terms_code); is_blank(fdget(bill, hay::terms, 1)) && code)
         take_terms(termtb(code));

@@ -23,5 +23,7 @@ static const krt_export table[] = {
     SHARED_ENTRY(21, savescreen),
     SHARED_ENTRY(22, savefile),
     SHARED_ENTRY(23, say_void),
+    ENTRY_AS(24, "vendorinvoice", Shared::run<&Purchase::enter_vendor_number>),
+    SHARED_ENTRY(25, flag),
 };
 EXPORTS("brokerbuy", 124, 124, table)

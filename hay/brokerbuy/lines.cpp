@@ -24,14 +24,15 @@ void Purchase::look_up(u16 prompt_number)
 void Purchase::enter_name()
 {
     if (leads_elsewhere(pws) || change_refused(*this)) return;
+    const DMA before = rlget(nullptr, p_.p_NM, 0);
     Record name;
     const Entry entry = enter_party(*this, LK_NO_BOX | LK_NO_RULES, 2, name);
     if (entry == Entry::only_looked) return;
     if (on_screen(p_.p_HASH)) set(p_.p_HASH, address_line(name).c_str());
     if (!name) return;
     const Record vendor = linked(dbcur, name, rec::name::vendor);
-    const Agreed agreed = take_party(vendor);
-    if (agreed.expense.gl && !own_.record) own_.line_gl = agreed.expense;
+    own_.line_gl = usual_expense(agreed_with(vendor), own_.company_defaults);
+    take_party(vendor, name->MMD_RCD->RCD_mlDMA != before);
     show_totals();
 }
 
@@ -51,7 +52,10 @@ void Purchase::enter_stack()
         put_cents(p_.p_UP, line, share(fixget<i32>(stack, rec::bstack::price), pounds_a_ton, 10000));
         set_account(p_.p_AC, line, own_.inventory_gl);
     }
-    show_amount(line);
+    if (!stack && before)  // its price was that of a ton, and a pound's may be less than any price
+        put_cents(p_.p_UP, line, share(cents_at(p_.p_AM, line), 1, cents_at(p_.p_QR, line)));
+    else
+        show_amount(line);
     show_totals();
     if (stack && pws->G_action == EXIT_ENTER) go_to(pws, p_.p_UP, line);
 }
@@ -95,7 +99,7 @@ void Purchase::typed(u16 column, u16 line)
     if (is_weighed && on_screen(p_.p_WB) && pounds >= lightest_line && bales)
         put_cents(p_.p_WB, line, share(pounds, 1, bales));
     if (column == p_.p_BR && a_bale) put_cents(p_.p_QR, line, a_bale * bales);
-    if (column == p_.p_QR || column == p_.p_UP) show_amount(line);
+    if (column == p_.p_QR || column == p_.p_UP || (column == p_.p_BR && a_bale)) show_amount(line);
     if (column == p_.p_AM && pounds)
         put_cents(p_.p_UP, line, share(cents_at(p_.p_AM, line), pounds_priced(line), pounds));
     const bool has_money = cents_at(p_.p_UP, line) || cents_at(p_.p_AM, line);

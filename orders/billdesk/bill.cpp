@@ -87,7 +87,6 @@ void ini()
     if (!start_posted(pws, b, bills.right)) return;
     Bill m(pws);
     map_prompts(m, prompts);
-    b.usual_expense = company_account(b.company_defaults, rec::company::l_expense);
     b.freight = company_account(b.company_defaults, rec::company::l_freight);
     begin_posted(m);
 }
@@ -98,7 +97,7 @@ void Bill::put_defaults()
 {
     own_.paid = own_.order_as_taken = 0;
     own_.allowed = 0;
-    own_.expense = own_.usual_expense;
+    own_.expense = usual_expense({}, own_.company_defaults);
     own_.owed.read(own_.company_defaults);
     set_account(p_.p_FC, 0, own_.freight);
     take_terms(fdget(own_.company_defaults, rec::company::values, rec::company::l_vendor_terms));
@@ -126,12 +125,12 @@ void Bill::show_own()
     if (const Record order = linked(dbcur, bill, pi::order))
         set_link(p_.p_PO, 0, fdget(order, rec::po::number, 1), order->MMD_RCD->RCD_mlDMA);
     show_billed(bill, billed_purchases, columns_.billed);
-    own_.expense = own_.usual_expense;
+    own_.expense = usual_expense({}, own_.company_defaults);
     own_.owed.read(own_.company_defaults);
     if (!filed.entry) return;
     const Record name = show_posted_name(*this, filed);
     set(p_.p_POUND, address_line(name).c_str());
-    if (name) take_vendor(linked(dbcur, name, rec::name::vendor));
+    if (name) take_vendor(linked(dbcur, name, rec::name::vendor), false);
 
     const u16 last = std::max({fdlin(bill, pi::line), fdlin(bill, pi::description), rllin(bill, pi::item)});
     for (u16 line = 1; line <= last; ++line) {

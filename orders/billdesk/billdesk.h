@@ -2,7 +2,7 @@
 #pragma once
 #include "../../trade/bought_lines.h"
 #include "../../document/posted.h"
-#include "../../trade/vendors.h"
+#include "../../trade/bills.h"
 
 namespace billdesk
 {
@@ -20,7 +20,7 @@ struct Prompts : document::posted_pmt {
 struct billdesk_static : document::posted_static {
     billdesk::Prompts pmt;
     trade::PayableAccounts owed;
-    GL expense, usual_expense, freight;  // of lines without an account; the company's
+    GL expense, freight;  // of lines without an account
     term_struct payment;
     i64 paid;            // by checks and receipts
     DMA allowed;         // he is on hold, and may be dealt with this time
@@ -66,8 +66,10 @@ public:
     void enter_order();
 
 private:
+    trade::BillHead head() const { return {p_.p_VI, p_.p_NM}; }
     void take_terms(ctext terms);
-    void take_vendor(MMD* vendor);
+    void change_terms(const std::string& terms);
+    void take_vendor(MMD* vendor, bool is_other);
     void typed(u16 column, u16 line) override;
     bool is_paid_at_once() const { return own_.payment.terms_flags & TERMS_CASH; }
 

@@ -31,11 +31,7 @@ void Bill::enter_number()
     });
 }
 
-void Bill::enter_vendor_number()
-{
-    if (is_looked_for(*this) || change_refused(*this)) return;
-    warn_of_same_bill(dbcur, text_of(p_.p_VI), rlget(nullptr, p_.p_NM, 0), own_.address);
-}
+void Bill::enter_vendor_number() { trade::enter_vendor_number(*this, head()); }
 
 // ---- The vendor
 
@@ -49,14 +45,13 @@ bool Bill::passes_hold(MMD* vendor)
 }
 
 // What was agreed with him becomes the new bill's.
-void Bill::take_vendor(MMD* vendor)
+void Bill::take_vendor(MMD* vendor, bool is_other)
 {
     const Agreed agreed = agreed_with(vendor);
-    take_usual(agreed.expense.gl ? agreed.expense : own_.usual_expense);
+    take_usual(usual_expense(agreed, own_.company_defaults));
     own_.owed.read(own_.company_defaults, agreed);
-    if (own_.record) return;
-    take_terms(terms_of(agreed, own_.company_defaults).c_str());
-    set(p_.p_SV, agreed.ship_via.c_str());
+    if (is_other || !own_.record) change_terms(terms_of(agreed, own_.company_defaults));
+    if (!own_.record) set(p_.p_SV, agreed.ship_via.c_str());
 }
 
 void Bill::enter_name()
@@ -66,9 +61,11 @@ void Bill::enter_name()
     Record name;
     const Record vendor = enter_partner(*this, rec::name::vendor, "vendor", p_.p_POUND, name);
     if (!vendor) return;
-    if (name->MMD_RCD->RCD_mlDMA != before && !passes_hold(vendor)) return clear(*this);
-    take_vendor(vendor);
+    const bool is_other = name->MMD_RCD->RCD_mlDMA != before;
+    if (is_other && !passes_hold(vendor)) return clear(*this);
+    take_vendor(vendor, is_other);
     show_total();
+    enter_vendor_number();
 }
 
 // ---- Terms and accounts
@@ -81,13 +78,19 @@ void Bill::take_terms(ctext terms)
     set_account(p_.p_TN, 0, own_.owed.of(own_.payment));
 }
 
+void Bill::change_terms(const std::string& terms)
+{
+    trade::change_terms(
+        *this, text_in(nullptr, p_.p_TR), terms, own_.paid,
+        [this](const std::string& text) { take_terms(text.c_str()); }, [this] { return is_paid_at_once(); });
+}
+
 void Bill::enter_terms()
 {
     if (is_looked_for(*this) || change_refused(*this)) return;
-    const bool was_paid_at_once = is_paid_at_once();
-    const std::string before(ctext(pws->G_old_kout).line());
-    take_terms(text_of(p_.p_TR));
-    if (refuses_cash_terms(*this, was_paid_at_once, is_paid_at_once(), own_.paid)) take_terms(before.c_str());
+    const std::string typed = text_in(nullptr, p_.p_TR);
+    set(p_.p_TR, pws->G_old_kout);
+    change_terms(typed);
     show_total();
 }
 
@@ -165,7 +168,7 @@ void Bill::enter_order()
         if (seller && !passes_hold(seller)) return keep_order(pws, p_.p_PO, before);
         set_name(p_.p_NM, 0, name);
         set(p_.p_POUND, address_line(name).c_str());
-        take_vendor(seller);
+        take_vendor(seller, true);
     }
     const bool has_others = own_.order_as_taken && before && before != found && lines();
     if (has_others && user_takes_other_lines(fdget(order, rec::item_po::number, 1))) drop_lines();

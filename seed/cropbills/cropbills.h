@@ -2,7 +2,7 @@
 // which it goes, what it costs beside the standard, freight and taxes.
 #pragma once
 #include "../../document/posted.h"
-#include "../../trade/vendors.h"
+#include "../../trade/bills.h"
 #include "../lines/bought_seed.h"
 #include "../lines/cost_runs.h"
 #include "../lines/growers_paid.h"
@@ -106,13 +106,15 @@ private:
     bool is_statement() const;  // made when a grower was paid
     std::string counted_on_by() const;
     bool keeps_statement(Fate fate) const;
+    trade::BillHead bill_head() const { return {p_.p_VI, p_.p_NM}; }
     trade::VendorHead head() const { return {p_.p_ST, p_.p_TR, p_.p_SV, p_.p_TN}; }
     document::LineRun columns() const { return {p_.p_PO, u16(p_.p_AC + 5)}; }
     u16 lines() const { return line_count(columns()); }
 
     // The vendor and his terms
     void take_party(MMD* name);
-    bool take_vendor(MMD* vendor);  // false: the clerk lets him be
+    void change_terms(const std::string& terms);
+    bool take_vendor(MMD* vendor, DMA before);  // false: the clerk lets him be
     void pay_at_once();
     bool is_paid_at_once() const { return own_.terms.terms_flags & TERMS_CASH; }
     bool is_retained() const;  // growers' retains are owed, on whatever account they stand

@@ -39,7 +39,8 @@ std::vector<DMA> SeedBill::bills_numbered(const std::string& number) const
     std::vector<DMA> found;
     const auto take = [&](DMA address) {
         const Record bill(rcredf(dbcur, address, file()));
-        const Record entry = bill && !why_not(bill) ? entry_of(dbcur, bill) : Record();
+        const bool is_gone = bill && !may_go_on && kind.status.of(bill) & STATUS_VOID;  // its number is free again
+        const Record entry = bill && !is_gone && !why_not(bill) ? entry_of(dbcur, bill) : Record();
         if (entry && (!vendor || rlget(entry, rec::tj::name, 1) == vendor) &&
             std::ranges::find(found, address) == found.end())
             found.push_back(address);
@@ -108,22 +109,21 @@ void SeedBill::pay_at_once()
     set_account(p_.p_TN, 0, own_.owed.cash);
 }
 
-bool SeedBill::take_vendor(MMD* vendor)
+bool SeedBill::take_vendor(MMD* vendor, DMA before)
 {
     if (CheckFlagString(fdget(vendor, rec::ap::codes, 1), "0")) {
         message(MSGF_ATTENTION | MSGF_NOTE, "Vendor is inactive");
         return false;
     }
-    if (CheckFlagString(fdget(vendor, rec::ap::codes, 1), "A")) {
-        if (!user_agrees("?All invoices for this vendor will be flagged 'Hold for\xFE"
-                         "authorization'. Continue with this vendor"))
-            return false;
-        set(p_.p_FL, flagtb(typed_status(*this) | pi::f_hold));
+    if (!trade::follow_hold(*this, bill_head(), 1, before)) return false;
+    if (own_.record) {
+        change_terms(trade::terms_of(trade::agreed_with(vendor), own_.company_defaults));
+        return true;
     }
     const trade::Agreed agreed = trade::agreed_with(vendor);
     own_.owed.read(own_.company_defaults, agreed);
     trade::take_vendor(*this, head(), vendor, own_.terms, own_.owed);
-    own_.line_account = own_or_company(agreed.expense, own_.company_defaults, rec::company::l_expense);
+    own_.line_account = trade::usual_expense(agreed, own_.company_defaults);
     if (on_screen(p_.p_PR) && is_blank(text_of(p_.p_PR))) set(p_.p_PR, fdget(vendor, rec::ap::pr, 1));
     if (agreed.payable.gl && !fits_total(agreed.payable))
         message(MSGF_TIMED, is_paid_at_once() ? "A/P G/L Account type should be CASH"
@@ -150,10 +150,10 @@ void SeedBill::enter_name()
         return go_to(pws, p_.p_NM);
     }
     last_vendor.keep(name);
-    if (name->MMD_RCD->RCD_mlDMA != before && !own_.record) {
+    if (name->MMD_RCD->RCD_mlDMA != before) {
         if (!vendor) {
-            pay_at_once();
-        } else if (!take_vendor(vendor)) {
+            if (!own_.record) pay_at_once();
+        } else if (!take_vendor(vendor, before)) {
             set_link(p_.p_NM, 0, "", 0);
             set(p_.p_POUND, "");
             return go_to(pws, p_.p_NM);
@@ -180,19 +180,24 @@ void SeedBill::show_due() const
     if (dttos(date)) set(p_.p_DD, get_duedate(&own_.terms, date));
 }
 
+void SeedBill::change_terms(const std::string& terms)
+{
+    const auto take = [this](const std::string& text) {
+        set(p_.p_TR, text.c_str());
+        trade::read_terms(head(), own_.terms);
+    };
+    trade::change_terms(*this, text_in(nullptr, p_.p_TR), terms, own_.record && rllin(own_.record, pi::payments), take,
+                        [this] { return is_paid_at_once(); });
+    set_account(p_.p_TN, 0, own_.owed.of(own_.terms));
+    if (!own_.typed_on.test(p_.p_DD)) show_due();
+}
+
 void SeedBill::enter_terms()
 {
     if (is_looked_for(*this) || change_refused(*this)) return;
-    const bool was_paid_at_once = is_paid_at_once();
-    const std::string before(ctext(pws->G_old_kout).line());
-    trade::read_terms(head(), own_.terms);
-    const bool has_payments = own_.record && rllin(own_.record, pi::payments);
-    if (trade::refuses_cash_terms(*this, was_paid_at_once, is_paid_at_once(), has_payments)) {
-        set(p_.p_TR, before.c_str());
-        trade::read_terms(head(), own_.terms);
-    }
-    set_account(p_.p_TN, 0, own_.owed.of(own_.terms));
-    if (!own_.typed_on.test(p_.p_DD)) show_due();
+    const std::string typed = text_in(nullptr, p_.p_TR);
+    set(p_.p_TR, pws->G_old_kout);
+    change_terms(typed);
     show_total();
 }
 

@@ -268,14 +268,12 @@ i64 SeedBill::paid_by_others() const
 
 void SeedBill::settle_paid(i64 total)
 {
-    const bool is_typed = pws->G_prompt == p_.p_PD && pws->G_control & GC_CHANGED;
     const u16 day = dttos(text_of(p_.p_DT));
     const auto show = [&](i64 paid) {
         put_cents(p_.p_PD, 0, paid);
         StoreBasePrompt(dbcur, day, p_.p_PD, 0);
     };
     if (is_paid_at_once()) {
-        if (is_typed) message(MSGF_TIMED, "Can't change paid amount on\rnon-A/P (cash) invoice.");
         own_.was_cash = 1;
         own_.paid_done = 0;
         return show(total + paid_by_others());
@@ -287,7 +285,6 @@ void SeedBill::settle_paid(i64 total)
     const i64 paid = paid_by_documents(), shown = cents_at(p_.p_PD, 0);
     if (paid == shown) return;
     const std::string amount = trimmed(listed_amount(paid, "#,###,###,###^##")), said = "Computed Paid Amount is ";
-    if (is_typed && shown) return void(message(MSGF_TIMED, (said + "$" + amount + ".").c_str()));
     if (user_agrees((said + amount + ". Change paid amount to computed").c_str())) show(paid);
 }
 
@@ -342,7 +339,6 @@ void SeedBill::enter_line()
     if (is_column && is_beyond_last(line)) return;
     if (pws->G_control & GC_CHANGED) {
         if (is_column) follow(column, line);
-        if (column == p_.p_PD) own_.paid_done = 0;
         StoreBasePrompt(dbcur, dttos(text_of(p_.p_DT)), column, is_column ? line : 0);
         show_total();
         if (column == p_.p_FA && cents_at(column, 0) && pws->G_action == EXIT_ENTER) go_to(pws, p_.p_FC);

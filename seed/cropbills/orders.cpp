@@ -41,9 +41,11 @@ bool SeedBill::belongs_to_vendor(MMD* order)
     }
     const Record name = linked(dbcur, order, po::vendor);
     const Record vendor = name ? linked(dbcur, name, rec::name::vendor) : Record();
-    if (vendor && !take_vendor(vendor)) return false;
     if (name) take_party(name);
-    return true;
+    if (!vendor || take_vendor(vendor, 0)) return true;
+    set_link(p_.p_NM, 0, "", 0);
+    set(p_.p_POUND, "");
+    return false;
 }
 
 void SeedBill::take_heading(MMD* order)

@@ -203,7 +203,7 @@ void SeedBill::put_defaults()
     own_.forget();
     own_.paid_done = own_.was_cash = own_.corrects_users = 0;
     own_.owed.read(own_.company_defaults);
-    own_.line_account = company_account(own_.company_defaults, rec::company::l_expense);
+    own_.line_account = trade::usual_expense({}, own_.company_defaults);
     set(p_.p_TR, fdget(own_.company_defaults, rec::company::values, rec::company::l_vendor_terms));
     trade::read_terms(head(), own_.terms);
     set(p_.p_SV, fdget(own_.company_defaults, rec::company::values, rec::company::l_ship_via));
