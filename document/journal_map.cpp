@@ -1,8 +1,7 @@
 // What a document posts, line by line, and how funds share in the money it moved.
 #include <cmath>
 #include "posted.h"
-#include "rec/item_pi.h"
-#include "rec/item_si.h"
+#include "layouts.h"
 
 namespace document
 {
@@ -171,20 +170,19 @@ std::vector<Weight> weights_of(u16 dbcur, DMA document)
     std::vector<Weight> weights;
     const Record invoice(rcred(dbcur, document));
     if (!invoice) return weights;
-    const bool purchase = invoice->MMD_RCD->RCD_fl == gbl->pifile[dbcur];
+    const DocumentSlots& at = document_slots(dbcur, invoice->MMD_RCD->RCD_fl);
     const Record entry = entry_of(dbcur, invoice);
     if (!entry) return weights;
     const auto fund_of = [&](int number) { return number > 0 ? rlget(entry, rec::tj::pc, u16(number)) : DMA(0); };
     const auto amount_of = [&](i16 number) { return s8btd(fdget(entry, rec::tj::amount, u16(number))); };
-    const i16 total = sbtos(fdget(invoice, purchase ? rec::item_pi::total_line : rec::item_si::total_line, 1));
+    const i16 total = sbtos(fdget(invoice, at.total_line, 1));
     if (fund_of(total)) return weights;
     if (const std::vector<Weight> owed = funds_owed(entry, total); !owed.empty()) return owed;
-    const int field = purchase ? rec::item_pi::line : rec::item_si::income_line;
-    for (u16 line = 1; line <= fdlin(invoice, field); ++line) {
-        const i16 number = sbtos(fdget(invoice, field, line));
+    for (u16 line = 1; line <= fdlin(invoice, at.line); ++line) {
+        const i16 number = sbtos(fdget(invoice, at.line, line));
         if (number > 0) weights.push_back({fund_of(number), amount_of(number)});
     }
-    const i16 freight = purchase ? sbtos(fdget(invoice, rec::item_pi::freight_line, 1)) : i16(0);
+    const i16 freight = at.freight ? sbtos(fdget(invoice, at.freight, 1)) : i16(0);
     if (fund_of(freight)) weights.push_back({0, amount_of(freight)});
     return weights;
 }
@@ -230,46 +228,45 @@ void add_fund_lines(Posted& m, JournalMap& map, const std::vector<FundedLine>& l
     moves.post(map);
 }
 
-const FundSlots funds_sold = {rec::item_si::income_line, rec::item_si::cost_line, rec::item_si::stock_line,
-                              rec::item_si::tax_line,    rec::item_si::taxable,   rec::item_si::total_line,
-                              rec::item_si::cash_line},
-                funds_bought = {rec::item_pi::line, 0, 0, rec::item_pi::freight_line, 0, rec::item_pi::total_line, 0};
-
 bool keeps_funds(MMD* company)
 {
     uchar funds[100];
     return ucl(get_pref(company, 0, "FUND ACCOUNTING", funds))[0] == 'Y';
 }
 
-void add_fund_lines(JournalMap& map, MMD* company, MMD* invoice, const FundSlots& slots)
+void add_fund_lines(u16 dbcur, JournalMap& map, MMD* company, MMD* invoice)
 {
     if (!keeps_funds(company)) return;
+    const DocumentSlots& at = document_slots(dbcur, invoice->MMD_RCD->RCD_fl);
     const auto named = [&](int field, u16 line) -> TMS_line {
         const i16 number = field ? sbtos(fdget(invoice, field, line)) : i16(0);
         return number > 0 ? map.line(u16(number)) : TMS_line{};
     };
     Moves moves;
-    std::vector<Weight> owed, taxed;
-    for (u16 line = 1; line <= fdlin(invoice, slots.line); ++line) {
-        const TMS_line own = named(slots.line, line);
+    std::vector<Weight> all, taxed;
+    for (u16 line = 1; line <= fdlin(invoice, at.line); ++line) {
+        const TMS_line own = named(at.line, line);
         const DMA fund = own.account.pc1;
-        owed.push_back({fund, own.amount});
-        const bool is_taxed = !slots.taxable || std::toupper(fdget(invoice, slots.taxable, line)[0]) != 'N';
+        all.push_back({fund, own.amount});
+        const bool is_taxed = !at.taxable || std::toupper(fdget(invoice, at.taxable, line)[0]) != 'N';
         taxed.push_back({fund, is_taxed ? own.amount : 0});
-        for (const int field : {slots.cost, slots.stock})
+        for (const int field : {at.cost, at.stock})
             if (const TMS_line cost = named(field, line); fund && cost.amount && !cost.account.pc1)
                 moves.add(cost.account.gl, fund, cost.amount);
     }
-    const TMS_line tax = named(slots.tax, 1);
-    i64 of_none = tax.amount;
-    if (!tax.account.pc1)  // else it is no matter of theirs
-        cut(tax.amount, taxed, [&](DMA fund, i64 part) {
-            moves.add(tax.account.gl, fund, part);
-            owed.push_back({fund, part});
-            of_none -= part;
-        });
-    owed.push_back({0, of_none});
-    for (const int field : {slots.total, slots.cash})
+    std::vector<Weight> owed = all;
+    for (const auto& [field, weights] : {std::pair{at.freight, &all}, {at.tax, &taxed}}) {
+        const TMS_line beside = named(field, 1);
+        i64 of_none = beside.amount;
+        if (!beside.account.pc1)  // else it is no matter of theirs
+            cut(beside.amount, *weights, [&](DMA fund, i64 part) {
+                moves.add(beside.account.gl, fund, part);
+                owed.push_back({fund, part});
+                of_none -= part;
+            });
+        owed.push_back({0, of_none});
+    }
+    for (const int field : {at.total_line, at.cash_line})
         if (const TMS_line total = named(field, 1); !total.account.pc1)
             cut(total.amount, owed, [&](DMA fund, i64 part) { moves.add(total.account.gl, fund, part); });
     moves.post(map);

@@ -191,16 +191,9 @@ struct FundedLine {
 // Each fund (profit centre 1) gets its share of the money that moved on a cash account without one.
 void add_fund_lines(Posted& m, JournalMap& map, const std::vector<FundedLine>& lines, const GL& cash);
 
-// Fields of an invoice that name lines of its entry; 0: it has none.
-struct FundSlots {
-    int line, cost, stock;  // one for each of its own
-    int tax, taxable;       // for those that say so
-    int total, cash;
-};
-extern const FundSlots funds_sold, funds_bought;
 bool keeps_funds(MMD* company);
 // The same for an invoice: what a fund has sold is owed to it, and its tax and costs are its own.
-void add_fund_lines(JournalMap& map, MMD* company, MMD* invoice, const FundSlots& slots);
+void add_fund_lines(u16 dbcur, JournalMap& map, MMD* company, MMD* invoice);
 
 }  // namespace document
 #pragma GCC visibility pop

@@ -1,13 +1,9 @@
 // Search help: from a prompt that names a record to the screen of that record, and back with the one chosen there.
 #include "items.h"
+#include "layouts.h"
 #include "walk.h"
-#include "rec/doc.h"
 #include "rec/gj.h"
 #include "rec/name.h"
-#include "rec/pi.h"
-#include "rec/po.h"
-#include "rec/item_si.h"
-#include "rec/item_so.h"
 #include "rec/tj.h"
 
 namespace
@@ -145,8 +141,7 @@ Target target_of_kind(PWS* pws, u16 dbcur, u16 kind)
             return {"PO", linked};
         case SALES_ORDER: {
             const Record order(rcredf(dbcur, linked, gbl->sofile[dbcur]));
-            const bool quote = order && fixget<u16>(order, rec::item_so::status) & rec::item_so::f_quote;
-            return {quote ? "QUOTE" : "SO", linked};
+            return {order ? std::string(document_screen(dbcur, order).line()) : "SO", linked};
         }
         case CHECK: {
             if (linked && file != gbl->cdfile[dbcur]) return {"CR", by(gbl->crix1[dbcur])};
@@ -156,8 +151,7 @@ Target target_of_kind(PWS* pws, u16 dbcur, u16 kind)
         case SALES_INVOICE: {
             if (!linked || file == gbl->sifile[dbcur]) {
                 const Record invoice(rcred(dbcur, linked));
-                const bool memo = invoice && fixget<u16>(invoice, rec::item_si::status) & rec::doc::f_memo;
-                return {memo ? "CUSTNOTES" : "SI", linked};
+                return {invoice ? std::string(document_screen(dbcur, invoice).line()) : "SI", linked};
             }
             return {file == gbl->crfile[dbcur] ? "CR" : "PI", linked};
         }
@@ -308,7 +302,7 @@ std::string journal_screen(MMD* record)
                                                              : "GJ";
 }
 
-constexpr int seed_codes = 78, process_codes = 69;  // fields of seed orders and processing documents
+constexpr int process_codes = 69;  // field
 
 std::string processing_screen(MMD* record)
 {
@@ -327,17 +321,14 @@ Target target_of_link(u16 dbcur, DMA linked, const std::string& argument)
         return {role ? argument : "NAME", linked};
     }
     if (file == "GL" || file == "INVENTORY") return {file, argument == file ? 0 : linked};
-    if (file == "PO") {
-        const bool contract = argument == "GROWERCONTRACT" || CheckFlagString(fdget(record, seed_codes, 0), "5");
-        return {contract ? "GROWERCONTRACT" : "PO", linked};
-    }
-    if (file == "PI") return {has(record, rec::pi::status, rec::doc::f_memo) ? "VENDNOTES" : "PI", linked};
-    if (file == "SI") return {has(record, rec::item_si::status, rec::doc::f_memo) ? "CUSTNOTES" : "SI", linked};
+    if (file == "PO" && argument == "GROWERCONTRACT") return {argument, linked};
+    for (const char* document : {"PO", "SO", "PI", "SI"})
+        if (file == document) return {std::string(document_screen(dbcur, record).line()), linked};
     if (file == "GJ") return {journal_screen(record), linked};
     if (file == "PROCESS") return {processing_screen(record), linked};
     if (file == "CONTRACT") return {"APMULTICONTRACT", linked};
-    for (const char* own : {"CD", "CR", "PJ", "SO", "TIMETICKET", "JOB", "LOT", "CROP", "LAND", "SALES CONTRACT",
-                            "STACK", "HAY CONTRACT"})
+    for (const char* own :
+         {"CD", "CR", "PJ", "TIMETICKET", "JOB", "LOT", "CROP", "LAND", "SALES CONTRACT", "STACK", "HAY CONTRACT"})
         if (file == own) return {file, linked};
     return {};
 }

@@ -3,7 +3,6 @@
 #include "vendors.h"
 #include "rec/doc.h"
 #include "rec/name.h"
-#include "rec/item_pi.h"
 #include "rec/si.h"
 
 namespace trade::checks
@@ -19,7 +18,7 @@ i64 freight_of(const Posted& m, const Invoice& invoice, i64 percent)
 {
     if (!invoice || !invoice.purchase) return 0;
     if (invoice.is_memo()) return freight_credited(m, invoice);
-    return left_undiscounted(m, payments(), invoice, invoice.entry_amount(rec::item_pi::freight_line), percent);
+    return left_undiscounted(m, payments(), invoice, invoice.entry_amount(invoice.at->freight), percent);
 }
 
 void warn_of_freight(i64 freight)
@@ -186,9 +185,8 @@ bool place_invoice(Posted& m, const Invoice& invoice, u16 line, bool listed = fa
     if (!cents_at(p.p_AM, line)) {
         put_worth(m, p.p_AM, line, open_amount(m, payments(), invoice));
         const std::optional<i64> back =
-            invoice.purchase
-                ? discount_given_back(m, payments(), invoice, invoice.entry_amount(rec::item_pi::freight_line))
-                : discount_on_refund(m, payments(), invoice);
+            invoice.purchase ? discount_given_back(m, payments(), invoice, invoice.entry_amount(invoice.at->freight))
+                             : discount_on_refund(m, payments(), invoice);
         const double rate = invoice.purchase && !back ? terms_discount(m, payments(), invoice) : 0;
         if (back.value_or(0))
             put_worth(m, p.p_DA, line, *back);

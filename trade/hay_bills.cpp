@@ -15,7 +15,7 @@ namespace trade
 
 namespace hay = rec::hay_pi;
 namespace broker = rec::broker_pi;
-static int hay_terms(u16 dbcur) { return invoice_slots(dbcur, true).terms; }
+static int hay_terms(u16 dbcur) { return document_slots(dbcur, hay::file).terms; }
 static_assert(hay::number == broker::number && hay::description == broker::description && hay::paid == broker::paid &&
               hay::status == broker::status && hay::payments == broker::payments);
 

@@ -176,7 +176,7 @@ bool Memo::write_own()
         post_goods(map, line, moved[line - 1u]);
     }
     post_totals(map);
-    add_fund_lines(map, block.company_defaults, memo, ledger.purchases ? funds_bought : funds_sold);
+    add_fund_lines(dbcur, map, block.company_defaults, memo);
 
     const i64 cash = owed() * given_in_cash(), total = owed() * cents_at(pmt.p_TT, 0) + cash;
     const i64 paid = (has_new_owner ? 0 : paid_by_others_) + cash;

@@ -397,7 +397,7 @@ i64 extension(const Invoice& invoice, u16 line)
 
 Record undiscounted_item(u16 dbcur, const Invoice& invoice, u16 line)
 {
-    Record item(rcredf(dbcur, rlget(invoice.record, rec::item_si::item, line), gbl->invfile[dbcur]));
+    Record item(rcredf(dbcur, rlget(invoice.record, invoice.at->item, line), gbl->invfile[dbcur]));
     const bool takes_none = item && fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_no_discount;
     return takes_none ? std::move(item) : Record();
 }
@@ -405,7 +405,7 @@ Record undiscounted_item(u16 dbcur, const Invoice& invoice, u16 line)
 i64 undiscounted_goods(u16 dbcur, const Invoice& sale)
 {
     i64 sum = 0;
-    for (u16 line = 1; !sale.purchase && line <= rllin(sale.record, rec::item_si::item); ++line)
+    for (u16 line = 1; !sale.purchase && line <= rllin(sale.record, sale.at->item); ++line)
         if (undiscounted_item(dbcur, sale, line)) sum += extension(sale, line);
     return sum;
 }
@@ -414,15 +414,14 @@ i64 undiscounted_goods(u16 dbcur, const Invoice& sale)
 i64 freight_credited(const Posted& m, const Invoice& memo)
 {
     const Invoice bill = corrected_by(m, memo);
-    const i64 freight = bill ? bill.entry_amount(rec::item_pi::freight_line) : 0;
+    const i64 freight = bill ? bill.entry_amount(bill.at->freight) : 0;
     if (freight <= 0 || memo.total() >= 0) return 0;
     const Filed charged{bill.record, bill.entry}, credited{memo.record, memo.entry};
-    const DMA account = account_posted(charged, rec::item_pi::freight_line, 1).gl;
+    const DMA account = account_posted(charged, bill.at->freight, 1).gl;
     i64 back = 0;
-    for (u16 line = 1; line <= fdlin(memo.record, rec::item_pi::line); ++line)
-        if (!rlget(memo.record, rec::item_pi::item, line) &&
-            account_posted(credited, rec::item_pi::line, line).gl == account)
-            back += posted_amount(credited, rec::item_pi::line, line);
+    for (u16 line = 1; line <= fdlin(memo.record, memo.at->line); ++line)
+        if (!rlget(memo.record, memo.at->item, line) && account_posted(credited, memo.at->line, line).gl == account)
+            back += posted_amount(credited, memo.at->line, line);
     return std::clamp<i64>(back, -freight, 0);
 }
 

@@ -1,329 +1,22 @@
-// Invoices, and what the lines of a check or receipt do to them when they are posted or taken back.
+// What the lines of a check or receipt do to invoices when they are posted or taken back.
 #include <set>
 #include <sstream>
 #include "payments.h"
 #include "../document/links.h"
 #include "rec/ar.h"
-#include "rec/broker_pi.h"
-#include "rec/broker_si.h"
 #include "rec/cd.h"
 #include "rec/company.h"
 #include "rec/cr.h"
 #include "rec/doc.h"
 #include "rec/gl.h"
-#include "rec/hay_pi.h"
-#include "rec/hay_si.h"
 #include "rec/name.h"
-#include "rec/item_pi.h"
 #include "rec/item_si.h"
 
 namespace trade
 {
 
-// ---- Invoices and memos
-
 static_assert(rec::cd::line == rec::cr::line && rec::cd::disc_line == rec::cr::disc_line &&
               rec::cd::cash_line == rec::cr::cash_line && rec::cd::document == rec::cr::document);
-static_assert(rec::item_si::terms_code == rec::item_pi::terms_code &&
-              rec::item_si::terms_code == rec::broker_si::terms_code);
-static_assert(rec::item_si::journal == POSTED_ENTRIES && rec::item_pi::journal == POSTED_ENTRIES);
-
-const InvoiceSlots& invoice_slots(u16 dbcur, bool purchase)
-{
-    static constexpr InvoiceSlots sales = {.number = rec::item_si::number,
-                                           .description = rec::item_si::description,
-                                           .terms = rec::item_si::terms,
-                                           .total_line = rec::item_si::total_line,
-                                           .cash_line = rec::item_si::cash_line,
-                                           .paid = rec::item_si::paid,
-                                           .status = rec::item_si::status,
-                                           .payments = rec::item_si::payments,
-                                           .memos = rec::item_si::memos,
-                                           .layaway = rec::item_si::f_layaway,
-                                           .quantity = rec::item_si::shipped,
-                                           .price = rec::item_si::unit_price};
-    static constexpr InvoiceSlots purchases = {.number = rec::item_pi::number,
-                                               .vendor_number = rec::item_pi::vendor_number,
-                                               .description = rec::item_pi::description,
-                                               .terms = rec::item_pi::terms,
-                                               .total_line = rec::item_pi::total_line,
-                                               .paid = rec::item_pi::paid,
-                                               .status = rec::item_pi::status,
-                                               .due = rec::item_pi::due,
-                                               .payments = rec::item_pi::payments,
-                                               .memos = rec::item_pi::memos};
-    static constexpr InvoiceSlots hay = {.number = rec::hay_pi::number,
-                                         .vendor_number = rec::hay_pi::vendor_number,
-                                         .description = rec::hay_pi::description,
-                                         .terms = rec::hay_pi::terms,
-                                         .paid = rec::hay_pi::paid,
-                                         .status = rec::hay_pi::status,
-                                         .due = rec::hay_pi::due,
-                                         .payments = rec::hay_pi::payments,
-                                         .owes_parts = true};
-    static constexpr InvoiceSlots brokers_sales = {.number = rec::broker_si::number,
-                                                   .description = rec::broker_si::description,
-                                                   .terms = rec::broker_si::terms,
-                                                   .total_line = rec::broker_si::receivable_entry,
-                                                   .cash_line = rec::broker_si::second_entry,
-                                                   .paid = rec::broker_si::paid,
-                                                   .status = rec::broker_si::status,
-                                                   .payments = rec::broker_si::receipts,
-                                                   .memos = rec::broker_si::related,
-                                                   .no_discount = rec::broker_si::f_no_discount,
-                                                   .quantity = rec::broker_si::quantity,
-                                                   .price = rec::broker_si::value};
-    static constexpr InvoiceSlots brokers_purchases = {.number = rec::broker_pi::number,
-                                                       .vendor_number = rec::broker_pi::vendor_number,
-                                                       .description = rec::broker_pi::description,
-                                                       .terms = rec::broker_pi::terms,
-                                                       .total_line = rec::broker_pi::payable_entry,
-                                                       .paid = rec::broker_pi::paid,
-                                                       .status = rec::broker_pi::status,
-                                                       .due = rec::broker_pi::date,
-                                                       .payments = rec::broker_pi::payments,
-                                                       .memos = rec::broker_pi::memos,
-                                                       .owes_parts = true,
-                                                       .stack = rec::broker_pi::stack,
-                                                       .on_vendors_terms = true};
-    static constexpr InvoiceSlots hay_sales = [] {
-        InvoiceSlots by_line = sales;
-        by_line.line = rec::hay_si::income_line;
-        by_line.line_paid = rec::hay_si::line_paid;
-        by_line.ticket = rec::hay_si::ticket;
-        by_line.stack = rec::hay_si::stack;
-        by_line.no_discount = rec::broker_si::f_no_discount;
-        return by_line;
-    }();
-    const std::string_view edition = krt_edition(dbcur).line();
-    if (edition == "BROKERAGE") return purchase ? brokers_purchases : brokers_sales;
-    if (edition == "HAY") return purchase ? hay : hay_sales;
-    return purchase ? purchases : sales;
-}
-
-// Each of several vendors has his own money.
-u16 Invoice::flags() const
-{
-    const u16 all = fixget<u16>(record, at->status);
-    if (parts.empty()) return all;
-    return u16((all & ~rec::doc::f_paid) | (total() == paid() ? rec::doc::f_paid : 0));
-}
-bool Invoice::is_layaway() const { return flags() & at->layaway; }
-bool Invoice::is_memo() const { return flags() & rec::doc::f_memo; }
-i64 Invoice::paid() const
-{
-    i64 paid = parts.empty() ? fixget<i64>(record, at->paid) : 0;
-    for (const OwedPart& part : parts) paid += part.paid;
-    return paid;
-}
-DMA Invoice::name() const { return rlget(entry, rec::tj::name, 0); }
-u16 Invoice::date() const { return fixget<u16>(entry, rec::tj::date); }
-u16 Invoice::due() const { return at->due ? fixget<u16>(record, at->due) : u16(0); }
-std::string Invoice::text(int field) const { return field ? text_in(record, field) : ""; }
-std::string Invoice::number() const { return text(at->number); }
-std::string Invoice::vendor_number() const { return text(at->vendor_number); }
-std::string Invoice::description() const  // of his own line
-{
-    return text_in(record, at->description, parts.empty() ? u16(1) : parts.front().line);
-}
-
-std::string Invoice::terms() const
-{
-    const std::string words = text(at->terms);
-    uchar text[101];
-    return words.empty() ? reinterpret_cast<char*>(termtb(fixget<u32>(record, rec::item_si::terms_code), text)) : words;
-}
-
-bool Invoice::is_void() const
-{
-    if (flags() & rec::doc::f_void) return true;
-    return !is_layaway() && fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void;
-}
-
-u16 Invoice::total_line() const
-{
-    if (at->owes_parts) return parts.empty() ? u16(0) : parts.front().payable;
-    const i16 line = sbtos(fdget(record, at->total_line, 1));
-    return line > 0 ? u16(line) : u16(0);
-}
-
-GL Invoice::account() const
-{
-    GL account{};
-    uchar text[101];
-    if (const u16 line = total_line()) trnaccount(entry, line, &account, text, 100, nullptr, 0);
-    return account;
-}
-
-i64 Invoice::entry_amount(int field) const
-{
-    const bool has_one_entry = !at->owes_parts || rllin(record, POSTED_ENTRIES) == 1;
-    const i16 line = field && has_one_entry ? sbtos(fdget(record, field, 1)) : i16(0);
-    return line > 0 ? s8btd(fdget(entry, rec::tj::amount, u16(line))) : 0;
-}
-
-i64 Invoice::total() const
-{
-    i64 owed = 0;
-    for (const OwedPart& part : parts) owed += part.owed;
-    if (at->owes_parts) return owed;
-    const i64 total = entry_amount(at->total_line) + entry_amount(at->cash_line);
-    return purchase ? -total : total;
-}
-
-// False: it is another kind of document.
-static bool recognise(u16 dbcur, Invoice& invoice)
-{
-    const u16 file = invoice.record->MMD_RCD->RCD_fl;
-    invoice.purchase = file == gbl->pifile[dbcur];
-    invoice.at = &invoice_slots(dbcur, invoice.purchase);
-    if (!invoice.purchase) return file == gbl->sifile[dbcur];
-    if (invoice.at->owes_parts) invoice.parts = parts_of(dbcur, invoice.record);
-    return true;
-}
-
-// Of the name, else of the first one who is still to be paid.
-static void keep_part(std::vector<OwedPart>& parts, DMA name)
-{
-    const auto is_his = [&](const OwedPart& part) { return part.name == name; };
-    const auto is_open = [](const OwedPart& part) { return part.paid != part.owed; };
-    if (parts.empty()) return;
-    if (std::none_of(parts.begin(), parts.end(), is_his)) {
-        const auto open = std::find_if(parts.begin(), parts.end(), is_open);
-        name = (open == parts.end() ? parts.begin() : open)->name;
-    }
-    std::erase_if(parts, [&](const OwedPart& part) { return part.name != name; });
-}
-
-static DMA entry_read(const Invoice& invoice)
-{
-    return invoice.parts.empty() ? rlget(invoice.record, POSTED_ENTRIES, 1) : invoice.parts.front().entry;
-}
-
-Invoice read_invoice(u16 dbcur, DMA address)
-{
-    Invoice invoice;
-    invoice.record.reset(rcred(dbcur, address));
-    if (invoice.record && recognise(dbcur, invoice)) invoice.entry = entry_of(dbcur, invoice.record);
-    return invoice;
-}
-
-Invoice read_posted(u16 dbcur, MMD* entry)
-{
-    const DMA own = entry->MMD_RCD->RCD_mlDMA;
-    Invoice invoice;
-    invoice.record.reset(rcred(dbcur, rlget(entry, rec::tj::document, 1)));
-    if (!invoice.record || !recognise(dbcur, invoice)) return {};
-    std::erase_if(invoice.parts, [own](const OwedPart& part) { return part.entry != own; });
-    invoice.entry.reset(rcred(dbcur, own));
-    return invoice;
-}
-
-std::vector<DMA> entries_for(u16 dbcur, MMD* document, DMA name)
-{
-    std::vector<DMA> entries;
-    if (document->MMD_RCD->RCD_fl == gbl->pifile[dbcur] && owes_in_parts(dbcur))
-        for (const OwedPart& part : parts_of(dbcur, document))
-            if (part.name == name) entries.push_back(part.entry);
-    if (entries.empty()) entries.push_back(rlget(document, POSTED_ENTRIES, 1));
-    return entries;
-}
-
-Invoice read_invoice(const Posted& m, DMA address)
-{
-    Invoice invoice;
-    invoice.record.reset(rcred(m.dbcur, address));
-    if (!invoice.record || !recognise(m.dbcur, invoice)) return invoice;
-    keep_part(invoice.parts, rlget(nullptr, m.pmt.p_NM, 0));
-    invoice.entry.reset(rcredf(m.dbcur, entry_read(invoice), gbl->tjfile[m.dbcur]));
-    return invoice;
-}
-
-std::string number_of(const Invoice& invoice)
-{
-    const std::string vendors = invoice.vendor_number();
-    return vendors.empty() ? invoice.number() : vendors;
-}
-
-i64 left_by_memos(const Kept& m, const Invoice& invoice, i64 (*amount)(const Invoice&))
-{
-    i64 left = amount(invoice);
-    for (u16 line = 1; line <= rllin(invoice.record, invoice.memos()); ++line) {
-        const Invoice memo = read_invoice(m.dbcur, rlget(invoice.record, invoice.memos(), line));
-        if (memo && memo.address() != m.block.address) left += amount(memo);
-    }
-    return left;
-}
-
-static i64 standing_total(const Invoice& i) { return i.is_void() ? 0 : i.total(); }  // somebody may have voided it
-
-static bool refuses_credits(const Invoice& invoice)
-{
-    return !user_agrees(("?More is credited than invoice " + number_of(invoice) + " comes to - file anyway").c_str());
-}
-
-const char* why_not_credited(const Invoice& invoice)
-{
-    return invoice.is_void()      ? "Invoice is void"
-           : invoice.is_layaway() ? "This layaway has its goods still here. Change or void it instead."
-                                  : nullptr;
-}
-
-bool refuses_too_much_credit(const Kept& m, const Invoice& invoice, i64 credited)
-{
-    if (const char* const why = invoice && !m.block.record ? why_not_credited(invoice) : nullptr) {  // any more
-        message(MSGF_TIMED, why);
-        return true;
-    }
-    return invoice && credited > std::max<i64>(left_by_memos(m, invoice, standing_total), 0) &&
-           refuses_credits(invoice);
-}
-
-bool refuses_less_than_credited(const Kept& m, i64 total)
-{
-    const Invoice invoice = m.block.record ? read_invoice(m.dbcur, m.block.address) : Invoice();
-    const i64 less = invoice ? standing_total(invoice) - total : 0;
-    return less > 0 && rllin(invoice.record, invoice.memos()) &&
-           less > std::max<i64>(left_by_memos(m, invoice, standing_total), 0) && refuses_credits(invoice);
-}
-
-bool has_memos(const Kept& m)
-{
-    const Invoice invoice = read_invoice(m.dbcur, m.block.address);
-    for (u16 line = 1; invoice && line <= rllin(invoice.record, invoice.memos()); ++line) {
-        const Invoice memo = read_invoice(m.dbcur, rlget(invoice.record, invoice.memos(), line));
-        if (memo && memo.is_memo() && !memo.is_void()) return true;
-    }
-    return false;
-}
-
-// Without it, what was credited for it is given for nothing.
-bool refuses_to_leave_memos(const Kept& m)
-{
-    return has_memos(m) && !user_agrees("Document was credited. You should void its memos first. Continue");
-}
-
-i64 owed_now(const Kept& m)
-{
-    const DMA address = rlget(nullptr, m.pmt.p_NM, 0);
-    const Record name(address ? rcred(m.dbcur, address) : nullptr);
-    const Record customer = linked(m.dbcur, name, rec::name::customer);
-    return customer ? fixget<i64>(customer, rec::ar::balance) : 0;
-}
-
-DMA bill_numbered(u16 dbcur, ctext number, DMA name, bool may_be_memo)
-{
-    DMA first = 0;
-    for (MMD* const index : {gbl->piix1[dbcur], gbl->piix4[dbcur]})
-        for (Walk bills(dbcur, index, number); const DMA address : bills) {
-            if (!first) first = address;
-            const Invoice bill = read_invoice(dbcur, address);
-            if (bill && bill.name() == name && (may_be_memo || !bill.is_memo())) return address;
-        }
-    return first;
-}
-
-// ---- Paying
 
 namespace
 {
@@ -453,9 +146,9 @@ Held hold_invoice(Posted& m, DMA address, DMA owner, Invoice& invoice)
     invoice.record = m.take_held(address);
     if (!invoice.record) invoice.record.reset(rcredl(dbcur, address));
     if (!invoice.record) return refused_or_gone();
-    if (!recognise(dbcur, invoice)) return Held::no_invoice;
-    keep_part(invoice.parts, owner);
-    invoice.entry.reset(rcredlf(dbcur, entry_read(invoice), gbl->tjfile[dbcur]));
+    const DMA entry = recognise_for(dbcur, owner, invoice);
+    if (!entry) return Held::no_invoice;
+    invoice.entry.reset(rcredlf(dbcur, entry, gbl->tjfile[dbcur]));
     return invoice.entry ? Held::yes : refused_or_gone();
 }
 
@@ -518,7 +211,7 @@ i64 untaken_by(const Filed& payment, u16 line)
 
 void keep_paid_lines(u16 dbcur, MMD* sale, i64 paid)
 {
-    const int field = invoice_slots(dbcur, false).line_paid;
+    const int field = document_slots(dbcur, rec::si::file).line_paid;
     for (u16 line = 1; field && line <= fdlin(sale, field); ++line) {
         const i64 stands = s8btd(fdget(sale, field, line));
         const i64 kept = paid > 0 ? std::clamp<i64>(stands, 0, paid) : std::clamp<i64>(stands, paid, 0);

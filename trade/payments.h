@@ -1,82 +1,13 @@
-// Payments by check and receipt, of invoices and memos of either ledger. A document's total and what is open of it are
-// positive when its customer owes, or its vendor is owed; memos that give money back are negative.
+// Payments by check and receipt, of invoices and memos of either ledger.
 #pragma once
 #include <optional>
 #include "goods.h"
-#include "owed_parts.h"
-#include "../document/posted.h"
+#include "invoices.h"
 
 #pragma GCC visibility push(default)
 namespace trade
 {
 using namespace document;
-
-// Where invoices keep what is paid, which each edition says for itself. 0 = it doesn't.
-struct InvoiceSlots {
-    int number, vendor_number, description, terms;  // fields
-    int total_line, cash_line;                      // the same: lines of the entry that make up the total
-    int paid, status, due;                          // fixed values
-    u16 payments, memos;                            // relations
-    u16 layaway, no_discount;                       // bits of the status
-    bool owes_parts;  // each vendor and trucker on it has an entry, and is paid for that alone
-    // Of sales that are paid line by line: fields that name their entries, what is paid of them and their tickets; their
-    // stacks.
-    int line, line_paid, ticket;
-    u16 stack;
-    int quantity, price;    // of its lines, 4 implied decimals; a quantity has its point
-    bool on_vendors_terms;  // whoever is paid has agreed on a discount of his own
-};
-const InvoiceSlots& invoice_slots(u16 dbcur, bool purchase);
-
-// A sales or purchase document with its journal entry. False when it can't be read or never was posted.
-struct Invoice {
-    Record record, entry;
-    bool purchase = false;
-    const InvoiceSlots* at = nullptr;
-    std::vector<OwedPart> parts;  // of whom it is read for, where each has his own
-
-    explicit operator bool() const { return record && entry; }
-    DMA address() const { return record->MMD_RCD->RCD_mlDMA; }
-    u16 flags() const;
-    bool is_void() const;  // a layaway's entry is out of the books until it is paid; that is no void
-    bool is_layaway() const;
-    bool is_memo() const;
-    i64 total() const;
-    i64 paid() const;
-    u16 total_line() const;             // of the entry; 0 = paid in cash from the start
-    GL account() const;                 // of its total
-    i64 entry_amount(int field) const;  // of the entry's line that a field of the document names
-    DMA name() const;
-    u16 date() const;
-    u16 due() const;
-    std::string text(int field) const;
-    std::string number() const;  // our own
-    std::string vendor_number() const;
-    std::string description() const;
-    std::string terms() const;
-    u16 memos() const { return at->memos; }
-    u16 payments() const { return at->payments; }
-};
-Invoice read_invoice(u16 dbcur, DMA address);  // all of it
-Invoice read_posted(u16 dbcur, MMD* entry);    // what this entry says of it: where each vendor has his own, that alone
-std::vector<DMA> entries_for(u16 dbcur, MMD* document, DMA name);  // his; where it has one for everybody, that
-// What the name on the screen is owed of it. Of others' invoices the first one who is still to be paid.
-Invoice read_invoice(const Posted& m, DMA address);
-std::string number_of(const Invoice& invoice);  // the vendor's own, where it has one
-// An amount of an invoice, and what the memos for it have left of that; but for the one on the screen.
-i64 left_by_memos(const Kept& m, const Invoice& invoice, i64 (*amount)(const Invoice&));
-// Goods that never left can't come back. null: they can.
-const char* why_not_credited(const Invoice& invoice);
-// Two clerks, or one who has forgotten, would give the same goods back twice. Asked about; true: not wanted.
-bool refuses_too_much_credit(const Kept& m, const Invoice& invoice, i64 credited);
-// The same for the invoice on the screen, which comes to less than on file.
-bool refuses_less_than_credited(const Kept& m, i64 total);
-bool has_memos(const Kept& m);  // the invoice on the screen, and some of them stand
-// The invoice on the screen, about to be voided or deleted. Asked about; true when it is not wanted then.
-bool refuses_to_leave_memos(const Kept& m);
-i64 owed_now(const Kept& m);  // by the customer on the screen: others may have sold to him since his name was typed
-// By our own number or the vendor's. Vendors number their bills alike: those of the given name come first. 0 = none.
-DMA bill_numbered(u16 dbcur, ctext number, DMA name, bool may_be_memo = true);
 
 constexpr u16 most_payment_lines = 500;
 constexpr i64 hundred_percent = 1000000;
@@ -210,7 +141,7 @@ Record undiscounted_item(u16 dbcur, const Invoice& invoice, u16 line);
 i64 extension(const Invoice& invoice, u16 line);
 i64 undiscounted_goods(u16 dbcur, const Invoice& sale);
 bool had_discount_on_all(const Posted& m, const Invoice& invoice);  // what takes none was allowed one, too
-i64 freight_credited(const Posted& m, const Invoice& memo);  // negative, as memos are
+i64 freight_credited(const Posted& m, const Invoice& memo);         // negative, as memos are
 // What a customer has given is paid back: less the discount that he had.
 i64 discount_on_refund(const Posted& m, const Payments& p, const Invoice& sale);
 // An invoice that was corrected to less than had been paid of it: what it still comes to keeps its discount, the rest of

@@ -196,7 +196,7 @@ void share_among_funds(const Posted& m, const Layaway& l)
         trnaccount(l.entry, line, &account, text, 100, nullptr, 0);
         map.add(s8btd(fdget(l.entry, rec::tj::amount, line)), account);
     }
-    add_fund_lines(map, m.block.company_defaults, l.invoice, funds_sold);
+    add_fund_lines(m.dbcur, map, m.block.company_defaults, l.invoice);
     for (const TMS_line& share : added_lines(map, last)) append(l.entry, share);
 }
 

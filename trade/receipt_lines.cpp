@@ -88,7 +88,7 @@ i64 undiscounted(Posted& m, const Invoice& invoice, i64 amount, i64 percent)
     if (!invoice || invoice.purchase) return 0;
     if (invoice.is_memo() && amount < 0) return std::max(shown_for(m, undiscounted_credit(m, invoice)), amount);
     if (amount <= 0) return 0;
-    for (u16 line = 1; line <= rllin(invoice.record, rec::item_si::item); ++line) {
+    for (u16 line = 1; line <= rllin(invoice.record, invoice.at->item); ++line) {
         const Record item = undiscounted_item(m.dbcur, invoice, line);
         if (!item) continue;
         const std::string text =

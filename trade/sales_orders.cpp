@@ -1,6 +1,7 @@
 // Quotes and sales orders in lists, and by the number under which the customer has ordered.
 #include "sales_orders.h"
-#include "rec/item_so.h"
+#include "layouts.h"
+#include "rec/so.h"
 
 namespace trade
 {
@@ -35,17 +36,17 @@ i64 total_with_tax(const Kept& m, MMD* filed)
 {
     const SalesTotals totals = filed_totals(filed);
     SalesTerms terms{};
-    terms.read(m.dbcur, rlget(filed, rec::item_so::customer, 1), nullptr);
+    terms.read(m.dbcur, rlget(filed, rec::so::customer, 1), nullptr);
     return totals.sum + totals.tax(terms.tax_rate);
 }
 
 void list_sales_order(const Kept& m, PickList& list, DMA address, MMD* filed)
 {
-    std::string whom = linked_name(m.dbcur, filed, rec::item_so::customer);
-    if (whom.empty()) whom = text_in(filed, rec::item_so::one_time_address);
-    list.add(address, {short_date(fixget<u16>(filed, rec::item_so::date)).c_str(),
-                       fdget(filed, rec::item_so::number, 1), whom.c_str(), fdget(filed, rec::item_so::description, 1),
-                       listed_amount(total_with_tax(m, filed)).c_str()});
+    const DocumentSlots& at = document_slots(m.dbcur, rec::so::file);
+    std::string whom = linked_name(m.dbcur, filed, rec::so::customer);
+    if (whom.empty()) whom = text_in(filed, at.address);
+    list.add(address, {short_date(fixget<u16>(filed, rec::so::date)).c_str(), fdget(filed, rec::so::number, 1),
+                       whom.c_str(), fdget(filed, at.description, 1), listed_amount(total_with_tax(m, filed)).c_str()});
 }
 
 namespace

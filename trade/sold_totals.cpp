@@ -1,7 +1,7 @@
 // What the lines of a sale come to, on the screen and on file.
 #include "priced_lines.h"
+#include "layouts.h"
 #include "rec/inv.h"
-#include "rec/item_so.h"
 
 namespace trade
 {
@@ -49,16 +49,17 @@ u16 unpaid_kit(u16 lines, const std::function<LineValues(u16)>& at)
 
 SalesTotals filed_totals(MMD* order)
 {
-    const u16 lines = std::max({fdlin(order, rec::item_so::ordered), fdlin(order, rec::item_so::unit_price),
-                                fdlin(order, rec::item_so::unit_cost)});
-    return add_up(lines, [order](u16 line) -> LineValues {
+    const DocumentSlots& at = document_slots(get_thread_dbcur(), order->MMD_RCD->RCD_fl);
+    const int ordered = ordered_of(at, order);
+    const u16 lines = std::max({fdlin(order, ordered), fdlin(order, at.price), fdlin(order, at.unit_cost)});
+    return add_up(lines, [&](u16 line) -> LineValues {
         const auto price = [&](int field) { return filed_price(fdget(order, field, line)); };
-        return {quantity_in(fdget(order, rec::item_so::ordered, line)),
-                price(rec::item_so::unit_price),
-                price(rec::item_so::unit_cost),
-                price(rec::item_so::part_price),
-                fdget(order, rec::item_so::line_code, line)[0],
-                fdget(order, rec::item_so::taxable, line)[0] != 'N'};
+        return {quantity_in(fdget(order, ordered, line)),
+                price(at.price),
+                price(at.unit_cost),
+                price(at.part_price),
+                fdget(order, at.code, line)[0],
+                fdget(order, at.taxable, line)[0] != 'N'};
     });
 }
 

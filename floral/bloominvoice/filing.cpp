@@ -305,7 +305,7 @@ bool Invoice::write_own()
     map_lines(map, now);
     map_totals(map);
     const bool put_by = status() & si::f_layaway;
-    if (!put_by) add_fund_lines(map, own_.company_defaults, invoice, funds_sold);
+    if (!put_by) add_fund_lines(dbcur, map, own_.company_defaults, invoice);
     const u16 paid = status() & rec::doc::f_paid ? u16(TJ_PAID) : u16(0);
     if (put_by && paid)  // a receipt would have handed them over
         message(MSGF_TIMED,

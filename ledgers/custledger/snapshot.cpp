@@ -2,15 +2,14 @@
 #include "../../trade/goods.h"
 #include "../../document/history.h"
 #include "custledger.h"
+#include "layouts.h"
 #include "walk.h"
-#include "rec/broker_si.h"
 #include "rec/cr.h"
 #include "rec/gj.h"
 #include "rec/gl.h"
 #include "rec/pi.h"
-#include "rec/seed_so.h"
 #include "rec/item_si.h"
-#include "rec/item_so.h"
+#include "rec/so.h"
 
 using namespace trade;
 
@@ -19,22 +18,6 @@ namespace
 
 constexpr u16 HISTORY_PAGE = 5, PAGES = 5;
 constexpr size_t NEWEST_ENTRIES = 1001;
-
-// Brokerage invoices keep the same values in other slots.
-struct InvoiceLayout {
-    int status, paid, terms_code, number, total_line, cash_line, income_line, cost_line, description, terms;
-    u16 payments;
-};
-constexpr InvoiceLayout standard_invoice = {
-    rec::item_si::status,      rec::item_si::paid,      rec::item_si::terms_code,  rec::item_si::number,
-    rec::item_si::total_line,  rec::item_si::cash_line, rec::item_si::income_line, rec::item_si::cost_line,
-    rec::item_si::description, rec::item_si::terms,     rec::item_si::payments};
-constexpr InvoiceLayout brokerage_invoice = {rec::broker_si::status,           rec::broker_si::paid,
-                                             rec::broker_si::terms_code,       rec::broker_si::number,
-                                             rec::broker_si::receivable_entry, rec::broker_si::second_entry,
-                                             rec::broker_si::sales_entry,      rec::broker_si::cost_entry,
-                                             rec::broker_si::description,      rec::broker_si::terms,
-                                             rec::broker_si::receipts};
 
 struct Margin {
     i64 sales = 0, cost = 0;
@@ -68,7 +51,7 @@ public:
           dates_(dates),
           paid_percent_(paid_percent),
           types_(dbcur),
-          layout_(IsBrokerInvoiceLayout() ? brokerage_invoice : standard_invoice)
+          at_(document_slots(dbcur, rec::si::file))
     {
         history.balance.name = name;
     }
@@ -84,7 +67,7 @@ public:
         const Record document(rcred(dbcur_, link));
         if (!document) return;
         const u16 kind = fixget<u16>(entry, rec::tj::kind);
-        const int status = kind == rec::tj::k_sales      ? layout_.status
+        const int status = kind == rec::tj::k_sales      ? at_.status
                            : kind == rec::tj::k_purchase ? int(rec::pi::status)
                                                          : int(rec::cr::status);
         if (fixget<u16>(document, status) & rec::cr::f_void) return;
@@ -93,7 +76,7 @@ public:
         HistoryRow row{0, fixget<u16>(entry, rec::tj::date), "", "", "", link};
         if (kind == rec::tj::k_sales && fixget<u16>(entry, rec::tj::flags) & rec::tj::f_second) {
             // Of a layaway only the deposit is in the books; what was sold stands in the entry that waits.
-            const Record sale(rcred(dbcur_, rlget(document, rec::item_si::journal, 1)));
+            const Record sale(rcred(dbcur_, rlget(document, POSTED_ENTRIES, 1)));
             if (sale) add_invoice(sale, document, row);
         } else if (kind == rec::tj::k_sales)
             add_invoice(entry, document, row);
@@ -134,14 +117,13 @@ private:
 
     void add_invoice(MMD* entry, MMD* invoice, HistoryRow& row)
     {
-        const ctext total_line = fdget(invoice, layout_.total_line, 1),
-                    cash_line = fdget(invoice, layout_.cash_line, 1);
+        const ctext total_line = fdget(invoice, at_.total_line, 1), cash_line = fdget(invoice, at_.cash_line, 1);
         const i64 cash = amount_of_line(entry, cash_line), amount = amount_of_line(entry, total_line) + cash;
         row.kind = 'I';
-        row.number = text_in(invoice, layout_.number);
+        row.number = text_in(invoice, at_.number);
         row.amount = number_text(amount);
         history.add_invoice(row.date);
-        if (fixget<u16>(invoice, layout_.status) & rec::item_si::f_flagged) {
+        if (fixget<u16>(invoice, at_.status) & rec::item_si::f_flagged) {
             ++history.flagged;
             history.flagged_sum += amount;
             add_to_year(row.date, amount, history.flagged_this_year, history.flagged_last_year);
@@ -155,7 +137,7 @@ private:
             return;
         }
         add_payment(invoice, amount, row);
-        for (u16 line = 1; line <= 2; ++line) add_remark(row.remark, fdget(invoice, layout_.description, line), ", ");
+        for (u16 line = 1; line <= 2; ++line) add_remark(row.remark, fdget(invoice, at_.description, line), ", ");
     }
 
     static bool is_freight(const uchar* description)
@@ -166,11 +148,11 @@ private:
     void add_margin(MMD* entry, MMD* invoice, u16 date)
     {
         Margin margin;
-        const u16 lines = std::max(fdlin(invoice, layout_.income_line), fdlin(invoice, layout_.cost_line));
+        const u16 lines = std::max(fdlin(invoice, at_.line), fdlin(invoice, at_.cost));
         for (u16 line = 1; line <= lines; ++line) {
-            if (is_freight(fdget(invoice, layout_.description, line))) continue;
-            margin.sales -= amount_of_line(entry, fdget(invoice, layout_.income_line, line));
-            margin.cost += amount_of_line(entry, fdget(invoice, layout_.cost_line, line));
+            if (is_freight(fdget(invoice, at_.description, line))) continue;
+            margin.sales -= amount_of_line(entry, fdget(invoice, at_.line, line));
+            margin.cost += amount_of_line(entry, fdget(invoice, at_.cost, line));
         }
         history.all.add(margin);
         if (date >= dates_.this_year)
@@ -181,12 +163,12 @@ private:
 
     void add_payment(MMD* invoice, i64 amount, HistoryRow& row)
     {
-        const i64 paid = fixget<i64>(invoice, layout_.paid);
+        const i64 paid = fixget<i64>(invoice, at_.paid);
         i64 percent = paid * 100;
         s8dvr(&percent, amount);
         const bool is_paid = percent >= paid_percent_;
-        const u16 settled = is_paid ? last_payment(dbcur_, invoice, layout_.payments) : dates_.today;
-        const int days = days_allowed(invoice, layout_.terms, layout_.terms_code, row.date);
+        const u16 settled = is_paid ? last_payment(dbcur_, invoice, at_.payments) : dates_.today;
+        const int days = days_allowed(invoice, at_.terms, rec::si::terms_code, row.date);
         history.add_payment(row, is_paid, paid != 0, settled, row.date + days);
     }
 
@@ -194,54 +176,41 @@ private:
     const Today& dates_;
     int paid_percent_;
     AccountTypes types_;
-    const InvoiceLayout& layout_;
+    const DocumentSlots& at_;
 };
 
 // ---- Open orders and quotes
 
-// Orders of the seed edition keep the same values in other slots.
-struct OrderLayout {
-    int status, description, ordered, open, unit_price, taxable;
-    u16 ship_to;
-};
-constexpr OrderLayout standard_order = {rec::item_so::status, rec::item_so::description, rec::item_so::ordered,
-                                        rec::item_so::open,   rec::item_so::unit_price,  rec::item_so::taxable,
-                                        rec::item_so::ship_to};
-constexpr OrderLayout seed_order = {rec::seed_so::status,   rec::seed_so::description, rec::seed_so::quantity,
-                                    rec::seed_so::quantity, rec::seed_so::unit_price,  rec::seed_so::taxable,
-                                    rec::seed_so::ship_to};
-
 struct OpenOrder {
-    const OrderLayout& slots;
+    const DocumentSlots& slots;
     DMA address;
     MMD* record;
     bool quote;
 
     // What was invoiced of an order stands in the balance already.
-    // Some orders that were taken over don't say what is open.
-    int quantity() const { return quote || !fdlin(record, slots.open) ? slots.ordered : slots.open; }
-    u16 lines() const { return std::max(fdlin(record, quantity()), fdlin(record, slots.unit_price)); }
+    int quantity() const { return quote ? ordered_of(slots, record) : open_of(slots, record); }
+    u16 lines() const { return std::max(fdlin(record, quantity()), fdlin(record, slots.price)); }
     i64 pieces(u16 line) const { return quantity_in(fdget(record, quantity(), line)); }  // a fee has no quantity
 };
 
 bool is_expired(MMD* order, u16 today)
 {
-    const u16 expires = fixget<u16>(order, rec::item_so::expires);
-    return (expires && expires < today) || fixget<u16>(order, rec::item_so::date) + 365 < today;
+    const u16 expires = fixget<u16>(order, rec::so::expires);
+    return (expires && expires < today) || fixget<u16>(order, rec::so::date) + 365 < today;
 }
 
 template <class Visit>
 void visit_open_orders(u16 dbcur, DMA name, Visit visit)
 {
-    const OrderLayout& slots = DatabaseIsSeedCompany() ? seed_order : standard_order;
+    const DocumentSlots& slots = document_slots(dbcur, rec::so::file);
     constexpr u16 status_column = 1;
     for (Walk orders(dbcur, gbl->soix2[dbcur], name); const DMA address : orders) {
-        if (orders.column<u16>(status_column) & (rec::item_so::f_void | rec::item_so::f_closed)) continue;
+        if (orders.column<u16>(status_column) & (rec::so::f_void | rec::so::f_closed)) continue;
         const Record order(rcredf(dbcur, address, gbl->sofile[dbcur]));
         if (!order) continue;
         const u16 status = fixget<u16>(order, slots.status);
-        const bool quote = status & rec::item_so::f_quote;
-        if (status & rec::item_so::f_void || (quote && is_expired(order, gbl->G_sys_date))) continue;
+        const bool quote = status & rec::so::f_quote;
+        if (status & rec::so::f_void || (quote && is_expired(order, gbl->G_sys_date))) continue;
         visit(OpenOrder{slots, address, order, quote});
     }
 }
@@ -251,17 +220,17 @@ i64 value_of(const OpenOrder& order)
 {
     i64 value = 0;
     for (u16 line = 1; line <= order.lines(); ++line)
-        value += order.pieces(line) * s8btd(fdget(order.record, order.slots.unit_price, line));
+        value += order.pieces(line) * s8btd(fdget(order.record, order.slots.price, line));
     s8dvr(&value, 1000000);
     return value;
 }
 
 HistoryRow order_row(u16 dbcur, const OpenOrder& order)
 {
-    HistoryRow row{order.quote ? 'Q' : 'O', fixget<u16>(order.record, rec::item_so::date), "", "", "", order.address};
-    row.number = std::string(ctext(fdget(order.record, rec::item_so::number, 1)).line());
+    HistoryRow row{order.quote ? 'Q' : 'O', fixget<u16>(order.record, rec::so::date), "", "", "", order.address};
+    row.number = std::string(ctext(fdget(order.record, rec::so::number, 1)).line());
     Record ship_to(rcredf(dbcur, rlget(order.record, order.slots.ship_to, 1), gbl->namefile[dbcur]));
-    if (!ship_to) ship_to.reset(rcredf(dbcur, rlget(order.record, rec::item_so::customer, 1), gbl->namefile[dbcur]));
+    if (!ship_to) ship_to.reset(rcredf(dbcur, rlget(order.record, rec::so::customer, 1), gbl->namefile[dbcur]));
     row.remark = "Shipto: ";
     add_remark(row.remark, fdget(ship_to, rec::name::full_name, 1), ", ");
     for (u16 line = 1; line <= 2; ++line)
@@ -339,17 +308,16 @@ double orders_with_tax(u16 dbcur, DMA name)
     double total = 0;
     visit_open_orders(dbcur, name, [&](const OpenOrder& order) {
         MMD* const r = order.record;
-        const OrderLayout& slots = order.slots;
+        const DocumentSlots& slots = order.slots;
         const DMA ship_to = rlget(r, slots.ship_to, 1);
         double rate = -1;
         for (u16 line = 1; line <= order.lines(); ++line) {
-            const double value =
-                double(order.pieces(line)) / one_piece * sbtof(fdget(r, slots.unit_price, line)) / 100.0;
+            const double value = double(order.pieces(line)) / one_piece * sbtof(fdget(r, slots.price, line)) / 100.0;
             total += value;
             if (fdget(r, slots.taxable, line)[0] != 'Y') continue;
             if (rate < 0)
-                rate = GetTaxratesRate(dbcur, name, ship_to, fixget<u16>(r, rec::item_so::date), nullptr, nullptr,
-                                       nullptr, 0);
+                rate =
+                    GetTaxratesRate(dbcur, name, ship_to, fixget<u16>(r, rec::so::date), nullptr, nullptr, nullptr, 0);
             total += rate * value;
         }
     });

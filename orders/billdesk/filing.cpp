@@ -143,7 +143,7 @@ bool Bill::write_own()
         map.add(bill, pi::freight_line, 1, freight, with_centres(centres, account_at(p_.p_FC, 0)));
     const i64 total = map.sum();
     map.add(bill, pi::total_line, 1, -total, with_centres(centres, account_at(p_.p_TN, 0)));
-    add_fund_lines(map, own_.company_defaults, bill, funds_bought);
+    add_fund_lines(dbcur, map, own_.company_defaults, bill);
     const u16 day = dttos(text_of(p_.p_DT));
     return map.file(*this, day, settle_bill(bill, own_.payment, day, total, has_new_owner ? 0 : own_.paid)) != 0;
 }

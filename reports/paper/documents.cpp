@@ -7,12 +7,8 @@
 #include "rec/doc.h"
 #include "rec/gj.h"
 #include "rec/gl.h"
-#include "rec/item_pi.h"
-#include "rec/item_po.h"
-#include "rec/seed_po.h"
-#include "rec/seed_so.h"
-#include "rec/item_si.h"
-#include "rec/item_so.h"
+#include "rec/si.h"
+#include "rec/so.h"
 #include <set>
 
 using namespace trade;
@@ -74,46 +70,47 @@ bool is_of(const Printed& p, const db_file GBL::*file)
 
 bool is_payment(const Printed& p) { return is_of(p, &GBL::cdfile) || is_of(p, &GBL::crfile); }
 
+const DocumentSlots& slots_of(const Printed& p)
+{
+    return document_slots(get_thread_dbcur(), p ? p.record->MMD_RCD->RCD_fl : u16(0));
+}
+
 Printed read_document(DMA address)
 {
-    const struct {
+    constexpr struct {
         db_file GBL::*file;
         const char* word;
         int number, status;
     } kinds[] = {{&GBL::cdfile, "Check", rec::cd::number, rec::cd::status},
                  {&GBL::crfile, "Receipt", rec::cr::number, rec::cr::status},
                  {&GBL::gjfile, "Entry", rec::gj::number, rec::gj::status},
-                 {&GBL::sifile, "Invoice", rec::item_si::number, rec::item_si::status},
-                 {&GBL::pifile, "Invoice", rec::item_pi::vendor_number, rec::item_pi::status},
-                 {&GBL::sofile, "Order", rec::item_so::number, rec::item_so::status},
-                 {&GBL::pofile, "Purchase order", rec::item_po::number, rec::item_po::status}};
+                 {&GBL::sifile, "Invoice"},
+                 {&GBL::pifile, "Invoice"},
+                 {&GBL::sofile, "Order"},
+                 {&GBL::pofile, "Purchase order"}};
     const u16 dbcur = get_thread_dbcur();
     Printed found;
     found.record.reset(address ? rcred(dbcur, address) : nullptr);
     if (!found) return found;
-    for (const auto& kind : kinds) {
-        if (!is_of(found, kind.file)) continue;
-        found.word = kind.word;
-        found.number = kind.number;
-        found.status = kind.status;
-        if (is_of(found, &GBL::sifile) || is_of(found, &GBL::pifile)) {  // editions keep them in their own ways
-            const InvoiceSlots& at = invoice_slots(dbcur, is_of(found, &GBL::pifile));
-            const bool has_vendors = at.vendor_number && *fdget(found.record, at.vendor_number, 1);
-            found.number = has_vendors ? at.vendor_number : at.number;
-            found.status = at.status;
-        }
-        if (is_of(found, &GBL::sofile) && DatabaseIsSeedCompany()) found.status = rec::seed_so::status;
-        found.entry = entry_of(dbcur, found.record);
-        const u16 status = fixget<u16>(found.record, found.status);
-        if (is_of(found, &GBL::pofile) && DatabaseIsSeedCompany() &&
-            CheckFlagString(fdget(found.record, rec::seed_po::codes, 1), "5"))
-            found.word = IsScreenName(0xFFFF, "RFQ") ? "Request for quotation" : "Grower contract";
-        if (is_of(found, &GBL::sofile) && status & rec::item_so::f_quote) found.word = "Quote";
-        if (is_of(found, &GBL::sifile) || is_of(found, &GBL::pifile)) {
-            if (status & rec::doc::f_credit_memo) found.word = "Credit";
-            if (status & rec::doc::f_debit_memo) found.word = "Debit";
-        }
+    const auto kind = std::ranges::find_if(kinds, [&](const auto& each) { return is_of(found, each.file); });
+    if (kind == std::end(kinds)) return found;
+    found.word = kind->word;
+    found.entry = entry_of(dbcur, found.record);
+    if (kind->number) {
+        found.number = kind->number;
+        found.status = fixget<u16>(found.record, kind->status);
+        return found;
     }
+    const DocumentSlots& at = slots_of(found);
+    const bool is_bill = is_of(found, &GBL::pifile), is_order = !is_bill && !is_of(found, &GBL::sifile);
+    found.number = is_bill && *fdget(found.record, at.their_number, 1) ? at.their_number : at.number;
+    found.status = document_status(dbcur, found.record);
+    if (is_order && found.status & rec::so::f_quote)
+        found.word = is_of(found, &GBL::sofile)    ? "Quote"
+                     : IsScreenName(0xFFFF, "RFQ") ? "Request for quotation"
+                                                   : "Grower contract";
+    if (!is_order && found.status & rec::doc::f_credit_memo) found.word = "Credit";
+    if (!is_order && found.status & rec::doc::f_debit_memo) found.word = "Debit";
     return found;
 }
 
@@ -158,9 +155,7 @@ const char* document_word(DMA address)
 i16 is_void(DMA address)
 {
     const Printed p = read_document(address);
-    if (is_of(p, &GBL::pofile) && DatabaseIsSeedCompany())
-        return i16(CheckFlagString(fdget(p.record, rec::seed_po::codes, 1), "0"));
-    return p && p.status && fixget<u16>(p.record, p.status) & rec::doc::f_void;
+    return p && p.status & rec::doc::f_void;
 }
 
 // Three screens keep their documents in the journal's file, each with numbers of its own.
@@ -172,8 +167,7 @@ i16 is_asked_for(DMA address)
     const std::pair<const char*, int> screens[] = {
         {"GJ", 0}, {"IC", rec::gj::f_transfer}, {"INVJOB", rec::gj::f_invjob}};
     for (const auto& [screen, kind] : screens)
-        if (!cmpbn(screen, opener->ScreenName))
-            return (fixget<u16>(p.record, p.status) & (rec::gj::f_transfer | rec::gj::f_invjob)) == kind;
+        if (!cmpbn(screen, opener->ScreenName)) return (p.status & (rec::gj::f_transfer | rec::gj::f_invjob)) == kind;
     return true;
 }
 
@@ -257,8 +251,7 @@ u16 due_on(DMA address)
     const Invoice invoice = read_invoice(get_thread_dbcur(), address);
     if (!invoice) return 0;
     if (const u16 due = invoice.at->due ? invoice.due() : u16(0)) return due;
-    return u16(invoice.date() +
-               days_allowed(invoice.record, invoice.at->terms, rec::item_si::terms_code, invoice.date()));
+    return u16(invoice.date() + days_allowed(invoice.record, invoice.at->terms, rec::si::terms_code, invoice.date()));
 }
 
 bool counts_on(const Invoice& invoice, u16 day)
@@ -289,7 +282,7 @@ i64 open_on(DMA address, u16 day)
         const DMA payment = rlget(invoice.record, payments, each);
         if (!payment || !counted.insert(payment).second) continue;
         const Printed p = read_document(payment);
-        if (!p.entry || fixget<u16>(p.record, p.status) & rec::doc::f_void) continue;
+        if (!p.entry || p.status & rec::doc::f_void) continue;
         if (fixget<u16>(p.entry, rec::tj::date) <= day) continue;
         const i64 sign = is_of(p, &GBL::cdfile) == invoice.purchase ? 1 : -1;
         for (u16 line = 1; line <= rllin(p.record, rec::cd::document); ++line)
@@ -324,7 +317,7 @@ i64 open_entry(DMA entry, u16 day)
     for (u16 n = 1; n <= rllin(invoice.record, invoice.payments()); ++n) {  // those that came later
         const DMA payment = rlget(invoice.record, invoice.payments(), n);
         const Printed p = payment && counted.insert(payment).second ? read_document(payment) : Printed();
-        if (!p.entry || fixget<u16>(p.record, p.status) & rec::doc::f_void) continue;
+        if (!p.entry || p.status & rec::doc::f_void) continue;
         if (fixget<u16>(p.entry, rec::tj::date) <= day) continue;
         for (u16 line = 1; line <= rllin(p.record, rec::cd::document); ++line)
             if (rlget(p.record, rec::cd::document, line) == address &&

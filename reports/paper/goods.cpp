@@ -12,57 +12,13 @@
 #include "rec/inv.h"
 #include "rec/name.h"
 #include "rec/one.h"
-#include "rec/item_pi.h"
-#include "rec/item_po.h"
-#include "rec/seed_pi.h"
-#include "rec/seed_po.h"
-#include "rec/seed_si.h"
-#include "rec/seed_so.h"
 #include "rec/item_si.h"
-#include "rec/item_so.h"
+#include "rec/so.h"
 
 using namespace trade;
 
 namespace
 {
-
-struct Places {  // where a file keeps what all of them have; 0 = it keeps none
-    db_file GBL::*file;
-    int quantity, left, price, code, part_price, taxable, description;
-    u16 item, location, salesman;
-    int their_order, terms, ship_via, posted, marks;
-    int unit = 0;
-    bool of_seed = false;  // the layout of that edition, which goes before the others
-};
-constexpr Places places[] = {
-    {&GBL::pofile, rec::seed_po::ordered, rec::seed_po::open_quantity, rec::seed_po::unit_cost, 0, 0, 0,
-     rec::seed_po::description, rec::seed_po::variety, rec::seed_po::lot, rec::seed_po::salesman, rec::seed_po::t_bn,
-     rec::seed_po::terms, rec::seed_po::ship_via, 0, 0, rec::seed_po::unit, true},
-    {&GBL::pifile, rec::seed_pi::received, rec::seed_pi::ordered, rec::seed_pi::unit_price, 0, 0, 0,
-     rec::seed_pi::description, rec::seed_pi::variety, rec::seed_pi::lot, rec::seed_pi::salesman,
-     rec::seed_pi::vendor_numbers, rec::seed_pi::terms, rec::seed_pi::ship_via, rec::seed_pi::entry, 0,
-     rec::seed_pi::unit, true},
-    {&GBL::sofile, rec::seed_so::quantity, rec::seed_so::quantity, rec::seed_so::unit_price, 0, 0,
-     rec::seed_so::taxable, rec::seed_so::description, rec::seed_so::variety, rec::seed_so::lot, rec::seed_so::salesman,
-     rec::seed_so::customer_po, rec::seed_so::terms, rec::seed_so::ship_via, 0, 0, rec::seed_so::unit, true},
-    {&GBL::sifile, rec::seed_si::shipped, rec::seed_si::ordered, rec::seed_si::unit_price, rec::seed_si::line_code,
-     rec::seed_si::part_price, rec::seed_si::taxable, rec::seed_si::description, rec::seed_si::variety,
-     rec::seed_si::lot, rec::seed_si::salesman, rec::seed_si::customer_po, rec::seed_si::terms, rec::seed_si::ship_via,
-     rec::seed_si::income_line, rec::seed_si::markers, rec::seed_si::unit, true},
-    {&GBL::sofile, rec::item_so::ordered, rec::item_so::open, rec::item_so::unit_price, rec::item_so::line_code,
-     rec::item_so::part_price, rec::item_so::taxable, rec::item_so::description, rec::item_so::item,
-     rec::item_so::location, rec::item_so::salesman, rec::item_so::customer_po, rec::item_so::terms,
-     rec::item_so::ship_via, 0, rec::item_so::markers},
-    {&GBL::pofile, rec::item_po::ordered, rec::item_po::open, rec::item_po::unit_cost, 0, 0, 0,
-     rec::item_po::description, rec::item_po::item, 0, 0, 0, rec::item_po::terms, rec::item_po::ship_via, 0, 0},
-    {&GBL::sifile, rec::item_si::shipped, rec::item_si::ordered, rec::item_si::unit_price, rec::item_si::line_code,
-     rec::item_si::part_price, rec::item_si::taxable, rec::item_si::description, rec::item_si::item,
-     rec::item_si::location, rec::item_si::salesman, rec::item_si::customer_po, rec::item_si::terms,
-     rec::item_si::ship_via, rec::item_si::income_line, rec::item_si::markers},
-    {&GBL::pifile, rec::item_pi::received, rec::item_pi::ordered, rec::item_pi::unit_cost, 0, 0, 0,
-     rec::item_pi::description, rec::item_pi::item, rec::item_pi::location, 0, rec::item_pi::vendor_number,
-     rec::item_pi::terms, rec::item_pi::ship_via, rec::item_pi::line, 0},
-};
 
 struct Line {
     std::string item, quantity, left, price, place, account, unit, marks;
@@ -111,14 +67,19 @@ std::string number_text(const uchar* quantity)
     return is_blank(quantity) ? "" : quantity_text(quantity_in(quantity));
 }
 
-Line read_line(const Printed& p, const Places& at, u16 line)
+int counted_in(const Printed& p, const DocumentSlots& at)  // field
+{
+    return at.quantity ? at.quantity : ordered_of(at, p.record);
+}
+
+Line read_line(const Printed& p, const DocumentSlots& at, u16 line)
 {
     const u16 dbcur = get_thread_dbcur();
     Line read;
     if (const Record item = linked(dbcur, p.record, at.item, line); item) read.item = text_in(item, rec::inv::number);
-    read.quantity = number_text(fdget(p.record, at.quantity, line));
-    read.left = number_text(fdget(p.record, at.left, line));
-    const u16 column = at.of_seed || at.file == &GBL::pifile ? 20 : 30;  // lots or accounts stand beside it
+    read.quantity = number_text(fdget(p.record, counted_in(p, at), line));
+    read.left = number_text(fdget(p.record, at.open ? at.open : at.ordered, line));
+    const u16 column = DatabaseIsSeedCompany() || is_of(p, &GBL::pifile) ? 20 : 30;  // lots or accounts stand beside it
     const std::string words = text_in(p.record, at.description, line);
     const bool is_box = at.code && *fdget(p.record, at.code, line) == LINE_BOX;
     read.words = broken(is_box ? without_codes(words) : words, column, u16(column - 1));
@@ -127,20 +88,20 @@ Line read_line(const Printed& p, const Places& at, u16 line)
     if (at.marks) read.marks = text_in(p.record, at.marks, line);
     if (at.unit) read.unit = text_in(p.record, at.unit, line);
     read.is_taxed = at.taxable && *fdget(p.record, at.taxable, line) != 'N';
-    const u16 posted = at.posted && p.entry ? u16(sbtol(fdget(p.record, at.posted, line))) : u16(0);
+    const u16 posted = at.line && p.entry ? u16(sbtol(fdget(p.record, at.line, line))) : u16(0);
     if (const Record account = posted ? linked(dbcur, p.entry, rec::tj::account, posted) : Record())
         read.account = text_in(account, rec::gl::number);
     return read;
 }
 
 // Parts of a kit that is priced by them have their prices in its own.
-SalesTotals put_prices(const Printed& p, const Places& at)
+SalesTotals put_prices(const Printed& p, const DocumentSlots& at)
 {
     std::vector<LineValues> values;
     for (u16 line = 1; line <= sheet.lines.size(); ++line) {
         const auto price_in = [&](int field) { return UnitPrice(field ? s8btd(fdget(p.record, field, line)) : 0); };
         const UnitPrice price = price_in(at.price);
-        const uchar* quantity = fdget(p.record, at.quantity, line);
+        const uchar* quantity = fdget(p.record, counted_in(p, at), line);
         values.push_back({price || !is_blank(quantity) ? quantity_in(quantity) : Quantity(), price, 0,
                           price_in(at.part_price), at.code ? *fdget(p.record, at.code, line) : uchar(0),
                           sheet.lines[line - 1u].is_taxed});
@@ -167,7 +128,7 @@ std::string words_of_tax(i64 tax, i64 rate) { return tax && rate ? "Tax " + quan
 void put_order_tax(const Printed& p, const SalesTotals& totals)
 {
     const u16 dbcur = get_thread_dbcur();
-    const DMA name = rlget(p.record, rec::item_so::customer, 1);
+    const DMA name = rlget(p.record, rec::so::customer, 1);
     const Record record(rcredf(dbcur, name, gbl->namefile[dbcur]));
     const Record customer = record ? linked(dbcur, record, rec::name::customer) : Record();
     SalesTerms terms{};
@@ -188,7 +149,7 @@ void put_tenders(const Printed& p)
 }
 
 // What was posted. A credit has its amounts against the entry's signs, and is used up instead of paid.
-void put_posted(const Printed& p, const Places& at)
+void put_posted(const Printed& p, const DocumentSlots& at)
 {
     const Invoice invoice = read_invoice(get_thread_dbcur(), p.record->MMD_RCD->RCD_mlDMA);
     if (!invoice) return;
@@ -200,7 +161,7 @@ void put_posted(const Printed& p, const Places& at)
         if (!is_blank(moved)) sheet.lines[line - 1u].quantity = quantity_text(-quantity_in(moved));
     }
     for (u16 line = 1; line <= sheet.lines.size(); ++line) {  // a discount stands in the amount alone
-        const u16 posted = u16(sbtol(fdget(p.record, at.posted, line)));
+        const u16 posted = u16(sbtol(fdget(p.record, at.line, line)));
         if (!posted || !p.entry) continue;
         const i64 cents = s8btd(fdget(p.entry, rec::tj::amount, posted));
         Line& read = sheet.lines[line - 1u];
@@ -217,8 +178,9 @@ void put_posted(const Printed& p, const Places& at)
                        : sheet.total < sheet.paid ? "In your favor"
                                                   : "Please pay";
     if (invoice.purchase) {
-        sheet.tax = sign * invoice.entry_amount(rec::item_pi::freight_line);
-        sheet.tax_words = "Freight";
+        const i64 freight = invoice.entry_amount(at.freight), tax = invoice.entry_amount(at.tax);
+        sheet.tax = sign * (freight + tax);
+        sheet.tax_words = !tax ? "Freight" : !freight ? "Tax" : "Freight and tax";
         return;
     }
     // A tax that was typed over does not follow from the usual rate.
@@ -227,7 +189,7 @@ void put_posted(const Printed& p, const Places& at)
     SalesTerms usual{};
     usual.read_tax(get_thread_dbcur(), invoice.name(), 0, 0);
     const i64 rate = tax_rate_of(p.record, usual.tax_rate);
-    sheet.tax = -sign * invoice.entry_amount(rec::item_si::tax_line);
+    sheet.tax = -sign * invoice.entry_amount(at.tax);
     sheet.tax_words = words_of_tax(sheet.tax, posted.tax(rate) == sheet.tax ? rate : 0);
 }
 
@@ -237,7 +199,7 @@ DMA newest_invoice(DMA order)
     const u16 dbcur = get_thread_dbcur();
     const Record record(rcredf(dbcur, order, gbl->sofile[dbcur]));
     if (!record) return 0;
-    const std::vector<DMA> entries = journal_of(dbcur, rlget(record, rec::item_so::customer, 1), 1000);
+    const std::vector<DMA> entries = journal_of(dbcur, rlget(record, rec::so::customer, 1), 1000);
     for (auto entry = entries.rbegin(); entry != entries.rend(); ++entry) {
         const Record posted(rcredf(dbcur, *entry, rec::tj::file));
         const DMA document = posted ? rlget(posted, rec::tj::document, 1) : 0;
@@ -259,25 +221,25 @@ void read_goods(DMA document)
 {
     sheet = {};
     const Printed p = read_document(document);
-    const auto* const at = std::ranges::find_if(
-        places, [&](const Places& each) { return is_of(p, each.file) && (!each.of_seed || DatabaseIsSeedCompany()); });
-    if (at == std::end(places)) return;
-    const u16 lines = std::max({fdlin(p.record, at->quantity), fdlin(p.record, at->price),
-                                fdlin(p.record, at->description), rllin(p.record, at->item)});
-    for (u16 line = 1; line <= lines; ++line) sheet.lines.push_back(read_line(p, *at, line));
+    const DocumentSlots& at = slots_of(p);
+    if (!at.number) return;
+    const u16 lines = std::max({fdlin(p.record, counted_in(p, at)), fdlin(p.record, at.price),
+                                fdlin(p.record, at.description), rllin(p.record, at.item)});
+    for (u16 line = 1; line <= lines; ++line) sheet.lines.push_back(read_line(p, at, line));
     sheet.ship_to = ship_lines(p);
-    if (at->their_order) sheet.their_order = text_in(p.record, at->their_order);
-    sheet.terms = text_in(p.record, at->terms);
+    sheet.their_order = text_in(p.record, at.their_number);
+    if (sheet.their_order.starts_with(',')) sheet.their_order.erase(0, 1);  // as seed houses keep it
+    sheet.terms = text_in(p.record, at.terms);
     for (const char* memo : {",CRMEMO", ",DRMEMO"})  // the sheet's title says so
         sheet.terms.resize(std::min(sheet.terms.find(memo), sheet.terms.size()));
-    sheet.ship_via = text_in(p.record, at->ship_via);
-    sheet.salesman = name_in(p, at->salesman);
-    const SalesTotals totals = put_prices(p, *at);
-    if (at->file == &GBL::sofile)
+    sheet.ship_via = text_in(p.record, at.ship_via);
+    sheet.salesman = name_in(p, at.salesman);
+    const SalesTotals totals = put_prices(p, at);
+    if (is_of(p, &GBL::sofile))
         put_order_tax(p, totals);
     else
-        put_posted(p, *at);
-    if (at->file == &GBL::sifile) put_tenders(p);
+        put_posted(p, at);
+    if (is_of(p, &GBL::sifile)) put_tenders(p);
 }
 
 i16 lines_read() { return i16(std::min<size_t>(sheet.lines.size(), INT16_MAX)); }
@@ -427,9 +389,8 @@ i16 may_see(DMA document)
     const Printed p = read_document(document);
     const bool is_invoice = is_of(p, &GBL::sifile);
     if (!is_invoice && !is_of(p, &GBL::sofile)) return true;
-    const bool is_quote = !is_invoice && fixget<u16>(p.record, rec::item_so::status) & rec::item_so::f_quote;
+    const bool is_quote = !is_invoice && p.status & rec::so::f_quote;
     const Right& right = is_invoice ? rights::sales_invoices : is_quote ? rights::quotes : rights::sales_orders;
     const Record company(rcone(dbcur, rec::one::company));
-    return !sees_own_sales_only(company, right) ||
-           !is_sold_by_others(dbcur, p.record, is_invoice ? rec::item_si::salesman : rec::item_so::salesman);
+    return !sees_own_sales_only(company, right) || !is_sold_by_others(dbcur, p.record, slots_of(p).salesman);
 }

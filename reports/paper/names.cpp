@@ -5,15 +5,12 @@
 #include "rec/ap.h"
 #include "rec/ar.h"
 #include "rec/cd.h"
+#include "rec/cr.h"
 #include "rec/company.h"
 #include "rec/name.h"
 #include "rec/one.h"
-#include "rec/item_po.h"
 #include "rec/screen.h"
-#include "rec/item_si.h"
-#include "rec/seed_pi.h"
-#include "rec/seed_po.h"
-#include "rec/item_so.h"
+#include "rec/so.h"
 
 using namespace trade;
 
@@ -164,34 +161,16 @@ const char* sender_line(i16 line) { return line_on_paper(sender_lines(false), li
 namespace
 {
 
-struct Party {  // where documents without an entry in the books name it, and where they name the place to ship to
-    db_file GBL::*file;
-    u16 name, ship_to;
-    int typed;             // name and address that stand in for a record
-    bool of_seed = false;  // the layout of that edition, which goes before the others
-};
-constexpr Party parties[] = {
-    {&GBL::pofile, rec::seed_po::vendor, rec::seed_po::ship_to, 0, true},
-    {&GBL::pifile, 0, rec::seed_pi::ship_to, 0, true},
-    {&GBL::cdfile, 0, 0, rec::cd::name_block},
-    {&GBL::crfile, 0, 0, rec::cd::name_block},
-    {&GBL::sofile, rec::item_so::customer, rec::item_so::ship_to, rec::item_so::one_time_address},
-    {&GBL::pofile, rec::item_po::vendor, rec::item_po::ship_to, rec::item_po::oo},
-    {&GBL::pifile, 0, 0, 0},
-    {&GBL::sifile, 0, rec::item_si::ship_to, rec::item_si::one_time_address}};
-
-const Party& party_of(const Printed& document)
+int typed_address(const Printed& document)  // which stands in for a record
 {
-    static constexpr Party none{};
-    for (const Party& party : parties)
-        if (is_of(document, party.file) && (!party.of_seed || DatabaseIsSeedCompany())) return party;
-    return none;
+    static_assert(rec::cd::name_block == rec::cr::name_block);
+    return is_payment(document) ? rec::cd::name_block : slots_of(document).address;
 }
 
-Record name_of(const Printed& document, const Party& party)
+Record name_of(const Printed& document)
 {
     const u16 dbcur = get_thread_dbcur();
-    if (party.name) return linked(dbcur, document.record, party.name);
+    if (const u16 name = slots_of(document).name) return linked(dbcur, document.record, name);
     return Record(document.entry ? rcredf(dbcur, rlget(document.entry, rec::tj::name, 1), gbl->namefile[dbcur])
                                  : nullptr);
 }
@@ -207,7 +186,7 @@ std::vector<std::string> own_address()
 Record usual_place(const Printed& order)
 {
     const u16 dbcur = get_thread_dbcur();
-    const Record name = linked(dbcur, order.record, rec::item_so::customer);
+    const Record name = linked(dbcur, order.record, rec::so::customer);
     const Record customer = name ? linked(dbcur, name, rec::name::customer) : Record();
     return customer ? linked(dbcur, customer, rec::ar::ship_to) : Record();
 }
@@ -215,11 +194,11 @@ Record usual_place(const Printed& order)
 // What was bought comes to the firm, what was sold goes to whom it was sold, unless the document says otherwise.
 std::vector<std::string> ship_to_of(const Printed& document)
 {
-    const Party& party = party_of(document);
-    Record place = party.ship_to ? linked(get_thread_dbcur(), document.record, party.ship_to) : Record();
-    if (!place && party.file == &GBL::sofile) place = usual_place(document);
+    const u16 ship_to = slots_of(document).ship_to;
+    Record place = ship_to ? linked(get_thread_dbcur(), document.record, ship_to) : Record();
+    if (!place && is_of(document, &GBL::sofile)) place = usual_place(document);
     if (place) return lines_of_name(place);
-    const bool is_bought = party.file == &GBL::pofile || party.file == &GBL::pifile;
+    const bool is_bought = is_of(document, &GBL::pofile) || is_of(document, &GBL::pifile);
     return is_bought ? own_address() : address_of_document(document).lines;
 }
 
@@ -230,19 +209,18 @@ std::vector<std::string> ship_to_of(const Printed& document)
 Address address_of_document(const Printed& document)
 {
     const u16 dbcur = get_thread_dbcur();
-    const Party& party = party_of(document);
     Address address;
-    const Record name = name_of(document, party);
+    const Record name = name_of(document);
     if (name) {
-        const bool pays = party.file == &GBL::cdfile;
+        const bool pays = is_of(document, &GBL::cdfile);
         const Record vendor(pays ? rcredf(dbcur, rlget(name, rec::name::vendor, 1), gbl->apfile[dbcur]) : nullptr);
         const Record receiver(vendor ? rcredf(dbcur, rlget(vendor, rec::ap::remit_to, 1), gbl->namefile[dbcur])
                                      : nullptr);
         address.name = text_in(name, rec::name::full_name);
         address.lines = lines_of_name(receiver ? receiver : name);
     }
-    const std::vector<std::string> typed =
-        party.typed ? texts_in(document.record, party.typed) : std::vector<std::string>();
+    const int field = typed_address(document);
+    const std::vector<std::string> typed = field ? texts_in(document.record, field) : std::vector<std::string>();
     if (typed.empty()) return address;
     if (!typed[0].empty() && (address.lines.empty() || typed[0] != address.lines[0])) address.name = typed[0];
     address.lines = typed;

@@ -19,8 +19,9 @@ std::vector<std::string> broken(const std::string& text, u16 characters, u16 col
 
 // A document as it stands on file, whatever program keeps it.
 struct Printed {
-    const char* word = "";       // what people call it
-    int number = 1, status = 0;  // field, fixed value
+    const char* word = "";  // what people call it
+    int number = 1;         // field
+    u16 status = 0;
     Record record, entry;
     document::Filed filed() const { return {record, entry}; }
     explicit operator bool() const { return record.get() != nullptr; }
@@ -28,6 +29,7 @@ struct Printed {
 Printed read_document(DMA address);
 bool is_of(const Printed& document, const db_file GBL::*file);
 bool is_payment(const Printed& document);
+const DocumentSlots& slots_of(const Printed& document);  // of orders and invoices
 // The journal line of a document's line; old journal entries have as many lines as their document. 0 = none.
 u16 posted_line(const Printed& document, int field, u16 line);
 

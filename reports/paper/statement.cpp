@@ -120,7 +120,7 @@ i64 paid_for_others(AccountTypes& types, const Invoice& invoice)
     for (u16 each = 1; each <= rllin(invoice.record, payments); ++each) {
         const DMA address = rlget(invoice.record, payments, each);
         const Printed p = counted.insert(address).second ? read_document(address) : Printed();
-        if (!is_payment(p) || !p.entry || fixget<u16>(p.record, p.status) & rec::doc::f_void) continue;
+        if (!is_payment(p) || !p.entry || p.status & rec::doc::f_void) continue;
         if (fixget<u16>(p.entry, rec::tj::date) > statement.day) continue;
         for (u16 line = 1; line <= rllin(p.record, rec::cd::document); ++line) {
             const u16 posted = posted_line(p, rec::cd::line, line);

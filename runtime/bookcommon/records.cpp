@@ -1,12 +1,9 @@
 // Questions about the running screen and about records, and the way from a link to the screen that shows it.
 #include "bookcommon.h"
+#include "layouts.h"
 #include "rec/gj.h"
 #include "rec/name.h"
-#include "rec/pi.h"
-#include "rec/item_si.h"
-#include "rec/item_so.h"
 #include "rec/tj.h"
-#include "rec/doc.h"
 #include "rec/company.h"
 
 u16 page(u16 n)
@@ -111,10 +108,7 @@ ctext screen_of(u16 dbcur, MMD* record)
     const u16 file = record->MMD_RCD->RCD_fl;
     if (file == rec::name::file) return screen_of_name(record);
     if (file == rec::gj::file) return screen_of_journal(record);
-    if (file == rec::item_si::file && fixed<u16>(record, rec::item_si::status) & rec::doc::f_memo) return "CUSTNOTES";
-    if (file == rec::pi::file && fixed<u16>(record, rec::pi::status) & rec::doc::f_memo) return "VENDNOTES";
-    if (file == rec::item_so::file && fixed<u16>(record, rec::item_so::status) & rec::item_so::f_quote) return "QUOTE";
-    return dadname(dbcur, file);
+    return document_screen(dbcur, record);
 }
 
 }  // namespace

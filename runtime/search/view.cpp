@@ -2,15 +2,12 @@
 #include "accounting.h"
 #include "exports.h"
 #include "keys.h"
+#include "layouts.h"
 #include "picklist.h"
 #include "rec/ap.h"
 #include "rec/ar.h"
 #include "rec/emp.h"
-#include "rec/pi.h"
-#include "rec/po.h"
 #include "rec/screen.h"
-#include "rec/item_si.h"
-#include "rec/item_so.h"
 #include "screen.h"
 
 using namespace search;
@@ -55,20 +52,12 @@ DMA record_to_show(MMD* record)
     return master ? rlget(record, rec::ar::name, 1) : record->MMD_RCD->RCD_mlDMA;
 }
 
-std::pair<int, int> number_and_words(MMD* record)
+std::pair<int, int> number_and_words(u16 dbcur, MMD* record)
 {
-    switch (record->MMD_RCD->RCD_fl) {
-        case rec::item_so::file:
-            return {rec::item_so::number, rec::item_so::description};
-        case rec::po::file:
-            return {rec::po::number, rec::po::description};
-        case rec::item_si::file:
-            return {rec::item_si::number, rec::item_si::description};
-        case rec::pi::file:
-            return {rec::pi::number, rec::pi::description};
-        default:  // checks keep a pay-to block only when it is not the payee's own; their lines say what they were for
-            return {1, *fdget(record, 2, 1) ? 2 : 3};
-    }
+    const DocumentSlots& at = document_slots(dbcur, record->MMD_RCD->RCD_fl);
+    if (at.number) return {at.number, at.description};
+    // Checks keep a pay-to block only when it is not the payee's own; their lines say what they were for.
+    return {1, *fdget(record, 2, 1) ? 2 : 3};
 }
 
 }  // namespace
@@ -88,7 +77,7 @@ void vue(SRH* sr)
         const DMA shown = record_to_show(record);
         const Record name(shown == record->MMD_RCD->RCD_mlDMA ? nullptr : rcred(dbcur, shown));
         MMD* const source = name ? name.get() : record.get();
-        const auto [number, words] = number_and_words(source);
+        const auto [number, words] = number_and_words(dbcur, source);
         list.add(shown, {fdget(source, number, 1), fdget(source, words, 1)});
     }
     const DMA chosen = list.choice();

@@ -13,7 +13,6 @@
 #include "rec/seed_po.h"
 #include "rec/seed_pi.h"
 #include "rec/seed_si.h"
-#include "rec/item_si.h"
 #include "rec/tj.h"
 #include "rec/variety.h"
 
@@ -200,20 +199,20 @@ static bool correct_sale(u16 dbcur, DMA invoice, u16 line, i64 worth, const Wort
 {
     Correction correction(dbcur);
     const Record read(rcred(dbcur, invoice));
-    const bool stands = read && !(fixget<u16>(read, rec::item_si::status) & rec::doc::f_void);
-    if (!correction.hold(invoice, rec::item_si::journal, stands)) return false;
+    const bool stands = read && !(fixget<u16>(read, rec::seed_si::status) & rec::doc::f_void);
+    if (!correction.hold(invoice, rec::seed_si::journal, stands)) return false;
     MMD* const document = correction.document();
-    if (stands && number(document, rec::item_si::stock_line, line) <= 0) {
+    if (stands && number(document, rec::seed_si::stock_line, line) <= 0) {
         if (!worth) return true;
         const Seed seed{rlget(document, rec::seed_si::variety, line), rlget(document, rec::seed_si::lot, line)};
-        correction.add_line(rec::item_si::cost_line, line, account_of(dbcur, seed, SeedAccount::cost));
-        correction.add_line(rec::item_si::stock_line, line, account_of(dbcur, seed, SeedAccount::stock));
+        correction.add_line(rec::seed_si::cost_line, line, account_of(dbcur, seed, SeedAccount::cost));
+        correction.add_line(rec::seed_si::stock_line, line, account_of(dbcur, seed, SeedAccount::stock));
     }
     if (!correction.follow(seed_sold, document, line, worth, by_element)) {
         krt_rollback();
         return false;
     }
-    correction.post(number(document, rec::item_si::stock_line, line), number(document, rec::item_si::cost_line, line),
+    correction.post(number(document, rec::seed_si::stock_line, line), number(document, rec::item_si::cost_line, line),
                     worth);
     return correction.write("SI");
 }
@@ -229,7 +228,7 @@ void CorrectSI(DMA invoice, u16 line, doubleint cost)
 {
     const u16 dbcur = get_thread_dbcur();
     const Record read(invoice && line ? rcred(dbcur, invoice) : nullptr);
-    if (!read || is_void(read, rec::item_si::status, rec::doc::f_void)) return;
+    if (!read || is_void(read, rec::seed_si::status, rec::doc::f_void)) return;
     const std::string typed(ctext(fdget(read, rec::seed_si::quantity, line)).line());
     const i64 quantity = typed.empty() ? 10000 : s8btd(rshift(typed.c_str(), 4));
     correct_sale(dbcur, invoice, line, -amount_of(quantity, cost));

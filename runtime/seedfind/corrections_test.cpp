@@ -4,7 +4,6 @@
 #include "rec/process.h"
 #include "rec/seed_gj.h"
 #include "rec/seed_si.h"
-#include "rec/item_si.h"
 #include "rec/tj.h"
 #include "seedfind.h"
 #include "stock_fixture.h"
@@ -87,17 +86,17 @@ TEST_F(Corrections, SoldSeedThatHadAnotherCost)
 {
     move(1000000, 10000);
     const SeedMove sold = move(-400000, -4000);
-    MMD* record = rcalc(db, rec::item_si::file);
-    rlput(record, rec::item_si::journal, 1, entry({"-9000", "4000", "-4000", "9000"}));
+    MMD* record = rcalc(db, rec::seed_si::file);
+    rlput(record, rec::seed_si::journal, 1, entry({"-9000", "4000", "-4000", "9000"}));
     rlput(record, rec::seed_si::variety, 1, variety);
     rlput(record, rec::seed_si::lot, 1, lot);
     fdput(record, rec::seed_si::quantity, 1, "40");
-    fdput(record, rec::item_si::cost_line, 1, "2");
-    fdput(record, rec::item_si::stock_line, 1, "3");
+    fdput(record, rec::seed_si::cost_line, 1, "2");
+    fdput(record, rec::seed_si::stock_line, 1, "3");
     store_seed(record, seed_sold, {&sold, 1});
     const DMA invoice = rcwrtd(db, record);
     CorrectSI(invoice, 1, 15000);
-    const Record now(rcred(db, invoice)), posted(rcred(db, rlget(now, rec::item_si::journal, 1)));
+    const Record now(rcred(db, invoice)), posted(rcred(db, rlget(now, rec::seed_si::journal, 1)));
     EXPECT_EQ(text(posted, rec::tj::amount, 2), "6000");
     EXPECT_EQ(text(posted, rec::tj::amount, 3), "-6000");
     EXPECT_FALSE(fixget<u16>(posted, rec::tj::flags) & rec::tj::f_void);
@@ -111,17 +110,17 @@ TEST_F(Corrections, SoldSeedThatWasWorthLessThanNothing)
 {
     move(1000000, -10000);
     const SeedMove sold = move(-400000);
-    MMD* record = rcalc(db, rec::item_si::file);
-    rlput(record, rec::item_si::journal, 1, entry({"-4000", "4000"}));
+    MMD* record = rcalc(db, rec::seed_si::file);
+    rlput(record, rec::seed_si::journal, 1, entry({"-4000", "4000"}));
     rlput(record, rec::seed_si::variety, 1, variety);
     rlput(record, rec::seed_si::lot, 1, lot);
     fdput(record, rec::seed_si::quantity, 1, "40");
-    fdput(record, rec::item_si::cost_line, 1, "1");
-    fdput(record, rec::item_si::stock_line, 1, "2");
+    fdput(record, rec::seed_si::cost_line, 1, "1");
+    fdput(record, rec::seed_si::stock_line, 1, "2");
     store_seed(record, seed_sold, {&sold, 1});
     const DMA invoice = rcwrtd(db, record);
     EXPECT_TRUE(add_worth(db, seed_on(Record(rcred(db, invoice)), seed_sold)[0], {5000}));
-    const Record now(rcred(db, invoice)), posted(rcred(db, rlget(now, rec::item_si::journal, 1)));
+    const Record now(rcred(db, invoice)), posted(rcred(db, rlget(now, rec::seed_si::journal, 1)));
     EXPECT_EQ(text(posted, rec::tj::amount, 1), "1000");
     EXPECT_EQ(text(posted, rec::tj::amount, 2), "-1000");
     EXPECT_EQ(cents(), -11000);
@@ -175,8 +174,8 @@ TEST_F(Corrections, WhatMovedSinceADayByPlace)
 {
     for (const char* package : {"50LB:NORTH", "25LB:NORTH", "50LB"}) {
         const SeedMove sold = move(-100000, {}, package);
-        MMD* record = rcalc(db, rec::item_si::file);
-        rlput(record, rec::item_si::journal, 1, entry({}, "07012026"));
+        MMD* record = rcalc(db, rec::seed_si::file);
+        rlput(record, rec::seed_si::journal, 1, entry({}, "07012026"));
         rlput(record, rec::seed_si::variety, 1, variety);
         rlput(record, rec::seed_si::lot, 1, lot);
         fdput(record, rec::seed_si::quantity, 1, "10");

@@ -10,7 +10,6 @@
 #include "rec/seed_gj.h"
 #include "rec/seed_pi.h"
 #include "rec/seed_si.h"
-#include "rec/item_si.h"
 #include "rec/tj.h"
 #include "rec/variety.h"
 
@@ -19,7 +18,7 @@ const SeedSlots seed_sold{rec::seed_si::variety,
                           rec::seed_si::quantity,
                           rec::seed_si::unit,
                           rec::seed_si::package,
-                          rec::item_si::moved_at,
+                          rec::seed_si::moved_at,
                           rec::seed_si::moved,
                           -1,
                           true,
@@ -234,9 +233,9 @@ private:
         if (!is_new(address)) return;
         const Record invoice(rcred(dbcur_, address));
         if (!invoice) return;
-        const u16 status = fixget<u16>(invoice, rec::item_si::status);
+        const u16 status = fixget<u16>(invoice, rec::seed_si::status);
         if ((status & rec::doc::f_void && !with_void_) || !has_moved(invoice, seed_sold, status, 0x480)) return;
-        if (day_of_entry(invoice, rec::item_si::journal) > day_) add(invoice, seed_sold, [](u16) { return true; });
+        if (day_of_entry(invoice, rec::seed_si::journal) > day_) add(invoice, seed_sold, [](u16) { return true; });
     }
 
     void bought(DMA address)

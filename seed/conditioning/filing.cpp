@@ -5,7 +5,7 @@
 #include "rec/lot.h"
 #include "rec/registry.h"
 #include "rec/seed_gj.h"
-#include "rec/item_si.h"
+#include "rec/seed_si.h"
 #include "rec/variety.h"
 
 namespace conditioning
@@ -278,7 +278,7 @@ std::string Process::users_of(const Seed& seed) const
     std::set<std::string> users;
     for (Walk sold(dbcur, gbl->siix5[dbcur], seed.lot); const DMA address : sold)
         if (const Record invoice(rcred(dbcur, address));
-            invoice && !(fixget<u16>(invoice, rec::item_si::status) & STATUS_VOID))
+            invoice && !(fixget<u16>(invoice, rec::seed_si::status) & STATUS_VOID))
             users.insert(text_in(invoice, 1));
     const DMA own = own_.record ? entries_of(own_.record) : 0;
     for (Walk used(dbcur, gbl->gjix3[dbcur], seed.variety, seed.lot); const DMA address : used) {

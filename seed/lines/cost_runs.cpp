@@ -7,7 +7,7 @@
 #include "rec/process.h"
 #include "rec/seed_gj.h"
 #include "rec/seed_pi.h"
-#include "rec/item_si.h"
+#include "rec/seed_si.h"
 #include "rec/tj.h"
 #include "rec/variety.h"
 
@@ -78,7 +78,7 @@ std::string CostRuns::users() const
         if (!document) continue;
         const bool is_void = document->MMD_RCD->RCD_fl == rec::process::file
                                  ? is_void_process(document)
-                                 : fixget<u16>(document, rec::item_si::status) & rec::doc::f_void;
+                                 : fixget<u16>(document, rec::seed_si::status) & rec::doc::f_void;
         if (!is_void) users.insert(text_in(document, 1));
     }
     return named(users);
@@ -140,7 +140,7 @@ void CostRuns::add_move(Stock& stock, const SeedMove& move, Heap& first, bool wi
     const bool is_process = document->MMD_RCD->RCD_fl == rec::process::file, is_sale = move.of.slots == &seed_sold,
                is_used = move.of.slots == &seed_used;
     const bool is_void = is_process ? fixget<u16>(document, rec::process::status) & rec::process::f_void
-                                    : is_sale && fixget<u16>(document, rec::item_si::status) & rec::doc::f_void;
+                                    : is_sale && fixget<u16>(document, rec::seed_si::status) & rec::doc::f_void;
     if (!is_void) first = {first.quantity - move.done.quantity, first.worth - worth};
     if (move.of.slots == &seed_bought && !move.done.quantity) {  // where nobody was told, the lot has it
         for (const auto& [day, cents] : ran_by_day(document, move.of.line, sum(worth)))
@@ -180,7 +180,7 @@ void CostRuns::add_move(Stock& stock, const SeedMove& move, Heap& first, bool wi
                     .stays = taker.is_closed || within || !(is_sale || is_used),
                     .is_void = is_void,
                     .document = move.of.document,
-                    .came_back_of = is_sale && move.done.quantity > 0 ? rlget(document, rec::item_si::memos, 1) : 0};
+                    .came_back_of = is_sale && move.done.quantity > 0 ? rlget(document, rec::seed_si::memos, 1) : 0};
     stock.takers.push_back(taker);
 }
 

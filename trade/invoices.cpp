@@ -1,0 +1,238 @@
+// Invoices and memos: what each says, and what is left of it.
+#include "invoices.h"
+#include "rec/ar.h"
+#include "rec/doc.h"
+#include "rec/name.h"
+#include "rec/pi.h"
+#include "rec/si.h"
+#include "walk.h"
+
+namespace trade
+{
+
+static_assert(rec::si::terms_code == rec::pi::terms_code);
+
+// Each of several vendors has his own money.
+u16 Invoice::flags() const
+{
+    const u16 all = fixget<u16>(record, at->status);
+    if (parts.empty()) return all;
+    return u16((all & ~rec::doc::f_paid) | (total() == paid() ? rec::doc::f_paid : 0));
+}
+bool Invoice::is_layaway() const { return flags() & at->layaway; }
+bool Invoice::is_memo() const { return flags() & rec::doc::f_memo; }
+i64 Invoice::paid() const
+{
+    i64 paid = parts.empty() ? fixget<i64>(record, at->paid) : 0;
+    for (const OwedPart& part : parts) paid += part.paid;
+    return paid;
+}
+DMA Invoice::name() const { return rlget(entry, rec::tj::name, 0); }
+u16 Invoice::date() const { return fixget<u16>(entry, rec::tj::date); }
+u16 Invoice::due() const { return at->due ? fixget<u16>(record, at->due) : u16(0); }
+std::string Invoice::text(int field) const { return field ? text_in(record, field) : ""; }
+std::string Invoice::number() const { return text(at->number); }
+std::string Invoice::vendor_number() const { return purchase ? text(at->their_number) : ""; }
+std::string Invoice::description() const  // of his own line
+{
+    return text_in(record, at->description, parts.empty() ? u16(1) : parts.front().line);
+}
+
+std::string Invoice::terms() const
+{
+    const std::string words = text(at->terms);
+    uchar text[101];
+    return words.empty() ? reinterpret_cast<char*>(termtb(fixget<u32>(record, rec::si::terms_code), text)) : words;
+}
+
+bool Invoice::is_void() const
+{
+    if (flags() & rec::doc::f_void) return true;
+    return !is_layaway() && fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void;
+}
+
+u16 Invoice::total_line() const
+{
+    if (at->owes_parts) return parts.empty() ? u16(0) : parts.front().payable;
+    const i16 line = sbtos(fdget(record, at->total_line, 1));
+    return line > 0 ? u16(line) : u16(0);
+}
+
+GL Invoice::account() const
+{
+    GL account{};
+    uchar text[101];
+    if (const u16 line = total_line()) trnaccount(entry, line, &account, text, 100, nullptr, 0);
+    return account;
+}
+
+i64 Invoice::entry_amount(int field) const
+{
+    const bool has_one_entry = !at->owes_parts || rllin(record, POSTED_ENTRIES) == 1;
+    const i16 line = field && has_one_entry ? sbtos(fdget(record, field, 1)) : i16(0);
+    return line > 0 ? s8btd(fdget(entry, rec::tj::amount, u16(line))) : 0;
+}
+
+i64 Invoice::total() const
+{
+    i64 owed = 0;
+    for (const OwedPart& part : parts) owed += part.owed;
+    if (at->owes_parts) return owed;
+    const i64 total = entry_amount(at->total_line) + entry_amount(at->cash_line);
+    return purchase ? -total : total;
+}
+
+// False: it is another kind of document.
+static bool recognise(u16 dbcur, Invoice& invoice)
+{
+    const u16 file = invoice.record->MMD_RCD->RCD_fl;
+    invoice.purchase = file == gbl->pifile[dbcur];
+    invoice.at = &document_slots(dbcur, file);
+    if (!invoice.purchase) return file == gbl->sifile[dbcur];
+    if (invoice.at->owes_parts) invoice.parts = parts_of(dbcur, invoice.record);
+    return true;
+}
+
+// Of the name, else of the first one who is still to be paid.
+static void keep_part(std::vector<OwedPart>& parts, DMA name)
+{
+    const auto is_his = [&](const OwedPart& part) { return part.name == name; };
+    const auto is_open = [](const OwedPart& part) { return part.paid != part.owed; };
+    if (parts.empty()) return;
+    if (std::none_of(parts.begin(), parts.end(), is_his)) {
+        const auto open = std::find_if(parts.begin(), parts.end(), is_open);
+        name = (open == parts.end() ? parts.begin() : open)->name;
+    }
+    std::erase_if(parts, [&](const OwedPart& part) { return part.name != name; });
+}
+
+DMA recognise_for(u16 dbcur, DMA name, Invoice& invoice)
+{
+    if (!recognise(dbcur, invoice)) return 0;
+    keep_part(invoice.parts, name);
+    return invoice.parts.empty() ? rlget(invoice.record, POSTED_ENTRIES, 1) : invoice.parts.front().entry;
+}
+
+Invoice read_invoice(u16 dbcur, DMA address)
+{
+    Invoice invoice;
+    invoice.record.reset(rcred(dbcur, address));
+    if (invoice.record && recognise(dbcur, invoice)) invoice.entry = entry_of(dbcur, invoice.record);
+    return invoice;
+}
+
+Invoice read_posted(u16 dbcur, MMD* entry)
+{
+    const DMA own = entry->MMD_RCD->RCD_mlDMA;
+    Invoice invoice;
+    invoice.record.reset(rcred(dbcur, rlget(entry, rec::tj::document, 1)));
+    if (!invoice.record || !recognise(dbcur, invoice)) return {};
+    std::erase_if(invoice.parts, [own](const OwedPart& part) { return part.entry != own; });
+    invoice.entry.reset(rcred(dbcur, own));
+    return invoice;
+}
+
+std::vector<DMA> entries_for(u16 dbcur, MMD* document, DMA name)
+{
+    std::vector<DMA> entries;
+    if (document->MMD_RCD->RCD_fl == gbl->pifile[dbcur] && owes_in_parts(dbcur))
+        for (const OwedPart& part : parts_of(dbcur, document))
+            if (part.name == name) entries.push_back(part.entry);
+    if (entries.empty()) entries.push_back(rlget(document, POSTED_ENTRIES, 1));
+    return entries;
+}
+
+Invoice read_invoice(const Posted& m, DMA address)
+{
+    Invoice invoice;
+    invoice.record.reset(rcred(m.dbcur, address));
+    const DMA entry = invoice.record ? recognise_for(m.dbcur, rlget(nullptr, m.pmt.p_NM, 0), invoice) : 0;
+    if (entry) invoice.entry.reset(rcredf(m.dbcur, entry, gbl->tjfile[m.dbcur]));
+    return invoice;
+}
+
+std::string number_of(const Invoice& invoice)
+{
+    const std::string vendors = invoice.vendor_number();
+    return vendors.empty() ? invoice.number() : vendors;
+}
+
+i64 left_by_memos(const Kept& m, const Invoice& invoice, i64 (*amount)(const Invoice&))
+{
+    i64 left = amount(invoice);
+    for (u16 line = 1; line <= rllin(invoice.record, invoice.memos()); ++line) {
+        const Invoice memo = read_invoice(m.dbcur, rlget(invoice.record, invoice.memos(), line));
+        if (memo && memo.address() != m.block.address) left += amount(memo);
+    }
+    return left;
+}
+
+static i64 standing_total(const Invoice& i) { return i.is_void() ? 0 : i.total(); }  // somebody may have voided it
+
+static bool refuses_credits(const Invoice& invoice)
+{
+    return !user_agrees(("?More is credited than invoice " + number_of(invoice) + " comes to - file anyway").c_str());
+}
+
+const char* why_not_credited(const Invoice& invoice)
+{
+    return invoice.is_void()      ? "Invoice is void"
+           : invoice.is_layaway() ? "This layaway has its goods still here. Change or void it instead."
+                                  : nullptr;
+}
+
+bool refuses_too_much_credit(const Kept& m, const Invoice& invoice, i64 credited)
+{
+    if (const char* const why = invoice && !m.block.record ? why_not_credited(invoice) : nullptr) {  // any more
+        message(MSGF_TIMED, why);
+        return true;
+    }
+    return invoice && credited > std::max<i64>(left_by_memos(m, invoice, standing_total), 0) &&
+           refuses_credits(invoice);
+}
+
+bool refuses_less_than_credited(const Kept& m, i64 total)
+{
+    const Invoice invoice = m.block.record ? read_invoice(m.dbcur, m.block.address) : Invoice();
+    const i64 less = invoice ? standing_total(invoice) - total : 0;
+    return less > 0 && rllin(invoice.record, invoice.memos()) &&
+           less > std::max<i64>(left_by_memos(m, invoice, standing_total), 0) && refuses_credits(invoice);
+}
+
+bool has_memos(const Kept& m)
+{
+    const Invoice invoice = read_invoice(m.dbcur, m.block.address);
+    for (u16 line = 1; invoice && line <= rllin(invoice.record, invoice.memos()); ++line) {
+        const Invoice memo = read_invoice(m.dbcur, rlget(invoice.record, invoice.memos(), line));
+        if (memo && memo.is_memo() && !memo.is_void()) return true;
+    }
+    return false;
+}
+
+// Without it, what was credited for it is given for nothing.
+bool refuses_to_leave_memos(const Kept& m)
+{
+    return has_memos(m) && !user_agrees("Document was credited. You should void its memos first. Continue");
+}
+
+i64 owed_now(const Kept& m)
+{
+    const DMA address = rlget(nullptr, m.pmt.p_NM, 0);
+    const Record name(address ? rcred(m.dbcur, address) : nullptr);
+    const Record customer = linked(m.dbcur, name, rec::name::customer);
+    return customer ? fixget<i64>(customer, rec::ar::balance) : 0;
+}
+
+DMA bill_numbered(u16 dbcur, ctext number, DMA name, bool may_be_memo)
+{
+    DMA first = 0;
+    for (MMD* const index : {gbl->piix1[dbcur], gbl->piix4[dbcur]})
+        for (Walk bills(dbcur, index, number); const DMA address : bills) {
+            if (!first) first = address;
+            const Invoice bill = read_invoice(dbcur, address);
+            if (bill && bill.name() == name && (may_be_memo || !bill.is_memo())) return address;
+        }
+    return first;
+}
+
+}  // namespace trade
