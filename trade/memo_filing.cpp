@@ -46,7 +46,7 @@ bool Memo::objects(Fate fate)
     const i64 by_others =
         fixget<i64>(block.record, rec::item_si::paid) - posted_amount({block.record, block.entry}, ledger.cash_line, 1);
     if (fate == Fate::unvoided) return refuses_too_much_credit();  // others may have credited it meanwhile
-    return by_others && !user_changes_paid();
+    return (has_effect() && !user_goes_without(goods_on_file())) || (by_others && !user_changes_paid());
 }
 
 void Memo::touches(Touched& t) const

@@ -3,6 +3,7 @@
 #include <map>
 #include <set>
 #include "../document/links.h"
+#include "order_rest.h"
 #include "priced_lines.h"
 #include "rec/item_si.h"
 
@@ -116,11 +117,6 @@ u16 filed_line(MMD* filed, u16 relation, u16 column, u16 line)
     return rlget(filed, relation, line) == item ? line : u16(0);
 }
 
-static i64 still_open(i64 ordered, i64 moved)  // also of what comes back
-{
-    return ordered >= 0 ? std::max<i64>(ordered - moved, 0) : ordered - moved;
-}
-
 void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line, i64 before)
 {
     const uchar* const typed = text_of(columns.ordered, line);
@@ -133,7 +129,7 @@ void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColum
     if (left == now && !has_moved(filed, kind, item, moved)) return;
     const u16 as_filed = !left && filed ? filed_line(filed, kind.lists.item, columns.item, line) : u16(0);
     if (as_filed) moved = std::max(moved, all_moved(filed, kind, as_filed));  // more came than was ordered
-    const i64 open = still_open(now, moved);
+    const i64 open = rest_of(now, moved).open;
     set_line(columns.open, line, is_blank(typed) && !open && !moved ? "" : quantity_text(open).c_str());
 }
 
@@ -154,7 +150,7 @@ void open_anew(const Kept& order, const OrderKind& kind, const OrderedColumns& c
                           kit_of(filed, kind, at) == (kit ? first : 0);
     const i64 moved = is_again ? moved_on(filed, kind, at) : 0;
     if (moved)
-        set_line(columns.open, line, quantity_text(still_open(quantity_in(ctext(ordered.c_str())), moved)).c_str());
+        set_line(columns.open, line, quantity_text(rest_of(quantity_in(ctext(ordered.c_str())), moved).open).c_str());
 }
 
 // ---- What invoices have made of an order

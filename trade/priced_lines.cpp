@@ -341,12 +341,16 @@ void PricedLines::double_line()
     show_total();
 }
 
+// Another one may stand elsewhere.
 void PricedLines::drop_machine(u16 line)
 {
-    const Record item = item_at(line);
-    const bool has_usual_words = item && text_in(nullptr, c_.p_DS, line) == words_for(item, line);
-    if (trade::drop_machine(m_, c_.p_IN, line) && has_usual_words)
-        set_line(c_.p_DS, line, words_for(item, line).c_str());
+    const Goods machine = linked_goods(c_.p_IN, line, m_.links_behind(c_.p_IN));
+    const Record item = machine.serial ? item_at(line) : Record();
+    if (!item) return;
+    DMA parts[] = {0, 0, usual_place()};
+    for (u16 i = 0; i < m_.links_behind(c_.p_IN); ++i) rlput(nullptr, u16(c_.p_IN + 1 + i), line, parts[i]);
+    set_line(c_.p_IN, line, item_text(m_.dbcur, item, parts).c_str());
+    name_parts_again(line, std::array{machine.serial, machine.lot, machine.place});
 }
 
 bool PricedLines::is_beyond_last(u16 line)
@@ -442,7 +446,7 @@ void PricedLines::enter_item(u32 lookup_flags)
     const DMA stood = m_.block.refused_item.stood_on(pws, before_[0]);
     UsualPrices usual = are_priced_together() ? usual_prices(line) : UsualPrices();
     const Record item_before = item_at(line);
-    const std::string words_before = item_before ? words_for(item_before, line) : "";
+    const bool had_usual_words = item_before && text_in(nullptr, c_.p_DS, line) == words_for(item_before, line);
     Goods goods;
     Record item;
     const Entry entry = trade::enter_item(pws, lookup_flags | LK_EMPTY_OK, behind, goods, item);
@@ -466,8 +470,10 @@ void PricedLines::enter_item(u32 lookup_flags)
     u16 last = line;
     if (goods.item != stood || is_blank(text_of(c_.p_DS, line)))
         last = take_item(item, line);
+    else if (had_usual_words)
+        set_line(c_.p_DS, line, words_for(item, line).c_str());
     else
-        name_part_again(item, line, words_before);
+        name_parts_again(line, std::span(before_).subspan(1));
     usual.of_lines.clear();
     follow_prices(usual, Sold::more, line, last);
     show_total();
@@ -503,14 +509,14 @@ std::map<u16, i64> PricedLines::parts_with(u16 kit, i64 now, i64 before) const
 }
 
 // Of more kits there are more parts. A line typed among parts is one of them.
-void PricedLines::quantity_typed(u16 line)
+void PricedLines::quantity_typed(u16 line, i64 before)
 {
     const uchar next = text_of(c_.p_KT, u16(line + 1))[0];
     if (is_blank(text_of(c_.p_KT, line)) && line > 1 && is_kit_part(next)) {
         const uchar code[] = {next, 0};
         set_line(c_.p_KT, line, code);
     }
-    const i64 before = quantity_in(m_.pws->G_old_kout), now = quantity_in(text_of(c_.p_QO, line));
+    const i64 now = quantity_in(text_of(c_.p_QO, line));
     if (text_of(c_.p_KT, line)[0] == KIT && !before && now) renew_parts(line);
     if (text_of(c_.p_KT, line)[0] == KIT && before && before != now)
         for (const auto& [part, wanted] : parts_with(line, now, before)) {

@@ -88,10 +88,12 @@ protected:
     virtual Quantity counted(u16 line) const;                   // how many the amount is for
     virtual void item_placed(u16, MMD*, const PriceAnswer&) {}  // its price, account and tax stand
     virtual std::string words_for(MMD* item, u16 line) const;   // its description
-    virtual DMA usual_place() const { return 0; }               // of the goods, where none was typed
-    virtual DMA party() const;                                  // whose lines they are
-    virtual void line_taken(MMD*, u16, u16) {}                  // from that line of an order
-    virtual bool shares_boxes() const { return false; }         // does the customer pay for boxes with what is in them?
+    // What it says of a serial number, lot or place: the first, second or third link behind the item.
+    virtual std::string part_in_words(u16, MMD*) const { return {}; }
+    virtual DMA usual_place() const { return 0; }        // of the goods, where none was typed
+    virtual DMA party() const;                           // whose lines they are
+    virtual void line_taken(MMD*, u16, u16) {}           // from that line of an order
+    virtual bool shares_boxes() const { return false; }  // does the customer pay for boxes with what is in them?
 
     Record customer() const;  // of whom the document is about; empty for a one-time address
     void show_one_time_address(u16 address, u16 shown) const;  // of who has no name on file
@@ -157,7 +159,8 @@ protected:
     void go_on_from_item(MMD* item, u16 line, u16 last);
     void go_on_from_words(u16 line);  // to their price: a level is for goods
     void go_on_from_quantity(u16 line);
-    void quantity_typed(u16 line);
+    void quantity_typed(u16 line) { quantity_typed(line, quantity_in(m_.pws->G_old_kout)); }
+    void quantity_typed(u16 line, i64 before);  // that were ordered until now
     // How many of each part, by line, belong to so many kits. Machines go whole: half of them can't be used.
     std::map<u16, i64> parts_with(u16 kit, i64 now, i64 before) const;
     // One client's cases have lines of their own. True: his step has done it.
@@ -205,7 +208,7 @@ private:
     void renew_parts(u16 line);
     void take_ordered_line(MMD* order, u16 from, u16 line, u16 gone_kit);
     void sell_part(u16 line, DMA part, i64 quantity);
-    void name_part_again(MMD* item, u16 line, const std::string& usual_before);
+    void name_parts_again(u16 line, std::span<const DMA> before);
     bool opens_box(MMD* item, u16 line);
     void place_boxes();
     void take_lots(std::span<const std::pair<DMA, i64>> lots, MMD* item, u16 line);

@@ -37,6 +37,7 @@ struct invoicedesk_static : document::posted_static {
     u16 po_required, credit_warned, limit_salesman, pos_mode;
     u16 has_started;        // and nothing was told yet of payments that stand in no invoice
     u16 was_sold;           // this screen has filed it
+    i64 change;             // that he gets back then
     u16 scanning;           // the next item comes from the scanner
     u16 declined;           // the last card was
     u16 sells_seed;         // varieties and lots, where others have items

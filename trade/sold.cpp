@@ -106,6 +106,13 @@ std::string shortage_of(const Missing& one)
                            : "Insufficient quantity of Lot/Location " + one.number;
 }
 
+bool user_goes_without(const std::vector<Goods>& came)
+{
+    return std::ranges::all_of(missing_goods(came, {}, stops_at_none()), [](const Missing& one) {
+        return !(one.is_item || one.is_serial) || user_agrees(("?" + shortage_of(one) + " - continue").c_str());
+    });
+}
+
 bool stops_at_none()
 {
     uchar wanted[100];

@@ -46,7 +46,9 @@ struct Missing {
 };
 std::vector<Missing> missing_goods(const std::vector<Goods>& before, const std::vector<Goods>& now, bool counts_items);
 std::string shortage_of(const Missing& one);  // in words
-bool stops_at_none();                         // the firm sells nothing that is not there
+// What came in by a document may have been sold since, and would leave a second time when that ends. False: he keeps it.
+bool user_goes_without(const std::vector<Goods>& came);
+bool stops_at_none();  // the firm sells nothing that is not there
 
 // Put by, or still to come; orders speak for theirs themselves. By item, 4 decimals.
 std::map<DMA, i64> spoken_for(MMD* invoice);

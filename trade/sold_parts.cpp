@@ -89,20 +89,24 @@ void PricedLines::sell_part(u16 line, DMA address, i64 quantity)
     show_amount(line);
 }
 
-// Who types another serial number of the same item changes what the customer reads of it. Other words stay.
-void PricedLines::name_part_again(MMD* item, u16 line, const std::string& usual_before)
+// Another serial number, lot or place is named where the one before was, among whatever else the clerk has written.
+void PricedLines::name_parts_again(u16 line, std::span<const DMA> before)
 {
     std::string words = text_in(nullptr, c_.p_DS, line);
-    if (words == usual_before) return set_line(c_.p_DS, line, words_for(item, line).c_str());
-    const auto named = [&](u16 i, DMA address) {
-        const Record part(address ? rcredf(m_.dbcur, address, gbl->invauxfile[m_.dbcur]) : nullptr);
-        return part ? part_words[i] + text_in(part, rec::aux::number) : std::string();
-    };
-    for (u16 i = 0; i < std::size(part_words); ++i) {
-        const std::string before = named(i, before_[i + 1u]);
-        if (!before.empty() && words.ends_with(before))
-            words.replace(words.size() - before.size(), before.size(),
-                          named(i, rlget(nullptr, u16(c_.p_IN + 1 + i), line)));
+    for (u16 i = 0; i < m_.links_behind(c_.p_IN); ++i) {
+        const DMA now = rlget(nullptr, u16(c_.p_IN + 1 + i), line);
+        const auto names = [&](DMA address) -> std::array<std::string, 2> {
+            const Record part(address ? rcredf(m_.dbcur, address, gbl->invauxfile[m_.dbcur]) : nullptr);
+            if (!part) return {};
+            return {part_words[i] + text_in(part, rec::aux::number), part_in_words(i, part)};
+        };
+        if (now == before[i]) continue;
+        const auto was = names(before[i]), is = names(now);
+        for (size_t way = 0; way < was.size(); ++way) {
+            const size_t at = was[way].empty() ? words.npos : words.find(was[way]);
+            const size_t end = at + was[way].size();
+            if (at != words.npos && (end == words.size() || words[end] == ',')) words.replace(at, end - at, is[way]);
+        }
     }
     set_line(c_.p_DS, line, words.c_str());
 }

@@ -137,6 +137,7 @@ private:
     void take_general_discount();
     void give_cash_discount();
     bool is_part_of_order(u16 line) const;
+    i64 ordered_before(u16 line) const;
     std::optional<seed::SeedPrice> agreed_price(const Seed& seed) const override;
     bool is_agreed(u16 line, Sold now) const override { return now == Sold::less && is_part_of_order(line); }
     void take_counted(u16 line);
@@ -185,6 +186,7 @@ private:
     void item_placed(u16 line, MMD* item, const trade::PriceAnswer& answer) override;
     u16 take_item(MMD* item, u16 line) override;
     std::string words_for(MMD* item, u16 line) const override;
+    std::string part_in_words(u16 behind, MMD* part) const override;
     DMA usual_place() const override { return own_.place; }
     void line_taken(MMD* order, u16 from, u16 line) override;
     void give_stock_accounts(u16 line, MMD* item);
@@ -215,7 +217,7 @@ private:
     bool ship_seed_order(DMA order, MMD* invoice) const;
 
     // Given back
-    void turn_quantities();
+    void turn_quantities(), turn_shown();
     bool list_as_credit();
 
     // Filing

@@ -143,12 +143,32 @@ bool Invoice::is_part_of_order(u16 line) const
     return false;
 }
 
+// How many of a line are spoken for, however many are counted. 0: nobody has ordered it.
+i64 Invoice::ordered_before(u16 line) const
+{
+    const DMA item = rlget(nullptr, p_.p_IN, line);
+    const Record order(rcredf(dbcur, rlget(nullptr, p_.p_SO, 0), gbl->sofile[dbcur]));
+    if (const u16 was = own_.record && !gives_back() ? filed_line(own_.record, si::item, p_.p_IN, line) : u16(0)) {
+        const i64 ordered = decimals_in(fdget(own_.record, si::ordered, was));
+        return order || ordered > decimals_in(fdget(own_.record, si::shipped, was)) ? ordered : 0;
+    }
+    std::vector<i64> open;
+    for (u16 n = 1; order && item && n <= rllin(order, rec::so::item); ++n)
+        if (rlget(order, rec::so::item, n) == item) open.push_back(quantity_in(fdget(order, rec::so::open, n)));
+    if (open.size() == 1) return open[0];
+    return is_part_of_order(line) ? quantity_in(text_of(p_.p_QO, line)) : Quantity();
+}
+
+// What nobody has ordered is sold as it is counted.
 void Invoice::take_counted(u16 line)
 {
-    if (is_part_of_order(line)) return take_shipped(line);
-    set_line(p_.p_QO, line, text_in(nullptr, p_.p_ND, line).c_str());
-    quantity_typed(line);
-    supply.sell_what_is_there(line);
+    const i64 before = quantity_in(text_of(p_.p_QO, line)), now = counted(line), ordered = ordered_before(line);
+    const std::string wanted = now >= 0 && ordered > now ? quantity_text(ordered) : text_in(nullptr, p_.p_ND, line);
+    if (wanted != text_in(nullptr, p_.p_QO, line)) {
+        set_line(p_.p_QO, line, wanted.c_str());
+        quantity_typed(line, before);
+    }
+    take_shipped(line);
 }
 
 void Invoice::enter_counter_line(u16 column, u16 line)

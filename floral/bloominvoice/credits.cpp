@@ -28,6 +28,14 @@ void Invoice::turn_quantities()
         }
 }
 
+void Invoice::turn_shown()
+{
+    for (const u16 column : {p_.p_QO, p_.p_ND})
+        for (u16 line = 1; line <= fdlin(nullptr, column); ++line)
+            if (!is_blank(text_of(column, line)))
+                set_line(column, line, quantity_text(-quantity_in(text_of(column, line))).c_str());
+}
+
 // The invoice that is credited lists what credits it.
 bool Invoice::list_as_credit()
 {

@@ -139,6 +139,7 @@ bool Invoice::objects(Fate fate)
         !user_agrees("The card stays charged. \"Void card sale\" gives the money back, too. Continue"))
         return true;
     if (has_effect() && !supply.user_spends_again(goods_sold(own_.record), {})) return true;
+    if (has_effect() && !user_goes_without(goods_sold(own_.record))) return true;
     if (is_paid && !user_changes_paid()) return true;
     return !is_void() && refuses_to_leave_memos(*this);
 }
@@ -293,6 +294,7 @@ bool Invoice::write_own()
     store_stacks();
     keep_paid_lines(dbcur, own_.record, has_new_owner ? 0 : own_.paid);
     own_.was_sold = 1;
+    own_.change = own_.pos_mode ? cents_at(p_.p_CD, 0) : 0;
     store_status();
     std::vector<Goods> now = goods_sold(invoice);
     if ((!lacks_knowingly_ && supply.refuses_sold_meanwhile(now)) || !exchange_goods(goods, now) ||

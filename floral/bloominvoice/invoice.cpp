@@ -219,6 +219,7 @@ void Invoice::put_defaults()
 // Who has sold it and paid it is another matter.
 void Invoice::keep_copy()
 {
+    till.end_sale();
     forget_cost_of_deleted(p_.p_KT);
     own_.paid = own_.paid_typed = 0;
     own_.charge[0] = 0;
@@ -269,8 +270,9 @@ void Invoice::show_own()
     if (terms.empty()) terms = reinterpret_cast<const char*>(termtb(fixget<u32>(invoice, si::terms_code)));
     cvterms(0, terms.c_str(), &own_.payment, nullptr, 0);
     if (filed.entry) show_posted(filed);
-    own_.paid = fixget<i64>(invoice, si::paid) - cents_at(p_.p_CA, 0);
-    put_cents(p_.p_PD, 0, fixget<i64>(invoice, si::paid));
+    const i64 paid = sign() * fixget<i64>(invoice, si::paid);
+    own_.paid = paid - cents_at(p_.p_CA, 0);
+    put_cents(p_.p_PD, 0, paid);
 
     show_stacks();
     show_sources(dbcur, invoice, {{p_.p_SF, si::ship_from}, {p_.p_XD, si::cross_dock}, {p_.p_S2, si::second_source}});
@@ -290,7 +292,7 @@ void Invoice::show_posted(const Filed& filed)
                                 fdlin(invoice, si::description), rllin(invoice, si::item)});
     i64 sum = 0;
     for (u16 line = 1; line <= count; ++line) {
-        const i64 amount = -posted_amount(filed, si::income_line, line);
+        const i64 amount = -sign() * posted_amount(filed, si::income_line, line);
         put_cents(p_.p_XP, line, amount);
         sum += amount;
         show_posted_account(filed, si::income_line, line, p_.p_AC);
@@ -299,12 +301,12 @@ void Invoice::show_posted(const Filed& filed)
         const Quantity quantity = quantity_in(fdget(invoice, si::shipped, line));
         put_cost(p_.p_UC, line, price_of_one(posted_amount(filed, si::cost_line, line), quantity));
     }
-    const i64 tax = -posted_amount(filed, si::tax_line, 1);
+    const i64 tax = -sign() * posted_amount(filed, si::tax_line, 1);
     put_cents(p_.p_TA, 0, tax);
     put_cents(p_.p_GT, 0, sum + tax, "0");
     if (on_screen(p_.p_SU)) put_cents(p_.p_SU, 0, sum, "0");
-    put_cents(p_.p_TT, 0, posted_amount(filed, si::total_line, 1));
-    put_cents(p_.p_CA, 0, posted_amount(filed, si::cash_line, 1));
+    put_cents(p_.p_TT, 0, sign() * posted_amount(filed, si::total_line, 1));
+    put_cents(p_.p_CA, 0, sign() * posted_amount(filed, si::cash_line, 1));
     const struct {
         int field;
         u16 prompt_number;
@@ -336,6 +338,7 @@ void Invoice::show_deposit_account()
 // Goods without a cost, or without a price, go on with the accounts of their item.
 void Invoice::shown()
 {
+    if (gives_back()) turn_shown();
     show_one_time_address(p_.p_OO, p_.p_POUND);
     for (u16 line = 1; line <= rllin(nullptr, p_.p_IN); ++line) {
         if (rlget(nullptr, p_.p_HC, line) && rlget(nullptr, p_.p_HI, line)) continue;
@@ -344,6 +347,7 @@ void Invoice::shown()
     if (!own_.sells_seed) keep_cost_of_deleted(own_.record, p_.p_IN, p_.p_KT, p_.p_UC);
     if (on_screen(p_.p_DP)) show_discounts();
     if (own_.pos_mode) till.show_tender();
+    if (own_.savscreen) till.end_sale();
     show_cost();
     pws->G_2control &= ~GC2_DELETE_RUNNING;  // for a program that drives the screen
     pws->G_10control |= GC10_READY;

@@ -1,5 +1,6 @@
 // The lines of an invoice: how many are ordered and shipped, what they come to and cost, and what all of it amounts to.
 #include "bloominvoice.h"
+#include "outline.h"
 #include "../../trade/payments.h"
 #include "rec/aux.h"
 #include "rec/inv.h"
@@ -40,17 +41,21 @@ u16 Invoice::take_item(MMD* item, u16 line)
 // With the machine, lot or place that was chosen, unless the firm wants none of them read.
 std::string Invoice::words_for(MMD* item, u16 line) const
 {
+    std::string words = text_in(item, rec::inv::description);
+    for (u16 i = 0; !words.empty() && i < 3; ++i)
+        if (const Record part(rcredf(dbcur, rlget(nullptr, u16(p_.p_IN + 1 + i), line), gbl->invauxfile[dbcur])); part)
+            words += part_in_words(i, part);
+    return words;
+}
+
+std::string Invoice::part_in_words(u16 behind, MMD* part) const
+{
     static constexpr const char* settings[] = {"SERIAL IN DESCRIPTION", "LOT IN DESCRIPTION",
                                                "LOCATION IN DESCRIPTION"};
-    std::string words = text_in(item, rec::inv::description);
-    for (u16 i = 0; !words.empty() && i < std::size(settings); ++i) {
-        const Record part(rcredf(dbcur, rlget(nullptr, u16(p_.p_IN + 1 + i), line), gbl->invauxfile[dbcur]));
-        uchar wanted[100];
-        if (!part || std::toupper(get_pref(nullptr, -1, settings[i], wanted)[0]) == 'N') continue;
-        const std::string name = text_in(part, rec::aux::description);
-        words += ", " + (name.empty() ? text_in(part, rec::aux::number) : name);
-    }
-    return words;
+    uchar wanted[100];
+    if (std::toupper(get_pref(nullptr, -1, settings[behind], wanted)[0]) == 'N') return {};
+    const std::string name = text_in(part, rec::aux::description);
+    return ", " + (name.empty() ? text_in(part, rec::aux::number) : name);
 }
 
 void Invoice::enter_item()
@@ -184,7 +189,7 @@ void Invoice::warn_of_limit()
 
 // ---- What is typed
 
-// What is ordered less than before stands on a line of its own, at the price of all of them. Who has only slipped on a
+// What is shipped less than before stands on a line of its own, at the price of all of them. Who has only slipped on a
 // new invoice wants no such line.
 bool Invoice::split_line(u16 line, i64 rest)
 {
@@ -198,11 +203,13 @@ bool Invoice::split_line(u16 line, i64 rest)
 
 void Invoice::take_ordered(u16 line)
 {
-    const i64 before = decimals_in(pws->G_old_kout), now = quantity_in(text_of(p_.p_QO, line));
+    const i64 before = decimals_in(pws->G_old_kout), now = quantity_in(text_of(p_.p_QO, line)),
+              shipped = decimals_in(text_of(p_.p_ND, line));
+    const bool waits = before > shipped && now > 0 && !is_blank(text_of(p_.p_ND, line));  // for some of them
     const bool is_alone = is_blank(text_of(p_.p_KT, line)) && rlget(nullptr, p_.p_IN, line),
                is_typed = !is_blank(text_of(p_.p_QO, line));  // who empties it orders nothing less
-    const bool is_split = is_alone && is_typed && now > 0 && now < before && split_line(line, before - now);
-    set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
+    const bool is_split = is_alone && is_typed && now > 0 && now < shipped && split_line(line, shipped - now);
+    if (!waits || now < shipped) set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
     supply.sell_what_is_there(line);
     const bool is_agreed = is_split || (is_alone && is_typed && now <= before && is_part_of_order(line));
     if (!is_agreed) quantity_typed(line);  // which asks what so many cost
@@ -305,6 +312,7 @@ void Invoice::enter_line()
     }
     if (column == p_.p_TA && cents_at(column, 0) && pws->G_action == EXIT_ENTER && !rlget(nullptr, p_.p_TC, 0))
         go_to(pws, p_.p_TC);
+    if (is_column) Outline(*this).follow_detail();
     const bool is_reworded = column == p_.p_DS && !is_blank(pws->G_old_kout);  // a tax that was typed stays
     show_totals(is_reworded || column == p_.p_TA || column == p_.p_PD || column == p_.p_CA);
 }

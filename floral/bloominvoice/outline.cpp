@@ -62,36 +62,60 @@ std::string Outline::words_in_group(u16 line, i64 part) const
            (item ? text_in(item, rec::inv::number) : text_in(nullptr, p_.p_DS, line));
 }
 
-void Outline::put_summary(u16 line, const Group& group, UnitPrice price, const char* marks)
+void Outline::put_summary(u16 line, const Group& group, i64 amount, const char* marks)
 {
     const GL account = account_at(p_.p_AC, group.first);
     for (const u16 column : {p_.p_QO, p_.p_ND}) set_line(column, line, quantity_text(group.quantity).c_str());
-    m_.put_price(line, price);
-    put_cents(p_.p_XP, line, price_of_all(price, group.quantity));
+    m_.put_price(line, price_of_one(amount, group.quantity));
+    put_cents(p_.p_XP, line, amount);
     set_account(p_.p_AC, line, account);
     set_line(p_.p_TX, line, text_in(nullptr, p_.p_TX, group.first).c_str());
     mark(line, marks, nullptr);
 }
 
-// The group keeps its amounts; a line that says them in one, and another that takes them back, leave the total alone.
-u16 Outline::fold_group(const Group& group)
+// Only figures tell them apart: nobody has called the group otherwise.
+static bool reads_alike(std::string one, std::string other)
 {
-    UnitPrice price = 0;
+    for (std::string* const words : {&one, &other})
+        std::erase_if(*words, [](char c) { return isdigit(uchar(c)) || c == '.'; });
+    return one == other;
+}
+
+// The group keeps its amounts; the line below it says them in one, and the next one takes them back, which leaves the
+// total alone.
+void Outline::sum_up(const Group& group)
+{
+    i64 amount = 0;
     std::string words;
     for (u16 line = group.first; line <= group.last; ++line) {
-        if (!is_blank(text_of(p_.p_DS, line))) {
-            const i64 part = share(m_.counted(line), one_piece, group.quantity);
-            words += (words.empty() ? "" : ", ") + words_in_group(line, part);
-            price += UnitPrice(share(m_.price_at(line), part, one_piece));
-        }
-        mark(line, "H-", nullptr);
+        amount += cents_at(p_.p_XP, line);
+        if (!is_blank(text_of(p_.p_DS, line)))
+            words +=
+                (words.empty() ? "" : ", ") + words_in_group(line, share(m_.counted(line), one_piece, group.quantity));
     }
     const u16 line = u16(group.last + 1);
-    m_.insert_line(line);
-    put_summary(line, group, price, "S");
-    set_line(p_.p_DS, line, words.substr(0, 1999).c_str());
-    put_summary(u16(line + 1), group, -price, "R-");
-    return u16(line + 2);
+    words.resize(std::min<size_t>(words.size(), 1999));
+    if (const std::string now = text_in(nullptr, p_.p_DS, line); now.empty() || reads_alike(now, words))
+        set_line(p_.p_DS, line, words.c_str());
+    put_summary(line, group, amount, "S");
+    put_summary(u16(line + 1), group, -amount, "R-");
+}
+
+void Outline::fold_group(const Group& group)
+{
+    for (u16 line = group.first; line <= group.last; ++line) mark(line, "H-", nullptr);
+    m_.insert_line(u16(group.last + 1));
+    sum_up(group);
+}
+
+void Outline::follow_detail()
+{
+    for (u16 line = 2; on_screen(p_.p_MARK) && line <= fdlin(nullptr, p_.p_MARK); ++line) {
+        if (!is_marked(line, summary)) continue;
+        Group group{line, u16(line - 1), m_.counted(line)};
+        while (group.first > 1 && is_marked(u16(group.first - 1), hidden)) --group.first;
+        if (group.first < line) sum_up(group);
+    }
 }
 
 void Outline::hide_detail()

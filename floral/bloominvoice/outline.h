@@ -9,7 +9,8 @@ class Outline
 {
 public:
     explicit Outline(Invoice& invoice);
-    void enter();  // a click on a mark, or on the caption above them
+    void enter();          // a click on a mark, or on the caption above them
+    void follow_detail();  // that was changed behind the lines which sum it up
 
 private:
     struct Group {
@@ -22,8 +23,8 @@ private:
     bool is_in_group(u16 line) const;
     Quantity ask_group(u16 group, u16 first) const;
     std::string words_in_group(u16 line, i64 part) const;
-    void put_summary(u16 line, const Group& group, UnitPrice price, const char* marks);
-    u16 fold_group(const Group& group);
+    void put_summary(u16 line, const Group& group, i64 amount, const char* marks);
+    void sum_up(const Group&group), fold_group(const Group&group);
     void hide_detail(), show_detail();
 
     Invoice& m_;

@@ -268,7 +268,7 @@ bool Till::refuses_minus()
 void Till::end_sale()
 {
     if (!own_.pos_mode || !std::exchange(own_.was_sold, u16(0))) return;
-    const i64 change = cents_at(p_.p_CD, 0);
+    const i64 change = std::exchange(own_.change, 0);
     if (change || paid_by('0') || paid_by('1')) open_drawer();
     if (!change) return;
     message(MSGF_NOTE, ("Change due:  $" + dollars(change)).c_str());

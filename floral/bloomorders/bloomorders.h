@@ -75,6 +75,7 @@ private:
     Shared terms_for_any(u16 line) const;
     void take_ordered(u16 line);
     void follow_kit(u16 part, i64 before) override;
+    void take_open(u16 line);
     void find_sources(u16 line, MMD* item);
     void warn_of_limit();
     i64 still_to_bill() const;

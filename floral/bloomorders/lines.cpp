@@ -163,9 +163,22 @@ void Order::follow_kit(u16 part, i64 before)
     follow_ordered(*this, sales_orders, {p_.p_QO, p_.p_ND, p_.p_IN}, part, before);
 }
 
+// The parts of a kit are to go as far as it is. What one lacked that has gone was paid with it, and is still to come.
+void Order::take_open(u16 line)
+{
+    const i64 ordered = quantity_in(text_of(p_.p_QO, line));
+    if (text_of(p_.p_KT, line)[0] != KIT || !ordered) return;
+    const std::map<u16, i64> before = parts_with(line, decimals_in(pws->G_old_kout), ordered);
+    for (const auto& [part, open] : parts_with(line, quantity_in(text_of(p_.p_ND, line)), ordered)) {
+        const i64 lacking = std::max<i64>(decimals_in(text_of(p_.p_ND, part)) - before.at(part), 0);
+        if (!is_blank(text_of(p_.p_ND, part))) set_line(p_.p_ND, part, quantity_text(open + lacking).c_str());
+    }
+}
+
 void Order::take_column(u16 column, u16 line)
 {
     if (column == p_.p_QO) return take_ordered(line);
+    if (column == p_.p_ND) take_open(line);
     if (column == p_.p_XP) {
         take_amount(line);
         if (price_at(line)) give_defaults(line);

@@ -4,6 +4,7 @@
 #include "../../trade/bills.h"
 #include "../../trade/orders.h"
 #include "../../trade/payments.h"
+#include "../../trade/sold.h"
 #include "rec/name.h"
 
 using namespace trade;
@@ -73,6 +74,7 @@ const char* Bill::says_nothing() const { return cents_at(p_.p_TT, 0) ? nullptr :
 bool Bill::objects(Fate fate)
 {
     if (fate == Fate::unvoided) return false;
+    if (has_effect() && !user_goes_without(goods_bought({own_.record, own_.entry}))) return true;
     if (own_.paid && !user_changes_paid()) return true;
     return !is_void() && (refuses_to_leave_memos(*this) || stays_as_billed(dbcur, own_.record, billed_purchases, fate));
 }

@@ -242,7 +242,7 @@ void Process::take_open_lines(MMD* contract, u16 line)
     const std::string number = text_in(contract, po::number);
     for (u16 from = 1; from <= rllin(contract, po::variety); ++from) {
         const i64 open = quantity_in(fdget(contract, po::open_quantity, from));
-        if (!open || is_blank(fdget(contract, po::open_quantity, from)) || !rlget(contract, po::variety, from))
+        if (open <= 0 || is_blank(fdget(contract, po::open_quantity, from)) || !rlget(contract, po::variety, from))
             continue;
         if (!has_one_contract()) set_link(p_.p_GC, line, number.c_str(), contract->MMD_RCD->RCD_mlDMA);
         if (is_blank(text_of(p_.p_U2, line))) set_line(p_.p_U2, line, text_in(contract, po::unit, from).c_str());

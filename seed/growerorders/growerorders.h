@@ -115,8 +115,10 @@ private:
     void propose_cost(const Seed& seed, u16 line);
     void take_ordered(u16 line);
     i64 came_when_filed(u16 line) const;  // as the line counts now
+    i64 came_of(u16 line, i64 ordered) const;
+    void put_open(u16 line, i64 came);
     void follow_open(u16 line, i64 before);
-    void follow_first_line(i64 ordered, i64 open);
+    void follow_part(u16 line, i64 before, i64 now, i64 came = 0);
     void follow_factor(u16 column, u16 line);
     void show_total() override;
     void set_account_of(const Seed& seed, u16 line);

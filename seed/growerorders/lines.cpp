@@ -2,6 +2,7 @@
 #include "growerorders.h"
 #include "../../document/doubled_line.h"
 #include "../../document/unit_prices.h"
+#include "../../trade/order_rest.h"
 #include "../../trade/orders.h"
 #include "rec/company.h"
 #include "rec/lot.h"
@@ -116,16 +117,6 @@ void SeedOrder::enter_seed()
 
 // ---- Quantities
 
-// With lots parted from its first line, a contract is for the same in all.
-void SeedOrder::follow_first_line(i64 ordered, i64 open)
-{
-    uchar parts[100];
-    if (!is_contract() || pws->G_fldlin == 1) return;
-    if (ctext(get_pref(own_.company_defaults, -1, "SPLITPOLINE", parts)).whole() != "Y") return;
-    put_quantity(p_.p_QO, 1, quantity_at(p_.p_QO, 1) + ordered);
-    put_quantity(p_.p_ND, 1, quantity_at(p_.p_ND, 1) + open);
-}
-
 // Who types too little at first finds nothing open, and that no longer tells what came; nor does it in another unit.
 i64 SeedOrder::came_when_filed(u16 line) const
 {
@@ -141,34 +132,56 @@ i64 SeedOrder::came_when_filed(u16 line) const
     return factor ? share(now, factor, 10000) : now;
 }
 
+i64 SeedOrder::came_of(u16 line, i64 ordered) const
+{
+    const i64 open = quantity_at(p_.p_ND, line);
+    return open ? ordered - open : std::max(ordered, came_when_filed(line));
+}
+
+void SeedOrder::put_open(u16 line, i64 came)
+{
+    put_quantity(p_.p_ND, line, trade::rest_of(quantity_at(p_.p_QO, line), came).open);
+}
+
 void SeedOrder::enter_unit()
 {
     const u16 line = pws->G_fldlin;
     BoughtSeed::enter_unit();
     const i64 came = pws->G_control & GC_CHANGED && pws->G_action != EXIT_DELETE_LINE ? came_when_filed(line) : 0;
     if (came <= 0 || is_empty(p_.p_ND, line)) return;
-    put_quantity(p_.p_ND, line, std::max<i64>(quantity_at(p_.p_QO, line) - came, 0));
+    put_open(line, came);
     show_total();
 }
 
-// As many more or fewer are still to come.
 void SeedOrder::follow_open(u16 line, i64 before)
 {
-    const i64 open = quantity_at(p_.p_ND, line);
     if (is_empty(p_.p_ND, line)) return set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
-    i64 came = before - open;
-    if (!open) came = std::max(came, came_when_filed(line));
-    put_quantity(p_.p_ND, line, std::max<i64>(quantity_at(p_.p_QO, line) - came, 0));
+    put_open(line, came_of(line, before));
+}
+
+// A lot that came on a grower's contract has a line of its own, parted from the one above. Both stay for as much as was
+// agreed: what the one is for is taken off the other. came: with a part that is taken out.
+void SeedOrder::follow_part(u16 line, i64 before, i64 now, i64 came)
+{
+    const auto filed = [this](u16 at) { return trade::filed_line(own_.record, po::variety, p_.p_IN, at); };
+    const auto is_part = [&](u16 at) { return filed(at) && !is_blank(fdget(own_.record, po::parted, filed(at))); };
+    if (!is_contract() || !own_.record || !is_part(line)) return;
+    u16 whole = line;
+    while (whole > 1 && is_part(whole)) --whole;
+    const auto agreed = [&](u16 at) { return decimals_in(fdget(own_.record, po::ordered, filed(at))); };
+    const i64 left = quantity_at(p_.p_QO, whole), all = left ? left + before : agreed(whole) + agreed(line);
+    const i64 came_there = came_of(whole, left);
+    put_quantity(p_.p_QO, whole, std::max<i64>(all - now, 0));
+    put_open(whole, came_there + came);
 }
 
 void SeedOrder::take_ordered(u16 line)
 {
-    const i64 before = decimals_in(pws->G_old_kout), now = quantity_at(p_.p_QO, line);
-    const i64 open_before = quantity_at(p_.p_ND, line);
+    const i64 before = decimals_in(pws->G_old_kout);
     follow_open(line, before);
     if (on_screen(p_.p_AD) && own_.record) set_line(p_.p_AD, line, stodt(gbl->G_sys_date));
     follow_factor(p_.p_QO, line);
-    follow_first_line(before - now, open_before - quantity_at(p_.p_ND, line));
+    follow_part(line, before, quantity_at(p_.p_QO, line));
 }
 
 // Acres and their yield, say: the third of quantity, factor and their product follows from the other two.
@@ -193,6 +206,8 @@ void SeedOrder::enter_line()
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
     if (pws->G_action == EXIT_DELETE_LINE) {  // it still stands
         if (!begin_change(*this)) return;
+        const i64 ordered = quantity_at(p_.p_QO, line);
+        follow_part(line, ordered, 0, came_of(line, ordered));
         set_line(p_.p_UC, line, "");
         return show_total();
     }

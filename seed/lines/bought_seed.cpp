@@ -147,7 +147,7 @@ DMA BoughtSeed::choose_open(DMA vendor, const char* price, const std::function<b
         const std::string first = text_in(order, po::number) + (is_contract ? " [Cnt]" : "");
         for (u16 line = 1; line <= fdlin(order, po::open_quantity); ++line) {
             const uchar* const quantity = fdget(order, po::open_quantity, line);
-            if (is_blank(quantity) || !quantity_in(quantity) ||
+            if (is_blank(quantity) || quantity_in(quantity) <= 0 ||
                 CheckFlagString(fdget(order, po::line_codes, line), "C"))
                 continue;
             const std::string cost = quantity_text(filed_price(fdget(order, po::unit_cost, line)));

@@ -2,6 +2,7 @@
 #include "seed_orders.h"
 #include <algorithm>
 #include "../../trade/goods.h"
+#include "../../trade/order_rest.h"
 #include "varieties.h"
 #include "rec/lot.h"
 #include "rec/one.h"
@@ -140,12 +141,12 @@ private:
         fdput(order_, po::beyond, line, quantity ? quantity_text(quantity).c_str() : "");
     }
 
-    // What came of it, also beyond the order. Open is never less than nothing: the rest stands beside it.
     i64 came(u16 line) const { return ordered(line) - open(line) + beyond(line); }
     void put_came(u16 line, i64 quantity)
     {
-        fdput(order_, po::open_quantity, line, quantity_text(std::max<i64>(ordered(line) - quantity, 0)).c_str());
-        put_beyond(line, std::max<i64>(quantity - ordered(line), 0));
+        const trade::OrderRest rest = trade::rest_of(ordered(line), quantity);
+        fdput(order_, po::open_quantity, line, quantity_text(rest.open).c_str());
+        put_beyond(line, rest.beyond);
     }
 
     bool agrees(const std::string& question)
@@ -422,6 +423,7 @@ private:
         const u16 last = by_ == Draws::order ? fdlin(order_, po::ordered) : lines();
         const bool has_seed = rllin(order_, po::variety) != 0;
         for (u16 line = 1; line <= last; ++line) {
+            if (CheckFlagString(fdget(order_, po::line_codes, line), "C")) continue;  // given up
             const bool counts = by_ == Draws::order || !has_seed || rlget(order_, po::variety, line) ||
                                 (by_ == Draws::receipt && !is_blank(fdget(order_, po::open_quantity, line)));
             if (counts && (open(line) > 0 || (by_ == Draws::receipt && beyond(line)))) return false;
@@ -600,7 +602,7 @@ static void follow_beyond(MMD* before, MMD* order, const std::vector<u16>& place
         };
         const i64 ordered = quantity_in(fdget(order, po::ordered, line)),
                   open = quantity_in(fdget(order, po::open_quantity, line));
-        const i64 left = open > 0 ? 0 : std::max<i64>(counted(drawn(before, was) + beyond) - ordered, 0);
+        const i64 left = open > 0 ? 0 : trade::rest_of(ordered, counted(drawn(before, was) + beyond)).beyond;
         fdput(order, po::beyond, line, left ? quantity_text(left).c_str() : "");
     }
 }

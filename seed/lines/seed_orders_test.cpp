@@ -88,7 +88,7 @@ protected:
     Record order;
 };
 
-TEST_F(Contract, ReceiptsGoBelowNothingOnTheFirstLineOfTheirSeed)
+TEST_F(Contract, MoreThanIsOpenCameBeyondTheFirstLineOfItsSeed)
 {
     add_line(alfalfa, 0, "600", "600");
     add_line(alfalfa, 0, "800", "800");
@@ -99,7 +99,8 @@ TEST_F(Contract, ReceiptsGoBelowNothingOnTheFirstLineOfTheirSeed)
     fdput(order, po::open_quantity, 1, "600");
     fdput(order, po::open_quantity, 2, "800");
     draws(Draws::receipt, of(alfalfa, lot, 2000));
-    EXPECT_EQ(lines(), "600/-600 800/0");
+    EXPECT_EQ(lines(), "600/0 800/0");
+    EXPECT_EQ(text(order, po::beyond, 1), "600");
 }
 
 TEST_F(Contract, AReceiptThatIsTakenBackLeavesNoLotBehind)
@@ -185,7 +186,7 @@ TEST_F(Contract, InvoicesWithoutAnOrderedLineSaySo)
     fdput(order, po::line_codes, 1, "C");
     const DrawResult result = draws(Draws::invoice, of(alfalfa, 0, 5));
     EXPECT_EQ(result.tells, "Alfalfa, RANGER\rnot found on order C7");
-    EXPECT_EQ(lines(), "600/600");
+    EXPECT_EQ(lines(), "600/600 closed");
 }
 
 TEST_F(Contract, OrdersTakeAllFromOneLineAndCloseIt)
@@ -194,7 +195,7 @@ TEST_F(Contract, OrdersTakeAllFromOneLineAndCloseIt)
     EXPECT_TRUE(draws(Draws::order, of(alfalfa, 0, 100, 1)).tells.empty());  // another ship date gives way
     EXPECT_EQ(lines(), "100/0 closed");
     EXPECT_EQ(draws(Draws::order, of(alfalfa, 0, 5, 1)).tells, "Quantity of ALF100 on order greater than contract");
-    EXPECT_EQ(lines(), "100/-5 closed");
+    EXPECT_EQ(lines(), "100/0 closed");
     gives(Draws::order, of(alfalfa, 0, 5, 1));
     gives(Draws::order, of(alfalfa, 0, 100, 1));
     EXPECT_EQ(lines(), "100/100");
