@@ -153,8 +153,9 @@ i64 Invoice::ordered_before(u16 line) const
         return order || ordered > decimals_in(fdget(own_.record, si::shipped, was)) ? ordered : 0;
     }
     std::vector<i64> open;
-    for (u16 n = 1; order && item && n <= rllin(order, rec::so::item); ++n)
-        if (rlget(order, rec::so::item, n) == item) open.push_back(quantity_in(fdget(order, rec::so::open, n)));
+    for (u16 n = 1; order && item && n <= rllin(order, rec::item_so::item); ++n)
+        if (rlget(order, rec::item_so::item, n) == item)
+            open.push_back(quantity_in(fdget(order, rec::item_so::open, n)));
     if (open.size() == 1) return open[0];
     return is_part_of_order(line) ? quantity_in(text_of(p_.p_QO, line)) : Quantity();
 }

@@ -205,11 +205,13 @@ void Invoice::take_ordered(u16 line)
 {
     const i64 before = decimals_in(pws->G_old_kout), now = quantity_in(text_of(p_.p_QO, line)),
               shipped = decimals_in(text_of(p_.p_ND, line));
-    const bool waits = before > shipped && now > 0 && !is_blank(text_of(p_.p_ND, line));  // for some of them
+    // Who orders fewer than before still gets what was there.
+    const bool stays = before > shipped && now > 0 && now <= before && !is_blank(text_of(p_.p_ND, line));
     const bool is_alone = is_blank(text_of(p_.p_KT, line)) && rlget(nullptr, p_.p_IN, line),
                is_typed = !is_blank(text_of(p_.p_QO, line));  // who empties it orders nothing less
-    const bool is_split = is_alone && is_typed && now > 0 && now < shipped && split_line(line, shipped - now);
-    if (!waits || now < shipped) set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
+    const bool is_split = is_alone && is_typed && now > 0 && now < std::min(before, shipped) &&
+                          split_line(line, std::min(before, shipped) - now);
+    if (!stays || now < shipped) set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
     supply.sell_what_is_there(line);
     const bool is_agreed = is_split || (is_alone && is_typed && now <= before && is_part_of_order(line));
     if (!is_agreed) quantity_typed(line);  // which asks what so many cost
