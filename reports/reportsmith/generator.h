@@ -63,6 +63,7 @@ private:
     void print_data();
     void print_lines();
     void export_data();
+    void stay_in_column(const std::string& value, i32 column, bool is_number);
     void filter();
     void breaks();
     void subtotals();
@@ -80,6 +81,7 @@ private:
     std::string skip_others();
     void test_filter_of_lines();
     void add_to_total(const std::string& total, const std::string& value, bool is_text);
+    void begin_empty(const std::string& statement, const std::string& variable, bool is_text);
     void assign_columns(bool only_lines);
     bool has_details() const;  // a line for each record
     bool descends() const { return begins(report_.at(rgp_sort_order), "D") || report_.is_yes(rgp_sort_order); }

@@ -1,5 +1,6 @@
 // Finds references in what people type, follows them through the links of the files, and writes them as script.
 #include "generator.h"
+#include "points.h"
 #include <set>
 
 namespace
@@ -496,27 +497,28 @@ static std::string with_days(const std::string& text, bool follows_day)
     return made;
 }
 
-// Cents and unit costs, which have four decimals, are brought to the fewer ones where they are added or subtracted: 0 =
-// nothing is to be brought anywhere.
-u32 Resolver::shared_decimals(const std::string& text, const Places& found)
+std::vector<Working> Resolver::workings_of(const std::string& text)
 {
-    std::string between;
-    u32 fewest = 0;
-    size_t at = 0;
-    for (const auto& [from, to] : found) {
-        between += text.substr(at, from - at);
-        at = to + 1;
-        const Variable* const value = known(text, {from, to}).value;
-        const u32 own = value && !value->tells_day() ? value->implied_decimals() : 0;
-        if (own && (!fewest || own < fewest)) fewest = own;
-    }
-    between += text.substr(at);
-    return found.size() > 1 && between.find_first_of("+-") != between.npos ? fewest : 0;
+    return workings_in(text, [&](const std::pair<size_t, size_t>& place) -> Kept {
+        const Variable* const value = known(text, place).value;
+        if (!value || value->is_relation()) return {};
+        const bool is_day = value->tells_day();
+        return {.decimals = is_day ? 0 : value->implied_decimals(),
+                .is_day = is_day,
+                .is_text = value->type == rec::repvar::t_string && !is_day,
+                .is_quantity = value->is_quantity,
+                .is_known = true};
+    });
 }
 
 std::string Resolver::translated(const std::string& text, Use use)
 {
-    const std::string with_marks = marked(text);
+    std::string with_marks = marked(text);
+    if (use != Use::linked) {
+        const std::vector<Working> workings = workings_of(with_marks);
+        for (auto working = workings.rbegin(); working != workings.rend(); ++working)
+            with_marks.replace(working->from, working->to - working->from, working->script);
+    }
     const auto found = references_in(with_marks);
     if (found.empty() && with_marks.find('$') != with_marks.npos && with_marks.find('"') == with_marks.npos)
         complain("Missing ending '$'.");
@@ -524,7 +526,6 @@ std::string Resolver::translated(const std::string& text, Use use)
     std::string result;
     size_t at = 0;
     bool is_behind_day = false;
-    const u32 decimals = use == Use::linked ? 0 : shared_decimals(with_marks, found);
     for (const auto& [from, to] : found) {
         const std::string written = with_marks.substr(from, to - from + 1);
         const bool stands_alone =
@@ -532,10 +533,7 @@ std::string Resolver::translated(const std::string& text, Use use)
         const std::string script = reference(written, use, stands_alone, is_read_alone(with_marks, {from, to}));
         if (use == Use::linked) return script;
         const Variable* const value = known(with_marks, {from, to}).value;
-        const u32 surplus =
-            value && decimals ? value->implied_decimals() - std::min(value->implied_decimals(), decimals) : 0;
-        result += with_days(with_marks.substr(at, from - at), is_behind_day) +
-                  (surplus ? "(" + script + "/1" + std::string(surplus, '0') + ".0)" : script);
+        result += with_days(with_marks.substr(at, from - at), is_behind_day) + script;
         is_behind_day = value && value->tells_day();
         at = to + 1;
     }

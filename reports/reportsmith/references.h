@@ -19,6 +19,8 @@ enum class Use { printed, compared, linked };
 
 constexpr char system_values[] = "SYSTEM";  // the file of what belongs to no record
 
+struct Working;
+
 class Resolver
 {
 public:
@@ -29,7 +31,6 @@ public:
     // One line, as the user leaves it. An empty mask and title take what the dictionary suggests.
     std::string resolve_line(u16 prompt, size_t line);
     void suggest(u16 prompt, size_t line);
-    std::string with_point(const std::string& typed);            // a product or a share of numbers
     std::vector<size_t> questions_for_days(bool orders_by_day);  // those whose answers records' days are compared with
 
     std::string marked(std::string_view text) const;  // puts "$" around every reference
@@ -59,10 +60,9 @@ private:
     bool take_apart(const std::string& text, Wanted& wanted);
     Wanted alone(const std::string& data);
     using Places = std::vector<std::pair<size_t, size_t>>;
-    u32 shared_decimals(const std::string& text, const Places& found);
+    std::vector<Working> workings_of(const std::string& text);
     std::string suggested_mask(const std::string& text, const Places& found, const Wanted& wanted);
     void name_record(Wanted& wanted) const;
-    bool is_share(const std::string& text);
     bool is_later_day(const std::string& text);
     Wanted known(const std::string& text, std::pair<size_t, size_t> place);
     void translate_lines(Lines& lines, u16 data, u16 translation, Use use);

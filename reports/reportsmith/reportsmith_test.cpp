@@ -16,6 +16,8 @@ protected:
         Company::SetUp();
         variable("SI", "NUMBER", "F1", rv::t_string);
         variable("SI", "AMOUNT", "F5", rv::t_doubleint, "###,###^##", "Y");
+        variable("SI", "PRICE", "F6", rv::t_doubleint, "###,###^####");
+        variable("SI", "PIECES", "F7", rv::t_string);
         variable("SI", "DUE", "B24:2", rv::t_date, "' /  /   '");
         variable("SI", "CUST", "R2", rv::t_relation, "", "", "CUST OF SI->NAME OF AR");
         variable("SI", "CUST AND SON", "F9", rv::t_string);
@@ -135,6 +137,26 @@ TEST_F(Designed, FollowTheLinksToOtherFiles)
         EXPECT_EQ(translated(c.typed, c.use, &fault), c.script) << c.typed;
         EXPECT_EQ(fault, c.fault) << c.typed;
     }
+}
+
+// Amounts are kept without their points, and whole numbers are divided without a rest.
+TEST_F(Designed, WorkWithThePointsThatPeopleMean)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"amount of si + 500", "$amount(MULTI) OF SI$ + 500"},
+        {"amount of si - price of si", "$amount(MULTI) OF SI$-$price OF SI$/100.0"},
+        {"price of si * price of si", "$price OF SI$*$price OF SI$/10000.0"},
+        {"price of si*price of si*2/10000", "$price OF SI$*$price OF SI$/10000.0*2"},
+        {"pieces of si * price of si", "$pieces OF SI$ * $price OF SI$"},
+        {"(amount of si - price of si) / amount of si * 100",
+         "1.0*($amount(MULTI) OF SI$-$price OF SI$/100.0)/$amount(MULTI) OF SI$*100"},
+        {"amount of si / price of si", "100.0*$amount(MULTI) OF SI$/$price OF SI$"},
+        {"if amount of si > 15000 data = price of si / 3 else data = 0",
+         "if $amount(MULTI) OF SI$ > 15000 data = 1.0*$price OF SI$/3 else data = 0"},
+        {"rest * 100 / amount of si", "rest * 100 / $amount(MULTI) OF SI$"},  // whose points only its user knows
+        {"due of si + 10", "stodt2000($due OF SI$ + 10)"},
+    };
+    for (const auto& [typed, script] : cases) EXPECT_EQ(translated(typed, Use::printed), script) << typed;
 }
 
 TEST_F(Designed, GroupConditionsOutsideTexts)

@@ -121,6 +121,24 @@ static std::string text_for_paper(const std::string& value)
     return value.find('$') == value.npos || value.find("{{") != value.npos ? value : "as_signs(" + value + ")";
 }
 
+// Whether a statement goes on from what DATA was for the record before, as a running balance does.
+static bool reads_data(const std::string& text)
+{
+    const std::string large = capitals(text);
+    for (size_t at = find_operator(large, "DATA"); at != large.npos; at = find_operator(large, "DATA", at + 1)) {
+        const std::string before = trimmed(large.substr(0, at)), behind = trimmed(large.substr(at + 4));
+        const bool is_compared = before.ends_with("IF") || before.ends_with("AND") || before.ends_with("OR");
+        if (is_name_in(large.substr(at, 5), "DATA") && (is_compared || !behind.starts_with('='))) return true;
+    }
+    return false;
+}
+
+// "IF ... DATA = ..." says nothing of the other records: they have no value, not that of the last one that had.
+void Generator::begin_empty(const std::string& statement, const std::string& variable, bool is_text)
+{
+    if (!reads_data(statement)) code(variable + (is_text ? " = \"\"" : " = 0"));
+}
+
 void Generator::assign_columns(bool only_lines)
 {
     for (size_t line = 1; line <= variables_.size(); ++line) {
@@ -130,6 +148,7 @@ void Generator::assign_columns(bool only_lines)
         bool has_data = false;
         const std::string statement = is_statement(text) ? with_data(text, variable, &has_data) : "";
         const bool is_text = variable.starts_with("str_var(");
+        if (has_data) begin_empty(text, variable, is_text);
         code(has_data ? statement : variable + " = " + (is_text ? text_for_paper(text) : text));
     }
     size_t number = 0;
@@ -282,6 +301,21 @@ void Generator::print_lines()
 
 // ---- Data for other programs
 
+// Who reads fixed columns counts characters. A text too long is cut, with a blank behind it; of a number no part is right.
+void Generator::stay_in_column(const std::string& value, i32 column, bool is_number)
+{
+    i32 next = 0;
+    for (size_t line = 1; line <= report_.count(rgp_body_column); ++line)
+        if (const i32 other = number_in(report_.at(rgp_body_column, line)); other > column && (!next || other < next))
+            next = other;
+    if (!next) return;
+    const i32 width = next - column;
+    const std::string shorter = is_number   ? quoted(std::string(size_t(width), '*'))
+                                : width > 1 ? value + "[1," + std::to_string(width - 1) + "]"
+                                            : quoted("");
+    code("if len(" + value + ") > " + std::to_string(width) + " " + value + " = " + shorter);
+}
+
 void Generator::export_data()
 {
     const bool is_list = export_type_ == 'C' || export_type_ == 'Q';
@@ -322,6 +356,7 @@ void Generator::export_data()
         bool has_data = false;
         const std::string statement = is_statement(value) ? with_data(value, "exp3_str", &has_data) : "";
         if (has_data) {
+            begin_empty(value, "exp3_str", true);
             code(statement);
             value = "exp3_str";
         }
@@ -331,6 +366,8 @@ void Generator::export_data()
             lines({"exp2_str = exp2_str + exp1_str + " + parts, "if len(exp2_str) >= " + ends + " break", "next",
                    "exp2_str = exp2_str[1,-2]", "MULT1 = 1"});
         std::string result = ended.empty() ? "exp1_str" : "exp2_str";
+        if (!is_list)
+            stay_in_column(result, column, !mask.empty() && !fields_of(mask).empty() && fields_of(mask)[0].kind == '#');
         if (export_type_ == 'Q') result = "quotes_doubled(" + result + ")";
         if (export_type_ == 'C') result = "parted_value(" + result + "," + fields + ")";
         code("??" + where + result + ";");
@@ -620,6 +657,7 @@ std::string Generator::header_value(const std::string& translation, bool is_grou
         bool has_data = false;
         const std::string text = next_text(), statement = with_data(translation, text, &has_data);
         if (has_data) {
+            begin_empty(translation, text, true);
             code(statement);
             return "," + text;
         }

@@ -1,5 +1,6 @@
-// What the designer fills in where nobody has typed a mask or a title, and the points that numbers need.
+// What the designer fills in where nobody has typed a mask or a title.
 #include "generator.h"
+#include "points.h"
 
 std::string usual_mask(bool is_text) { return is_text ? "`" + std::string(20, ' ') + "`" : "#,###,###.##"; }
 
@@ -23,54 +24,31 @@ static std::string mask_of_total(const Definition& report, const std::string& te
     return mask.empty() ? usual_mask(false) : mask;
 }
 
-static std::string signs_between(std::string text)  // what stands beside its references
+// Whether DATA becomes a text, DATA = "LARGE": those of the condition are not printed.
+static bool gives_text(const std::string& text)
 {
-    const auto found = references_in(text);
-    for (size_t n = found.size(); n--;) text.erase(found[n].first, found[n].second - found[n].first + 1);
-    return trimmed(text);
-}
-
-// Whether one number is divided by another, which leaves neither of their points.
-bool Resolver::is_share(const std::string& text)
-{
-    const auto found = references_in(text);
-    for (size_t n = 1; n < found.size(); ++n) {
-        const size_t behind = found[n - 1].second + 1;
-        const Variable* value = known(text, found[n]).value;
-        if (trimmed(text.substr(behind, found[n].first - behind)).ends_with('/') && value && value->implied_decimals())
-            return true;
-    }
+    for (size_t at = text.find('"'); at != text.npos; at = text.find('"', at + 1))
+        if (is_given_to_data(text, at)) return true;
     return false;
-}
-
-// Numbers are kept without their points: 20.0000 at 6.0000 would be 1,200,000.0000, and a third of an amount nothing.
-std::string Resolver::with_point(const std::string& typed)
-{
-    const std::string text = marked(typed);
-    if (is_share(text) && signs_between(text).find_first_not_of("*/0123456789 ") == text.npos) return "1.0*" + typed;
-    const auto found = references_in(text);
-    if (found.size() != 2 || signs_between(text) != "*") return typed;
-    const Variable *first = known(text, found[0]).value, *second = known(text, found[1]).value;
-    if (!first || !second || !first->implied_decimals() || !second->implied_decimals()) return typed;
-    return typed + "/1" + std::string(second->implied_decimals(), '0');
 }
 
 // How a value is printed that is worked out, or has no mask in the dictionary.
 std::string Resolver::suggested_mask(const std::string& text, const Places& found, const Wanted& wanted)
 {
     const bool names_day = wanted.value && wanted.value->tells_day();
-    if (is_statement(text) && text.find('"') != text.npos && !names_day) return usual_mask(true);  // DATA = "LARGE"
-    if (is_share(text)) return usual_mask(false);
+    if (is_statement(text) && gives_text(text) && !names_day) return usual_mask(true);
     if (names_day && !is_read_alone(text, found[0]) && !is_later_day(text))
         return "###,###";  // from one day to another
-    const bool is_text = wanted.value && wanted.value->type == rec::repvar::t_string && wanted.value->mask.empty();
-    if (is_text && signs_between(text).find_first_of("*/") == text.npos) return usual_mask(true);
-    if (is_text) {  // a quantity times a price is a number like the price
-        for (size_t n = 1; n < found.size(); ++n)
-            if (const Variable* other = known(text, found[n]).value; other && holds(other->mask, "#"))
-                return other->mask;
-        return usual_mask(false);
+    for (const Working& working : workings_of(text)) {
+        if (names_day || working.from > found[0].first || working.to <= found[0].first) continue;
+        for (const auto& place : found)  // a quantity times a price is a number like the price
+            if (const Variable* value = known(text, place).value;
+                working.decimals && value && value->implied_decimals() == working.decimals)
+                return value->mask;
+        if (working.is_worked) return usual_mask(false);
     }
+    const bool is_text = wanted.value && wanted.value->type == rec::repvar::t_string && wanted.value->mask.empty();
+    if (is_text) return usual_mask(true);
     if (wanted.value && !wanted.value->mask.empty()) return wanted.value->mask;
     const bool is_day =
         holds(text, "DATE") || (wanted.steps.back().file == system_values &&
@@ -90,7 +68,7 @@ void Resolver::suggest(u16 prompt, size_t line)
     if (is_statement(text) && !found.empty()) {
         std::erase_if(found, [&text](const auto& place) { return !is_given_to_data(text, place.first); });
         if (mask && found.empty() && report_.at(mask, line).empty())
-            report_.put(mask, line, usual_mask(text.find('"') != text.npos));
+            report_.put(mask, line, usual_mask(gives_text(text)));
     }
     if (mask == rgp_sub_mask && found.empty() && !trimmed(text).empty() && number_in(report_.at(rgp_sub_col, line)) &&
         report_.at(mask, line).empty())  // else it would not be printed

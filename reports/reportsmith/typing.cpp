@@ -154,10 +154,6 @@ void doldol_res()
         return;
     }
     Resolver resolver(*names, report);
-    if (const std::string product = resolver.with_point(typed); product != typed) {
-        put_typed(typed = product);
-        report.put(prompt, line, typed);
-    }
     const std::string translation = trimmed(typed).empty() ? "" : resolver.resolve_line(prompt, line);
     if (!resolver.complaints.empty()) {
         tell(resolver.complaints[0].text);
