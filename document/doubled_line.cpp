@@ -1,5 +1,6 @@
 // A line once more.
 #include "doubled_line.h"
+#include "proposals.h"
 
 namespace document
 {
@@ -49,6 +50,8 @@ void copy_columns(const kept_static& block, const LineRun& run, u16 line, u16 fr
         if (has_happened_to_line(block, column)) continue;
         const std::string text = reinterpret_cast<const char*>(text_of(column, line));
         set_line(column, fresh, text.c_str());
+        if (const std::string who = text_in(nullptr, proposals_of(column), line); !who.empty())
+            fdput(nullptr, proposals_of(column), fresh, who.c_str());
         if (const DMA link = rlget(nullptr, column, line)) rlput(nullptr, column, fresh, link);
     }
 }

@@ -1,6 +1,7 @@
 // A record on its screen: empty, as it stands on file, and held for change.
 #include "kept.h"
 #include "doubled_line.h"
+#include "proposals.h"
 #include "rec/name.h"
 #include "rec/one.h"
 #include "rec/screen.h"
@@ -123,7 +124,6 @@ void empty_screen(Kept& m)
     unhelp();
     rcclr(nullptr);
     block.typed_on.reset();
-    block.own_account = 0;
     block.refused_item = {};
     if (block.screen_date != gbl->G_sys_date) {
         block.screen_date = gbl->G_sys_date;
@@ -367,12 +367,27 @@ bool takes_lock_again(Kept& m)
     }
     for (u16 p = 1; p < typed.size(); ++p) {
         if (!typed[p]) continue;
-        fdput(nullptr, p, 0, fdget(before, p, 0));
+        for (const u16 column : {p, proposals_of(p)}) fdput(nullptr, column, 0, fdget(before, column, 0));
         empty_relation(nullptr, p);
         for (u16 line = 1; line <= rllin(before, p); ++line) rlput(nullptr, p, line, rlget(before, p, line));
     }
     block.changed = 1;
     return true;
+}
+
+// A function that has led the cursor elsewhere began the change before it did.
+static bool is_where_typed(const Kept& m)
+{
+    return !(m.pws->G_control & GC_STAY) && m.pws->G_prompt < m.block.typed_on.size();
+}
+
+// Runs again behind the function of a prompt, which may have proposed something where nothing was typed.
+static void note_entry(const Kept& m)
+{
+    const u16 column = m.pws->G_prompt, line = m.pws->G_fldlin;
+    if (!is_where_typed(m) || only_moves_lines(m.pws) || is_blank(text_of(column, line))) return;
+    const bool is_as_typed = text_in(nullptr, column, line) == ctext(m.pws->G_kout).line();
+    if (is_as_typed || !was_proposed(column, line)) note_typed(column, line);
 }
 
 bool begin_change(Kept& m)
@@ -395,20 +410,23 @@ bool begin_change(Kept& m)
         pws->G_control &= ~GC_CHANGED;
         return false;
     }
-    // A function that has led the cursor elsewhere began the change before it did.
-    if (!(pws->G_control & GC_STAY) && pws->G_prompt < block.typed_on.size()) block.typed_on.set(pws->G_prompt);
+    if (is_where_typed(m)) block.typed_on.set(pws->G_prompt);
     if (begins_record(m)) forget_shown_keys(m);
     block.changed = 1;
     if (!block.record) {
         m.forget_beside();  // its amounts lead to no entry yet, least of all to the last one's
         if (m.kind.print_kind) set_hot_print(pws, "", m.kind.print_kind, m.file());  // nor has it a paper
     }
-    if (!block.record || block.locked) return true;
+    if (!block.record || block.locked) {
+        note_entry(m);
+        return true;
+    }
     const TypedPrompt typed(pws, m.links_behind(pws->G_prompt));
     block.locked = 1;
     show(m);
     if (block.locked) {
         typed.put_back();
+        note_entry(m);
         block.changed = 1;
         return true;
     }

@@ -1,6 +1,8 @@
 // What programs of the seed and hay editions ask of the life that all records share.
 #include "making.h"
+#include "doubled_line.h"
 #include "photos.h"
+#include "proposals.h"
 #include "program_fixture.h"
 #include "rec/gj.h"
 #include "rec/gl.h"
@@ -366,6 +368,38 @@ TEST_F(Orders, SeedStandsOnLinesWithItsLot)
     EXPECT_TRUE(finds("ALFALFA"));
     EXPECT_TRUE(finds("N17"));
     EXPECT_FALSE(finds("CLOVER"));
+}
+
+TEST_F(Orders, WhatIsProposedFollowsUntilSomebodyTypes)
+{
+    const u16 column = pmtlbl("IN");
+    const LineRun run{column, column};
+    propose(column, 1, "ALFALFA");
+    propose(column, 1, "CLOVER");
+    EXPECT_EQ(shown("IN"), "CLOVER");
+    type(*m, "IN", "CORN", 2);
+    open_line(run, 1);
+    copy_columns(m->block, run, 3, 4);
+    for (const u16 line : {2, 3, 4}) propose(column, line, "WHEAT");
+    EXPECT_EQ(shown("IN", 2), "WHEAT");
+    EXPECT_EQ(shown("IN", 3), "CORN");
+    EXPECT_EQ(shown("IN", 4), "CORN") << "a typed value is doubled with its line";
+    remove_line(run, 2);
+    EXPECT_TRUE(was_typed(column, 2));
+    cpn("WHEAT", pws->G_kout, 99);
+    propose(column, 5, "WHEAT");
+    type(*m, "IN", "WHEAT", 5);
+    EXPECT_TRUE(was_typed(column, 5)) << "whoever types what was proposed means it";
+    set_line(column, 5, "");
+    propose(column, 5, "OATS");
+    EXPECT_EQ(shown("IN", 5), "OATS") << "an empty one says nothing";
+
+    type(*m, "NO", "3105");
+    rlput(nullptr, column, 2, variety);
+    file(*m);
+    document::open(*m, m->numbered("3105"));
+    propose(column, 2, "OATS");
+    EXPECT_EQ(shown("IN", 2), "ALFALFA") << "what is on file was agreed";
 }
 
 TEST_F(Orders, AVarietyIsHeldWithoutThem)

@@ -1,6 +1,7 @@
 // Between the prompts of a screen and the slots of its records.
 #include "document.h"
 #include "on_file.h"
+#include "proposals.h"
 #include "rec/company.h"
 #include "rec/gl.h"
 #include "rec/name.h"
@@ -10,7 +11,11 @@ namespace document
 {
 
 void set(u16 prompt_number, ctext text) { fdputf(nullptr, prompt_number, 0, text); }
-void set_line(u16 prompt_number, u16 line, ctext text) { fdputf(nullptr, prompt_number, line, text); }
+void set_line(u16 prompt_number, u16 line, ctext text)
+{
+    fdputf(nullptr, prompt_number, line, text);
+    if (is_blank(text)) forget_who_said(prompt_number, line);  // of what comes there next
+}
 
 void set_link(u16 prompt_number, u16 line, ctext text, DMA link)
 {
@@ -218,7 +223,8 @@ void clear_line(const LineRun& run, u16 line)
 void remove_line(const LineRun& run, u16 line)
 {
     for (u16 p = run.first; p <= run.last; ++p) {
-        if (fdlin(nullptr, p) >= line) fddel(nullptr, p, line);
+        for (const u16 column : {p, proposals_of(p)})
+            if (fdlin(nullptr, column) >= line) fddel(nullptr, column, line);
         if (rllin(nullptr, p) >= line) rldel(nullptr, p, line);
     }
 }
@@ -226,7 +232,8 @@ void remove_line(const LineRun& run, u16 line)
 void open_line(const LineRun& run, u16 line)
 {
     for (u16 p = run.first; p <= run.last; ++p) {
-        if (fdlin(nullptr, p) >= line) fdaddb(nullptr, p, line);
+        for (const u16 column : {p, proposals_of(p)})
+            if (fdlin(nullptr, column) >= line) fdaddb(nullptr, column, line);
         if (rllin(nullptr, p) >= line) rladdb(nullptr, p, line, 0);
     }
 }

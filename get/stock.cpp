@@ -198,6 +198,17 @@ void take_rest(MMD* item, u16 flags, __int128 more)
     stock.store();
 }
 
+// A mistyped bill has said what one costs: from now on those that are still there do.
+void forget_cost(const Move& m, MMD* item, const StockLines& stock, i64 cost)
+{
+    if (!m.source || m.flags & KEEP_COST || unit_cost(item) != cost) return;
+    const auto newest = std::find_if(stock.lines.rbegin(), stock.lines.rend(),
+                                     [](const StockLine& line) { return line.quantity > 0 && line.cost > 0; });
+    if (newest == stock.lines.rend() || newest->cost == cost) return;
+    fixput<i64>(item, rec::inv::cost, newest->cost);
+    follow_cost_with_prices(item, newest->cost);
+}
+
 // What a purchase brought leaves again at what was paid for it: its own goods while they are there, else the newest.
 void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
 {
@@ -214,6 +225,7 @@ void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
         }
     std::erase_if(stock.lines, [](const StockLine& line) { return !line.quantity; });
     if (left) stock.add({cost, -left, own.serial, own.lot, own.location, own.source});
+    forget_cost(m, item, stock, cost);
     m.flags& AVERAGE ? stock.share(worth) : stock.settle(false);
     stock.follow_books(in_books + posted_for(m, cost, -quantity), m.flags & AVERAGE);
     stock.store();

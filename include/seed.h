@@ -54,7 +54,8 @@ struct SeedMove {
     struct Done {
         i64 quantity = 0;  // in stock
         Worth worth{};
-        std::string place = {};  // package and place of the lot from or to which it went
+        std::string place = {};                     // package and place of the lot from or to which it went
+        std::map<std::string, i64> elsewhere = {};  // of that quantity, what other places had to give
     } done;
     struct {
         const struct SeedSlots* slots = nullptr;

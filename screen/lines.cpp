@@ -1,5 +1,6 @@
 // Keys that work on whole lines of a list, or on those of a text: delete, split, join and copy.
 #include "internal.h"
+#include "proposals.h"
 #include "typing.h"
 
 namespace
@@ -44,7 +45,8 @@ void repaint(PWS* pws, const std::vector<u16>& columns)
 // A line too many would be kept, and filed, where nobody sees it.
 bool has_room(PWS* pws, const std::vector<u16>& columns)
 {
-    const u16 most = u16(pws->pmtrec[columns[0]]->maxlines);
+    const prompt_c* const leader = record_of(pws, pws->pmtrec[columns[0]]->group);  // its frame may come first
+    const u16 most = u16((leader && columns.size() > 1 ? leader : pws->pmtrec[columns[0]])->maxlines);
     return std::all_of(columns.begin(), columns.end(),
                        [&](u16 c) { return std::max(fdlin(nullptr, c), pws->G_fldlin) < most; });
 }
@@ -59,6 +61,7 @@ void delete_line(PWS* pws)
         for (u16 c : columns) {
             if (is_shown_only(pws, c)) continue;
             fdput(nullptr, c, line, "");
+            fdput(nullptr, proposals_of(c), line, "");
             rlput(nullptr, c, line, 0);
         }
         return repaint(pws, columns);
@@ -66,6 +69,7 @@ void delete_line(PWS* pws)
     bool empty_row = true;
     for (u16 c : columns) {
         fddel(nullptr, c, line);
+        fddel(nullptr, proposals_of(c), line);
         rldel(nullptr, c, line);
         empty_row = empty_row && !has_words(fdget(nullptr, c, line));
     }
@@ -81,6 +85,7 @@ void split_line(PWS* pws)
     if (columns.size() > 1) {
         for (u16 c : columns) {
             fdaddb(nullptr, c, line);
+            if (fdlin(nullptr, proposals_of(c)) >= line) fdaddb(nullptr, proposals_of(c), line);
             rladdb(nullptr, c, line, 0);
         }
         repaint(pws, columns);
@@ -123,5 +128,9 @@ void copy_line(PWS* pws, bool whole_row)
         cpn(fdget(nullptr, c, line), text, 2049);
         fdadda(nullptr, c, line, text);
         rladda(nullptr, c, line, rlget(nullptr, c, line));
+        if (const u16 proposed = proposals_of(c); fdlin(nullptr, proposed) >= line) {
+            cpn(fdget(nullptr, proposed, line), text, 2049);
+            fdadda(nullptr, proposed, line, text);
+        }
     }
 }

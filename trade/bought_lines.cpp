@@ -1,6 +1,7 @@
 // Lines that buy: their items, and what they come to.
 #include "bought_lines.h"
 #include "../document/doubled_line.h"
+#include "../document/proposals.h"
 #include "orders.h"
 #include "priced_lines.h"
 #include "../document/unit_prices.h"
@@ -85,7 +86,7 @@ void BoughtLines::follow(u16 column, u16 line)
     if (column != columns_.words && (!tells_cost || is_ordered())) show_amount(line);
     const bool needs_account = is_named || cents_at(columns_.amount, line);
     if (needs_account && !rlget(nullptr, columns_.account, line))
-        set_account(columns_.account, line, proposed_for(line));
+        propose_account(columns_.account, line, proposed_for(line));
     if (m_.pws->G_action != EXIT_ENTER) return;
     if (is_named && is_blank(text_of(columns_.cost, line))) go_to(m_.pws, columns_.cost, line);
     if (column == columns_.cost && !cents_at(column, line)) go_to(m_.pws, columns_.amount, line);
@@ -131,10 +132,12 @@ void BoughtLines::take_ordered_lines(MMD* order)
             put_exact_price(columns_.cost, line, filed_price(cost));
         const Record item = show_ordered_item(m_.dbcur, order, purchase_orders, from, columns_.item, line);
         show_amount(line);
-        GL account = ordered_account(order, purchase_orders, from);
-        if (!account.gl && item) account = account_of_goods(m_.dbcur, item);
-        if (account.gl || cents_at(columns_.amount, line))
-            set_account(columns_.account, line, account.gl ? account : usual_);
+        const GL agreed = ordered_account(order, purchase_orders, from);
+        const GL of_goods = item ? account_of_goods(m_.dbcur, item) : GL{};
+        if (agreed.gl)
+            set_account(columns_.account, line, agreed);
+        else if (of_goods.gl || cents_at(columns_.amount, line))
+            propose_account(columns_.account, line, of_goods.gl ? of_goods : usual_);
     }
 }
 
@@ -153,33 +156,19 @@ void BoughtLines::open_item(MMD* item, std::span<const DMA> parts, u16 line)
     const auto part = std::find_if(parts.begin(), parts.end(), [](DMA link) { return link != 0; });
     if (const Record record(part == parts.end() ? nullptr : rcred(m_.dbcur, *part)); record)
         if (const DMA centre = rlget(record, rec::aux::profit_centre, 1)) account.pc1 = centre;
-    set_account(columns_.account, line, account);
+    propose_account(columns_.account, line, account);
 }
 
 // What was proposed for lines without goods follows him; what the clerk has typed stays.
 void BoughtLines::take_usual(const GL& usual)
 {
-    std::vector<u16> following;
-    for (u16 line = 1, last = m_.block.record ? u16(0) : lines(); line <= last; ++line)
-        if (!m_.block.typed_on.test(columns_.account) && rlget(nullptr, columns_.account, line) &&
-            !rlget(nullptr, columns_.item, line) && !is_chosen_account(line))
-            following.push_back(line);
     usual_ = usual;
-    for (const u16 line : following) set_account(columns_.account, line, usual_);
+    for (u16 line = 1, last = lines(); line <= last; ++line)
+        if (rlget(nullptr, columns_.account, line) && !rlget(nullptr, columns_.item, line))
+            propose_account(columns_.account, line, usual_);
 }
 
-// What was proposed for a line without goods is an expense, and theirs is where the stock stands. An account that is
-// typed on one line is proposed for the next; the lines above have the vendor's.
-bool BoughtLines::is_chosen_account(u16 line) const
-{
-    if (line == m_.block.own_account) return true;
-    const GL stands = account_at(columns_.account, line);
-    const auto is_proposed = [&stands](const GL& usual) { return stands.gl == usual.gl && stands.job == usual.job; };
-    const Record name(rcredf(m_.dbcur, rlget(nullptr, m_.pmt.p_NM, 0), gbl->namefile[m_.dbcur]));
-    const Agreed agreed = agreed_with(name ? linked(m_.dbcur, name, rec::name::vendor) : Record());
-    return !is_proposed(usual_) &&
-           !is_proposed(own_or_company(agreed.expense, m_.block.company_defaults, rec::company::l_expense));
-}
+bool BoughtLines::is_chosen_account(u16 line) const { return !was_proposed(columns_.account, line); }
 
 void BoughtLines::go_on_from_item(MMD* item, u16 line)
 {
@@ -190,7 +179,7 @@ void BoughtLines::go_on_from_item(MMD* item, u16 line)
     if (!cents_at(columns_.cost, line) || asks_cost) return go_to(pws, columns_.cost, line);
     if (is_blank(text_of(columns_.words, line)) || asks_words) return go_to(pws, columns_.words, line);
     if (rlget(nullptr, columns_.account, line)) return go_to(pws, columns_.run.first, u16(line + 1));
-    if (line > 1) set_account(columns_.account, line, account_at(columns_.account, u16(line - 1)));
+    if (line > 1) propose_account(columns_.account, line, account_at(columns_.account, u16(line - 1)));
     go_to(pws, columns_.account, line);
 }
 

@@ -174,7 +174,11 @@ bool place_invoice(Posted& m, const Invoice& invoice, u16 line, bool listed = fa
     // The money and text of a wrong one go with it, and those of the whole balance, which Enter had put there.
     const bool corrected = before ? before != invoice.address() : line == 1 && pays_balance(Check::started()->vendbal);
     const bool is_out = m.block.record && before && cents_at(p.p_AM, line);  // he has the money already
-    if (corrected) set_line(p.p_DS, line, "");
+    if (corrected) {
+        set_line(p.p_DS, line, "");
+        static_cast<Check&>(m).drop_hay(line);
+    }
+    if (corrected && before) drop_companions(m, payments(), before, line);
     if ((corrected || listed) && !is_out)
         for (const u16 column : {p.p_AM, p.p_DP, p.p_DA, p.p_NA}) set_line(column, line, "");
     const bool is_owed = invoice.purchase && invoice.name() == rlget(nullptr, p.p_NM, 0);

@@ -1,5 +1,6 @@
 // The head of a check and the accounts and items of its lines.
 #include "checks.h"
+#include "../document/proposals.h"
 #include "vendors.h"
 #include "rec/ap.h"
 #include "rec/company.h"
@@ -175,7 +176,6 @@ void Check::enter_account()
         return;
     }
     put_account(prompt_number, line, account);
-    if (prompt_number == p_.p_IA) own_.own_account = line;
     if (prompt_number == p_.p_IA) (type & rec::gl::f_payable ? own_.glap : own_.glvendgross) = account;
     if (prompt_number == p_.p_CC) take_bank_account(*this, account, type);
 }
@@ -190,11 +190,13 @@ void count_goods(u16 line)
 // What is bought into stock is posted there, unless the clerk has said where it goes.
 static void take_stock_account(u16 dbcur, u16 line, MMD* item, DMA item_before)
 {
-    const cashout_static& b = *Check::started();
-    const DMA proposed = line == b.own_account ? 0 : b.glvendgross.gl, stands = rlget(nullptr, b.pmt.p_IA, line);
+    const u16 column = Check::started()->pmt.p_IA;
     const Record before(item_before ? rcred(dbcur, item_before) : nullptr);
-    if (stands && stands != proposed && !(before && stands == account_of_goods(dbcur, before).gl)) return;
-    if (const GL account = account_of_goods(dbcur, item); account.gl) set_account(b.pmt.p_IA, line, account);
+    const bool is_of_goods = before && rlget(nullptr, column, line) == account_of_goods(dbcur, before).gl;
+    const GL account = account_of_goods(dbcur, item);
+    if (!account.gl) return;
+    if (is_of_goods) set_account(column, line, {});
+    propose_account(column, line, account);
 }
 
 // A check keeps serial numbers only. Where a machine that goes back stands is known.

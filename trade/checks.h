@@ -127,6 +127,7 @@ public:
     // What each edition has of its own
     virtual bool pays_for_others() const { return true; }          // else their invoices are passed over
     virtual u16 placed(const Invoice&, u16 line) { return line; }  // there; answers the last line used
+    virtual void drop_hay(u16) {}                                  // that belonged to another invoice
 
     void start_recurring();
     void show_what_stands_there();  // the payee's invoices, or the journal entry

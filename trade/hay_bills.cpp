@@ -175,7 +175,6 @@ void HayBill::enter_account()
     put_account(column, line, account);
     if (column == columns_.p_TN) bill_.owed.of(bill_.gblterms) = account;
     if (column != columns_.p_AC) return;
-    bill_.own_account = line;
     if (!(fixget<u32>(record, rec::gl::type) & rec::gl::f_payable)) bill_.line_gl = account;
 }
 

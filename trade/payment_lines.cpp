@@ -3,6 +3,7 @@
 #include <set>
 #include <unordered_map>
 #include "../document/doubled_line.h"
+#include "../document/proposals.h"
 #include "payments.h"
 #include "vendors.h"
 #include "../document/links.h"
@@ -276,7 +277,7 @@ void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL&
     GL account = invoice ? invoice.account() : other;
     if (invoice && invoice.is_layaway()) account = p.layaway_account;
     if (!account.gl) account = other;
-    set_account(p.accounts, line, account);
+    propose_account(p.accounts, line, account);
 }
 
 static bool is_on_lines(const Payments& p, DMA document)
@@ -336,9 +337,20 @@ u16 place_memos(Posted& m, const Payments& p, const Invoice& invoice, u16 line,
         if (rlget(nullptr, p.documents, u16(line + 1)) || refuse_line(m, p, u16(line + 1))) break;
         make_room(p.run, u16(line + 1));
         if (!place(m, memo, u16(line + 1))) break;
-        ++line;
+        note_proposed(p.documents, ++line);
     }
     return line;
+}
+
+void drop_companions(const Posted& m, const Payments& p, DMA invoice, u16 line)
+{
+    const auto came_along = [&](u16 other) {
+        const DMA link = rlget(nullptr, p.documents, other);
+        if (!link || !was_proposed(p.documents, other)) return false;
+        const Invoice memo = link == invoice ? Invoice() : read_invoice(m.dbcur, link);
+        return link == invoice || (memo && corrected_by(m, memo).address() == invoice);
+    };
+    while (came_along(u16(line + 1))) remove_line(p.run, u16(line + 1));
 }
 
 bool copy_line(Posted& m, const Payments& p)

@@ -2,6 +2,7 @@
 #include "priced_lines.h"
 #include "client_prices.h"
 #include "../document/doubled_line.h"
+#include "../document/proposals.h"
 #include "sold.h"
 #include "rec/aux.h"
 #include "rec/company.h"
@@ -59,6 +60,12 @@ void PricedLines::take_amount(u16 line)
     show_amount(line);
 }
 
+void PricedLines::propose_price(u16 line, UnitPrice price)
+{
+    put_price(line, price);
+    note_proposed(c_.p_UP, line);
+}
+
 void PricedLines::place_price(u16 line, const PriceAnswer& answer)
 {
     const uchar code = text_of(c_.p_KT, line)[0];
@@ -67,7 +74,7 @@ void PricedLines::place_price(u16 line, const PriceAnswer& answer)
     else if (code == KIT && !answer.price && !answer.is_listed)
         set_line(c_.p_UP, line, "");  // its parts say what it costs
     else if (code != PART_OF_WHOLE)
-        put_price(line, answer.price);
+        propose_price(line, answer.price);
 }
 
 Goods PricedLines::leaving(u16 line) const
@@ -101,7 +108,11 @@ GL PricedLines::income_of_line(u16 line, GL account) const
     return completed(account, terms_.income);
 }
 
-void PricedLines::set_line_account(u16 line, const GL& account) { set_account(c_.p_AC, line, terms_.masked(account)); }
+void PricedLines::set_line_account(u16 line, const GL& account)
+{
+    set_account(c_.p_AC, line, terms_.masked(account));
+    note_proposed(c_.p_AC, line);
+}
 
 // What is in a kit is sold on the kit's line.
 u16 PricedLines::sold_on(u16 line) const
@@ -178,7 +189,10 @@ void PricedLines::price_line(u16 line, MMD* item, bool is_new)
     const Quantity quantity = quantity_in(text_of(c_.p_QO, line));
     const PriceAnswer answer = answer_for(line, item, quantity);
     if (answer.is_special && is_new) message(MSGF_TIMED, "Using Special Price for this customer.");
-    set_line(c_.p_PC, line, answer.level.c_str());
+    if (answer.level != text_in(nullptr, c_.p_PC, line)) {
+        set_line(c_.p_PC, line, answer.level.c_str());
+        note_proposed(c_.p_PC, line);
+    }
     place_price(line, answer);
 
     const uchar code = text_of(c_.p_KT, line)[0];
@@ -191,6 +205,7 @@ void PricedLines::price_line(u16 line, MMD* item, bool is_new)
     if (!priced_with_kit && (is_new || is_blank(text_of(c_.p_TX, line)))) {
         const char letter[] = {taxed(terms_, item, answer), 0};
         set_line(c_.p_TX, line, letter);
+        note_proposed(c_.p_TX, line);
     }
     item_placed(line, item, answer);
     show_amount(line);
@@ -223,15 +238,16 @@ std::vector<PricedLines::UsualLine> PricedLines::usual_lines() const
     const Keep counted(groups_, &groups);
     for (u16 line = 1; line <= usual.size(); ++line) {
         UsualLine& own = usual[line - 1u];
-        own.tax = text_of(c_.p_TX, line)[0] == u8(usual_tax(line));
+        own.tax = !was_typed(c_.p_TX, line) && text_of(c_.p_TX, line)[0] == u8(usual_tax(line));
         if (m_.block.record) continue;
-        own.account = !m_.block.typed_on.test(c_.p_AC) && rlget(nullptr, c_.p_AC, line) &&
+        own.account = !was_typed(c_.p_AC, line) && rlget(nullptr, c_.p_AC, line) &&
                       account_text(account_at(c_.p_AC, line)) == account_text(usual_income(line));
         const Record item = item_at(line);
         if (!item) continue;
         const PriceAnswer answer =
             answer_for(line, item, quantity_in(text_of(c_.p_QO, line)), ctext(terms_.price_level));
-        own.price = !cmpb(text_of(c_.p_PC, line), answer.level.c_str()) && bears_price(line, answer.price);
+        own.price = !was_typed(c_.p_PC, line) && !cmpb(text_of(c_.p_PC, line), answer.level.c_str()) &&
+                    bears_price(line, answer.price);
     }
     return usual;
 }
@@ -533,6 +549,7 @@ void PricedLines::quantity_typed(u16 line, i64 before)
 
 bool PricedLines::bears_price(u16 line, UnitPrice price) const
 {
+    if (was_typed(c_.p_UP, line)) return false;  // whoever typed the usual one means it, too
     if (text_of(c_.p_KT, line)[0] == PART_PRICED) return cost_at(c_.p_KP, line) == price;
     return price_at(line) == (shows_cents(c_.p_UP) ? share(price, 1, 100) * 100 : price);
 }

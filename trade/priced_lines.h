@@ -104,6 +104,7 @@ protected:
     // The price column shows two or four decimals; all computing is done with four.
     UnitPrice price_at(u16 line) const;
     void put_price(u16 line, UnitPrice price, ctext zero = "0");
+    void propose_price(u16 line, UnitPrice price);  // in place of what stands there
     bool bears_price(u16 line, UnitPrice price) const;
     virtual void show_amount(u16 line);  // from the price
     void price_from_amount(u16 line);    // the amount stands as it was typed, whatever one of them costs then

@@ -265,7 +265,6 @@ void PurchaseOrder::enter_account()
     put_account(column, line, account);
     if (!of_total) {
         own_.expense = account;
-        own_.own_account = line;
     } else if (!(own_.terms.terms_flags & TERMS_CARD))
         own_.owed.of(own_.terms) = account;
 }

@@ -369,6 +369,8 @@ bool place_invoice(Posted& m, const Invoice& invoice, u16 line)
 {
     const Prompts& p = Receipt::started()->pmt;
     if (!may_be_paid(m, invoice)) return false;
+    if (const DMA before = rlget(nullptr, p.p_SI, line); before && before != invoice.address())
+        drop_companions(m, payments(), before, line);
     set_link(p.p_SI, line, "", 0);
     put_cents(p.p_AM, line, 0);
     put_account(p.p_IA, line, GL{});

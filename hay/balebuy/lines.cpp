@@ -1,6 +1,7 @@
 // The lines: pounds, tons and bales, what they cost and what it costs to haul them.
 #include "balebuy.h"
 #include "../../document/doubled_line.h"
+#include "../../document/proposals.h"
 #include "../../trade/stacks.h"
 #include "rec/stack.h"
 
@@ -29,7 +30,7 @@ void HayPurchase::enter_stack()
         put_cents(p_.p_CT, line, price);
         price_line(line);
     }
-    if (!rlget(nullptr, p_.p_AC, line) || own_.own_account != line) set_account(p_.p_AC, line, own_.inventory_gl);
+    propose_account(p_.p_AC, line, own_.inventory_gl);
     show_totals();
 }
 
@@ -42,14 +43,14 @@ void HayPurchase::price_line(u16 line)
     put_cents(p_.p_UP, line, share(price, 100, pounds_a_ton));
     if (is_blank(text_of(p_.p_CT, line))) return;
     put_cents(p_.p_AM, line, share(price, pounds, pounds_a_ton));
-    if (price && !rlget(nullptr, p_.p_AC, line)) set_account(p_.p_AC, line, own_.line_gl);
+    if (price && !rlget(nullptr, p_.p_AC, line)) propose_account(p_.p_AC, line, own_.line_gl);
 }
 
 // A sum says what a ton has cost. One that is less than any price isn't taken.
 void HayPurchase::follow_amount(u16 line)
 {
     const i64 amount = cents_at(p_.p_AM, line), pounds = cents_at(p_.p_QR, line);
-    if (amount && !rlget(nullptr, p_.p_AC, line)) set_account(p_.p_AC, line, own_.line_gl);
+    if (amount && !rlget(nullptr, p_.p_AC, line)) propose_account(p_.p_AC, line, own_.line_gl);
     if (!pounds) return;
     const i64 price = share(amount, 100, pounds);
     if (!price) set_line(p_.p_AM, line, "");

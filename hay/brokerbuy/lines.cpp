@@ -1,8 +1,10 @@
 // The vendor, and the lines: bales and pounds, which stack they come from, and what they cost.
 #include "brokerbuy.h"
 #include "../../document/doubled_line.h"
+#include "../../document/proposals.h"
 #include "../../trade/stacks.h"
 #include "rec/bstack.h"
+#include "rec/company.h"
 #include "rec/name.h"
 
 using namespace trade;
@@ -33,6 +35,9 @@ void Purchase::enter_name()
     const Record vendor = linked(dbcur, name, rec::name::vendor);
     own_.line_gl = usual_expense(agreed_with(vendor), own_.company_defaults);
     take_party(vendor, name->MMD_RCD->RCD_mlDMA != before);
+    for (u16 line = 1; !own_.record && line <= rllin(nullptr, p_.p_AC); ++line)
+        if (rlget(nullptr, p_.p_AC, line) && !rlget(nullptr, p_.p_IN, line))
+            propose_account(p_.p_AC, line, own_.line_gl);
     show_totals();
 }
 
@@ -103,7 +108,7 @@ void Purchase::typed(u16 column, u16 line)
     if (column == p_.p_AM && pounds)
         put_cents(p_.p_UP, line, share(cents_at(p_.p_AM, line), pounds_priced(line), pounds));
     const bool has_money = cents_at(p_.p_UP, line) || cents_at(p_.p_AM, line);
-    if (has_money && !rlget(nullptr, p_.p_AC, line)) set_account(p_.p_AC, line, own_.line_gl);
+    if (has_money && !rlget(nullptr, p_.p_AC, line)) propose_account(p_.p_AC, line, own_.line_gl);
 }
 
 void Purchase::enter_line()

@@ -1,5 +1,6 @@
 // The screen of the brokerage's checks, and what they write beside the general ones.
 #include "brokercashout.h"
+#include "../../document/proposals.h"
 #include "../../trade/hay_contracts.h"
 #include "../../trade/stacks.h"
 #include "rec/broker_pi.h"
@@ -108,6 +109,7 @@ u16 HayCheck::placed(const Invoice& invoice, u16 line)
             make_room(p_.lines(), ++line);
             set_account(p_.p_IA, line, account);
             set_link(p_.p_PI, line, number.c_str(), invoice.address());
+            note_proposed(p_.p_PI, line);
             say_part(invoice, open[n], line);
         }
         for (const u16 column : {p_.p_AM, p_.p_NA}) put_worth(*this, column, line, open[n].owed - open[n].paid);

@@ -18,6 +18,7 @@ public:
     bool reverses(u16) const override { return false; }  // a void one leaves the books
     bool pays_for_others() const override { return false; }
     u16 placed(const trade::Invoice& invoice, u16 line) override;
+    void drop_hay(u16 line) override { document::set_link(p_.p_SK, line, "", 0); }
     bool paid_changed(const trade::Invoice& invoice, i64 cents) override;
 
     void enter_stack();

@@ -103,7 +103,6 @@ void Bill::enter_account()
     if (!record) return;
     if (column == p_.p_TN && PayableAccounts::refuses(*this, own_.payment, account)) return;
     put_account(column, line, account);
-    if (column == p_.p_AC) own_.own_account = line;
     if (column == p_.p_AC && !(fixget<u32>(record, rec::gl::type) & rec::gl::f_payable)) own_.expense = account;
 }
 

@@ -63,7 +63,9 @@ static std::string done_text(const SeedMove::Done& done)
 {
     std::string text = std::to_string(done.quantity);
     for (const i64 element : done.worth) text += '\xFE' + std::to_string(element);
-    return text + '\xFE' + done.place;
+    text += '\xFE' + done.place;
+    for (const auto& [place, quantity] : done.elsewhere) text += '\xFE' + place + '\xFE' + std::to_string(quantity);
+    return text;
 }
 
 static SeedMove::Done done_in(const std::string& text)
@@ -79,6 +81,10 @@ static SeedMove::Done done_in(const std::string& text)
     done.quantity = s8btd(next().c_str());
     for (i64& element : done.worth) element = s8btd(next().c_str());
     done.place = next();
+    while (at < text.size()) {
+        const std::string place = next();
+        done.elsewhere[place] = s8btd(next().c_str());
+    }
     return done;
 }
 

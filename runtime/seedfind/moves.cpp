@@ -307,7 +307,12 @@ public:
         there_ += done.quantity;
         has_new_costs_ = true;
         stock.put_quantity(stock.on_hand() + done.quantity);
-        if (stock.has_lot) places_[done.place] += done.quantity;
+        if (!stock.has_lot) return;
+        places_[done.place] += done.quantity;
+        for (const auto& [place, quantity] : done.elsewhere) {
+            places_[place] += quantity;
+            places_[done.place] -= quantity;
+        }
     }
     Worth worth_of(const SeedMove& move, i64 quantity)
     {
@@ -344,6 +349,22 @@ public:
             places, {}, [&where](const std::string& place) { return !place.ends_with(where); });
         return nearest == places.end() ? home : *nearest;
     }
+    // Less is there than leaves: the others give the rest, those with the same bags first.
+    std::map<std::string, i64> taken_elsewhere(const std::string& home, i64 quantity) const
+    {
+        std::map<std::string, i64> taken;
+        i64 lacks = -quantity - std::max<i64>(there_at(home), 0);
+        for (const std::string& bags : {home.substr(0, home.find(':') + 1), std::string()})
+            for (u16 line = fdlin(stock.record, rec::lot::sub_package); lacks > 0 && line > 0; --line) {
+                const std::string other = place_on(stock.record, line);
+                const i64 gives = std::min(lacks, there_at(other));
+                if (gives <= 0 || other.empty() || other == home || !other.starts_with(bags) || taken.contains(other))
+                    continue;
+                taken[other] = -gives;
+                lacks -= gives;
+            }
+        return taken;
+    }
     void put()
     {
         put_worth(stock, worth_);
@@ -355,11 +376,12 @@ public:
     const i64 before;
 
 private:
-    bool has_there(const std::string& place, i64 quantity) const
+    i64 there_at(const std::string& place) const
     {
         const auto moved = places_.find(place);
-        return on_hand_at(stock.record, place) + (moved == places_.end() ? 0 : moved->second) >= quantity;
+        return on_hand_at(stock.record, place) + (moved == places_.end() ? 0 : moved->second);
     }
+    bool has_there(const std::string& place, i64 quantity) const { return there_at(place) >= quantity; }
     void put_costs()
     {
         if (std::exchange(has_new_costs_, false)) put_unit_costs(stock, worth_, there_);
@@ -506,6 +528,8 @@ bool SeedStep::move(SeedMove& move)
         if (!move.stays) move.done.quantity = *quantity;
         if (moving.stock.has_lot && !move.stays)
             move.done.place = move.place.empty() ? moving.place_of(move.measure.package, *quantity) : move.place;
+        if (moving.stock.has_lot && !move.stays && *quantity < 0)
+            move.done.elsewhere = moving.taken_elsewhere(move.done.place, *quantity);
         moving.change(move.done);
         return true;
     });
@@ -516,6 +540,7 @@ bool SeedStep::move_as_done(const SeedMove& move, int sign)
     SeedMove::Done done = move.done;
     done.quantity *= sign;
     for (i64& element : done.worth) element *= sign;
+    for (auto& [place, quantity] : done.elsewhere) quantity *= sign;
     return change(move.seed, [&](Moving& moving) {
         if (moving.stock.has_lot && done.place.empty()) done.place = moving.place_of(move.measure.package);
         moving.change(done);

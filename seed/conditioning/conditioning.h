@@ -127,6 +127,7 @@ public:
     void enter_sales_order();
     void enter_template();
     void enter_contract();
+    void enter_day();
     // Lines
     void enter_seed();
     void double_line();
@@ -164,7 +165,10 @@ private:
     UnitPrice usual_cost(const Seed& seed, const Measure& wanted) const;
     void show_cost(const Side& side, u16 line, UnitPrice cost);
     GL offset_of(const Seed& seed) const;
-    const GL* account_of_operation(const Side& side) const;  // null: it has none
+    const GL* account_of_operation(const Operation& done, const Side& side) const;  // null: it has none
+    GL stock_of(const Seed& seed) const;
+    GL usual_offset(const Operation& done, const Side& side, const Seed& seed, const GL* agreed) const;
+    void follow_operation(const Operation& before);
     void set_accounts(const Side& side, u16 line, const Seed& seed, const GL* agreed);
     void leave_list(const Side& side) const;
     void place_seed(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package);
@@ -184,9 +188,9 @@ private:
     void find_contract_of(const Seed& seed, u16 line);
     void copy_seed_to_output(u16 line);
     void copy_to_output(u16 line);
-    i64 takes_all_of(const Seed& seed, u16 line, const std::string& place) const;
+    void propose_output_quantity(u16 line);  // as much as goes in
     i64 there_is_at(const Seed& seed, u16 line, const std::string& place) const;
-    void follow_place(u16 line, const std::string& before);
+    void follow_place(u16 line);
     void propose_output(const Seed& before, const Seed& seed, const std::string& package, u16 line);
     void propose_adjustment(const Seed& seed, u16 line);
     void propose_rest(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package);
@@ -220,6 +224,7 @@ private:
     void take_seed_above(u16 line);
     void take_weight(u16 column, u16 line);
     void take_tests();
+    void forget_average() const;
     bool has_tests() const;
     void follow_loads();
     bool line_goes();

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <functional>
 #include <set>
+#include "../../document/proposals.h"
 #include "../../trade/goods.h"
 #include "../lines/growers_paid.h"
 #include "../lines/varieties.h"
@@ -171,16 +172,21 @@ void Process::enter_contract()
         address = find_text(dbcur, gbl->poix1[dbcur], typed.c_str());
         if (!address) message(MSGF_TIMED, "Contract not found");
     }
-    const Record contract(rcredf(dbcur, address, po::file));
+    const Record before(rcredf(dbcur, rlget(nullptr, p_.p_GC, line), po::file)),
+        contract(rcredf(dbcur, address, po::file));
     rlput(nullptr, p_.p_GC, line, contract ? address : 0);
     if (!contract) return;
     const uchar* const codes = fdget(contract, po::codes, 1);
     if (CheckFlagString(codes, "0")) message(MSGF_NOTE, "Contract is voided");
     if (CheckFlagString(codes, "1")) message(MSGF_NOTE, "Contract is already completed");
     const DMA typed_name = rlget(nullptr, p_.p_NM, 0);  // his own contract tells who shares it
-    if (!typed_name || (on_screen(p_.p_PA) && typed_name == rlget(contract, po::vendor, 1))) {
+    const bool is_of_other = before && typed_name == rlget(before, po::vendor, 1);
+    if (is_proposal(p_.p_NM, 1, is_of_other) || (on_screen(p_.p_PA) && typed_name == rlget(contract, po::vendor, 1))) {
+        for (u16 grower = rllin(nullptr, p_.p_NM); grower; --grower)
+            for (const u16 column : columns_of_list(p_.p_NM)) remove_line({column, column}, grower);
         seed::show_growers(dbcur, seed::growers_on(contract), growers());
         if (const Record name = linked(dbcur, contract, po::vendor); name) set(p_.p_POUND, address_line(name).c_str());
+        note_proposed(p_.p_NM, 1);
         own_.bad_name = 0;
     }
     set_link(p_.p_GC, line, fdget(contract, po::number, 1), address);
@@ -212,7 +218,8 @@ u16 Process::line_on(MMD* contract, DMA variety) const
 
 void Process::take_line(MMD* contract, u16 from, u16 line)
 {
-    const Seed seed{rlget(contract, po::variety, from), rlget(contract, po::lot, from)};
+    Seed seed{rlget(contract, po::variety, from), rlget(contract, po::lot, from)};
+    if (const Seed typed = seed_at(out, line); seed::is_same_variety(dbcur, typed.variety, seed.variety)) seed = typed;
     const Record variety(rcredf(dbcur, seed.variety, rec::variety::file)), lot(rcredf(dbcur, seed.lot, rec::lot::file));
     if (!variety) return;
     if (!rlget(nullptr, p_.p_IT, line)) {

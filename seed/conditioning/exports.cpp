@@ -37,5 +37,6 @@ static const krt_export table[] = {
     ENTRY_AS(37, "StoreCurrency", Shared::run<document::keep_currency>),
     ENTRY_AS(38, "SalesOrder", Shared::run<&Process::enter_sales_order>),
     ENTRY_AS(39, "Template", Shared::run<&Process::enter_template>),
+    ENTRY_AS(40, "LoadDay", Shared::run<&Process::enter_day>),
 };
 EXPORTS("conditioning", 115, 115, table)

@@ -1,5 +1,6 @@
 // What stands above the lines: what is done, for whom, on which accounts.
 #include "conditioning.h"
+#include "../../document/proposals.h"
 #include "plain_text.h"
 #include "rec/screen.h"
 #include "rec/seed_so.h"
@@ -61,11 +62,24 @@ void Process::enter_codes()
     if (const std::string unknown = unknown_code(codes); !unknown.empty())
         message(MSGF_TIMED, ("\"" + unknown + "\" is no operation. F1 tells which there are.").c_str());
     const Operation done = operation();
-    if (is_blank(text_of(p_.p_DE))) set(p_.p_DE, done.described().c_str());
+    const Operation was = Operation::read(before);
+    if (is_proposal(p_.p_DE, 1, text_in(nullptr, p_.p_DE) == was.described())) {
+        set(p_.p_DE, done.described().c_str());
+        note_proposed(p_.p_DE, 1);
+    }
+    if (!is_on(Plant::receiver)) follow_operation(was);
     if (QuenvaleClient("STELLHOFF") && !own_.locked && (done.coats || done.repacks || done.treats))
         set(p_.p_FL, with_code(text_in(nullptr, p_.p_FL), "3").c_str());
     offer_types();
     if (done.spreads && !has_code(before, "K")) spread_costs();
+}
+
+// Loads that nobody has dated came on the day of their receiver.
+void Process::enter_day()
+{
+    if (is_looked_for(*this) || change_refused(*this) || !on_screen(p_.p_LD)) return;
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_LD); ++line)
+        if (was_proposed(p_.p_LD, line)) propose(p_.p_LD, line, stodt(dttos(text_of(p_.p_DT))));
 }
 
 // What is done for an order bears its date and its customer.

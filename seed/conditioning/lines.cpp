@@ -1,6 +1,7 @@
 // A line of seed: which variety and lot, in which unit and package, what it costs and on which accounts it stands.
 #include "conditioning.h"
 #include <cmath>
+#include "../../document/proposals.h"
 #include "../lines/varieties.h"
 #include "seedfind.h"
 #include "rec/lot.h"
@@ -22,7 +23,7 @@ static bool is_empty(u16 prompt_number, u16 line)
 {
     return !on_screen(prompt_number) || is_blank(text_of(prompt_number, line));
 }
-static void propose(u16 prompt_number, u16 line, const std::string& text)
+static void fill(u16 prompt_number, u16 line, const std::string& text)
 {
     if (on_screen(prompt_number) && !text.empty() && is_empty(prompt_number, line))
         set_line(prompt_number, line, text.c_str());
@@ -74,31 +75,53 @@ GL Process::offset_of(const Seed& seed) const
 }
 
 // Some operations have an account of their own, whatever the seed says.
-const GL* Process::account_of_operation(const Side& side) const
+const GL* Process::account_of_operation(const Operation& done, const Side& side) const
 {
-    const Operation done = operation();
-    const GL* const account = done.develops                      ? (&side == &in ? &own_.breeding : nullptr)
-                              : done.coats                       ? &own_.coating
-                              : done.receives && done.in_process ? &own_.in_dirt
-                              : done.relocates                   ? &own_.relocating
-                                                                 : nullptr;
+    const bool received_in_process = done.receives && done.in_process && !is_on(Plant::receiver);
+    const GL* const account = done.develops         ? (&side == &in ? &own_.breeding : nullptr)
+                              : done.coats          ? &own_.coating
+                              : received_in_process ? &own_.in_dirt
+                              : done.relocates      ? &own_.relocating
+                                                    : nullptr;
     return account && account->gl ? account : nullptr;
+}
+
+GL Process::stock_of(const Seed& seed) const
+{
+    const GL own = seed::account_of_seed(dbcur, seed);
+    return own.gl ? own : own_.stock;
+}
+
+GL Process::usual_offset(const Operation& done, const Side& side, const Seed& seed, const GL* agreed) const
+{
+    if (QuenvaleClient("HALSTRO") && is_on(Plant::process) && !done.coats && !done.relocates) return {};
+    GL offset = agreed ? *agreed : offset_of(seed);
+    if (!offset.pc1) offset.pc1 = stock_of(seed).pc1;
+    if (const GL* const fixed = account_of_operation(done, side))
+        for (DMA GL::*const part : {&GL::gl, &GL::pc1, &GL::pc2, &GL::pc3, &GL::pc4, &GL::job})
+            if (fixed->*part) offset.*part = fixed->*part;
+    return offset;
 }
 
 void Process::set_accounts(const Side& side, u16 line, const Seed& seed, const GL* agreed)
 {
-    const GL own = seed::account_of_seed(dbcur, seed), stock = own.gl ? own : own_.stock;
-    GL offset = agreed ? *agreed : offset_of(seed);
-    if (!offset.pc1) offset.pc1 = stock.pc1;
-    if (!rlget(nullptr, at(side.stock), line)) set_account(at(side.stock), line, stock);
-    if (rlget(nullptr, at(side.offset), line)) offset = account_at(at(side.offset), line);
-    if (const GL* const fixed = account_of_operation(side))
-        for (DMA GL::*const part : {&GL::gl, &GL::pc1, &GL::pc2, &GL::pc3, &GL::pc4, &GL::job})
-            if (fixed->*part) offset.*part = fixed->*part;
-    set_account(at(side.offset), line, offset);
-    const bool has_none = QuenvaleClient("HALSTRO") && is_on(Plant::process);
-    if (const Operation done = operation(); has_none && !done.coats && !done.relocates)
-        set_account(at(side.offset), line, {});
+    if (!rlget(nullptr, at(side.stock), line)) propose_account(at(side.stock), line, stock_of(seed));
+    propose_account(at(side.offset), line, usual_offset(operation(), side, seed, agreed));
+}
+
+// Another operation was meant.
+void Process::follow_operation(const Operation& before)
+{
+    for (const Side* const side : {&in, &out})
+        for (u16 line = 1, last = lines(*side); line <= last; ++line) {
+            const Seed seed = seed_at(*side, line);
+            const u16 offset = at(side->offset);
+            const bool is_usual =
+                account_text(account_at(offset, line)) == account_text(usual_offset(before, *side, seed, nullptr));
+            if (!seed.variety || !is_proposal(offset, line, is_usual)) continue;
+            set_account(offset, line, usual_offset(operation(), *side, seed, nullptr));
+            note_proposed(offset, line);
+        }
 }
 
 // ---- Entering it
@@ -158,21 +181,19 @@ void Process::follow_bags(u16 line, const Seed& seed, const Measure& before)
 
 void Process::place_seed(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package)
 {
-    const std::string place_before = text_in(nullptr, p_.p_FLO, line);
-    const i64 all = &side == &in && now.lot != before.lot ? takes_all_of(before, line, place_before) : 0;
-    const bool comes_out = all && follows_input(operation(), line, all);
+    const bool takes_all = &side == &in && now.lot != before.lot && was_proposed(at(in.quantity), line);
+    const bool comes_out = takes_all && follows_input(operation(), line, number_at(in.quantity, line));
     const auto cost_of_input = [&](const Seed& seed) {
         const UnitPrice cost(number_at(in.cost, line));
         return cost_in(seed, cost, measure_at(in, line), measure_at(out, line)).value_or(cost);
     };
-    const bool costs_as_much = &side == &in && before.lot && now.lot != before.lot && !own_.record &&
-                               !is_on(Plant::compose) && number_at(out.cost, line) == cost_of_input(before);
-    if (all) set_line(at(in.quantity), line, "");
+    const bool costs_as_much = &side == &in && before.lot && now.lot != before.lot && !is_on(Plant::compose) &&
+                               is_proposal(at(out.cost), line, number_at(out.cost, line) == cost_of_input(before));
+    if (takes_all) set_line(at(in.quantity), line, "");
     place_line(side, line, before, now, package);
     propose_rest(side, line, before, now, package);
-    if (comes_out) put_number(out.quantity, line, as_it_comes_out(line, number_at(in.quantity, line)));
+    if (comes_out) propose_output_quantity(line);
     if (costs_as_much) show_cost(out, line, cost_of_input(now));
-    if (comes_out) show_value(out, line);
 }
 
 void Process::place_line(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package)
@@ -197,7 +218,7 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
     const u16 of_lot = lot ? fixget<u16>(lot, rec::lot::unit) : u16(0);
     cvtuom(of_lot ? of_lot : fixget<u16>(stocked, rec::variety::unit), letter);
     letter[1] = 0;
-    propose(at(side.unit), line, reinterpret_cast<char*>(letter));
+    fill(at(side.unit), line, reinterpret_cast<char*>(letter));
     const bool is_load = is_on(Plant::receiver) && &side == &out;
     if (is_load) set_line(at(side.unit), line, "L");
 
@@ -208,8 +229,8 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
                         {text_in(stocked, rec::variety::package), text_in(stocked, rec::variety::package2)});
     const auto packed = std::ranges::find_if(packages, [](const std::string& text) { return !text.empty(); });
     const auto [its_package, place] = seed::parted(packed == packages.end() ? "" : *packed);
-    propose(at(side.package), line, its_package);
-    propose(at(side.place), line, place.empty() ? place_before : place);
+    fill(at(side.package), line, its_package);
+    fill(at(side.place), line, place.empty() ? place_before : place);
     if (&side == &out && !is_load) follow_bags(line, now, measure_before);
 
     const Record contract(is_load ? rcredf(dbcur, rlget(nullptr, p_.p_GC, 1), rec::seed_po::file) : nullptr);
@@ -221,10 +242,13 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
         const UnitPrice usual = usual_cost(seed, measure);
         return agreed && !(has_seed && usual) ? agreed_cost(contract, agreed, seed, measure) : usual;
     };
-    const bool was_proposed = is_load && !own_.record && !contract && (is_other || is_other_lot) &&
-                              number_at(side.cost, line) == proposed(before, measure_before);
-    if (&side == &in || is_empty(at(side.cost), line) || was_proposed)
+    const bool follows =
+        is_load && (is_other || is_other_lot) &&
+        is_proposal(at(side.cost), line, number_at(side.cost, line) == proposed(before, measure_before));
+    if (&side == &in || is_empty(at(side.cost), line) || follows) {
         show_cost(side, line, proposed(now, measure_at(side, line)));
+        note_proposed(at(side.cost), line);
+    }
     set_accounts(side, line, now, contract && own_.reserve.gl ? &own_.reserve : nullptr);
     if (const u16 agreed = line_on(contract, now.variety); agreed && on_screen(p_.p_PL) && is_empty(p_.p_PL, 1)) {
         const std::string there = seed::parted(text_in(contract, rec::seed_po::package, agreed)).place;
@@ -233,7 +257,7 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
     note_safflower(variety);
     if (is_load && is_empty(p_.p_LD, line) && on_screen(p_.p_LD)) {
         const std::string above = line > 1 ? text_in(nullptr, p_.p_LD, u16(line - 1)) : "";
-        set_line(p_.p_LD, line, above.empty() ? ctext(stodt(dttos(text_of(p_.p_DT)))) : ctext(above.c_str()));
+        propose(p_.p_LD, line, above.empty() ? ctext(stodt(dttos(text_of(p_.p_DT)))) : ctext(above.c_str()));
     }
 }
 

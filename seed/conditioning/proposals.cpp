@@ -1,5 +1,6 @@
 // What a line begins with, by what is done to the seed: how much of it there is, what comes out, and at which price.
 #include "conditioning.h"
+#include "../../document/proposals.h"
 #include "../lines/varieties.h"
 #include "rec/lot.h"
 #include "rec/registry.h"
@@ -42,14 +43,6 @@ static bool takes_what_is_there(const Operation& done)
     return is_cleaning(done) || lets_go_on(done) || done.cuts || done.dumps || done.conditions;
 }
 
-// As it was proposed for that lot; 0: somebody has said how much.
-i64 Process::takes_all_of(const Seed& seed, u16 line, const std::string& place) const
-{
-    if (own_.record || is_on(Plant::compose) || !takes_what_is_there(operation())) return 0;
-    const i64 all = there_is_at(seed, line, place);
-    return all == number_at(in.quantity, line) ? all : 0;
-}
-
 i64 Process::there_is_at(const Seed& seed, u16 line, const std::string& place) const
 {
     const std::string package = text_in(nullptr, p_.p_FH, line);
@@ -57,16 +50,21 @@ i64 Process::there_is_at(const Seed& seed, u16 line, const std::string& place) c
 }
 
 // All of a lot that lies elsewhere, too, is what lies there.
-void Process::follow_place(u16 line, const std::string& before)
+void Process::follow_place(u16 line)
 {
     const Seed seed = seed_at(in, line);
-    const i64 all = seed.lot ? takes_all_of(seed, line, before) : 0;
-    if (!all) return;
-    const bool comes_out = follows_input(operation(), line, all);
+    if (!seed.lot || !was_proposed(at(in.quantity), line)) return;
+    const bool comes_out = follows_input(operation(), line, number_at(in.quantity, line));
     put_number(in.quantity, line, there_is_at(seed, line, text_in(nullptr, p_.p_FLO, line)));
+    note_proposed(at(in.quantity), line);
     show_value(in, line);
-    if (!comes_out) return;
+    if (comes_out) propose_output_quantity(line);
+}
+
+void Process::propose_output_quantity(u16 line)
+{
     put_number(out.quantity, line, as_it_comes_out(line, number_at(in.quantity, line)));
+    note_proposed(at(out.quantity), line);
     show_value(out, line);
 }
 
@@ -122,8 +120,8 @@ void Process::copy_to_output(u16 line)
         copy(p_.p_TLO, p_.p_FLO, line);
     }
     if (is_blank(text_of(p_.p_AT, line))) show_cost(out, line, UnitPrice(number_at(in.cost, line)));
-    if (!rlget(nullptr, p_.p_G3, line)) set_account(p_.p_G3, line, account_at(p_.p_G2, line));
-    if (!rlget(nullptr, p_.p_G4, line)) set_account(p_.p_G4, line, account_at(p_.p_G1, line));
+    if (!rlget(nullptr, p_.p_G3, line)) propose_account(p_.p_G3, line, account_at(p_.p_G2, line));
+    if (!rlget(nullptr, p_.p_G4, line)) propose_account(p_.p_G4, line, account_at(p_.p_G1, line));
 }
 
 void Process::propose_output(const Seed& before, const Seed& seed, const std::string& package, u16 line)
@@ -132,6 +130,7 @@ void Process::propose_output(const Seed& before, const Seed& seed, const std::st
     if (!takes_what_is_there(done)) return;
     if (is_blank(text_of(p_.p_QF, line))) {
         put_number(in.quantity, line, there_is(seed, package, measure_at(in, line)));
+        note_proposed(at(in.quantity), line);
         show_value(in, line);
     }
     if (before.lot && is_blank(text_of(p_.p_QT, line))) copy(p_.p_U2, p_.p_U1, line);
@@ -143,7 +142,7 @@ void Process::propose_output(const Seed& before, const Seed& seed, const std::st
     } else if (!lets_go_on(done)) {
         return;
     } else if (is_blank(text_of(p_.p_QT, line)) && !own_.lets_quantity_open && (!done.repacks || !is_supply(seed))) {
-        set_line(p_.p_QT, line, text_in(nullptr, p_.p_QF, line).c_str());
+        propose(p_.p_QT, line, text_in(nullptr, p_.p_QF, line).c_str());
         set_line(p_.p_U2, line, text_in(nullptr, p_.p_U1, line).c_str());
     }
     const Seed there = seed_at(out, line);
@@ -174,6 +173,7 @@ void Process::propose_adjustment(const Seed& seed, u16 line)
     take(lot, rec::lot::account, rec::lot::pc1);
     take(variety, rec::variety::account, rec::variety::pc1);
     set_account(p_.p_G4, line, account.gl ? account : own_.offset);
+    note_proposed(p_.p_G4, line);
     show_value(out, line);
 }
 

@@ -1,6 +1,7 @@
 // How much there is of a line, in which unit and package. Who changes one of them still speaks of the same seed.
 #include "conditioning.h"
 #include "../../document/doubled_line.h"
+#include "../../document/proposals.h"
 #include "../lines/varieties.h"
 #include "rec/variety.h"
 
@@ -67,7 +68,7 @@ void Process::enter_package()
         package.resize(colon);
     }
     set_line(at(side.package), line, package.c_str());
-    if (&side == &in && text_in(nullptr, p_.p_FLO, line) != place_before) follow_place(line, place_before);
+    if (&side == &in && text_in(nullptr, p_.p_FLO, line) != place_before) follow_place(line);
     const Seed seed = seed_at(side, line);
     if (const std::string place = text_in(nullptr, at(side.place), line);
         seed.lot && !place.empty() && !is_allowed_place(place)) {
@@ -142,8 +143,9 @@ i64 Process::as_it_comes_out(u16 line, i64 quantity) const
 bool Process::follows_input(const Operation& done, u16 line, i64 before) const
 {
     if (!done.relocates && is_supply(seed_at(in, line))) return false;
-    const bool is_proposed = before && number_at(out.quantity, line) == as_it_comes_out(line, before);
-    return done.relocates || done.repacks || (is_proposed && (done.treats || done.grades || done.sizes));
+    if (done.relocates || done.repacks) return true;
+    const bool is_as_much = before && number_at(out.quantity, line) == as_it_comes_out(line, before);
+    return (done.treats || done.grades || done.sizes) && is_proposal(at(out.quantity), line, is_as_much);
 }
 
 // A line that is taken out still stands, and counts no more: the others share what is left.
@@ -154,7 +156,7 @@ bool Process::line_goes()
     const u16 line = pws->G_fldlin;
     const bool is_load = is_on(Plant::receiver);
     set_line(at((is_load ? out : side_of(pws->G_prompt)).quantity), line, "");
-    for (const u16 weight : {p_.p_GW, p_.p_TW, p_.p_NW})
+    for (const u16 weight : {p_.p_GW, p_.p_TW, p_.p_NW, p_.p_MO, p_.p_DK})
         if (is_load && on_screen(weight)) set_line(weight, line, "");
     spread_costs();
     show_cleaned();
@@ -171,15 +173,13 @@ void Process::enter_quantity()
         const i64 typed = s8btd(text_of(column, line)), before = s8btd(pws->G_old_kout);
         const Operation done = operation();
         if (column == p_.p_FLO)
-            follow_place(line, std::string(ctext(pws->G_old_kout).line()));
+            follow_place(line);
         else if (is_on(Plant::compose) && column == p_.p_QF && typed < before)
             split_line(line, before - typed);
         else if (is_on(Plant::compose) && column == p_.p_QT)
             follow_product();
-        else if (!own_.record && column == p_.p_QF && follows_input(done, line, before)) {
-            put_number(out.quantity, line, as_it_comes_out(line, typed));
-            show_value(out, line);
-        }
+        else if (column == p_.p_QF && follows_input(done, line, before))
+            propose_output_quantity(line);
     }
     spread_costs();
     if (column == p_.p_QT) show_cleaned();

@@ -1,5 +1,6 @@
 // Trucks are weighed full and empty. What is left is the load, less what will not stay after cleaning.
 #include "conditioning.h"
+#include "../../document/proposals.h"
 #include "../../trade/goods.h"
 #include "../lines/varieties.h"
 #include "rec/variety.h"
@@ -118,11 +119,20 @@ void Process::take_tests()
     }
     const i64 clean = total_of(p_.p_QT), net = total_of(p_.p_NW);
     show_clean_total(share(clean, 1, 10000));
-    if (on_screen(p_.p_CP) && net) set(p_.p_CP, std::to_string(whole - share(clean, 100, net)).c_str());
+    if (!on_screen(p_.p_CP) || !net) return;
+    set(p_.p_CP, std::to_string(whole - share(clean, 100, net)).c_str());
+    note_proposed(p_.p_CP, 1);
+}
+
+// What the tests have taken off in all comes off no load without one.
+void Process::forget_average() const
+{
+    if (on_screen(p_.p_CP) && was_proposed(p_.p_CP, 1) && !has_tests()) set(p_.p_CP, "");
 }
 
 void Process::follow_loads()
 {
+    forget_average();
     for (const u16 total : {p_.p_GT, p_.p_TT, p_.p_NT})
         if (on_screen(total)) set(total, "");
     show_load_totals();

@@ -2,6 +2,7 @@
 #include "cropbills.h"
 #include <cmath>
 #include "../../document/doubled_line.h"
+#include "../../document/proposals.h"
 #include "../../document/unit_prices.h"
 #include "../../trade/goods.h"
 #include "../../trade/payments.h"
@@ -400,7 +401,7 @@ void SeedBill::place_seed(u16 line, const Seed& before, const Seed& now, const s
     const i64 amount = cents_at(p_.p_AM, line);
     if (other) forget_words(line);
     if (other_lot) {
-        if (!is_agreed) forget_price(own_.record, before, now, line);
+        if (!is_agreed) leave_price(before, now, line);
         forget_package(line);
         for (const u16 column : {p_.p_PS, p_.p_RA, p_.p_QU})
             if (on_screen(column)) set_line(column, line, "");
@@ -409,10 +410,11 @@ void SeedBill::place_seed(u16 line, const Seed& before, const Seed& now, const s
     describe(now, package, line);
     if (is_empty(p_.p_UP, line)) {
         set_line(p_.p_AM, line, "");
-        if (const UnitPrice cost = usual_cost(now, line)) show_cost(line, cost);
+        if (usual_cost(now, line)) propose_price(now, line);
     }
     if (other_lot) seed::leave_account(dbcur, p_.p_AC, line, before);
-    if (other || !rlget(nullptr, p_.p_AC, line)) set_account(p_.p_AC, line, usual_account(line));
+    if (other && !was_typed(p_.p_AC, line)) set_account(p_.p_AC, line, {});
+    if (!rlget(nullptr, p_.p_AC, line)) propose_account(p_.p_AC, line, usual_account(line));
     if (const char* const word = on_screen(p_.p_QU) && is_empty(p_.p_QU, line) ? class_of(dbcur, lot) : nullptr)
         set_line(p_.p_QU, line, word);
     if (own_.has_taxes && on_screen(p_.p_RA)) {

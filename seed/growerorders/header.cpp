@@ -44,6 +44,7 @@ void SeedOrder::take_name(u16 line)
         document::enter_name(pws, LK_EMPTY_OK, rec::name::vendor, chosen);
         return;
     }
+    const DMA before = rlget(nullptr, p_.p_NM, 1);
     Record name;
     const Record vendor = enter_partner(*this, rec::name::vendor, "vendor", p_.p_POUND, name);
     if (!vendor) return;
@@ -56,12 +57,13 @@ void SeedOrder::take_name(u16 line)
     }
     last_vendor.keep(name);
     if (on_screen(p_.p_GL) && is_blank(text_of(p_.p_GL, 1))) set_line(p_.p_GL, 1, "G");
-    if (own_.record) return trade::offer_ship_to(*this, head(), vendor, false);  // an order keeps what was agreed
+    // An order keeps what was agreed. Whether he is a member, and is paid later, is nobody else's.
+    if (before != name->MMD_RCD->RCD_mlDMA) seed::propose_marks(vendor, growers());
+    if (own_.record) return trade::offer_ship_to(*this, head(), vendor, false);
     const trade::Agreed agreed = trade::take_vendor(*this, head(), vendor, own_.terms, own_.owed);
     own_.line_account = own_or_company(agreed.expense, own_.company_defaults, rec::company::l_expense);
     if (on_screen(p_.p_CN)) set(p_.p_CN, fdget(vendor, rec::ap::ca, 1));
     if (on_screen(p_.p_FO)) set(p_.p_FO, fdget(vendor, rec::ap::fo, 1));
-    seed::propose_marks(vendor, growers());
 }
 
 void SeedOrder::enter_other_name()

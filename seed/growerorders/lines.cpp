@@ -1,6 +1,7 @@
 // Lines of seed: variety and lot, in which unit and package, how much and at what cost.
 #include "growerorders.h"
 #include "../../document/doubled_line.h"
+#include "../../document/proposals.h"
 #include "../../document/unit_prices.h"
 #include "../../trade/order_rest.h"
 #include "../../trade/orders.h"
@@ -49,17 +50,16 @@ void SeedOrder::propose_cost(const Seed& seed, u16 line)
     const u16 from = contract ? seed::line_numbered(contract, u16(s8btd(text_of(p_.p_PN, line)))) : u16(0);
     const bool is_agreed = from && seed::is_same_variety(dbcur, rlget(contract, po::variety, from), seed.variety);
     const UnitPrice agreed = is_agreed ? filed_price(fdget(contract, po::unit_cost, from)) : UnitPrice();
-    const UnitPrice cost =
-        agreed ? cost_in(seed, agreed, seed::measure_in(contract, po::unit, po::package, from), measure_on(line))
-                     .value_or(agreed)
-               : usual_cost(seed, line);
-    if (cost || seed.lot) show_cost(line, cost);
+    if (!agreed) return propose_price(seed, line);
+    const Measure its = seed::measure_in(contract, po::unit, po::package, from);
+    show_cost(line, cost_in(seed, agreed, its, measure_on(line)).value_or(agreed));
 }
 
 void SeedOrder::set_account_of(const Seed& seed, u16 line)
 {
     const GL own = seed::account_of_seed(dbcur, seed);
     set_account(p_.p_AC, line, own.gl ? own : own_.other_account);
+    note_proposed(p_.p_AC, line);
 }
 
 // ---- Variety and lot
@@ -91,7 +91,7 @@ void SeedOrder::enter_seed()
         return show_total();
     }
     const bool is_agreed = rlget(nullptr, p_.p_PC, line) && seed::is_same_variety(dbcur, before.variety, now.variety);
-    if ((other || other_lot) && !is_agreed) forget_price(own_.record, before, now, line);
+    if ((other || other_lot) && !is_agreed) leave_price(before, now, line);
     if (is_empty(p_.p_UC, line) && on_screen(p_.p_CP)) set_line(p_.p_CP, line, "");
     if (other) forget_words(line);
     if (other || other_lot) forget_package(line);
@@ -102,7 +102,7 @@ void SeedOrder::enter_seed()
         set_line(p_.p_VP, line, fdget(seed::stocked_variety(dbcur, now.variety), rec::variety::order_text, 1));
     if (is_empty(p_.p_UC, line)) propose_cost(now, line);
     if (other_lot) seed::leave_account(dbcur, p_.p_AC, line, before);
-    if (other || !rlget(nullptr, p_.p_AC, line)) set_account_of(now, line);
+    if (!rlget(nullptr, p_.p_AC, line) || (other && !was_typed(p_.p_AC, line))) set_account_of(now, line);
     const DMA grower = grower_of(dbcur, now.lot), grower_before = grower_of(dbcur, before.lot);
     if (other_lot && on_screen(p_.p_PR) && grower_before && rlget(nullptr, p_.p_PR, line) == grower_before)
         set_link(p_.p_PR, line, "", 0);

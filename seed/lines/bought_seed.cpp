@@ -1,6 +1,7 @@
 // Seed as it is bought: units, packages, costs and what is alive in it.
 #include "bought_seed.h"
 #include <cmath>
+#include "../../document/proposals.h"
 #include "../../document/unit_prices.h"
 #include "../../trade/goods.h"
 #include "varieties.h"
@@ -44,18 +45,26 @@ void BoughtSeed::convert_cost(u16 line, const Measure& from, const Measure& to)
 {
     const UnitPrice cost = price_at(bought_.price, line);
     const Seed seed = linked_seed(bought_.seed, line);
+    const bool is_proposed = was_proposed(bought_.price, line);
     if (cost && seed.variety) show_cost(line, cost_in(seed, cost, from, to).value_or(cost));
+    if (is_proposed) note_proposed(bought_.price, line);
     show_total();
 }
 
 // ---- What a line gets from its seed
 
-void BoughtSeed::forget_price(MMD* document, const Seed& before, const Seed& now, u16 line)
+void BoughtSeed::leave_price(const Seed& before, const Seed& now, u16 line)
 {
-    const bool is_same = is_same_variety(m_.dbcur, before.variety, now.variety),
-               is_filed = document && line <= fdlin(document, bought_.price_at);
-    if (!is_same || (!is_filed && price_at(bought_.price, line) == usual_cost(before, line)))
+    if (!is_same_variety(m_.dbcur, before.variety, now.variety) || was_proposed(bought_.price, line))
         set_line(bought_.price, line, "");
+}
+
+void BoughtSeed::propose_price(const Seed& seed, u16 line)
+{
+    const UnitPrice cost = usual_cost(seed, line);
+    if (!cost && !seed.lot) return;
+    show_cost(line, cost);
+    note_proposed(bought_.price, line);
 }
 
 // Ten bags stay ten bags, and are not ten pounds of what is counted in pounds: a unit goes only where nothing is counted.

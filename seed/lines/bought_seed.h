@@ -38,9 +38,10 @@ protected:
     Measure measure_on(u16 line) const;
     UnitPrice usual_cost(const Seed& seed, u16 line) const;  // as one costs that is in stock, else as it is sold
     // A lot's price goes with it where it was only proposed. Typed, agreed or filed, it is what the vendor gets.
-    void forget_price(MMD* document, const Seed& before, const Seed& now, u16 line);
-    void forget_words(u16 line);    // those of the seed that another one takes the place of
-    void forget_package(u16 line);  // and place, for those of another lot
+    void leave_price(const Seed& before, const Seed& now, u16 line);
+    void propose_price(const Seed& seed, u16 line);  // where none stands, and it has one
+    void forget_words(u16 line);                     // those of the seed that another one takes the place of
+    void forget_package(u16 line);                   // and place, for those of another lot
     // What the line does not say yet: words, unit, package and place, and how much of it is alive.
     void describe(const Seed& seed, const std::string& package, u16 line);
     void show_packages(MMD* document, int field);

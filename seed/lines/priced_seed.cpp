@@ -1,5 +1,6 @@
 // Pricing seed for a customer.
 #include "priced_seed.h"
+#include "../../document/proposals.h"
 #include "accounting.h"
 #include "varieties.h"
 
@@ -44,20 +45,22 @@ void PricedSeed::follow_seed_quantity(u16 line, i64 before)
 {
     if (!seed_at(line).variety) return;
     const std::optional<UnitPrice> was = usual_price(line, before), is = usual_price(line, counted(line));
-    if (was && is && was != is && bears_price(line, *was)) put_price(line, *is);
+    if (was && is && was != is && bears_price(line, *was)) propose_price(line, *is);
 }
 
 // Another lot may have a price, bags and accounts of its own, and the same seed another name.
 void PricedSeed::follow_lot(u16 line, const Seed& before, const Seed& now, std::optional<UnitPrice> usual_before)
 {
-    if (text_in(nullptr, columns_.p_DS, line) == seed::words_for(m_.dbcur, before))
+    const bool has_its_words = text_in(nullptr, columns_.p_DS, line) == seed::words_for(m_.dbcur, before);
+    if (is_proposal(columns_.p_DS, line, has_its_words))
         set_line(columns_.p_DS, line, seed::words_for(m_.dbcur, now).c_str());
     set_stock_accounts(line, now);
     if (!usual_before || !bears_price(line, *usual_before) || agreed_price(now)) return;
-    if (before.lot && on_screen(columns_.p_HP) &&
-        parted(text_in(nullptr, columns_.p_HP, line)).package == measure_of(before).package)
+    const bool has_its_bags =
+        on_screen(columns_.p_HP) && parted(text_in(nullptr, columns_.p_HP, line)).package == measure_of(before).package;
+    if (before.lot && has_its_bags && !was_typed(columns_.p_HP, line))
         set_line(columns_.p_HP, line, measure_of(now).package.c_str());
-    if (const std::optional<UnitPrice> usual = usual_price(line, counted(line))) put_price(line, *usual);
+    if (const std::optional<UnitPrice> usual = usual_price(line, counted(line))) propose_price(line, *usual);
     show_amount(line);
 }
 
@@ -68,7 +71,7 @@ void PricedSeed::price_seed(u16 line)
     if (is_blank(text_of(columns_.p_PC, line))) set_line(columns_.p_PC, line, terms_.price_level);
     const std::optional<UnitPrice> price = usual_price(line, counted(line));
     if (!price) message(MSGF_TIMED, "This seed has no price in that unit.");
-    put_price(line, price.value_or(UnitPrice()));
+    propose_price(line, price.value_or(UnitPrice()));
     show_cost_of(line);
     show_amount(line);
 }

@@ -2,6 +2,7 @@
 #include "varieties.h"
 #include <cmath>
 #include "../../document/links.h"
+#include "../../document/proposals.h"
 #include "rec/lot.h"
 #include "rec/one.h"
 #include "rec/variety.h"
@@ -119,8 +120,8 @@ GL account_of_seed(u16 dbcur, const Seed& seed)
 void leave_account(u16 dbcur, u16 prompt_number, u16 line, const Seed& before)
 {
     const GL own = account_at(prompt_number, line);
-    if (own.gl && account_text(own) == account_text(account_of(dbcur, before, SeedAccount::stock)))
-        set_account(prompt_number, line, {});
+    const bool is_its = account_text(own) == account_text(account_of(dbcur, before, SeedAccount::stock));
+    if (own.gl && is_proposal(prompt_number, line, is_its)) set_account(prompt_number, line, {});
 }
 
 bool is_same_seed(u16 dbcur, DMA lot, DMA other)

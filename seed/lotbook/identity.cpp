@@ -307,7 +307,7 @@ void Lot::take_master(MMD* master)
         if (!is_free(column, field)) return;
         fdput(nullptr, column, 0, "");
         if (!master || !*fdget(master, field, 0)) return;
-        own_.typed_on.set(column);
+        if (!is_new()) own_.typed_on.set(column);  // of a new one all is filed, and what was typed is looked for
         for (u16 line = 1; line <= fdlin(master, field); ++line) {
             const uchar* const cost = fdget(master, field, line);
             if (is_blank(cost)) continue;

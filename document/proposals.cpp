@@ -1,0 +1,46 @@
+#include "proposals.h"
+
+namespace document
+{
+
+static constexpr char typed[] = "\x01";
+
+static std::string said(u16 column, u16 line) { return text_in(nullptr, proposals_of(column), line); }
+static void say(u16 column, u16 line, ctext who) { fdput(nullptr, proposals_of(column), line, who); }
+static bool is_empty(u16 column, u16 line) { return is_blank(text_of(column, line)); }
+
+bool was_typed(u16 column, u16 line) { return !is_empty(column, line) && said(column, line) == typed; }
+
+// The text is kept, not a mark: whatever else writes there, as pasted lines do, has proposed nothing.
+bool was_proposed(u16 column, u16 line)
+{
+    return !is_empty(column, line) && said(column, line) == text_in(nullptr, column, line);
+}
+
+bool is_proposal(u16 column, u16 line, bool is_usual)
+{
+    return is_empty(column, line) || was_proposed(column, line) || (is_usual && !was_typed(column, line));
+}
+
+void note_typed(u16 column, u16 line) { say(column, line, typed); }
+void note_proposed(u16 column, u16 line) { say(column, line, text_in(nullptr, column, line).c_str()); }
+void forget_who_said(u16 column, u16 line)
+{
+    if (fdlin(nullptr, proposals_of(column)) >= line) say(column, line, "");
+}
+
+void propose(u16 column, u16 line, ctext text)
+{
+    if (!on_screen(column) || !is_proposal(column, line)) return;
+    set_line(column, line, text);
+    note_proposed(column, line);
+}
+
+void propose_account(u16 column, u16 line, const GL& account)
+{
+    if (rlget(nullptr, column, line) && !is_proposal(column, line)) return;
+    set_account(column, line, account);
+    note_proposed(column, line);
+}
+
+}  // namespace document

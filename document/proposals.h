@@ -1,0 +1,22 @@
+// Who has said what stands in a column, line by line, since the record came on the screen. What the system has proposed
+// follows whatever it came from; what somebody has typed stays. Of what was agreed or filed nobody knows it any more.
+#pragma once
+#include "document.h"
+#include "../include/proposals.h"
+
+#pragma GCC visibility push(default)
+namespace document
+{
+
+bool was_typed(u16 column, u16 line);
+bool was_proposed(u16 column, u16 line);
+// Whether another proposal may take its place. Filed values may where they say what is usual: so they were proposed.
+bool is_proposal(u16 column, u16 line, bool is_usual = false);
+void propose(u16 column, u16 line, ctext text);
+void propose_account(u16 column, u16 line, const GL& account);
+void note_typed(u16 column, u16 line);
+void note_proposed(u16 column, u16 line);  // what stands there now, as a price that was converted
+void forget_who_said(u16 column, u16 line);
+
+}  // namespace document
+#pragma GCC visibility pop

@@ -1,0 +1,6 @@
+// Beside each column of a list stands who has said what is there (document/proposals.h). It moves, doubles and goes with
+// its line.
+#pragma once
+#include "types.h"
+
+constexpr u16 proposals_of(u16 column) { return u16(column + 1000); }
