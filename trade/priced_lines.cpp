@@ -465,7 +465,7 @@ void PricedLines::enter_item(u32 lookup_flags)
     const bool had_usual_words = item_before && text_in(nullptr, c_.p_DS, line) == words_for(item_before, line);
     Goods goods;
     Record item;
-    const Entry entry = trade::enter_item(pws, lookup_flags | LK_EMPTY_OK, behind, goods, item);
+    const Entry entry = trade::enter_item(pws, lookup_flags | LK_EMPTY_OK | LK_DETAILS, behind, goods, item);
     if (entry == Entry::only_looked) return;
     m_.block.refused_item.note(pws, entry, stood);
     if (entry == Entry::refused) return;
