@@ -1,11 +1,12 @@
 // What has passed between the firm and a name, line by line.
 #include "history.h"
+#include "layouts.h"
 #include "rec/company.h"
 #include "rec/gl.h"
 #include "rec/job.h"
 #include "rec/one.h"
 #include "rec/name.h"
-#include "rec/item_po.h"
+#include "rec/po.h"
 #include "rec/so.h"
 #include "walk.h"
 
@@ -262,9 +263,12 @@ const char* open_documents_of(u16 dbcur, DMA name, u16 role)
     if (is_asked(rec::name::vendor)) {
         for (Walk his(dbcur, gbl->poix2[dbcur], name, open); [[maybe_unused]] const DMA at : his)
             return "open purchase orders";
-        for (Walk all(dbcur, gbl->poix3[dbcur], open); const DMA at : all) {
+        const u16 vendors = document_slots(dbcur, rec::po::file).name;
+        for (DMA at = mlfirst(dbcur, gbl->pofile[dbcur]); at; at = mlget(dbcur, at)) {  // a contract has several
             const Record order(rcredf(dbcur, at, gbl->pofile[dbcur]));
-            if (order && rlget(order, rec::item_po::vendor, 1) == name) return "open purchase orders";
+            if (!order || document_status(dbcur, order) & over) continue;
+            for (u16 line = 1; line <= rllin(order, vendors); ++line)
+                if (rlget(order, vendors, line) == name) return "open purchase orders";
         }
     }
     if (!is_asked(rec::name::customer)) return nullptr;

@@ -425,8 +425,9 @@ void pick_invoices(Posted& m, u16 line)
     for (bool is_first = true;; is_first = false) {
         const DMA customer = rlget(nullptr, p.p_NM, 0);
         const Record name(rcredf(m.dbcur, customer, gbl->namefile[m.dbcur]));
-        OpenDocuments wanted{customer, {TJ_SALES},          true, number_in_list, description_in_list, date_in_list,
-                             "Date",   "##,###,###,###^##", 0};
+        OpenDocuments wanted{customer,       {TJ_SALES},          !document_slots(m.dbcur, rec::si::file).line_paid,
+                             number_in_list, description_in_list, date_in_list,
+                             "Date",         "##,###,###,###^##", 0};
         const bool lists_bills = static_cast<Receipt&>(m).lists_bills();
         if (lists_bills && name && rlget(name, rec::name::vendor, 0)) wanted.kinds.push_back(TJ_PURCHASE);
         const DMA chosen = customer ? pick_open_document(m, payments(), wanted) : 0;

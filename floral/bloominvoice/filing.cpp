@@ -1,5 +1,6 @@
 // What a filed invoice posts: income, tax, what the customer owes or has paid, and the goods that left at their cost.
 #include "bloominvoice.h"
+#include "../../trade/stacks.h"
 #include "../../trade/payments.h"
 #include "../../trade/sales_orders.h"
 #include "../../trade/sold.h"
@@ -56,6 +57,7 @@ bool Invoice::refuses()
     }
     for (u16 line = 1, last = lines(); line <= last; ++line) {
         if (lacks_item(*this, p_.p_IN, line)) return true;
+        if (on_screen(p_.p_SK) && lacks_stack(*this, p_.p_SK, line)) return true;
         if (lacks_part(line)) return refuse(*this, p_.p_IN, trade::part_is_required, line);
         if (own_.sells_seed && counted(line) && seed::lacks_lot(dbcur, seed_at(line)))
             return refuse(*this, p_.p_IN, "From which lot? Type .A1 for lot A1, or .* for a list.", line);

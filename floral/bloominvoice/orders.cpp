@@ -2,6 +2,7 @@
 // something is still to come.
 #include "bloominvoice.h"
 #include "../../trade/sold.h"
+#include "layouts.h"
 #include "rec/ar.h"
 #include "rec/inv.h"
 #include "rec/name.h"
@@ -41,7 +42,7 @@ static bool is_wanted(MMD* order, bool orders, bool quotes) { return is_quote(or
 
 bool Invoice::is_order_hidden(MMD* order) const
 {
-    return own_.limit_salesman && is_sold_by_others(dbcur, order, so::salesman);
+    return own_.limit_salesman && is_sold_by_others(dbcur, order, document_slots(dbcur, so::file).salesman);
 }
 
 // What this customer, or anybody, has open.

@@ -3,6 +3,7 @@
 #include "bloominvoice.h"
 #include "accounting.h"
 #include "../../seed/lines/varieties.h"
+#include "../../trade/stacks.h"
 #include "rec/doc.h"
 #include "rec/hay_si.h"
 #include "rec/name.h"
@@ -104,7 +105,7 @@ void Invoice::enter_seed_order()
     if (wants_list) {
         PickList list(pws, {{"Order", COL_ID, 80}, {"Date", COL_DATE, 70}, {"Customer", COL_TEXT, 200}});
         for (DMA at = mlfirst(dbcur, gbl->sofile[dbcur]); at && !list.user_is_done(); at = mlget(dbcur, at))
-            if (const Record order(rcredf(dbcur, at, gbl->sofile[dbcur])); is_open(order))
+            if (const Record order(rcredf(dbcur, at, gbl->sofile[dbcur])); is_open(order) && !is_order_hidden(order))
                 list.add(at, {fdget(order, so::number, 1), short_date(fixget<u16>(order, so::date)).c_str(),
                               linked_name(dbcur, order, so::customer).c_str()});
         if (!list.empty()) found = list.choice();
@@ -112,14 +113,26 @@ void Invoice::enter_seed_order()
         for (Walk same(dbcur, gbl->soix1[dbcur], ctext(typed.c_str())); const DMA at : same) found = at;
     }
     const Record order(rcredf(dbcur, found, gbl->sofile[dbcur]));
-    if (!is_open(order)) {
-        if (!wants_list) message(MSGF_TIMED, order ? "This order is closed, or another customer's" : "Order not found");
+    if (!is_open(order) || is_order_hidden(order)) {
+        if (!wants_list)
+            message(MSGF_TIMED, order && !is_order_hidden(order) ? "This order is closed, or another customer's"
+                                                                 : "Order not found");
         return keep_order(pws, p_.p_SO, before);
     }
     if (!party && !adopt_customer(order)) return keep_order(pws, p_.p_SO, before);
     set_link(p_.p_SO, 0, fdget(order, so::number, 1), found);
     take_seed_order(order);
     show_total();
+}
+
+// Freight and the like go with the first of the seed.
+static bool has_begun(MMD* order)
+{
+    for (u16 line = 1; line <= rllin(order, so::variety); ++line)
+        if (rlget(order, so::variety, line) && !is_blank(fdget(order, so::first_ordered, line)) &&
+            quantity_in(fdget(order, so::first_ordered, line)) != quantity_in(fdget(order, so::quantity, line)))
+            return true;
+    return false;
 }
 
 // What is still to go, as it was agreed.
@@ -136,15 +149,21 @@ void Invoice::take_seed_order(MMD* order)
     if (owed.gl) set_account(p_.p_TN, 0, owed);
     if (lines()) return;
     u16 line = 0;
-    for (u16 from = 1; from <= rllin(order, so::variety); ++from) {
+    const bool takes_all = !has_begun(order);
+    for (u16 from = 1; from <= std::max(rllin(order, so::variety), fdlin(order, so::unit_price)); ++from) {
         const Seed seed{rlget(order, so::variety, from), rlget(order, so::lot, from)};
-        const i64 open = seed.variety ? quantity_in(fdget(order, so::quantity, from)) : Quantity();
-        if (open <= 0) continue;
+        const uchar* const count = fdget(order, so::quantity, from);
+        const i64 open = quantity_in(count);
+        const bool is_charge = !seed.variety && takes_all && !is_blank(fdget(order, so::unit_price, from));
+        if (seed.variety ? open <= 0 : !is_charge) continue;
         ++line;
-        for (const u16 column : {p_.p_QO, p_.p_ND}) set_line(column, line, quantity_text(open).c_str());
-        set_link(p_.p_IN, line, seed::seed_text(dbcur, seed).c_str(), seed.variety);
-        rlput(nullptr, u16(p_.p_IN + 1), line, seed.lot);
-        place_seed(line, seed);
+        for (const u16 column : {p_.p_QO, p_.p_ND})
+            if (seed.variety || !is_blank(count)) set_line(column, line, quantity_text(open).c_str());
+        if (seed.variety) {
+            set_link(p_.p_IN, line, seed::seed_text(dbcur, seed).c_str(), seed.variety);
+            rlput(nullptr, u16(p_.p_IN + 1), line, seed.lot);
+            place_seed(line, seed);
+        }
         const std::pair<u16, int> agreed[] = {
             {p_.p_DS, so::description}, {p_.p_UM, so::unit}, {p_.p_HP, so::package}, {p_.p_TX, so::taxable}};
         for (const auto& [column, field] : agreed)
@@ -176,8 +195,9 @@ void Invoice::store_stacks()
 
 void Invoice::enter_stack()
 {
-    if (enters_nothing(pws) || change_refused(*this)) return;
-    getstack(pws, dbcur, LK_EMPTY_OK, 0, 0, 0);
+    if (is_looked_for(*this) || enters_nothing(pws) || change_refused(*this)) return;
+    Record stack;
+    trade::enter_stack(*this, {}, stack);
 }
 
 }  // namespace bloominvoice

@@ -106,7 +106,7 @@ static constexpr Prompt seed_prompts[] = {
     {"NM:14", &Prompts::p_NM, name(rec::seed_so::customer)},
     {"FL:28", &Prompts::p_FL, status()},
     {"#", &Prompts::p_POUND},
-    {"PO:20", &Prompts::p_PO, {As::nothing, Find::text, rec::seed_so::customer_po}},
+    {"PO:20", &Prompts::p_PO, own()},
     {"OO", &Prompts::p_OO},
     {"SM:18?", &Prompts::p_SM, name(rec::seed_so::salesman)},
     {"ST:17?", &Prompts::p_ST, name(rec::seed_so::ship_to)},
@@ -210,8 +210,13 @@ void Order::put_defaults()
     offer_ship_to(nullptr, false);
 }
 
-i32 Order::search_own(const Filed& filed, u16)
+i32 Order::search_own(const Filed& filed, u16 prompt_number)
 {
+    if (prompt_number == p_.p_PO) {  // of a seed house: his number stands behind a comma
+        const std::string number = text_in(filed.document, rec::seed_so::customer_po);
+        const char* const plain = number.c_str() + number.starts_with(',');
+        return KeyTest(own_.sr, dbcur).text(reinterpret_cast<const uchar*>(plain), 0);
+    }
     return KeyTest(own_.sr, dbcur).number(total_with_tax(*this, filed.document));
 }
 
@@ -256,16 +261,7 @@ std::string Order::described_by() const { return name_on(p_.p_POUND); }
 PickList Order::make_list() const { return list_of_sales_orders(pws, "Order No."); }
 void Order::list_row(PickList& list, DMA address, const Filed& filed)
 {
-    if (!own_.sells_seed) return list_sales_order(*this, list, address, filed.document);
-    MMD* const order = filed.document;
-    i64 total = 0;
-    for (u16 line = 1; line <= fdlin(order, rec::seed_so::unit_price); ++line)
-        if (rlget(order, rec::seed_so::variety, line))
-            total += price_of_all(filed_price(fdget(order, rec::seed_so::unit_price, line)),
-                                  quantity_in(fdget(order, rec::seed_so::first_ordered, line)));
-    list.add(address, {short_date(date_of(filed)).c_str(), fdget(order, rec::seed_so::number, 1),
-                       linked_name(dbcur, order, rec::seed_so::customer).c_str(),
-                       fdget(order, rec::seed_so::description, 1), listed_amount(total).c_str()});
+    list_sales_order(*this, list, address, filed.document);
 }
 
 // ---- Filing

@@ -49,7 +49,8 @@ bool HayPurchase::refuses()
     if (last > most_lines) return refuse(*this, p_.p_QR, "Invoice can't have more than 500 lines", most_lines);
     for (u16 line = 1; line <= last; ++line)
         if (lacks_something(line)) return true;
-    if (!rllin(nullptr, p_.p_NM) && !rllin(nullptr, p_.p_TK))
+    const bool moves_hay = rllin(nullptr, p_.p_IN) || rllin(nullptr, p_.p_TS);
+    if (!rllin(nullptr, p_.p_NM) && !rllin(nullptr, p_.p_TK) && !moves_hay)
         return refuse(*this, p_.p_NM, "Name error: from whom it is bought is missing");
     show_totals();
     return lacks_total_account() || leaves_paid_names();

@@ -5,6 +5,7 @@
 #include "layouts.h"
 #include "walk.h"
 #include "rec/cr.h"
+#include "rec/doc.h"
 #include "rec/gj.h"
 #include "rec/gl.h"
 #include "rec/pi.h"
@@ -136,7 +137,8 @@ private:
             history.paid = true;
             return;
         }
-        add_payment(invoice, amount, row);
+        const bool waits = fixget<u16>(invoice, at_.status) & (rec::doc::f_memo | at_.layaway);
+        if (!waits) add_payment(invoice, amount, row);  // nobody is late with what he has to his credit, or put by
         for (u16 line = 1; line <= 2; ++line) add_remark(row.remark, fdget(invoice, at_.description, line), ", ");
     }
 

@@ -8,8 +8,6 @@
 #include "rec/budget.h"
 #include "rec/cd.h"
 #include "rec/gj.h"
-#include "rec/pi.h"
-#include "rec/item_si.h"
 #include "rec/tj.h"
 
 namespace statements
@@ -217,7 +215,7 @@ private:
     bool has_payments(const Entry& entry) const
     {
         const Record document(rcred(database_, rlget(entry.record, tj::document, 1)));
-        const u16 relation = entry.kind == tj::k_sales ? rec::item_si::payments : rec::pi::payments;
+        const u16 relation = document ? document_slots(database_, document->MMD_RCD->RCD_fl).payments : u16(0);
         for (u16 n = 1; document && n <= rllin(document, relation); ++n)
             if (Record(rcred(database_, rlget(document, relation, n)))) return true;
         return false;

@@ -108,6 +108,7 @@ private:
         const i64 amount = bill.total();
         if (!amount) return;
         history.add_amount(amount);
+        if (bill.is_memo()) return;  // nobody is late with what is owed to him
         i64 percent = bill.paid() * 100;
         s8dvr(&percent, amount);
         const bool is_paid = percent >= PAID_PERCENT;

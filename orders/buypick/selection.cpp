@@ -214,6 +214,10 @@ bool Selection::make(const Picked& picked, Making& made)
     GL centres{}, owed{};
     centres.pc1 = gbl->G_default_PC;
     if (!address || !post_bought(map, bill, bought, {}, centres)) return false;
+    const i64 freight = s8btd(fdget(order, rec::item_po::freight_total, 1));
+    if (freight && !fixget<u16>(order, rec::item_po::last_invoice))  // all of it comes with the first goods
+        map.add(bill, pi::freight_line, 1, freight,
+                with_centres(centres, company_account(own_.company_defaults, rec::company::l_freight)));
     const InvoicedLines received(bill, received_slots, pi::description, pi::unit_cost,
                                  [&](u16 line) { return picked.account(l_account, line - 1u).job; });
     const Drawn got = take_from_order(dbcur, picked.order(), received.goods, day, purchase_orders, received.words);

@@ -1,6 +1,7 @@
 // An invoice of a listed order: what it says, what leaves the stock, and what it posts.
 #include "salespick.h"
 #include "../../trade/sold.h"
+#include "layouts.h"
 #include "rec/company.h"
 #include "rec/doc.h"
 
@@ -58,7 +59,8 @@ bool Selection::make(const Picked& picked, Making& made)
     for (const auto& [field, from] : columns) store_text(invoice, field, picked, from);
     fdput(invoice, si::one_time_address, 0, fdget(order, rec::item_so::one_time_address, 0));
     rlput(invoice, si::order, 1, picked.order());
-    if (const DMA quote = rlget(order, rec::item_so::made, 1)) rlput(invoice, si::source, 1, quote);
+    const bool sells_hay = document_slots(dbcur, si::file).stack;  // from which it comes stands there
+    if (const DMA quote = sells_hay ? 0 : rlget(order, rec::item_so::made, 1)) rlput(invoice, si::source, 1, quote);
     for (const auto& [relation, head] : {std::pair{si::salesman, h_salesman}, {si::ship_to, h_ship_to}})
         if (picked.heads[head]) rlput(invoice, relation, 1, picked.heads[head]);
     const std::pair<u16, size_t> parts[] = {

@@ -268,7 +268,10 @@ i16 goods_to_pack(DMA order, i16 is_invoiced, i16 by_place)
         return !line.item.empty() && (line.quantity.empty() || line.quantity == "0");
     });
     if (by_place) {
-        std::erase_if(sheet.lines, [](const Line& line) { return line.item.empty(); });
+        const bool sells_hay = document_slots(get_thread_dbcur(), rec::si::file).stack;  // which is no item
+        std::erase_if(sheet.lines, [=](const Line& line) {
+            return line.item.empty() && (!sells_hay || line.quantity.empty() || line.quantity == "0");
+        });
         std::stable_sort(sheet.lines.begin(), sheet.lines.end(),
                          [](const Line& a, const Line& b) { return a.place < b.place; });
     }

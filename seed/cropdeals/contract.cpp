@@ -219,6 +219,14 @@ void Contract::shown()
     show_orders(orders);
 }
 
+std::vector<DMA> Contract::parties_of(const Filed& filed) const
+{
+    std::vector<DMA> parties{party_of(filed)};
+    for (u16 line = 2; line <= rllin(filed.document, kind.party); ++line)
+        parties.push_back(rlget(filed.document, kind.party, line));
+    return parties;
+}
+
 std::string Contract::described_by() const { return name_on(p_.p_POUND); }
 
 // ---- Its seasons

@@ -43,6 +43,7 @@ public:
     void show_own() override;
     void shown() override;
     std::string described_by() const override;
+    std::vector<DMA> parties_of(const Filed& filed) const override;  // all growers and landlords
     bool refuses() override;
     void touches(Touched& t) const override;
     void touches_when_deleted(Touched& t) const override;

@@ -106,6 +106,14 @@ void SeedOrder::shown()
     show_total();
 }
 
+std::vector<DMA> SeedOrder::parties_of(const Filed& filed) const
+{
+    std::vector<DMA> parties{party_of(filed)};
+    for (u16 line = 2; line <= rllin(filed.document, kind.party); ++line)
+        parties.push_back(rlget(filed.document, kind.party, line));
+    return parties;
+}
+
 std::string SeedOrder::described_by() const { return name_on(p_.p_POUND); }
 
 // ---- In lists

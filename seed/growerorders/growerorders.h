@@ -59,6 +59,7 @@ public:
     void shown() override;
     void mark_void() override;
     std::string described_by() const override;
+    std::vector<DMA> parties_of(const Filed& filed) const override;  // all growers and landlords
     bool refuses() override;
     bool is_overtaken() const override;
     const char* says_nothing() const override { return lines() ? nullptr : "Order has no lines"; }

@@ -16,7 +16,7 @@ static constexpr Prompt prompts[] = {
     {"DT:11", &Prompts::p_DT, day(po::date)},
     {"NM:10", &Prompts::p_NM, {As::nothing, Find::name}},
     {"#", &Prompts::p_POUND},
-    {"SH:12?", &Prompts::p_SH, once(text(po::ship_date))},
+    {"SH:12?", &Prompts::p_SH, once({As::text, Find::day, po::ship_date})},
     {"SO:14?", text(po::t_so)},
     {"OB:15?", &Prompts::p_OB, text(po::invoice_text)},
     {"SM:16?", &Prompts::p_SM, name(po::salesman)},
