@@ -61,6 +61,14 @@ void HayReceipt::balance_lines(bool at_filing)
     }
 }
 
+// It stands on any line here: what came stays what it was when that names its invoice later.
+bool HayReceipt::keeps_rest() const
+{
+    for (u16 line = 1; line <= line_count(p_.lines()); ++line)
+        if (cents_at(p_.p_NA, line) > 0 && keeps_money(*this, line)) return true;
+    return false;
+}
+
 bool HayReceipt::is_overspent() const
 {
     if (!own_.fixed_cr_amount || cents_at(p_.p_RA, 0) <= 0) return false;

@@ -23,6 +23,7 @@ public:
     bool write_own() override;
     bool pays_for_others() const override { return false; }
     void balance_lines(bool at_filing) override;
+    bool keeps_rest() const override;
     bool is_overspent() const override;
 
 private:

@@ -5,6 +5,7 @@
 #include "../../trade/sales_orders.h"
 #include "places.h"
 #include "printing.h"
+#include "layouts.h"
 #include "rec/company.h"
 #include "rec/name.h"
 #include "rec/seed_so.h"
@@ -52,7 +53,7 @@ static constexpr Prompt prompts[] = {
     {"DS:44", &Prompts::p_DS, text(so::description)},
     {"PC:45", &Prompts::p_PC, text(so::price_level)},
     {"UP:46", &Prompts::p_UP, prices(so::unit_price)},
-    {"XP", &Prompts::p_XP},
+    {"XP", &Prompts::p_XP, own()},
     {"MA:53?", &Prompts::p_MA, {As::nothing, Find::names, so::nursery}},
     {"SF:54?", &Prompts::p_SF, {As::nothing, Find::names, so::ship_from}},
     {"XD:55?", &Prompts::p_XD, {As::nothing, Find::names, so::cross_dock}},
@@ -128,7 +129,7 @@ static constexpr Prompt seed_prompts[] = {
     {"DS:44", &Prompts::p_DS, text(rec::seed_so::description)},
     {"PC:45", &Prompts::p_PC},
     {"UP:46", &Prompts::p_UP, prices(rec::seed_so::unit_price)},
-    {"XP", &Prompts::p_XP},
+    {"XP", &Prompts::p_XP, own()},
     {"KT", &Prompts::p_KT},
     {"KP", &Prompts::p_KP},
     {"AC:60+5", &Prompts::p_AC, seed_accounts},
@@ -136,7 +137,7 @@ static constexpr Prompt seed_prompts[] = {
 
     {"SU", &Prompts::p_SU},
     {"SX", &Prompts::p_SX},
-    {"GT", &Prompts::p_GT},
+    {"GT", &Prompts::p_GT, own()},
 };
 static constexpr Kind seed_orders = [] {
     Kind kind = orders;
@@ -216,6 +217,15 @@ i32 Order::search_own(const Filed& filed, u16 prompt_number)
         const std::string number = text_in(filed.document, rec::seed_so::customer_po);
         const char* const plain = number.c_str() + number.starts_with(',');
         return KeyTest(own_.sr, dbcur).text(reinterpret_cast<const uchar*>(plain), 0);
+    }
+    if (prompt_number == p_.p_XP) {
+        MMD* const order = filed.document;
+        const DocumentSlots& at = document_slots(dbcur, file());
+        return KeyTest::any_of(fdlin(order, at.price), [&](u16 line) {
+            return KeyTest(own_.sr, dbcur)
+                .number(price_of_all(filed_price(fdget(order, at.price, line)),
+                                     quantity_in(fdget(order, ordered_of(at, order), line))));
+        });
     }
     return KeyTest(own_.sr, dbcur).number(total_with_tax(*this, filed.document));
 }
