@@ -33,11 +33,19 @@ std::string text(u16 prompt, u16 line = 1) { return document::text_in(nullptr, p
 // Braces in what people typed are signs, no codes.
 std::string plain(const std::string& typed) { return with_braces(typed); }
 
+// Twelve digits that end in their check digit. Others would get the bars of another number.
+bool is_upc(const std::string& code)
+{
+    if (code.size() != 12 || code.find_first_not_of("0123456789") != code.npos) return false;
+    int sum = 0;
+    for (size_t at = 0; at < code.size(); ++at) sum += (code[at] - '0') * (at % 2 ? 1 : 3);
+    return sum % 10 == 0;
+}
+
+// Two lines deep, and as narrow as the label asks.
 std::string bars(const std::string& code)
 {
-    if (code.empty()) return "";
-    const bool is_upc = (code.size() == 11 || code.size() == 12) && code.find_first_not_of("0123456789") == code.npos;
-    return (is_upc ? "{{bc=upc-a}}" : "{{bc=code128}}") + plain(code);
+    return code.empty() ? "" : (is_upc(code) ? "{{bc=upc-a,s=24,sq=24}}" : "{{bc=code128,s=24,sq=24}}") + plain(code);
 }
 
 i64 whole_of(const std::string& typed) { return std::max<i64>(s8btd(typed.c_str()), 0); }
@@ -60,69 +68,123 @@ void add(const Lines& label, i64 count)
     for (i64 n = 0; n < count && i64(printed.size()) < most_labels; ++n) printed.push_back(label);
 }
 
-void append(Lines& label, const std::string& more)
+// What it is, its bars, and two lines of words below them.
+Lines label_of(const std::string& title, const std::string& code, const std::string& about, const Lines& words)
 {
-    if (!more.empty()) label.push_back(more);
+    constexpr const char* fits = "{{sq=25}}";
+    std::string all;
+    for (const std::string& word : words)
+        if (!word.empty()) all += (all.empty() ? "" : ", ") + word;
+    return {fits + plain(title), bars(code), "", fits + plain(about), fits + all};
+}
+
+void append(std::string& text, const std::string& more)
+{
+    if (!more.empty()) text += (text.empty() ? "" : " ") + more;
 }
 
 void add_items(u16 dbcur)
 {
-    const std::string from = text(p_FROM), to = text(p_TO);
-    if (from.empty() || from == "(FIRST)") return;
+    const std::string first = text(p_FROM), last = text(p_TO);
+    const bool from_first = first == "(FIRST)", to_last = last == "(LAST)";
+    if (first.empty()) return;
+    std::string about = text(p_CUSTOMER);
+    append(about, text(p_SHIP_TO));
+    append(about, text(p_REFERENCE));
+    if (!text(p_CD).empty()) append(about, "CD " + text(p_CD));
+    Lines words = words_of(dbcur, text(p_LABEL));
+    for (const u16 prompt : {p_WORDS, p_MORE_WORDS})
+        for (u16 line = 1; line <= fdlin(nullptr, prompt); ++line) words.push_back(plain(text(prompt, line)));
     uchar key[64] = {};
-    keytext(from.c_str(), key, 20);
+    if (!from_first) keytext(first.c_str(), key, 20);
     MMD* const index = gbl->invix1[dbcur];
     for (DMA at = ixstep(dbcur, index, key, 0); at; at = ixstep(dbcur, index, key, 1)) {
         const Record item(rcred(dbcur, at));
         const std::string code = document::text_in(item, inv::number);
-        if (cmpbn(code.c_str(), to.empty() ? from.c_str() : to.c_str()) > 0 && to != "(LAST)") return;
-        Lines label{plain(document::text_in(item, inv::description)), bars(code)};
-        append(label, plain(text(p_CUSTOMER) + (text(p_SHIP_TO).empty() ? "" : " " + text(p_SHIP_TO))));
-        append(label, plain(text(p_REFERENCE) + (text(p_CD).empty() ? "" : " CD " + text(p_CD))));
-        for (const std::string& word : words_of(dbcur, text(p_LABEL))) append(label, word);
-        for (const u16 prompt : {p_WORDS, p_MORE_WORDS})
-            for (u16 line = 1; line <= fdlin(nullptr, prompt); ++line) append(label, plain(text(prompt, line)));
-        add(label, std::max<i64>(whole_of(text(p_COUNT)), 1));
-    }
-}
-
-// A label for each box. Terminals read which one it is: the number of the document, and its line.
-void add_boxes(u16 dbcur)
-{
-    const bool is_invoice = text(p_OF_INVOICE) == "X";
-    bool only_marked = false;
-    for (u16 line = 1; line <= fdlin(nullptr, p_ITEM); ++line) only_marked |= text(p_ONLY, line) == ".";
-    for (u16 line = 1; line <= fdlin(nullptr, p_ITEM); ++line) {
-        if (text(p_ITEM, line).empty() || (only_marked && text(p_ONLY, line) != ".")) continue;
-        const i64 count = whole_of(text(p_LINE_COUNT, line));
-        Lines label{plain(text(p_DESCRIPTION, line)),
-                    bars((is_invoice ? "BI " : "BO ") + text(p_NUMBER) + ":" + std::to_string(line))};
-        append(label, plain(text(p_NUMBER) + " " + text(p_REFERENCE)));
-        const std::string own = text(p_LINE_LABEL, line);
-        for (const std::string& word : words_of(dbcur, own.empty() ? text(p_LABEL) : own)) append(label, word);
-        for (i64 box = 1; box <= count; ++box) {
-            Lines one = label;
-            one.insert(one.begin() + 2, "Box " + std::to_string(box) + " of " + std::to_string(count));
-            add(one, 1);
-        }
+        if (!to_last && cmpbn(code.c_str(), last.empty() ? first.c_str() : last.c_str()) > 0) return;
+        if (code != item_of_logins)
+            add(label_of(document::text_in(item, inv::description), code, about, words),
+                std::max<i64>(whole_of(text(p_COUNT)), 1));
     }
 }
 
 struct Goods {  // lines of an order or an invoice
+    DMA address = 0;
     Record document;
     u16 items = 0;
     int quantity = 0, description = 0;
 };
 Goods goods_of(u16 dbcur, bool is_invoice, const std::string& number)
 {
-    Goods goods{{},
+    Goods goods{0,
+                {},
                 u16(is_invoice ? item_si::item : item_so::item),
                 is_invoice ? item_si::shipped : item_so::ordered,
                 is_invoice ? item_si::description : item_so::description};
     const DMA found = is_invoice ? find_text(dbcur, gbl->siix1[dbcur], number.c_str())
                                  : document::numbered_as(dbcur, gbl->soix1[dbcur], number.c_str(), item_so::f_quote, 0);
+    goods.address = found;
     goods.document.reset(rcred(dbcur, found));
     return goods;
+}
+
+// Each box has a number in its document, by which terminals know it; beside it stands its line. Printed again it keeps its
+// number, and what was scanned. Null: somebody has the document open.
+class BoxNumbers
+{
+public:
+    BoxNumbers(u16 dbcur, bool is_invoice, const std::string& number)
+        : dbcur_(dbcur), field_(is_invoice ? item_si::box : item_so::box),
+          document_(rcredl(dbcur, goods_of(dbcur, is_invoice, number).address))
+    {
+    }
+    explicit operator bool() const { return bool(document_); }
+    u16 of(u16 line, i64 box)  // the first, second ... box of a line
+    {
+        const std::string mark = std::to_string(line);
+        const u16 known = fdlin(document_, field_);
+        for (u16 n = 1; n <= known; ++n)
+            if (document::text_in(document_, field_, n) == mark && !--box) return n;
+        fdputf(document_, field_, u16(known + 1), mark.c_str());
+        return u16(known + 1);
+    }
+    // Those that the line has no longer are missing nowhere.
+    void end(u16 line, i64 boxes)
+    {
+        const std::string mark = std::to_string(line);
+        for (u16 n = 1; n <= fdlin(document_, field_); ++n)
+            if (document::text_in(document_, field_, n) == mark && --boxes < 0) fdputf(document_, field_, n, "-");
+    }
+    bool keep() { return rcwrtd(dbcur_, document_.release()) && krt_commit(); }
+
+private:
+    const u16 dbcur_;
+    const int field_;
+    Record document_;
+};
+
+void add_boxes(u16 dbcur)
+{
+    const bool is_invoice = text(p_OF_INVOICE) == "X";
+    const std::string number = text(p_NUMBER);
+    BoxNumbers numbers(dbcur, is_invoice, number);
+    if (!numbers) return document::tell_locked(krt_locked_by());
+    bool only_marked = false;
+    for (u16 line = 1; line <= fdlin(nullptr, p_ITEM); ++line) only_marked |= text(p_ONLY, line) == ".";
+    for (u16 line = 1; line <= fdlin(nullptr, p_ITEM); ++line) {
+        if (text(p_ITEM, line).empty() || (only_marked && text(p_ONLY, line) != ".")) continue;
+        const i64 count = std::min(whole_of(text(p_LINE_COUNT, line)), most_labels);
+        const std::string own = text(p_LINE_LABEL, line);
+        const Lines words = words_of(dbcur, own.empty() ? text(p_LABEL) : own);
+        for (i64 box = 1; box <= count; ++box) {
+            std::string about = "Box " + std::to_string(box) + " of " + std::to_string(count) + "  " + number;
+            append(about, text(p_REFERENCE));
+            const std::string code = (is_invoice ? "BI " : "BO ") + number + ":" + std::to_string(numbers.of(line, box));
+            add(label_of(text(p_DESCRIPTION, line), code, about, words), 1);
+        }
+        if (!only_marked) numbers.end(line, count);
+    }
+    numbers.keep();
 }
 
 i64 whole_quantity(const std::string& typed) { return i64(std::llround(std::ceil(sbtof(typed.c_str()) - 1e-6))); }

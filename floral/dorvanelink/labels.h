@@ -31,6 +31,8 @@ enum : u16 {
 };
 }
 
+constexpr const char* item_of_logins = "YEDNYSQIJ";  // its lines are words of packers, and it has no label
+
 struct Component {  // one of the things in a box, with a label of its own
     DMA item = 0;
     i64 quantity = 0;

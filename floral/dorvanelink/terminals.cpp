@@ -1,6 +1,7 @@
 // Handheld terminals with which packers scan the labels of boxes. All of them share one radio link at a serial port.
 #include "terminals.h"
 #include "../../document/kept.h"
+#include "labels.h"
 #include "partners.h"
 #include "rec/inv.h"
 #include "rec/item_si.h"
@@ -66,6 +67,12 @@ struct Box {
     u16 line = 0;
 };
 
+// A number that was given up keeps its place.
+bool is_box(MMD* record, const Kind& kind, u16 line)
+{
+    return line <= fdlin(record, kind.box) && document::text_in(record, kind.box, line) != "-";
+}
+
 Box labelled_box(u16 dbcur, const std::string& scanned)  // "SO DV1001:3"
 {
     constexpr size_t number_at = 3;
@@ -78,7 +85,7 @@ Box labelled_box(u16 dbcur, const std::string& scanned)  // "SO DV1001:3"
                        : find_text(dbcur, gbl->siix1[dbcur], number.c_str());
     box.line = u16(std::clamp(std::atoi(scanned.c_str() + colon + 1), 0, 0xFFFF));
     const Record record(rcred(dbcur, box.document));
-    return record && box.line && box.line <= fdlin(record, box.kind->box) ? box : Box{};
+    return record && box.line && is_box(record, *box.kind, box.line) ? box : Box{};
 }
 
 bool is_marked(MMD* record, int field, u16 line) { return *fdget(record, field, line) == '.'; }
@@ -132,7 +139,7 @@ std::string Terminal::show_login(bool after_error)
 // them there, and the first login leaves only what tells whether a word is right.
 std::string Terminal::log_in(u16 dbcur, const std::string& word)
 {
-    const DMA item = find_text(dbcur, gbl->invix1[dbcur], "YEDNYSQIJ");
+    const DMA item = find_text(dbcur, gbl->invix1[dbcur], item_of_logins);
     const Record logins(rcred(dbcur, item));
     for (u16 line = 1; !word.empty(); ++line) {
         const std::string written = document::text_in(logins, inv::codes, line);
@@ -212,15 +219,17 @@ std::string Terminal::check(u16 dbcur, const std::string& scanned) const
     const auto missing = [&](int mark) -> std::string {
         constexpr size_t room = 39;
         std::string list;
-        u16 count = 0;
+        u16 count = 0, all = 0;
         for (u16 line = 1; line <= boxes; ++line) {
+            if (!is_box(record, *box.kind, line)) continue;
+            ++all;
             if (is_marked(record, mark, line)) continue;
             ++count;
             list += std::to_string(line) + ",";
         }
         if (!count) return is_spanish_ ? " No Faltan" : " None Missing";
         is_whole = false;
-        if (count == boxes) return is_spanish_ ? " Todos Faltan" : " All Are Missing";
+        if (count == all) return is_spanish_ ? " Todos Faltan" : " All Are Missing";
         list.resize(std::min(list.size(), room));
         if (list.ends_with(',')) list.pop_back();
         return list;
