@@ -43,6 +43,8 @@ void getfont(void)
                       reinterpret_cast<i64>(&families));
     std::stable_sort(families.found.begin(), families.found.end(),
                      [](const Family& a, const Family& b) { return cmpbn(a.face.c_str(), b.face.c_str()) < 0; });
+    // A screen in bars could not even be read to choose another one.
+    if (!printer) std::erase_if(families.found, [](const Family& f) { return f.face.starts_with("BARS "); });
     LookupList list(pws, {{"Font Name", COL_TEXT, 120}, {"Style", COL_TEXT, 120}});
     DMA place = 0;
     for (const Family& family : families.found)

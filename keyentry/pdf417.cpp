@@ -162,9 +162,10 @@ void put_text(std::vector<int>& words, const uchar* data, size_t length)
     for (size_t i = 0; i < values.size(); i += 2) words.push_back(values[i] * 30 + values[i + 1]);
 }
 
-void put_bytes(std::vector<int>& words, const uchar* data, size_t length)
+// The shift for a single one is known among letters only, not behind digits.
+void put_bytes(std::vector<int>& words, const uchar* data, size_t length, bool behind_digits)
 {
-    if (length == 1) {
+    if (length == 1 && !behind_digits) {
         words.insert(words.end(), {913, *data});
         return;
     }
@@ -227,17 +228,19 @@ i32 pdf417_encode(const uchar* data, Text& out, i32 level, i32 columns, i32 aspe
     const Text text = line_breaks(data);
     std::vector<int> words;
     size_t at = 0;
+    Mode before = TEXT_MODE;
     for (const Piece& piece : split(text)) {
         const uchar* part = text.data() + at;
         if (piece.mode == TEXT_MODE) {
             if (at) words.push_back(TEXT_MODE);
             put_text(words, part, piece.length);
         } else if (piece.mode == BYTE_MODE) {
-            put_bytes(words, part, piece.length);
+            put_bytes(words, part, piece.length, before == NUMBER_MODE);
         } else {
             put_digits(words, part, piece.length);
         }
         at += piece.length;
+        before = piece.mode;
         if (words.size() >= most_codewords) return PDF417_TOO_LONG;
     }
 

@@ -134,7 +134,8 @@ class BoxNumbers
 {
 public:
     BoxNumbers(u16 dbcur, bool is_invoice, const std::string& number)
-        : dbcur_(dbcur), field_(is_invoice ? item_si::box : item_so::box),
+        : dbcur_(dbcur),
+          field_(is_invoice ? item_si::box : item_so::box),
           document_(rcredl(dbcur, goods_of(dbcur, is_invoice, number).address))
     {
     }
@@ -179,7 +180,8 @@ void add_boxes(u16 dbcur)
         for (i64 box = 1; box <= count; ++box) {
             std::string about = "Box " + std::to_string(box) + " of " + std::to_string(count) + "  " + number;
             append(about, text(p_REFERENCE));
-            const std::string code = (is_invoice ? "BI " : "BO ") + number + ":" + std::to_string(numbers.of(line, box));
+            const std::string code =
+                (is_invoice ? "BI " : "BO ") + number + ":" + std::to_string(numbers.of(line, box));
             add(label_of(text(p_DESCRIPTION, line), code, about, words), 1);
         }
         if (!only_marked) numbers.end(line, count);
