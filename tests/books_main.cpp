@@ -1,6 +1,7 @@
 // The books agree, whatever happens. The real programs run without windows on a company of their own; the exit code
 // tells whether all held.
 //   books steps|layaways|flowers|till|seed|hay|haybroker COUNT SEED [aloud|each]
+//   books chains COUNT SEED
 //   books corners, books seed_corners, books beginning, books empty
 //   books kill TIMES SEED [seed|hay|haybroker], books clerks HOW_MANY SEED [seed|hay|haybroker]
 // tests/on_server.sh build/books ... does the same on a server: each clerk sits at a computer of his own, or with
@@ -17,6 +18,7 @@
 #include "books/corners.h"
 #include "books/day.h"
 #include "books/cashier.h"
+#include "books/seed_chain.h"
 #include "books/seed_day.h"
 #include "one_day.h"
 #include "../runtime/record/databases.h"
@@ -292,6 +294,19 @@ static int house_by_chance(const std::string& house, u32 count, u32 seed, const 
     return 0;
 }
 
+static int chains(u32 count, u32 seed)
+{
+    open_company(make_company("seed"));
+    const Audit audit;
+    for (u32 n = 0; n < count; ++n) {
+        SeedDay day(seed + n);
+        const std::string fault = seed_chain(day, seed + n);
+        if (report(fault + books_fault(audit, Audit::Numbers::typed), "seed " + std::to_string(seed + n))) return 1;
+    }
+    std::cout << count << " chains: whatever is corrected back is as it was\n";
+    return 0;
+}
+
 // ---- Clerks at stations of their own
 
 static pid_t start_station(const std::string& work, u32 count, u32 seed, const std::string& house)
@@ -506,6 +521,7 @@ int main(int argc, char** argv)
     if (trial == "flowers") failed = steps(Day::Trade::flowers, count, seed, fourth);
     if (trial == "empty") failed = empty_books();
     if (trial == "seed" || trial == "hay" || trial == "haybroker") failed = house_by_chance(trial, count, seed, fourth);
+    if (trial == "chains") failed = chains(count, seed);
     if (trial == "till") failed = till(count, seed, fourth);
     if (trial == "corners") {
         open_company(make_company());

@@ -219,6 +219,7 @@ private:
     // Given back
     void turn_quantities(), turn_shown();
     bool list_as_credit();
+    bool unlist_as_credit();
 
     // Filing
     void show_posted(const document::Filed& filed);

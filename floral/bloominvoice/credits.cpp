@@ -40,9 +40,16 @@ void Invoice::turn_shown()
 bool Invoice::list_as_credit()
 {
     const DMA credited = on_screen(p_.p_TO) ? rlget(nullptr, p_.p_TO, 1) : 0;
-    if (own_.altered || !credited || !gives_back()) return true;
+    if (!credited || !gives_back()) return true;
     rlput(own_.record, si::memos, 1, credited);
     return list_in(dbcur, credited, si::memos, own_.address, true);
+}
+
+// A void credit doesn't credit anything.
+bool Invoice::unlist_as_credit()
+{
+    const DMA credited = status() & rec::doc::f_credit_memo ? rlget(own_.record, si::memos, 1) : 0;
+    return !credited || list_in(dbcur, credited, si::memos, own_.address, false);
 }
 
 void Invoice::enter_credited()

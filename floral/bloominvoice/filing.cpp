@@ -178,6 +178,7 @@ bool Invoice::leave_others() { return leave_payments(*this, si::payments); }
 bool Invoice::take_back(Fate fate)
 {
     if (loses_payments() && !leave_former_owner(*this, fate, si::payments)) return false;
+    if (fate != Fate::refiled && !unlist_as_credit()) return false;
     if (own_.sells_seed) {
         seed_before_ = seed::seed_on(own_.record, seed::sold_slots);
         if (fate == Fate::refiled) return true;

@@ -2,6 +2,7 @@
 // which hay came.
 #include "bloominvoice.h"
 #include "accounting.h"
+#include "../../seed/lines/cost_runs.h"
 #include "../../seed/lines/varieties.h"
 #include "../../trade/stacks.h"
 #include "rec/doc.h"
@@ -39,6 +40,7 @@ bool Invoice::move_seed()
         seed_before_.clear();
     }
     if (!is_back_ && gives_back()) seed::cost_as_sold(dbcur, rlget(invoice, rec::item_si::memos, 1), seed_);
+    if (!is_back_) seed::cost_as_taken(dbcur, seed_before_, seed_);
     if (!seed::exchange_seed(dbcur, seed_before_, seed_)) return false;
     seed::store_seed(invoice, seed::sold_slots, seed_);
     const DMA before = rlget(invoice, rec::item_si::order, 1), now = gives_back() ? 0 : rlget(nullptr, p_.p_SO, 0);

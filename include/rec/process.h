@@ -54,6 +54,7 @@ constexpr int t_ccd = 99, t_pri = 101;       // coating code, priming
 
 // by line; quantity in stock and 13 amounts, split by 254: what the line did
 constexpr int in_moved = 103, out_moved = 104;
+constexpr int charged_on = 105;  // MMDDYYYY; the day of the cleaning charges, also while it is void
 // Relations
 constexpr int in_variety = 1, in_lot = 2, out_variety = 3, out_lot = 4;  // by line; variety and lot
 // by line, GL each; accounts "G1", "G2" / "G3", "G4"
@@ -62,7 +63,8 @@ constexpr int gj = 30;  // link; its GJ record
 // by line; grower contract or order received against; line 1 for the whole document where the screen has one
 // contract
 constexpr int contract = 33;
-constexpr int t_st = 36;  // link NAME; second name
+constexpr int t_st = 36;                             // link NAME; second name
+constexpr int charge_owed = 37, charge_earned = 43;  // GL each; accounts of the cleaning charges, likewise
 
 // Fixed values and their widths
 constexpr int status = -2, status_w = 2;

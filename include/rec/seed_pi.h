@@ -25,9 +25,11 @@ constexpr int t_co = 27, seed_class = 35, line_flags = 36;
 // by line, number, by line, 4 implied decimals; order line; sales-tax percentage
 constexpr int po_line = 30, tax_rate = 31;
 
-constexpr int moved = 37;     // by line; quantity in stock and 13 amounts, split by 254: what the line did
-constexpr int paid_as = 38;   // number; of a grower's statement: 1 to 3 his advances, 4 and 5 settled
-constexpr int ran_from = 39;  // by line, days with their parts; of a statement: since when the cost of what left follows
+constexpr int moved = 37;    // by line; quantity in stock and 13 amounts, split by 254: what the line did
+constexpr int paid_as = 38;  // number; of a grower's statement: 1 to 3 his advances, 4 and 5 settled
+constexpr int ran_from =
+    39;  // by line, days with their parts; of a statement: since when the cost of what left follows
+constexpr int left_before = 40;  // day number; of a statement: what left before it keeps its cost
 // Relations
 constexpr int tj = 1;                     // links; line 1 the journal, then reversals
 constexpr int variety = 2, lot = 5;       // by line; variety, lot

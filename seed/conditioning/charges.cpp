@@ -1,8 +1,11 @@
 // What came out of the cleaner, and what its customer pays for it.
 #include "conditioning.h"
 #include <cmath>
+#include "../../trade/sales_terms.h"
 #include "../lines/varieties.h"
+#include "rec/ar.h"
 #include "rec/charges.h"
+#include "rec/company.h"
 #include "rec/name.h"
 #include "rec/one.h"
 #include "rec/variety.h"
@@ -12,6 +15,9 @@ namespace conditioning
 
 using namespace document;
 namespace ch = rec::charges;
+namespace pr = rec::process;
+
+constexpr u16 account_parts = 6;
 
 static i64 number_in(u16 prompt_number, u16 line = 1)
 {
@@ -42,7 +48,7 @@ constexpr Crop crops[] = {{"ALFALFA", ch::alfalfa},
 
 }  // namespace
 
-// typed: a rate on the line, in place of the table's. fresh: the code has just been typed.
+// typed: a rate on the line, in place of the table's. fresh: another code has just been typed, which has its own.
 Charge cleaning_charge(u16 dbcur, const std::string& code_typed, const std::string& product, i64 pounds, i64 typed,
                        bool fresh)
 {
@@ -64,7 +70,7 @@ Charge cleaning_charge(u16 dbcur, const std::string& code_typed, const std::stri
     for (u16 line = 1; line <= fdlin(table, ch::code); ++line) {
         if (seed::squeezed(text_in(table, ch::code, line)) != code) continue;
         const bool has_rate = crop != std::end(crops);
-        charge.rate = own ? own : has_rate ? s8btd(fdget(table, crop->rate, line)) : 0;
+        charge.rate = has_rate && (fresh || !own) ? s8btd(fdget(table, crop->rate, line)) : own;
         const std::string basis = text_in(table, has_rate ? crop->rate + 1 : int(ch::code), line);
         const bool by_pound = basis.find('0') != basis.npos;
         charge.price = by_pound ? charge.rate * pounds : share(charge.rate, pounds, 100);
@@ -76,47 +82,112 @@ Charge cleaning_charge(u16 dbcur, const std::string& code_typed, const std::stri
     return charge;
 }
 
+// Growers owe it until they are settled with. Who only buys from the house owes it as he does his invoices.
+GL Process::owed_on(DMA address) const
+{
+    const Record name(rcredf(dbcur, address, rec::name::file)),
+        customer = name && !rlget(name, rec::name::vendor, 1) ? linked(dbcur, name, rec::name::customer) : Record();
+    return customer ? trade::agreed_account(customer, rec::ar::receivable_account,
+                                            company_account(own_.company_defaults, rec::company::l_receivable))
+                    : account_set_by(own_.company_defaults, {"GROWERRECEIVABLES"});
+}
+
 // Who owes it, and what it is earned on.
 void Process::propose_charge_accounts() const
 {
-    const auto propose = [this](u16 prompt_number, std::initializer_list<const char*> settings) {
-        if (!on_screen(prompt_number) || rlget(nullptr, prompt_number, 0)) return;
-        if (const GL account = account_set_by(own_.company_defaults, settings); account.gl)
+    const auto propose = [](u16 prompt_number, const GL& account) {
+        if (on_screen(prompt_number) && !rlget(nullptr, prompt_number, 0) && account.gl)
             set_account(prompt_number, 0, account);
     };
-    propose(p_.p_CR, {"MEMBERCLEANINGINCOME", "CLEANINGINCOME"});
-    propose(p_.p_DR, {"GROWERRECEIVABLES"});
+    propose(p_.p_CR, account_set_by(own_.company_defaults, {"MEMBERCLEANINGINCOME", "CLEANINGINCOME"}));
+    propose(p_.p_DR, owed_on(rlget(nullptr, p_.p_NM, 0)));
+}
+
+// They come back as they were when a process is no longer void.
+void Process::store_charge_heading(MMD* process) const
+{
+    if (!on_screen(p_.p_TG)) return;
+    fdput(process, pr::charged_on, 1, text_of(p_.p_DT2));
+    for (const auto& [prompt_number, first] : {std::pair{p_.p_DR, int(pr::charge_owed)}, {p_.p_CR, pr::charge_earned}})
+        for (u16 part = 0; part < account_parts; ++part)
+            if (const DMA address = rlget(nullptr, u16(prompt_number + part), 0))
+                rlput(process, u16(first + part), 1, address);
+            else
+                empty_relation(process, u16(first + part));
+}
+
+void Process::show_charge_heading() const
+{
+    MMD* const process = own_.record;
+    if (const uchar* const day = fdget(process, pr::charged_on, 1); !is_blank(day)) set(p_.p_DT2, day);
+    for (const auto& [prompt_number, first] : {std::pair{p_.p_DR, int(pr::charge_owed)}, {p_.p_CR, pr::charge_earned}})
+        if (const GL account = seed::account_in(process, u16(first), 1); account.gl)
+            set_account(prompt_number, 0, account);
+}
+
+bool Process::is_charged_to_nobody()
+{
+    const bool charges = on_screen(p_.p_TG) && text_of(p_.p_TG)[0] == 'Y' && number_in(p_.p_TC);
+    if (!charges || stands_still(typed_status(*this))) return false;
+    if (!rlget(nullptr, p_.p_GC, 1) && !rlget(nullptr, p_.p_NM, 0))
+        return refuse(*this, p_.p_NM, "Who owes what the cleaning costs? Type the customer, or take the charges off.");
+    const u16 day = on_screen(p_.p_DT2) ? dttos(text_of(p_.p_DT2)) : u16(0);
+    return day && day != dttos(text_of(p_.p_DT)) && !period_allows(day, "Date of the charges", "file");
 }
 
 // ---- What came out
+
+// By weight, whatever it is packed in. Bags and chemicals are no seed.
+i64 Process::pounds_on(const Side& side) const
+{
+    i64 weight = 0;
+    for (u16 line = 1, last = lines(side); line <= last; ++line)
+        if (number_at(side.quantity, line) && !is_supply(seed_at(side, line))) weight += weight_at(side, line);
+    return share(weight, 1, 10000);
+}
 
 void Process::show_cleaned() const
 {
     const Operation done = operation();
     if (!on_screen(p_.p_TI) || (!done.cleans && !done.cleans_again)) return;
-    i64 clean = 0, all = 0;
-    for (u16 line = 1, last = lines(out); line <= last; ++line) clean += number_at(out.quantity, line);
-    for (u16 line = 1, last = lines(in); line <= last; ++line) all += number_at(in.quantity, line);
-    put(p_.p_CL, share(clean, 1, 10000));
-    put(p_.p_TI, share(all, 1, 10000));
-    put(p_.p_DI, share(all, 1, 10000) - share(clean, 1, 10000));
+    const i64 all = pounds_on(in), clean = pounds_on(out);
+    put(p_.p_TI, all);
+    if (clean || !own_.lets_quantity_open) {
+        put(p_.p_CL, clean);
+        put(p_.p_DI, clean ? all - clean - number_in(p_.p_SC) : 0);
+    }
 }
 
+// What went in and what is clean is told by the lines, where there are any: then a typed loss leaves the rest for the
+// screenings, and the other way round.
 void Process::take_cleaned(u16 column)
 {
-    const i64 screenings = number_in(p_.p_SC), lost = number_in(p_.p_DI);
+    const i64 all = number_in(p_.p_TI), clean = number_in(p_.p_CL), screenings = number_in(p_.p_SC),
+              lost = number_in(p_.p_DI);
+    const bool is_told = (column == p_.p_SC || column == p_.p_DI) && pounds_on(in) && pounds_on(out);
     if (column == p_.p_TI)
-        put(p_.p_CL, number_in(p_.p_TI) - screenings - lost);
+        put(p_.p_CL, all - screenings - lost);
+    else if (is_told)
+        put(column == p_.p_SC ? p_.p_DI : p_.p_SC, all - clean - number_in(column));
     else
-        put(p_.p_TI, screenings + lost + number_in(p_.p_CL));
-    if (number_in(p_.p_TI)) set_line(p_.p_CW, 1, text_in(nullptr, p_.p_TI).c_str());
-    if (!screenings) return;
+        put(p_.p_TI, screenings + lost + clean);
+    if (number_in(p_.p_TI) && !is_told) {
+        set_line(p_.p_CW, 1, text_in(nullptr, p_.p_TI).c_str());
+        charge_line(1);
+    }
+    charge_screenings();
+}
+
+void Process::charge_screenings()
+{
+    if (number_in(p_.p_SC) <= 0) return;
     const Record name(rcredf(dbcur, rlget(nullptr, p_.p_NM, 0), rec::name::file));
     const std::string whose = name ? seed::squeezed(text_in(name, rec::name::state).substr(0, 19)) : "";
     for (u16 line = 1; line <= fdlin(nullptr, p_.p_CD); ++line) {
         const std::string code = seed::squeezed(text_in(nullptr, p_.p_CD, line));
         if ((code.find("SCREENING") == code.npos && code != "S") || code.find(whose) == code.npos) continue;
-        return set_line(p_.p_CW, line, text_in(nullptr, p_.p_SC).c_str());
+        set_line(p_.p_CW, line, text_in(nullptr, p_.p_SC).c_str());
+        return charge_line(line);
     }
 }
 
@@ -129,7 +200,7 @@ void Process::show_charges() const
     StoreBasePrompt(dbcur, dttos(text_of(p_.p_DT)), p_.p_TC, 1);
 }
 
-void Process::charge_line(u16 column, u16 line)
+void Process::charge_line(u16 line, bool is_fresh)
 {
     const Record variety(rcredf(dbcur, rlget(nullptr, p_.p_IF, 1), rec::variety::file));
     if (!variety) return;
@@ -143,7 +214,7 @@ void Process::charge_line(u16 column, u16 line)
         return show_charges();
     }
     const Charge charge = cleaning_charge(dbcur, text_in(nullptr, p_.p_CD, line), text_in(variety, rec::variety::kind),
-                                          pounds, rate, column == p_.p_CD);
+                                          pounds, rate, is_fresh);
     if (charge.is_known) {
         show(p_.p_CC, share(charge.price, 1, 100));
         show(p_.p_RA, share(charge.rate, 1, 10));
@@ -158,17 +229,14 @@ void Process::enter_charge()
 {
     if (pws->G_action == EXIT_DELETE_LINE || is_looked_for(*this) || change_refused(*this)) return;
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
-    if (column == p_.p_QT) return show_cleaned();
+    if (column == p_.p_QT) return follow_lines();
     if (column == p_.p_CW && pws->G_action == EXIT_CHAR && pws->G_lastkey == '+') {
         set_line(column, line, text_in(nullptr, p_.p_CL).c_str());
         pws->G_action = EXIT_ENTER;
     }
     for (const u16 result : {p_.p_TI, p_.p_CL, p_.p_DI, p_.p_SC})
-        if (column == result) {
-            take_cleaned(column);
-            return charge_line(column, 1);
-        }
-    charge_line(column, line);
+        if (column == result) return take_cleaned(column);
+    charge_line(line, column == p_.p_CD && pws->G_control & GC_CHANGED);
 }
 
 }  // namespace conditioning

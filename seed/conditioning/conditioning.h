@@ -3,6 +3,7 @@
 // two postings in a document of the general journal.
 #pragma once
 #include <map>
+#include <set>
 #include "../../document/posted.h"
 #include "../lines/cost_runs.h"
 #include "../lines/growers.h"
@@ -149,6 +150,7 @@ private:
     bool is_on(Plant screen) const;
     Operation operation() const;
     Operation on_line(const Operation& done, const Side& side, u16 line) const;
+    Operation codes_on(const Side& side, u16 line) const;  // its own alone
     bool only_commits(u16 line) const;
     bool stands_still(u32 bits) const;  // nothing is moved, nor worth anything: a promise, or a template
 
@@ -158,9 +160,12 @@ private:
     Seed seed_at(const Side& side, u16 line) const;
     Measure measure_at(const Side& side, u16 line) const;
     i64 number_at(u16 Prompts::*column, u16 line) const;
-    i64 worth_on(const Side& side, u16 line) const;  // in cents, by what one costs
+    i64 value_on(const Side& side, u16 line) const;  // in cents
+    void put_value(const Side& side, u16 line, i64 cents) const;
     void put_number(u16 Prompts::*column, u16 line, i64 value) const;
-    void show_value(const Side& side, u16 line) const;
+    void show_value(const Side& side, u16 line) const;  // as one costs
+    void show_values_filed() const;
+    void show_value_taken(u16 line) const;
     const Side& side_of(u16 prompt) const;
     UnitPrice usual_cost(const Seed& seed, const Measure& wanted) const;
     void show_cost(const Side& side, u16 line, UnitPrice cost);
@@ -179,6 +184,7 @@ private:
     bool is_supply(const Seed& seed) const;  // bags and chemicals need no lot
     bool is_allowed_place(const std::string& place) const;
     std::string places_allowed() const;
+    i64 lacking(u16 line, i64 rest) const;
     void split_line(u16 line, i64 rest);
     i64 weight_at(const Side& side, u16 line) const;
 
@@ -201,14 +207,12 @@ private:
     bool follows_input(const Operation& done, u16 line, i64 before) const;
 
     // Costs and hours
-    struct Sharer {
-        u16 line;
-        double quantity, weight;
-    };
+    bool shares_all(const Operation& done) const;
     bool takes_share(const Operation& done, u16 line) const;
-    std::vector<i64> values_out(const Operation& done) const;
-    std::vector<Sharer> sharers(const Operation& done, const Measure& common, double& value) const;
-    void spread_costs();
+    i64 value_left() const;
+    void share_out() const;
+    void leave_share(const std::string& codes_before, u16 line) const;
+    void follow_lines() const;
     void part_labels() const;
     void show_hours() const;
     void show_speed() const;
@@ -228,15 +232,23 @@ private:
     bool has_tests() const;
     void follow_loads();
     bool line_goes();
+    void follow_contract(MMD* before, MMD* now) const;
     i64 tested_pounds(u16 line) const;
     void follow_fraction();
+    i64 pounds_on(const Side& side) const;
     void show_cleaned() const;
     void take_cleaned(u16 column);
-    void charge_line(u16 column, u16 line);
+    void charge_screenings();
+    void charge_line(u16 line, bool is_fresh = false);
     void show_charges() const;
+    GL owed_on(DMA name) const;
     void propose_charge_accounts() const;
+    void store_charge_heading(MMD* process) const;
+    void show_charge_heading() const;
+    bool is_charged_to_nobody();
     void show_loads(MMD* process) const;
     void take_lots_of_trucks();
+    void show_tests() const;
     void show_words(MMD* process) const;
     void show_old_costs(MMD* entries) const;
     void show_journal();
@@ -272,6 +284,8 @@ private:
     DMA first_lot() const;
     bool lacks_lot();
     bool lacks_origin();
+    bool is_out_of_balance();
+    bool loses_all();
     DMA make_lot(DMA variety, const std::string& package);
     bool make_lots();
     bool lacks_account_on(const Side& side);
@@ -291,7 +305,11 @@ private:
     bool keep_recipe() const;
     bool describe_lot() const;
     bool is_mixture() const;
-    bool test_mixture() const;
+    std::set<DMA> lots_mixed() const;
+    void mark_mixture(MMD* lot) const;
+    void add_parts(MMD* process, std::map<DMA, i64>& parts) const;
+    std::map<DMA, i64> parts_of(MMD* mixture, MMD* process) const;
+    bool test_mixture(DMA mixture, MMD* process) const;
 
     // Seed
     struct Moves {
@@ -301,6 +319,7 @@ private:
     std::vector<SeedMove> typed_moves(const Side& side) const;
     seed::CostRuns cost_runs(MMD* before, MMD* now) const;
     seed::CostRuns corrected_costs() const;
+    u16 day_on(u16 line) const;
     bool move_seed(const Operation& operation);
 
     // The journal

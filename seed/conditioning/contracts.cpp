@@ -192,6 +192,7 @@ void Process::enter_contract()
     set_link(p_.p_GC, line, fdget(contract, po::number, 1), address);
     if (is_on(Plant::receiver) && on_screen(p_.p_PA) && !own_.record)
         if (const std::string open = choose_open_receipt(); !open.empty()) return go_on_with(open);
+    if (before && before->MMD_RCD->RCD_mlDMA != address) follow_contract(before, contract);
     if (is_on(Plant::receiver))
         take_load(contract);
     else if (!rlget(nullptr, p_.p_IT, line))
@@ -207,6 +208,19 @@ UnitPrice Process::agreed_cost(MMD* contract, u16 from, const Seed& seed, const 
     GetContractPrice(seed.lot, 0, 4, text_in(contract, po::cost_text, from).c_str(), &price, 0);
     const UnitPrice cost(price != 0 ? std::llround(price * 10000) : s8btd(fdget(contract, po::unit_cost, from)));
     return cost_in(seed, cost, seed::measure_in(contract, po::unit, po::package, from), wanted).value_or(cost);
+}
+
+// What the wrong contract had agreed on.
+void Process::follow_contract(MMD* before, MMD* now) const
+{
+    for (u16 line = 1, last = lines(out); line <= last; ++line) {
+        const Seed seed = seed_at(out, line);
+        const u16 was = line_on(before, seed.variety), is = line_on(now, seed.variety);
+        const Measure measure = measure_at(out, line);
+        if (!was || !is || number_at(out.cost, line) != agreed_cost(before, was, seed, measure)) continue;
+        put_number(out.cost, line, agreed_cost(now, is, seed, measure));
+        show_value(out, line);
+    }
 }
 
 u16 Process::line_on(MMD* contract, DMA variety) const
@@ -255,9 +269,13 @@ void Process::take_open_lines(MMD* contract, u16 line)
         if (is_blank(text_of(p_.p_U2, line))) set_line(p_.p_U2, line, text_in(contract, po::unit, from).c_str());
         take_line(contract, from, line);
         put_number(out.quantity, line, open);
+        const Seed seed = seed_at(out, line);
+        if (const UnitPrice agreed = agreed_cost(contract, from, seed, measure_at(out, line)))
+            show_cost(out, line, agreed);
         show_value(out, line);
         ++line;
     }
+    follow_lines();
 }
 
 // Cleaning is priced by the zone in which the seed has grown.

@@ -42,11 +42,6 @@ void Process::put_number(u16 Prompts::*column, u16 line, i64 value) const
     if (on_screen(at(column))) set_line(at(column), line, value ? std::to_string(value).c_str() : "");
 }
 
-void Process::show_value(const Side& side, u16 line) const
-{
-    put_number(side.value, line, share(number_at(side.cost, line), number_at(side.quantity, line), 10000));
-}
-
 // A line without seed says nothing: those below it move up.
 void Process::drop_empty_lines(const Side& side) const
 {
@@ -74,8 +69,7 @@ void Process::double_line()
         return counted == p_.p_CC ? show_charges() : show_hours();
     }
     if (!has_cursor(columns(side_of(pws->G_prompt))) || !double_in_list(*this)) return;
-    spread_costs();
-    show_cleaned();
+    follow_lines();
     if (on_screen(p_.p_NW)) follow_loads();
 }
 
@@ -158,6 +152,7 @@ void Process::show_words(MMD* process) const
             put_account(prompt_number, 0, account, text);
         }
     }
+    show_charge_heading();
     propose_charge_accounts();
 }
 
@@ -209,6 +204,33 @@ void Process::take_lots_of_trucks()
     }
 }
 
+// What a line has posted is its value, however its cost is rounded.
+void Process::show_values_filed() const
+{
+    const Operation done = operation();
+    if (done.posts_nothing || stands_still(fixget<u16>(own_.record, pr::status))) return;
+    for (const auto& [side, slots] : {std::pair{&in, &seed_used}, {&out, &seed_made}}) {
+        const std::vector<SeedMove> moves = seed_on(own_.record, *slots);
+        for (u16 line = 1; line <= moves.size(); ++line) {
+            const Operation its = on_line(done, *side, line);
+            if (!its.posts_nothing && !its.only_commits)
+                put_value(*side, line, slots->sign * moves[line - 1u].posted.value_or(0));
+        }
+    }
+}
+
+// Percentages with one decimal at least, however they were typed.
+void Process::show_tests() const
+{
+    for (const u16 column : {p_.p_DK, p_.p_MO})
+        for (u16 line = 1; on_screen(column) && line <= fdlin(nullptr, column); ++line) {
+            std::string text = text_in(nullptr, column, line);
+            if (text.empty()) continue;
+            if (text.find('.') == text.npos) text = reinterpret_cast<const char*>(decimal(text.c_str(), 1));
+            set_line(column, line, (text + (text.ends_with('.') ? "0" : "")).c_str());
+        }
+}
+
 void Process::shown()
 {
     take_lots_of_trucks();
@@ -219,12 +241,11 @@ void Process::shown()
                 set_line(u16(at(side->seed) + 1), line, seed::described(dbcur, variety).c_str());
             show_value(*side, line);
         }
-    const std::vector<i64> values = values_out(operation());
-    for (u16 line = 1; line <= values.size(); ++line)
-        if (values[line - 1u] != worth_on(out, line)) put_number(out.value, line, values[line - 1u] * 100);
+    show_values_filed();
     show_hours();
     show_grams();
     if (is_on(Plant::receiver)) {
+        show_tests();
         i64 clean = 0;
         for (u16 line = 1, last = lines(out); line <= last; ++line) clean += number_at(out.quantity, line);
         if (on_screen(p_.p_TC)) set(p_.p_TC, std::to_string(share(clean, 1, 10000)).c_str());
@@ -265,6 +286,7 @@ void Process::store_own(MMD* process) const
         std::ranges::replace(text, '\xFF', '\xFE');
         fdput(process, pr::t_t1, line, text.c_str());
     }
+    store_charge_heading(process);
     if (is_on(Plant::receiver)) store_loads(process);
 }
 

@@ -1,5 +1,6 @@
 // What filing a process asks and refuses, and what it does to others: lots, varieties, contracts and the journal.
 #include "conditioning.h"
+#include "plain_text.h"
 #include "../lines/sold_seed.h"
 #include "../lines/varieties.h"
 #include "rec/lot.h"
@@ -21,6 +22,11 @@ Operation Process::on_line(const Operation& done, const Side& side, u16 line) co
     Operation its = done.on_line(ctext(text_of(at(side.codes), line)).line());
     its.only_commits = &side == &in && only_commits(line);
     return its;
+}
+
+Operation Process::codes_on(const Side& side, u16 line) const
+{
+    return Operation::read(ctext(text_of(at(side.codes), line)).line());
 }
 
 // Nothing but a line of what goes in can be promised alone: all of a process is by its flag.
@@ -66,7 +72,7 @@ bool Process::lacks_lot()
         const std::string number = model ? text_in(model, rec::lot::number) : "";
         const char* const verb = is_on(Plant::compose) ? "Compose with " : "Move to ";
         if (!model || !user_agrees((verb + ("lot #" + number)).c_str())) return refuse(*this, p_.p_IT, required, line);
-        spread_costs();
+        follow_lines();
         const DMA variety = rlget(nullptr, p_.p_IT, line);
         if (const DMA lot = lot_named(dbcur, variety, number)) {
             rlput(nullptr, u16(p_.p_IT + 1), line, lot);
@@ -96,6 +102,7 @@ DMA Process::make_lot(DMA variety, const std::string& package)
         fdput(lot, field, 0, "");
     if (is_mixture()) {  // of several growers, and tested by nobody
         forget_tests(lot);
+        mark_mixture(lot);
         for (const u16 link : {source, owner, grower, parent1, parent2}) empty_relation(lot, link);
     }
     fixput<i64>(lot, on_hand, 0);
@@ -140,7 +147,9 @@ void Process::make_beside()
     std::string codes = text_in(nullptr, p_.p_PR);
     if (is_on(Plant::receiver)) {
         for (const char* const code : {"6", "G"}) codes = with_code(codes, code);
-        if (!own_.receivers_have_costs) codes = with_code(codes, "T");
+        const std::string filed = own_.record ? text_in(own_.record, pr::codes) : "";
+        const bool has_worth = !filed.empty() && !has_code(filed, "T");  // it came on the other screen
+        if (!own_.receivers_have_costs && !has_worth) codes = with_code(codes, "T");
     }
     if (is_on(Plant::compose)) codes = with_code(codes, "CMP");
     set(p_.p_PR, codes.c_str());
@@ -239,6 +248,28 @@ bool Process::lacks_origin()
     return false;
 }
 
+// What is shared out arrives somewhere.
+bool Process::is_out_of_balance()
+{
+    const Operation done = operation();
+    bool is_shared = shares_all(done);
+    for (u16 line = 1, last = lines(out); line <= last; ++line) is_shared |= codes_on(out, line).spreads;
+    const i64 left = is_shared && !done.posts_nothing ? value_left() : 0;
+    if (!left) return false;
+    const std::string text = "What comes out is worth " + trimmed(listed_amount(std::abs(left), "#,###,###,###^##")) +
+                             (left > 0 ? " less" : " more") + " than what goes in.\rCorrect a quantity or a cost.";
+    return refuse(*this, lines(out) ? p_.p_AT : p_.p_IT, text.c_str());
+}
+
+// Whoever names a lot has all of it as what goes in.
+bool Process::loses_all()
+{
+    if (!operation().makes_seed() || !lines(in)) return false;
+    for (u16 line = 1, last = lines(out); line <= last; ++line)
+        if (number_at(out.quantity, line)) return false;
+    return !user_agrees("Nothing comes out: what goes in is gone - file anyway");
+}
+
 bool Process::refuses()
 {
     if (Posted::refuses()) return true;
@@ -257,7 +288,8 @@ bool Process::refuses()
         return refuse(*this, p_.p_TN, "Template Name has been used on another template. Select a unique name.");
     const Operation done = operation();
     const bool is_still = stands_still(typed_status(*this));
-    if (!is_still && lacks_origin()) return true;
+    if (!is_still && (lacks_origin() || is_out_of_balance() || loses_all())) return true;
+    if (is_charged_to_nobody()) return true;
     // What comes out of the house's own seed has mostly been received before: Enter doesn't take it off again.
     const auto asks = lines(in) ? noyes : yesno;
     if (rlget(nullptr, p_.p_GC, 1) && !is_on(Plant::receiver) && !done.receives && !done.leaves_contracts &&
@@ -401,7 +433,7 @@ bool Process::write_own()
     MMD* const before = is_back_ ? nullptr : before_.get();  // a void one has given everything back
     return seed::list_promised(dbcur, before, process, own_.address) && keep_history(before, false) &&
            move_seed(done) && post(done) && keep_history(process, true) && draw_anew(before, process) &&
-           keep_recipe() && describe_lot() && test_mixture();
+           keep_recipe() && describe_lot() && test_mixture(rlget(nullptr, u16(p_.p_IT + 1), 1), process);
 }
 
 // Filed again, only what differs is taken back: by write_own.
@@ -413,7 +445,8 @@ bool Process::take_back(Fate fate)
     const seed::CostRuns runs = cost_runs(before_, nullptr);
     return seed::list_promised(dbcur, before_, nullptr, own_.address) && keep_history(before_, false) &&
            draw_anew(before_, nullptr) && seed::take_back_all(dbcur, moves.made) &&
-           seed::take_back_all(dbcur, moves.used) && runs.carry_out();
+           seed::take_back_all(dbcur, moves.used) && runs.carry_out() &&
+           test_mixture(rlget(before_, pr::out_lot, 1), nullptr);
 }
 
 void Process::comes_back()

@@ -45,10 +45,20 @@ void Process::offer_types() const
     fdput(pws->screenMMD, rec::screen::preset, p_.p_TY, offered.c_str());
 }
 
+// What a line had as its share goes to the others, once it takes none.
+void Process::leave_share(const std::string& before, u16 line) const
+{
+    const Operation was = Operation::read(before), is = codes_on(out, line);
+    if (!(shares_all(operation()) || was.spreads) || was.leaves_value() || !is.leaves_value()) return;
+    put_number(out.cost, line, 0);
+    put_value(out, line, 0);
+}
+
 void Process::enter_codes()
 {
     if (is_looked_for(*this) || change_refused(*this)) return;
-    if (pws->G_prompt == p_.p_CF || pws->G_prompt == p_.p_CT) return spread_costs();
+    if (pws->G_prompt == p_.p_CT) leave_share(std::string(ctext(pws->G_old_kout).line()), pws->G_fldlin);
+    if (pws->G_prompt == p_.p_CF || pws->G_prompt == p_.p_CT) return follow_lines();
     std::string codes = text_in(nullptr, p_.p_PR);
     const std::string before(ctext(pws->G_old_kout).line());
     if (Operation::read(codes).blends) {
@@ -71,7 +81,7 @@ void Process::enter_codes()
     if (QuenvaleClient("STELLHOFF") && !own_.locked && (done.coats || done.repacks || done.treats))
         set(p_.p_FL, with_code(text_in(nullptr, p_.p_FL), "3").c_str());
     offer_types();
-    if (done.spreads && !has_code(before, "K")) spread_costs();
+    follow_lines();
 }
 
 // Loads that nobody has dated came on the day of their receiver.
@@ -112,8 +122,11 @@ void Process::enter_name()
         document::enter_name(pws, LK_EMPTY_OK, 0, chosen);
         return;
     }
+    const GL owed_before = owed_on(rlget(nullptr, p_.p_NM, 0));
     Record name;
     if (enter_party(*this, 0, 0, name) != Entry::chosen || !name) return;
+    if (on_screen(p_.p_DR) && rlget(nullptr, p_.p_DR, 0) == owed_before.gl)
+        set_account(p_.p_DR, 0, owed_on(name->MMD_RCD->RCD_mlDMA));
     set(p_.p_POUND, address_line(name).c_str());
     const bool asks_for_contract = is_on(Plant::receiver) && !rlget(nullptr, p_.p_GC, 1);
     if (asks_for_contract && pws->G_action == EXIT_ENTER) go_to(pws, p_.p_GC);

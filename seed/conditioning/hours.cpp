@@ -7,6 +7,7 @@ namespace conditioning
 using namespace document;
 
 constexpr int day_of_minutes = 24 * 60;
+constexpr u16 midnight = day_of_minutes;  // no minutes at all are no time
 
 static i64 hours_of(int minutes) { return share(minutes, 100, 60); }  // two decimals
 
@@ -83,8 +84,10 @@ void Process::enter_time()
             const bool is_said = key == 'a' || key == 'A' || key == 'p' || key == 'P';
             typed += is_said ? char(std::tolower(int(key))) : std::atoi(typed.c_str()) < 1200 ? 'a' : 'p';
         }
-        if (!typed.empty())
-            set_line(column, line, column == p_.p_DN ? ctext(pws->G_kout) : ctext(stotm(tmtos(typed.c_str()))));
+        if (!typed.empty()) {
+            const u16 minutes = tmtos(typed.c_str());
+            set_line(column, line, column == p_.p_DN ? ctext(pws->G_kout) : ctext(stotm(minutes ? minutes : midnight)));
+        }
         if (on_screen(p_.p_WH1) && line > 1 && is_blank(text_of(p_.p_WH1, line)))
             set_line(p_.p_WH1, line, text_in(nullptr, p_.p_WH1, u16(line - 1)).c_str());
         if (pws->G_action == EXIT_CHAR) pws->G_action = EXIT_ENTER;

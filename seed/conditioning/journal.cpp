@@ -28,7 +28,6 @@ bool Process::post(const Operation& done)
     fdput(entries, gj::number, 1, text_of(p_.p_NO));
     fdput(entries, gj::description, 1, "PROCESS");
     const bool is_still = stands_still(fixget<u16>(process, pr::status));
-    const std::vector<i64> values = values_out(done);
     JournalMap map;
     u16 row = 1;
     for (const Side* const side : {&in, &out})
@@ -43,8 +42,7 @@ bool Process::post(const Operation& done)
             fdput(entries, gj::package, row, fdget(process, goes_in ? pr::in_package : pr::out_package, line));
             fdput(entries, gj::unit_cost, row, text_of(at(side->cost), line));
             const Operation its = on_line(done, *side, line);
-            const i64 moved = goes_in ? worth_on(in, line) : values[line - 1u],
-                      value = is_still || its.only_commits ? 0 : moved;
+            const i64 value = is_still || its.only_commits ? 0 : value_on(*side, line);
             const u16 columns[] = {goes_in ? at(side->offset) : at(side->stock),
                                    goes_in ? at(side->stock) : at(side->offset)};
             for (u16 i = 0; i < 2; ++i) {

@@ -164,7 +164,7 @@ void Process::enter_seed()
     if (entry == Entry::only_looked || entry == Entry::refused) return;
     if (entry == Entry::none) return leave_list(side);
     place_seed(side, line, before, now, package);
-    spread_costs();
+    follow_lines();
 }
 
 // Comes out in other bags: as much seed as was proposed, for as much.
@@ -245,7 +245,8 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
     const bool follows =
         is_load && (is_other || is_other_lot) &&
         is_proposal(at(side.cost), line, number_at(side.cost, line) == proposed(before, measure_before));
-    if (&side == &in || is_empty(at(side.cost), line) || follows) {
+    const bool takes_none = &side == &out && (operation().revalues || codes_on(out, line).leaves_value());
+    if (!takes_none && (&side == &in || is_empty(at(side.cost), line) || follows)) {
         show_cost(side, line, proposed(now, measure_at(side, line)));
         note_proposed(at(side.cost), line);
     }

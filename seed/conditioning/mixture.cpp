@@ -1,6 +1,7 @@
-// What is known of a mixture before a laboratory has seen it: each seed counts by its weight, and no test is younger than
-// the oldest of them.
+// What is known of a mixture before a laboratory has seen it: each seed that went into it counts by its weight, and no test
+// is younger than the oldest of them.
 #include "conditioning.h"
+#include "walk.h"
 #include "../lines/germination.h"
 #include "../lines/varieties.h"
 #include "rec/lot.h"
@@ -11,18 +12,21 @@ namespace conditioning
 
 using namespace document;
 using namespace rec::lot;
+namespace pr = rec::process;
 
 static constexpr int tests[] = {germ_date,   germ_test,       germination, hard_seed,  germ_24,   purity_date,
                                 purity_test, purity,          inert,       other_crop, weed_seed, component,
                                 mix_purity,  mix_germination, t_mn,        pls};
 
-bool Process::is_mixture() const
+bool Process::is_mixture() const { return is_on(Plant::compose) && lots_mixed().size() > 1; }
+
+std::set<DMA> Process::lots_mixed() const
 {
     std::set<DMA> mixed;
     for (u16 line = 1, last = lines(in); line <= last; ++line)
         if (const Seed seed = seed_at(in, line); seed.lot && number_at(in.quantity, line) && !is_supply(seed))
             mixed.insert(seed.lot);
-    return is_on(Plant::compose) && mixed.size() > 1;
+    return mixed;
 }
 
 void forget_tests(MMD* lot)
@@ -30,48 +34,126 @@ void forget_tests(MMD* lot)
     for (const int field : tests) fdput(lot, field, 0, "");
 }
 
-bool Process::test_mixture() const
+// It is what all of its seed is, and treated as soon as some of it was.
+void Process::mark_mixture(MMD* lot) const
 {
-    const DMA address = rlget(nullptr, u16(p_.p_IT + 1), 1);
-    if (!address || !is_mixture()) return true;
-    Record mixture;
-    if (!hold_other(dbcur, address, mixture)) return false;
-    const auto has = [&](int field) { return !is_blank(fdget(mixture, field, 1)); };
-    if (!mixture || has(germination) || has(purity)) return true;  // somebody has tested it
+    std::string codes, treatments;
+    const auto says = [](const std::string& all, const std::string& code) {
+        return CheckFlagString(ctext(all.c_str()), code.c_str()) != 0;
+    };
+    bool is_first = true;
+    for (const DMA address : lots_mixed()) {
+        const Record part = seed::whole_lot(dbcur, address);
+        if (!part) continue;
+        const std::string own = text_in(part, rec::lot::codes), treated = text_in(part, treatment);
+        std::string kept;
+        for (const std::string& all : {codes, own})
+            for (size_t at = 0; at < all.size();) {
+                const size_t end = std::min(all.find(',', at), all.size());
+                const std::string code = all.substr(at, end - at);
+                at = end + 1;
+                const bool is_warning = code == "TRT" || code == "HLD" || code == "RJT";
+                if (is_warning || is_first || (says(codes, code) && says(own, code))) kept = with_code(kept, code);
+            }
+        codes = kept;
+        is_first = false;
+        if (!treated.empty() && treatments.find(treated) == treatments.npos)
+            treatments += (treatments.empty() ? "" : ", ") + treated;
+        if (text_in(part, certificate) != text_in(lot, certificate)) fdput(lot, certificate, 1, "");
+    }
+    fdput(lot, rec::lot::codes, 1, codes.c_str());
+    fdput(lot, treatment, 1, treatments.c_str());
+}
+
+// What a composition takes of each lot, in pounds.
+void Process::add_parts(MMD* process, std::map<DMA, i64>& parts) const
+{
+    for (u16 line = 1; line <= rllin(process, pr::in_variety); ++line) {
+        const Seed seed{rlget(process, pr::in_variety, line), rlget(process, pr::in_lot, line)};
+        if (!seed.lot || is_supply(seed)) continue;
+        const i64 weight = converted(seed, s8btd(fdget(process, pr::in_quantity, line)),
+                                     seed::measure_in(process, pr::in_unit, pr::in_package, line), {'L', ""})
+                               .value_or(0);
+        if (weight > 0) parts[seed.lot] += weight;
+    }
+}
+
+std::map<DMA, i64> Process::parts_of(MMD* mixture, MMD* process) const
+{
+    std::map<DMA, i64> parts;
+    if (process && !stands_still(fixget<u16>(process, pr::status))) add_parts(process, parts);
+    const DMA lot = mixture->MMD_RCD->RCD_mlDMA;
+    std::set<DMA> seen{own_.address};
+    for (const DMA variety : seed::names_of(dbcur, rlget(mixture, rec::lot::variety, 1)))
+        for (Walk made(dbcur, gbl->procix7[dbcur], variety, lot); const DMA address : made) {
+            const Record other(seen.insert(address).second ? rcredf(dbcur, address, file()) : nullptr);
+            const u16 status = other ? fixget<u16>(other, pr::status) : u16(pr::f_void);
+            if (status & pr::f_void || stands_still(status) || rlget(other, pr::out_lot, 1) != lot) continue;
+            if (Operation::read(ctext(fdget(other, pr::codes, 1)).line()).composes) add_parts(other, parts);
+        }
+    return parts;
+}
+
+static i64 total(MMD* lot, int field)
+{
     i64 all = 0;
-    for (u16 line = 1, last = lines(in); line <= last; ++line)
-        if (!is_supply(seed_at(in, line))) all += weight_at(in, line);
-    i64 pure = 0, live = 0, strange = 0, weeds = 0;
-    u16 germ_tested = 0xFFFF, purity_tested = 0xFFFF;
-    bool is_known = all != 0;
-    for (u16 line = 1, part = 0, last = lines(in); line <= last && all; ++line) {
-        const Seed seed = seed_at(in, line);
-        const Record lot = seed::whole_lot(dbcur, seed.lot), its(rcredf(dbcur, seed.variety, rec::variety::file));
-        const i64 weight = weight_at(in, line);
-        if (!lot || !its || !weight || is_supply(seed)) continue;
+    for (u16 line = 1; line <= fdlin(lot, field); ++line) all += s8btd(fdget(lot, field, line));
+    return all;
+}
+
+static i64 germination_of_parts(MMD* lot)
+{
+    i64 live = 0;
+    for (u16 line = 1; line <= fdlin(lot, mix_purity); ++line) {
+        const i64 its_live = s8btd(fdget(lot, mix_germination, line));
+        if (!its_live) return 0;  // one that nobody has tested leaves all unknown
+        live += s8btd(fdget(lot, mix_purity, line)) * its_live;
+    }
+    return share(live, 1, total(lot, mix_purity));
+}
+
+// Somebody has, where it isn't what follows from its parts.
+static bool is_tested(MMD* lot)
+{
+    return s8btd(fdget(lot, purity, 1)) != total(lot, mix_purity) ||
+           s8btd(fdget(lot, germination, 1)) != germination_of_parts(lot);
+}
+
+// process: null when it ends.
+bool Process::test_mixture(DMA address, MMD* process) const
+{
+    Record mixture;
+    if (!address || !is_on(Plant::compose)) return true;
+    if (!hold_other(dbcur, address, mixture)) return false;
+    if (!mixture || is_tested(mixture)) return true;
+    const std::map<DMA, i64> parts = parts_of(mixture, process);
+    if (parts.size() < 2 && !total(mixture, mix_purity)) return true;
+    forget_tests(mixture);
+    i64 all = 0, strange = 0, weeds = 0;
+    u16 germ_tested = 0xFFFF, purity_tested = 0xFFFF, part = 0;
+    for (const auto& [lot, weight] : parts) all += weight;
+    for (const auto& [one, weight] : parts) {
+        const Record lot = seed::whole_lot(dbcur, one), its = lot ? linked(dbcur, lot, rec::lot::variety) : Record();
+        if (!its) continue;
         const auto of = [&](int field) { return s8btd(fdget(lot, field, 1)); };
-        const i64 own = of(purity) ? of(purity) : 10000, its_pure = share(own, weight, all),
-                  its_live = seed::germination_of(dbcur, lot);
-        is_known &= its_live != 0;
-        pure += its_pure;
-        live += its_pure * its_live;
+        const i64 its_live = seed::germination_of(dbcur, lot);
         strange += share(of(other_crop), weight, all);
         weeds += share(of(weed_seed), weight, all);
         for (const auto& [field, oldest] : {std::pair{germ_date, &germ_tested}, {purity_date, &purity_tested}})
             if (const u16 day = dttos(fdget(lot, field, 1))) *oldest = std::min(*oldest, day);
         ++part;
         fdput(mixture, t_mn, part, fdget(its, rec::variety::name, 1));
-        fdput(mixture, mix_purity, part, std::to_string(its_pure).c_str());
+        fdput(mixture, mix_purity, part, std::to_string(share(of(purity) ? of(purity) : 10000, weight, all)).c_str());
         fdput(mixture, mix_germination, part, its_live ? std::to_string(its_live).c_str() : "");
     }
     const auto put = [&](int field, i64 value) {
         fdput(mixture, field, 1, value ? std::to_string(value).c_str() : "");
     };
+    const i64 pure = total(mixture, mix_purity), germinates = germination_of_parts(mixture);
     put(purity, pure);
     put(other_crop, strange);
     put(weed_seed, weeds);
     put(inert, pure ? 10000 - pure - strange - weeds : 0);
-    const i64 germinates = is_known ? share(live, 1, pure) : 0;  // one that nobody has tested leaves all unknown
     put(germination, germinates);
     put(pls, germinates ? share(pure, germinates, 10000) : 0);
     if (germinates && germ_tested != 0xFFFF) fdput(mixture, germ_date, 1, stodt2000(germ_tested));

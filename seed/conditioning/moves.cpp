@@ -46,21 +46,28 @@ seed::CostRuns Process::cost_runs(MMD* before, MMD* now) const
 {
     seed::CostRuns runs(dbcur, own_.address);
     if (!is_on(Plant::receiver) || own_.receivers_have_costs) return runs;
-    std::map<DMA, std::pair<Seed, seed::Came>> lots;
+    std::map<DMA, std::pair<Seed, seed::Heaps>> lots;
     const auto add = [&](MMD* process, const std::vector<SeedMove>& loads, const auto& quantity_of) {
         for (const SeedMove& load : loads) {
             if (!load.seed.lot) continue;
             auto& [seed, came] = lots[load.seed.lot];
             seed = load.seed;
-            came[day_of_load(process, load.of.line)] += quantity_of(load);
+            came[day_of_load(process, load.of.line)].quantity += quantity_of(load);
         }
     };
     if (before) add(before, moves_on(before).made, [](const SeedMove& load) { return -load.done.quantity; });
     if (now && !stands_still(fixget<u16>(now, pr::status)))
         add(now, seed_typed(now, seed_made),
             [](const SeedMove& load) { return converted(load.seed, load.quantity, load.measure, {}).value_or(0); });
-    for (const auto& [lot, change] : lots) runs.add_quantity(change.first, change.second);
+    for (const auto& [lot, change] : lots) runs.add(change.first, change.second);
     return runs;
+}
+
+// On which a line comes out.
+u16 Process::day_on(u16 line) const
+{
+    const u16 own = on_screen(p_.p_LD) ? dttos(text_of(p_.p_LD, line)) : u16(0);
+    return own ? own : dttos(text_of(p_.p_DT));
 }
 
 // A process that is corrected makes dearer seed, or cheaper; some of it is gone.
@@ -74,33 +81,35 @@ seed::CostRuns Process::corrected_costs() const
         return runs;
     struct Made {
         Seed seed;
-        u16 day = 0;
-        i64 was = 0, is = 0, costs = 0;
-        Worth cost{};
+        seed::Heap was, is;
+        seed::Heaps more;
     };
     std::map<DMA, Made> lots;
     for (const SeedMove& old : moves_on(filed).made) {
         Made& made = lots[old.seed.lot];
-        made.was += old.done.quantity;
-        made.cost = seed::operator+(made.cost, old.done.worth);
-        made.day = day_of_load(filed, old.of.line);
+        const seed::Heap its{old.done.quantity, old.done.worth};
+        made.was = made.was + its;
+        seed::Heap& more = made.more[day_of_load(filed, old.of.line)];
+        more = more - its;
     }
-    const std::vector<i64> values = values_out(done);
-    for (u16 line = 1; line <= values.size(); ++line) {
+    for (u16 line = 1, last = lines(out); line <= last; ++line) {
         const Seed seed = seed_at(out, line);
         const Operation its = on_line(done, out, line);
         Made& made = lots[seed.lot];
         made.seed = seed;
-        made.is += converted(seed, number_at(out.quantity, line), measure_at(out, line), {}).value_or(0);
-        if (!its.posts_nothing || its.has_cost_all_same) made.costs += values[line - 1u];
+        const bool has_worth = !its.posts_nothing || its.has_cost_all_same;
+        const seed::Heap heap{converted(seed, number_at(out.quantity, line), measure_at(out, line), {}).value_or(0),
+                              seed::spread_like(has_worth ? value_on(out, line) : i64(0), made.was.worth)};
+        made.is = made.is + heap;
+        seed::Heap& more = made.more[day_on(line)];
+        more = more + heap;
     }
-    for (const auto& [lot, made] : lots) {
-        if (!lot || !made.seed.lot || made.is <= 0 || made.was <= 0) continue;
-        const i64 more = share(made.costs, made.was, made.is) - seed::sum(made.cost), rounding = 1 + made.is / 2000000;
-        if (std::abs(more) > rounding) runs.add(made.seed, made.day, seed::spread_like(more, made.cost));
-    }
+    for (const auto& [lot, made] : lots)
+        if (lot && made.seed.lot && made.is.quantity > 0 && made.was.quantity > 0) runs.add(made.seed, made.more);
     return runs;
 }
+
+static const Worth& worth_done(const SeedMove& move) { return move.done.worth; }
 
 bool Process::move_seed(const Operation& done)
 {
@@ -119,22 +128,29 @@ bool Process::move_seed(const Operation& done)
             line.quantity = 0;
             line.posted.reset();
         }
-        if (const int element = its.element(); element >= 0) line.shares[element] = 1;
+        if (const int element = its.element(); element >= 0) {
+            std::ranges::fill(line.shares, 0);
+            line.shares[element] = 1;
+        }
     };
+    seed::cost_as_taken(dbcur, before.used, now.used);
     for (u16 line = 1; line <= now.used.size(); ++line) {
         SeedMove& move = now.used[line - 1u];
-        begin(move, on_line(done, in, line), -worth_on(in, line));
+        if (move.posted != -value_on(in, line)) std::ranges::fill(move.shares, 0);  // typed: as the lot's
+        begin(move, on_line(done, in, line), -value_on(in, line));
         if (done.posts_nothing) move.posted.reset();  // its share of what the lot is worth
     }
     if (!seed::exchange_seed(dbcur, before.used, now.used)) return false;
-    const std::vector<i64> values = values_out(done);
+    // Its elements may have changed since, by what was learned of its cost.
+    const bool is_as_filed = before_ && text_in(before_, pr::codes) == text_in(nullptr, p_.p_PR) &&
+                             std::ranges::equal(before.used, now.used, {}, worth_done, worth_done);
     seedcost all{};
     for (const SeedMove& move : now.used) add_shares(dbcur, move, all);
     for (u16 line = 1; line <= now.made.size(); ++line) {
         SeedMove& move = now.made[line - 1u];
         const Operation its = on_line(done, out, line);
         const bool has_worth = !its.posts_nothing || its.has_cost_all_same;
-        begin(move, its, has_worth ? values[line - 1u] : i64(0));
+        begin(move, its, has_worth ? value_on(out, line) : i64(0));
         if (is_on(Plant::receiver)) {  // what a grower is paid
             std::ranges::fill(move.shares, 0);
             move.shares[1] = 1;
@@ -144,6 +160,9 @@ bool Process::move_seed(const Operation& done)
                 add_shares(dbcur, now.used[std::min<size_t>(line, now.used.size()) - 1], own);
             std::ranges::copy(done.keeps_lines() && !now.used.empty() ? own : all, std::begin(move.shares));
             if (std::ranges::all_of(move.shares, [](double share) { return share == 0; })) move.shares[0] = 1;
+            if (is_as_filed && line <= before.made.size() && before.made[line - 1u].posted == move.posted &&
+                text_in(before_, pr::out_codes, line) == text_in(nullptr, p_.p_CT, line))
+                std::ranges::copy(before.made[line - 1u].done.worth, std::begin(move.shares));
         }
     }
     if (!seed::exchange_seed(dbcur, before.made, now.made)) return false;

@@ -124,6 +124,11 @@ bool Operation::keeps_lines() const
                         samples || treats);
 }
 
+bool Operation::makes_seed() const
+{
+    return cleans || cleans_again || conditions || coats || grades || repacks || relocates || sizes || treats;
+}
+
 int Operation::element() const
 {
     const auto named = std::ranges::find(elements, true);

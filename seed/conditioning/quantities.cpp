@@ -38,7 +38,7 @@ void Process::enter_unit()
     }
     put_number(side.quantity, line, *quantity);
     show_cost(side, line, *cost);
-    spread_costs();
+    follow_lines();
 }
 
 bool Process::is_allowed_place(const std::string& place) const
@@ -79,20 +79,34 @@ void Process::enter_package()
     const uchar unit = text_of(at(side.unit), line)[0];
     if ((unit != 'U' && unit != 'E') || !seed.variety) return;
     const std::string before(ctext(pws->G_old_kout).line());
-    if (&side == &out && !before.empty()) {
+    if (is_on(Plant::compose) && &side == &out && line == 1) {
+        follow_product();
+    } else if (&side == &out && !before.empty()) {
         follow_bags(line, seed, {unit, before});
     } else {
         const UnitPrice cost(number_at(side.cost, line));
         show_cost(side, line, cost_in(seed, cost, {unit, before}, {unit, package}).value_or(cost));
     }
-    spread_costs();
+    follow_lines();
 }
 
 // ---- Quantities
 
+// As far as the parts don't make up the product yet.
+i64 Process::lacking(u16 line, i64 rest) const
+{
+    i64 weight = weight_at(out, 1);
+    const i64 own = weight_at(in, line), quantity = number_at(in.quantity, line);
+    if (!weight || !own) return rest;
+    for (u16 other = 1, last = lines(in); other <= last; ++other)
+        if (!is_supply(seed_at(in, other))) weight -= weight_at(in, other);
+    return std::clamp<i64>(share(weight, quantity, own), 0, rest);
+}
+
 // Of seed that a composition needs, a part may come from another lot: the rest goes on on a line of its own.
 void Process::split_line(u16 line, i64 rest)
 {
+    if (!rest) return;
     for (const u16 column : columns(in)) double_columns(own_, {column, column}, line);
     const u16 fresh = u16(line + 1);
     const std::string text = text_in(nullptr, p_.p_IF, line);
@@ -155,13 +169,26 @@ bool Process::line_goes()
     if (!begin_change(*this)) return true;
     const u16 line = pws->G_fldlin;
     const bool is_load = is_on(Plant::receiver);
-    set_line(at((is_load ? out : side_of(pws->G_prompt)).quantity), line, "");
+    const Side& side = is_load ? out : side_of(pws->G_prompt);
+    set_line(at(side.quantity), line, "");
+    show_value(side, line);
     for (const u16 weight : {p_.p_GW, p_.p_TW, p_.p_NW, p_.p_MO, p_.p_DK})
         if (is_load && on_screen(weight)) set_line(weight, line, "");
-    spread_costs();
-    show_cleaned();
+    follow_lines();
     if (is_load) follow_loads();
     return true;
+}
+
+// On file it has taken its seed at the cost of that day.
+void Process::show_value_taken(u16 line) const
+{
+    show_value(in, line);
+    const std::vector<SeedMove> filed = moves_on(own_.record).used;
+    if (line > filed.size() || number_at(in.cost, line) != s8btd(fdget(own_.record, rec::process::in_cost, line)))
+        return;
+    std::vector<SeedMove> now = typed_moves(in);
+    seed::cost_as_taken(dbcur, std::span(&filed[line - 1u], 1), now = {now[line - 1u]});
+    if (const i64 value = -now[0].posted.value_or(0)) put_value(in, line, value);
 }
 
 void Process::enter_quantity()
@@ -174,15 +201,17 @@ void Process::enter_quantity()
         const Operation done = operation();
         if (column == p_.p_FLO)
             follow_place(line);
-        else if (is_on(Plant::compose) && column == p_.p_QF && typed < before)
-            split_line(line, before - typed);
+        else if (is_on(Plant::compose) && column == p_.p_QF && typed < before && !is_supply(seed_at(in, line)))
+            split_line(line, lacking(line, before - typed));
         else if (is_on(Plant::compose) && column == p_.p_QT)
             follow_product();
         else if (column == p_.p_QF && follows_input(done, line, before))
             propose_output_quantity(line);
     }
-    spread_costs();
-    if (column == p_.p_QT) show_cleaned();
+    if (column == p_.p_QF) show_value_taken(line);
+    if (column == p_.p_QT) show_value(out, line);
+    follow_lines();
+    if (is_on(Plant::receiver)) follow_loads();
 }
 
 }  // namespace conditioning

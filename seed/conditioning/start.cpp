@@ -415,10 +415,13 @@ void Process::keep_copy()
     set(p_.p_FL, flagtb(bits & ~(bits & pr::f_paid ? advanced : pr::f_advanced)));
     for (u16 line = 1, last = on_screen(p_.p_LD) ? lines(out) : u16(0); line <= last; ++line)
         if (seed_at(out, line).variety) set_line(p_.p_LD, line, stodt(dttos(text_of(p_.p_DT))));
+    const Operation done = operation();
     for (const Side* const side : {&in, &out})  // seed costs what it does today
         for (u16 line = 1, last = lines(*side); line <= last; ++line)
-            if (const Seed seed = seed_at(*side, line); seed.variety)
+            if (const Seed seed = seed_at(*side, line);
+                seed.variety && !(side == &out && (done.revalues || codes_on(out, line).leaves_value())))
                 show_cost(*side, line, usual_cost(seed, measure_at(*side, line)));
+    follow_lines();
 }
 
 }  // namespace conditioning

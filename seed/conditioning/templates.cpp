@@ -119,7 +119,9 @@ void Process::take_template(MMD* one)
             if (is_supply(seed)) place_line(side, to, seed, seed, its_package);  // the rest is told by the lot
             ++to;
         }
+        for (u16 line = 1; line < to; ++line) show_value(side, line);
     }
+    follow_lines();
 }
 
 // Each name belongs to one template.

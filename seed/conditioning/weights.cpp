@@ -106,7 +106,7 @@ void Process::take_weight(u16 column, u16 line)
     if (has_tests()) return take_tests();  // each load has its own
     put_number(out.quantity, line, share(pounds_at(p_.p_NW, line), clean_fraction(), whole) * 10000);
     show_value(out, line);
-    show_clean_total(share(total_of(p_.p_NW), clean_fraction(), whole));
+    show_clean_total(share(total_of(p_.p_QT), 1, 10000));
 }
 
 // They come off a load besides what is typed as clean; what is taken off in all is told by them.
@@ -168,7 +168,7 @@ void Process::follow_fraction()
         put_number(out.quantity, line, share(pounds_at(p_.p_NW, line), clean_fraction(), 100));
         show_value(out, line);
     }
-    show_clean_total(share(total_of(p_.p_NW), clean_fraction(), whole));
+    show_clean_total(share(total_of(p_.p_QT), 1, 10000));
 }
 
 // 95 % clean is 5 % taken off: who changes the way of saying it changes no load.
@@ -234,7 +234,7 @@ void Process::check_sample()
     uchar unit = text_of(p_.p_U2)[0];
     if (unit == 'M') unit = 'G';
     if (unit == 'U' || unit == 'E') unit = ParseHowpak(package.c_str());
-    if (unit == 'M') unit = 'G';
+    if (unit == 'M' || on_screen(p_.p_GM)) unit = 'G';  // as the one beside it is told
     const i64 weight = s8btd(pws->G_kout), wanted = converted(seed, 10000, {'U', package}, {unit, package}).value_or(0);
     if (!weight || !seed.variety) return;
     const i64 off = 100 - wanted * 100 / weight;

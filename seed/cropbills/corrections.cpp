@@ -83,7 +83,7 @@ struct Corrected {
         more = cents - (entry ? amount_of_entry(entry, bill, pi::entry, line) : 0);
         const u16 received = fixget<u16>(bill, pi::received_on);
         runs.add(seed, received || !entry ? received : fixget<u16>(entry, rec::tj::date),
-                 seed::spread_like(more, lines[line - 1u].done.worth));
+                 {0, seed::spread_like(more, lines[line - 1u].done.worth)});
     }
     std::vector<SeedMove> lines;
     UnitPrice cost;

@@ -251,14 +251,14 @@ std::vector<SeedMove> SeedBill::moves_typed(MMD* bill) const
     return moves;
 }
 
-// What a lot's seed of this bill was worth, and would be now for as much of it. Freight is part of what all of it cost.
+// What came of a lot on this bill, and what comes now. Freight is part of what all of it cost.
 seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
 {
     using seed::operator+, seed::operator-;
     struct Bought {
         Seed seed;
-        i64 quantity = 0;
-        Worth worth{}, freight{};
+        seed::Heap came;
+        Worth freight{};
         seed::Came carried = {};
     };
     const auto by_lot = [this](MMD* bill, const std::vector<SeedMove>& moves) {
@@ -275,26 +275,29 @@ seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
                 if (bought.carried.empty()) bought.carried = seed::came_of(bill, line);
                 continue;
             }
-            bought.quantity += converted(move.seed, move.quantity, move.measure, {}).value_or(0);
-            bought.worth = bought.worth + worth;
+            bought.came =
+                bought.came + seed::Heap{converted(move.seed, move.quantity, move.measure, {}).value_or(0), worth};
         }
         return lots;
     };
     seed::CostRuns runs(dbcur);
     const std::map<DMA, Bought> was = by_lot(before, moves_on(before));
-    const u16 received = on_screen(p_.p_RD) ? dttos(text_of(p_.p_RD)) : u16(0),
-              day = received ? received : dttos(text_of(p_.p_DT));
+    const auto day_of = [](u16 received, u16 posted) { return received ? received : posted; };
+    const Record entry = before ? entry_of(dbcur, before) : Record();
+    const u16 day = day_of(on_screen(p_.p_RD) ? dttos(text_of(p_.p_RD)) : u16(0), dttos(text_of(p_.p_DT))),
+              day_before =
+                  entry ? day_of(fixget<u16>(before, pi::received_on), fixget<u16>(entry, rec::tj::date)) : day;
     for (const auto& [lot, bought] : by_lot(bill, moves_typed(bill))) {
         const auto found = was.find(lot);
         const Bought old = found == was.end() ? Bought() : found->second;
         if (const Worth more = bought.freight - old.freight; more != Worth{})
             for (const auto& [since, part] :
                  seed::by_day(old.carried.empty() ? runs.came_to(bought.seed) : old.carried, seed::sum(more)))
-                runs.add(bought.seed, since, seed::spread_like(part, more));
-        if (!old.quantity && old.worth == Worth{})
-            runs.add_missing(bought.seed, day, bought.quantity, bought.worth);
-        else if (bought.quantity && old.quantity)
-            runs.add(bought.seed, day, seed::part_of(bought.worth, old.quantity, bought.quantity) - old.worth);
+                runs.add(bought.seed, since, {0, seed::spread_like(part, more)});
+        if (old.came == seed::Heap())
+            runs.add_missing(bought.seed, day, bought.came);
+        else if (bought.came.quantity && old.came.quantity)
+            runs.exchange(bought.seed, day_before, old.came, day, bought.came);
     }
     return runs;
 }

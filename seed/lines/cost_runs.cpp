@@ -74,7 +74,7 @@ std::string CostRuns::users() const
 {
     std::set<std::string> users;
     for (const auto& [key, part] : parts_) {
-        const Record document(sum(part.worth) ? rcred(dbcur_, key.first) : nullptr);
+        const Record document(sum(part.worth) && !part.stays ? rcred(dbcur_, key.first) : nullptr);
         if (!document) continue;
         const bool is_void = document->MMD_RCD->RCD_fl == rec::process::file
                                  ? is_void_process(document)
@@ -86,7 +86,8 @@ std::string CostRuns::users() const
 
 bool CostRuns::empty() const
 {
-    return std::ranges::none_of(parts_, [](const auto& part) { return part.second.worth != Worth{}; });
+    return std::ranges::none_of(parts_,
+                                [](const auto& one) { return !one.second.stays && one.second.worth != Worth{}; });
 }
 
 std::string CostRuns::named(const std::set<std::string>& numbers)
@@ -124,12 +125,17 @@ CostRuns::Stock& CostRuns::stock(const Seed& seed)
         },
         true);
     for (const SeedMove& move : moves) add_move(stock, move, first, returned.contains(move.of.document));
-    stock.came[first_day].quantity += first.quantity;
-    stock.came[first_day].worth = stock.came[first_day].worth + first.worth;
+    stock.came[first_day] = stock.came[first_day] + first;
     std::ranges::sort(stock.takers, {}, [](const Taker& one) {
         return std::tuple(one.taking.day, one.taking.document, one.move.of.line);
     });
     return stock;
+}
+
+bool CostRuns::is_closed_on(MMD* entry) const
+{
+    const u16 day = entry ? fixget<u16>(entry, rec::tj::date) : u16(0);
+    return !entry || fixget<u16>(entry, rec::tj::flags) & rec::tj::f_exported || is_closed(day) || day < first_open_;
 }
 
 void CostRuns::add_move(Stock& stock, const SeedMove& move, Heap& first, bool within)
@@ -141,7 +147,7 @@ void CostRuns::add_move(Stock& stock, const SeedMove& move, Heap& first, bool wi
                is_used = move.of.slots == &seed_used;
     const bool is_void = is_process ? fixget<u16>(document, rec::process::status) & rec::process::f_void
                                     : is_sale && fixget<u16>(document, rec::seed_si::status) & rec::doc::f_void;
-    if (!is_void) first = {first.quantity - move.done.quantity, first.worth - worth};
+    if (!is_void) first = first - Heap{move.done.quantity, worth};
     if (move.of.slots == &seed_bought && !move.done.quantity) {  // where nobody was told, the lot has it
         for (const auto& [day, cents] : ran_by_day(document, move.of.line, sum(worth)))
             stock.came[day].worth = stock.came[day].worth + spread_like(cents, worth);
@@ -153,8 +159,7 @@ void CostRuns::add_move(Stock& stock, const SeedMove& move, Heap& first, bool wi
     if (move.of.slots == &seed_made) {
         if (is_void) return;
         const u16 day = day_of_load(document, move.of.line);
-        stock.came[day].quantity += move.done.quantity;
-        stock.came[day].worth = stock.came[day].worth + worth;
+        stock.came[day] = stock.came[day] + Heap{move.done.quantity, worth};
         stock.made.push_back({{move.of.document, {move.of.slots, move.of.line}}, day});
         return;
     }
@@ -165,19 +170,17 @@ void CostRuns::add_move(Stock& stock, const SeedMove& move, Heap& first, bool wi
     if (!is_sale && !is_used && move.done.quantity > 0) {
         const u16 received = move.of.slots == &seed_bought ? fixget<u16>(document, rec::seed_pi::received_on) : u16(0);
         Heap& came = stock.came[received ? received : posted];
-        came = {came.quantity + move.done.quantity, came.worth + worth};
+        came = came + Heap{move.done.quantity, worth};
         return;
     }
-    const bool is_closed_by_now =
-        !entry || fixget<u16>(entry, rec::tj::flags) & rec::tj::f_exported || is_closed(posted);
-    Taker taker{move, {}, is_closed_by_now && !is_void && (is_sale || is_used) && !within};
+    Taker taker{move, {}, is_closed_on(entry) && !is_void && (is_sale || is_used) && !within};
     within |= move.of.document == filed_;
     taker.taking = {.day = posted       ? posted
                            : is_process ? fixget<u16>(document, rec::process::date)
                                         : u16(0),
                     .quantity = -move.done.quantity,
                     .has = cost_of(move),
-                    .stays = taker.is_closed || within || !(is_sale || is_used),
+                    .stays = (taker.is_closed && !posts_left_) || within || !(is_sale || is_used),
                     .is_void = is_void,
                     .document = move.of.document,
                     .came_back_of = is_sale && move.done.quantity > 0 ? rlget(document, rec::seed_si::memos, 1) : 0};
@@ -208,11 +211,8 @@ std::set<DMA> CostRuns::bear(Stock& stock)
     std::vector<Taking> takings;
     for (const Taker& taker : stock.takers) takings.push_back(taker.taking);
     if (stock.before.empty()) stock.before = costs_of(stock.came, takings);
-    std::map<u16, Heap> came = stock.came;
-    for (const auto& [day, more] : stock.more) {
-        came[day].quantity += more.quantity;
-        came[day].worth = came[day].worth + more.worth;
-    }
+    Heaps came = stock.came;
+    for (const auto& [day, more] : stock.more) came[day] = came[day] + more;
     for (const auto& [line, day] : stock.made)
         if (const auto part = parts_.find(line); part != parts_.end())
             came[day].worth = came[day].worth + part->second.worth;
@@ -222,15 +222,17 @@ std::set<DMA> CostRuns::bear(Stock& stock)
         const Worth more = cost_from_now(taker.taking, stock.before[at], bears[at]) - taker.taking.has;
         if (taker.is_closed && sum(more)) closed_.insert(text_in(Record(rcred(dbcur_, taker.taking.document)), 1));
         if (taker.taking.stays) continue;
-        if (put(taker.move, more) && taker.move.of.slots == &seed_used) processes.insert(taker.taking.document);
+        if (put({taker.move, more, taker.is_closed}) && taker.move.of.slots == &seed_used)
+            processes.insert(taker.taking.document);
     }
     return processes;
 }
 
-bool CostRuns::put(const SeedMove& line, const Worth& worth)
+bool CostRuns::put(const Part& part)
 {
-    const auto [part, is_new] = parts_.try_emplace({line.of.document, {line.of.slots, line.of.line}}, Part{line, {}});
-    return std::exchange(part->second.worth, worth) != worth;
+    const auto& [slots, document, line] = part.line.of;
+    const auto [known, is_new] = parts_.try_emplace({document, {slots, line}}, Part{part.line, {}, part.stays});
+    return std::exchange(known->second.worth, part.worth) != part.worth;
 }
 
 // What came out of it, each by what it was worth. Of what had cost nothing each pound is alike.
@@ -244,11 +246,13 @@ std::vector<Seed> CostRuns::share_out(DMA address)
     };
     i64 all = 0;
     Worth rest{};
+    bool stays = false;
     for (const SeedMove& line : made) all += weight(line);
     for (const auto& [line, part] : parts_)
         if (line.first == address && line.second.first == &seed_used) {
             const std::optional<size_t> element = element_of(dbcur_, part.line.seed);
             for (size_t i = 0; i < rest.size(); ++i) rest[element.value_or(i)] += part.worth[i];
+            stays |= part.stays;
         }
     std::vector<Seed> changed;
     for (const SeedMove& line : made) {
@@ -257,33 +261,31 @@ std::vector<Seed> CostRuns::share_out(DMA address)
         if (sum(part) < -worth_of(line)) part = Worth{} - line.done.worth;
         all -= own;
         rest = rest - part;
-        if (own && put(line, part) && !is_void_process(process)) changed.push_back(line.seed);
+        if (own && put({line, part, stays}) && !is_void_process(process)) changed.push_back(line.seed);
     }
     return changed;
 }
 
-void CostRuns::add(const Seed& seed, u16 day, const Worth& worth)
+void CostRuns::add(const Seed& seed, const Heaps& came)
 {
-    if (!sum(worth)) return;
-    Heap& more = stock(seed).more[day];
-    more.worth = more.worth + worth;
+    if (std::ranges::all_of(came, [](const auto& one) { return one.second == Heap(); })) return;
+    Heaps& more = stock(seed).more;
+    for (const auto& [day, heap] : came) more[day] = more[day] + heap;
     run(seed);
 }
 
-void CostRuns::add_quantity(const Seed& seed, const Came& more)
+void CostRuns::exchange(const Seed& seed, u16 day_before, const Heap& before, u16 day, const Heap& now)
 {
-    if (std::ranges::none_of(more, [](const auto& one) { return one.second != 0; })) return;
-    for (const auto& [day, quantity] : more) stock(seed).more[day].quantity += quantity;
-    run(seed);
+    Heaps more{{day, now}};
+    more[day_before] = more[day_before] - before;
+    add(seed, more);
 }
 
-void CostRuns::add_missing(const Seed& seed, u16 day, i64 quantity, const Worth& worth)
+void CostRuns::add_missing(const Seed& seed, u16 day, const Heap& more)
 {
     const Record lot(rcredf(dbcur_, seed.lot, rec::lot::file));
-    if (quantity <= 0 || !lot || fixget<i64>(lot, rec::lot::on_hand) >= 0) return;
-    Heap& more = stock(seed).more[day];
-    more = {more.quantity + quantity, more.worth + worth};
-    run(seed);
+    if (more.quantity <= 0 || !lot || fixget<i64>(lot, rec::lot::on_hand) >= 0) return;
+    add(seed, day, more);
 }
 
 Came CostRuns::came_to(const Seed& seed)
@@ -294,12 +296,49 @@ Came CostRuns::came_to(const Seed& seed)
     return came;
 }
 
+std::optional<Worth> CostRuns::cost_had_it_taken(const SeedMove& line, i64 quantity)
+{
+    const Stock& from = stock(line.seed);
+    const auto own = std::ranges::find_if(from.takers, [&](const Taker& taker) {
+        return taker.move.of.document == line.of.document && taker.move.of.slots == line.of.slots &&
+               taker.move.of.line == line.of.line;
+    });
+    if (own == from.takers.end() || own->taking.stays || own->taking.quantity <= 0 || quantity <= 0) return {};
+    const size_t at = size_t(own - from.takers.begin());
+    std::vector<Taking> takings;
+    for (const Taker& taker : from.takers) takings.push_back(taker.taking);
+    const Bears before = costs_of(from.came, takings)[at];
+    takings[at].quantity = quantity;
+    const Bears now = costs_of(from.came, takings)[at];
+    const Taking& was = own->taking;
+    return was.has + now.worth - before.worth + part_of(was.has, now.missing - before.missing, was.quantity);
+}
+
+void cost_as_taken(u16 dbcur, std::span<const SeedMove> before, std::vector<SeedMove>& now)
+{
+    CostRuns runs(dbcur);
+    for (size_t i = 0; i < std::min(before.size(), now.size()); ++i) {
+        const SeedMove& was = before[i];
+        SeedMove& is = now[i];
+        const bool is_same = was.seed.lot == is.seed.lot && was.seed.variety == is.seed.variety;
+        if (!is_same || was.done.quantity >= 0 || is.quantity >= 0 || is.posted || is.quantity == was.quantity)
+            continue;
+        const std::optional<i64> quantity = converted(is.seed, -is.quantity, is.measure, {});
+        const std::optional<Worth> cost = quantity ? runs.cost_had_it_taken(was, *quantity) : std::nullopt;
+        if (!cost) continue;
+        is.posted = -sum(*cost);
+        std::ranges::copy(*cost, std::begin(is.shares));
+    }
+}
+
 void CostRuns::add_remembered(MMD* bill, bool ends)
 {
     const std::vector<SeedMove> lines = seed_on(bill, seed_bought);
+    if (const std::string day = text_in(bill, rec::seed_pi::left_before); !day.empty())
+        leave_closed(u16(sbtol(day.c_str())));
     for (u16 line = 1; line <= lines.size(); ++line)
         for (const auto& [day, cents] : ran_by_day(bill, line, lines[line - 1u].posted.value_or(0)))
-            add(lines[line - 1u].seed, day, spread_like(ends ? -cents : cents, lines[line - 1u].done.worth));
+            add(lines[line - 1u].seed, day, {0, spread_like(ends ? -cents : cents, lines[line - 1u].done.worth)});
 }
 
 bool CostRuns::user_agrees(const char* what, const char* when) const
@@ -321,6 +360,7 @@ void CostRuns::touches(Touched& t) const
     for (const auto& [key, part] : parts_) {
         if (part.worth == Worth{}) continue;
         lines.push_back(part.line);
+        if (part.stays) continue;
         const Record document(rcred(dbcur_, key.first));
         t.address(key.first);
         if (!document) continue;
@@ -335,8 +375,30 @@ void CostRuns::touches(Touched& t) const
 bool CostRuns::carry_out() const
 {
     return std::ranges::all_of(parts_, [this](const auto& part) {
-        return part.second.worth == Worth{} || add_worth(dbcur_, part.second.line, part.second.worth);
+        return part.second.stays || part.second.worth == Worth{} ||
+               add_worth(dbcur_, part.second.line, part.second.worth);
     });
+}
+
+std::vector<CostRuns::Left> CostRuns::left() const
+{
+    std::map<DMA, Left> all;
+    i64 rest = 0;
+    for (const auto& [key, part] : parts_) {
+        if (!part.stays || part.worth == Worth{}) continue;
+        const bool is_made = key.second.first == &seed_made, is_sold = key.second.first == &seed_sold;
+        Left& left = all[stock_of(dbcur_, part.line.seed)];
+        left.seed = part.line.seed;
+        left.more = is_made ? left.more + part.worth : left.more - part.worth;
+        if (is_sold)
+            left.costs += sum(part.worth);
+        else
+            rest += is_made ? -sum(part.worth) : sum(part.worth);
+    }
+    std::vector<Left> found;
+    for (const auto& [stock, left] : all) found.push_back(left);
+    if (!found.empty()) found.front().costs += rest;  // of which nothing was made
+    return found;
 }
 
 }  // namespace seed

@@ -3,6 +3,7 @@
 // so does what was made of it. A void document remembers its part, for when it comes back.
 #pragma once
 #include <map>
+#include <optional>
 #include <set>
 #include "moving_average.h"
 #include "seed_lines.h"
@@ -23,16 +24,21 @@ class CostRuns
 {
 public:
     explicit CostRuns(u16 dbcur, DMA filed = 0) : dbcur_(dbcur), filed_(filed) {}  // filed: says itself what it costs
+    // Documents of closed books stay as they are, and those before that day. Whoever calls this posts what they should
+    // bear; else the rest of the seed does.
+    void leave_closed(u16 first_open) { posts_left_ = true, first_open_ = first_open; }
 
-    void add(const Seed& seed, u16 day, const Worth& worth);  // that came on this day
-    // So much more, or less, came on these days, and its cost comes later: what is known of it is that of all. Asked
-    // before the lot changes.
-    void add_quantity(const Seed& seed, const Came& more);
+    // So much more, or less, came on these days than documents say by now. Asked before the lot changes.
+    void add(const Seed& seed, const Heaps& more);
+    void add(const Seed& seed, u16 day, const Heap& more) { add(seed, Heaps{{day, more}}); }
+    void exchange(const Seed& seed, u16 day_before, const Heap& before, u16 day, const Heap& now);
     // So much comes into a lot from which more was taken than it had: who took that is told what it costs.
-    void add_missing(const Seed& seed, u16 day, i64 quantity, const Worth& worth);
+    void add_missing(const Seed& seed, u16 day, const Heap& more);
     // What a grower's statement, or a trucker's bill, made seed cost where that went: it ends, or comes back.
     void add_remembered(MMD* bill, bool ends);
     Came came_to(const Seed& seed);  // all of it, until now
+    // What a line would cost, had it taken so much from the beginning. Nothing: that isn't told by moves.
+    std::optional<Worth> cost_had_it_taken(const SeedMove& line, i64 quantity);
 
     bool empty() const;
     std::string users() const;                             // documents whose cost changes: "7003, P8004"
@@ -40,20 +46,27 @@ public:
     bool user_agrees(const char* what, const char* when) const;  // "Seed of this invoice", "since"
     void touches(Touched& t) const;
     bool carry_out() const;  // false: another user holds one of them, and was named
+    struct Left {            // by documents that stay as they are; what they have made has its part
+        Seed seed;
+        Worth more{};   // that the seed in stock is worth
+        i64 costs = 0;  // of what was sold
+    };
+    std::vector<Left> left() const;
 
 private:
     struct Part {
         SeedMove line;
         Worth worth;
+        bool stays = false;  // its document does
     };
     using Line = std::pair<DMA, std::pair<const SeedSlots*, u16>>;
     struct Taker {
         SeedMove move;
         Taking taking;
-        bool is_closed;  // its period is
+        bool is_closed;  // the books of its time are
     };
     struct Stock {
-        std::map<u16, Heap> came, more;          // as it is on file; and what changes of it
+        Heaps came, more;                        // as it is on file; and what changes of it
         std::vector<std::pair<Line, u16>> made;  // what came out of processes, whose cost may change
         std::vector<Taker> takers;
         std::vector<Bears> before;
@@ -61,17 +74,24 @@ private:
     static std::string named(const std::set<std::string>& numbers);
     Stock& stock(const Seed& seed);
     void add_move(Stock& stock, const SeedMove& move, Heap& first, bool within);
+    bool is_closed_on(MMD* entry) const;
     void run(const Seed& seed);
     std::set<DMA> bear(Stock& stock);          // processes that pass on what they bear
     std::vector<Seed> share_out(DMA process);  // to what was made
-    bool put(const SeedMove& line, const Worth& worth);
+    bool put(const Part& part);
 
     const u16 dbcur_;
     const DMA filed_;
+    bool posts_left_ = false;
+    u16 first_open_ = 0;
     std::map<Line, Part> parts_;
     std::map<DMA, Stock> stocks_;
     std::set<std::string> closed_;
 };
+
+// Lines on which another quantity is typed by now cost what they would have from the beginning, whatever the lot has come
+// to cost since.
+void cost_as_taken(u16 dbcur, std::span<const SeedMove> before, std::vector<SeedMove>& now);
 
 }  // namespace seed
 #pragma GCC visibility pop

@@ -17,6 +17,8 @@ Worth operator-(Worth a, const Worth& b)
     for (size_t i = 0; i < a.size(); ++i) a[i] -= b[i];
     return a;
 }
+Heap operator+(const Heap& a, const Heap& b) { return {a.quantity + b.quantity, a.worth + b.worth}; }
+Heap operator-(const Heap& a, const Heap& b) { return {a.quantity - b.quantity, a.worth - b.worth}; }
 i64 sum(const Worth& worth) { return std::accumulate(worth.begin(), worth.end(), i64(0)); }
 Worth part_of(const Worth& worth, i64 factor, i64 divisor)
 {
@@ -25,8 +27,11 @@ Worth part_of(const Worth& worth, i64 factor, i64 divisor)
     return part;
 }
 
-// Nothing costs less than nothing.
-static Worth or_nothing(const Worth& worth) { return sum(worth) < 0 ? Worth{} : worth; }
+// Nothing costs less than nothing, but for the cents by which a rounded unit cost was off: they come back with the rest.
+static Worth or_nothing(const Worth& worth, i64 quantity)
+{
+    return sum(worth) < -(1 + std::abs(quantity) / 1000000) ? Worth{} : worth;
+}
 
 namespace
 {
@@ -38,8 +43,7 @@ public:
 
     void come(const Heap& more)
     {
-        there_.quantity += more.quantity;
-        there_.worth = there_.worth + more.worth;
+        there_ = there_ + more;
         for (; first_waiting_ < waiting_.size() && there_.quantity > 0; ++first_waiting_) {
             Bears& cost = costs_[waiting_[first_waiting_]];
             fill(cost);
@@ -114,7 +118,7 @@ private:
 
 }  // namespace
 
-std::vector<Bears> costs_of(const std::map<u16, Heap>& came, std::span<const Taking> takings)
+std::vector<Bears> costs_of(const Heaps& came, std::span<const Taking> takings)
 {
     Replay replay(takings);
     auto next = came.begin();
@@ -128,9 +132,17 @@ std::vector<Bears> costs_of(const std::map<u16, Heap>& came, std::span<const Tak
 
 Worth cost_from_now(const Taking& taking, const Bears& before, const Bears& now)
 {
-    if (!before.missing) return or_nothing(taking.has + now.worth - before.worth);
-    const Worth told = or_nothing(taking.has - before.worth);
-    return or_nothing(now.worth + part_of(told, std::min(now.missing, before.missing), before.missing));
+    if (!before.missing) {
+        Worth more = now.worth - before.worth;
+        if (sum(more) < 0 && now.missing) {  // what is missing from now on keeps its cost
+            more = more + part_of(before.worth, now.missing, taking.quantity);
+            if (sum(more) > 0) more = {};
+        }
+        return or_nothing(taking.has + more, taking.quantity);
+    }
+    const Worth told = or_nothing(taking.has - before.worth, taking.quantity);
+    return or_nothing(now.worth + part_of(told, std::min(now.missing, before.missing), before.missing),
+                      taking.quantity);
 }
 
 }  // namespace seed

@@ -19,7 +19,11 @@ Worth part_of(const Worth& worth, i64 factor, i64 divisor);
 struct Heap {
     i64 quantity = 0;
     Worth worth{};
+    bool operator==(const Heap&) const = default;
 };
+Heap operator+(const Heap& a, const Heap& b);
+Heap operator-(const Heap& a, const Heap& b);
+using Heaps = std::map<u16, Heap>;  // by the day on which they came
 
 struct Taking {
     u16 day = 0;
@@ -36,7 +40,7 @@ struct Bears {
 };
 
 // What came on a day is there before any leaves. Takings in their order.
-std::vector<Bears> costs_of(const std::map<u16, Heap>& came, std::span<const Taking> takings);
+std::vector<Bears> costs_of(const Heaps& came, std::span<const Taking> takings);
 // What one costs from now on. Of what hasn't come yet nobody knows better than what he was told.
 Worth cost_from_now(const Taking& taking, const Bears& before, const Bears& now);
 

@@ -1,5 +1,6 @@
 // Selling seed.
 #include "sold_seed.h"
+#include "moving_average.h"
 #include "varieties.h"
 #include <numeric>
 #include <set>
@@ -42,8 +43,9 @@ void cost_as_sold(u16 dbcur, DMA address, std::vector<SeedMove>& back)
         }
         const std::optional<i64> own = converted(line.seed, line.quantity, line.measure, {});
         if (quantity <= 0 || !own) continue;
-        line.posted = share(std::accumulate(worth.begin(), worth.end(), i64(0)), *own, quantity);
-        std::copy(worth.begin(), worth.end(), line.shares);
+        const Worth part = part_of(worth, *own, quantity);
+        line.posted = sum(part);
+        std::copy(part.begin(), part.end(), line.shares);
     }
 }
 

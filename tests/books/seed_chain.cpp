@@ -1,0 +1,327 @@
+// Whole chains of seed: contract, load, advance, cleaning, treating, mixture, sale, return, settlement. Then somebody puts
+// one of their documents right by mistake, and right again: nothing may tell of it.
+#include "agreement.h"
+#include "rights.h"
+#include "seed_chain.h"
+#include "rec/lot.h"
+#include "rec/name.h"
+#include "rec/process.h"
+#include "rec/seed_pi.h"
+#include "rec/seed_po.h"
+#include "rec/seed_si.h"
+#include "rec/variety.h"
+
+namespace
+{
+
+struct Paper {
+    const char *program, *screen;
+    std::string number;
+    struct Column {
+        const char* label;
+        u16 line;
+        const char* function;
+        u32 percent;  // of what stands there
+    };
+    std::vector<Column> columns;  // that somebody may mistype
+};
+
+using Picture = std::map<std::string, i64>;
+
+// What accounts, people, lots and varieties have.
+Picture picture()
+{
+    krt_end_read();
+    Picture all;
+    for (const auto& [whose, balance] : read_balances().kept) {
+        const Record record(rcred(0, whose));
+        all[called(record) + " " + std::to_string(whose) + ": balance"] = balance;
+    }
+    const auto add = [&](int file, const char* what, int on_hand, int worth) {
+        each(file, [&](DMA at, MMD* record) {
+            const std::string name = std::string(what) + line_of(record, 1) + " " + std::to_string(at);
+            all[name + ": on hand"] = fixget<i64>(record, on_hand);
+            for (u16 line = 1; line <= fdlin(record, worth); ++line)
+                all[name + ": worth"] += s8btd(fdget(record, worth, line));
+        });
+    };
+    add(rec::lot::file, "lot ", rec::lot::on_hand, rec::lot::worth);
+    add(rec::variety::file, "variety ", rec::variety::on_hand, rec::variety::worth);
+    std::erase_if(all, [](const auto& one) { return !one.second; });
+    return all;
+}
+
+std::string unlike(const Picture& found, const Picture& wanted)
+{
+    std::string fault;
+    const auto at = [](const Picture& one, const std::string& key) { return one.contains(key) ? one.at(key) : 0; };
+    Picture keys = found;
+    keys.insert(wanted.begin(), wanted.end());
+    for (const auto& [key, value] : keys)
+        if (at(found, key) != at(wanted, key))
+            fault +=
+                "  " + key + " " + std::to_string(at(found, key)) + ", was " + std::to_string(at(wanted, key)) + "\n";
+    return fault;
+}
+
+void file(Clerk& at)
+{
+    at.press("file");
+    while (krt_files_apart()) Sleep(1);
+    at.press("clear");
+    krt_end_read();
+}
+
+std::string newest(int file, int number)
+{
+    std::string last;
+    DMA address = 0;
+    each(file, [&](DMA at, MMD* record) {
+        if (at >= address) address = at, last = line_of(record, number);
+    });
+    return last;
+}
+
+std::string quantity(i64 whole) { return std::to_string(whole * 10000); }
+
+class Chain
+{
+public:
+    Chain(SeedDay& day, u32 number) : day_(day), number_(std::to_string(number)) {}
+
+    std::string run()
+    {
+        answers.says_yes = nullptr;
+        answers.may = [](u32, int, int bits) { return bits != RIGHT_LIMITED; };
+        answers.told.clear();
+        const std::string load = make_lot("ALF100", "L"), clean = make_lot("ALF100", "C"),
+                          treated = make_lot("ALF100", "T"), mixture = make_lot("MIX1", "X");
+        agree();
+        receive(load);
+        statements_ = pay("INDIRT");
+        process("1,K", {load}, clean);
+        process("I,K", {clean, "BAG50", "COAT1"}, treated);
+        compose(mixture, treated, load);
+        const std::string invoice = sell({mixture, clean}, "");
+        credit_ = std::to_string(20 + day_.any(100));
+        const std::string credit = sell({mixture}, invoice);
+        settled_ = pay("LATER PAYMENTS");
+        if (const std::string fault = pay_anew() + credit_anew(mixture, invoice, credit); !fault.empty())
+            return "chain " + number_ + ", " + fault;
+        for (size_t left = papers_.size(); left; --left)
+            if (const std::string fault = mistype(papers_[left - 1]) + end(papers_[left - 1]); !fault.empty())
+                return "chain " + number_ + ", " + fault;
+        return papers_.size() < 6 || settled_.empty() || statements_.empty()
+                   ? "chain " + number_ + " broke off:\n" + answers.told
+                   : "";
+    }
+
+private:
+    std::string make_lot(const char* variety, const char* kind)
+    {
+        const DMA address = find_text(1, gbl->invix1[1], variety);
+        const Record lot(rcalc(1, rec::lot::file));
+        fdput(lot, rec::lot::number, 1, (kind + number_).c_str());
+        fdput(lot, rec::lot::package, 1, "50LB");
+        rlput(lot, rec::lot::variety, 1, address);
+        const DMA made = rcwrt(1, lot);
+        const Record record(rcredl(1, address));
+        rladdb(record, rec::variety::lots, 1, made);
+        rcwrt(1, record);
+        krt_commit();
+        return std::string(variety) + "." + kind + number_;
+    }
+
+    void keep(const char* program, const char* screen, int records, int field, std::vector<Paper::Column> columns)
+    {
+        const std::string number = newest(records, field);
+        if (papers_.empty() || papers_.back().number != number)
+            papers_.push_back({program, screen, number, std::move(columns)});
+    }
+
+    void agree()
+    {
+        Clerk& at = day_.clerk("growerorders", "GROWER CONTRACT");
+        at.press("clear");
+        at.type("NM", 1, day_.chance(50) ? "GROW2" : "GROW1", "name");
+        at.type("PY", 1, "2026", nullptr);
+        at.type("IN", 1, "ALF100.L" + number_, "inventory");
+        at.type("QO", 1, "20000", "quantity");
+        at.type("CP", 1, "1." + std::to_string(1000 + day_.any(9000)), "quantity");
+        file(at);
+        contract_ = newest(rec::seed_po::file, rec::seed_po::number);
+    }
+
+    void receive(const std::string& lot)
+    {
+        Clerk& at = day_.clerk("conditioning", "RECEIVER");
+        at.press("clear");
+        at.type("GC", 1, contract_, "contract");
+        at.type("PE", 1, std::to_string(900000 + day_.any(100000)), "cleanout");
+        for (u16 line = 1, last = u16(1 + day_.any(2)); line <= last; ++line) {
+            at.type("IT", line, lot, "inventory");
+            at.type("GW", line, std::to_string(20000 + day_.any(20000)), "gross_tare");
+            at.type("TW", line, std::to_string(9000 + day_.any(9000)), "gross_tare");
+        }
+        file(at);
+        keep("conditioning", "RECEIVER", rec::process::file, rec::process::number, {{"GW", 1, "gross_tare", 130}});
+    }
+
+    // All who are due: the advance, or what is left of the price. Answers their statements.
+    std::vector<std::string> pay(const char* screen)
+    {
+        std::set<DMA> before;
+        each(rec::seed_pi::file, [&](DMA at, MMD*) { before.insert(at); });
+        Clerk& at = day_.clerk("settleup", screen);
+        at.press("clear");
+        const bool settles = std::string(screen) != "INDIRT";
+        fdput(nullptr, at.prompt(settles ? "KD" : "FR"), 1, settles ? "4" : advanced_.c_str());
+        at.press("list_due");
+        at.press("pay_due");
+        krt_end_read();
+        std::vector<std::string> made;
+        each(rec::seed_pi::file, [&](DMA address, MMD* record) {
+            if (!before.contains(address)) made.push_back(line_of(record, rec::seed_pi::number));
+        });
+        return made;
+    }
+
+    void end_bill(const std::string& number)
+    {
+        Clerk& at = day_.clerk("cropbills", "PI");
+        at.show(number);
+        answers.ending = 'V';
+        at.press("delet");
+        at.press("clear");
+    }
+
+    // Nor do credits: another one is entered.
+    std::string credit_anew(const std::string& lot, const std::string& credited, const std::string& credit)
+    {
+        const Picture before = picture();
+        answers.told.clear();
+        Clerk& at = day_.clerk("bloominvoice", "SI");
+        at.show(credit);
+        answers.ending = 'V';
+        at.press("delet");
+        at.press("clear");
+        sell({lot}, credited);
+        const std::string fault = unlike(picture(), before);
+        return fault.empty() ? "" : "credit entered anew:\n" + fault + answers.told;
+    }
+
+    // Statements don't come back: their growers are paid anew.
+    std::string pay_anew()
+    {
+        const Picture before = picture();
+        answers.told.clear();
+        for (const std::string& number : settled_) end_bill(number);
+        const bool also_advances = day_.chance(50);
+        for (const std::string& number : also_advances ? statements_ : std::vector<std::string>()) end_bill(number);
+        if (also_advances) statements_ = pay("INDIRT");
+        settled_ = pay("LATER PAYMENTS");
+        const std::string fault = unlike(picture(), before);
+        return fault.empty() ? "" : "growers paid anew:\n" + fault + answers.told;
+    }
+
+    void process(const char* codes, const std::vector<std::string>& used, const std::string& made)
+    {
+        Clerk& at = day_.clerk("conditioning", "PROCESS");
+        at.press("clear");
+        at.type("PR", 1, codes, "procflag");
+        const i64 pounds = 2000 + day_.any(2000);
+        for (u16 line = 1; line <= used.size(); ++line) {
+            at.type("IF", line, used[line - 1u], "inventory");
+            at.type("QF", line, quantity(line == 1 ? pounds : 10 + day_.any(50)), "quantity");
+        }
+        for (u16 line = 2; line <= used.size(); ++line) at.type("IT", line, "", "inventory");
+        at.type("IT", 1, made, "inventory");
+        at.type("QT", 1, quantity(pounds - day_.any(200)), "quantity");
+        file(at);
+        keep("conditioning", "PROCESS", rec::process::file, rec::process::number,
+             {{"QF", 1, "quantity", 90}, {"QT", 1, "quantity", 80}});
+    }
+
+    void compose(const std::string& product, const std::string& one, const std::string& other)
+    {
+        Clerk& at = day_.clerk("conditioning", "COMPOSE");
+        at.press("clear");
+        at.type("IT", 1, product, "inventory");
+        at.type("QT", 1, quantity(900), "quantity");
+        for (const auto& [line, lot] : {std::pair{u16(1), one}, {u16(2), other}}) {
+            at.type("IF", line, lot, "inventory");
+            at.type("QF", line, quantity(300 + day_.any(300)), "quantity");
+        }
+        file(at);
+        keep("conditioning", "COMPOSE", rec::process::file, rec::process::number, {{"QT", 1, "quantity", 110}});
+    }
+
+    std::string sell(const std::vector<std::string>& lots, const std::string& credited)
+    {
+        Clerk& at = day_.clerk("bloominvoice", "SI");
+        at.press("clear");
+        at.type("NM", 1, "CUST1", "name");
+        if (!credited.empty()) at.type("TO", 1, credited, "credit_invoice");
+        for (u16 line = 1; line <= lots.size(); ++line) {
+            at.type("IN", line, lots[line - 1u], "inventory");
+            at.type("UM", line, "L", "quantity");
+            at.type("QO", line, credited.empty() ? std::to_string(200 + day_.any(100)) : credit_, "quantity");
+        }
+        file(at);
+        if (credited.empty()) keep("bloominvoice", "SI", rec::seed_si::file, 1, {{"QS", 1, "quantity", 70}});
+        return newest(rec::seed_si::file, 1);
+    }
+
+    std::string mistype(const Paper& paper)
+    {
+        if (paper.columns.empty()) return "";
+        const Paper::Column& column = day_.one_of(paper.columns);
+        Clerk& at = day_.clerk(paper.program, paper.screen);
+        const Picture before = picture();
+        answers.told.clear();
+        at.show(paper.number);
+        const std::string right = at.text(column.label, column.line);
+        const std::string wrong = std::to_string(s8btd(right.c_str()) * column.percent / 100);
+        for (const std::string& typed : {wrong, right}) {
+            at.show(paper.number);
+            at.type(column.label, column.line, typed, column.function);
+            file(at);
+        }
+        const std::string fault = unlike(picture(), before);
+        return fault.empty() ? ""
+                             : told(paper, std::string(column.label) + " " + wrong + " and " + right + " again", fault);
+    }
+
+    std::string end(const Paper& paper)
+    {
+        Clerk& at = day_.clerk(paper.program, paper.screen);
+        const Picture before = picture();
+        answers.told.clear();
+        for (const char ending : {'V', 'U'}) {
+            at.show(paper.number);
+            answers.ending = ending;
+            at.press("delet");
+            while (krt_files_apart()) Sleep(1);
+            at.press("clear");
+        }
+        const std::string fault = unlike(picture(), before);
+        return fault.empty() ? "" : told(paper, "void and back", fault);
+    }
+
+    static std::string told(const Paper& paper, const std::string& what, const std::string& fault)
+    {
+        return std::string(paper.screen) + " " + paper.number + ", " + what + ":\n" + fault + answers.told;
+    }
+
+    SeedDay& day_;
+    const std::string number_;
+    std::string contract_;
+    std::vector<Paper> papers_;
+    std::string credit_;
+    const std::string advanced_ = std::to_string(5000 + 100 * day_.any(30));
+    std::vector<std::string> statements_, settled_;
+};
+
+}  // namespace
+
+std::string seed_chain(SeedDay& day, u32 number) { return Chain(day, number).run(); }

@@ -1,0 +1,5 @@
+// From a grower's contract to what is sold, and each of its documents corrected and corrected back.
+#pragma once
+#include "seed_day.h"
+
+std::string seed_chain(SeedDay& day, u32 number);  // what was not as before; "" = all was
