@@ -73,6 +73,13 @@ static void go_on()
     pws->G_control |= GC_STAY;
 }
 
+// What is left empty has another next step: a vendor without a number gets his address, seed may be named by its order.
+static void go_on_filled()
+{
+    PWS* pws = krt_pws();
+    if (has_words(fdget(nullptr, pws->G_prompt, pws->G_fldlin))) go_on();
+}
+
 static const krt_export table[] = {
     ENTRY(1, menu),
     SERVICE(2, do_task),
@@ -83,6 +90,7 @@ static const krt_export table[] = {
     ENTRY(7, color_changed),
     ENTRY(8, choose_colors),
     ENTRY(9, go_on),
+    ENTRY(10, go_on_filled),
     SERVICE(11, CreatePWS),
     SERVICE(12, PutPWS),
     SERVICE(13, CleanupPWS),

@@ -35,6 +35,7 @@ struct prompt_text {
     int number = 0, order = 0;  // in which it was read
     std::string label, caption, picture, preset, help, page, opens, picture_name, allowed, exits, key_map;
     std::string next, enter;  // where the cursor goes, and where Enter takes it before its time
+    std::string filled;       // and where it does so from a text only
     u64 action = 0;
     int group = 0, text_width = 0, lines = 1, most_lines = 0;
     bool is_bare = false, is_ticked = false;
@@ -122,6 +123,7 @@ private:
     void tabs(const source_line& line);
     void keys();
     void explain_kinds();
+    std::string target(const prompt_text& from, const std::string& label) const;
     void hide_if_unnamed(prompt_text& p) const;
     void check() const;
     std::string what_lacks(const std::string& label) const;  // that the program looks for; empty = it is there

@@ -66,7 +66,8 @@ std::map<int, int> screen_builder::order_of_cursor() const
                 while (prompts_.count(by_number) && !prompts_.at(by_number).is_typed &&
                        prompts_.at(by_number).group == p.group)
                     ++by_number;
-                if (by_number != column->second->number && (prompts_.count(by_number) || !p.enter.empty())) {
+                if (by_number != column->second->number &&
+                    (prompts_.count(by_number) || !(p.enter + p.filled).empty())) {
                     next[p.number] = column->second->number;
                     continue;
                 }

@@ -106,6 +106,8 @@ void screen_builder::read_option(prompt_text& p, const std::string& word, int& s
         p.next = value;
     } else if (!(value = option(word, "enter")).empty()) {
         p.enter = value;
+    } else if (!(value = option(word, "filled")).empty()) {
+        p.filled = value;
     } else if (!(value = option(word, "page")).empty()) {
         p.page = value;
     } else if (!(value = option(word, "allowed")).empty()) {
@@ -490,6 +492,19 @@ void screen_builder::explain_kinds()
     }
 }
 
+// "lines" are those below: they begin at the column that stands first, whichever that is in this company.
+std::string screen_builder::target(const prompt_text& from, const std::string& label) const
+{
+    if (label != "lines") return label;
+    const prompt_text* first = nullptr;
+    for (const auto& [number, p] : prompts_)
+        if (p.group && p.is_typed && !(p.action & PA_SKIP) && p.order > from.order &&
+            (!first || p.order < first->order))
+            first = &p;
+    if (!first) throw refused(from.at, "there are no lines below");
+    return first->label;
+}
+
 built_screen screen_builder::build()
 {
     if (lines_.empty() || lines_[0].words[0] != "screen" || lines_[0].words.size() < 3)
@@ -526,8 +541,12 @@ built_screen screen_builder::build()
     if (in_list_) throw refused(lines_.back(), "the list is not ended");
     keys();
     if (has_heading_) status_line();
-    for (auto& [number, p] : prompts_)  // behind what else Enter does there
-        if (!p.enter.empty()) p.functions.push_back(resolve_function(p.at, "when (en) screen,go_on/" + p.enter));
+    for (auto& [number, p] : prompts_) {  // behind what else Enter does there
+        if (!p.filled.empty())
+            p.functions.push_back(resolve_function(p.at, "when (en) screen,go_on_filled/" + target(p, p.filled)));
+        if (!p.enter.empty())
+            p.functions.push_back(resolve_function(p.at, "when (en) screen,go_on/" + target(p, p.enter)));
+    }
     add_slots();
     explain_kinds();
     check();
