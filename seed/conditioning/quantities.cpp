@@ -186,8 +186,10 @@ void Process::show_value_taken(u16 line) const
     const std::vector<SeedMove> filed = moves_on(own_.record).used;
     if (line > filed.size() || number_at(in.cost, line) != s8btd(fdget(own_.record, rec::process::in_cost, line)))
         return;
-    std::vector<SeedMove> now = typed_moves(in);
-    seed::cost_as_taken(dbcur, std::span(&filed[line - 1u], 1), now = {now[line - 1u]});
+    const std::vector<SeedMove> typed = typed_moves(in);
+    if (line > typed.size()) return;
+    std::vector<SeedMove> now{typed[line - 1u]};
+    seed::cost_as_taken(dbcur, std::span(&filed[line - 1u], 1), now);
     if (const i64 value = -now[0].posted.value_or(0)) put_value(in, line, value);
 }
 
