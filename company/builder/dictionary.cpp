@@ -33,6 +33,7 @@ constexpr kind kinds[] = {
     {"day", rv::t_date, "' /  /   '", false},
     {"byte", rv::t_byte, whole, false},
     {"word", rv::t_word, whole, false},
+    {"year", rv::t_word, "####", false},
     {"lword", rv::t_lword, whole, false},
     {"doubleint", rv::t_doubleint, whole, false},
 };
@@ -92,7 +93,7 @@ static file_text begin_file(const source_line& line)
     if (line.words.size() > 3) file.title = line.words[3];
     for (auto& [name, s] : layout_of(line.words[2]).slots) {
         entry v;
-        v.name = capitals(name);
+        v.name = capitals(name.substr(0, name.find_last_not_of('_') + 1));  // "to_" is a word of the language
         v.slot = (s.kind == slot::field ? "F" : s.kind == slot::relation ? "R" : "B") + std::to_string(abs(s.number));
         if (s.kind == slot::fixed) {
             v.slot += ":" + std::to_string(s.width);

@@ -409,7 +409,7 @@ void choose(Report& p, Request request)
     } else if (kind == 'F') {
         if (!to_text_file(p, request.file)) return abandon(p);
         if (!r.to_csv && capitals(r.out_path).ends_with(".PDF")) {  // readers of such files open no text
-            drop_output(r);  // its printer makes it anew, if pages come
+            drop_output(r);                                         // its printer makes it anew, if pages come
             r.to_file = 0;
             r.to_pdf = 1;
             chosen = choose_printer(p, request, kind);
@@ -456,6 +456,7 @@ void back_to_printer(Report& p)
     close_output(r);
     r.to_file = r.to_csv = r.col_mode = r.to_excel = r.to_word = r.to_email = r.to_pdf = 0;
     r.text_layout = r.fit_mode = 0;
+    r.pg_bottom = p.env.ftr_line;  // a file that is one page has no feet; sheets do
     p.env.sheet_out = 0;
     uchar name[201] = {};
     if (!p.pws->ptrs) ini_G_printers();

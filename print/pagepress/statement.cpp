@@ -297,7 +297,11 @@ void place_item(Report& p, Item& item)
 void print_header(Report& p)
 {
     if (std::exchange(p.r.hdr_done, uchar(1))) return;
-    if (p.env.hdr_code) pt_header(page_header, 0);
+    if (!p.env.hdr_code) return;
+    // What ends a report may begin a sheet, which says what it belongs to.
+    const Keep section(p.r.in_section, uchar(0));
+    const Keep end(p.r.in_footer, u16(0));
+    pt_header(page_header, 0);
 }
 
 void print_footer(Report& p)
@@ -353,7 +357,6 @@ void rm_rprint(ushort, ushort ff)
     if (env.pg_flags & PG_SHEETS && (r.fit_mode == heading_once || (r.fit_mode == lines_alone && !env.hdr_code)))
         r.fit_mode = sheets_joined;
     const bool one_page = has_no_more_headings(r);
-    if (one_page) env.ftr_line = r.pg_lines;
     r.pg_bottom = one_page || r.fit_mode == heading_once ? r.pg_lines : env.ftr_line;
     if (!r.pg_bottom || r.pg_bottom > r.pg_lines) r.pg_bottom = r.pg_lines;
     const bool ends = ff == ends_report || ff == finishes;

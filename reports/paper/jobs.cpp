@@ -58,6 +58,17 @@ const char* charge_text(i16 line, i16 what)
     return on_paper(item ? text_in(item, rec::inv::number) : "");
 }
 
+// For lists: one job after the other
+i64 job_cents(DMA job, i16 what)
+{
+    const u16 dbcur = get_thread_dbcur();
+    const Record record(rcredf(dbcur, job, gbl->jobfile[dbcur]));
+    i64 sum = 0;
+    for (const Charge& charge : record ? charges_to(dbcur, record) : std::vector<Charge>())
+        sum += cents_of(charge, what);
+    return sum;
+}
+
 i64 charge_cents(i16 line, i16 what)
 {
     if (const Charge* charge = at_line(charges, line)) return cents_of(*charge, what);

@@ -251,6 +251,21 @@ std::vector<std::string> broken_lines(const std::vector<std::string>& address, c
     return lines;
 }
 
+// Short lines share one, so that nothing is left out: those between name and city, then city and country.
+void share_lines(std::vector<std::string>& lines, const Room& room, size_t most, size_t at_end)
+{
+    const auto share = [&](size_t at) {
+        const std::string both = lines[at] + ", " + lines[at + 1];
+        if (broken_lines({both}, room).size() > 1) return false;
+        lines[at] = both;
+        lines.erase(lines.begin() + i64(at) + 1);
+        return true;
+    };
+    for (size_t at = 1; lines.size() > most && at + 1 + at_end < lines.size();)
+        if (!share(at)) ++at;
+    if (lines.size() > most && at_end == 2) share(lines.size() - 2);
+}
+
 // Letters without their city don't arrive: where there is no room for every line, others give way.
 std::vector<std::string> fitted_lines(const std::vector<std::string>& address, const Room& room, size_t most)
 {
@@ -263,6 +278,7 @@ std::vector<std::string> fitted_lines(const std::vector<std::string>& address, c
     const size_t of_name = broken_lines({address.front()}, room).size(),
                  surplus = std::min(of_name - 1, lines.size() - most);
     lines.erase(lines.begin() + i64(of_name - surplus), lines.begin() + i64(of_name));
+    if (lines.size() > most) share_lines(lines, room, most, last);
     if (lines.size() > most) lines.erase(lines.begin() + i64(most - kept), lines.end() - i64(kept));
     return lines;
 }

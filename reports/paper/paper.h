@@ -121,6 +121,7 @@ i16 charge_kind(i16 line);                    // 1 hours, 2 goods, 3 purchases
 const char* charge_text(i16 line, i16 what);  // 1 document, what it was for, quantity
 // 1 cost, what the customer pays for it, what of that is billed; of all: what the job's sales orders come to
 i64 charge_cents(i16 line, i16 what);
+i64 job_cents(DMA job, i16 what);
 
 // ---- The time ticket of an employee. The first call names him and answers how many lines it has. Line 0: 1 the first
 // day, 2 the last one; all hours.

@@ -13,6 +13,7 @@ struct Designer {
     size_t copied = 0;                      // subtotal to paste
     u32 column_offset = 0, row_offset = 0;  // of the page's picture
     u16 w1 = 0, w2 = 0;                     // where that stands
+    std::string picked_file;
     std::string last_typed;
     u16 last_prompt = 0, last_page = 0;
     bool shows_launch = false, has_launch = false;  // the launch screen is being looked at

@@ -188,6 +188,14 @@ bool Resolver::is_own_name(const std::string& text) const
                        [&](const Lines& subtotal) { return holds_name(subtotal, rgp_sub_total_names); });
 }
 
+// "DAY OF MONTH OF CD": the first "of" leads to no file.
+bool Resolver::is_in_name(std::string_view text, size_t of) const
+{
+    std::string file;
+    const size_t end = file_end(text, of + 4, file);
+    return names_.of_file(file).empty() && is_of(text, end);
+}
+
 std::string Resolver::marked(std::string_view text) const
 {
     std::string out;
@@ -200,7 +208,7 @@ std::string Resolver::marked(std::string_view text) const
             i += length ? length : text.size();
             continue;
         }
-        if (!is_of(text, i)) {
+        if (!is_of(text, i) || is_in_name(text, i)) {
             out += text[i++];
             continue;
         }
@@ -378,7 +386,7 @@ std::string Resolver::reference(const std::string& text, Use use, bool stands_al
     };
     if (inner.empty() || inner[0] == '$') return text;
     for (const char* word : compiler_words)
-        if (starts_with(word)) return text;
+        if (starts_with(word) && !known(text, {0, text.size() - 1}).value) return text;  // a FIELD MAN is no field
     if (starts_with("DATA ")) inner = trimmed(inner.substr(5));
     Wanted wanted;
     if (!take_apart(inner, wanted)) return {};
@@ -418,7 +426,9 @@ std::string Resolver::reference(const std::string& text, Use use, bool stands_al
             (i ? "->" : "") + step.name + (step.has_subscript ? "(" + step.subscript + ")" : "") + " OF " + step.file;
     }
     if (use == Use::linked) return hot_spot(wanted, whole);
-    const std::string value = "$" + whole + "$";
+    const bool begins_like_word = std::any_of(std::begin(compiler_words), std::end(compiler_words),
+                                              [&whole](const char* word) { return begins(whole, word); });
+    const std::string value = (begins_like_word ? "$FIELD " : "$") + whole + "$";
     if (!wanted.value) return value;
     // Two quantities are compared as numbers, as one is with a number.
     const bool is_ordered = prompt_ == rgp_index_segments ||

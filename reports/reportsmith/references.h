@@ -51,6 +51,7 @@ private:
         size_t question() const;  // which answer of the launch screen it is, or 0
     };
     bool is_own_name(const std::string& text) const;
+    bool is_in_name(std::string_view text, size_t of) const;
     size_t phrase_start(const std::string& before, const std::string& file) const;
     size_t file_end(std::string_view text, size_t from, std::string& file) const;
     std::string reference(const std::string& text, Use use, bool stands_alone, bool is_named);

@@ -1,5 +1,6 @@
 // One subtotal at a time stands on the form; all of them live in one prompt.
 #include "designer.h"
+#include "screen.h"
 
 namespace
 {
@@ -37,7 +38,10 @@ void show_subtotal(size_t number)
     const size_t count = fdlin(nullptr, rgp_subtotal_store);
     const Lines subtotal =
         number && number <= count ? unpacked_subtotal(line_on_form(rgp_subtotal_store, u16(number))) : Lines();
-    for (const u16 part : subtotal_parts) show_lines(part, subtotal.whole(part));
+    for (const u16 part : subtotal_parts) {
+        put_topline(part, 1);  // the one before may have been scrolled
+        show_lines(part, subtotal.whole(part));
+    }
     for (const u16 place : {rgp_subtotal_number, rgp_subtotal_loaded})
         show_lines(place, number ? std::to_string(number) : "");
     show_count();

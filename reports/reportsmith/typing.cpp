@@ -26,13 +26,17 @@ const char* type_name(u16 type)
     return type < std::size(names) ? names[type] : "";
 }
 
-std::string picked_file(const Dictionary& names, const std::vector<std::string>& files)
+// The one chosen last stands first: the next column is mostly of the same file.
+std::string picked_file(const Dictionary& names, std::vector<std::string> files)
 {
+    std::string& last = designer().picked_file;
+    std::stable_partition(files.begin(), files.end(), [&last](const std::string& file) { return file == last; });
     PickList list(krt_pws(), {{"Filename", COL_TEXT, 0}, {"Description", COL_TEXT, 0}});
     for (size_t i = 0; i < files.size() && !list.user_is_done(); ++i)
         list.add(i + 1, {files[i].c_str(), names.title_of(files[i]).c_str()});
     const size_t chosen = size_t(list.choice());
-    return chosen && chosen <= files.size() ? files[chosen - 1] : "";
+    if (!chosen || chosen > files.size()) return "";
+    return last = files[chosen - 1];
 }
 
 const Variable* picked_variable(const std::vector<Variable>& variables)

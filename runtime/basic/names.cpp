@@ -58,11 +58,10 @@ bool split_of(std::string_view text, std::string_view& name, std::string_view& o
         if (text[i] == '(') ++brackets;
         if (text[i] == ')' && brackets) --brackets;
         if (brackets || i + 4 > text.size() || capitals(text.substr(i, 4)) != " OF ") continue;
-        name = trimmed(text.substr(0, i));
+        name = trimmed(text.substr(0, i));  // a name may have one, too: DAY OF MONTH
         owner = trimmed(text.substr(i + 4));
-        return true;
     }
-    return false;
+    return !owner.empty();
 }
 
 Names::Names(u16 database)
