@@ -274,7 +274,7 @@ void change_margins()
         const Keep mouse_comes_here(pws->G_want_mouse_msg, u16(2));
         paint_picture();
         errmsg(0x100c00, "[Esc] to Continue", 26, 80);
-        for (u16 key = 0; key != KEY_ESC && !(pws->G_2control & GC2_STOP); key = wait_for_key())
+        for (u16 key = 0; key != KEY_ESC && !(pws->G_2control & (GC2_STOP | GC2_CLOSE_ASKED)); key = wait_for_key())
             if (pws->G_lbuttondown) drag_page();
         unhelp();
     }
