@@ -53,6 +53,7 @@ public:
 
 private:
     std::string described(MMD* record) const;  // in lists
+    void link_name(u16 role);
     void map_slots();
     void begin_card();
     void take_name();

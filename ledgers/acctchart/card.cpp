@@ -623,11 +623,21 @@ void Card::walk(Browse way)
 
 // ---- Links
 
+// People are found as on documents: by name, and by what they are to us.
+static std::optional<u16> role_named(ctext file)
+{
+    constexpr std::pair<const char*, u16> roles[] = {{"NAME", 0}, {"CUSTOMER", 1}, {"VENDOR", 2}};
+    for (const auto& [word, role] : roles)
+        if (!cmpb(word, file)) return role;
+    return {};
+}
+
 // What cards name. The list of any other file could show what not everybody may see: of employees, their SS numbers.
 static bool is_linked_file(ctext file)
 {
-    constexpr const char* files[] = {"GL", "NAME", "INVENTORY", "INVENTORY AUX", "BUDGET"};
-    return std::any_of(std::begin(files), std::end(files), [&](const char* known) { return !cmpb(known, file); });
+    constexpr const char* files[] = {"GL", "INVENTORY", "INVENTORY AUX", "BUDGET"};
+    return role_named(file) ||
+           std::any_of(std::begin(files), std::end(files), [&](const char* known) { return !cmpb(known, file); });
 }
 
 // The file whose records a prompt names stands beside the function that looks them up.
@@ -649,10 +659,21 @@ void Card::look_up(u16 prompt_number)
     if (!named.empty()) link(named.c_str());
 }
 
+void Card::link_name(u16 role)
+{
+    Record name;
+    if (enter_party(*this, LK_NO_BOX, role, name) != Entry::chosen || !role || document::linked(dbcur, name, role))
+        return;
+    set_link(pws->G_prompt, pws->G_fldlin, fdget(name, rec::name::id, 1), 0);  // it can't be filed so
+    message(MSGF_TIMED, role == 1 ? "Name must be a customer" : "Name must be a vendor");
+    go_to(pws, pws->G_prompt, pws->G_fldlin);
+}
+
 // A prompt that names another record: its number, or "*" and the beginning of one for a list.
 void Card::link(ctext file)
 {
     if (leads_elsewhere(pws) || !is_linked_file(file)) return;
+    if (const auto role = role_named(file)) return link_name(*role);
     const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
     const bool wants_list = pws->G_lastkey == KEY_STAR;
     uchar typed[64] = {}, key[64] = {};
