@@ -3,6 +3,7 @@
 #include "acctchart.h"
 #include "../../document/named.h"
 #include "../../trade/payroll.h"
+#include "plain_text.h"
 #include "rec/company.h"
 #include "rec/gl.h"
 #include "rec/inv.h"
@@ -127,10 +128,24 @@ static u16 prompt_with(const kept_static& block, char kind, u16 number)
     return found;
 }
 
-// Purchase invoices begin with the number that their vendor gave them.
-static const uchar* number_of(MMD* record)
+// Entries have no number: when, for whom and how much tells them apart.
+static std::string entry_in_words(u16 dbcur, MMD* entry)
 {
-    return fdget(record, record->MMD_RCD->RCD_fl == rec::pi::file ? rec::pi::number : known_by, 1);
+    i64 cents = 0;
+    for (u16 line = 1; line <= fdlin(entry, rec::tj::amount); ++line)
+        cents += std::max<i64>(s8btd(fdget(entry, rec::tj::amount, line)), 0);
+    const Record name = document::linked(dbcur, entry, rec::tj::name);
+    std::string words = short_date(fixget<u16>(entry, rec::tj::date));
+    if (name) words += " " + text_in(name, rec::name::id);
+    return words + " " + trimmed(listed_amount(cents, "###,###,###^##-"));
+}
+
+// Purchase invoices begin with the number that their vendor gave them.
+static std::string called(u16 dbcur, MMD* record)
+{
+    const u16 file = record->MMD_RCD->RCD_fl;
+    if (file == rec::tj::file) return entry_in_words(dbcur, record);
+    return text_in(record, file == rec::pi::file ? rec::pi::number : known_by);
 }
 
 static i64 fixed_value(MMD* record, const CardSlot& slot)
@@ -204,7 +219,7 @@ void Card::show_own()
                 const DMA link = rlget(record, slot.number, line);
                 const Record other(rcred(dbcur, link));
                 const u16 shown = slot.line ? 1 : line;
-                if (other) set_link(p, shown, number_of(other), link);
+                if (other) set_link(p, shown, called(dbcur, other).c_str(), link);
                 if (slot.line) break;
             }
         } else {
@@ -570,7 +585,7 @@ std::string Card::described(MMD* record) const
         if (!words.empty() || action(p) & PA_DISPLAY || (slot.kind == 'F' && slot.number == kind.number)) return;
         if (slot.kind == 'F') words = text_in(record, slot.number);
         const Record other(slot.kind == 'R' ? rcred(dbcur, rlget(record, slot.number, 1)) : nullptr);
-        if (other) words = ctext(number_of(other)).line();
+        if (other) words = called(dbcur, other);
     });
     return words;
 }
