@@ -72,6 +72,17 @@ int counted_in(const Printed& p, const DocumentSlots& at)  // field
     return at.quantity ? at.quantity : ordered_of(at, p.record);
 }
 
+// Who buys hay checks his bills by the scale tickets.
+std::string load_of(MMD* sale, const DocumentSlots& at, u16 line)
+{
+    if (!at.ticket) return "";
+    const std::string ticket = text_in(sale, at.ticket, line);
+    const Record stack = linked(get_thread_dbcur(), sale, at.stack, line);
+    std::string load = ticket.empty() ? "" : "Ticket " + ticket;
+    if (stack) load += (load.empty() ? "Stack " : ", stack ") + text_in(stack, known_by);
+    return load;
+}
+
 Line read_line(const Printed& p, const DocumentSlots& at, u16 line)
 {
     const u16 dbcur = get_thread_dbcur();
@@ -83,6 +94,7 @@ Line read_line(const Printed& p, const DocumentSlots& at, u16 line)
     const std::string words = text_in(p.record, at.description, line);
     const bool is_box = at.code && *fdget(p.record, at.code, line) == LINE_BOX;
     read.words = broken(is_box ? without_codes(words) : words, column, u16(column - 1));
+    if (const std::string load = load_of(p.record, at, line); !load.empty()) read.words.push_back(load);
     if (const Record place = at.location ? linked(dbcur, p.record, at.location, line) : Record())
         read.place = text_in(place, rec::aux::number);
     if (at.marks) read.marks = text_in(p.record, at.marks, line);
