@@ -259,7 +259,6 @@ struct kept_static {
     u16 searching;              // keys were just set: the next walk begins at the start
     size_t nothing_yet;         // what a new one says before there is anything to lose
     std::bitset<512> typed_on;  // prompts on which the user typed since the screen was empty
-    u16 own_account;            // line whose account the user has typed last
     RefusedItem refused_item;
     uchar header[100], dateS[10];
     uchar date_shown[10];  // dateS when the screen was emptied

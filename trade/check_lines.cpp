@@ -178,7 +178,11 @@ bool place_invoice(Posted& m, const Invoice& invoice, u16 line, bool listed = fa
         set_line(p.p_DS, line, "");
         static_cast<Check&>(m).drop_hay(line);
     }
-    if (corrected && before) drop_companions(m, payments(), before, line);
+    const i64 dropped = corrected && before ? drop_companions(m, payments(), before, line) : 0;
+    if (is_out && dropped) {  // the sum of the check stays
+        put_worth(m, p.p_AM, line, cents_at(p.p_AM, line) + dropped);
+        put_worth(m, p.p_NA, line, cents_at(p.p_NA, line) + dropped);
+    }
     if ((corrected || listed) && !is_out)
         for (const u16 column : {p.p_AM, p.p_DP, p.p_DA, p.p_NA}) set_line(column, line, "");
     const bool is_owed = invoice.purchase && invoice.name() == rlget(nullptr, p.p_NM, 0);

@@ -342,15 +342,19 @@ u16 place_memos(Posted& m, const Payments& p, const Invoice& invoice, u16 line,
     return line;
 }
 
-void drop_companions(const Posted& m, const Payments& p, DMA invoice, u16 line)
+i64 drop_companions(const Posted& m, const Payments& p, DMA invoice, u16 line)
 {
     const auto came_along = [&](u16 other) {
         const DMA link = rlget(nullptr, p.documents, other);
-        if (!link || !was_proposed(p.documents, other)) return false;
-        const Invoice memo = link == invoice ? Invoice() : read_invoice(m.dbcur, link);
-        return link == invoice || (memo && corrected_by(m, memo).address() == invoice);
+        if (!link || was_typed(p.documents, other)) return false;
+        if (link == invoice) return was_proposed(p.documents, other);
+        // Of what is on file nobody knows who has placed it, but a credit beside its invoice is there for that one.
+        const Invoice memo = read_invoice(m.dbcur, link);
+        return memo && corrected_by(m, memo).address() == invoice;
     };
-    while (came_along(u16(line + 1))) remove_line(p.run, u16(line + 1));
+    i64 dropped = 0;
+    for (; came_along(u16(line + 1)); remove_line(p.run, u16(line + 1))) dropped += cents_at(p.nets, u16(line + 1));
+    return dropped;
 }
 
 bool copy_line(Posted& m, const Payments& p)

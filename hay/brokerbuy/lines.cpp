@@ -104,9 +104,16 @@ void Purchase::typed(u16 column, u16 line)
     if (is_weighed && on_screen(p_.p_WB) && pounds >= lightest_line && bales)
         put_cents(p_.p_WB, line, share(pounds, 1, bales));
     if (column == p_.p_BR && a_bale) put_cents(p_.p_QR, line, a_bale * bales);
-    if (column == p_.p_QR || column == p_.p_UP || (column == p_.p_BR && a_bale)) show_amount(line);
-    if (column == p_.p_AM && pounds)
-        put_cents(p_.p_UP, line, share(cents_at(p_.p_AM, line), pounds_priced(line), pounds));
+    // Price and amount: the one typed last stands, whatever the hay weighs, and the other one follows.
+    const bool weighs_anew = column == p_.p_QR || (column == p_.p_BR && a_bale);
+    if (column == p_.p_AM || (weighs_anew && was_typed(p_.p_AM, line))) {
+        if (const i64 weight = cents_at(p_.p_QR, line))
+            put_cents(p_.p_UP, line, share(cents_at(p_.p_AM, line), pounds_priced(line), weight));
+        note_proposed(p_.p_UP, line);
+    } else if (column == p_.p_UP || weighs_anew) {
+        show_amount(line);
+        note_proposed(p_.p_AM, line);
+    }
     const bool has_money = cents_at(p_.p_UP, line) || cents_at(p_.p_AM, line);
     if (has_money && !rlget(nullptr, p_.p_AC, line)) propose_account(p_.p_AC, line, own_.line_gl);
 }
