@@ -48,12 +48,13 @@ void enter_vendor_number(Posted& bill, const BillHead& head);
 // Bills of vendors on hold wait for authorization, as long as one of those stands there. left: who stood on that line
 // before. False: the clerk thinks better of it.
 bool follow_hold(Posted& bill, const BillHead& head, u16 line, DMA left);
-// What checks have paid isn't paid at once as well: then its terms stay.
+// What checks have paid isn't paid at once as well, and what was paid at once is on another account than what they pay:
+// then its terms stay.
 template <class Take, class AtOnce>
 void change_terms(const Posted& bill, const std::string& before, const std::string& now, bool has_payments, Take take,
                   AtOnce is_paid_at_once);
 
-bool refuses_cash_terms(const Posted& m, bool was_paid_at_once, bool is_paid_at_once, bool has_payments);
+bool refuses_terms(const Posted& m, bool was_paid_at_once, bool is_paid_at_once, bool has_payments);
 
 template <class Take, class AtOnce>
 void change_terms(const Posted& bill, const std::string& before, const std::string& now, bool has_payments, Take take,
@@ -61,7 +62,7 @@ void change_terms(const Posted& bill, const std::string& before, const std::stri
 {
     const bool was_paid_at_once = is_paid_at_once();
     take(now);
-    if (refuses_cash_terms(bill, was_paid_at_once, is_paid_at_once(), has_payments)) take(before);
+    if (refuses_terms(bill, was_paid_at_once, is_paid_at_once(), has_payments)) take(before);
 }
 
 }  // namespace trade
