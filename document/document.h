@@ -264,16 +264,14 @@ void move_counter(u16 dbcur, const Counter& counter, ctext filed);  // the place
 // Numbers typed far ahead of the counter, or behind it, leave it where it is. The buffer has 102 bytes.
 bool follows_counter(ctext current, ctext filed, uchar* next);
 
-// Raises a number until it is free; true when it was changed. So much of it as indexes know is raised: else the end of a
-// long one would change, and it would stay taken. The buffer needs room to grow.
+// The next number that indexes, which know so much of it, tell from this one: a long one gives up a letter for its digits.
+void raise_number(uchar* number, size_t known);
+// Raises a number until it is free; true when it was changed. The buffer needs room to grow.
 template <class IsTaken>
 bool raise_until_free(uchar* number, size_t known, IsTaken is_taken)
 {
     bool is_raised = false;
-    for (; is_taken(number); is_raised = true) {
-        number[known] = 0;
-        incdoc(number);
-    }
+    for (; is_taken(number); is_raised = true) raise_number(number, known);
     return is_raised;
 }
 // The same until no other record of the index has it; true when it was changed. The buffer needs room to grow.

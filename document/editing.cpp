@@ -83,6 +83,17 @@ void move_counter(u16 dbcur, const Counter& counter, ctext filed)
         PutModscreenCounter(dbcur, gave->screen, gave->label, gave->subfield, next);
 }
 
+void raise_number(uchar* number, size_t known)
+{
+    number[known] = 0;
+    incdoc(number);
+    const std::string raised = reinterpret_cast<char*>(number);
+    if (raised.size() <= known) return;
+    const size_t last = raised.find_last_of("0123456789"), before = raised.find_last_not_of("0123456789", last),
+                 gone = before == raised.npos ? 0 : before;
+    cpn((raised.substr(0, gone) + raised.substr(gone + 1)).c_str(), number, int(known));
+}
+
 bool make_unique(u16 dbcur, MMD* index, DMA own, uchar* number)
 {
     return raise_until_free(number, 20, [&](const uchar* wanted) {

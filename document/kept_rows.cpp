@@ -148,18 +148,18 @@ static u16 accounts_on(MMD* record, const Slot& slot)
     return slot.in_columns ? links : u16((links + 1) / 2);
 }
 
+// Of what was deleted since, the link stays: a document that is filed again doesn't move other seed for it.
 static void show_seed(const Kept& m, MMD* record, const Mapped& row)
 {
     const u16 variety = u16(row.slot.at), lot = row.slot.parts[0];
     for (u16 line = 1; line <= rllin(record, variety); ++line) {
-        const Record one(rcredf(m.dbcur, rlget(record, variety, line), gbl->invfile[m.dbcur]));
-        if (!one) continue;
-        const DMA stands_in = rlget(record, lot, line);
-        const Record part(rcredf(m.dbcur, stands_in, gbl->lotfile[m.dbcur]));
-        const std::string text = text_in(one, rec::variety::number);
-        set_link(row.prompt, line, (part ? text + "." + text_in(part, rec::lot::number) : text).c_str(),
-                 one->MMD_RCD->RCD_mlDMA);
-        if (part) rlput(nullptr, u16(row.prompt + 1), line, stands_in);
+        const DMA address = rlget(record, variety, line), stands_in = lot ? rlget(record, lot, line) : 0;
+        if (!address) continue;
+        const Record one(rcredf(m.dbcur, address, gbl->invfile[m.dbcur])),
+            part(rcredf(m.dbcur, stands_in, gbl->lotfile[m.dbcur]));
+        const std::string text = one ? text_in(one, rec::variety::number) : "";
+        set_link(row.prompt, line, (part ? text + "." + text_in(part, rec::lot::number) : text).c_str(), address);
+        if (stands_in) rlput(nullptr, u16(row.prompt + 1), line, stands_in);
     }
 }
 

@@ -83,9 +83,11 @@ public:
         const SRH& sr = m.block.sr;
         if (!sr.tot_keys) return;
         mch(&m.block.sr, MCH_START);
-        for (u32 i = 1, at = 0; i < std::size(sr.keys) && sr.keys[i]; at += sr.keysize[i++]) {
-            const auto same = [&](u32 other) { return other < std::size(sr.keys) && sr.keys[other] == sr.keys[i]; };
-            const Mapped* const row = row_of(m, sr.keys[i]);
+        for (u32 i = 1, at = 0; i < std::size(sr.keys) && key_prompt(sr, i); at += sr.keysize[i++]) {
+            const auto same = [&](u32 other) {
+                return other < std::size(sr.keys) && key_prompt(sr, other) == key_prompt(sr, i);
+            };
+            const Mapped* const row = row_of(m, key_prompt(sr, i));
             if (!row || same(i - 1) || same(i + 1) || (sr.key_modif[i] & 0xF) != KEY_EQUAL) continue;
             if (row->slot.find == Find::name && !(sr.key_modif[i] & KEY_PATTERN) && sr.keysize[i] >= sizeof(DMA))
                 take_name(m, sr.searchkey + at);

@@ -45,7 +45,7 @@ bool resolve_number(SRH& sr, u16 dbcur, std::initializer_list<MMD*> indexes);
 struct UserFields {  // "#0" to "#9"
     u16 prompt;      // number of "#0"
     int field;
-    bool has(u16 number) const { return number >= prompt && number < prompt + 10; }
+    bool has(u16 number) const { return on_screen(prompt) && number >= prompt && number < prompt + 10; }
 };
 
 // Makes the keys of the prompt under the cursor. resolve runs for each of them: the program may put the address of a
@@ -59,14 +59,14 @@ bool satisfies_keys(SRH& sr, Test test)
 {
     if (!sr.tot_keys) return true;
     mch(&sr, MCH_START);
-    for (u16 i = 1; i < std::size(sr.keys) && sr.keys[i];) {
-        sr.fldno = sr.keys[i];
+    for (u16 i = 1; i < std::size(sr.keys) && key_prompt(sr, i);) {
+        sr.fldno = key_prompt(sr, i);
         sr.key_mod = sr.key_modif[i];
         sr.mch_key_seg = i;
         sr.flag = sr.mult = sr.bump_key = 0;
         const i32 result = test(sr.fldno);
         if (result == 1 || result < 0) return false;
-        for (; i < std::size(sr.keys) && sr.keys[i] == sr.fldno; ++i)
+        for (; i < std::size(sr.keys) && key_prompt(sr, i) == sr.fldno; ++i)
             sr.schkey_offset = u16(sr.schkey_offset + sr.keysize[i]);
     }
     return true;

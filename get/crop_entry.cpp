@@ -1,6 +1,7 @@
 // Entry of a crop.
 #include "numbered.h"
 #include "lookup.h"
+#include "seed.h"
 #include "rec/crop.h"
 #include "rec/land.h"
 #include "rec/name.h"
@@ -81,10 +82,16 @@ private:
         return hits;
     }
 
+    bool is_of_variety(MMD* crop) const  // under whatever name
+    {
+        const DMA its = rlget(crop, rc::variety, 1);
+        return !variety_ || its == variety_ || master_of(dbcur_, its) == master_of(dbcur_, variety_);
+    }
+
     bool suits(DMA address) const
     {
         const Record crop(rcredf(dbcur_, address, gbl->cropfile[dbcur_]));
-        if (variety_ && rlget(crop, rc::variety, 1) != variety_) {
+        if (!is_of_variety(crop)) {
             if (!is_silent(flags_)) message(MSGF_TIMED, "Variety on crop record doesn't match");
             return false;
         }
@@ -121,9 +128,7 @@ private:
                 if (ctrlc() || list.user_is_done()) break;
                 if (!list.empty() && list.lists(address)) continue;
                 const Record crop = open_one(address);
-                if (!crop || (grower_ && rlget(crop, rc::grower, 1) != grower_) ||
-                    (variety_ && rlget(crop, rc::variety, 1) != variety_))
-                    continue;
+                if (!crop || (grower_ && rlget(crop, rc::grower, 1) != grower_) || !is_of_variety(crop)) continue;
                 add_row(list, address, crop);
             }
         } while (list.empty() && !ctrlc() && widen(key, shortened));

@@ -268,9 +268,8 @@ private:
             const i64 there = s8btd(fdget(record, rec::lot::sub_quantity, line));
             const Measure as_there = in_.unit ? Measure{in.unit, place} : in;  // asked for in bags: in those there
             list.add(add_choice(lot, {variety, lot, place}),
-                     {"", "", "", place.c_str(),
-                      quantity_text(converted({variety, lot}, there, {}, as_there).value_or(there)).c_str(), "",
-                      sign_of(in).c_str()});
+                     {"", "", "", place.c_str(), quantity_text(counted_in({variety, lot}, there, {}, as_there)).c_str(),
+                      "", sign_of(in).c_str()});
         }
     }
 

@@ -115,6 +115,12 @@ struct SRH {  // search keys typed on a screen; readable by scripts
     uchar *schkey_ptr, *cooked_key;
     uchar search_decm[40];
 };
+// Scripts know a key's prompt as one byte. Of screens with more than 255 prompts the rest stands beside its form.
+constexpr u8 further_prompts = 0xC;
+inline u16 key_prompt(const SRH& sr, u32 key)  // 0 behind the last one
+{
+    return u16(sr.keys[key] | (sr.key_boole[key] & further_prompts) << 6);
+}
 enum : u16 {  // key_modif and key_mod
     KEY_BELOW = 1,
     KEY_NOT_ABOVE = 2,

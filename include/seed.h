@@ -21,9 +21,16 @@ struct Measure {
 };
 DMA master_of(u16 dbcur, DMA variety);  // which has the lots and costs of its substitutes; else itself
 Measure measure_of(const Seed& seed);   // in which it is in stock
+// What people type for that of which something is the price or the cost: "L", "U" for a bag as it is kept there, "50LB" for
+// one of fifty pounds. Nothing: a word of which nobody can say how much it is.
+std::optional<Measure> measure_typed(const Measure& own, std::string_view text);
+bool is_package(
+    std::string_view text);  // the same for bags and cases: "50LB", "10/50LB", with or without a place; or none
 // Rounded once. Nothing: there is no seed count, or one doesn't turn acres into pounds.
 std::optional<i64> converted(const Seed& seed, i64 quantity, const Measure& from, const Measure& to);
 std::optional<i64> converted(const Seed&, UnitPrice, const Measure&, const Measure&) = delete;  // costs go inversely
+// The same for whoever adds up bags and pounds: what has no quantity there counts nothing.
+i64 counted_in(const Seed& seed, i64 quantity, const Measure& from, const Measure& to);
 std::optional<UnitPrice> cost_in(const Seed& seed, UnitPrice cost, const Measure& from, const Measure& to);
 // The same for a lot as it is being typed, or as it was.
 Measure measure_of(u16 dbcur, MMD* lot);
@@ -37,6 +44,8 @@ UnitPrice unit_cost_of(const Seed& seed, const Measure& in);  // a substitute co
 // The lot's or its master's, else the variety's, else the company's. Sales stand where the variety says.
 enum class SeedAccount : u16 { stock = 1, cost, sale };
 GL account_of(u16 dbcur, const Seed& seed, SeedAccount which);
+GL own_account_of(u16 dbcur, const Seed& seed,
+                  SeedAccount which);  // without the company's: empty, none of them says one
 
 using Worth = std::array<i64, 13>;  // cents, by the elements of a lot's cost
 
@@ -103,6 +112,9 @@ bool follow_lot(u16 dbcur, MMD* before, MMD* now);  // null: there was none, or 
 // to be written.
 void recount_variety(u16 dbcur, MMD* before, MMD* now);
 bool can_recount_variety(u16 dbcur, MMD* before, MMD* now);  // false: some of its seed has no quantity there
+// Files the company's settings. Where a bushel weighs otherwise from now on, varieties have on hand what their lots have by
+// that. False: another user holds one, and was named.
+bool write_settings(u16 dbcur, MMD* company);
 // And of a lot: what it is worth stays, to the last cent.
 void recount_lot(u16 dbcur, MMD* before, MMD* now);
 // A place of a lot ("50LB:NORTH"), when the lot's own bags are others from now on. Another size stays what it is.
@@ -116,6 +128,7 @@ struct SeedPlace {
 };
 void put_places(u16 dbcur, MMD* lot, std::span<const SeedPlace> places);  // what they lack lies where the lot does
 Worth worth_of(u16 dbcur, MMD* lot_or_variety);
+i64 in_no_lot(u16 dbcur, MMD* variety);  // of what it has on hand
 
 // Where a document keeps its seed, line by line.
 struct SeedSlots {

@@ -125,5 +125,5 @@ void stock_seed(u16 dbcur)
         move_invoice(dbcur, invoice, seed_bought, rec::seed_pi::tj, rec::seed_pi::entry);
     for (const DMA process : all_of(dbcur, rec::process::file)) move_process(dbcur, process);
     for (const DMA invoice : all_of(dbcur, rec::seed_si::file))
-        move_invoice(dbcur, invoice, seed::sold_slots, rec::seed_si::journal, rec::seed_si::stock_line);
+        move_invoice(dbcur, invoice, seed_sold, rec::seed_si::journal, rec::seed_si::stock_line);
 }

@@ -152,7 +152,7 @@ void Invoice::touches(Touched& t) const
     for (u16 i = 0; i <= 3; ++i) t.prompt(u16(p_.p_IN + i));
     if (!own_.record) t.prompt(p_.p_TO);  // behind one that is on file stand its memos, whose clerks wait for it
     if (own_.sells_seed) {
-        if (own_.record) seed::touch_seed(t, dbcur, own_.record, seed::sold_slots.variety, seed::sold_slots.lot);
+        if (own_.record) seed::touch_seed(t, dbcur, own_.record, seed_sold.variety, seed_sold.lot);
         for (const DMA order : {rlget(nullptr, p_.p_SO, 0), own_.record ? rlget(own_.record, si::order, 1) : 0})
             seed::touch_committed(t, dbcur, order);
         if (loses_payments()) t.relation(own_.record, si::payments);
@@ -180,7 +180,7 @@ bool Invoice::take_back(Fate fate)
     if (loses_payments() && !leave_former_owner(*this, fate, si::payments)) return false;
     if (fate != Fate::refiled && !unlist_as_credit()) return false;
     if (own_.sells_seed) {
-        seed_before_ = seed::seed_on(own_.record, seed::sold_slots);
+        seed_before_ = seed::seed_on(own_.record, seed_sold);
         if (fate == Fate::refiled) return true;
         return seed::take_back_all(dbcur, seed_before_) && ship_seed_order(rlget(own_.record, si::order, 1), nullptr);
     }

@@ -29,7 +29,7 @@ bool Invoice::move_seed()
 {
     if (!own_.sells_seed) return true;
     MMD* const invoice = own_.record;
-    seed_ = seed_typed(invoice, seed::sold_slots);
+    seed_ = seed_typed(invoice, seed_sold);
     if (is_back_) {  // as much as it had moved, from where it lay, at what that was worth
         for (size_t i = 0; i < std::min(seed_.size(), seed_before_.size()); ++i) {
             seed_[i].posted = seed_before_[i].posted;
@@ -42,7 +42,7 @@ bool Invoice::move_seed()
     if (!is_back_ && gives_back()) seed::cost_as_sold(dbcur, rlget(invoice, rec::item_si::memos, 1), seed_);
     if (!is_back_) seed::cost_as_taken(dbcur, seed_before_, seed_);
     if (!seed::exchange_seed(dbcur, seed_before_, seed_)) return false;
-    seed::store_seed(invoice, seed::sold_slots, seed_);
+    seed::store_seed(invoice, seed_sold, seed_);
     const DMA before = rlget(invoice, rec::item_si::order, 1), now = gives_back() ? 0 : rlget(nullptr, p_.p_SO, 0);
     empty_relation(invoice, rec::item_si::order);
     if (now) rlput(invoice, rec::item_si::order, 1, now);
@@ -57,7 +57,7 @@ void Invoice::comes_back()
 {
     MovingDocument::comes_back();
     if (!own_.sells_seed) return;
-    seed_before_ = seed::seed_on(own_.record, seed::sold_slots);
+    seed_before_ = seed::seed_on(own_.record, seed_sold);
     is_back_ = true;
 }
 
@@ -106,10 +106,15 @@ void Invoice::enter_seed_order()
     DMA found = 0;
     if (wants_list) {
         PickList list(pws, {{"Order", COL_ID, 80}, {"Date", COL_DATE, 70}, {"Customer", COL_TEXT, 200}});
-        for (DMA at = mlfirst(dbcur, gbl->sofile[dbcur]); at && !list.user_is_done(); at = mlget(dbcur, at))
+        const auto add = [&](DMA at) {
             if (const Record order(rcredf(dbcur, at, gbl->sofile[dbcur])); is_open(order) && !is_order_hidden(order))
                 list.add(at, {fdget(order, so::number, 1), short_date(fixget<u16>(order, so::date)).c_str(),
                               linked_name(dbcur, order, so::customer).c_str()});
+            return !list.user_is_done();
+        };
+        for (Walk orders = party ? Walk(dbcur, gbl->soix2[dbcur], party) : Walk(dbcur, gbl->soix2[dbcur]);
+             const DMA at : orders)
+            if (!add(at)) break;
         if (!list.empty()) found = list.choice();
     } else {
         for (Walk same(dbcur, gbl->soix1[dbcur], ctext(typed.c_str())); const DMA at : same) found = at;

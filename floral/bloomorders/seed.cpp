@@ -25,7 +25,7 @@ i64 Order::gone_when_filed(u16 line) const
     if (!was) return 0;
     const i64 gone = decimals_in(fdget(filed, so::first_ordered, was)) - decimals_in(fdget(filed, so::quantity, was)) +
                      seed::shipped_beyond(dbcur, filed, was);
-    return converted(seed_at(line), gone, seed::ordered_in(filed, was), measure_at(line)).value_or(gone);
+    return counted_in(seed_at(line), gone, seed::ordered_in(filed, was), measure_at(line));
 }
 
 void Order::take_measure(u16 line)

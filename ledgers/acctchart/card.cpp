@@ -14,6 +14,7 @@
 #include "rec/tj.h"
 #include "rec/users.h"
 #include "sealed.h"
+#include "seed.h"
 
 using namespace trade;
 
@@ -550,7 +551,7 @@ bool Card::write_own()
     if (is_company && !take_out_passwords(block.record)) return false;
     if (kind.right == rights::customers && !take_out_partner_passwords(block.record)) return false;
     if (is_company && !convert_pay_rates(dbcur, decimals, rate_setting(block.record))) return false;
-    if (!rcwrt(dbcur, block.record)) return false;
+    if (is_company ? !write_settings(dbcur, block.record) : !rcwrt(dbcur, block.record)) return false;
     if (kind.right == rights::customers) keep_search_names(dbcur, block.record, 0);
     return may_change_debts(dbcur, block.address, debts);
 }

@@ -17,7 +17,7 @@ std::vector<Key> load(const SRH* sr)
     u32 at = 0;
     for (u32 i = 1; i <= sr->tot_keys && i <= most_keys; ++i) {
         const uchar form = sr->key_boole[i];
-        keys.push_back({sr->keys[i], sr->key_modif[i], bool(form & joined), bool(form & was_bare),
+        keys.push_back({key_prompt(*sr, i), sr->key_modif[i], bool(form & joined), bool(form & was_bare),
                         Kind(form >> kind_shift), sr->tame_len[i],
                         std::string(reinterpret_cast<const char*>(sr->searchkey) + at, sr->keysize[i])});
         at += sr->keysize[i];
@@ -28,6 +28,7 @@ std::vector<Key> load(const SRH* sr)
 void store(SRH* sr, const std::vector<Key>& keys)
 {
     std::memset(sr->keys, 0, sizeof sr->keys);
+    std::memset(sr->key_boole, 0, sizeof sr->key_boole);
     std::memset(sr->searchkey, 0, sizeof sr->searchkey);
     sr->schkey_ptr = sr->searchkey;
     u32 i = 0, at = 0;
@@ -39,7 +40,8 @@ void store(SRH* sr, const std::vector<Key>& keys)
         ++i;
         sr->keys[i] = uchar(key.prompt);
         sr->key_modif[i] = uchar(key.modif);
-        sr->key_boole[i] = uchar((key.with_last ? joined : 0) | (key.bare ? was_bare : 0) | u8(key.kind) << kind_shift);
+        sr->key_boole[i] = uchar((key.with_last ? joined : 0) | (key.bare ? was_bare : 0) |
+                                 (key.prompt >> 6 & further_prompts) | u8(key.kind) << kind_shift);
         sr->tame_len[i] = key.decimals;
         sr->keysize[i] = uchar(key.data.size());
         std::memcpy(sr->searchkey + at, key.data.data(), key.data.size());

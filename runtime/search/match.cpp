@@ -17,7 +17,8 @@ struct Group {  // the keys of the prompt that is being tested, read where they 
     void each(Test&& test) const
     {
         u32 at = sr->schkey_offset;
-        for (u32 i = sr->mch_key_seg; i && i <= sr->tot_keys && sr->keys[i] == sr->keys[sr->mch_key_seg]; ++i) {
+        for (u32 i = sr->mch_key_seg; i && i <= sr->tot_keys && key_prompt(*sr, i) == key_prompt(*sr, sr->mch_key_seg);
+             ++i) {
             test(i, sr->searchkey + at);
             at += sr->keysize[i];
         }

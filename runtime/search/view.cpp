@@ -32,7 +32,7 @@ std::string keys_in_force(const PWS* pws, const SRH* sr)
     std::string text;
     u16 last = 0;
     for (u32 i = 1; i <= sr->tot_keys; ++i) {
-        const u16 prompt = sr->keys[i];
+        const u16 prompt = key_prompt(*sr, i);
         if (std::exchange(last, prompt) == prompt) continue;
         const std::string_view caption = ctext(fdget(pws->screenMMD, rec::screen::caption, prompt)).line(),
                                label = ctext(fdget(pws->screenMMD, rec::screen::label, prompt)).line();

@@ -45,26 +45,35 @@ void GetLotCost(u16 dbcur, MMD* given, DMA address, double* cost, ctext unit, ct
         *cost *= double(static_cast<long double>(each.over) / static_cast<long double>(each.under));
 }
 
-GL account_of(u16 dbcur, const Seed& seed, SeedAccount which)
+GL own_account_of(u16 dbcur, const Seed& seed, SeedAccount which)
 {
-    static constexpr int usual[] = {rec::company::l_inventory, rec::company::l_cost_of_goods, rec::company::l_income};
     const u16 line = u16(which);
     const Record named(rcredf(dbcur, seed.variety, gbl->invfile[dbcur])),
         master(named ? rcredf(dbcur, rlget(named, rec::variety::master, 1), gbl->invfile[dbcur]) : nullptr);
     GL account{};
-    const auto take = [&](MMD* record, int relation, int at, int centre, int centre_at) {
+    const auto take = [&](MMD* record, u16 accounts, u16 centres) {
         if (!record || account.gl) return;
-        account.gl = rlget(record, u16(relation), u16(at));
-        account.pc1 = rlget(record, u16(centre), u16(centre_at));
+        account.gl = rlget(record, accounts, line);
+        account.pc1 = account.gl ? rlget(record, centres, line) : 0;
     };
     if (const Record lot(which == SeedAccount::sale ? nullptr : rcredf(dbcur, seed.lot, gbl->lotfile[dbcur])); lot) {
-        take(lot, rec::lot::account, line, rec::lot::pc1, line);
-        take(Record(rcredf(dbcur, rlget(lot, rec::lot::master, 1), gbl->lotfile[dbcur])), rec::lot::account, line,
-             rec::lot::pc1, line);
+        take(lot, rec::lot::account, rec::lot::pc1);
+        take(Record(rcredf(dbcur, rlget(lot, rec::lot::master, 1), gbl->lotfile[dbcur])), rec::lot::account,
+             rec::lot::pc1);
     }
-    take(master ? master : named, rec::variety::account, line, rec::variety::pc1, line);
-    const int own = usual[line - 1];
-    take(Record(rcone(dbcur, rec::one::company)), rec::company::accounts, own, rec::company::accounts, own + 1);
+    take(master ? master : named, rec::variety::account, rec::variety::pc1);
+    return account;
+}
+
+GL account_of(u16 dbcur, const Seed& seed, SeedAccount which)
+{
+    static constexpr int usual[] = {rec::company::l_inventory, rec::company::l_cost_of_goods, rec::company::l_income};
+    GL account = own_account_of(dbcur, seed, which);
+    const Record company(account.gl ? nullptr : rcone(dbcur, rec::one::company));
+    if (!company) return account;
+    const u16 line = u16(usual[u16(which) - 1]);
+    account.gl = rlget(company, rec::company::accounts, line);
+    account.pc1 = rlget(company, rec::company::accounts, u16(line + 1));
     return account;
 }
 

@@ -114,7 +114,7 @@ private:
     {
         if (!quantity) return 0;
         const Ratio ratio = pieces(stock, from, in_);
-        return ratio ? times(quantity, ratio).value_or(quantity) : quantity;
+        return ratio ? times(quantity, ratio).value_or(0) : 0;
     }
 
     i64 at_places(MMD* lot, const std::function<bool(const std::string&)>& wanted) const

@@ -21,6 +21,11 @@ std::optional<i64> converted(const Seed& seed, i64 quantity, const Measure& from
     return ratio ? times(quantity, ratio) : std::nullopt;
 }
 
+i64 counted_in(const Seed& seed, i64 quantity, const Measure& from, const Measure& to)
+{
+    return quantity ? converted(seed, quantity, from, to).value_or(0) : 0;
+}
+
 std::optional<i64> converted(u16 dbcur, MMD* lot, i64 quantity, const Measure& from, const Measure& to)
 {
     const Ratio ratio = pieces(in_stock(dbcur, lot), from, to);
@@ -43,24 +48,14 @@ std::optional<UnitPrice> cost_in(u16 dbcur, MMD* lot, UnitPrice cost, const Meas
 }
 
 // "100L": the lot's costs are those of a hundred pounds, "U": of one bag.
-struct CostBasis {
-    Ratio number;
-    uchar unit;  // 0 = it says none
-    bool is_known;
-};
-static CostBasis cost_basis_of(MMD* lot)
+static std::optional<Size> cost_basis_of(MMD* lot)
 {
-    const Package said = package_in(ctext(fdget(lot, rec::lot::cost_basis, 1)).line());
-    const size_t at = std::min(said.text.find_first_not_of("0123456789.,"), said.text.size());
-    const std::string word = said.text.substr(at);
-    for (const char* const name : {"U", "UNIT", "UNITS", "E", "EACH"})
-        if (word == name) return {said.number, uchar(name[0]), true};
-    return {said.number, said.unit, said.unit || word.empty()};
+    return size_typed(ctext(fdget(lot, rec::lot::cost_basis, 1)).line());
 }
 
 Ratio costs_in_basis(const InStock& stock, MMD* lot, const Measure& in)
 {
-    const CostBasis said = cost_basis_of(lot);
+    const Size said = cost_basis_of(lot).value_or(Size{{0}, 0});
     const Ratio ratio = pieces(stock, in, {said.unit ? said.unit : stock.unit});
     return said.number ? ratio / said.number : ratio;
 }
@@ -74,7 +69,7 @@ UnitPrice cost_as_in(u16 dbcur, MMD* lot, MMD* other, UnitPrice cost)
 
 bool says_cost_basis(u16 dbcur, MMD* lot)
 {
-    return cost_basis_of(lot).is_known && costs_in_basis(in_stock(dbcur, lot), lot, {});
+    return cost_basis_of(lot) && costs_in_basis(in_stock(dbcur, lot), lot, {});
 }
 
 UnitPrice unit_cost_of(const Seed& seed, const Measure& in)

@@ -30,6 +30,35 @@ TEST_F(SeedCompany, NormalizesPackages)
     EXPECT_STREQ(reinterpret_cast<char*>(each), "10/50LB");
 }
 
+TEST_F(SeedCompany, ReadsWhatPeopleTypeAsAMeasure)
+{
+    const Measure own{'L', "50LB"};
+    const struct {
+        const char* typed;
+        uchar unit;  // 0: nobody can say how much it is
+        const char* package;
+        bool is_package;
+    } cases[] = {{"", 'L', "50LB", true},
+                 {"K", 'K', "50LB", true},
+                 {"U", 'U', "50LB", false},
+                 {"each", 'E', "50LB", false},
+                 {"100L", 'U', "100L", true},
+                 {"10/50 lb", 'U', "10/50 lb", true},
+                 {"50LB bag:NORTH", 'U', "50LB bag:NORTH", true},
+                 {"BAG", 0, "", false},
+                 {"CWT", 0, "", false},
+                 {"1 TON", 0, "", false},
+                 {"LB50", 0, "", false},
+                 {"0LB", 0, "", false},
+                 {"Q", 0, "", false}};
+    for (const auto& c : cases) {
+        const std::optional<Measure> in = measure_typed(own, c.typed);
+        EXPECT_EQ(in ? in->unit : 0, c.unit) << c.typed;
+        EXPECT_EQ(in ? in->package : "", c.package) << c.typed;
+        EXPECT_EQ(is_package(c.typed), c.is_package) << c.typed;
+    }
+}
+
 TEST_F(SeedCompany, ConvertsOnceRounded)
 {
     const DMA corn = make_variety("CORN", 'M', "80M"), lot = make_lot(corn, "A1", 'L', "50LB", 1500);

@@ -8,6 +8,7 @@
 #include "walk.h"
 #include "rec/lot.h"
 #include "rec/name.h"
+#include "rec/one.h"
 #include "rec/variety.h"
 
 Held hold_seed(u16 dbcur, DMA address, Record& record)
@@ -504,13 +505,13 @@ static std::string home_of(u16 dbcur, MMD* lot)
 
 std::string place_in(u16 dbcur, MMD* lot, std::string_view package)
 {
-    std::string text = normal_package(package), place;
-    if (const size_t sign = text.find(':'); sign != text.npos) {
-        place = text.substr(sign + 1);
-        text.resize(sign);
+    std::string bags, place;
+    for (const std::string& said : {normal_package(package), normal_package(in_stock(dbcur, lot).package)}) {
+        const size_t sign = std::min(said.find(':'), said.size());
+        if (bags.empty()) bags = said.substr(0, sign);
+        if (place.empty() && sign < said.size()) place = said.substr(sign + 1);
     }
-    if (text.empty()) text = in_stock(dbcur, lot).package;
-    return normal_package(text + ":" + (place.empty() ? home_of(dbcur, lot) : place));
+    return normal_package(bags + ":" + (place.empty() ? home_of(dbcur, lot) : place));
 }
 
 bool SeedStep::move(SeedMove& move)
@@ -586,6 +587,8 @@ Worth worth_of(u16 dbcur, MMD* record)
     const Stock stock{dbcur, record};
     return worth_kept(stock, stock.has_lot ? stock.on_hand() : loose(dbcur, record));
 }
+
+i64 in_no_lot(u16 dbcur, MMD* variety) { return loose(dbcur, variety); }
 
 void put_on_hand(u16 dbcur, MMD* lot, i64 quantity)
 {
@@ -708,6 +711,28 @@ void recount_variety(u16 dbcur, MMD* before, MMD* now)
     const Ratio ratio = pieces(is, {was.unit, was.package}, {});
     fixput<i64>(now, rec::variety::on_hand,
                 in_lots(dbcur, address, now) + (ratio ? times(without_lot, ratio).value_or(0) : without_lot));
+}
+
+static std::string bushel_weight(MMD* company)
+{
+    uchar value[100] = {};
+    if (company) get_pref(company, -1, "BUSHEL WEIGHT", value);
+    return reinterpret_cast<char*>(value);
+}
+
+bool write_settings(u16 dbcur, MMD* company)
+{
+    std::map<DMA, i64> without_lot;
+    if (gbl->lotix2[dbcur] && bushel_weight(company) != bushel_weight(Record(rcone(dbcur, rec::one::company))))
+        for (Walk all(dbcur, gbl->invix1[dbcur]); const DMA address : all)
+            if (const Record variety(rcredf(dbcur, address, gbl->invfile[dbcur])); variety)
+                without_lot[address] = loose(dbcur, variety);
+    return rcwrt(dbcur, company) && std::ranges::all_of(without_lot, [dbcur](const auto& one) {
+               const Record variety(rcredf(dbcur, one.first, gbl->invfile[dbcur]));
+               const i64 there = in_lots(dbcur, one.first, variety) + one.second,
+                         more = there - fixget<i64>(variety, rec::variety::on_hand);
+               return !more || add_to_variety(dbcur, one.first, [more](MMD*) { return more; });
+           });
 }
 
 // Sub-lots count as their master says, where they say nothing themselves.

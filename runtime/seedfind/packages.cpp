@@ -98,6 +98,35 @@ Package package_in(std::string_view text)
     return package;
 }
 
+std::optional<Size> size_typed(std::string_view text)
+{
+    const std::string line = normal_package(text.substr(0, text.find(':')));
+    const Pieces p = cut(line);
+    const Ratio number = decimal_number(p.number);
+    if (!number && !p.number.empty()) return {};
+    for (const char* const name : {"U", "UNIT", "UNITS", "E", "EACH"})
+        if (p.word == name) return Size{number, uchar(name[0])};
+    const bool names_bag = number && p.word.find_first_of("0123456789") == p.word.npos;  // "50LBBAG"
+    const uchar unit = names_bag ? package_in(line).unit : unit_named(p.word);
+    if (!unit && !p.word.empty()) return {};
+    return Size{number, unit};
+}
+
+std::optional<Measure> measure_typed(const Measure& own, std::string_view text)
+{
+    const std::optional<Size> size = size_typed(text);
+    if (!size) return {};
+    const bool is_own_bag = size->unit == 'U' || size->unit == 'E';
+    if (!size->number) return Measure{size->unit ? size->unit : own.unit, own.package};
+    return is_own_bag ? std::nullopt : std::optional(Measure{'U', std::string(text)});
+}
+
+bool is_package(std::string_view text)
+{
+    const std::optional<Size> size = size_typed(text);
+    return size && size->unit != 'U' && size->unit != 'E';
+}
+
 uchar* NormalizeHowpak(uchar* package, MMD*)
 {
     if (package) cpn(normal_package(ctext(package).line()).c_str(), package, 39);

@@ -214,11 +214,7 @@ bool is_wanted(const std::string& place, const std::string& wanted)
                             : wanted.find(':') == wanted.npos && place.substr(0, sign) == wanted;
 }
 
-i64 counted_in(const Seed& seed, i64 quantity, ctext unit)
-{
-    const uchar letter = unit_in(unit);
-    return letter ? converted(seed, quantity, {}, {letter}).value_or(quantity) : quantity;
-}
+i64 counted_in(const Seed& seed, i64 quantity, ctext unit) { return ::counted_in(seed, quantity, {}, {unit_in(unit)}); }
 
 }  // namespace
 

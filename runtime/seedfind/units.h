@@ -40,6 +40,11 @@ struct Package {           // "10/50LB": ten pieces of 50 pounds
 };
 Package package_in(std::string_view text);
 std::string normal_package(std::string_view text);
+struct Size {
+    Ratio number;  // 0: it says none
+    uchar unit;    // the same; U or E: bags of whatever size
+};
+std::optional<Size> size_typed(std::string_view text);  // nothing: nobody can say how much that is
 std::string place_in(u16 dbcur, MMD* lot,
                      std::string_view package);          // package and place, also where the text says none
 std::vector<DMA> names_of(u16 dbcur, const Seed& seed);  // the variety that has it on hand, then its substitutes

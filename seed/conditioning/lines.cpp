@@ -63,14 +63,9 @@ void Process::show_cost(const Side& side, u16 line, UnitPrice cost)
 GL Process::offset_of(const Seed& seed) const
 {
     constexpr u16 cost_line = 2;
-    const Record lot = lot_of(dbcur, seed), variety = seed::stocked_variety(dbcur, seed.variety);
-    GL account = own_.offset;
-    if (lot && !account.gl) account.gl = rlget(lot, rec::lot::account, cost_line);
+    const Record lot = lot_of(dbcur, seed);
+    GL account = own_.offset.gl ? own_.offset : own_account_of(dbcur, seed, SeedAccount::cost);
     if (const DMA centre = lot && account.gl ? rlget(lot, rec::lot::pc1, cost_line) : 0) account.pc1 = centre;
-    if (variety && !account.gl) {
-        account.gl = rlget(variety, rec::variety::account, cost_line);
-        account.pc1 = rlget(variety, rec::variety::pc1, cost_line);
-    }
     return account;
 }
 
@@ -88,7 +83,7 @@ const GL* Process::account_of_operation(const Operation& done, const Side& side)
 
 GL Process::stock_of(const Seed& seed) const
 {
-    const GL own = seed::account_of_seed(dbcur, seed);
+    const GL own = own_account_of(dbcur, seed, SeedAccount::stock);
     return own.gl ? own : own_.stock;
 }
 

@@ -162,16 +162,7 @@ void Process::propose_adjustment(const Seed& seed, u16 line)
 {
     if (!operation().revalues || !seed.lot) return;
     if (is_blank(text_of(p_.p_QT, line))) put_number(out.quantity, line, there_is(seed, "", measure_at(out, line)));
-    constexpr u16 cost_line = 2;
-    const Record lot(rcredf(dbcur, seed.lot, rec::lot::file)), variety = seed::stocked_variety(dbcur, seed.variety);
-    GL account{};
-    const auto take = [&account](MMD* record, u16 accounts, u16 centres) {
-        if (!record || account.gl) return;
-        account.gl = rlget(record, accounts, cost_line);
-        account.pc1 = rlget(record, centres, cost_line);
-    };
-    take(lot, rec::lot::account, rec::lot::pc1);
-    take(variety, rec::variety::account, rec::variety::pc1);
+    const GL account = own_account_of(dbcur, seed, SeedAccount::cost);
     set_account(p_.p_G4, line, account.gl ? account : own_.offset);
     note_proposed(p_.p_G4, line);
     show_value(out, line);

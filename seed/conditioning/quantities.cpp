@@ -10,13 +10,6 @@ namespace conditioning
 
 using namespace document;
 
-// A unit that counts packages is told by the package beside it; any other text is itself what is in one.
-static Measure measure_typed(const std::string& unit, const std::string& package)
-{
-    if (unit.size() > 1) return {'U', unit};
-    return {unit.empty() ? uchar(0) : uchar(unit[0]), package};
-}
-
 // ---- Units and packages
 
 void Process::enter_unit()
@@ -28,9 +21,11 @@ void Process::enter_unit()
                       before(ctext(pws->G_old_kout).line());
     const Seed seed = seed_at(side, line);
     if (typed == before || before.empty() || !seed.variety) return;
-    const Measure from = measure_typed(before, package), to = measure_typed(typed, package);
-    const auto quantity = converted(seed, number_at(side.quantity, line), from, to);
-    const auto cost = cost_in(seed, UnitPrice(number_at(side.cost, line)), from, to);
+    // A unit that counts packages is told by the package beside it; any other text is itself what is in one.
+    const auto from = measure_typed({0, package}, before), to = measure_typed({0, package}, typed);
+    const bool is_known = from && to;
+    const auto quantity = is_known ? converted(seed, number_at(side.quantity, line), *from, *to) : std::nullopt;
+    const auto cost = is_known ? cost_in(seed, UnitPrice(number_at(side.cost, line)), *from, *to) : std::nullopt;
     if (!quantity || !cost) {
         set_line(at(side.unit), line, before.c_str());
         message(MSGF_TIMED, "This seed can't be counted in that unit");
@@ -59,6 +54,7 @@ void Process::enter_package()
     if (line_goes() || is_looked_for(*this) || change_refused(*this)) return;
     const Side& side = side_of(pws->G_prompt);
     const u16 line = pws->G_fldlin;
+    if (pws->G_prompt == at(side.package) && !seed::takes_package(pws)) return;
     uchar typed[100];
     cpn(text_of(at(side.package), line), typed, 99);
     std::string package = reinterpret_cast<char*>(NormalizeHowpak(typed, nullptr));

@@ -143,7 +143,7 @@ void fix_bill(DMA address, u16 line, i64 new_cost)
     fdput(bill, pi::unit_price, line, std::to_string(now.cost).c_str());
     fixput<u16>(bill, pi::status, fixget<u16>(bill, pi::status) | pi::f_refiled);
     const Record company(rcone(dbcur, rec::one::company));
-    const GL account = seed::account_of_seed(dbcur, own.seed);
+    const GL account = own_account_of(dbcur, own.seed, SeedAccount::stock);
     if (entry)
         post_anew(dbcur, bill, entry, line, own_or_company(account, company, rec::company::l_inventory), now.cents);
     if (!rcwrt(dbcur, bill) || !now.runs.carry_out() || !commits()) return krt_rollback();

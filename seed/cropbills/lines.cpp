@@ -83,7 +83,7 @@ GL SeedBill::usual_account(u16 line) const
 {
     const Seed seed = seed::linked_seed(p_.p_IN, line);
     if (seed.variety) {
-        const GL own = seed::account_of_seed(dbcur, seed);
+        const GL own = own_account_of(dbcur, seed, SeedAccount::stock);
         return own.gl ? own : own_.stock;
     }
     const bool is_stock = account_type(dbcur, own_.line_account.gl) & rec::gl::f_inventory;

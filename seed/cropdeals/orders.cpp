@@ -137,7 +137,7 @@ bool Contract::suits(MMD* order)
     }
     const std::set<DMA> its = seed::links_in(order, po::variety);
     const DMA variety = rlget(nullptr, p_.p_VA, 1);
-    if (variety && !its.contains(variety)) {
+    if (variety && std::ranges::none_of(its, [&](DMA one) { return seed::is_same_variety(dbcur, one, variety); })) {
         message(MSGF_TIMED, "Purchase contract does not contain this variety");
         return false;
     }

@@ -57,7 +57,7 @@ void SeedOrder::propose_cost(const Seed& seed, u16 line)
 
 void SeedOrder::set_account_of(const Seed& seed, u16 line)
 {
-    const GL own = seed::account_of_seed(dbcur, seed);
+    const GL own = own_account_of(dbcur, seed, SeedAccount::stock);
     set_account(p_.p_AC, line, own.gl ? own : own_.other_account);
     note_proposed(p_.p_AC, line);
 }

@@ -38,7 +38,7 @@ UnitPrice BoughtSeed::usual_cost(const Seed& seed, u16 line) const
     if (cost || !variety) return cost;
     const uchar* const standard = fdget(variety, rec::variety::standard_cost, 1);
     const UnitPrice price(s8btd(is_blank(standard) ? fdget(variety, rec::variety::unit_cost, 1) : standard));
-    return cost_in(seed, price, measure_of({seed.variety, 0}), wanted).value_or(price);
+    return cost_in(seed, price, measure_of({seed.variety, 0}), wanted).value_or(UnitPrice());
 }
 
 void BoughtSeed::convert_cost(u16 line, const Measure& from, const Measure& to)
@@ -46,7 +46,7 @@ void BoughtSeed::convert_cost(u16 line, const Measure& from, const Measure& to)
     const UnitPrice cost = price_at(bought_.price, line);
     const Seed seed = linked_seed(bought_.seed, line);
     const bool is_proposed = was_proposed(bought_.price, line);
-    if (cost && seed.variety) show_cost(line, cost_in(seed, cost, from, to).value_or(cost));
+    if (cost && seed.variety) show_cost(line, cost_in(seed, cost, from, to).value_or(UnitPrice()));
     if (is_proposed) note_proposed(bought_.price, line);
     show_total();
 }
@@ -224,6 +224,7 @@ void BoughtSeed::enter_unit()
     const Measure now = measure_on(line);
     const std::string before(ctext(pws->G_old_kout).line());
     if (column == bought_.package) {
+        if (!takes_package(pws)) return;
         std::string package = now.package;
         const size_t colon = std::min(package.find(':'), package.size());
         if (colon < package.size() && on_screen(bought_.place)) {
@@ -254,15 +255,15 @@ void BoughtSeed::enter_weight()
     get_weight(value, unit);
     if (is_blank(value)) return go_to(pws, column, line);
     const uchar from = is_blank(unit) ? uchar('L') : unit[0], typed = text_of(bought_.unit, line)[0];
-    const uchar to = is_blank(&typed) ? from : typed;
     const i64 weight = quantity_in(value);
     const Seed seed = linked_seed(bought_.seed, line);
     const std::string package = text_in(nullptr, bought_.package, line);
-    const std::string text =
-        quantity_text(seed.variety ? converted(seed, weight, {from, package}, {to, package}).value_or(weight) : weight);
+    const std::optional<i64> wanted =
+        is_blank(&typed) || !seed.variety ? std::nullopt : converted(seed, weight, {from, package}, {typed, package});
+    const std::string text = quantity_text(wanted.value_or(weight));
     cpn(text.c_str(), pws->G_kout, 2049);
     set_line(column, line, text.c_str());
-    if (is_blank(&typed)) set_line(bought_.unit, line, std::string(1, char(to)).c_str());
+    if (!wanted) set_line(bought_.unit, line, std::string(1, char(from)).c_str());  // as the scale says it
     pws->G_control |= GC_CHANGED | GC_STAY;
 }
 

@@ -3,6 +3,7 @@
 #include "moving_average.h"
 #include "varieties.h"
 #include <numeric>
+#include <ranges>
 #include <set>
 #include "../../trade/goods.h"
 #include "picklist.h"
@@ -10,6 +11,7 @@
 #include "rec/doc.h"
 #include "rec/lot.h"
 #include "rec/one.h"
+#include "rec/seed_si.h"
 #include "rec/seed_so.h"
 #include "rec/variety.h"
 #include "walk.h"
@@ -31,7 +33,7 @@ void cost_as_sold(u16 dbcur, DMA address, std::vector<SeedMove>& back)
 {
     const Record invoice(address ? rcred(dbcur, address) : nullptr);
     if (!invoice) return;
-    const std::vector<SeedMove> sold = seed_on(invoice, sold_slots);
+    const std::vector<SeedMove> sold = seed_on(invoice, seed_sold);
     for (SeedMove& line : back) {
         if (line.quantity <= 0) continue;
         i64 quantity = 0;
@@ -86,12 +88,7 @@ struct PriceTable {
     {
         return fdget(master && !*fdget(record, field, 0) ? master : record, field, line);
     }
-    Measure measure(u16 line) const
-    {
-        const std::string text(ctext(at(unit, line)).line());
-        if (text.empty()) return own;
-        return text.size() == 1 ? Measure{uchar(text[0]), own.package} : Measure{'U', text};
-    }
+    Measure measure(u16 line) const { return priced_in(own, std::string(ctext(at(unit, line)).line())); }
 };
 
 struct Sold {
@@ -101,7 +98,7 @@ struct Sold {
 };
 
 // Of his level or of none, he has the line with the highest beginning that he reaches; where two begin alike, that of his
-// level. Who buys small bags pays the price of small bags, if there is one. A level without lines pays as the first one.
+// level. Who buys small bags pays the price of small bags, if there is one. 0: no line is for him.
 u16 line_of_price(const PriceTable& table, uchar level, const Sold& sold)
 {
     struct Reached {
@@ -117,16 +114,17 @@ u16 line_of_price(const PriceTable& table, uchar level, const Sold& sold)
         // From ten bags on is not from ten pounds on.
         const Measure in = table.measure(line);
         const i64 from = s8btd(table.at(table.from, line)) * one_piece;
-        if (from > converted(sold.seed, sold.quantity, sold.in, in).value_or(sold.quantity)) continue;
+        const std::optional<i64> bought = converted(sold.seed, sold.quantity, sold.in, in);
+        if (!bought || from > *bought) continue;
         const bool is_so_packed = sold.in.unit && converted(sold.seed, one_piece, sold.in, in) == one_piece;
-        reached.push_back({converted(sold.seed, from, in, sold.in).value_or(from), !is_for_all, is_so_packed, line});
+        reached.push_back({counted_in(sold.seed, from, in, sold.in), !is_for_all, is_so_packed, line});
     }
     for (const bool is_his : {false, true})
         if (std::ranges::any_of(reached, [&](auto& one) { return one.is_his == is_his && one.is_so_packed; }))
             std::erase_if(reached, [&](auto& one) { return one.is_his == is_his && !one.is_so_packed; });
     const auto found =
         std::ranges::max_element(reached, {}, [](const Reached& one) { return std::pair(one.from, one.is_his); });
-    return found != reached.end() ? found->line : u16(fdlin(table.record, table.price) != 0);
+    return found != reached.end() ? found->line : u16(0);
 }
 
 }  // namespace
@@ -146,9 +144,15 @@ SeedPrice price_of(u16 dbcur, const Seed& seed, uchar level, i64 quantity, const
                                  of_lot(master, nullptr),
                                  {variety, variety::price, variety::price_level, variety::price_break,
                                   variety::price_unit, measure_of({seed.variety, 0})}};
+    const auto at = [](const PriceTable& table, u16 line) {
+        return SeedPrice{UnitPrice(s8btd(fdget(table.record, table.price, line))), table.measure(line)};
+    };
     for (const PriceTable& table : tables)
         if (const u16 line = table.record ? line_of_price(table, level, {seed, std::abs(quantity), in}) : u16(0); line)
-            return {UnitPrice(s8btd(fdget(table.record, table.price, line))), table.measure(line)};
+            return at(table, line);
+    // A level for which nobody has a price pays the first one, of the variety before that of the lot.
+    for (const PriceTable& table : std::views::reverse(tables))
+        if (table.record && fdlin(table.record, table.price)) return at(table, 1);
     return {};
 }
 
@@ -227,9 +231,9 @@ static void take(u16 dbcur, std::vector<i64>& open, MMD* order, std::vector<Seed
                 if (open[at - 1u] <= 0 || !fits(at, line.seed, fit) || (as_ordered && !is_as_ordered(at, line)))
                     continue;
                 const Measure there = ordered_in(order, at);
-                const i64 rest = -line.quantity,
-                          wanted = converted(line.seed, rest, line.measure, there).value_or(rest),
+                const i64 rest = -line.quantity, wanted = counted_in(line.seed, rest, line.measure, there),
                           taken = std::min(open[at - 1u], wanted);
+                if (!wanted) continue;
                 open[at - 1u] -= taken;
                 line.quantity += taken == wanted ? rest : share(rest, taken, wanted);
             }
@@ -240,7 +244,7 @@ static void add_shipped(std::vector<SeedMove>& shipped, MMD* invoice, DMA order)
     if (rlget(invoice, rec::seed_si::order, 1) != order ||
         fixget<u16>(invoice, rec::seed_si::status) & rec::doc::f_void)
         return;
-    for (const SeedMove& line : seed_on(invoice, sold_slots))
+    for (const SeedMove& line : seed_on(invoice, seed_sold))
         if (line.seed.variety) shipped.push_back(line);
 }
 
@@ -266,7 +270,7 @@ i64 shipped_beyond(u16 dbcur, MMD* order, u16 line)
     i64 gone = 0;
     for (const SeedMove& one : shipped_on(dbcur, order, {}))
         if (is_same_variety(dbcur, one.seed.variety, variety))
-            gone -= converted(one.seed, one.quantity, one.measure, ordered_in(order, line)).value_or(one.quantity);
+            gone -= counted_in(one.seed, one.quantity, one.measure, ordered_in(order, line));
     return std::max<i64>(gone - quantity_in(fdget(order, so::first_ordered, line)), 0);
 }
 

@@ -1,22 +1,12 @@
 // Seed that is sold: what it is called and costs, and the sales orders from which invoices ship it.
 #pragma once
-#include "rec/seed_si.h"
 #include "seed_lines.h"
 
 #pragma GCC visibility push(default)
 namespace seed
 {
 
-constexpr SeedSlots sold_slots = {rec::seed_si::variety,
-                                  rec::seed_si::lot,
-                                  rec::seed_si::quantity,
-                                  rec::seed_si::unit,
-                                  rec::seed_si::package,
-                                  0,
-                                  rec::seed_si::moved,
-                                  -1,
-                                  true};  // of sales invoices
-i64 cost_of(const SeedMove& sold);        // in cents, of what has left
+i64 cost_of(const SeedMove& sold);  // in cents, of what has left
 // What comes back costs what it left at, where its invoice is known.
 void cost_as_sold(u16 dbcur, DMA invoice, std::vector<SeedMove>& back);
 

@@ -115,6 +115,25 @@ TEST_F(SoldSeed, ASubLotSharesTheLevelsOfItsMaster)
     EXPECT_EQ(price(variety, part, 'R', 1), 130);
 }
 
+TEST_F(SoldSeed, WhereNoPriceOfALotIsForHimItsMasterAndVarietySayOne)
+{
+    const DMA variety = make_variety("ALFALFA", 'L', "50LB"), lot = make_lot(variety, "A1", 'L', "50LB"),
+              part = make_lot(variety, "A1S", 'L', "50LB");
+    change(variety, [](MMD* record) { fdput(record, rec::variety::price, 1, "380"); });
+    change(lot, [](MMD* record) {
+        put_lines(record, rec::lot::price, {"300"});
+        put_lines(record, rec::lot::price_level, {"R"});
+    });
+    change(part, [lot](MMD* record) {
+        rlput(record, rec::lot::master, 1, lot);
+        put_lines(record, rec::lot::price, {"250"});
+        put_lines(record, rec::lot::price_break, {"500"});
+    });
+    EXPECT_EQ(price(variety, part, 'R', 500), 250);
+    EXPECT_EQ(price(variety, part, 'R', 50), 300);
+    EXPECT_EQ(price(variety, part, 'D', 50), 380);
+}
+
 TEST_F(SoldSeed, TheVarietysPriceIsForItsOwnBags)
 {
     const DMA variety = make_variety("ALFALFA", 'L', "50LB"), lot = make_lot(variety, "A1", 'U', "25LB");

@@ -99,24 +99,6 @@ std::string squeezed(const std::string& words)
     return reinterpret_cast<char*>(ucl(rmvwhite(reinterpret_cast<uchar*>(text.data()))));
 }
 
-GL account_of_seed(u16 dbcur, const Seed& seed)
-{
-    GL account{};
-    const auto take = [&](MMD* record, u16 accounts, u16 centres) {
-        if (!record || account.gl) return;
-        account.gl = rlget(record, accounts, 1);
-        account.pc1 = account.gl ? rlget(record, centres, 1) : 0;
-    };
-    const Record lot(seed.lot ? rcredf(dbcur, seed.lot, rec::lot::file) : nullptr);
-    take(lot, rec::lot::account, rec::lot::pc1);
-    if (lot && !account.gl) take(linked(dbcur, lot, rec::lot::master), rec::lot::account, rec::lot::pc1);
-    if (!account.gl) {
-        const Record variety = stocked_variety(dbcur, seed.variety);
-        take(variety, rec::variety::account, rec::variety::pc1);
-    }
-    return account;
-}
-
 void leave_account(u16 dbcur, u16 prompt_number, u16 line, const Seed& before)
 {
     const GL own = account_at(prompt_number, line);
@@ -207,6 +189,12 @@ std::string price_unit_of(const Measure& in)
     return is_packed ? in.package : std::string{char(in.unit)};
 }
 
+// Older ones may name bags by a word.
+Measure priced_in(const Measure& own, const std::string& unit)
+{
+    return measure_typed(own, unit).value_or(Measure{'U', own.package});
+}
+
 i64 begins_in(u16 dbcur, MMD* record, i64 pieces, const Measure& from, const Measure& to)
 {
     const auto counted = converted(dbcur, record, pieces * one_piece, from, to);
@@ -277,6 +265,16 @@ void show_numbers(u16 dbcur, MMD* record, u16 relation, u16 prompt_number)
     for (u16 line = 1; on_screen(prompt_number) && line <= rllin(record, relation); ++line)
         if (const Record other = linked(dbcur, record, relation, line))
             set_link(prompt_number, line, fdget(other, known_by, 1), other->MMD_RCD->RCD_mlDMA);
+}
+
+bool takes_package(PWS* pws)
+{
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
+    if (is_package(text_in(nullptr, column, line))) return true;
+    set_line(column, line, std::string(ctext(pws->G_old_kout).line()).c_str());
+    message(MSGF_TIMED, no_package);
+    go_to(pws, column, line);
+    return false;
 }
 
 Packed parted(const std::string& packed)

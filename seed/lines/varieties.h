@@ -20,6 +20,7 @@ void show_variety(u16 prompt, MMD* variety);   // null: none
 bool is_shared(int field);                     // which a sub-lot leaves to its master, where it says nothing else
 bool is_left_out(ctext column);                // blanks of a sub-lot keep its master's out
 std::string price_unit_of(const Measure& in);  // as a price names it: bags by their size
+Measure priced_in(const Measure& own, const std::string& unit);  // what it names; own: how the seed is kept
 // What begins with so many pieces, counted otherwise; with one at least.
 i64 begins_in(u16 dbcur, MMD* record, i64 pieces, const Measure& from, const Measure& to);
 // A price of a bag is none of a pound, nor of another bag: where a lot counts or is packed otherwise than its prices.
@@ -35,9 +36,15 @@ Record whole_lot(u16 dbcur, DMA lot);         // as its screen shows it, with wh
 i64 pure_live_of(DMA lot);                    // 10,000 = all of it is pure and germinates; 0: nobody has tested it
 Seed linked_seed(u16 prompt, u16 line);       // as it was entered there
 
+// To whom types one that nobody can measure.
+constexpr char no_measure[] = "Nobody can say how much that is. Type 100L for a hundred pounds.",
+               no_package[] = "Nobody can say how much is in that. Type 50LB for a bag of fifty pounds.";
+
 struct Packed {
     std::string package, place;
 };
+// The one that was typed under the cursor. False: nobody can say how much is in it, and the one before stands there again.
+bool takes_package(PWS* pws);
 Packed parted(const std::string& packed);                          // "50LB:BARN 2" is a package, and where it stands
 Measure measure_in(MMD* record, int unit, int package, u16 line);  // pounds where it says none; null: on the screen
 GL account_in(MMD* record, u16 first, u16 line);                   // its parts stand in neighbouring relations
@@ -46,9 +53,8 @@ struct NamingOrder {
     bool name_first, shows_category, category_last;
 };
 std::string described(const NamingOrder& order, MMD* variety);
-std::string described(u16 dbcur, MMD* variety);   // in the order that the company wants
-std::string squeezed(const std::string& words);   // as kinds are compared: in capitals, without blanks
-GL account_of_seed(u16 dbcur, const Seed& seed);  // of the lot, its master or the variety; empty: none has one
+std::string described(u16 dbcur, MMD* variety);  // in the order that the company wants
+std::string squeezed(const std::string& words);  // as kinds are compared: in capitals, without blanks
 // Before a line gets another lot, which may have an account of its own. One that was typed stays.
 void leave_account(u16 dbcur, u16 prompt, u16 line, const Seed& before);
 

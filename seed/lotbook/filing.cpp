@@ -47,7 +47,7 @@ bool Lot::refuses()
     u16 column = 0, line = 0;
     if (const std::string gone = deleted_lot(column, line); !gone.empty())
         return refuse(*this, column, gone.c_str(), line);
-    if (has_wrong_master() || lacks_count() || has_strange_basis()) return true;
+    if (has_wrong_master() || has_strange_measure() || lacks_count()) return true;
     if (CheckFlagString(text_of(p_.p_FL), "DRM") && cents_at(p_.p_OH, 1))
         return refuse(*this, p_.p_FL, "Remove quantity before flagging DORMANT");
     if (is_elsewhere()) {
@@ -121,14 +121,20 @@ bool Lot::lacks_count()
     return refuse(*this, p_.p_SC, "Seedcount is required");
 }
 
-// A price of a hundredweight would else be taken for that of a pound.
-bool Lot::has_strange_basis()
+// A price of a hundredweight would else be taken for that of a pound, and a bag for one.
+bool Lot::has_strange_measure()
 {
+    if (has_typed(p_.p_HP) && !is_package(measure().package)) return refuse(*this, p_.p_HP, seed::no_package);
+    const i64 seeds = seeds_typed();
+    if (has_typed(p_.p_SC) && (seeds < 0 || seeds > std::numeric_limits<u32>::max()))
+        return refuse(*this, p_.p_SC, "So many seeds don't go into a pound");
+    for (u16 line = 1; has_typed(p_.p_UP) && line <= fdlin(nullptr, p_.p_UP); ++line)
+        if (!measure_typed(measure(), text_in(nullptr, p_.p_UP, line)))
+            return refuse(*this, p_.p_UP, seed::no_measure, line);
     if (!has_typed(p_.p_CU)) return false;
     const Record lot = as_typed(measure());
     fdput(lot, rl::cost_basis, 1, text_of(p_.p_CU));
-    return !says_cost_basis(dbcur, lot) &&
-           refuse(*this, p_.p_CU, "Nobody can say how much that is. Type 100L for a hundred pounds.");
+    return !says_cost_basis(dbcur, lot) && refuse(*this, p_.p_CU, seed::no_measure);
 }
 
 // Where the lot lies counts, not where he says that it does by now.

@@ -232,19 +232,28 @@ void Lot::enter_other_lot()
         message(MSGF_NOTE | MSGF_LOG, refusal);
         lot = 0;
     }
-    const std::string bags = column == p_.p_MS && !is_new() ? measure_of(dbcur, as_typed(measure())).package : "";
+    const auto bags_now = [this] { return measure_of(dbcur, as_typed(measure())).package; };
+    const std::string bags = column == p_.p_MS && !is_new() ? bags_now() : "";
     const std::string whole = lot ? lot_text(dbcur, lot) : "";
     const bool by_number = column == p_.p_MS || column == p_.p_OL;  // of the same variety, or known without it
     set_link(column, line, by_number ? whole.substr(whole.find('.') + 1).c_str() : whole.c_str(), lot);
     if (column != p_.p_MS || lot == before) return;
     keep_count_of(before);
     keep_account({variety(), lot});
-    if (!bags.empty() && measure_of(dbcur, as_typed(measure())).package != bags) {  // its seed stays in those it is in
-        set(p_.p_HP, bags.c_str());
-        note_unit();
-    }
+    if (!is_new() && bags_now() != bags) stay_in(bags);
     const Record master(rcredf(dbcur, lot, file()));
-    if (master || is_new()) take_master(master);
+    if (is_new()) return take_master(master);
+    set(p_.p_PP, master ? ctext(fdget(master, rl::pls, 1)) : "");  // what is on hand costs what it did
+}
+
+// Its seed doesn't change its bags. Those of which nobody had said how large they are counted as a pound.
+void Lot::stay_in(const std::string& bags)
+{
+    const uchar unit = measure().unit;
+    const bool counts_pounds = (unit == 'U' || unit == 'E') && fixget<i64>(own_.record, rl::on_hand);
+    if (bags.empty() && !counts_pounds) return;
+    set(p_.p_HP, bags.empty() ? "1LB" : bags.c_str());
+    note_unit();
 }
 
 // As many seeds go into a pound of it as before, whoever its master is now.

@@ -124,6 +124,7 @@ private:
     void tell_same_numbers(ctext number) const;
     void take_variety(MMD* variety);
     void take_master(MMD* master);
+    void stay_in(const std::string& bags);
     void keep_count_of(DMA master);
     void keep_account(const Seed& now);
     bool is_moved_to(MMD* chosen);
@@ -174,7 +175,7 @@ private:
     bool has_wrong_master();
     std::string deleted_lot(u16& column, u16& line) const;  // told where one is named
     bool lacks_count();
-    bool has_strange_basis();
+    bool has_strange_measure();
     bool counts_otherwise(MMD* lot) const;
     bool packs_otherwise(MMD* lot) const;
     bool is_elsewhere() const;  // where the user may not work

@@ -49,8 +49,7 @@ void GetLot()
     constexpr i64 hundredths = 100;
     const auto put = [&](u16 column, const std::string& text) { set_line(column, line, text.substr(0, 39).c_str()); };
     const auto in_units = [&](i64 quantity) {
-        return std::to_string(
-            share(converted({variety, lot}, quantity, {}, {'U', ""}).value_or(quantity), 1, hundredths));
+        return std::to_string(share(counted_in({variety, lot}, quantity, {}, {'U'}), 1, hundredths));
     };
     put(at::germination,
         reinterpret_cast<char*>(rmvtrlz(decimal(std::to_string(seed::germination_of(dbcur, chosen)).c_str(), 2))));

@@ -231,8 +231,11 @@ void Lot::add_up()
 
 void Lot::double_line()
 {
-    const bool is_cost = pws->G_prompt == p_.p_AC || pws->G_prompt == p_.p_AD;
-    if (is_cost && double_in_list(*this)) show_sum();
+    const u16 column = pws->G_prompt;
+    const bool is_cost = column == p_.p_AC || column == p_.p_AD, is_place = column == p_.p_QD || column == p_.p_LQ;
+    if ((!is_cost && !is_place) || !double_in_list(*this)) return;
+    if (is_place) add_up_places();
+    show_sum();
 }
 
 void Lot::show_sum()

@@ -90,6 +90,17 @@ TEST(WarehouseFiles, AreReadByTheirColumns)
     EXPECT_EQ(changed(shipped[0], {{10, "*"}}), "O\tALF100\tx\t250000\tA1\t\t\t\t\t*");
 }
 
+TEST(WarehouseFiles, AreKnownByWhatTheySay)
+{
+    const auto mark = [](const char* text) { return mark_of(read_received(text)); };
+    const std::string sent = mark("HEAD\nA\t\t\t\tALF 900\tGreen\tW77\t\t\t\t\t\t100\n");
+    EXPECT_EQ(mark("HEAD\t\r\nA\t\t\t\t\"ALF 900\"\tGreen\tW77\t\t\t\t\t\t\"100\"\t\t\r\n\r\n"), sent)
+        << "a spreadsheet";
+    EXPECT_NE(mark("HEAD\nA\t\t\t\tALF 900\tGreen\tW77\t\t\t\t\t\t101\n"), sent);
+    EXPECT_EQ(read_received("H\nA\t\t\t\tX\tN\tW7\t\t\t\t\t\t9999999999999\n")[0].fault,
+              "Line 2 says \"9999999999999\" where a quantity stands");
+}
+
 TEST(PartnersFiles, MayBeDamagedInAnyWay)
 {
     const std::string goods = "H\nA\t\t\t\tALF900\tN\tW77\t\t\t\t\t\t100\t20\t0\nS4001\tALF100\tV\t30\tA1\t\n";

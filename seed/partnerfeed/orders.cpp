@@ -272,6 +272,10 @@ public:
     // False: it was refused, and why_not says why; nothing of it stays.
     bool make(const std::string& wished, bool again);  // again: the customer has ordered under this number before
     std::string number() const { return making_.number(); }
+    const std::string& unpriced() const
+    {
+        return unpriced_;
+    }  // what they want at another price than ours, and at which
 
 private:
     void add_comment(u16 line, const std::string& text)
@@ -299,6 +303,7 @@ private:
     u16 line_ = 1;  // the first one has the comment
     char ship_code_ = 'D';
     bool keeps_packs_ = false;
+    std::string unpriced_;
 };
 
 void Ordering::put_quantity(u16 line, i64 quantity)
@@ -319,9 +324,7 @@ UnitPrice Ordering::list_price(MMD* variety, const Measure& in) const
         if (fdget(variety, rec::variety::price_level, line)[0] != uchar(ship_code_)) continue;
         const std::string unit = text_in(variety, rec::variety::price_unit, line);
         const Seed seed{variety->MMD_RCD->RCD_mlDMA, 0};
-        const Measure priced = unit.size() > 1
-                                   ? Measure{'U', unit}
-                                   : Measure{unit.empty() ? measure_of(seed).unit : uchar(unit[0]), in.package};
+        const Measure priced = seed::priced_in({measure_of(seed).unit, in.package}, unit);
         return cost_in(seed, filed_price(fdget(variety, rec::variety::price, line)), priced, in).value_or(UnitPrice());
     }
     return 0;
@@ -345,10 +348,14 @@ void Ordering::take_line(const Segment& s)
         const Measure sold{'U', package},
             single{uchar(rules_ & counts_pounds && package == "50LB" ? 'L' : 'E'), package};
         if (s[4] != "CA") {
-            quantity = converted(seed, quantity, single, sold).value_or(quantity);
-            price = cost_in(seed, price, single, sold).value_or(price);
+            quantity = counted_in(seed, quantity, single, sold);
+            price = cost_in(seed, price, single, sold).value_or(UnitPrice());
         }
-        if (price != list_price(stocked, sold)) price = 0;
+        if (const UnitPrice ours = list_price(stocked, sold); price != ours) {
+            const auto shown = [](i64 one) { return trimmed(listed_amount(share(one, 1, 100))); };
+            unpriced_ += (unpriced_.empty() ? "" : "; ") + part + " at " + shown(price) + ", ours is " + shown(ours);
+            price = 0;
+        }
         rlput(order_, so::variety, line_, seed.variety);
         fdput(order_, so::package, line_, package.c_str());
     }
@@ -376,8 +383,8 @@ void Ordering::take_pack(const Segment& s)
     package.erase(0, package.find('/') == package.npos ? 0 : package.find('/') + 1);
     if (pack >= 2) package = std::to_string(pack) + "/" + package;
     const auto anew = [&](auto convert, auto value) {
-        const auto single = convert(value, Measure{'U', before}, Measure{'E', before}).value_or(value);
-        return convert(single, Measure{'E', package}, Measure{'U', package}).value_or(single);
+        const auto single = convert(value, Measure{'U', before}, Measure{'E', before}).value_or(decltype(value){});
+        return convert(single, Measure{'E', package}, Measure{'U', package}).value_or(decltype(value){});
     };
     const auto count = [&](i64 value, const Measure& from, const Measure& to) {
         return converted(seed, value, from, to);
@@ -413,8 +420,7 @@ void Ordering::split_by_store(const Segment& s)
     const std::string package = text_in(order_, so::package, line_);
     i64 rest = trade::quantity_in(fdget(order_, so::quantity, line_));
     for (size_t n = 4; n + 1 <= s.elements.size() && !s[n + 1].empty(); n += 2) {
-        const i64 wanted = figure(s[n + 1]),
-                  quantity = converted(seed, wanted, {'E', package}, {'U', package}).value_or(wanted);
+        const i64 wanted = figure(s[n + 1]), quantity = counted_in(seed, wanted, {'E', package}, {'U', package});
         put_quantity(line_, quantity);
         if (const DMA store = by_id(dbcur_, s[n].substr(0, 20))) rlput(order_, so::store, line_, store);
         rest -= quantity;
@@ -528,10 +534,13 @@ void create_orders()
             continue;
         hilite(kind_column, line);
         Ordering ordering(dbcur, one, company);
-        if (ordering.make(made ? "" : text_in(nullptr, next_prompt), again))
-            ++made;
-        else
+        if (!ordering.make(made ? "" : text_in(nullptr, next_prompt), again)) {
             remarks.push_back("PO #" + number + " could not be written");
+        } else {
+            ++made;
+            if (!ordering.unpriced().empty())
+                remarks.push_back("Order " + ordering.number() + " lacks a price: " + ordering.unpriced() + ".");
+        }
         lolite(kind_column, line);
     }
     if (!summary_printed && yesno(MSGF_PLACED | MSGF_BOX, "Print EDI transaction summary now", 12, 20) & 0xFF)

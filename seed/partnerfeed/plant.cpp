@@ -76,7 +76,7 @@ public:
         fixput<u16>(journal, gj::status, gj::f_transfer);
     }
 
-    bool add_received(const Seed& seed, i64 quantity);
+    bool add_received(const Seed& seed, i64 quantity, const std::string& package);  // so many of these
     void add_shipped(const Found& one);
     bool keep(const std::string& wished);  // the caller commits, and gives all back when it fails
     std::string number() const { return process_.number(); }
@@ -85,7 +85,7 @@ private:
     void add_to_journal(const Seed& seed, i64 quantity, const std::string& unit, const std::string& package);
     GL account_of(const Seed& seed) const
     {
-        const GL own = seed::account_of_seed(dbcur_, seed);
+        const GL own = own_account_of(dbcur_, seed, SeedAccount::stock);
         return own.gl ? own : accounts_.stock;
     }
     void put_account(u16 relation, const GL& account)
@@ -117,12 +117,11 @@ void Document::add_to_journal(const Seed& seed, i64 quantity, const std::string&
 }
 
 // Nobody knows yet what it costs.
-bool Document::add_received(const Seed& seed, i64 quantity)
+bool Document::add_received(const Seed& seed, i64 quantity, const std::string& said)
 {
     MMD* const process = process_.record();
-    const Measure in = measure_of(seed);
-    const Record lot(rcredf(dbcur_, seed.lot, rec::lot::file));
-    const std::string unit(1, char(in.unit)), package = seed::package_of(dbcur_, lot);
+    const Measure in = said.empty() ? measure_of(seed) : Measure{'U', said};
+    const std::string unit(1, char(in.unit)), &package = in.package;
     ++line_;
     fdput(process, ps::out_quantity, line_, std::to_string(quantity).c_str());
     fdput(process, ps::out_unit, line_, unit.c_str());
@@ -132,7 +131,7 @@ bool Document::add_received(const Seed& seed, i64 quantity)
     put_account(ps::out_inventory, account_of(seed));
     put_account(ps::out_offset, accounts_.clearing);
     add_to_journal(seed, quantity, unit, package);
-    SeedMove move{.seed = seed, .quantity = quantity, .measure = {in.unit, package}, .posted = 0};
+    SeedMove move{.seed = seed, .quantity = quantity, .measure = in, .posted = 0};
     SeedStep step(dbcur_);
     const bool moved = step.move(move) && step.write(true);
     received_.push_back(move);
@@ -214,7 +213,7 @@ DMA make_variety(u16 dbcur, const Received& row, const Accounts& accounts)
     fdput(made, rec::variety::kind, 1, crop_of(row[1]));
     fdput(made, name, 1, row[6].c_str());
     if (!row[28].empty()) fdput(made, name, 2, row[28].c_str());
-    fdput(made, package2, 1, row[26].c_str());
+    fdput(made, package2, 1, row.package.c_str());
     fixput<u16>(made, unit, unit_word('U'));
     u16 line = 0;
     for (const GL& one : {accounts.stock, accounts.cost, accounts.income}) {
@@ -245,7 +244,7 @@ DMA make_lot(u16 dbcur, DMA variety, const Received& row)
     }
     const std::pair<int, std::string> texts[] = {
         {number, row.lot},
-        {package, row[26]},
+        {package, row.package},
         {t_rs, row[29]},
         {germination, is_number ? std::to_string(share(germinates, 1, 100)) : ""},
         {germ_date, test_date(row[33])},
@@ -299,7 +298,7 @@ bool receive(u16 dbcur, std::span<const Received> rows, const Accounts& accounts
         if (!variety) variety = make_variety(dbcur, row, accounts);
         DMA lot = lot_numbered(dbcur, variety, row.lot);
         if (variety && !lot) lot = make_lot(dbcur, variety, row);
-        if (!lot || !document.add_received({variety, lot}, row.quantity)) return false;
+        if (!lot || !document.add_received({variety, lot}, row.quantity, row.package)) return false;
     }
     if (!document.keep("") || !commits()) {
         krt_rollback();
@@ -328,7 +327,7 @@ void take_in()
         return tell(remarks);
     }
     const Accounts accounts = accounts_of(dbcur);
-    const std::string mark = mark_of(text);
+    const std::string mark = mark_of(rows);
     for (size_t from = 0; from < rows.size(); from += most_lines) {
         const std::span part = std::span(rows).subspan(from, std::min(most_lines, rows.size() - from));
         if (!receive(dbcur, part, accounts, part_of_file(mark, from / most_lines + 1), remarks)) {
@@ -381,7 +380,7 @@ void Allocation::add(const Shipped& row)
         const Seed seed{variety, address};
         const i64 there = s8btd(fdget(lot, rec::lot::sub_quantity, line));
         i64& gone = taken_[{address, line}];
-        const i64 free = converted(seed, there, {}, {'U', package}).value_or(there) - gone, take = std::min(free, rest);
+        const i64 free = counted_in(seed, there, {}, {'U', package}) - gone, take = std::min(free, rest);
         if (take <= 0) continue;
         gone += take;
         rest -= take;
@@ -441,6 +440,7 @@ bool ship(u16 dbcur, std::span<const Shipped> rows, const std::string& mark, con
     }
     if (!made.empty() && !commits()) return false;
     remarks = std::move(made);
+    if (!remarks.empty()) remarks.push_back("It stays committed until you void that. Do so when you invoice it.");
     if (all.lacking)
         remarks.push_back(std::to_string(all.lacking) + (all.lacking == 1 ? " line is" : " lines are") +
                           " not shipped in full: see * in the answer.");
@@ -472,7 +472,7 @@ void send_out()
         remarks.insert(remarks.begin(), "Nothing was shipped. Mend the file, and read it again.");
         return tell(remarks);
     }
-    if (!ship(dbcur, rows, mark_of(text), digits_of(name), answer, remarks)) {
+    if (!ship(dbcur, rows, mark_of(rows), digits_of(name), answer, remarks)) {
         krt_rollback();
         remarks.push_back("Nothing was shipped. Read the file again.");
     }

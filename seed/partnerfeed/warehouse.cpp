@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 #include "plain_text.h"
+#include "seed.h"
 #include "x12.h"
 
 namespace partnerfeed
@@ -57,8 +58,11 @@ std::vector<Received> read_received(std::string_view text)
         row.variety = capitals(without_blanks(row[5])).substr(0, 20);
         if (row.variety.empty() || row.line == 1) return;
         row.lot = capitals(without_blanks(row[7])).substr(0, 40);
+        row.package = row[26];
         for (const size_t column : {13, 14, 15}) row.quantity += quantity_in(row, column);
         if (row.lot.empty() && row.fault.empty()) row.fault = "names no lot";
+        if (!is_package(row.package) && row.fault.empty())
+            row.fault = "says \"" + row.package + "\", and nobody knows how much is in that";
         if (row.variety.find('.') != std::string::npos && row.fault.empty())
             row.fault = "has a point in the number of its variety";
     });
@@ -95,11 +99,19 @@ std::string changed(const Row& row, std::initializer_list<std::pair<size_t, std:
     return line;
 }
 
-std::string mark_of(std::string_view text)
+std::string mark_of_rows(std::span<const Row* const> rows)
 {
     u64 mark = 0xCBF29CE484222325;
-    for (const char c : text)
-        if (c != '\r') mark = (mark ^ uchar(c)) * 0x100000001B3;
+    const auto add = [&mark](char c) { mark = (mark ^ uchar(c)) * 0x100000001B3; };
+    for (const Row* const row : rows) {
+        size_t last = row->columns.size();
+        while (last && row->columns[last - 1].empty()) --last;
+        for (size_t n = 0; n < last; ++n) {
+            std::ranges::for_each(row->columns[n], add);
+            add('\t');
+        }
+        add('\n');
+    }
     char digits[20];
     std::snprintf(digits, sizeof digits, "%016llX", static_cast<unsigned long long>(mark));
     return digits;

@@ -1,5 +1,6 @@
 // Files of a warehouse: lines of columns that are parted by tabs. Reading needs no company.
 #pragma once
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -18,7 +19,8 @@ struct Row {
 
 struct Received : Row {
     std::string variety, lot;
-    i64 quantity = 0;  // 4 implied decimals
+    std::string package;  // of which it counts so many; empty: as the lot is packed
+    i64 quantity = 0;     // 4 implied decimals
 };
 std::vector<Received> read_received(std::string_view text);
 
@@ -30,6 +32,15 @@ std::vector<Shipped> read_shipped(std::string_view text);
 
 // The line with other columns in place of its own.
 std::string changed(const Row& row, std::initializer_list<std::pair<size_t, std::string>> columns);
-std::string mark_of(std::string_view text);  // the same for files that say the same, whatever they are called
+// The same for files that say the same, whatever they are called and whoever has saved them.
+std::string mark_of_rows(std::span<const Row* const> rows);
+template <class Line>
+std::string mark_of(const std::vector<Line>& lines)
+{
+    std::vector<const Row*> rows;
+    for (const Line& line : lines)
+        if (!line.variety.empty()) rows.push_back(&line);
+    return mark_of_rows(rows);
+}
 
 }  // namespace partnerfeed

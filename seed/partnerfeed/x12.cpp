@@ -64,7 +64,7 @@ std::string readable(std::string_view text)
 
 i64 decimal_in(std::string_view text, bool& is_number)
 {
-    constexpr size_t most_digits = 13;
+    constexpr size_t most_digits = 9;  // of bags, no lot can hold more
     std::string digits = trimmed(text);
     std::erase(digits, ',');
     const size_t start = digits.starts_with('-'), point = std::min(digits.find('.', start), digits.size());

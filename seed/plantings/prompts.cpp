@@ -87,7 +87,7 @@ bool Crop::belongs_to_grower(MMD* contract)
 bool Crop::is_of_variety(MMD* contract)
 {
     const DMA its = rlget(contract, pc::variety, 1), ours = rlget(nullptr, p_.p_VA, 1);
-    if (ours) return its == ours;
+    if (ours) return seed::is_same_variety(dbcur, its, ours);
     if (const Record variety = linked(dbcur, contract, pc::variety)) seed::show_variety(p_.p_VA, variety);
     return true;
 }

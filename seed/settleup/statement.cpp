@@ -217,7 +217,7 @@ u16 Statement::amount(const std::string& text, i64 cents, const GL& account)
 GL Statement::stock_account(const Seed& seed) const
 {
     if (clients_stock_.gl) return clients_stock_;
-    const GL own = seed::account_of_seed(p_.dbcur, seed);
+    const GL own = own_account_of(p_.dbcur, seed, SeedAccount::stock);
     return own.gl ? own : accounts_[inventory];
 }
 

@@ -1,6 +1,7 @@
 // What one customer may buy of a variety in a year, and what his open orders already hold of it.
 #include "many.h"
 #include "services.h"
+#include "../lines/varieties.h"
 #include "rec/company.h"
 #include "rec/lot.h"
 #include "rec/one.h"
@@ -67,7 +68,8 @@ private:
     {
         i64 all = 0;
         for (u16 line = 1; line <= rllin(order, so::variety); ++line) {
-            if (rlget(order, so::variety, line) != variety_ || rlget(order, so::lot, line) != lot) continue;
+            if (rlget(order, so::lot, line) != lot) continue;
+            if (!seed::is_same_variety(dbcur_, rlget(order, so::variety, line), variety_)) continue;
             uchar date[100];
             u16 from = 0, to = 0;
             cpn(fdget(order, so::line_ship_date, line), date, 99);
@@ -75,9 +77,8 @@ private:
             if (from > until_) continue;
             const std::string typed = text_in(order, so::quantity, line), unit = text_in(order, so::unit, line);
             const i64 quantity = typed.empty() ? one_piece : i64(s8btd(rshift(typed.c_str(), 4)));
-            const bool is_same = unit.empty() || uchar(unit[0]) == in_.unit;
             const Measure as_ordered{unit.empty() ? in_.unit : uchar(unit[0]), text_in(order, so::package, line)};
-            all += is_same ? quantity : converted({variety_, lot}, quantity, as_ordered, in_).value_or(quantity);
+            all += counted_in({variety_, lot}, quantity, as_ordered, in_);
         }
         return all;
     }

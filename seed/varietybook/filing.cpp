@@ -15,7 +15,7 @@ namespace rl = rec::lot;
 namespace varietybook
 {
 
-static bool has_lots(u16 dbcur, DMA variety)
+bool has_lots(u16 dbcur, DMA variety)
 {
     Walk lots(dbcur, gbl->lotix2[dbcur], variety);
     return variety && *lots.begin();
@@ -105,10 +105,7 @@ static Measure measure_in(MMD* variety)
 // Of what that is the cost or price: a bag is as large as those of the variety.
 static Measure priced_in(MMD* variety, int field, u16 line)
 {
-    Measure in = measure_in(variety);
-    const std::string unit = field == rv::price ? text_in(variety, rv::price_unit, line) : "";
-    if (unit.size() == 1) in.unit = uchar(unit[0]);
-    return unit.size() > 1 ? Measure{'U', unit} : in;
+    return seed::priced_in(measure_in(variety), field == rv::price ? text_in(variety, rv::price_unit, line) : "");
 }
 
 // A pound at 2.20 is a bag of fifty at 110.00. What was typed along with the new unit is meant for it.
@@ -120,7 +117,8 @@ static UnitPrice recounted(u16 dbcur, int field, u16 line, MMD* before, MMD* now
         text != text_in(before, field, line) ||
         (field == rv::price && text_in(now, rv::price_unit, line) != text_in(before, rv::price_unit, line));
     if (is_typed) return price;
-    return cost_in(dbcur, now, price, priced_in(before, field, line), priced_in(now, field, line)).value_or(price);
+    return cost_in(dbcur, now, price, priced_in(before, field, line), priced_in(now, field, line))
+        .value_or(UnitPrice());
 }
 
 // Who had a better price from 500 pounds on has it from ten bags on.
@@ -179,6 +177,20 @@ bool Variety::lacks_count()
     return false;
 }
 
+// A price of a hundredweight would else be taken for that of a bag, and a bag for a pound.
+bool Variety::has_strange_measure()
+{
+    for (const u16 package : {at_package2, at_package})
+        if (own_.typed_on[package] && !is_package(text_in(nullptr, package)))
+            return refuse(*this, package, seed::no_package);
+    if (own_.typed_on[at_seed_count] && s8btd(text_of(at_seed_count)) < 0)
+        return refuse(*this, at_seed_count, "So many seeds don't go into a pound");
+    for (u16 line = 1; own_.typed_on[at_price_unit] && line <= fdlin(nullptr, at_price_unit); ++line)
+        if (!measure_typed({}, text_in(nullptr, at_price_unit, line)))
+            return refuse(*this, at_price_unit, seed::no_measure, line);
+    return false;
+}
+
 bool Variety::refuses()
 {
     if (own_.comments_open) close_comments();  // what was written there belongs to the variety
@@ -188,7 +200,7 @@ bool Variety::refuses()
     if (!master && CheckFlagString(text_of(at_codes), "ALI"))
         return refuse(*this, at_master, "Substitute varieties require a master variety");
     if (const char* const why = why_not_renamed(master)) return refuse(*this, at_master, why);
-    if (lacks_count()) return true;
+    if (has_strange_measure() || lacks_count()) return true;
     own_.changed_on = changes_what_is_masters() ? master : 0;
     own_.sweeps = 0;
     constexpr u16 many = 10;
@@ -305,7 +317,7 @@ void Variety::recount_prices() const
     each_price(record, [&](int field, u16 line) {
         const UnitPrice price = recounted(dbcur, field, line, before, record);
         if (price != UnitPrice(s8btd(fdget(record, field, line))))
-            fdput(record, field, line, std::to_string(price).c_str());
+            fdput(record, field, line, price ? std::to_string(price).c_str() : "");
     });
     recount_breaks(dbcur, before, record);
 }
@@ -330,10 +342,8 @@ void Variety::write_stock()
     const bool has_new_cost = cost_of(record) != (before_ ? cost_of(before_) : UnitPrice(0));
     recount_prices();
     const UnitPrice cost = cost_of(record);  // also of what is typed on hand
-    if (!has_lots(dbcur, own_.address)) {
-        if (own_.typed_on[at_on_hand]) put_on_hand(dbcur, record, s8btd(text_of(at_on_hand)));
-        if (has_new_cost) put_cost(dbcur, record, 0, cost);
-    }
+    if (own_.typed_on[at_on_hand] && may_type_on_hand(record)) put_on_hand(dbcur, record, s8btd(text_of(at_on_hand)));
+    if (has_new_cost && !has_lots(dbcur, own_.address)) put_cost(dbcur, record, 0, cost);
 }
 
 static void write_codes(MMD* record)

@@ -171,7 +171,7 @@ private:
             LotRow row = lot;
             const Measure in = shown_in(package);
             const auto shown = [&](i64 quantity, const Measure& from) {
-                return quantity ? converted({variety_, address_}, quantity, from, in).value_or(quantity) : 0;
+                return counted_in({variety_, address_}, quantity, from, in);
             };
             if (package != at_home) value(row, in);
             row.standing = '1';
@@ -261,12 +261,8 @@ private:
         const std::string unit = text_in(from, is_own ? rl::price_unit : rv::price_unit);
         if (!price) return 0;
         // A bag is as large as those of whoever says the price.
-        Measure in = measure_of({variety_, is_own ? from->MMD_RCD->RCD_mlDMA : 0});
-        if (unit.size() == 1)
-            in.unit = uchar(unit[0]);
-        else if (!unit.empty())
-            in = {'U', unit};
-        return cost_in({variety_, address_}, price, in, shown).value_or(price);
+        const Measure in = seed::priced_in(measure_of({variety_, is_own ? from->MMD_RCD->RCD_mlDMA : 0}), unit);
+        return cost_in({variety_, address_}, price, in, shown).value_or(UnitPrice());
     }
 
     // "trt(fungicide),ctd,rls"
@@ -279,10 +275,13 @@ private:
             ClearFlagString(codes, code);
             front = std::string(code) + (with.empty() ? "" : "(" + with + ")") + (front.empty() ? "" : ",") + front;
         };
-        const std::string coating = text(rl::coating), treatment = text(rl::treatment);
+        const auto in_capitals = [&upper](const std::string& words) {
+            return std::string(reinterpret_cast<char*>(ucl(cpn(words.c_str(), upper, 99))));
+        };
+        const std::string treatment = text(rl::treatment), word = in_capitals(treatment);
+        std::string coating = text(rl::coating);
+        if (const std::string said = in_capitals(coating); said == "NONE" || said == "NO") coating = "";
         if (!coating.empty() || !text(rl::coating_code).empty() || CheckFlagString(codes, "CTD")) take("CTD", coating);
-        ucl(cpn(treatment.c_str(), upper, 99));
-        const std::string_view word = reinterpret_cast<char*>(upper);
         if (word == "Y" || word == "YES" || word == "TREATED")
             take("TRT", "");
         else if (!treatment.empty() && word != "NONE" && word != "NO")

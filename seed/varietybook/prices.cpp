@@ -254,14 +254,12 @@ void file_prices()
     const bool of_prices = lists_prices();
     if (!of_prices && !user_means_none()) return;
     const Sheet& list = of_prices ? price_list : discount_list;
-    std::vector<Sheet::Row> staying;
-    if (noyes(MSGF_QUESTION, of_prices ? "Save all prices" : "Save all discounts") & 0xFF) {
-        std::vector<Sheet::Row> rows = list.rows();
-        if (of_prices) std::erase_if(rows, [](const Sheet::Row& row) { return !has_other_prices(row); });
-        staying = change_all(rows, [of_prices](MMD* variety, Sheet::Row& row) {
-            return of_prices ? change_prices(variety, row) : put_discounts(variety);
-        });
-    }
+    if (!(noyes(MSGF_QUESTION, of_prices ? "Save all prices" : "Save all discounts") & 0xFF)) return;
+    std::vector<Sheet::Row> rows = list.rows();
+    if (of_prices) std::erase_if(rows, [](const Sheet::Row& row) { return !has_other_prices(row); });
+    const std::vector<Sheet::Row> staying = change_all(rows, [of_prices](MMD* variety, Sheet::Row& row) {
+        return of_prices ? change_prices(variety, row) : put_discounts(variety);
+    });
     for (const u16 condition : {at_words, at_with_codes, at_traits}) set(condition, "");
     list.put(staying);
     block_of(pws).list_changed = !staying.empty();

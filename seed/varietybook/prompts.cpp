@@ -100,10 +100,16 @@ void Variety::enter_seed()
 
 static i64 less_percent(i64 price, i64 percent) { return price - share(price, percent, 10000); }
 
+// What was counted before the first lot came, or sold without one, can still be put right.
+bool Variety::may_type_on_hand(MMD* record) const
+{
+    return !has_lots(dbcur, record->MMD_RCD->RCD_mlDMA) || in_no_lot(dbcur, record);
+}
+
 void Variety::enter_on_hand()
 {
     if (leads_elsewhere(pws) || is_looked_for(*this) || !own_.record) return;
-    if (stock() == own_.address && !rllin(own_.record, rv::lots)) return;
+    if (stock() == own_.address && may_type_on_hand(own_.record)) return;
     pws->G_control &= ~GC_CHANGED;
     set(at_on_hand, pws->G_old_kout);
     message(MSGF_TIMED, "What is on hand follows from the lots. Change it there.");

@@ -94,6 +94,7 @@ struct VarietybookStatic : document::kept_static {
 namespace varietybook
 {
 
+bool has_lots(u16 dbcur, DMA variety);                                        // also such that sleep
 bool names(u16 dbcur, MMD* document, const std::function<bool(DMA)>& is_it);  // an order or a process, on a line
 
 class Variety final : public document::On<document::Kept, &PWS::Varietybook>
@@ -168,6 +169,8 @@ private:
     void copy_price_lines(MMD* other);
     bool is_overtaken() const override;
     const char* why_not_renamed(DMA master) const;
+    bool may_type_on_hand(MMD* record) const;
+    bool has_strange_measure();
     bool lacks_count();
     void write_stock();
     void recount_prices() const;
