@@ -2,6 +2,7 @@
 #include "seed_stock.h"
 #include "../../seed/lines/sold_seed.h"
 #include "accounting.h"
+#include "rec/seed_si.h"
 #include "rec/doc.h"
 #include "rec/lot.h"
 #include "rec/process.h"

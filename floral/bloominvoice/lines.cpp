@@ -1,6 +1,7 @@
 // The lines of an invoice: how many are ordered and shipped, what they come to and cost, and what all of it amounts to.
 #include "bloominvoice.h"
 #include "outline.h"
+#include "../../seed/lines/varieties.h"
 #include "../../trade/payments.h"
 #include "rec/aux.h"
 #include "rec/inv.h"

@@ -5,6 +5,7 @@
 #include "../../seed/lines/cost_runs.h"
 #include "../../seed/lines/varieties.h"
 #include "../../trade/stacks.h"
+#include "rec/seed_si.h"
 #include "rec/doc.h"
 #include "rec/hay_si.h"
 #include "rec/name.h"

@@ -1,5 +1,6 @@
 // The lines of an order: what they come to, how many are still to be delivered, and where their goods come from.
 #include "bloomorders.h"
+#include "../../seed/lines/varieties.h"
 #include "rec/inv.h"
 
 using namespace trade;

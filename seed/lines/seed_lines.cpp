@@ -138,7 +138,7 @@ static bool are_there(u16 dbcur, const std::vector<SeedMove*>& lines, const std:
             return one.seed.variety == seed.variety && one.seed.lot == seed.lot;
         });
         const auto [place, is_new] = known.try_emplace({seed.variety, seed.lot}, false);
-        if (old == before.end()) return !is_new || !tell_lost(dbcur, seed);
+        if (old == before.end()) return line->counted || !is_new || !tell_lost(dbcur, seed);  // or it comes back
         if (is_new) place->second = seed.lot && !Record(rcredf(dbcur, seed.lot, gbl->lotfile[dbcur]));
         if (place->second) move_nowhere(*line, *old);
         return true;

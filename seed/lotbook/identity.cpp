@@ -243,7 +243,7 @@ void Lot::enter_other_lot()
     if (!is_new() && bags_now() != bags) stay_in(bags);
     const Record master(rcredf(dbcur, lot, file()));
     if (is_new()) return take_master(master);
-    set(p_.p_PP, master ? ctext(fdget(master, rl::pls, 1)) : "");  // what is on hand costs what it did
+    if (master) set(p_.p_PP, fdget(master, rl::pls, 1));  // what is on hand costs what it did
 }
 
 // Its seed doesn't change its bags. Those of which nobody had said how large they are counted as a pound.
