@@ -117,7 +117,7 @@ struct SRH {  // search keys typed on a screen; readable by scripts
 };
 // Scripts know a key's prompt as one byte. Of screens with more than 255 prompts the rest stands beside its form.
 constexpr u8 further_prompts = 0xC;
-constexpr u16 most_prompts = 1023;
+constexpr u16 most_searched_prompts = 1023;
 inline u16 key_prompt(const SRH& sr, u32 key)  // 0 behind the last one
 {
     return u16(sr.keys[key] | (sr.key_boole[key] & further_prompts) << 6);

@@ -124,7 +124,7 @@ void stkeyEX(SRH* sr, ctext text, u32 flags, u32 modifier)
     const std::string typed(text.line());
     std::vector<Key> keys = load(sr);
     std::erase_if(keys, [&](const Key& key) { return key.prompt == prompt; });
-    if (prompt && prompt <= most_prompts) {
+    if (prompt && prompt <= most_searched_prompts) {
         const std::vector<Key> fresh = parse(typed, prompt, flags, modifier);
         keys.insert(keys.end(), fresh.begin(), fresh.end());
     }
