@@ -165,19 +165,20 @@ std::vector<Weight> funds_owed(MMD* entry, i16 total)
 
 // The funds of an invoice's own lines. Freight and tax without a fund follow them in proportion; freight that has one
 // is no matter of theirs.
-std::vector<Weight> weights_of(u16 dbcur, DMA document)
+std::vector<Weight> weights_of(u16 dbcur, const FundedLine& paid)
 {
     std::vector<Weight> weights;
-    const Record invoice(rcred(dbcur, document));
+    const Record invoice(rcred(dbcur, paid.document));
     if (!invoice) return weights;
     const DocumentSlots& at = document_slots(dbcur, invoice->MMD_RCD->RCD_fl);
-    const Record entry = entry_of(dbcur, invoice);
+    const Record entry = paid.entry ? Record(rcred(dbcur, paid.entry)) : entry_of(dbcur, invoice);
     if (!entry) return weights;
     const auto fund_of = [&](int number) { return number > 0 ? rlget(entry, rec::tj::pc, u16(number)) : DMA(0); };
     const auto amount_of = [&](i16 number) { return s8btd(fdget(entry, rec::tj::amount, u16(number))); };
-    const i16 total = sbtos(fdget(invoice, at.total_line, 1));
+    const i16 total = paid.entry ? i16(paid.total) : sbtos(fdget(invoice, at.total_line, 1));
     if (fund_of(total)) return weights;
     if (const std::vector<Weight> owed = funds_owed(entry, total); !owed.empty()) return owed;
+    if (paid.entry && rllin(invoice, POSTED_ENTRIES) > 1) return {{fund_of(1), amount_of(1)}};
     for (u16 line = 1; line <= fdlin(invoice, at.line); ++line) {
         const i16 number = sbtos(fdget(invoice, at.line, line));
         if (number > 0) weights.push_back({fund_of(number), amount_of(number)});
@@ -215,7 +216,7 @@ void add_fund_lines(Posted& m, JournalMap& map, const std::vector<FundedLine>& l
             moves.add(line.discount_account.gl, fund, loose_discount);
             continue;
         }
-        const std::vector<Weight> weights = weights_of(m.dbcur, line.document);
+        const std::vector<Weight> weights = weights_of(m.dbcur, line);
         cut(line.amount, weights, [&](DMA fund, i64 part) {
             moves.add(cash.gl, fund, -part);
             moves.add(line.account.gl, fund, part);
@@ -269,6 +270,21 @@ void add_fund_lines(u16 dbcur, JournalMap& map, MMD* company, MMD* invoice)
     for (const int field : {at.total_line, at.cash_line})
         if (const TMS_line total = named(field, 1); !total.account.pc1)
             cut(total.amount, owed, [&](DMA fund, i64 part) { moves.add(total.account.gl, fund, part); });
+    moves.post(map);
+}
+
+void follow_fund(JournalMap& map, MMD* company, u16 total)
+{
+    const DMA fund = map.line(1).account.pc1;
+    if (!fund || map.line(total).account.pc1 || !keeps_funds(company)) return;
+    Moves moves;
+    i64 owed = 0;
+    for (u16 number = 1; number < total; ++number) {
+        const TMS_line& line = map.line(number);
+        if (!line.account.pc1) moves.add(line.account.gl, fund, line.amount);
+        if (!line.account.pc1 || line.account.pc1 == fund) owed += line.amount;
+    }
+    moves.add(map.line(total).account.gl, fund, -owed);
     moves.post(map);
 }
 

@@ -187,6 +187,8 @@ struct FundedLine {
     GL discount_account;
     i64 discount;
     DMA document;
+    DMA entry = 0;  // of the name that is paid, where each vendor has his own
+    u16 total = 0;  // its line that says what he is owed
 };
 // Each fund (profit centre 1) gets its share of the money that moved on a cash account without one.
 void add_fund_lines(Posted& m, JournalMap& map, const std::vector<FundedLine>& lines, const GL& cash);
@@ -194,6 +196,8 @@ void add_fund_lines(Posted& m, JournalMap& map, const std::vector<FundedLine>& l
 bool keeps_funds(MMD* company);
 // The same for an invoice: what a fund has sold is owed to it, and its tax and costs are its own.
 void add_fund_lines(u16 dbcur, JournalMap& map, MMD* company, MMD* invoice);
+// For the entry of a single line, which comes first: what follows it up to the total belongs to its fund.
+void follow_fund(JournalMap& map, MMD* company, u16 total);
 
 }  // namespace document
 #pragma GCC visibility pop

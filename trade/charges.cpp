@@ -3,6 +3,7 @@
 #include <unordered_set>
 #include "../document/document.h"
 #include "goods.h"
+#include "layouts.h"
 #include "../document/links.h"
 #include "../document/named.h"
 #include "rec/emp.h"
@@ -40,7 +41,7 @@ public:
         each(job, rj::journals, gbl->gjfile[dbcur], [this](MMD* entry) { add_posted(entry, Charge::items); });
         each(job, rj::purchases, gbl->pifile[dbcur], [this](MMD* invoice) {
             if (fixget<u16>(invoice, rec::item_pi::status) & rec::doc::f_void) return;
-            owes_in_parts(dbcur_) ? add_hay(invoice) : add_posted(invoice, Charge::purchase);
+            has_entry_for_all(invoice) ? add_posted(invoice, Charge::purchase) : add_hay(invoice);
         });
         settle(job);
     }
@@ -130,6 +131,12 @@ private:
                 {Charge::labour, line, rlget(ticket, tt::category, line), Quantity(hours * 100), cost,
                  usual ? share(hours, usual, 100) : cost, date + worker, text_in(ticket, tt::description, line)});
         }
+    }
+
+    bool has_entry_for_all(MMD* purchase) const
+    {
+        const bool names_total = document_slots(dbcur_, rec::item_pi::file).total_line;
+        return !owes_in_parts(dbcur_) || (names_total && rllin(purchase, POSTED_ENTRIES) == 1);
     }
 
     // Farmers and truckers have entries of their own.

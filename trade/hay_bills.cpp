@@ -1,5 +1,6 @@
 // What purchases of hay and of the brokerage do alike.
 #include "hay_bills.h"
+#include "billed.h"
 #include "bills.h"
 #include "payments.h"
 #include "stacks.h"
@@ -221,7 +222,12 @@ bool HayBill::leaves_paid_names()
     return false;
 }
 
-bool HayBill::objects(Fate fate) { return fate != Fate::unvoided && bill_.paid && !user_changes_paid(); }
+bool HayBill::objects(Fate fate)
+{
+    if (fate == Fate::unvoided) return false;
+    return (bill_.paid && !user_changes_paid()) ||
+           (!is_void() && stays_as_billed(dbcur, bill_.record, billed_hay, fate));
+}
 
 void HayBill::touches(Touched& t) const
 {

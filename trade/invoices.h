@@ -1,6 +1,6 @@
-// Invoices and memos of either ledger and of all editions, as whoever pays, counts or prints them reads them. A document's
-// total and what is open of it are positive when its customer owes, or its vendor is owed; memos that give money back are
-// negative.
+// Invoices and memos of either ledger and of all editions, as whoever pays, counts or prints them reads them. A
+// document's total and what is open of it are positive when its customer owes, or its vendor is owed; memos that
+// give money back are negative.
 #pragma once
 #include "layouts.h"
 #include "owed_parts.h"

@@ -282,7 +282,7 @@ bool lacks_account(Posted& m, const Payments& p)
 
 // What is owed on an invoice falls when it is paid, whoever pays or gets the money: a vendor's bill is paid to his
 // bank, one customer pays for another.
-static DMA other_owner(PayingDocument& m, const FundedLine& posted)
+static DMA other_owner(PayingDocument& m, const FundedLine& posted, const Invoice& invoice)
 {
     if (!posted.document) {
         const auto was_left = [&posted](const OwnedMoney& money) {
@@ -291,7 +291,6 @@ static DMA other_owner(PayingDocument& m, const FundedLine& posted)
         const auto left = std::find_if(m.left_with.begin(), m.left_with.end(), was_left);
         return left == m.left_with.end() ? 0 : std::exchange(*left, OwnedMoney{}).owner;
     }
-    const Invoice invoice = read_invoice(m, posted.document);
     const DMA owner = invoice ? invoice.name() : 0;
     return owner != rlget(nullptr, m.pmt.p_NM, 0) ? owner : 0;
 }
@@ -310,9 +309,14 @@ bool post_payments(PayingDocument& m, const Payments& p)
     for (u16 line = 1, last = line_count(p.run); line <= last; ++line) {
         const DMA paid = rlget(nullptr, p.documents, line);
         const i64 discount = -p.sign() * cents_at(p.discounts, line);
-        const FundedLine posted{placed(account_at(p.accounts, line)), p.sign() * cents_at(p.amounts, line),
-                                discount ? placed(p.discount_account(line)) : GL{}, discount, paid};
-        const DMA owner = posted.amount ? other_owner(m, posted) : 0;
+        const Invoice invoice = paid ? read_invoice(m, paid) : Invoice();
+        FundedLine posted{placed(account_at(p.accounts, line)), p.sign() * cents_at(p.amounts, line),
+                          discount ? placed(p.discount_account(line)) : GL{}, discount, paid};
+        if (invoice && !invoice.parts.empty()) {
+            posted.entry = invoice.entry->MMD_RCD->RCD_mlDMA;
+            posted.total = invoice.total_line();
+        }
+        const DMA owner = posted.amount ? other_owner(m, posted, invoice) : 0;
         m.owners.push_back(owner ? owner : rlget(nullptr, m.pmt.p_NM, 0));
         if (posted.amount) keep(rec::cd::line, line, map.add(posted.amount, posted.account, owner));
         if (posted.discount) keep(rec::cd::disc_line, line, map.add(posted.discount, posted.discount_account));

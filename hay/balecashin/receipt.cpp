@@ -19,7 +19,6 @@ void ini()
     PWS* const pws = krt_pws();
     ini_G_balefind();
     if (!receipts::prepare(pws, "BALECASHIN")) return;
-    BaleReceipt::started()->IsFundAccounting = 0;
     BaleReceipt m(pws);
     receipts::begin(m, prompts, stack_prompt);
 }

@@ -1,7 +1,9 @@
 // Purchases of the hay brokerage: screen PI. One vendor sells hay out of his stacks, line by line, into a stack of
 // ours.
 #pragma once
+#include "../../trade/billed.h"
 #include "../../trade/hay_bills.h"
+#include "rec/broker_pi.h"
 
 namespace brokerbuy
 {
@@ -9,6 +11,7 @@ namespace brokerbuy
 struct Prompts : trade::hay_bill_pmt {
     u16 p_PO, p_OB, p_ST;  // order; a note; the stack that takes the hay
     u16 p_WT, p_BR, p_WB;  // further columns
+    u16 p_JBD, p_JBR;      // billed to a job
 
     document::LineRun lines() const;
 };
@@ -24,6 +27,11 @@ namespace brokerbuy
 {
 
 constexpr u16 most_lines = 100;
+constexpr trade::BilledSlots billed_lines = [] {
+    trade::BilledSlots slots = trade::billed_hay;
+    slots.freight = rec::broker_pi::freight_entry;
+    return slots;
+}();
 
 class Purchase final : public document::On<trade::HayBill, &PWS::Brokerbuy>
 {
@@ -57,6 +65,7 @@ private:
     void show_totals() override;
     std::vector<DMA> named() const override { return {rlget(nullptr, p_.p_NM, 0)}; }
 
+    trade::BilledColumns billed_columns() const { return {p_.p_JBD, p_.p_JBR, p_.p_AC, p_.p_FC}; }
     i64 pounds_priced(u16 line) const;
     void show_amount(u16 line);
     void take_tons(u16 line);

@@ -17,7 +17,7 @@ namespace pi = rec::broker_pi;
 
 bool Purchase::refuses()
 {
-    if (Posted::refuses()) return true;
+    if (Posted::refuses() || keeps_billed_lines(*this, billed_lines, billed_columns())) return true;
     const DMA vendor = rlget(nullptr, p_.p_NM, 0);
     const Record name(vendor ? rcredf(dbcur, vendor, gbl->namefile[dbcur]) : nullptr);
     if (!name) return refuse(*this, p_.p_NM, "Name error: the vendor is missing");
@@ -113,6 +113,7 @@ bool Purchase::write_own()
     MMD* const bill = own_.record;
     store_linked(bill, pi::stack, p_.p_IN);
     store_linked(bill, pi::header_stack, p_.p_ST);
+    store_billed(bill, billed_lines, billed_columns());
     const Placing placed(*this, account_at(p_.p_TN, 0));
     JournalMap map;
     for (u16 line = 1, last = lines(); line <= last; ++line) {
@@ -124,6 +125,7 @@ bool Purchase::write_own()
     if (const i64 freight = cents_at(p_.p_FA, 0))
         map.add(bill, pi::freight_entry, 1, freight, placed(account_at(p_.p_FC, 0)));
     map.add(bill, pi::payable_entry, 1, -map.sum(), placed(account_at(p_.p_TN, 0)));
+    add_fund_lines(dbcur, map, own_.company_defaults, bill);
     const u16 flags = u16(TJ_ORDINARY | (is_paid_at_once() ? TJ_PAID : 0));
     return map.file(*this, dttos(text_of(p_.p_DT)), flags) && settle() &&
            fill_header_stack(rlget(bill, pi::header_stack, 1), 1);

@@ -41,6 +41,8 @@ static constexpr Prompt prompts[] = {
     {"AM", &Prompts::p_AM, amounts(pi::entry)},
     {"AC+5", &Prompts::p_AC, posted_account(pi::entry)},
     {"WB", &Prompts::p_WB, numbers(pi::bale_weight)},
+    {"JBD?", &Prompts::p_JBD, once_a_line()},
+    {"JBR?", &Prompts::p_JBR, once_a_line()},
 };
 PROMPTS(prompts)
 
@@ -56,7 +58,10 @@ static constexpr Kind purchases = [] {
 
 Purchase::Purchase(PWS* pws) : On(purchases, pws) {}
 
-LineRun Prompts::lines() const { return run_over({p_WT, p_BR, p_QR, p_IN, p_DS, p_UP, p_AM, u16(p_AC + 5), p_WB}); }
+LineRun Prompts::lines() const
+{
+    return run_over({p_WT, p_BR, p_QR, p_IN, p_DS, p_UP, p_AM, u16(p_AC + 5), p_WB, p_JBD, p_JBR});
+}
 
 void ini()
 {
@@ -80,6 +85,7 @@ void Purchase::show_own()
     show_linked(dbcur, bill, pi::stack, p_.p_IN);
     show_linked(dbcur, bill, pi::header_stack, p_.p_ST);
     if (on_screen(p_.p_WT)) rlput(nullptr, p_.p_WT, 1, rlget(bill, pi::contract, 1));
+    show_billed(bill, billed_lines, billed_columns());
     const Record name = show_posted_name(*this, filed);
     if (on_screen(p_.p_HASH)) set(p_.p_HASH, address_line(name).c_str());
     for (u16 line = 1; line <= fdlin(bill, pi::entry); ++line) {

@@ -18,7 +18,6 @@ void ini()
     ini_G_brokerfind();
     if (!prepare(pws, "BROKERCASHIN")) return;
     SaleReceipt::started()->Rgllay = {};  // nothing is put by here
-    SaleReceipt::started()->IsFundAccounting = 0;
     SaleReceipt m(pws);
     begin(m, prompts);
 }

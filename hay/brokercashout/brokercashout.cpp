@@ -34,7 +34,7 @@ void ini()
     PWS* const pws = krt_pws();
     ini_G_brokerfind();
     if (!prepare(pws, "BROKERCASHOUT")) return;
-    HayCheck::started()->allow_si = HayCheck::started()->IsFundAccounting = 0;
+    HayCheck::started()->allow_si = 0;
     HayCheck::started()->gllay = {};
     HayCheck m(pws);
     begin(m, prompts);

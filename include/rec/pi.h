@@ -1,5 +1,5 @@
-// Purchase invoices: what all editions keep alike. The rest stands in item_pi.h, seed_pi.h, hay_pi.h and broker_pi.h, for
-// the programs that keep them; others ask trade::invoice_slots.
+// Purchase invoices: what all editions keep alike. The rest stands in item_pi.h, seed_pi.h, hay_pi.h and
+// broker_pi.h, for the programs that keep them; others ask trade::invoice_slots.
 #pragma once
 
 namespace rec::pi

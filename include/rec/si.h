@@ -1,5 +1,5 @@
-// Sales invoices: what all editions keep alike. The rest stands in item_si.h, and behind it seed_si.h and hay_si.h, and in
-// broker_si.h, for the programs that keep them; others ask trade::invoice_slots.
+// Sales invoices: what all editions keep alike. The rest stands in item_si.h, and behind it seed_si.h and hay_si.h,
+// and in broker_si.h, for the programs that keep them; others ask trade::invoice_slots.
 #pragma once
 
 namespace rec::si

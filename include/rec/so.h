@@ -1,5 +1,5 @@
-// Sales orders and quotes: what all editions keep alike. The rest stands in item_so.h and seed_so.h, for the programs that
-// keep them.
+// Sales orders and quotes: what all editions keep alike. The rest stands in item_so.h and seed_so.h, for the
+// programs that keep them.
 #pragma once
 
 namespace rec::so

@@ -380,6 +380,7 @@ bool SeedBill::post()
               by_others = cents_at(p_.p_PD, 0) - (is_paid_at_once() ? cents_at(p_.p_TT, 0) : 0),
               paid = at_once + (has_new_owner ? 0 : by_others);
     map.add(bill, pi::total_entry, 1, -total, account_at(p_.p_TN, 0));
+    add_fund_lines(dbcur, map, own_.company_defaults, bill);
     put_paid(bill, paid, total);
     const u32 bits = kind.status.of(bill);
     const u16 flags = u16(TJ_ORDINARY | (bits & pi::f_paid ? TJ_PAID : 0));
