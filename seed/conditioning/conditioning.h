@@ -222,7 +222,7 @@ private:
     i64 clean_fraction() const;
     void show_fraction_prompt() const;
     void turn_fraction() const;
-    void note_safflower(MMD* variety) const;
+    void follow_safflower() const;
     void show_load_totals() const;
     void show_clean_total(i64 pounds) const;
     void take_seed_above(u16 line);

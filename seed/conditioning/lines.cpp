@@ -250,7 +250,7 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
         const std::string there = seed::parted(text_in(contract, rec::seed_po::package, agreed)).place;
         if (!there.empty()) set(p_.p_PL, there.c_str());
     }
-    note_safflower(variety);
+    follow_safflower();
     if (is_load && is_empty(p_.p_LD, line) && on_screen(p_.p_LD)) {
         const std::string above = line > 1 ? text_in(nullptr, p_.p_LD, u16(line - 1)) : "";
         propose(p_.p_LD, line, above.empty() ? ctext(stodt(dttos(text_of(p_.p_DT)))) : ctext(above.c_str()));

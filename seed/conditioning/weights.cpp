@@ -193,12 +193,20 @@ void Process::enter_flags()
     follow_fraction();
 }
 
-// Safflower is paid by what is taken off for moisture and dirt.
-void Process::note_safflower(MMD* variety) const
+// Safflower is paid by what is taken off for moisture and dirt. What was taken for it by mistake is not.
+void Process::follow_safflower() const
 {
-    const std::string kind = seed::squeezed(text_in(variety, rec::variety::kind));
-    if (!on_screen(p_.p_CP) || is_by_deduction() || kind.find("SAFFLOWER") == kind.npos) return;
-    set(p_.p_FL, flagtb(typed_status(*this) | rec::process::f_by_deduction));
+    if (!on_screen(p_.p_CP)) return;
+    bool is_safflower = false;
+    for (u16 line = 1, last = lines(out); line <= last; ++line) {
+        const Record variety(rcredf(dbcur, seed_at(out, line).variety, rec::variety::file));
+        is_safflower |=
+            variety && seed::squeezed(text_in(variety, rec::variety::kind)).find("SAFFLOWER") != std::string::npos;
+    }
+    if (is_safflower == is_by_deduction() || (!is_safflower && !was_proposed(p_.p_FL, 1))) return;
+    forget_average();
+    set(p_.p_FL, flagtb(typed_status(*this) ^ rec::process::f_by_deduction));
+    note_proposed(p_.p_FL, 1);
     turn_fraction();
 }
 
