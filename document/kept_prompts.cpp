@@ -10,6 +10,7 @@ bool something_typed(const Kept& m, u16 besides)
 {
     std::bitset<512> typed = m.block.typed_on;
     typed.reset(besides);
+    typed.reset(m.sort_prompt());
     return m.block.locked || typed.any();
 }
 

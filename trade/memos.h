@@ -46,6 +46,7 @@ class Memo : public MovingDocument
 {
 public:
     Memo(const MemoLedger& ledger, PWS* pws, u16 db, memo_static& block, memo_pmt& prompts);
+    u16 sort_prompt() const override { return pmt.p_DC; }
 
     const MemoLedger& ledger;
     memo_static& block;
