@@ -201,25 +201,32 @@ struct kept_pmt : screen_pmt {  // prompts that all their screens have
 };
 
 // One prompt of a screen: its label, written as for the company builder ("IN:31+3": three prompts behind it hold links
-// of the same line), the member that keeps its number where code needs it, and its slot.
+// of the same line), the member that keeps its number where code needs it, and its slot. Last comes what holds on every
+// screen, in the builder's words: "display", "ends=+" (keys that end an entry), "runs=date" (when it has changed).
 struct Prompt {
     const char* label;
     u16 kept_pmt::*member = nullptr;
     Slot slot{};
+    const char* use = "";
 
     constexpr Prompt(const char* written, Slot s) : label(written), slot(s) {}
     template <class Prompts>
-    constexpr Prompt(const char* written, u16 Prompts::*p, Slot s = {})
-        : label(written), member(static_cast<u16 kept_pmt::*>(p)), slot(s)
+    constexpr Prompt(const char* written, u16 Prompts::*p, Slot s = {}, const char* everywhere = "")
+        : label(written), member(static_cast<u16 kept_pmt::*>(p)), slot(s), use(everywhere)
     {
     }
 };
 
-// Behind a program's table: the company builder refuses a screen that lacks one of these prompts or has it elsewhere.
+// Behind a program's table: the company builder refuses a screen that lacks one of these prompts, has it elsewhere, or
+// uses it otherwise.
 #define PROMPTS(table)                                                                 \
     extern "C" [[gnu::visibility("default")]] const char* krt_prompt_label(u16 number) \
     {                                                                                  \
         return number < std::size(table) ? table[number].label : nullptr;              \
+    }                                                                                  \
+    extern "C" [[gnu::visibility("default")]] const char* krt_prompt_use(u16 number)   \
+    {                                                                                  \
+        return number < std::size(table) ? table[number].use : nullptr;                \
     }
 
 struct Mapped {  // a prompt of the running screen

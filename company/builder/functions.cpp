@@ -16,14 +16,29 @@ std::vector<const krt_library*> all_libraries()
     return libraries;
 }
 
-std::vector<std::string> labels_of_program(const std::string& library)
+static std::vector<std::string> told_by_program(const std::string& library, const char* name)
 {
     if (library.empty() || !krt_library_named(library.c_str())) return {};
     void* const handle = dlopen(("lib" + library + ".so").c_str(), RTLD_NOW | RTLD_NOLOAD);
-    const auto label = handle ? reinterpret_cast<const char* (*)(u16)>(dlsym(handle, "krt_prompt_label")) : nullptr;
-    std::vector<std::string> labels;
-    for (u16 n = 0; label && label(n); ++n) labels.emplace_back(label(n));
-    return labels;
+    const auto tell = handle ? reinterpret_cast<const char* (*)(u16)>(dlsym(handle, name)) : nullptr;
+    std::vector<std::string> texts;
+    for (u16 n = 0; tell && tell(n); ++n) texts.emplace_back(tell(n));
+    return texts;
+}
+
+std::vector<std::string> labels_of_program(const std::string& library)
+{
+    return told_by_program(library, "krt_prompt_label");
+}
+
+std::map<std::string, std::string> uses_of_program(const std::string& library)
+{
+    const std::vector<std::string> labels = labels_of_program(library),
+                                   uses = told_by_program(library, "krt_prompt_use");
+    std::map<std::string, std::string> known;
+    for (size_t n = 0; n < uses.size(); ++n)
+        if (!uses[n].empty()) known[labels[n].substr(0, labels[n].find_first_of(":+?", 1))] = uses[n];
+    return known;
 }
 
 int screen_number(const std::string& name)

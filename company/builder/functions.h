@@ -1,6 +1,7 @@
 // The functions that a screen names, as "when (so) custledger,ini/arg" or "screen AR".
 #pragma once
 #include "source.h"
+#include <map>
 
 struct function_entry {
     std::string tile, entry, argument, when, written;
@@ -13,6 +14,8 @@ std::vector<const krt_library*> all_libraries();
 extern int missing_functions, missing_programs;
 // What the program behind a screen looks for, as "IN:31+3" or "PC?"; empty when it doesn't say.
 std::vector<std::string> labels_of_program(const std::string& library);
+// By label, how it uses them on every screen: "display", "ends=+" or "runs=date".
+std::map<std::string, std::string> uses_of_program(const std::string& library);
 
 std::string library_of(const std::string& written);  // "when (so) custledger,ini": custledger
 function_entry resolve_function(const source_line& at, const std::string& written);

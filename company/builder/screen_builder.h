@@ -74,6 +74,8 @@ private:
     int given_ = 7;
     std::vector<function_entry> functions_;
     std::string name_, title_, needs_, start_;
+    std::string program_;                          // behind it
+    std::map<std::string, std::string> uses_;      // of prompts, as that says them
     const record_layout* shown_record_ = nullptr;  // of a screen whose prompts are the slots of a record
     u16 flags_ = 0;
     bool is_document_ = false;      // voided, not deleted
@@ -100,6 +102,8 @@ private:
     prompt_text& head_text(const source_line& at, int number, const char* label, box where, int size = 0);
     void status_line();
     void read_line(const source_line& line);
+    void use_as_told(prompt_text& p);
+    bool runs_as_told(const source_line& line) const;  // false: its program names the function
     void read_continuation(const source_line& line);
     void read_prompt(const source_line& line);
     void read_value(prompt_text& p, const std::string& word);

@@ -255,6 +255,27 @@ void screen_builder::add_slots()
     }
 }
 
+// What a program says of a prompt holds on all its screens, and none says otherwise.
+void screen_builder::use_as_told(prompt_text& p)
+{
+    const auto told = uses_.find(p.label);
+    if (told == uses_.end()) return;
+    const std::string &use = told->second, keys = option(use, "ends"), function = option(use, "runs");
+    if (use == "display") p.action |= PA_DISPLAY;
+    for (const std::string& word : p.at.words)
+        if (!keys.empty() && word.starts_with("ends="))
+            throw refused(p.at, "its program says which keys end it: " + keys);
+    p.exits += keys;
+    if (!function.empty()) p.functions.push_back(resolve_function(p.at, "when (ch) " + program_ + "," + function));
+}
+
+bool screen_builder::runs_as_told(const source_line& line) const
+{
+    const auto told = uses_.find(last_->label);
+    const bool is_named = told != uses_.end() && !option(told->second, "runs").empty();
+    return !is_named || library_of(line.text) != program_;
+}
+
 void screen_builder::read_prompt(const source_line& line)
 {
     if (line.words[0][0] == '.' && line.words[0].size() > 1) {
@@ -278,6 +299,7 @@ void screen_builder::read_prompt(const source_line& line)
     int shown = 0;
     bool beside = false;
     for (size_t i = 3; i < line.words.size(); ++i) read_option(p, line.words[i], shown, beside);
+    use_as_told(p);
     check_room(p, shown);
     if (shown)
         p.text_width = shown * (in_list_ ? list_unit : unit);
@@ -331,6 +353,7 @@ void screen_builder::read_continuation(const source_line& line)
         if (line.words.size() > 2) last_->preset += "; - {" + line.words[2] + "}";
     } else {
         const std::string written = rest_of(line, 0);
+        if (!runs_as_told(line)) throw refused(line, "its program says what runs there");
         last_->functions.push_back(resolve_function(line, written));
         for (const char* const names : {"shelp_cust", "shelp_vend", "shelp_name"})
             last_->is_name |= written.find(names) != written.npos;
@@ -516,6 +539,10 @@ built_screen screen_builder::build()
         read_line(lines_[first++]);
     bool is_menu = false;
     std::string on_page;
+    for (const source_line& line : lines_)
+        if (!line.indented && line.text.starts_with("when (so) ") && line.text.ends_with(",ini"))
+            program_ = library_of(line.text);
+    uses_ = uses_of_program(program_);
     for (const source_line& line : lines_) {
         if (line.words[0] == "page") on_page = line.words.at(1);
         const bool is_prompt = !line.indented && line.words.size() > 2 && line.words[0] != "column";

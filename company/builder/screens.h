@@ -35,6 +35,8 @@
 //       choice "Y" "Yes, always"       values to choose from, and what they mean
 //       when (ch) custledger,account
 //
+// What a program says of a prompt for all its screens, in its table, isn't said here again.
+//
 // GL is the label that its program looks for ("-" none, ".number" a slot of the record), 40 its number where others
 // know it by that, and the 5 prompts behind it keep links of the same line. The value is a width (20), lines of a width
 // (20x3), a text of any length in that room (~20), a kind (money price percent quantity date time yes_no phone ssn), or

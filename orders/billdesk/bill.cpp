@@ -21,7 +21,7 @@ static constexpr Prompt prompts[] = {
     {"FL", &Prompts::p_FL, status()},
     {"BV", &Prompts::p_BV},
     {"#", &Prompts::p_POUND},
-    {"VI:18", &Prompts::p_VI, once(text(pi::vendor_number))},
+    {"VI:18", &Prompts::p_VI, once(text(pi::vendor_number)), "runs=vendorinvoice"},
     {"PO:12", &Prompts::p_PO, once(documents(pi::order))},
     {"TR:14", &Prompts::p_TR, text(pi::terms)},
     {"SV:19", &Prompts::p_SV, text(pi::ship_via)},
@@ -38,7 +38,7 @@ static constexpr Prompt prompts[] = {
     {"FC:45+5", &Prompts::p_FC, posted_account(pi::freight_line)},
     {"TT:51", &Prompts::p_TT, amounts(pi::total_line, -1)},
     {"TN:52+5", &Prompts::p_TN, posted_account(pi::total_line)},
-    {"PD", &Prompts::p_PD, once(own())},
+    {"PD", &Prompts::p_PD, once(own()), "display"},
     {"TO:73", Slot()},  // others leave a note there
 };
 PROMPTS(prompts)

@@ -14,7 +14,7 @@ namespace po = rec::seed_po;
 static constexpr Prompt prompts[] = {
     {"PO:9", &Prompts::p_NO, text(po::number)},
     {"DT:11", &Prompts::p_DT, day(po::date)},
-    {"NM:10", &Prompts::p_NM, {As::nothing, Find::name}},
+    {"NM:10", &Prompts::p_NM, {As::nothing, Find::name}, "ends=+"},
     {"#", &Prompts::p_POUND},
     {"SH:12?", &Prompts::p_SH, once({As::text, Find::day, po::ship_date})},
     {"SO:14?", text(po::t_so)},
