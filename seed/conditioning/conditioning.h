@@ -129,6 +129,7 @@ public:
     void enter_template();
     void enter_contract();
     void enter_day();
+    void propose_day(u16 line);  // of a load
     // Lines
     void enter_seed();
     void double_line();

@@ -84,12 +84,18 @@ void Process::enter_codes()
     follow_lines();
 }
 
-// Loads that nobody has dated came on the day of their receiver.
+// A load came with the one above it; the first on the day of the receiver.
+void Process::propose_day(u16 line)
+{
+    const u16 above = line > 1 ? dttos(text_of(p_.p_LD, u16(line - 1))) : u16(0);
+    propose(p_.p_LD, line, stodt(above ? above : dttos(text_of(p_.p_DT))));
+}
+
 void Process::enter_day()
 {
     if (is_looked_for(*this) || change_refused(*this) || !on_screen(p_.p_LD)) return;
     for (u16 line = 1; line <= fdlin(nullptr, p_.p_LD); ++line)
-        if (was_proposed(p_.p_LD, line)) propose(p_.p_LD, line, stodt(dttos(text_of(p_.p_DT))));
+        if (was_proposed(p_.p_LD, line)) propose_day(line);
 }
 
 // What is done for an order bears its date and its customer.

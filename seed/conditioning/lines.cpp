@@ -251,10 +251,7 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
         if (!there.empty()) set(p_.p_PL, there.c_str());
     }
     follow_safflower();
-    if (is_load && is_empty(p_.p_LD, line) && on_screen(p_.p_LD)) {
-        const std::string above = line > 1 ? text_in(nullptr, p_.p_LD, u16(line - 1)) : "";
-        propose(p_.p_LD, line, above.empty() ? ctext(stodt(dttos(text_of(p_.p_DT)))) : ctext(above.c_str()));
-    }
+    if (is_load && is_empty(p_.p_LD, line) && on_screen(p_.p_LD)) propose_day(line);
 }
 
 }  // namespace conditioning

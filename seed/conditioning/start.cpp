@@ -1,6 +1,7 @@
 // The three screens of the plant: which records each of them shows, and an empty one.
 #include "conditioning.h"
 #include "../../document/history.h"
+#include "../../document/proposals.h"
 #include "../lines/varieties.h"
 #include "places.h"
 #include "rec/company.h"
@@ -414,7 +415,7 @@ void Process::keep_copy()
     const u32 bits = typed_status(*this);
     set(p_.p_FL, flagtb(bits & ~(bits & pr::f_paid ? advanced : pr::f_advanced)));
     for (u16 line = 1, last = on_screen(p_.p_LD) ? lines(out) : u16(0); line <= last; ++line)
-        if (seed_at(out, line).variety) set_line(p_.p_LD, line, stodt(dttos(text_of(p_.p_DT))));
+        if (seed_at(out, line).variety) propose(p_.p_LD, line, stodt(dttos(text_of(p_.p_DT))));
     const Operation done = operation();
     for (const Side* const side : {&in, &out})  // seed costs what it does today
         for (u16 line = 1, last = lines(*side); line <= last; ++line)
