@@ -22,6 +22,7 @@ bool period_allows_ending(const Posted& m, const char* verb)
 }
 
 // The entry on each line with its reversal, where there is one. The first one always stays: unvoiding posts it again.
+// Where a void document is only looked at, all of them still say whom it owed what.
 bool take_out_of_books(Posted& m, MMD* list)
 {
     std::vector<DMA> entries, reversals;
@@ -34,7 +35,7 @@ bool take_out_of_books(Posted& m, MMD* list)
             if (!reversal) return false;
             entries.push_back(address);
             (m.reverses_in_pairs() ? entries : reversals).push_back(reversal);
-        } else if (line == 1) {
+        } else if (line == 1 || !m.has_unvoid()) {
             trnunpost(m.dbcur, entry);
             entries.push_back(address);
         } else {
