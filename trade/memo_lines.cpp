@@ -27,6 +27,13 @@ void Memo::enter_name()
     if (const Record party = enter_partner(*this, ledger.role, ledger.party, pmt.p_POUND, name)) take_party(party);
 }
 
+void Memo::take_terms(const std::string& agreed)
+{
+    const bool keeps_own = block.record && !has_other_name(*this);
+    const std::string terms = keeps_own ? text_in(block.record, ledger.terms) : agreed;
+    cvterms(0, terms.c_str(), &block.payment, nullptr, 0);
+}
+
 // ---- Accounts
 
 bool Memo::allows_account(u16 prompt_number, u32 type)

@@ -94,6 +94,7 @@ protected:
     virtual void post_totals(JournalMap& map);
     virtual bool allows_account(u16 prompt, u32 type);  // else told why
 
+    void take_terms(const std::string& agreed);  // of whom it is for; a filed one keeps its own while it is his
     i64 owed() const { return block.is_debit ? 1 : -1; }                // it raises or lowers what is owed
     i64 stored() const { return ledger.purchases ? -owed() : owed(); }  // its amounts and quantities on file
     void post(JournalMap& map, int field, u16 line, i64 amount, const GL& account);

@@ -59,11 +59,11 @@ void CustomerMemo::take_party(MMD* customer)
     }
     const i64 rate = own_.terms.tax_rate;
     own_.terms.read(dbcur, rlget(nullptr, p_.p_NM, 0), customer);
-    if (own_.record) {  // it keeps what was agreed
+    take_terms(agreed_terms(customer));
+    if (own_.record) {  // it stays on its accounts, and at its rate
         own_.terms.tax_rate = rate;
         return;
     }
-    cvterms(0, agreed_terms(customer).c_str(), &own_.payment, nullptr, 0);
     GL district;
     GetTaxratesRate(dbcur, rlget(nullptr, p_.p_NM, 0), 0, dttos(text_of(p_.p_DT)), &district, nullptr,
                     own_.tax_district, 9);

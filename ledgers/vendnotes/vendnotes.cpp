@@ -166,9 +166,9 @@ bool VendorMemo::write_own()
 
 void VendorMemo::take_party(MMD* vendor)
 {
-    if (block.record) return;  // it keeps what was agreed
     const Agreed agreed = agreed_with(vendor);
-    cvterms(0, agreed.terms.c_str(), &block.payment, nullptr, 0);
+    take_terms(agreed.terms);
+    if (block.record) return;  // it stays on its accounts
     take_usual(agreed.expense.gl ? agreed.expense : block.usual_account);
     set_account(pmt.p_TN, 0, agreed.payable.gl ? agreed.payable : block.total_account);
 }
