@@ -350,7 +350,8 @@ i64 drop_companions(const Posted& m, const Payments& p, DMA invoice, u16 line)
         if (link == invoice) return was_proposed(p.documents, other);
         // Of what is on file nobody knows who has placed it, but a credit beside its invoice is there for that one.
         const Invoice memo = read_invoice(m.dbcur, link);
-        return memo && corrected_by(m, memo).address() == invoice;
+        const Invoice corrected = memo ? corrected_by(m, memo) : Invoice();  // some credits are for none
+        return corrected && corrected.address() == invoice;
     };
     i64 dropped = 0;
     for (; came_along(u16(line + 1)); remove_line(p.run, u16(line + 1))) dropped += cents_at(p.nets, u16(line + 1));
