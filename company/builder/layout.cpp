@@ -212,12 +212,39 @@ void screen_builder::turn_list()
             list_x_ = std::max(list_x_, p.value_box.x + p.value_box.w);
 }
 
+// One bar scrolls the list on all of its pages: where a page's own columns would end before it, they share what is left.
+void screen_builder::reach_bar()
+{
+    std::map<std::string, std::vector<prompt_text*>> own;  // of each page, from left to right
+    for (auto& [number, p] : prompts_)
+        if ((number == leader_ || p.group == leader_) && !p.value_box.empty() && p.page.find(',') == p.page.npos)
+            own[p.page].push_back(&p);
+    for (auto& [page, columns] : own) {
+        std::ranges::sort(columns, {}, [](const prompt_text* p) { return p->value_box.x; });
+        const box last = columns.back()->value_box;
+        int left = list_x_ - last.x - last.w, moved = 0;
+        for (size_t i = 0; i < columns.size(); ++i) {
+            prompt_text& p = *columns[i];
+            const int share = left / int(columns.size() - i);
+            for (box* const b : {&p.caption_box, &p.value_box}) {
+                if (b->empty()) continue;
+                b->x += moved;
+                b->w += share;
+            }
+            p.text_width += share;
+            moved += share;
+            left -= share;
+        }
+    }
+}
+
 void screen_builder::end_list(const source_line& at)
 {
     if (!in_list_) throw refused(at, "no list is open");
     list_x_ = std::max(std::exchange(list_right_, 0), list_x_);
     in_list_ = false;
     if (!leader_) throw refused(at, "a list without columns");
+    reach_bar();
     const int depth = list_lines_ * line_depth + 2, y = list_y_ + box_depth;
     row_ += double(box_depth + depth + 6) / row_pitch;
     if (lead_as_told()) return void(leader_ = 0);

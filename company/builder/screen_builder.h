@@ -113,6 +113,7 @@ private:
     const prompt_text& neighbour_of(const prompt_text& p, bool may_be_button) const;
     void place_in_list(prompt_text& p);
     void turn_list();
+    void reach_bar();
     void end_list(const source_line& at);
     bool lead_as_told();
     void share_deletion(int leader);

@@ -334,8 +334,8 @@ void screen_builder::read_prompt(const source_line& line)
 // A firm's own fields stay away until it has named them.
 void screen_builder::hide_if_unnamed(prompt_text& p) const
 {
-    const bool is_own = p.label.size() == 2 && p.label[0] == '#' && isdigit(uchar(p.label[1]));
-    const bool is_nameless = is_own && p.caption == std::string("Field ") + p.label[1];
+    const std::string number = p.label.substr(p.label.starts_with('#'));
+    const bool is_nameless = !number.empty() && isdigit(uchar(number[0])) && p.caption == "Field " + number;
     if (is_nameless || ((p.label == more_fields || p.label == first_page) && !has_second_page_))
         p.action |= PA_VANISHED;
 }
