@@ -323,7 +323,7 @@ i64 goods_cents(i16 line, i16 what)
 i64 document_cents(DMA address)
 {
     if (const Invoice invoice = read_invoice(get_thread_dbcur(), address))
-        return invoice.is_void() || invoice.is_layaway() ? 0 : invoice.total();  // put by is not sold
+        return invoice.is_void() ? 0 : invoice.total();
     if (is_void(address)) return 0;
     const Sheet shown = std::exchange(sheet, {});
     read_goods(address);
