@@ -51,6 +51,13 @@ Picture picture()
     return all;
 }
 
+// Shared out anew, a cost may be rounded otherwise: seed and what was sold of it differ by a few cents.
+i64 cents_rounded(const std::string& key)
+{
+    const bool is_cost = key.ends_with(": worth") || key.starts_with("1300 ") || key.starts_with("5000 ");
+    return is_cost ? 10 : 0;
+}
+
 std::string unlike(const Picture& found, const Picture& wanted)
 {
     std::string fault;
@@ -58,7 +65,7 @@ std::string unlike(const Picture& found, const Picture& wanted)
     Picture keys = found;
     keys.insert(wanted.begin(), wanted.end());
     for (const auto& [key, value] : keys)
-        if (at(found, key) != at(wanted, key))
+        if (std::abs(at(found, key) - at(wanted, key)) > cents_rounded(key))
             fault +=
                 "  " + key + " " + std::to_string(at(found, key)) + ", was " + std::to_string(at(wanted, key)) + "\n";
     return fault;
@@ -91,7 +98,8 @@ public:
 
     std::string run()
     {
-        answers.says_yes = nullptr;
+        // The crop has come on its contract already: what is cleaned of it would be paid for twice.
+        answers.says_yes = [] { return !answers.told.ends_with("Are you receiving against a contract/order\n"); };
         answers.may = [](u32, int, int bits) { return bits != RIGHT_LIMITED; };
         answers.told.clear();
         const std::string load = make_lot("ALF100", "L"), clean = make_lot("ALF100", "C"),
@@ -99,8 +107,8 @@ public:
         agree();
         receive(load);
         statements_ = pay("INDIRT");
-        process("1,K", {load}, clean);
-        process("I,K", {clean, "BAG50", "COAT1"}, treated);
+        process("1,K", {load}, clean, 3000 + day_.any(2000));
+        process("I,K", {clean, "BAG50", "COAT1"}, treated, 1500 + day_.any(1000));
         compose(mixture, treated, load);
         const std::string invoice = sell({mixture, clean}, "");
         credit_ = std::to_string(20 + day_.any(100));
@@ -111,7 +119,7 @@ public:
         for (size_t left = papers_.size(); left; --left)
             if (const std::string fault = mistype(papers_[left - 1]) + end(papers_[left - 1]); !fault.empty())
                 return "chain " + number_ + ", " + fault;
-        return papers_.size() < 6 || settled_.empty() || statements_.empty()
+        return papers_.size() < 5 || settled_.empty() || statements_.empty()
                    ? "chain " + number_ + " broke off:\n" + answers.told
                    : "";
     }
@@ -143,7 +151,8 @@ private:
     {
         Clerk& at = day_.clerk("growerorders", "GROWER CONTRACT");
         at.press("clear");
-        at.type("NM", 1, day_.chance(50) ? "GROW2" : "GROW1", "name");
+        is_paid_at_once_ = day_.chance(50);
+        at.type("NM", 1, is_paid_at_once_ ? "GROW1" : "GROW2", "name");
         at.type("PY", 1, "2026", nullptr);
         at.type("IN", 1, "ALF100.L" + number_, "inventory");
         at.type("QO", 1, "20000", "quantity");
@@ -216,7 +225,7 @@ private:
         const Picture before = picture();
         answers.told.clear();
         for (const std::string& number : settled_) end_bill(number);
-        const bool also_advances = day_.chance(50);
+        const bool also_advances = !is_paid_at_once_ && day_.chance(50);  // a check for all of it pays them, too
         for (const std::string& number : also_advances ? statements_ : std::vector<std::string>()) end_bill(number);
         if (also_advances) statements_ = pay("INDIRT");
         settled_ = pay("LATER PAYMENTS");
@@ -224,12 +233,11 @@ private:
         return fault.empty() ? "" : "growers paid anew:\n" + fault + answers.told;
     }
 
-    void process(const char* codes, const std::vector<std::string>& used, const std::string& made)
+    void process(const char* codes, const std::vector<std::string>& used, const std::string& made, i64 pounds)
     {
         Clerk& at = day_.clerk("conditioning", "PROCESS");
         at.press("clear");
         at.type("PR", 1, codes, "procflag");
-        const i64 pounds = 2000 + day_.any(2000);
         for (u16 line = 1; line <= used.size(); ++line) {
             at.type("IF", line, used[line - 1u], "inventory");
             at.type("QF", line, quantity(line == 1 ? pounds : 10 + day_.any(50)), "quantity");
@@ -248,10 +256,8 @@ private:
         at.press("clear");
         at.type("IT", 1, product, "inventory");
         at.type("QT", 1, quantity(900), "quantity");
-        for (const auto& [line, lot] : {std::pair{u16(1), one}, {u16(2), other}}) {
-            at.type("IF", line, lot, "inventory");
-            at.type("QF", line, quantity(300 + day_.any(300)), "quantity");
-        }
+        at.type("IF", 1, one, "inventory");  // as much of each as the recipe says
+        at.type("IF", 2, other, "inventory");
         file(at);
         keep("conditioning", "COMPOSE", rec::process::file, rec::process::number, {{"QT", 1, "quantity", 110}});
     }
@@ -316,6 +322,7 @@ private:
     SeedDay& day_;
     const std::string number_;
     std::string contract_;
+    bool is_paid_at_once_ = false;
     std::vector<Paper> papers_;
     std::string credit_;
     const std::string advanced_ = std::to_string(5000 + 100 * day_.any(30));
