@@ -103,9 +103,10 @@ void Purchase::typed(u16 column, u16 line)
     const bool is_weighed = column == p_.p_QR || (column == p_.p_BR && !a_bale);
     if (is_weighed && on_screen(p_.p_WB) && pounds >= lightest_line && bales)
         put_cents(p_.p_WB, line, share(pounds, 1, bales));
-    if (column == p_.p_BR && a_bale) put_cents(p_.p_QR, line, a_bale * bales);
+    const bool by_the_bale = a_bale && (column == p_.p_BR || (column == p_.p_WB && bales));
+    if (by_the_bale) put_cents(p_.p_QR, line, a_bale * bales);
     // Price and amount: the one typed last stands, whatever the hay weighs, and the other one follows.
-    const bool weighs_anew = column == p_.p_QR || (column == p_.p_BR && a_bale);
+    const bool weighs_anew = column == p_.p_QR || by_the_bale;
     if (column == p_.p_AM || (weighs_anew && was_typed(p_.p_AM, line))) {
         if (const i64 weight = cents_at(p_.p_QR, line))
             put_cents(p_.p_UP, line, share(cents_at(p_.p_AM, line), pounds_priced(line), weight));
