@@ -54,7 +54,7 @@ void Process::enter_package()
     if (line_goes() || is_looked_for(*this) || change_refused(*this)) return;
     const Side& side = side_of(pws->G_prompt);
     const u16 line = pws->G_fldlin;
-    if (pws->G_prompt == at(side.package) && !seed::takes_package(pws)) return;
+    if (pws->G_prompt == at(side.package) && !seed::takes_package(pws, seed_at(side, line))) return;
     uchar typed[100];
     cpn(text_of(at(side.package), line), typed, 99);
     std::string package = reinterpret_cast<char*>(NormalizeHowpak(typed, nullptr));

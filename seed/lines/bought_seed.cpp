@@ -224,7 +224,7 @@ void BoughtSeed::enter_unit()
     const Measure now = measure_on(line);
     const std::string before(ctext(pws->G_old_kout).line());
     if (column == bought_.package) {
-        if (!takes_package(pws)) return;
+        if (!takes_package(pws, linked_seed(bought_.seed, line))) return;
         std::string package = now.package;
         const size_t colon = std::min(package.find(':'), package.size());
         if (colon < package.size() && on_screen(bought_.place)) {

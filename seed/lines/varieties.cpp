@@ -267,10 +267,29 @@ void show_numbers(u16 dbcur, MMD* record, u16 relation, u16 prompt_number)
             set_link(prompt_number, line, fdget(other, known_by, 1), other->MMD_RCD->RCD_mlDMA);
 }
 
-bool takes_package(PWS* pws)
+static std::string bags_in(const std::string& packed)
+{
+    uchar text[100];
+    cpn(parted(packed).package.c_str(), text, 99);
+    return reinterpret_cast<char*>(NormalizeHowpak(text, nullptr));
+}
+
+// Older lots may call their bags by a word, and have places of that name.
+static bool calls_bags_so(const Seed& seed, const std::string& packed)
+{
+    const u16 dbcur = get_thread_dbcur();
+    const std::string bags = bags_in(packed);
+    const Record lot(rcredf(dbcur, seed.lot, rec::lot::file));
+    for (u16 line = 1; lot && line <= fdlin(lot, rec::lot::sub_package); ++line)
+        if (bags_in(text_in(lot, rec::lot::sub_package, line)) == bags) return true;
+    return seed.variety && bags_in(measure_of(seed).package) == bags;
+}
+
+bool takes_package(PWS* pws, const Seed& seed)
 {
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
-    if (is_package(text_in(nullptr, column, line))) return true;
+    const std::string typed = text_in(nullptr, column, line);
+    if (is_package(typed) || calls_bags_so(seed, typed)) return true;
     set_line(column, line, std::string(ctext(pws->G_old_kout).line()).c_str());
     message(MSGF_TIMED, no_package);
     go_to(pws, column, line);

@@ -44,7 +44,7 @@ struct Packed {
     std::string package, place;
 };
 // The one that was typed under the cursor. False: nobody can say how much is in it, and the one before stands there again.
-bool takes_package(PWS* pws);
+bool takes_package(PWS* pws, const Seed& seed);
 Packed parted(const std::string& packed);                          // "50LB:BARN 2" is a package, and where it stands
 Measure measure_in(MMD* record, int unit, int package, u16 line);  // pounds where it says none; null: on the screen
 GL account_in(MMD* record, u16 first, u16 line);                   // its parts stand in neighbouring relations
