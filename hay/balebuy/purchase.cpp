@@ -41,7 +41,7 @@ static constexpr Prompt prompts[] = {
     {"AC+5", &Prompts::p_AC, posted_account(hay::entry)},
     {"SF", &Prompts::p_SF, numbers(hay::scale_fee)},
     {"DS", &Prompts::p_DS, text(hay::description)},
-    {"WT?", &Prompts::p_WT, text(hay::ticket)},
+    {"WT?", &Prompts::p_WT, once(text(hay::ticket))},
     {"TK", &Prompts::p_TK, entry_name()},
     {"HA", &Prompts::p_HA, numbers(hay::haul_rate)},
     {"HH", &Prompts::p_HH, amounts(hay::haul_entry)},

@@ -32,7 +32,7 @@ static constexpr Prompt prompts[] = {
     {"FC+5", &Prompts::p_FC, posted_account(pi::freight_entry)},
     {"TT", &Prompts::p_TT, own()},
     {"TN+5", &Prompts::p_TN, posted_account(pi::payable_entry)},
-    {"WT?", &Prompts::p_WT, text(pi::ticket)},
+    {"WT?", &Prompts::p_WT, once(text(pi::ticket))},
     {"BR", &Prompts::p_BR, numbers(pi::bales)},
     {"QR", &Prompts::p_QR, numbers(pi::pounds)},
     {"IN", &Prompts::p_IN, documents(pi::stack)},
