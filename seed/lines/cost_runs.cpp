@@ -145,8 +145,9 @@ void CostRuns::add_move(Stock& stock, const SeedMove& move, Heap& first, bool wi
     const Worth& worth = move.done.worth;
     const bool is_process = document->MMD_RCD->RCD_fl == rec::process::file, is_sale = move.of.slots == &seed_sold,
                is_used = move.of.slots == &seed_used;
-    const bool is_void = is_process ? fixget<u16>(document, rec::process::status) & rec::process::f_void
-                                    : is_sale && fixget<u16>(document, rec::seed_si::status) & rec::doc::f_void;
+    const bool is_void = (comes_back_ && move.of.document == filed_) ||
+                         (is_process ? is_void_process(document)
+                                     : is_sale && fixget<u16>(document, rec::seed_si::status) & rec::doc::f_void);
     if (!is_void) first = first - Heap{move.done.quantity, worth};
     if (move.of.slots == &seed_bought && !move.done.quantity) {  // where nobody was told, the lot has it
         for (const auto& [day, cents] : ran_by_day(document, move.of.line, sum(worth)))

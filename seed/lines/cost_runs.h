@@ -23,7 +23,11 @@ Worth spread_like(i64 cents, const Worth& like);
 class CostRuns
 {
 public:
-    explicit CostRuns(u16 dbcur, DMA filed = 0) : dbcur_(dbcur), filed_(filed) {}  // filed: says itself what it costs
+    // filed: says itself what it costs. While it comes back, no lot has its seed yet.
+    explicit CostRuns(u16 dbcur, DMA filed = 0, bool comes_back = false)
+        : dbcur_(dbcur), filed_(filed), comes_back_(comes_back)
+    {
+    }
     // Documents of closed books stay as they are, and those before that day. Whoever calls this posts what they should
     // bear; else the rest of the seed does.
     void leave_closed(u16 first_open) { posts_left_ = true, first_open_ = first_open; }
@@ -82,6 +86,7 @@ private:
 
     const u16 dbcur_;
     const DMA filed_;
+    const bool comes_back_;
     bool posts_left_ = false;
     u16 first_open_ = 0;
     std::map<Line, Part> parts_;
