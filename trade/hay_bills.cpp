@@ -16,18 +16,13 @@ namespace trade
 
 namespace hay = rec::hay_pi;
 namespace broker = rec::broker_pi;
-static int hay_terms(u16 dbcur) { return document_slots(dbcur, hay::file).terms; }
 static_assert(hay::number == broker::number && hay::description == broker::description && hay::paid == broker::paid &&
               hay::status == broker::status && hay::payments == broker::payments);
 
-// What was paid at once is no check's: they are told apart by the terms on file.
 std::map<DMA, i64> HayBill::paid_by_checks() const
 {
     std::map<DMA, i64> paid;
-    term_struct terms;
-    cvterms(0, fdget(bill_.record, hay_terms(dbcur), 1), &terms, nullptr, 0);
-    for (const OwedPart& part : parts_of(dbcur, bill_.record))
-        paid[part.name] += part.paid - (terms.terms_flags & TERMS_CASH ? part.owed : 0);
+    for (const OwedPart& part : parts_paid_by_checks(dbcur, bill_.record)) paid[part.name] += part.paid;
     std::erase_if(paid, [](const auto& name) { return !name.second; });
     return paid;
 }

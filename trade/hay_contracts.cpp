@@ -51,7 +51,7 @@ bool leave_contract(u16 dbcur, MMD* purchase)
 {
     const DMA address = rlget(purchase, pi::contract, 1), own = purchase->MMD_RCD->RCD_mlDMA;
     if (!address) return true;
-    for (const OwedPart& part : parts_of(dbcur, purchase))
+    for (const OwedPart& part : parts_paid_by_checks(dbcur, purchase))
         if (!change_contract(dbcur, purchase, part, -part.paid, 0)) return false;
     for (u16 n = 1; n <= rllin(purchase, pi::payments); ++n) {
         const DMA check = rlget(purchase, pi::payments, n);

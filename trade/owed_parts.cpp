@@ -1,5 +1,6 @@
 // Whom a purchase of hay owes what, in either hay edition.
 #include "owed_parts.h"
+#include "layouts.h"
 #include "rec/broker_pi.h"
 #include "rec/doc.h"
 #include "rec/hay_pi.h"
@@ -91,6 +92,16 @@ std::vector<OwedPart> parts_of(u16 dbcur, MMD* purchase)
         untold -= taken;
     }
     if (!parts.empty()) parts.back().paid += untold;
+    return parts;
+}
+
+std::vector<OwedPart> parts_paid_by_checks(u16 dbcur, MMD* purchase)
+{
+    std::vector<OwedPart> parts = parts_of(dbcur, purchase);
+    term_struct terms;
+    cvterms(0, fdget(purchase, document_slots(dbcur, hay::file).terms, 1), &terms, nullptr, 0);
+    if (terms.terms_flags & TERMS_CASH)
+        for (OwedPart& part : parts) part.paid -= part.owed;
     return parts;
 }
 

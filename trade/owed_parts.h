@@ -20,6 +20,7 @@ struct OwedPart {
 
 bool owes_in_parts(u16 dbcur);                             // in the hay editions
 std::vector<OwedPart> parts_of(u16 dbcur, MMD* purchase);  // those that were posted, in their order
+std::vector<OwedPart> parts_paid_by_checks(u16 dbcur, MMD* purchase);  // without what was paid at once
 
 // What a name has got covers his parts in their order. The last one takes what is too much, so that it stays open.
 void spread(std::vector<OwedPart>& parts, DMA name, i64 paid);

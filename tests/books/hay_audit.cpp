@@ -118,10 +118,17 @@ static void each_line_to_vendors(const std::function<void(const PaidLine&)>& use
         });
 }
 
-static bool is_live_purchase(DMA document)
+// What was paid at once is owed to nobody: whoever pays it again all the same has that money with him.
+static bool is_owed(const std::vector<trade::OwedPart>& parts)
+{
+    return !parts.empty() && is_payable(Record(rcred(0, parts[0].entry)), parts[0].payable);
+}
+
+static bool is_owed(DMA document)
 {
     const Record purchase(document ? rcred(0, document) : nullptr);
-    return purchase && purchase->MMD_RCD->RCD_fl == rec::pi::file && !is_void(purchase);
+    return purchase && purchase->MMD_RCD->RCD_fl == rec::pi::file && !is_void(purchase) &&
+           is_owed(trade::parts_of(get_thread_dbcur(), purchase));
 }
 
 std::map<DMA, i64> HayAudit::owed_otherwise()
@@ -136,7 +143,7 @@ std::map<DMA, i64> HayAudit::owed_otherwise()
                 left[part.name] += part.owed - part.paid;
     });
     each_line_to_vendors([&](const PaidLine& line) {
-        if (left.contains(line.name) && !is_live_purchase(line.document)) left[line.name] -= line.cents;
+        if (left.contains(line.name) && !is_owed(line.document)) left[line.name] -= line.cents;
     });
     return left;
 }
@@ -145,9 +152,7 @@ std::map<DMA, i64> HayAudit::paid_otherwise()
 {
     std::map<DMA, i64> paid;
     each_purchase([&](DMA at, MMD* purchase) {
-        const std::vector<trade::OwedPart> parts = trade::parts_of(get_thread_dbcur(), purchase);
-        const bool is_owed = !parts.empty() && is_payable(Record(rcred(0, parts[0].entry)), parts[0].payable);
-        if (is_owed) paid[at] = fixget<i64>(purchase, hay::paid);  // else it was paid at once
+        if (is_owed(trade::parts_of(get_thread_dbcur(), purchase))) paid[at] = fixget<i64>(purchase, hay::paid);
     });
     each_line_to_vendors([&](const PaidLine& line) {
         if (paid.contains(line.document)) paid[line.document] -= line.cents;
@@ -168,11 +173,10 @@ std::map<DMA, i64> HayAudit::contracts_otherwise()
         paid[at] = fixget<i64>(contract, rec::hay_contract::product_paid) +
                    fixget<i64>(contract, rec::hay_contract::hauling_paid);
     });
-    each_line_to_vendors([&](const PaidLine& line) {
-        const Record document(line.document ? rcred(0, line.document) : nullptr);
-        if (!document || document->MMD_RCD->RCD_fl != rec::pi::file) return;
-        const DMA contract = rlget(document, broker::contract, 1);
-        if (paid.contains(contract)) paid[contract] -= line.cents;
+    each_payment([&](DMA, MMD* invoice, i64 cents) {
+        const bool purchase = invoice->MMD_RCD->RCD_fl == rec::pi::file;
+        const DMA contract = purchase ? rlget(invoice, broker::contract, 1) : 0;
+        if (paid.contains(contract)) paid[contract] -= cents;
     });
     return paid;
 }
