@@ -99,6 +99,23 @@ bool Process::comes_too_late(MMD* now) const
            !user_agrees(("Growers were settled with by " + settled + ", which stays as it is - file anyway").c_str());
 }
 
+// Growers are paid for what comes on a contract. Seed that came on it as a load would be paid for again when it is clean.
+bool Process::comes_again(MMD* now) const
+{
+    const seed::Drawn before = drawn_by(is_void() ? nullptr : own_.record);
+    std::vector<Seed> used;
+    for (const SeedMove& move : seed_typed(now, seed_used)) used.push_back(move.seed);
+    std::set<std::string> receivers;
+    for (const auto& [contract, loads] : used.empty() ? seed::Drawn() : drawn_by(now))
+        if (!before.contains(contract))
+            for (const DMA address : seed::receivers_behind(dbcur, contract, used))
+                if (address != own_.address) receivers.insert(text_in(Record(rcred(dbcur, address)), pr::number));
+    return !receivers.empty() &&
+           !user_agrees(("Seed that goes in has come on this contract by " + seed::CostRuns::named(receivers) +
+                         " already: growers would be paid for it twice - file anyway")
+                            .c_str());
+}
+
 void Process::ask_about_draws(MMD* before, MMD* now)
 {
     seed::Redrawing all = drawing(before, now);

@@ -292,11 +292,17 @@ bool Process::refuses()
     if (is_charged_to_nobody()) return true;
     // What comes out of the house's own seed has mostly been received before: Enter doesn't take it off again.
     const auto asks = lines(in) ? noyes : yesno;
+    const std::string codes = text_in(nullptr, p_.p_PR);
     if (rlget(nullptr, p_.p_GC, 1) && !is_on(Plant::receiver) && !done.receives && !done.leaves_contracts &&
         !is_still && asks(MSGF_BOX | MSGF_QUESTION, "Are you receiving against a contract/order", 0, 0) & 0xFF)
-        set(p_.p_PR, with_code(text_in(nullptr, p_.p_PR), "6").c_str());
+        set(p_.p_PR, with_code(codes, "6").c_str());
     // What is left to ask is about a process on file, or about contracts.
     const Record now = own_.record || rllin(nullptr, p_.p_GC) ? typed_process() : Record();
+    if (now && comes_again(now)) {
+        set(p_.p_PR, codes.c_str());
+        go_to(pws, p_.p_GC);
+        return true;
+    }
     if (is_missed(now, "file") || comes_too_late(now)) return true;
     own_.corrects_users = corrected_costs().user_agrees("Seed of this process", "since");
     ask_about_draws(own_.record, now);
@@ -321,11 +327,7 @@ std::string Process::users_of(const Seed& seed) const
                 s8btd(fdget(entries, rec::seed_gj::quantity, line)) < 0)
                 users.insert(text_in(entries, 1));
     }
-    std::string names;
-    for (const std::string& one : users) names += (names.empty() ? "" : ", ") + one;
-    constexpr size_t room = 120;
-    if (names.size() > room) names.replace(room, names.npos, "...");
-    return names;
+    return seed::CostRuns::named(users);
 }
 
 // now: null when it ends. True: the clerk thought better of it.

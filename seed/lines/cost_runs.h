@@ -56,6 +56,7 @@ public:
         i64 costs = 0;  // of what was sold
     };
     std::vector<Left> left() const;
+    static std::string named(const std::set<std::string>& numbers);  // as many as a question has room for
 
 private:
     struct Part {
@@ -75,7 +76,6 @@ private:
         std::vector<Taker> takers;
         std::vector<Bears> before;
     };
-    static std::string named(const std::set<std::string>& numbers);
     Stock& stock(const Seed& seed);
     void add_move(Stock& stock, const SeedMove& move, Heap& first, bool within);
     bool is_closed_on(MMD* entry) const;

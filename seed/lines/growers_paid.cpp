@@ -43,6 +43,32 @@ std::vector<SeedMove> loads_on(MMD* receiver, DMA contract)
     return loads;
 }
 
+std::set<DMA> receivers_behind(u16 dbcur, DMA contract, std::span<const Seed> seeds)
+{
+    std::set<DMA> seen, found;
+    const std::vector<DMA> all = receivers_of(dbcur, contract);
+    const std::set<DMA> receivers(all.begin(), all.end());
+    std::vector<Seed> next(seeds.begin(), seeds.end());
+    while (!next.empty()) {
+        const Seed seed = next.back();
+        next.pop_back();
+        if (!seed.lot || !seen.insert(seed.lot).second) continue;
+        std::set<DMA> made_by;
+        each_move_since(dbcur, seed, 0, [&](const SeedMove& move) {
+            if (move.of.slots == &seed_made && move.done.quantity > 0) made_by.insert(move.of.document);
+        });
+        for (const DMA address : made_by) {
+            const Record process(rcredf(dbcur, address, ps::file));
+            const auto came = [&](const SeedMove& load) { return load.seed.lot == seed.lot; };
+            if (receivers.contains(address) && std::ranges::any_of(loads_on(process, contract), came))
+                found.insert(address);
+            else
+                for (const SeedMove& used : seed_on(process, seed_used)) next.push_back(used.seed);
+        }
+    }
+    return found;
+}
+
 // Older statements don't name them: a settlement was for all, an advance for what had come by its day.
 static std::set<DMA> receivers_then(u16 dbcur, MMD* statement)
 {

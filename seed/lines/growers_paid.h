@@ -13,6 +13,8 @@ constexpr bool is_advance(u16 kind) { return kind < members_settlement; }
 bool brings_crop(MMD* process);                          // it is a receiver
 std::vector<DMA> receivers_of(u16 dbcur, DMA contract);  // and what was done with the seed since; none that is void
 std::vector<SeedMove> loads_on(MMD* receiver, DMA contract);
+// Receivers by which that seed, or what it was made of, has come on the contract already.
+std::set<DMA> receivers_behind(u16 dbcur, DMA contract, std::span<const Seed> seeds);
 
 struct GrowersStatement {
     DMA address, payee;
