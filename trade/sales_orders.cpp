@@ -71,42 +71,55 @@ DMA choose(Kept& m, const uchar* wanted, const CustomerOrders& orders)
                           {"Description", COL_TEXT, 220},
                           {"Balance", COL_MONEY, 100}});
     uchar key[260] = {}, begins[21] = {};
+    uchar* const number = key + orders.open_first;
     keytext(wanted, begins, 20);
-    std::memcpy(key + 1, begins, 20);
+    std::memcpy(number, begins, 20);
     const size_t length = std::strlen(reinterpret_cast<char*>(begins));
     MMD* const by_number = (gbl->*orders.index)[m.dbcur];
-    for (DMA at = ixbest(m.dbcur, by_number, key); at && !key[0]; at = ixstep(m.dbcur, by_number, key, 1)) {
-        if (std::memcmp(key + 1, begins, length) || list.user_is_done()) break;
+    for (DMA at = ixbest(m.dbcur, by_number, key); at; at = ixstep(m.dbcur, by_number, key, 1)) {
+        const bool is_done = orders.open_first && key[0];
+        if (is_done || std::memcmp(number, begins, length) || list.user_is_done()) break;
         const Record record(rcredf(m.dbcur, at, m.file()));
         if (!record || !may_be_shown(m, record, orders.shown)) continue;
         const Record beside = m.beside(record);
         const Filed filed{record, beside};
         const std::optional<i64> balance = m.party_of(filed) == party ? orders.balance(filed) : std::nullopt;
         if (balance)
-            list.add(at, {short_date(m.date_of(filed)).c_str(), fdget(record, m.kind.number, 1),
-                          fdget(record, orders.description, 1), listed_amount(*balance).c_str()});
+            list.add(
+                at, {short_date(m.date_of(filed)).c_str(), fdget(record, m.kind.number, 1),
+                     fdget(record, document_slots(m.dbcur, m.file()).description, 1), listed_amount(*balance).c_str()});
     }
     if (!list.empty()) return list.choice();
     message(MSGF_TIMED, "No unpaid orders");
     return 0;
 }
 
-DMA found_under(const Kept& m, const uchar* typed, const CustomerOrders& orders)
+DMA found_under(const Kept& m, ctext typed, const CustomerOrders& orders)
 {
-    for (const uchar done : {uchar(0), uchar(1)})
-        for (Walk same(m.dbcur, (gbl->*orders.index)[m.dbcur], done, ctext(typed)); const DMA at : same) {
+    MMD* const by_number = (gbl->*orders.index)[m.dbcur];
+    const auto first = [&](Walk&& same) -> DMA {
+        for (const DMA at : same) {
             const Record filed(at == m.block.address ? nullptr : rcredf(m.dbcur, at, m.file()));
             if (filed && may_be_shown(m, filed, orders.shown)) return at;
         }
-    return 0;
+        return 0;
+    };
+    if (!orders.open_first) return first({m.dbcur, by_number, typed});
+    const DMA open = first({m.dbcur, by_number, uchar(0), typed});
+    return open ? open : first({m.dbcur, by_number, uchar(1), typed});
 }
 
 }  // namespace
 
 CustomerOrders sales_orders_by_number(const char* number_title, OfFile shown)
 {
-    const auto sum = [](const Filed& order) { return std::optional(filed_totals(order.document).sum); };
-    return {&GBL::soix4, rec::item_so::description, number_title, sum, shown};
+    const auto sum = [](const Filed& order) {
+        const bool is_done =
+            document_status(get_thread_dbcur(), order.document) & (rec::so::f_void | rec::so::f_closed);
+        return is_done ? std::nullopt : std::optional(filed_totals(order.document).sum);
+    };
+    const bool sells_seed = DatabaseIsSeedCompany();
+    return {sells_seed ? &GBL::soix5 : &GBL::soix4, !sells_seed, number_title, sum, shown};
 }
 
 void enter_customer_order(Kept& m, const CustomerOrders& orders)

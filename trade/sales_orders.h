@@ -15,8 +15,8 @@ void list_sales_order(const Kept& m, PickList& list, DMA address, MMD* filed);
 // ordered under numbers that begin so.
 enum class OfFile { own, all };  // only the screen's own records, or those of another program, too
 struct CustomerOrders {
-    db_index GBL::*index;  // those that are open come first
-    int description;
+    db_index GBL::*index;
+    bool open_first;  // its keys begin with what is done
     const char* number_title;
     std::optional<i64> (*balance)(const Filed& filed);  // none: it is not listed
     OfFile shown;

@@ -85,7 +85,7 @@ static std::optional<i64> open_balance(const Filed& filed)
 
 void Invoice::enter_customer_order()
 {
-    trade::enter_customer_order(*this, {&GBL::siix4, si::description, "Invoice", open_balance, OfFile::own});
+    trade::enter_customer_order(*this, {&GBL::siix4, true, "Invoice", open_balance, OfFile::own});
 }
 
 }  // namespace bloominvoice

@@ -153,7 +153,6 @@ void Order::enter_name()
 
 void Order::enter_customer_order()
 {
-    if (own_.sells_seed) return void(change_refused(*this));
     trade::enter_customer_order(*this, sales_orders_by_number("Order No.", OfFile::own));
 }
 

@@ -398,7 +398,7 @@ constexpr Index table[] = {
     index(rec::item_po::file, 1, &GBL::poix1, but_seed, each_record, {text(20, rec::item_po::number)}),
     index(rec::item_po::file, 3, &GBL::poix3, but_seed, each_record,
           {state(po_done), state(po_answered), fixed<4>(COLUMN_LONG, rec::item_po::sent_at)}),
-    index(rec::item_si::file, 4, &GBL::siix4, plain, with_text(rec::item_si::customer_po),
+    index(rec::item_si::file, 4, &GBL::siix4, plain | in_seed | 1 << hay, with_text(rec::item_si::customer_po),
           {state_byte(si_done), text(20, rec::item_si::customer_po)}),
     index(rec::item_pi::file, 5, &GBL::piix5, plain, with_link(rec::item_pi::order), {link(rec::item_pi::order)}),
     index(rec::inv::file, 1, &GBL::invix1, but_seed, each_record, {text(20, rec::inv::number)}),

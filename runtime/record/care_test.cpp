@@ -7,6 +7,7 @@
 #include <sqlite3.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
+#include "rec/item_si.h"
 #include "rec/name.h"
 #include "rec/process.h"
 #include "rec/tj.h"
@@ -469,17 +470,24 @@ protected:
     SeedCare() { edition = "SEED"; }
 };
 
-TEST_F(SeedCare, AReceiptOfAnOlderCompanyIsFoundByEachOfItsContracts)
+TEST_F(SeedCare, RecordsOfAnOlderCompanyAreFoundByWhatItsIndexesLacked)
 {
     constexpr DMA first = 8192, second = 8200;
     MMD* receipt = rcalc(db, rec::process::file);
     rlput(receipt, rec::process::contract, 1, first);
     rlput(receipt, rec::process::contract, 2, second);
     const DMA address = rcwrtd(db, receipt);
+    MMD* invoice = rcalc(db, rec::item_si::file);
+    fdput(invoice, rec::item_si::customer_po, 1, "X1");
+    const DMA invoiced = rcwrtd(db, invoice);
     ASSERT_TRUE(krt_commit());
     close();
-    change("delete from entry where ix = 31 * 16 + 4; update meta set value = 6 where name = 'layout'");
+    change(
+        "delete from entry where ix in (31 * 16 + 4, 19 * 16 + 4); "
+        "update meta set value = 6 where name = 'layout'");
     open();
+    const uchar unpaid[64] = {0, 'X', '1'};
+    EXPECT_EQ(ixexac(db, gbl->siix4[db], unpaid), invoiced);
     for (const DMA contract : {first, second}) {
         uchar key[64] = {};
         std::memcpy(key, &contract, sizeof contract);

@@ -4,6 +4,7 @@
 #include "line.h"
 #include "rec/name.h"
 #include "rec/process.h"
+#include "rec/si.h"
 #include "rec/tj.h"
 
 namespace books
@@ -604,11 +605,8 @@ static int add_since(sqlite3* file, u16 edition, u32 layout)
     static constexpr struct {
         u32 layout;
         u16 file, index;
-    } indexes[] = {{2, rec::tj::file, 4},
-                   {3, rec::name::file, 4},
-                   {5, rec::tj::file, 5},
-                   {5, rec::name::file, 5},
-                   {7, rec::process::file, 4}};
+    } indexes[] = {{2, rec::tj::file, 4},   {3, rec::name::file, 4},    {5, rec::tj::file, 5},
+                   {5, rec::name::file, 5}, {7, rec::process::file, 4}, {8, rec::si::file, 4}};
     if (!layout) return rebuild(file, edition, 0, 0);
     int code = SQLITE_OK;
     for (const auto& added : indexes)
