@@ -242,14 +242,17 @@ std::vector<PricedLines::UsualLine> PricedLines::usual_lines() const
         if (m_.block.record) continue;
         own.account = !was_typed(c_.p_AC, line) && rlget(nullptr, c_.p_AC, line) &&
                       account_text(account_at(c_.p_AC, line)) == account_text(usual_income(line));
-        const Record item = item_at(line);
-        if (!item) continue;
-        const PriceAnswer answer =
-            answer_for(line, item, quantity_in(text_of(c_.p_QO, line)), ctext(terms_.price_level));
-        own.price = !was_typed(c_.p_PC, line) && !cmpb(text_of(c_.p_PC, line), answer.level.c_str()) &&
-                    bears_price(line, answer.price);
+        own.price = !was_typed(c_.p_PC, line) && has_usual_price(line);
     }
     return usual;
+}
+
+bool PricedLines::has_usual_price(u16 line) const
+{
+    const Record item = item_at(line);
+    if (!item) return false;
+    const PriceAnswer answer = answer_for(line, item, quantity_in(text_of(c_.p_QO, line)), ctext(terms_.price_level));
+    return !cmpb(text_of(c_.p_PC, line), answer.level.c_str()) && bears_price(line, answer.price);
 }
 
 void PricedLines::price_usual_lines(const std::vector<UsualLine>& before)

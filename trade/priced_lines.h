@@ -111,9 +111,10 @@ protected:
     void take_amount(u16 line);          // the same, and the amount follows that price
 
     void price_line(u16 line, MMD* item, bool is_new);
-    void price_again(u16 line);    // its quantity or level changed
-    void give_defaults(u16 line);  // a line has an account and a tax, also one of words
-    struct UsualLine {             // nobody has typed or agreed otherwise: so it comes to this customer
+    virtual void price_again(u16 line);            // its quantity, level or customer changed
+    virtual bool has_usual_price(u16 line) const;  // of this customer's level
+    void give_defaults(u16 line);                  // a line has an account and a tax, also one of words
+    struct UsualLine {                             // nobody has typed or agreed otherwise: so it comes to this customer
         bool price, tax, account;
     };
     // Before another one is named. On a filed document prices and accounts were agreed; taxes depend on who buys.

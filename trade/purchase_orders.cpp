@@ -62,7 +62,7 @@ void PurchaseOrder::put_defaults()
     read_terms(head(), own_.terms);
     set_account(p_.p_TA, 0, own_.owed.of(own_.terms));
     own_.expense = usual_expense({}, own_.company_defaults);
-    offer_ship_to(*this, head(), nullptr, false);
+    offer_ship_to(*this, head(), nullptr);
 }
 
 void PurchaseOrder::keep_copy()
@@ -79,7 +79,7 @@ void PurchaseOrder::show_own()
     if (!vendor_name) return;
     set(p_.p_POUND, address_line(vendor_name).c_str());
     const Record vendor = linked(dbcur, vendor_name, rec::name::vendor);
-    offer_ship_to(*this, head(), vendor, false);
+    offer_ship_to(*this, head(), vendor);
     if (!vendor) return;
     own_.expense = usual_expense(agreed_with(vendor), own_.company_defaults);
 }
@@ -233,13 +233,12 @@ void PurchaseOrder::enter_name()
         document::enter_name(pws, LK_EMPTY_OK, 0, chosen);
         return;
     }
+    const DMA before = rlget(nullptr, p_.p_NM, 0);
     Record name;
     const Record vendor = enter_partner(*this, rec::name::vendor, "vendor", p_.p_POUND, name);
-    if (!vendor) return;
-    if (own_.record)  // an order keeps what was agreed
-        offer_ship_to(*this, head(), vendor, false);
-    else
-        take_usual(usual_expense(take_vendor(*this, head(), vendor, own_.terms, own_.owed), own_.company_defaults));
+    if (!vendor || (own_.record && name->MMD_RCD->RCD_mlDMA == before)) return;  // an order keeps what was agreed
+    const Agreed agreed = take_vendor(*this, head(), before, vendor, own_.terms, own_.owed);
+    take_usual(usual_expense(agreed, own_.company_defaults));
 }
 
 // ---- Terms and the account of the total

@@ -94,14 +94,6 @@ std::string terms_of_order(MMD* customer)
     return fixget<u16>(customer, rec::ar::flags) & rec::ar::f_cash_only ? "CASH" : agreed_terms(customer);
 }
 
-void take_agreed_name(Kept& m, u16 prompt_number, MMD* customer, u16 relation)
-{
-    if (const Record name = linked(m.dbcur, customer, relation))
-        set_name(prompt_number, 0, name);
-    else if (on_screen(prompt_number) && !m.block.typed_on.test(prompt_number))
-        set_link(prompt_number, 0, "", 0);
-}
-
 GL agreed_account(MMD* customer, u16 relation, const GL& usual)
 {
     GL account{};

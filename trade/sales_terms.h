@@ -35,8 +35,6 @@ std::string terms_of_sale(ctext agreed);  // CREDIT means there that he pays lat
 void enter_agreed_terms(u16 prompt);
 std::string agreed_terms(MMD* customer, MMD* company = nullptr);  // else the usual ones
 std::string terms_of_order(MMD* customer);                        // who may not charge pays at once
-// His salesman, or where his goods go. Those of a customer named before don't stay; what the clerk has typed does.
-void take_agreed_name(Kept& m, u16 prompt, MMD* customer, u16 relation);
 GL agreed_account(MMD* customer, u16 relation, const GL& usual);  // some have accounts of their own
 
 // Sales invoices and memos keep five decimals of a tax rate.

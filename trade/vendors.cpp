@@ -3,6 +3,7 @@
 #include "rec/ap.h"
 #include "rec/company.h"
 #include "rec/gl.h"
+#include "rec/name.h"
 
 namespace trade
 {
@@ -88,16 +89,16 @@ bool PayableAccounts::refuses(Kept& m, const term_struct& terms, const GL& accou
     return true;
 }
 
-void offer_ship_to(Kept& order, const VendorHead& head, MMD* vendor, bool may_fill)
+void offer_ship_to(Kept& order, const VendorHead& head, MMD* vendor)
 {
-    const u16 places = vendor ? rllin(vendor, rec::ap::ship_to) : u16(0);
     offer_places(order, head.ship_to, vendor, rec::ap::ship_to);
-    if (!may_fill || !on_screen(head.ship_to)) return;
-    const Record only = places == 1 ? linked(order.dbcur, vendor, rec::ap::ship_to) : Record();
-    if (only)
-        set_name(head.ship_to, 0, only);
-    else
-        set_link(head.ship_to, 0, "", 0);
+}
+
+PartyHeads vendor_heads(u16 dbcur, const VendorHead& head, MMD* vendor)
+{
+    const bool has_one_place = vendor && rllin(vendor, rec::ap::ship_to) == 1;
+    return {head_name(dbcur, head.ship_to, has_one_place ? vendor : nullptr, rec::ap::ship_to),
+            {head.ship_via, agreed_with(vendor).ship_via}};
 }
 
 void read_terms(const VendorHead& head, term_struct& terms)
@@ -107,20 +108,34 @@ void read_terms(const VendorHead& head, term_struct& terms)
     set(head.terms, ucl(text));
 }
 
-void show_owed(const VendorHead& head, const Agreed& agreed, const term_struct& terms, PayableAccounts& owed)
+static GL usually_owed_on(const Agreed& agreed, const term_struct& terms, PayableAccounts& owed)
 {
     const bool is_owed = !(terms.terms_flags & (TERMS_CARD | TERMS_CASH));
-    set_account(head.owed_on, 0, is_owed && agreed.payable.gl ? agreed.payable : owed.of(terms));
+    return is_owed && agreed.payable.gl ? agreed.payable : owed.of(terms);
 }
 
-Agreed take_vendor(Kept& order, const VendorHead& head, MMD* vendor, term_struct& terms, PayableAccounts& owed)
+void show_owed(const VendorHead& head, const Agreed& agreed, const term_struct& terms, PayableAccounts& owed)
 {
-    offer_ship_to(order, head, vendor, true);
-    const Agreed agreed = agreed_with(vendor);
-    set(head.terms, terms_of(agreed, order.block.company_defaults).c_str());
+    set_account(head.owed_on, 0, usually_owed_on(agreed, terms, owed));
+}
+
+Agreed take_vendor(Kept& order, const VendorHead& head, DMA before, MMD* vendor, term_struct& terms,
+                   PayableAccounts& owed)
+{
+    offer_ship_to(order, head, vendor);
+    const Record former = partner_of(order.dbcur, before, rec::name::vendor);
+    const auto heads = [&](MMD* of) {
+        PartyHeads all = vendor_heads(order.dbcur, head, of);
+        all.push_back({head.terms, terms_of(agreed_with(of), order.block.company_defaults)});
+        return all;
+    };
+    const bool is_owed_as_usual =
+        !order.block.record ||
+        account_text(account_at(head.owed_on, 0)) == account_text(usually_owed_on(agreed_with(former), terms, owed));
+    take_heads(order, heads(former), heads(vendor));
     read_terms(head, terms);
-    if (on_screen(head.ship_via)) set(head.ship_via, agreed.ship_via.c_str());
-    show_owed(head, agreed, terms, owed);
+    const Agreed agreed = agreed_with(vendor);
+    if (is_owed_as_usual) show_owed(head, agreed, terms, owed);
     return agreed;
 }
 

@@ -1,7 +1,7 @@
 // What was agreed with a vendor, and on which account we owe him.
 #pragma once
 #include <mutex>
-#include "../document/kept.h"
+#include "party_heads.h"
 
 #pragma GCC visibility push(default)
 namespace trade
@@ -53,11 +53,14 @@ struct VendorHead {
     u16 ship_to, terms, ship_via, owed_on;  // prompts
 };
 // Where the vendor delivers for us: one place is filled in, several are offered.
-void offer_ship_to(Kept& order, const VendorHead& head, MMD* vendor, bool may_fill);
+void offer_ship_to(Kept& order, const VendorHead& head, MMD* vendor);
+PartyHeads vendor_heads(u16 dbcur, const VendorHead& head, MMD* vendor);
 void read_terms(const VendorHead& head, term_struct& terms);  // as they are written everywhere
 // On which account its total will be owed. Some have one of their own.
 void show_owed(const VendorHead& head, const Agreed& agreed, const term_struct& terms, PayableAccounts& owed);
-Agreed take_vendor(Kept& order, const VendorHead& head, MMD* vendor, term_struct& terms, PayableAccounts& owed);
+// In place of what was agreed with the one who stood there before.
+Agreed take_vendor(Kept& order, const VendorHead& head, DMA before, MMD* vendor, term_struct& terms,
+                   PayableAccounts& owed);
 
 }  // namespace trade
 #pragma GCC visibility pop

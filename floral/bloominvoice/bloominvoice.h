@@ -3,6 +3,7 @@
 #pragma once
 #include <map>
 #include "../../document/posted.h"
+#include "../../trade/party_heads.h"
 #include "../../trade/priced_lines.h"
 #include "../../trade/sales_blocks.h"
 #include "../../trade/sold.h"
@@ -149,6 +150,7 @@ private:
 
     // The customer
     void read_customer(MMD* name, MMD* customer);
+    trade::PartyHeads heads_of(MMD* customer) const;
     void take_customer(MMD* customer);
     std::string terms_with(DMA name) const;
     GL tax_account_with(DMA name) const;

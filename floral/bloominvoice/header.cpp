@@ -177,18 +177,18 @@ void Invoice::take_ship_to(DMA place)
     show_total();
 }
 
+PartyHeads Invoice::heads_of(MMD* customer) const
+{
+    return customer_heads(dbcur, {p_.p_SV, p_.p_ST, p_.p_SM}, customer, own_.company_defaults);
+}
+
 // What was agreed with him becomes the new invoice's.
 void Invoice::take_customer(MMD* customer)
 {
     take_terms(agreed_terms(customer, own_.company_defaults).c_str());
     own_.cash_only = own_.payment.terms_flags & TERMS_CASH ? CASH_USUALLY : CASH_NO;
     give_cash_discount();
-    if (const uchar* via = fdget(customer, rec::ar::ship_via, 1); !is_blank(via)) set(p_.p_SV, via);
-    if (const Record place = linked(dbcur, customer, rec::ar::ship_to))
-        set_name(p_.p_ST, 0, place);
-    else
-        set_link(p_.p_ST, 0, "", 0);
-    take_agreed_name(*this, p_.p_SM, customer, rec::ar::salesman);
+    take_heads(*this, {}, heads_of(customer));
     const std::tuple<u16, u16, GL> accounts[] = {{p_.p_TN, rec::ar::receivable_account, own_.receivable},
                                                  {p_.p_TC, rec::ar::tax_account, own_.tax}};
     for (const auto& [prompt_number, relation, usual_account] : accounts) {
@@ -244,6 +244,7 @@ void Invoice::take_new_owner(const Owner& before, MMD* customer)
     if (now == before.name) return;
     if (account_text(account_at(p_.p_TC, 0)) == account_text(tax_account_with(before.name)))
         set_account(p_.p_TC, 0, tax_account_with(now));
+    take_heads(*this, heads_of(partner_of(dbcur, before.name, rec::name::customer)), heads_of(customer));
     if (!customer) return;
     own_.cash_only = CASH_NO;
     if (before.on_his_terms) take_terms(terms_with(now).c_str());

@@ -54,10 +54,10 @@ private:
     // The customer
     void read_customer(MMD* name, MMD* customer);
     void read_tax();
-    void take_customer(MMD* customer);
+    void take_customer(DMA before, MMD* customer);
     bool passes_hold(MMD* customer);
     bool passes_hold_of(DMA quote);
-    void offer_ship_to(MMD* customer, bool may_fill);
+    GL usual_receivable() const;
     void show_receivable();
     // Where an order comes from
     DMA chosen_quote();

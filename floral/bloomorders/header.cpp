@@ -1,5 +1,6 @@
 // Whom the order is for, what his record says of prices, tax and credit, and the quote that it comes from.
 #include "bloomorders.h"
+#include "../../trade/party_heads.h"
 #include "../../trade/sales_orders.h"
 #include "rec/ar.h"
 #include "rec/gl.h"
@@ -28,10 +29,9 @@ void Order::enter_number()
 
 // ---- Terms, and the account on which the total will be owed
 
-void Order::show_receivable()
-{
-    set_account(p_.p_TA, 0, own_.customer_receivable.gl ? own_.customer_receivable : own_.receivable);
-}
+GL Order::usual_receivable() const { return own_.customer_receivable.gl ? own_.customer_receivable : own_.receivable; }
+
+void Order::show_receivable() { set_account(p_.p_TA, 0, usual_receivable()); }
 
 void Order::enter_terms()
 {
@@ -91,30 +91,15 @@ bool Order::passes_hold(MMD* customer)
     return false;
 }
 
-// Where he has goods delivered: one place is filled in, several are offered.
-void Order::offer_ship_to(MMD* customer, bool may_fill)
+// What was agreed with him becomes the order's, in place of what was agreed with another one.
+void Order::take_customer(DMA before, MMD* customer)
 {
-    offer_places(*this, p_.p_ST, customer, rec::ar::ship_to);
-    const Record first = may_fill ? linked(dbcur, customer, rec::ar::ship_to) : Record();
-    if (first)
-        set_name(p_.p_ST, 0, first);
-    else if (may_fill)
-        set_link(p_.p_ST, 0, "", 0);
-}
-
-// What was agreed with him becomes the new order's; a filed one keeps its own.
-void Order::take_customer(MMD* customer)
-{
-    const u16 flags = fixget<u16>(customer, rec::ar::flags);
-    set(p_.p_TR, terms_of_order(customer).c_str());
-    if (flags & rec::ar::f_cash_only)
+    const auto heads = [this](MMD* of) { return order_heads(dbcur, {p_.p_SV, p_.p_ST, p_.p_SM}, p_.p_TR, of); };
+    take_heads(*this, heads(partner_of(dbcur, before, rec::name::customer)), heads(customer));
+    if (fixget<u16>(customer, rec::ar::flags) & rec::ar::f_cash_only)
         message(MSGF_ATTENTION | MSGF_TIMED,
                 "Customer may not charge on account.\n"
                 "This will be a CASH sale.");
-    set(p_.p_SV, fdget(customer, rec::ar::ship_via, 1));
-    offer_ship_to(customer, true);
-    take_agreed_name(*this, p_.p_SM, customer, rec::ar::salesman);
-    show_receivable();
 }
 
 void Order::enter_name()
@@ -139,11 +124,15 @@ void Order::enter_name()
         own_.bad_name = 1;
         return go_to(pws, p_.p_NM);
     }
+    const bool is_other = !own_.record || rlget(nullptr, p_.p_NM, 0) != before;
+    const bool is_owed_as_usual =
+        !own_.record || account_text(account_at(p_.p_TA, 0)) == account_text(usual_receivable());
     read_customer(name, customer);
-    if (customer && !own_.record)
-        take_customer(customer);
-    else
-        offer_ship_to(customer, false);
+    offer_places(*this, p_.p_ST, customer, rec::ar::ship_to);
+    if (customer && is_other) {
+        take_customer(before, customer);
+        if (is_owed_as_usual) show_receivable();
+    }
     read_tax();
     if (name || before) price_usual_lines(usual);
     show_total();

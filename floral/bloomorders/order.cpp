@@ -6,6 +6,7 @@
 #include "places.h"
 #include "printing.h"
 #include "layouts.h"
+#include "rec/ar.h"
 #include "rec/company.h"
 #include "rec/name.h"
 #include "rec/seed_so.h"
@@ -208,7 +209,7 @@ void Order::put_defaults()
     set(p_.p_SV, fdget(company, rec::company::values, rec::company::l_ship_via));
     set(p_.p_TR, fdget(company, rec::company::values, rec::company::l_customer_terms));
     set_account(p_.p_TA, 0, own_.receivable);
-    offer_ship_to(nullptr, false);
+    offer_places(*this, p_.p_ST, nullptr, rec::ar::ship_to);
 }
 
 i32 Order::search_own(const Filed& filed, u16 prompt_number)
@@ -246,7 +247,7 @@ void Order::show_own()
     own_.credit_warned = 0;
     own_.quote_as_taken = 0;
     read_customer(name, customer);
-    offer_ship_to(customer, false);
+    offer_places(*this, p_.p_ST, customer, rec::ar::ship_to);
     if (own_.sells_seed) return show_seed_order();
     if (const Record quote = linked(dbcur, own_.record, so::made))
         set_link(p_.p_QT, 0, fdget(quote, so::number, 1), quote->MMD_RCD->RCD_mlDMA);

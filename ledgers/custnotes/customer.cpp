@@ -1,5 +1,6 @@
 // A customer's memo on the screen: what his record says of prices and tax, and what of it stands beside its lines.
 #include "custnotes.h"
+#include "../../trade/party_heads.h"
 #include "rec/ar.h"
 #include "rec/company.h"
 #include "rec/gl.h"
@@ -44,6 +45,10 @@ void CustomerMemo::enter_name()
     Memo::enter_name();
     const DMA now = rlget(nullptr, p_.p_NM, 0);
     if (!now || now == before) return;
+    const auto salesman = [this](DMA name) {
+        return head_name(dbcur, p_.p_SM, partner_of(dbcur, name, rec::name::customer), rec::ar::salesman);
+    };
+    if (pws->G_prompt == p_.p_NM) take_heads(*this, {salesman(before)}, {salesman(now)});
     price_usual_lines(usual);
     show_totals();
 }
@@ -69,7 +74,6 @@ void CustomerMemo::take_party(MMD* customer)
                     own_.tax_district, 9);
     set_account(p_.p_TC, 0, district.gl ? district : agreed_account(customer, rec::ar::tax_account, own_.tax));
     set_account(p_.p_TN, 0, agreed_account(customer, rec::ar::receivable_account, own_.total_account));
-    take_agreed_name(*this, p_.p_SM, customer, rec::ar::salesman);
     show_totals(false);
 }
 

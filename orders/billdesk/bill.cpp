@@ -130,7 +130,7 @@ void Bill::show_own()
     if (!filed.entry) return;
     const Record name = show_posted_name(*this, filed);
     set(p_.p_POUND, address_line(name).c_str());
-    if (name) take_vendor(linked(dbcur, name, rec::name::vendor), false);
+    if (name) take_vendor(linked(dbcur, name, rec::name::vendor), name->MMD_RCD->RCD_mlDMA);
 
     const u16 last = std::max({fdlin(bill, pi::line), fdlin(bill, pi::description), rllin(bill, pi::item)});
     for (u16 line = 1; line <= last; ++line) {

@@ -69,7 +69,7 @@ private:
     trade::BillHead head() const { return {p_.p_VI, p_.p_NM}; }
     void take_terms(ctext terms);
     void change_terms(const std::string& terms);
-    void take_vendor(MMD* vendor, bool is_other);
+    void take_vendor(MMD* vendor, DMA before);  // the name that stood there
     void typed(u16 column, u16 line) override;
     bool is_paid_at_once() const { return own_.payment.terms_flags & TERMS_CASH; }
 

@@ -45,13 +45,15 @@ bool Bill::passes_hold(MMD* vendor)
 }
 
 // What was agreed with him becomes the new bill's.
-void Bill::take_vendor(MMD* vendor, bool is_other)
+void Bill::take_vendor(MMD* vendor, DMA before)
 {
+    const bool is_other = rlget(nullptr, p_.p_NM, 0) != before;
     const Agreed agreed = agreed_with(vendor);
     take_usual(usual_expense(agreed, own_.company_defaults));
     own_.owed.read(own_.company_defaults, agreed);
     if (is_other || !own_.record) change_terms(terms_of(agreed, own_.company_defaults));
-    if (!own_.record) set(p_.p_SV, agreed.ship_via.c_str());
+    const Agreed former = agreed_with(partner_of(dbcur, before, rec::name::vendor));
+    if (is_other || !own_.record) take_heads(*this, {{p_.p_SV, former.ship_via}}, {{p_.p_SV, agreed.ship_via}});
 }
 
 void Bill::enter_name()
@@ -63,7 +65,7 @@ void Bill::enter_name()
     if (!vendor) return;
     const bool is_other = name->MMD_RCD->RCD_mlDMA != before;
     if (is_other && !passes_hold(vendor)) return clear(*this);
-    take_vendor(vendor, is_other);
+    take_vendor(vendor, before);
     show_total();
     enter_vendor_number();
 }
@@ -167,7 +169,7 @@ void Bill::enter_order()
         if (seller && !passes_hold(seller)) return keep_order(pws, p_.p_PO, before);
         set_name(p_.p_NM, 0, name);
         set(p_.p_POUND, address_line(name).c_str());
-        take_vendor(seller, true);
+        take_vendor(seller, 0);
     }
     const bool has_others = own_.order_as_taken && before && before != found && lines();
     if (has_others && user_takes_other_lines(fdget(order, rec::item_po::number, 1))) drop_lines();

@@ -1,5 +1,6 @@
 // Whom the quote is for, and what his record says of prices, tax and terms.
 #include "quote.h"
+#include "../../trade/party_heads.h"
 #include "../../trade/sales_orders.h"
 #include "rec/ar.h"
 #include "rec/name.h"
@@ -40,15 +41,15 @@ void Quote::read_customer(DMA name, MMD* customer)
     own_.terms.price_level[1] = 0;  // a letter
 }
 
-// What was agreed with him becomes the new quote's; a filed one keeps its own.
-void Quote::take_customer(MMD* customer)
+// What was agreed with him becomes the quote's, in place of what was agreed with another one.
+void Quote::take_customer(DMA before, MMD* customer)
 {
-    set(p_.p_TR, terms_of_order(customer).c_str());
-    set(p_.p_SV, fdget(customer, rec::ar::ship_via, 1));
-    take_agreed_name(*this, p_.p_ST, customer, rec::ar::ship_to);
-    take_agreed_name(*this, p_.p_SM, customer, rec::ar::salesman);
-    set_account(p_.p_TA, 0, agreed_account(customer, rec::ar::receivable_account, own_.receivable));
-    read_customer(rlget(nullptr, p_.p_NM, 0), customer);
+    const Record former = partner_of(dbcur, before, rec::name::customer);
+    const auto heads = [this](MMD* of) { return order_heads(dbcur, {p_.p_SV, p_.p_ST, p_.p_SM}, p_.p_TR, of); };
+    take_heads(*this, heads(former), heads(customer));
+    const auto owed_on = [this](MMD* of) { return agreed_account(of, rec::ar::receivable_account, own_.receivable); };
+    if (!own_.record || account_text(account_at(p_.p_TA, 0)) == account_text(owed_on(former)))
+        set_account(p_.p_TA, 0, owed_on(customer));
 }
 
 void Quote::enter_name()
@@ -59,6 +60,7 @@ void Quote::enter_name()
         document::enter_name(pws, LK_EMPTY_OK, 0, chosen);
         return;
     }
+    const DMA before = rlget(nullptr, p_.p_NM, 0);
     const std::vector<UsualLine> usual = usual_lines();
     Record name;
     const Entry entry = enter_party(*this, LK_NO_BOX, 1, name);
@@ -72,10 +74,8 @@ void Quote::enter_name()
         return go_to(pws, p_.p_NM);
     }
     set(p_.p_POUND, address_line(name).c_str());
-    if (own_.record)
-        read_customer(name->MMD_RCD->RCD_mlDMA, chosen);
-    else
-        take_customer(chosen);
+    if (!own_.record || name->MMD_RCD->RCD_mlDMA != before) take_customer(before, chosen);
+    read_customer(name->MMD_RCD->RCD_mlDMA, chosen);
     price_usual_lines(usual);
     show_total();
 }

@@ -34,7 +34,7 @@ void SeedBill::show_own()
     if (!name) return;
     set(p_.p_POUND, address_line(name).c_str());
     const Record vendor = linked(dbcur, name, rec::name::vendor);
-    trade::offer_ship_to(*this, head(), vendor, false);
+    trade::offer_ship_to(*this, head(), vendor);
     if (!vendor) return;
     const trade::Agreed agreed = trade::agreed_with(vendor);
     own_.owed.read(own_.company_defaults, agreed);

@@ -116,15 +116,21 @@ bool SeedBill::take_vendor(MMD* vendor, DMA before)
         return false;
     }
     if (!trade::follow_hold(*this, bill_head(), 1, before)) return false;
+    const auto heads = [this](MMD* of) {
+        trade::PartyHeads all = trade::vendor_heads(dbcur, head(), of);
+        all.push_back({p_.p_PR, of ? text_in(of, rec::ap::pr) : ""});
+        return all;
+    };
+    trade::take_heads(*this, heads(trade::partner_of(dbcur, before, rec::name::vendor)), heads(vendor));
+    const trade::Agreed agreed = trade::agreed_with(vendor);
     if (own_.record) {
-        change_terms(trade::terms_of(trade::agreed_with(vendor), own_.company_defaults));
+        trade::offer_ship_to(*this, head(), vendor);
+        change_terms(trade::terms_of(agreed, own_.company_defaults));
         return true;
     }
-    const trade::Agreed agreed = trade::agreed_with(vendor);
     own_.owed.read(own_.company_defaults, agreed);
-    trade::take_vendor(*this, head(), vendor, own_.terms, own_.owed);
+    trade::take_vendor(*this, head(), before, vendor, own_.terms, own_.owed);
     own_.line_account = trade::usual_expense(agreed, own_.company_defaults);
-    if (on_screen(p_.p_PR) && is_blank(text_of(p_.p_PR))) set(p_.p_PR, fdget(vendor, rec::ap::pr, 1));
     if (agreed.payable.gl && !fits_total(agreed.payable))
         message(MSGF_TIMED, is_paid_at_once() ? "A/P G/L Account type should be CASH"
                                               : "A/P G/L Account type must be ACCOUNTS PAYABLE");

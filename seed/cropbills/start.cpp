@@ -209,7 +209,7 @@ void SeedBill::put_defaults()
     set(p_.p_SV, fdget(own_.company_defaults, rec::company::values, rec::company::l_ship_via));
     set_account(p_.p_TN, 0, own_.owed.of(own_.terms));
     set_account(p_.p_FC, 0, own_.freight);
-    trade::offer_ship_to(*this, head(), nullptr, false);
+    trade::offer_ship_to(*this, head(), nullptr);
 }
 
 void SeedBill::recall(const Kept& typed)

@@ -79,7 +79,7 @@ void SeedOrder::show_own()
     if (!name) return;
     set(p_.p_POUND, address_line(name).c_str());
     const Record vendor = linked(dbcur, name, rec::name::vendor);
-    trade::offer_ship_to(*this, head(), vendor, false);
+    trade::offer_ship_to(*this, head(), vendor);
     if (vendor)
         own_.line_account =
             own_or_company(trade::agreed_with(vendor).expense, own_.company_defaults, rec::company::l_expense);

@@ -57,13 +57,15 @@ void SeedOrder::take_name(u16 line)
     }
     last_vendor.keep(name);
     if (on_screen(p_.p_GL) && is_blank(text_of(p_.p_GL, 1))) set_line(p_.p_GL, 1, "G");
-    // An order keeps what was agreed. Whether he is a member, and is paid later, is nobody else's.
-    if (before != name->MMD_RCD->RCD_mlDMA) seed::propose_marks(vendor, growers());
-    if (own_.record) return trade::offer_ship_to(*this, head(), vendor, false);
-    const trade::Agreed agreed = trade::take_vendor(*this, head(), vendor, own_.terms, own_.owed);
+    const bool is_other = before != name->MMD_RCD->RCD_mlDMA;
+    if (own_.record && !is_other) return;  // an order keeps what was agreed
+    if (is_other) seed::propose_marks(vendor, growers());
+    const auto heads = [this](MMD* of) -> trade::PartyHeads {
+        return {{p_.p_CN, of ? text_in(of, rec::ap::ca) : ""}, {p_.p_FO, of ? text_in(of, rec::ap::fo) : ""}};
+    };
+    trade::take_heads(*this, heads(trade::partner_of(dbcur, before, rec::name::vendor)), heads(vendor));
+    const trade::Agreed agreed = trade::take_vendor(*this, head(), before, vendor, own_.terms, own_.owed);
     own_.line_account = own_or_company(agreed.expense, own_.company_defaults, rec::company::l_expense);
-    if (on_screen(p_.p_CN)) set(p_.p_CN, fdget(vendor, rec::ap::ca, 1));
-    if (on_screen(p_.p_FO)) set(p_.p_FO, fdget(vendor, rec::ap::fo, 1));
 }
 
 void SeedOrder::enter_other_name()

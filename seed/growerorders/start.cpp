@@ -240,7 +240,7 @@ void SeedOrder::put_defaults()
     trade::read_terms(head(), own_.terms);
     set_account(p_.p_TA, 0, own_.owed.payable);
     own_.line_account = company_account(own_.company_defaults, rec::company::l_expense);
-    trade::offer_ship_to(*this, head(), nullptr, false);
+    trade::offer_ship_to(*this, head(), nullptr);
 }
 
 void SeedOrder::recall(const Kept& typed)

@@ -40,6 +40,20 @@ std::optional<UnitPrice> PricedSeed::usual_price(u16 line, i64 quantity) const
     return UnitPrice(share(*price, terms_.after_discount, undiscounted));
 }
 
+void PricedSeed::price_again(u16 line)
+{
+    if (DatabaseIsSeedCompany()) return price_seed(line);
+    PricedLines::price_again(line);
+}
+
+bool PricedSeed::has_usual_price(u16 line) const
+{
+    if (!DatabaseIsSeedCompany()) return PricedLines::has_usual_price(line);
+    if (!seed_at(line).variety || text_of(columns_.p_PC, line)[0] != terms_.price_level[0]) return false;
+    const std::optional<UnitPrice> usual = usual_price(line, counted(line));
+    return usual && bears_price(line, *usual);
+}
+
 // Who takes more pays less. A price that was typed or agreed stays.
 void PricedSeed::follow_seed_quantity(u16 line, i64 before)
 {

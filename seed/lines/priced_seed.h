@@ -24,6 +24,8 @@ protected:
     }
     void place_seed(u16 line, const Seed& seed);  // with its usual words, unit, price and accounts
     void price_seed(u16 line);                    // its unit or package changed
+    void price_again(u16 line) override;
+    bool has_usual_price(u16 line) const override;
     void follow_seed_quantity(u16 line, i64 before);
     void enter_seed();
     virtual std::optional<SeedPrice> agreed_price(const Seed&) const { return {}; }  // on its order

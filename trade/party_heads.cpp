@@ -1,0 +1,54 @@
+// Heads of documents that follow whoever is named.
+#include "party_heads.h"
+#include "sales_terms.h"
+#include "rec/ar.h"
+#include "rec/company.h"
+#include "rec/name.h"
+
+namespace trade
+{
+
+PartyHead head_name(u16 dbcur, u16 prompt_number, MMD* party, u16 relation)
+{
+    const Record name = party ? linked(dbcur, party, relation) : Record();
+    if (!name) return {prompt_number, ""};
+    return {prompt_number, text_in(name, rec::name::id), name->MMD_RCD->RCD_mlDMA};
+}
+
+Record partner_of(u16 dbcur, DMA address, u16 role)
+{
+    const Record name(address ? rcredf(dbcur, address, gbl->namefile[dbcur]) : nullptr);
+    return name ? linked(dbcur, name, role) : Record();
+}
+
+void take_heads(const Kept& m, const PartyHeads& before, const PartyHeads& now)
+{
+    for (size_t i = 0; i < now.size(); ++i) {
+        const auto& [column, text, link] = now[i];
+        if (!on_screen(column)) continue;
+        const bool is_typed = m.block.typed_on.test(column);
+        const auto is_his = [&](const PartyHead& his) {
+            return text_in(nullptr, column) == his.text && rlget(nullptr, column, 0) == his.link;
+        };
+        if (m.block.record ? !is_typed && is_his(before[i]) : !is_typed || !text.empty())
+            set_link(column, 0, text.c_str(), link);
+    }
+}
+
+PartyHeads customer_heads(u16 dbcur, const CustomerHead& head, MMD* customer, MMD* company)
+{
+    std::string via = customer ? text_in(customer, rec::ar::ship_via) : "";
+    if (via.empty() && company) via = text_in(company, rec::company::values, rec::company::l_ship_via);
+    return {{head.ship_via, via},
+            head_name(dbcur, head.ship_to, customer, rec::ar::ship_to),
+            head_name(dbcur, head.salesman, customer, rec::ar::salesman)};
+}
+
+PartyHeads order_heads(u16 dbcur, const CustomerHead& head, u16 terms, MMD* customer)
+{
+    PartyHeads heads = customer_heads(dbcur, head, customer);
+    heads.push_back({terms, customer ? terms_of_order(customer) : ""});
+    return heads;
+}
+
+}  // namespace trade

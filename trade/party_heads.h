@@ -1,0 +1,30 @@
+// What a document says at its head as the record of whoever it is about has it: where goods go and how, who has sold them.
+#pragma once
+#include "../document/kept.h"
+
+#pragma GCC visibility push(default)
+namespace trade
+{
+using namespace document;
+
+struct PartyHead {
+    u16 prompt;
+    std::string text;
+    DMA link = 0;
+};
+using PartyHeads = std::vector<PartyHead>;
+
+PartyHead head_name(u16 dbcur, u16 prompt, MMD* party, u16 relation);  // null: he is none
+Record partner_of(u16 dbcur, DMA name, u16 role);                      // the customer or vendor of that name
+
+// Another one is named. What was typed or agreed otherwise stays, also on file; the rest never was the new one's.
+void take_heads(const Kept& m, const PartyHeads& before, const PartyHeads& now);
+
+struct CustomerHead {  // prompts
+    u16 ship_via, ship_to, salesman;
+};
+PartyHeads customer_heads(u16 dbcur, const CustomerHead& head, MMD* customer, MMD* company = nullptr);
+PartyHeads order_heads(u16 dbcur, const CustomerHead& head, u16 terms, MMD* customer);  // and when he pays
+
+}  // namespace trade
+#pragma GCC visibility pop
