@@ -190,12 +190,12 @@ void Invoice::warn_of_limit()
 
 // ---- What is typed
 
-// What is shipped less than before stands on a line of its own, at the price of all of them. Who has only slipped on a
-// new invoice wants no such line.
+// What is shipped less than before stands on a line of its own, at the price of all of them. Who has only slipped
+// wants no such line, on file or not: typed right again, the goods would be billed twice.
 bool Invoice::split_line(u16 line, i64 rest)
 {
     const std::string question = "?Bill the other " + quantity_text(rest) + " on a line of their own";
-    if (lines() >= most_lines || (!own_.record && !user_agrees(question.c_str()))) return false;
+    if (lines() >= most_lines || !user_agrees(question.c_str())) return false;
     copy_line(line);
     for (const u16 column : {p_.p_QO, p_.p_ND}) set_line(column, u16(line + 1), quantity_text(rest).c_str());
     show_amount(u16(line + 1));

@@ -332,6 +332,21 @@ i64 document_cents(DMA address)
     return total;
 }
 
+// Where farmers and truckers have entries of their own, each line is posted in its farmer's.
+i64 posted_cents(ctext posted, i16 line, DMA address)
+{
+    const u16 dbcur = get_thread_dbcur();
+    const Record document(rcred(dbcur, address));
+    const u16 place = u16(sbtol(posted));
+    if (!document || !place || is_void(address)) return 0;
+    DMA entry = rlget(document, POSTED_ENTRIES, 1);
+    if (owes_in_parts(dbcur) && document->MMD_RCD->RCD_fl == gbl->pifile[dbcur])
+        for (const OwedPart& part : parts_of(dbcur, document))
+            if (part.line == line && !part.is_hauling) entry = part.entry;
+    const Record own(rcredf(dbcur, entry, gbl->tjfile[dbcur]));
+    return own ? s8btd(fdget(own, rec::tj::amount, place)) : 0;
+}
+
 i64 line_total(ctext quantity, i64 price) { return price_of_all(UnitPrice(price), quantity_in(quantity)); }
 
 const char* tender_text(i16 line)
