@@ -190,7 +190,10 @@ private:
         }
         if (fs_.percent_form) {
             if (entry.kind == tj::k_disbursement || entry.kind == tj::k_receipt) add_paid(entry);
-            if ((entry.kind == tj::k_sales || entry.kind == tj::k_purchase) && has_payments(entry)) return;
+            if ((entry.kind == tj::k_sales || entry.kind == tj::k_purchase) && has_payments(entry)) {
+                i64 paid = paid_at_once(record), covered = 0;
+                return add_paid_part(record, paid, covered);
+            }
         }
         const u16 lines = rllin(record, tj::account);
         for (u16 line = 1; line <= lines; ++line) {
@@ -221,31 +224,81 @@ private:
         return false;
     }
 
+    // Below 0 for a sale, as its income is: what was given at the counter when it was posted.
+    i64 paid_at_once(MMD* posted)
+    {
+        const trade::Invoice invoice = trade::read_posted(database_, posted);
+        const int cash = invoice ? invoice.at->cash_line : 0;
+        const u16 line = cash ? u16(sbtol(fdget(invoice.record, cash, 1))) : u16(0);
+        return line && !settles(rlget(posted, tj::account, line)) ? -s8btd(fdget(posted, tj::amount, line)) : 0;
+    }
+
+    // Below 0 for a receipt, or a credit used up.
+    i64 settled(MMD* payment, MMD* posted, u16 n)
+    {
+        const i32 line = sbtol(fdget(payment, rec::cd::line, n));
+        const bool is_settling = line > 0 && settles(rlget(posted, tj::account, u16(line)));
+        return is_settling ? s8btd(fdget(posted, tj::amount, u16(line))) : 0;
+    }
+
+    // What was paid of a document before this payment, to the same name: the next one pays what is left of its lines.
+    i64 paid_before(MMD* paid, DMA payment, const std::vector<DMA>& entries)
+    {
+        const Record first(rcred(database_, entries.front()));
+        i64 sum = first ? paid_at_once(first) : 0;
+        const u16 relation = document_slots(database_, paid->MMD_RCD->RCD_fl).payments;
+        u16 at = 1;  // the newest
+        while (at <= rllin(paid, relation) && rlget(paid, relation, at) != payment) ++at;
+        while (++at <= rllin(paid, relation)) {
+            const Record earlier(rcred(database_, rlget(paid, relation, at)));
+            const Record posted(earlier ? rcred(database_, rlget(earlier, document::POSTED_ENTRIES, 1)) : nullptr);
+            if (!posted || fixget<u16>(posted, tj::flags) & tj::f_void ||
+                trade::entries_for(database_, paid, rlget(posted, tj::name, 1)) != entries)
+                continue;
+            for (u16 n = 1; n <= fdlin(earlier, rec::cd::line); ++n)
+                if (rlget(earlier, rec::cd::document, n) == paid->MMD_RCD->RCD_mlDMA)
+                    sum += settled(earlier, posted, n);
+        }
+        return sum;
+    }
+
     // What a payment settles counts on the day it is paid, on the accounts that the paid document names.
     void add_paid(const Entry& entry)
     {
-        const Record payment(rcred(database_, rlget(entry.record, tj::document, 1)));
+        const DMA address = rlget(entry.record, tj::document, 1);
+        const Record payment(rcred(database_, address));
         if (!payment) return;
+        std::unordered_map<DMA, i64> covered;  // by document: several lines may pay the same one
         for (u16 n = 1; n <= fdlin(payment, rec::cd::line); ++n) {
-            const i32 line = sbtol(fdget(payment, rec::cd::line, n));
-            if (line <= 0 || !settles(rlget(entry.record, tj::account, u16(line)))) continue;
-            i64 rest = s8btd(fdget(entry.record, tj::amount, u16(line)));  // below 0 for a receipt, or a credit used up
-            const Record paid(rcred(database_, rlget(payment, rec::cd::document, n)));
+            i64 rest = settled(payment, entry.record, n);
+            const Record paid(rest ? rcred(database_, rlget(payment, rec::cd::document, n)) : nullptr);
             if (!paid) continue;
-            for (const DMA address : trade::entries_for(database_, paid, rlget(entry.record, tj::name, 1)))
-                if (const Record posted(rcred(database_, address)); posted) add_paid_part(posted, rest);
+            const std::vector<DMA> entries = trade::entries_for(database_, paid, rlget(entry.record, tj::name, 1));
+            const auto [before, is_first] = covered.try_emplace(paid->MMD_RCD->RCD_mlDMA, 0);
+            if (is_first) before->second = paid_before(paid, address, entries);
+            i64 passed = before->second;
+            before->second += rest;
+            for (const DMA each : entries)
+                if (const Record posted(rcred(database_, each)); posted) add_paid_part(posted, rest, passed);
         }
     }
 
-    void add_paid_part(MMD* posted, i64& rest)
+    // Passes over what was covered already.
+    void add_paid_part(MMD* posted, i64& rest, i64& covered)
     {
         const bool is_positive = rest > 0;
+        const auto part_of = [=](i64 of, i64 amount) {
+            return is_positive ? std::clamp<i64>(of, 0, amount) : std::clamp<i64>(of, amount, 0);
+        };
         for (u16 at = 1; rest && at <= rllin(posted, tj::account); ++at) {
             const DMA account = rlget(posted, tj::account, at);
-            const i64 amount = s8btd(fdget(posted, tj::amount, at));
+            i64 amount = s8btd(fdget(posted, tj::amount, at));
             if (!(type_of(account) & gl::f_paid_part) || (is_positive ? amount <= 0 : amount >= 0)) continue;
-            const i64 part = is_positive ? std::min(amount, rest) : std::max(amount, rest);
-            add_cents(account, part, centres_on(posted, at), nullptr);
+            const i64 passed = part_of(covered, amount);
+            covered -= passed;
+            amount -= passed;
+            const i64 part = part_of(rest, amount);
+            if (part) add_cents(account, part, centres_on(posted, at), nullptr);
             rest -= part;
         }
     }
