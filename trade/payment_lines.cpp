@@ -93,6 +93,7 @@ i64 LineMoney::discounted() const
 void LineMoney::from_percent()
 {
     put(p_.discounts, share(cents_at(p_.percents, line_), discounted(), hundred_percent));
+    forget_who_said(p_.discounts, line_);
     put_net();
 }
 
@@ -125,7 +126,8 @@ void LineMoney::from_net()
 void LineMoney::from_amount()
 {
     keep_worth(m_, p_.amounts, line_);
-    if (cents_at(p_.percents, line_))
+    const bool is_agreed = was_typed(p_.discounts, line_);  // so much, not a part of whatever is paid
+    if (cents_at(p_.percents, line_) && !is_agreed)
         from_percent();
     else if (cents_at(p_.discounts, line_))
         from_discount();
@@ -344,14 +346,16 @@ u16 place_memos(Posted& m, const Payments& p, const Invoice& invoice, u16 line,
 
 i64 drop_companions(const Posted& m, const Payments& p, DMA invoice, u16 line)
 {
+    std::vector<DMA> credits;
+    if (const Invoice dropped = read_invoice(m.dbcur, invoice))
+        for (u16 n = 1; n <= rllin(dropped.record, dropped.memos()); ++n)
+            credits.push_back(rlget(dropped.record, dropped.memos(), n));
     const auto came_along = [&](u16 other) {
         const DMA link = rlget(nullptr, p.documents, other);
         if (!link || was_typed(p.documents, other)) return false;
         if (link == invoice) return was_proposed(p.documents, other);
         // Of what is on file nobody knows who has placed it, but a credit beside its invoice is there for that one.
-        const Invoice memo = read_invoice(m.dbcur, link);
-        const Invoice corrected = memo ? corrected_by(m, memo) : Invoice();  // some credits are for none
-        return corrected && corrected.address() == invoice;
+        return std::ranges::find(credits, link) != credits.end();
     };
     i64 dropped = 0;
     for (; came_along(u16(line + 1)); remove_line(p.run, u16(line + 1))) dropped += cents_at(p.nets, u16(line + 1));

@@ -32,7 +32,7 @@ void Order::take_measure(u16 line)
 {
     if (const i64 gone = gone_when_filed(line); gone > 0)
         set_line(p_.p_ND, line, quantity_text(std::max<i64>(decimals_in(text_of(p_.p_QO, line)) - gone, 0)).c_str());
-    price_seed(line);
+    follow_measure(line);
 }
 
 // Others make orders that only say how many are still to go.

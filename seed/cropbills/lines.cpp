@@ -399,18 +399,17 @@ void SeedBill::place_seed(u16 line, const Seed& before, const Seed& now, const s
     const bool other = now.variety != before.variety, other_lot = other || now.lot != before.lot;
     const bool is_agreed = rlget(nullptr, p_.p_PO, line) && !is_empty(p_.p_UP, line);  // its order says the price
     const i64 amount = cents_at(p_.p_AM, line);
-    if (other) forget_words(line);
     if (other_lot) {
         if (!is_agreed) leave_price(before, now, line);
-        forget_package(line);
         for (const u16 column : {p_.p_PS, p_.p_RA, p_.p_QU})
             if (on_screen(column)) set_line(column, line, "");
     }
     const Record variety = seed::stocked_variety(dbcur, now.variety), lot(rcredf(dbcur, now.lot, rec::lot::file));
-    describe(now, package, line);
+    if (describe(before, now, package, line, is_agreed) && !is_empty(p_.p_UP, line) && amount)
+        put_cents(p_.p_AM, line, amount);  // is owed, however it is counted
     if (is_empty(p_.p_UP, line)) {
         set_line(p_.p_AM, line, "");
-        if (usual_cost(now, line)) propose_price(now, line);
+        if (usual_cost(now, measure_on(line))) propose_price(now, line);
     }
     if (other_lot) seed::leave_account(dbcur, p_.p_AC, line, before);
     if (other && !was_typed(p_.p_AC, line)) set_account(p_.p_AC, line, {});

@@ -93,11 +93,9 @@ void SeedOrder::enter_seed()
     const bool is_agreed = rlget(nullptr, p_.p_PC, line) && seed::is_same_variety(dbcur, before.variety, now.variety);
     if ((other || other_lot) && !is_agreed) leave_price(before, now, line);
     if (is_empty(p_.p_UC, line) && on_screen(p_.p_CP)) set_line(p_.p_CP, line, "");
-    if (other) forget_words(line);
-    if (other || other_lot) forget_package(line);
     const Record variety(rcredf(dbcur, now.variety, rec::variety::file));
     if (!variety) return;
-    describe(now, package, line);
+    describe(before, now, package, line, is_agreed);
     if (on_screen(p_.p_VP) && is_empty(p_.p_VP, line))
         set_line(p_.p_VP, line, fdget(seed::stocked_variety(dbcur, now.variety), rec::variety::order_text, 1));
     if (is_empty(p_.p_UC, line)) propose_cost(now, line);

@@ -23,9 +23,8 @@ static bool is_empty(u16 prompt, u16 line) { return !on_screen(prompt) || is_bla
 
 Measure BoughtSeed::measure_on(u16 line) const { return measure_in(nullptr, bought_.unit, bought_.package, line); }
 
-UnitPrice BoughtSeed::usual_cost(const Seed& seed, u16 line) const
+UnitPrice BoughtSeed::usual_cost(const Seed& seed, const Measure& wanted) const
 {
-    const Measure wanted = measure_on(line);
     const Record variety = stocked_variety(m_.dbcur, seed.variety);
     const Record lot(rcredf(m_.dbcur, seed.lot, rec::lot::file));
     UnitPrice cost = 0;
@@ -45,8 +44,9 @@ void BoughtSeed::convert_cost(u16 line, const Measure& from, const Measure& to)
 {
     const UnitPrice cost = price_at(bought_.price, line);
     const Seed seed = linked_seed(bought_.seed, line);
-    const bool is_proposed = was_proposed(bought_.price, line);
-    if (cost && seed.variety) show_cost(line, cost_in(seed, cost, from, to).value_or(UnitPrice()));
+    const bool is_proposed = was_proposed(bought_.price, line), is_usual = is_proposed && cost == usual_cost(seed, from);
+    if (cost && seed.variety)  // converted there and back it would not be the same
+        show_cost(line, is_usual ? usual_cost(seed, to) : cost_in(seed, cost, from, to).value_or(UnitPrice()));
     if (is_proposed) note_proposed(bought_.price, line);
     show_total();
 }
@@ -61,18 +61,20 @@ void BoughtSeed::leave_price(const Seed& before, const Seed& now, u16 line)
 
 void BoughtSeed::propose_price(const Seed& seed, u16 line)
 {
-    const UnitPrice cost = usual_cost(seed, line);
+    const UnitPrice cost = usual_cost(seed, measure_on(line));
     if (!cost && !seed.lot) return;
     show_cost(line, cost);
     note_proposed(bought_.price, line);
 }
 
-// Ten bags stay ten bags, and are not ten pounds of what is counted in pounds: a unit goes only where nothing is counted.
-void BoughtSeed::forget_words(u16 line)
+static std::string usual_unit(u16 dbcur, const Seed& seed)
 {
-    set_line(bought_.words, line, "");
-    if (std::ranges::all_of(bought_.quantities, [&](u16 column) { return is_empty(column, line); }))
-        set_line(bought_.unit, line, "");
+    const Record stocked = stocked_variety(dbcur, seed.variety), lot(rcredf(dbcur, seed.lot, rec::lot::file));
+    if (!stocked) return "";
+    uchar letter[2] = "L";
+    const u16 of_lot = lot ? fixget<u16>(lot, rec::lot::unit) : u16(0);
+    cvtuom(of_lot ? of_lot : fixget<u16>(stocked, rec::variety::unit), letter);
+    return std::string(1, char(letter[0]));
 }
 
 // The price of a bag that stays is for one of the size that stands beside it.
@@ -83,29 +85,50 @@ void BoughtSeed::forget_package(u16 line)
     if (on_screen(bought_.place)) set_line(bought_.place, line, "");
 }
 
-void BoughtSeed::describe(const Seed& seed, const std::string& package, u16 line)
+void BoughtSeed::fill(const Seed& seed, const std::string& package, u16 line)
 {
     const Record variety(rcredf(m_.dbcur, seed.variety, rec::variety::file)),
         stocked = stocked_variety(m_.dbcur, seed.variety), lot(rcredf(m_.dbcur, seed.lot, rec::lot::file));
     if (!variety || !stocked) return;
     if (is_empty(bought_.words, line)) set_line(bought_.words, line, described(m_.dbcur, variety).c_str());
-    if (is_empty(bought_.unit, line)) {
-        uchar letter[2] = "L";
-        const u16 of_lot = lot ? fixget<u16>(lot, rec::lot::unit) : u16(0);
-        cvtuom(of_lot ? of_lot : fixget<u16>(stocked, rec::variety::unit), letter);
-        letter[1] = 0;
-        set_line(bought_.unit, line, letter);
-    }
+    if (is_empty(bought_.unit, line)) propose(bought_.unit, line, usual_unit(m_.dbcur, seed).c_str());
     // Ten bags come in the bags of the lot, whichever its variety usually has.
     const Packed packed = parted(package.empty() ? package_of(m_.dbcur, lot) : package);
-    const auto propose = [&](u16 column, const std::string& text) {
+    const auto complete = [&](u16 column, const std::string& text) {
         if (on_screen(column) && is_empty(column, line) && !text.empty()) set_line(column, line, text.c_str());
     };
-    propose(bought_.package, packed.package);
+    complete(bought_.package, packed.package);
     for (const int field : {rec::variety::package, rec::variety::package2})
-        propose(bought_.package, text_in(stocked, field));
-    propose(bought_.place, packed.place);
+        complete(bought_.package, text_in(stocked, field));
+    complete(bought_.place, packed.place);
     propose_live_factor(line);
+}
+
+// Ten bags stay as much seed, and are not ten pounds where the other lot is counted in pounds.
+bool BoughtSeed::recount(const Seed& seed, const Measure& before, u16 line)
+{
+    const Measure now = measure_on(line);
+    if (!before.unit || now.unit == before.unit || !converted(seed, one_piece, before, now)) return false;
+    for (const u16 column : bought_.quantities)
+        if (!is_empty(column, line))
+            set_line(column, line,
+                     quantity_text(*converted(seed, quantity_in(text_of(column, line)), before, now)).c_str());
+    convert_cost(line, before, now);
+    return true;
+}
+
+bool BoughtSeed::describe(const Seed& before, const Seed& now, const std::string& package, u16 line, bool is_ordered)
+{
+    const Measure counted_in = measure_on(line);
+    const bool other = now.variety != before.variety;
+    if (other) set_line(bought_.words, line, "");
+    if (other || now.lot != before.lot) {
+        const bool is_usual = before.variety && text_in(nullptr, bought_.unit, line) == usual_unit(m_.dbcur, before);
+        if (!is_ordered && is_proposal(bought_.unit, line, is_usual)) set_line(bought_.unit, line, "");
+        forget_package(line);
+    }
+    fill(now, package, line);
+    return recount(now, counted_in, line);
 }
 
 void BoughtSeed::show_package(const std::string& text, u16 line)

@@ -36,14 +36,13 @@ protected:
     virtual void show_total() = 0;
 
     Measure measure_on(u16 line) const;
-    UnitPrice usual_cost(const Seed& seed, u16 line) const;  // as one costs that is in stock, else as it is sold
+    UnitPrice usual_cost(const Seed& seed, const Measure& wanted) const;  // as one costs that is in stock, else as sold
     // A lot's price goes with it where it was only proposed. Typed, agreed or filed, it is what the vendor gets.
     void leave_price(const Seed& before, const Seed& now, u16 line);
     void propose_price(const Seed& seed, u16 line);  // where none stands, and it has one
-    void forget_words(u16 line);                     // those of the seed that another one takes the place of
-    void forget_package(u16 line);                   // and place, for those of another lot
-    // What the line does not say yet: words, unit, package and place, and how much of it is alive.
-    void describe(const Seed& seed, const std::string& package, u16 line);
+    // Words, unit, package and place, and how much of it is alive: of the seed that stands there now, but for what somebody
+    // has typed, or an order says. True: it is counted otherwise now.
+    bool describe(const Seed& before, const Seed& now, const std::string& package, u16 line, bool is_ordered);
     void show_packages(MMD* document, int field);
     void store_packages(MMD* document, int field, u16 lines) const;
 
@@ -62,6 +61,9 @@ protected:
 
 private:
     void convert_cost(u16 line, const Measure& from, const Measure& to);
+    void forget_package(u16 line);
+    void fill(const Seed& seed, const std::string& package, u16 line);
+    bool recount(const Seed& seed, const Measure& before, u16 line);
     void show_package(const std::string& text, u16 line);
     bool is_user_unit(std::string& package);
 

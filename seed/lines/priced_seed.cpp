@@ -40,6 +40,18 @@ std::optional<UnitPrice> PricedSeed::usual_price(u16 line, i64 quantity) const
     return UnitPrice(share(*price, terms_.after_discount, undiscounted));
 }
 
+// Who has said what a bag costs means the one that stands there in the end. In another unit it is as much for as much.
+void PricedSeed::follow_measure(u16 line)
+{
+    if (!was_typed(columns_.p_UP, line)) return price_seed(line);
+    if (m_.pws->G_prompt == columns_.p_UM && !is_blank(m_.pws->G_old_kout)) {
+        const Measure now = measure_at(line), before{uchar(std::toupper(m_.pws->G_old_kout[0])), now.package};
+        if (const auto price = cost_in(seed_at(line), price_at(line), before, now)) put_price(line, *price);
+    }
+    show_cost_of(line);
+    show_amount(line);
+}
+
 void PricedSeed::price_again(u16 line)
 {
     if (DatabaseIsSeedCompany()) return price_seed(line);

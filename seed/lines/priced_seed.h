@@ -23,7 +23,8 @@ protected:
         return {rlget(nullptr, columns_.p_IN, line), rlget(nullptr, u16(columns_.p_IN + 1), line)};
     }
     void place_seed(u16 line, const Seed& seed);  // with its usual words, unit, price and accounts
-    void price_seed(u16 line);                    // its unit or package changed
+    void price_seed(u16 line);
+    void follow_measure(u16 line);  // its unit or package was typed
     void price_again(u16 line) override;
     bool has_usual_price(u16 line) const override;
     void follow_seed_quantity(u16 line, i64 before);
