@@ -102,6 +102,19 @@ public:
             part();
     }
 
+    // A receipt that is taken back goes to the first line of its seed, also where others had taken some of it: that one
+    // has more open than was ordered. What comes next finds each line with what really came of it.
+    void settle()
+    {
+        for (u16 line = 1, last = lines(); line <= last; ++line)
+            for (u16 other = 1; other <= last && came(line) < 0; ++other) {
+                const i64 amount = is_alike(line, other) ? std::min(-came(line), came(other)) : 0;
+                if (amount <= 0) continue;
+                put_came(line, came(line) + amount);
+                put_came(other, came(other) - amount);
+            }
+    }
+
     void close(bool may_close)
     {
         if (!result.asks.empty()) return;
@@ -147,6 +160,13 @@ private:
         const trade::OrderRest rest = trade::rest_of(ordered(line), quantity);
         fdput(order_, po::open_quantity, line, quantity_text(rest.open).c_str());
         put_beyond(line, rest.beyond);
+    }
+
+    bool is_alike(u16 line, u16 other) const
+    {
+        const auto same = [&](int field) { return text_in(order_, field, line) == text_in(order_, field, other); };
+        return rlget(order_, po::lot, line) == rlget(order_, po::lot, other) && same(po::unit) && same(po::package) &&
+               is_same_variety(dbcur_, rlget(order_, po::variety, line), rlget(order_, po::variety, other));
     }
 
     bool agrees(const std::string& question)
@@ -393,7 +413,9 @@ private:
             fdput(order_, po::lot_given, line, std::to_string(line_->seed.lot).c_str());
             return rlput(order_, po::lot, line, line_->seed.lot);
         }
-        fdput(order_, po::ordered, line, quantity_text(ordered(line) - amount).c_str());
+        const i64 parted = std::min(amount, ordered(line));  // more may be open than was ordered
+        if (parted <= 0) return;
+        fdput(order_, po::ordered, line, quantity_text(ordered(line) - parted).c_str());
         const u16 own = u16(line + 1);
         make_room(own);
         for (const int field : parts_fields)
@@ -401,7 +423,7 @@ private:
                 fdput(order_, field, own, text.c_str());
         for (const u16 relation : parts_links)
             if (const DMA link = rlget(order_, relation, line)) rlput(order_, relation, own, link);
-        fdput(order_, po::ordered, own, quantity_text(amount).c_str());
+        fdput(order_, po::ordered, own, quantity_text(parted).c_str());
         fdput(order_, po::open_quantity, own, "0");
         fdput(order_, po::parted, own, "1");
         rlput(order_, po::variety, own, line_->seed.variety);
@@ -454,6 +476,7 @@ DrawResult change(MMD* order, Draws by, std::span<const SeedDraw> lines, const s
                   bool may_close)
 {
     Drawing drawing(order, by, back, answers);
+    if (by == Draws::receipt && !back) drawing.settle();
     // What came last goes back first: it finds the lots of the order as it had met them.
     for (size_t i = 0; i < lines.size(); ++i) {
         drawing.add(lines[back ? lines.size() - 1 - i : i]);

@@ -103,6 +103,18 @@ TEST_F(Contract, MoreThanIsOpenCameBeyondTheFirstLineOfItsSeed)
     EXPECT_EQ(text(order, po::beyond, 1), "600");
 }
 
+TEST_F(Contract, NothingIsAgreedForLessThanNoneWhenSeedComesAnew)
+{
+    set("SPLITPOLINE=Y");
+    add_line(alfalfa, 0, "600", "600");
+    add_line(alfalfa, 0, "800", "800");
+    draws(Draws::receipt, of(alfalfa, 0, 1000));
+    gives(Draws::receipt, of(alfalfa, 0, 1000));
+    EXPECT_EQ(lines(), "600/1000 800/400");
+    draws(Draws::receipt, of(alfalfa, lot, 900));
+    EXPECT_EQ(lines(), "600/0a 800/500");
+}
+
 TEST_F(Contract, AReceiptThatIsTakenBackLeavesNoLotBehind)
 {
     add_line(alfalfa, 0, "1000", "1000");
