@@ -243,10 +243,11 @@ void screen_builder::end_list(const source_line& at)
     if (!in_list_) throw refused(at, "no list is open");
     list_x_ = std::max(std::exchange(list_right_, 0), list_x_);
     in_list_ = false;
-    if (!leader_) throw refused(at, "a list without columns");
+    if (!leader_) return;  // a screen like another one has left out all of its columns
     reach_bar();
     const int depth = list_lines_ * line_depth + 2, y = list_y_ + box_depth;
     row_ += double(box_depth + depth + 6) / row_pitch;
+    below_list_ = row_ + 0.5;
     if (lead_as_told()) return void(leader_ = 0);
     // Programs open and close lines over the whole run of numbers up to an end that is told: none is left out. Without
     // one, or with an end that stands "apart", a list has its columns and what is linked behind them.

@@ -86,6 +86,7 @@ private:
     // Where the next prompt goes
     int column_ = 2, caption_width_ = 14;
     double row_ = 0;
+    double below_list_ = 0;  // the first row there
     int top_ = first_row;  // of the first row on every page
     std::string page_;
     prompt_text* last_ = nullptr;

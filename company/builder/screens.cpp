@@ -387,11 +387,11 @@ void screen_builder::read_line(const source_line& line)
         heading(line);
     } else if (word == "page") {
         page_ = words.at(1) == "all" ? "" : words[1];
-        row_ = 0;
+        row_ = below_list_ = 0;
         if (in_list_) turn_list();
     } else if (word == "column") {
         column_ = value(1), caption_width_ = value(2);
-        row_ = words.size() > 3 ? atof(words[3].c_str()) : 0;
+        row_ = words.size() <= 3 ? 0 : words[3] == "below" ? below_list_ : atof(words[3].c_str());
     } else if (word == "row") {
         row_ = atof(words.at(1).c_str());
     } else if (word == "gap") {

@@ -5,7 +5,8 @@
 //   heading                            title, mode, date and time at the top
 //   tabs custledger "Customer" "Notes" pages by name, under the heading; "page_keys" names them at the foot
 //   page 1                             what follows stands on this page; "page all": on every one
-//   column 2 11                        from character 2 on, captions 11 characters wide; a third number: from this row
+//   column 2 11                        from character 2 on, captions 11 characters wide; a third number: from this row;
+//                                      "below": from where the list above ends
 //   row 5, gap 1                       go on there; leave room (half a row without a number)
 //   report_view 11                     where reports are looked at, from that prompt on
 //   panel "Shipping" 45 6              frame with a title: characters across, rows down

@@ -72,7 +72,7 @@ static std::string stands_once(const source_line& line)
     if (line.words[0] == "gone") return line.words.at(1);
     const std::string label = label_of(line);
     if (label == "key") return line.words[1];
-    if (label == "line_keys") return label;
+    if (label == "line_keys" || label == "tabs") return label;
     return label.empty() || label == "-" || std::islower(uchar(label[0])) ? "" : label;
 }
 

@@ -70,12 +70,12 @@ static constexpr Prompt prompts[] = {
     {"STA:84", &ars_pmt::p_STA, beside(text(rec::ar::doc_status))},
     {"COM:85", &ars_pmt::p_COM, beside(text(rec::ar::doc_comment))},
     {"PDF:86", &ars_pmt::p_PDF, beside(text(rec::ar::doc_pdf))},
-    {"TY:90", &ars_pmt::p_TY, beside(text(rec::ar::special_kind))},
-    {"IN:91", &ars_pmt::p_IN, beside({As::nothing, Find::own_items})},
-    {"DE:92", &ars_pmt::p_DE},
-    {"PX:93", &ars_pmt::p_PX, beside(text(rec::ar::special_level))},
-    {"PD:94", beside(numbers(rec::ar::special_discount))},
-    {"PR:95", &ars_pmt::p_PR, beside(numbers(rec::ar::special_price))},
+    {"TY:90?", &ars_pmt::p_TY, beside(text(rec::ar::special_kind))},
+    {"IN:91?", &ars_pmt::p_IN, beside({As::nothing, Find::own_items})},
+    {"DE:92?", &ars_pmt::p_DE},
+    {"PX:93?", &ars_pmt::p_PX, beside(text(rec::ar::special_level))},
+    {"PD:94?", beside(numbers(rec::ar::special_discount))},
+    {"PR:95?", &ars_pmt::p_PR, beside(numbers(rec::ar::special_price))},
     {"BC:200", &ars_pmt::p_BC},
     {"FT:170", &ars_pmt::p_FT},
     {"AM:194", &ars_pmt::p_AM},
@@ -197,6 +197,7 @@ std::string code_text(uchar kind, ctext code)
 // Special prices: for a category, a product line, or an item.
 void Customer::show_special_prices()
 {
+    if (!on_screen(p_.p_IN)) return;
     MMD* const customer = own_.role;
     const u16 lines = std::max({fdlin(customer, rec::ar::special_kind), fdlin(customer, rec::ar::special_code),
                                 rllin(customer, rec::ar::special_item)});
