@@ -116,7 +116,8 @@ void Check::enter_payee()
     const Entry entry = enter_party(*this, LK_DETAILS | LK_NO_BOX, 2, payee);
     if (entry == Entry::only_looked || entry == Entry::refused) return;
     const i64 owed_before = own_.vendbal;
-    const GL usual_before = usual_expense(agreed_with(partner_of(dbcur, paid_before, rec::name::vendor)), own_.company_defaults);
+    const GL usual_before =
+        usual_expense(agreed_with(partner_of(dbcur, paid_before, rec::name::vendor)), own_.company_defaults);
     take_vendor(own_, nullptr);
     if (entry == Entry::none && pws->G_control & GC_STAY) forget_address(own_);
     if (entry == Entry::none) set(u16(p_.p_OO + 1), "");

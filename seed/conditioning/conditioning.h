@@ -134,6 +134,9 @@ public:
     void enter_seed();
     void double_line();
     void enter_unit();
+    std::optional<UnitPrice> cost_as(const Side& side, u16 line, const Measure& from, const Measure& to) const;
+    UnitPrice cost_of_input(u16 line, u16 output) const;  // as that output counts
+    void drop_output(u16 line);
     void enter_package();
     void enter_quantity();
     void enter_cost();

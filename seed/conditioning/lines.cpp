@@ -225,7 +225,10 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
     const auto packed = std::ranges::find_if(packages, [](const std::string& text) { return !text.empty(); });
     const auto [its_package, place] = seed::parted(packed == packages.end() ? "" : *packed);
     fill(at(side.package), line, its_package);
-    fill(at(side.place), line, place.empty() ? place_before : place);
+    const bool is_its_place =
+        before.lot && place_before == seed::parted(seed::package_of(dbcur, lot_of(dbcur, before))).place;
+    const bool stays = !(is_other || is_other_lot) || !is_proposal(at(side.place), line, is_its_place);
+    fill(at(side.place), line, place.empty() && stays ? place_before : place);
     if (&side == &out && !is_load) follow_bags(line, now, measure_before);
 
     const Record contract(is_load ? rcredf(dbcur, rlget(nullptr, p_.p_GC, 1), rec::seed_po::file) : nullptr);
@@ -239,7 +242,8 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
     };
     const bool follows =
         is_load && (is_other || is_other_lot) &&
-        is_proposal(at(side.cost), line, number_at(side.cost, line) == proposed(before, measure_before));
+        is_proposal(at(side.cost), line,
+                    (before.variety && is_other) || number_at(side.cost, line) == proposed(before, measure_before));
     const bool takes_none = &side == &out && (operation().revalues || codes_on(out, line).leaves_value());
     if (!takes_none && (&side == &in || is_empty(at(side.cost), line) || follows)) {
         show_cost(side, line, proposed(now, measure_at(side, line)));

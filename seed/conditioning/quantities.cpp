@@ -12,6 +12,15 @@ using namespace document;
 
 // ---- Units and packages
 
+// A usual cost is what one costs in that unit: converted there and back it would not be the same.
+std::optional<UnitPrice> Process::cost_as(const Side& side, u16 line, const Measure& from, const Measure& to) const
+{
+    const Seed seed = seed_at(side, line);
+    const UnitPrice cost(number_at(side.cost, line));
+    const bool is_usual = !was_typed(at(side.cost), line) && cost && cost == usual_cost(seed, from);
+    return is_usual ? usual_cost(seed, to) : cost_in(seed, cost, from, to);
+}
+
 void Process::enter_unit()
 {
     if (line_goes() || is_looked_for(*this) || change_refused(*this)) return;
@@ -25,14 +34,16 @@ void Process::enter_unit()
     const auto from = measure_typed({0, package}, before), to = measure_typed({0, package}, typed);
     const bool is_known = from && to;
     const auto quantity = is_known ? converted(seed, number_at(side.quantity, line), *from, *to) : std::nullopt;
-    const auto cost = is_known ? cost_in(seed, UnitPrice(number_at(side.cost, line)), *from, *to) : std::nullopt;
+    const auto cost = is_known ? cost_as(side, line, *from, *to) : std::nullopt;
     if (!quantity || !cost) {
         set_line(at(side.unit), line, before.c_str());
         message(MSGF_TIMED, "This seed can't be counted in that unit");
         return go_to(pws, at(side.unit), line);
     }
     put_number(side.quantity, line, *quantity);
+    const bool is_proposed = was_proposed(at(side.cost), line);
     show_cost(side, line, *cost);
+    if (is_proposed) note_proposed(at(side.cost), line);
     follow_lines();
 }
 
@@ -158,6 +169,32 @@ bool Process::follows_input(const Operation& done, u16 line, i64 before) const
     return (done.treats || done.grades || done.sizes) && is_proposal(at(out.quantity), line, is_as_much);
 }
 
+UnitPrice Process::cost_of_input(u16 line, u16 output) const
+{
+    const UnitPrice cost(number_at(in.cost, line));
+    return cost_in(seed_at(in, line), cost, measure_at(in, line), measure_at(out, output)).value_or(cost);
+}
+
+// What was only proposed to come out of a line goes with it.
+void Process::drop_output(u16 line)
+{
+    if (is_on(Plant::compose)) return;
+    const auto is_only_proposed = [this](u16 of) {
+        return rlget(nullptr, p_.p_IT, of) && !was_typed(p_.p_IT, of) &&
+               (is_blank(text_of(p_.p_QT, of)) || was_proposed(p_.p_QT, of) ||
+                follows_input(operation(), of, number_at(in.quantity, of)));
+    };
+    const u16 last = lines(in);
+    const u16 gone = is_only_proposed(line) ? line : lines(out) == last && is_only_proposed(last) ? last : u16(0);
+    for (u16 of = line; gone != line && of < last && !is_blank(text_of(p_.p_AT, of));
+         ++of)  // the next one stands beside it
+        if (is_proposal(p_.p_AT, of, number_at(out.cost, of) == cost_of_input(of, of)))
+            show_cost(out, of, cost_of_input(u16(of + 1), of));
+    if (!gone) return;
+    for (const u16 column : columns(out)) remove_line({column, column}, gone);
+    for (const u16 column : columns(out)) prompt(PF_VALUE, column);
+}
+
 // A line that is taken out still stands, and counts no more: the others share what is left.
 bool Process::line_goes()
 {
@@ -166,12 +203,16 @@ bool Process::line_goes()
     const u16 line = pws->G_fldlin;
     const bool is_load = is_on(Plant::receiver);
     const Side& side = is_load ? out : side_of(pws->G_prompt);
+    if (&side == &in) drop_output(line);
     set_line(at(side.quantity), line, "");
     show_value(side, line);
     for (const u16 weight : {p_.p_GW, p_.p_TW, p_.p_NW, p_.p_MO, p_.p_DK})
         if (is_load && on_screen(weight)) set_line(weight, line, "");
     follow_lines();
-    if (is_load) follow_loads();
+    if (is_load) {
+        follow_loads();
+        if (has_tests()) take_tests();
+    }
     return true;
 }
 

@@ -175,7 +175,8 @@ void Process::follow_fraction()
 void Process::turn_fraction() const
 {
     const u16 from = is_by_deduction() ? p_.p_PE : p_.p_CP, to = is_by_deduction() ? p_.p_CP : p_.p_PE;
-    if (is_blank(text_of(to)) && !is_blank(text_of(from)))
+    const bool is_average = from == p_.p_CP && has_tests();  // the tests take it off themselves
+    if (is_blank(text_of(to)) && !is_blank(text_of(from)) && !is_average)
         set(to, std::to_string(whole - s8btd(text_of(from))).c_str());
     set(from, "");
     show_fraction_prompt();
@@ -193,17 +194,22 @@ void Process::enter_flags()
     follow_fraction();
 }
 
+static bool is_safflower(u16 dbcur, DMA address)
+{
+    const Record variety(rcredf(dbcur, address, rec::variety::file));
+    return variety && seed::squeezed(text_in(variety, rec::variety::kind)).find("SAFFLOWER") != std::string::npos;
+}
+
 // Safflower is paid by what is taken off for moisture and dirt. What was taken for it by mistake is not.
 void Process::follow_safflower() const
 {
     if (!on_screen(p_.p_CP)) return;
-    bool is_safflower = false;
-    for (u16 line = 1, last = lines(out); line <= last; ++line) {
-        const Record variety(rcredf(dbcur, seed_at(out, line).variety, rec::variety::file));
-        is_safflower |=
-            variety && seed::squeezed(text_in(variety, rec::variety::kind)).find("SAFFLOWER") != std::string::npos;
-    }
-    if (is_safflower == is_by_deduction() || (!is_safflower && !was_proposed(p_.p_FL, 1))) return;
+    bool any = false, any_filed = false;
+    for (u16 line = 1, last = lines(out); line <= last; ++line) any |= is_safflower(dbcur, seed_at(out, line).variety);
+    for (u16 line = 1; own_.record && line <= rllin(own_.record, rec::process::out_variety); ++line)
+        any_filed |= is_safflower(dbcur, rlget(own_.record, rec::process::out_variety, line));
+    const bool is_due_to_it = was_proposed(p_.p_FL, 1) || (any_filed && !was_typed(p_.p_FL, 1));
+    if (any == is_by_deduction() || (!any && !is_due_to_it)) return;
     forget_average();
     set(p_.p_FL, flagtb(typed_status(*this) ^ rec::process::f_by_deduction));
     note_proposed(p_.p_FL, 1);

@@ -44,7 +44,8 @@ void BoughtSeed::convert_cost(u16 line, const Measure& from, const Measure& to)
 {
     const UnitPrice cost = price_at(bought_.price, line);
     const Seed seed = linked_seed(bought_.seed, line);
-    const bool is_proposed = was_proposed(bought_.price, line), is_usual = is_proposed && cost == usual_cost(seed, from);
+    const bool is_proposed = was_proposed(bought_.price, line),
+               is_usual = is_proposed && cost == usual_cost(seed, from);
     if (cost && seed.variety)  // converted there and back it would not be the same
         show_cost(line, is_usual ? usual_cost(seed, to) : cost_in(seed, cost, from, to).value_or(UnitPrice()));
     if (is_proposed) note_proposed(bought_.price, line);
