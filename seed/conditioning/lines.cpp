@@ -233,6 +233,9 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
 
     const Record contract(is_load ? rcredf(dbcur, rlget(nullptr, p_.p_GC, 1), rec::seed_po::file) : nullptr);
     const auto proposed = [&](const Seed& seed, const Measure& measure) {
+        for (u16 other = 1; is_load && seed.lot && other <= lines(out); ++other)  // another truck of the same
+            if (other != line && seed_at(out, other).lot == seed.lot && number_at(out.cost, other))
+                return UnitPrice(number_at(out.cost, other));
         const Record its_lot = lot_of(dbcur, seed);
         const u16 agreed = line_on(contract, seed.variety);
         const bool has_seed =
