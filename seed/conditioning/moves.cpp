@@ -44,7 +44,7 @@ std::vector<SeedMove> Process::typed_moves(const Side& side) const
 // or lose, is shared out alike.
 seed::CostRuns Process::cost_runs(MMD* before, MMD* now) const
 {
-    seed::CostRuns runs(dbcur, own_.address, is_back_);
+    seed::CostRuns runs(dbcur, own_.address, is_back_ || !before);  // a new one is not in its lot yet
     if (!is_on(Plant::receiver) || own_.receivers_have_costs) return runs;
     std::map<DMA, std::pair<Seed, seed::Heaps>> lots;
     const auto add = [&](MMD* process, const std::vector<SeedMove>& loads, const auto& quantity_of) {
