@@ -99,6 +99,7 @@ TEST(WarehouseFiles, AreKnownByWhatTheySay)
     EXPECT_NE(mark("HEAD\nA\t\t\t\tALF 900\tGreen\tW77\t\t\t\t\t\t101\n"), sent);
     EXPECT_EQ(read_received("H\nA\t\t\t\tX\tN\tW7\t\t\t\t\t\t9999999999999\n")[0].fault,
               "Line 2 says \"9999999999999\" where a quantity stands");
+    EXPECT_EQ(first_mark_of("a\r"), "AF63DC4C8601EC8C") << "what older documents bear";
 }
 
 TEST(PartnersFiles, MayBeDamagedInAnyWay)

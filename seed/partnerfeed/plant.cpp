@@ -175,8 +175,20 @@ bool Document::keep(const std::string& wished)
 
 std::string part_of_file(const std::string& mark, size_t part) { return mark + ":" + std::to_string(part); }
 
+struct Marks {
+    std::string now, first;  // documents that are made bear the one, older ones may bear the other
+
+    Marks part(size_t n) const { return {part_of_file(now, n), part_of_file(first, n)}; }
+    bool has(const std::string& its) const
+    {
+        return std::ranges::any_of(std::array{&now, &first}, [&](const std::string* mark) {
+            return its == *mark || its.starts_with(*mark + ":");
+        });
+    }
+};
+
 // Those of the whole file, or of one part, that are not void: "P8006, P8007".
-std::string taken_as(u16 dbcur, const std::string& mark, std::span<const Seed> seeds)
+std::string taken_as(u16 dbcur, const Marks& marks, std::span<const Seed> seeds)
 {
     std::set<std::string> numbers;
     std::set<std::pair<DMA, DMA>> known;
@@ -185,7 +197,7 @@ std::string taken_as(u16 dbcur, const std::string& mark, std::span<const Seed> s
         for (Walk documents(dbcur, gbl->gjix3[dbcur], seed.variety, seed.lot); const DMA address : documents) {
             const Record journal(rcredf(dbcur, address, gj::file));
             const std::string its = journal ? text_in(journal, gj::file_mark) : "";
-            if ((its == mark || its.starts_with(mark + ":")) && !(fixget<u16>(journal, gj::status) & gj::f_void))
+            if (marks.has(its) && !(fixget<u16>(journal, gj::status) & gj::f_void))
                 numbers.insert(text_in(journal, gj::number));
         }
     }
@@ -277,7 +289,7 @@ bool hold_seed(Touched& touched, u16 dbcur, std::span<const Row> rows, std::vect
 }
 
 // Up to 50 lines, with the varieties and lots that nobody had yet: all of it, or nothing.
-bool receive(u16 dbcur, std::span<const Received> rows, const Accounts& accounts, const std::string& mark,
+bool receive(u16 dbcur, std::span<const Received> rows, const Accounts& accounts, const Marks& marks,
              std::vector<std::string>& remarks)
 {
     Touched touched;
@@ -288,11 +300,11 @@ bool receive(u16 dbcur, std::span<const Received> rows, const Accounts& accounts
         const DMA variety = variety_numbered(dbcur, row.variety);
         if (const DMA lot = lot_numbered(dbcur, variety, row.lot)) seeds.push_back({variety, lot});
     }
-    if (const std::string before = taken_as(dbcur, mark, seeds); !before.empty()) {
+    if (const std::string before = taken_as(dbcur, marks, seeds); !before.empty()) {
         remarks.push_back("This was taken in already, as " + before + ". Void that to read it again.");
         return true;
     }
-    Document document(dbcur, accounts, "Receiver", "6", mark);
+    Document document(dbcur, accounts, "Receiver", "6", marks.now);
     for (const Received& row : rows) {
         DMA variety = variety_numbered(dbcur, row.variety);
         if (!variety) variety = make_variety(dbcur, row, accounts);
@@ -309,6 +321,22 @@ bool receive(u16 dbcur, std::span<const Received> rows, const Accounts& accounts
     return true;
 }
 
+// A word like "BAG" is what a warehouse calls the bags that the lot is packed in, or its variety.
+void size_bags(u16 dbcur, std::vector<Received>& rows)
+{
+    for (Received& row : rows) {
+        if (is_package(row.package)) continue;
+        const DMA variety = variety_numbered(dbcur, row.variety);
+        const std::string own =
+            variety ? measure_of({variety, lot_numbered(dbcur, variety, row.lot)}).package : std::string();
+        if (!own.empty() && is_package(own))
+            row.package = own;
+        else if (row.fault.empty())
+            row.fault = "Line " + std::to_string(row.line) + " says \"" + row.package +
+                        "\", and nobody knows how much is in that";
+    }
+}
+
 }  // namespace
 
 void take_in()
@@ -319,6 +347,7 @@ void take_in()
     std::string text;
     if (name.empty() || !read_file(name, "Import file not found", text)) return;
     std::vector<Received> rows = read_received(text);
+    size_bags(dbcur, rows);
     std::vector<std::string> remarks;
     for (const Received& row : rows)
         if (!row.fault.empty()) remarks.push_back(row.fault);
@@ -327,10 +356,10 @@ void take_in()
         return tell(remarks);
     }
     const Accounts accounts = accounts_of(dbcur);
-    const std::string mark = mark_of(rows);
+    const Marks marks{mark_of(rows), first_mark_of(text)};
     for (size_t from = 0; from < rows.size(); from += most_lines) {
         const std::span part = std::span(rows).subspan(from, std::min(most_lines, rows.size() - from));
-        if (!receive(dbcur, part, accounts, part_of_file(mark, from / most_lines + 1), remarks)) {
+        if (!receive(dbcur, part, accounts, marks.part(from / most_lines + 1), remarks)) {
             remarks.push_back(
                 "From line " + std::to_string(part.front().line) +
                 " on nothing was taken in. Read the file again: what stands before it is not taken twice.");
@@ -413,7 +442,7 @@ std::string digits_of(const std::string& path)
 }
 
 // All of it or nothing: where its seed lies is another question by the time that a rest of it would be read.
-bool ship(u16 dbcur, std::span<const Shipped> rows, const std::string& mark, const std::string& wished,
+bool ship(u16 dbcur, std::span<const Shipped> rows, const Marks& marks, const std::string& wished,
           const std::string& answer, std::vector<std::string>& remarks)
 {
     constexpr size_t most_lines = 100;
@@ -421,7 +450,7 @@ bool ship(u16 dbcur, std::span<const Shipped> rows, const std::string& mark, con
     if (!hold_seed(touched, dbcur, rows, remarks)) return false;
     Allocation all(dbcur);
     for (const Shipped& row : rows) all.add(row);
-    if (const std::string before = taken_as(dbcur, mark, all.named); !before.empty()) {
+    if (const std::string before = taken_as(dbcur, marks, all.named); !before.empty()) {
         remarks.push_back("This was shipped already, as " + before + ". Void that to read it again.");
         return true;
     }
@@ -432,7 +461,7 @@ bool ship(u16 dbcur, std::span<const Shipped> rows, const std::string& mark, con
     const Accounts accounts = accounts_of(dbcur);
     std::vector<std::string> made;
     for (size_t from = 0; from < all.found.size(); from += most_lines) {
-        Document document(dbcur, accounts, "Shipping Order", "SHP", part_of_file(mark, from / most_lines + 1));
+        Document document(dbcur, accounts, "Shipping Order", "SHP", marks.part(from / most_lines + 1).now);
         for (const Found& one : std::span(all.found).subspan(from, std::min(most_lines, all.found.size() - from)))
             document.add_shipped(one);
         if (!document.keep(from ? "" : wished)) return false;
@@ -472,7 +501,7 @@ void send_out()
         remarks.insert(remarks.begin(), "Nothing was shipped. Mend the file, and read it again.");
         return tell(remarks);
     }
-    if (!ship(dbcur, rows, mark_of(rows), digits_of(name), answer, remarks)) {
+    if (!ship(dbcur, rows, {mark_of(rows), first_mark_of(text)}, digits_of(name), answer, remarks)) {
         krt_rollback();
         remarks.push_back("Nothing was shipped. Read the file again.");
     }

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdio>
 #include "plain_text.h"
-#include "seed.h"
 #include "x12.h"
 
 namespace partnerfeed
@@ -61,8 +60,6 @@ std::vector<Received> read_received(std::string_view text)
         row.package = row[26];
         for (const size_t column : {13, 14, 15}) row.quantity += quantity_in(row, column);
         if (row.lot.empty() && row.fault.empty()) row.fault = "names no lot";
-        if (!is_package(row.package) && row.fault.empty())
-            row.fault = "says \"" + row.package + "\", and nobody knows how much is in that";
         if (row.variety.find('.') != std::string::npos && row.fault.empty())
             row.fault = "has a point in the number of its variety";
     });
@@ -99,6 +96,21 @@ std::string changed(const Row& row, std::initializer_list<std::pair<size_t, std:
     return line;
 }
 
+static std::string digits_of(u64 mark)
+{
+    char digits[20];
+    std::snprintf(digits, sizeof digits, "%016llX", static_cast<unsigned long long>(mark));
+    return digits;
+}
+
+std::string first_mark_of(std::string_view text)
+{
+    u64 mark = 0xCBF29CE484222325;
+    for (const char c : text)
+        if (c != '\r') mark = (mark ^ uchar(c)) * 0x100000001B3;
+    return digits_of(mark);
+}
+
 std::string mark_of_rows(std::span<const Row* const> rows)
 {
     u64 mark = 0xCBF29CE484222325;
@@ -112,9 +124,7 @@ std::string mark_of_rows(std::span<const Row* const> rows)
         }
         add('\n');
     }
-    char digits[20];
-    std::snprintf(digits, sizeof digits, "%016llX", static_cast<unsigned long long>(mark));
-    return digits;
+    return digits_of(mark);
 }
 
 }  // namespace partnerfeed

@@ -42,5 +42,7 @@ std::string mark_of(const std::vector<Line>& lines)
         if (!line.variety.empty()) rows.push_back(&line);
     return mark_of_rows(rows);
 }
+// As files were marked at first, by every sign in them: documents of that time bear it.
+std::string first_mark_of(std::string_view text);
 
 }  // namespace partnerfeed
