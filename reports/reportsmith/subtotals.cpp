@@ -90,5 +90,10 @@ void get_subtot()
     fdput(nullptr, rgp_subtotal_loaded, 1, "");
     show_subtotal(number);
     if (pws->G_prompt == rgp_subtotal_number) cpn(std::to_string(number).c_str(), pws->G_kout, 4);
+    if (verb != 'N') {  // the line where one was may not be there any more
+        pws->G_prompt = rgp_subtotal_number;
+        pws->G_fldlin = 1;
+        pws->G_control |= GC_STAY;
+    }
     paint_picture();
 }
