@@ -196,6 +196,7 @@ static fs::path make_company(const std::string& names = "standard")
 {
     const fs::path build = fs::read_symlink("/proc/self/exe").parent_path();
     folder = fs::temp_directory_path() / ("books-" + std::to_string(getpid()));
+    fs::remove_all(folder);  // of a failed one that had the same process id
     fs::create_directories(folder);
     if (std::system(("'" + (build / "builder").string() + "' '" + folder.string() + "' " + names).c_str()))
         std::exit(3);

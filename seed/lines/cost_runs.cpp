@@ -259,7 +259,7 @@ std::vector<Seed> CostRuns::share_out(DMA address)
     for (const SeedMove& line : made) {
         const i64 own = weight(line);
         Worth part = part_of(rest, own, all);
-        if (sum(part) < -worth_of(line)) part = Worth{} - line.done.worth;
+        part = or_nothing(line.done.worth + part, line.done.quantity) - line.done.worth;
         all -= own;
         rest = rest - part;
         if (own && put({line, part, stays}) && !is_void_process(process)) changed.push_back(line.seed);
@@ -312,6 +312,7 @@ std::optional<Worth> CostRuns::cost_had_it_taken(const SeedMove& line, i64 quant
     takings[at].quantity = quantity;
     const Bears now = costs_of(from.came, takings)[at];
     const Taking& was = own->taking;
+    if (before.is_known() && now.is_known()) return was.has + now.all() - before.all();
     return was.has + now.worth - before.worth + part_of(was.has, now.missing - before.missing, was.quantity);
 }
 

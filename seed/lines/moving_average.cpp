@@ -20,18 +20,25 @@ Worth operator-(Worth a, const Worth& b)
 Heap operator+(const Heap& a, const Heap& b) { return {a.quantity + b.quantity, a.worth + b.worth}; }
 Heap operator-(const Heap& a, const Heap& b) { return {a.quantity - b.quantity, a.worth - b.worth}; }
 i64 sum(const Worth& worth) { return std::accumulate(worth.begin(), worth.end(), i64(0)); }
+// All of it is rounded as one amount, however it stands in the elements: they may be spread otherwise by a cent.
 Worth part_of(const Worth& worth, i64 factor, i64 divisor)
 {
     Worth part{};
-    for (size_t i = 0; i < part.size(); ++i) part[i] = worth[i] ? document::share(worth[i], factor, divisor) : 0;
+    i64 all = 0, given = 0;
+    for (size_t i = 0; i < part.size(); ++i) {
+        if (!worth[i]) continue;
+        all += worth[i];
+        part[i] = document::share(all, factor, divisor) - given;
+        given += part[i];
+    }
     return part;
 }
 
-// Nothing costs less than nothing, but for the cents by which a rounded unit cost was off: they come back with the rest.
-static Worth or_nothing(const Worth& worth, i64 quantity)
-{
-    return sum(worth) < -(1 + std::abs(quantity) / 1000000) ? Worth{} : worth;
-}
+// A unit cost is rounded: so many cents it may be off.
+static i64 rounding(i64 quantity) { return 1 + std::abs(quantity) / 1000000; }
+
+// Nothing costs less than nothing, but for those cents: they come back with the rest.
+Worth or_nothing(const Worth& worth, i64 quantity) { return sum(worth) < -rounding(quantity) ? Worth{} : worth; }
 
 namespace
 {
@@ -39,7 +46,7 @@ namespace
 class Replay
 {
 public:
-    Replay(std::span<const Taking> takings) : takings_(takings), costs_(takings.size()) {}
+    Replay(std::span<const Taking> takings) : takings_(takings), costs_(takings.size()), prices_(takings.size()) {}
 
     void come(const Heap& more)
     {
@@ -47,6 +54,7 @@ public:
         for (; first_waiting_ < waiting_.size() && there_.quantity > 0; ++first_waiting_) {
             Bears& cost = costs_[waiting_[first_waiting_]];
             fill(cost);
+            tell(waiting_[first_waiting_]);
             if (cost.missing) break;
         }
     }
@@ -57,8 +65,12 @@ public:
         if (taking.quantity < 0) return come_back(at);
         Bears& cost = costs_[at];
         const Heap before = there_;
+        if (there_.quantity > 0) price_ = there_;
+        prices_[at] = price_;
         cost.missing = taking.quantity;
+        cost.taken = taken_ += taking.quantity;
         fill(cost);
+        tell(at);
         if (taking.is_void || taking.stays) there_ = before;
         if (taking.is_void) return;
         last_ = &taking;
@@ -71,6 +83,14 @@ public:
     std::vector<Bears> costs() { return std::move(costs_); }
 
 private:
+    // Of what isn't there, a lot says what it cost while something was.
+    void tell(size_t at)
+    {
+        const Heap& price = prices_[at];
+        costs_[at].is_told = price.quantity > 0;
+        costs_[at].told = price.quantity > 0 ? part_of(price.worth, costs_[at].missing, price.quantity) : Worth{};
+    }
+
     // All that there is, and what it costs, belongs to who takes more.
     void fill(Bears& cost)
     {
@@ -88,29 +108,37 @@ private:
         const Taking& back = takings_[at];
         Bears& cost = costs_[at];
         cost.worth = back.has;
-        Heap left;
+        i64 quantity = 0;
+        Bears left{.is_told = true};
         bool is_known = false;
+        const auto add = [&](size_t n) {
+            quantity += takings_[n].quantity;
+            left = {left.worth + costs_[n].worth, left.missing + costs_[n].missing, left.told + costs_[n].told,
+                    left.is_told && costs_[n].is_known(), taken_};
+        };
         for (size_t n = 0; n < at && back.came_back_of; ++n) {
             if (takings_[n].document != back.came_back_of || takings_[n].quantity <= 0) continue;
             is_known = !takings_[n].stays;
-            left.quantity += takings_[n].quantity;
-            left.worth = left.worth + costs_[n].worth;
-            cost.missing += costs_[n].missing;
+            add(n);
         }
-        if (is_known)
-            cost.worth = part_of(left.worth, -back.quantity, left.quantity);
-        else if (!back.came_back_of && there_.quantity > 0)
+        if (!back.came_back_of && there_.quantity > 0)
             cost.worth = part_of(there_.worth, -back.quantity, there_.quantity);
         else if (!back.came_back_of && last_ && !last_->stays) {  // as lots go on costing what they last did
-            const Bears& of_last = costs_[size_t(last_ - takings_.data())];
-            cost = {part_of(of_last.worth, -back.quantity, last_->quantity), of_last.missing};
+            add(size_t(last_ - takings_.data()));
+            is_known = true;
         }
-        if (!back.is_void) come({-back.quantity, back.stays ? back.has : cost.worth});
+        if (is_known)
+            cost = {part_of(left.worth, -back.quantity, quantity),
+                    document::share(left.missing, -back.quantity, quantity),
+                    part_of(left.told, -back.quantity, quantity), left.is_told, taken_};
+        if (!back.is_void) come({-back.quantity, back.stays ? back.has : cost.all()});
     }
 
     const std::span<const Taking> takings_;
     std::vector<Bears> costs_;
-    Heap there_;
+    std::vector<Heap> prices_;
+    Heap there_, price_;
+    i64 taken_ = 0;
     const Taking* last_ = nullptr;
     std::vector<size_t> waiting_;
     size_t first_waiting_ = 0;
@@ -132,17 +160,14 @@ std::vector<Bears> costs_of(const Heaps& came, std::span<const Taking> takings)
 
 Worth cost_from_now(const Taking& taking, const Bears& before, const Bears& now)
 {
-    if (!before.missing) {
-        Worth more = now.worth - before.worth;
-        if (sum(more) < 0 && now.missing) {  // what is missing from now on keeps its cost
-            more = more + part_of(before.worth, now.missing, taking.quantity);
-            if (sum(more) > 0) more = {};
-        }
-        return or_nothing(taking.has + more, taking.quantity);
-    }
-    const Worth told = or_nothing(taking.has - before.worth, taking.quantity);
-    return or_nothing(now.worth + part_of(told, std::min(now.missing, before.missing), before.missing),
-                      taking.quantity);
+    const i64 quantity = std::abs(taking.quantity);
+    Bears was = before, is = now;
+    if (!was.is_known() && is.is_known()) was.told = part_of(is.all(), was.missing, quantity);
+    if (!is.is_known() && was.is_known()) is.told = part_of(was.all(), is.missing, quantity);
+    const i64 rounded = std::max({was.taken, is.taken, quantity});
+    if (!was.missing || std::abs(sum(taking.has - was.all())) <= rounding(rounded))
+        return or_nothing(taking.has + is.all() - was.all(), rounded);
+    return or_nothing(is.worth + part_of(taking.has - was.worth, is.missing, was.missing), rounded);
 }
 
 }  // namespace seed

@@ -16,6 +16,8 @@ Worth operator-(Worth a, const Worth& b);
 i64 sum(const Worth& worth);
 Worth part_of(const Worth& worth, i64 factor, i64 divisor);
 
+Worth or_nothing(const Worth& worth, i64 quantity);  // that seed has cost
+
 struct Heap {
     i64 quantity = 0;
     Worth worth{};
@@ -36,7 +38,13 @@ struct Taking {
 
 struct Bears {
     Worth worth{};
-    i64 missing = 0;  // so much hadn't come yet
+    i64 missing = 0;       // so much hadn't come yet,
+    Worth told{};          // and counted as what the lot had cost before
+    bool is_told = false;  // false: it had never cost anything
+    i64 taken = 0;         // with all that was before; each has its rounded cost, and the next ones bear the rest
+
+    bool is_known() const { return !missing || is_told; }
+    Worth all() const { return worth + told; }
 };
 
 // What came on a day is there before any leaves. Takings in their order.

@@ -51,13 +51,6 @@ Picture picture()
     return all;
 }
 
-// Shared out anew, a cost may be rounded otherwise: seed and what was sold of it differ by a few cents.
-i64 cents_rounded(const std::string& key)
-{
-    const bool is_cost = key.ends_with(": worth") || key.starts_with("1300 ") || key.starts_with("5000 ");
-    return is_cost ? 10 : 0;
-}
-
 std::string unlike(const Picture& found, const Picture& wanted)
 {
     std::string fault;
@@ -65,7 +58,7 @@ std::string unlike(const Picture& found, const Picture& wanted)
     Picture keys = found;
     keys.insert(wanted.begin(), wanted.end());
     for (const auto& [key, value] : keys)
-        if (std::abs(at(found, key) - at(wanted, key)) > cents_rounded(key))
+        if (at(found, key) != at(wanted, key))
             fault +=
                 "  " + key + " " + std::to_string(at(found, key)) + ", was " + std::to_string(at(wanted, key)) + "\n";
     return fault;
@@ -108,7 +101,8 @@ public:
         receive(load);
         statements_ = pay("INDIRT");
         process("1,K", {load}, clean, 3000 + day_.any(2000));
-        process("I,K", {clean, "BAG50", "COAT1"}, treated, 1500 + day_.any(1000));
+        const bool is_short = day_.chance(30);  // more is treated than was cleaned
+        process("I,K", {clean, "BAG50", "COAT1"}, treated, (is_short ? 4000 : 1500) + day_.any(1000));
         compose(mixture, treated, load);
         const std::string invoice = sell({mixture, clean}, "");
         credit_ = std::to_string(20 + day_.any(100));
