@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <set>
 #include "goods.h"
+#include "owed_parts.h"
 #include "../document/links.h"
 #include "orders.h"
 #include "rec/job.h"
@@ -13,17 +14,39 @@ namespace trade
 
 // ---- On the document
 
+// Lines of the document from the first one on, and the columns that show them.
+static void show_billed(MMD* document, const BilledSlots& slots, u16 first, u16 last, u16 date, u16 reference)
+{
+    for (u16 from = first; from <= last; ++from) {
+        const DMA order = rlget(document, slots.order, from);
+        if (!order) continue;
+        const u16 line = u16(from - first + 1);
+        set_link(date, line, fdget(document, slots.date, from), order);
+        if (on_screen(reference)) set_line(reference, line, fdget(document, slots.reference, from));
+    }
+}
+
+static void store_billed(MMD* document, const BilledSlots& slots, u16 first, u16 date, u16 reference)
+{
+    for (u16 line = 1; line <= rllin(nullptr, date); ++line) {
+        const DMA order = rlget(nullptr, date, line);
+        if (!order) continue;
+        const u16 to = u16(first + line - 1);
+        rlput(document, slots.order, to, order);
+        fdput(document, slots.date, to, text_of(date, line));
+        if (on_screen(reference)) fdput(document, slots.reference, to, text_of(reference, line));
+    }
+}
+
 void show_billed(MMD* document, const BilledSlots& slots, const BilledColumns& columns)
 {
     if (!on_screen(columns.date)) return;
-    const u16 lines = rllin(document, slots.order),
-              last = slots.freight ? std::min<u16>(lines, line_of_freight - 1) : lines;
-    for (u16 line = 1; line <= last; ++line) {
-        const DMA order = rlget(document, slots.order, line);
-        if (!order) continue;
-        set_link(columns.date, line, fdget(document, slots.date, line), order);
-        if (on_screen(columns.reference)) set_line(columns.reference, line, fdget(document, slots.reference, line));
-    }
+    const u16 lines = rllin(document, slots.order);
+    const bool has_freight = on_screen(columns.freight_date);
+    const u16 last = slots.freight || has_freight ? std::min<u16>(lines, line_of_freight - 1) : lines;
+    show_billed(document, slots, 1, last, columns.date, columns.reference);
+    if (has_freight)
+        show_billed(document, slots, line_of_freight, lines, columns.freight_date, columns.freight_reference);
 }
 
 void store_billed(MMD* document, const BilledSlots& slots, const BilledColumns& columns)
@@ -34,13 +57,9 @@ void store_billed(MMD* document, const BilledSlots& slots, const BilledColumns& 
                       reference = text_in(document, slots.reference, line_of_freight);
     empty_relation(document, slots.order);
     for (const int field : {slots.date, slots.reference}) fdput(document, field, 0, "");
-    for (u16 line = 1; line <= rllin(nullptr, columns.date); ++line) {
-        const DMA order = rlget(nullptr, columns.date, line);
-        if (!order) continue;
-        rlput(document, slots.order, line, order);
-        fdput(document, slots.date, line, text_of(columns.date, line));
-        if (on_screen(columns.reference)) fdput(document, slots.reference, line, text_of(columns.reference, line));
-    }
+    store_billed(document, slots, 1, columns.date, columns.reference);
+    if (on_screen(columns.freight_date))
+        store_billed(document, slots, line_of_freight, columns.freight_date, columns.freight_reference);
     if (!of_freight) return;
     rlput(document, slots.order, line_of_freight, of_freight);
     fdput(document, slots.date, line_of_freight, date.c_str());
@@ -130,6 +149,17 @@ const BilledPart& SalesBills::part_of(DMA document, const std::string& reference
 
 // ---- Questions
 
+// Farmers and truckers name it in entries of their own.
+static std::map<u16, DMA> jobs_in_parts(u16 dbcur, MMD* purchase)
+{
+    std::map<u16, DMA> jobs;
+    for (const OwedPart& part : parts_of(dbcur, purchase))
+        if (const u16 posted = charged_on(purchase, part))
+            jobs[u16(part.is_hauling ? line_of_freight + part.line - 1 : part.line)] =
+                rlget(Record(rcred(dbcur, part.entry)), rec::tj::job, posted);
+    return jobs;
+}
+
 // The first order that bills a line of the document which counts.
 template <class Counts>
 static std::string order_billing(u16 dbcur, MMD* document, const BilledSlots& slots, Counts counts)
@@ -137,7 +167,10 @@ static std::string order_billing(u16 dbcur, MMD* document, const BilledSlots& sl
     static_assert(rec::gj::journal == rec::item_pi::journal);
     const Record entry = slots.posted ? linked(dbcur, document, rec::item_pi::journal) : Record();
     const auto posted_job = jobs_posted(document, entry, slots.posted);
+    const bool in_parts = document->MMD_RCD->RCD_fl == rec::pi::file && !has_entry_for_all(dbcur, document);
+    std::map<u16, DMA> of_parts = in_parts ? jobs_in_parts(dbcur, document) : std::map<u16, DMA>();
     const auto job_of = [&](u16 line) {
+        if (in_parts) return of_parts[line];
         if (slots.freight && line == line_of_freight) return jobs_posted(document, entry, slots.freight)(1);
         return slots.posted ? posted_job(line) : rlget(document, rec::tt::line_job, line);
     };
@@ -170,7 +203,10 @@ bool keeps_billed_lines(const Kept& m, const BilledSlots& slots, const BilledCol
     std::set<std::pair<std::string, DMA>> shown;
     for (u16 line = 1; line <= fdlin(nullptr, columns.reference); ++line)
         shown.emplace(text_in(nullptr, columns.reference, line), account_at(columns.account, line).job);
-    if (on_screen(columns.freight))
+    for (u16 line = 1; on_screen(columns.freight_reference) && line <= fdlin(nullptr, columns.freight_reference);
+         ++line)
+        shown.emplace(text_in(nullptr, columns.freight_reference, line), account_at(columns.freight, 0).job);
+    if (on_screen(columns.freight) && !on_screen(columns.freight_reference))
         shown.emplace(text_in(filed, slots.reference, line_of_freight), account_at(columns.freight, 0).job);
     const auto is_gone = [&](DMA job, const std::string& reference) {  // lines without one can't be told apart
         return !reference.empty() && !shown.contains({reference, job});

@@ -36,12 +36,15 @@ constexpr BilledSlots billed_hours = {rec::tt::bill_amount, rec::tt::bill_date, 
 constexpr BilledSlots billed_hay = {rec::hay_pi::bill_amount, rec::hay_pi::bill_date, rec::hay_pi::billed_on,
                                     rec::hay_pi::bill_reference, rec::hay_pi::entry};
 // The line of freight, where what bills it is noted: a purchase invoice has none for it, so behind all that it can have.
+// The hauling of each line of hay stands from there on.
 constexpr u16 line_of_freight = 501;
 
 // Columns that keep the same on its screen, where they move with the lines: the order is the link behind the date.
 struct BilledColumns {
     u16 date = 0, reference = 0, account = 0;  // and whose link says for which job the line is
-    u16 freight = 0;                           // the same of that, which stays on file
+    u16 freight = 0;                           // the account of that, too
+    // Where each line has freight of its own. Elsewhere what is noted of it stays on file.
+    u16 freight_date = 0, freight_reference = 0;
 };
 void show_billed(MMD* document, const BilledSlots& slots, const BilledColumns& columns);
 void store_billed(MMD* document, const BilledSlots& slots, const BilledColumns& columns);

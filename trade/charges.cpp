@@ -39,9 +39,9 @@ public:
     {
         each(job, rj::tickets, gbl->ttfile[dbcur], [this](MMD* ticket) { add_ticket(ticket); });
         each(job, rj::journals, gbl->gjfile[dbcur], [this](MMD* entry) { add_posted(entry, Charge::items); });
-        each(job, rj::purchases, gbl->pifile[dbcur], [this](MMD* invoice) {
+        each(job, rj::purchases, gbl->pifile[dbcur], [this, dbcur](MMD* invoice) {
             if (fixget<u16>(invoice, rec::item_pi::status) & rec::doc::f_void) return;
-            has_entry_for_all(invoice) ? add_posted(invoice, Charge::purchase) : add_hay(invoice);
+            has_entry_for_all(dbcur, invoice) ? add_posted(invoice, Charge::purchase) : add_hay(invoice);
         });
         settle(job);
     }
@@ -133,19 +133,13 @@ private:
         }
     }
 
-    bool has_entry_for_all(MMD* purchase) const
-    {
-        const bool names_total = document_slots(dbcur_, rec::item_pi::file).total_line;
-        return !owes_in_parts(dbcur_) || (names_total && rllin(purchase, POSTED_ENTRIES) == 1);
-    }
-
     // Farmers and truckers have entries of their own.
     void add_hay(MMD* purchase)
     {
         namespace hay = rec::hay_pi;
         for (const OwedPart& part : parts_of(dbcur_, purchase)) {
             const Record entry(rcred(dbcur_, part.entry));
-            const u16 posted = u16(sbtol(fdget(purchase, part.is_hauling ? hay::haul_entry : hay::entry, part.line)));
+            const u16 posted = charged_on(purchase, part);
             if (!entry || !posted || rlget(entry, rec::tj::job, posted) != address_) continue;
             const i64 cost = s8btd(fdget(entry, rec::tj::amount, posted));
             const std::string caption =

@@ -70,6 +70,17 @@ i64 sum_paid(std::span<const OwedPart> parts)
 
 bool owes_in_parts(u16 dbcur) { return is_brokerage(dbcur) || cmpb(krt_edition(dbcur), "HAY") == 0; }
 
+bool has_entry_for_all(u16 dbcur, MMD* purchase)
+{
+    const bool names_total = document_slots(dbcur, hay::file).total_line;
+    return !owes_in_parts(dbcur) || (names_total && rllin(purchase, POSTED_ENTRIES) == 1);
+}
+
+u16 charged_on(MMD* purchase, const OwedPart& part)
+{
+    return number_in(purchase, part.is_hauling ? hay::haul_entry : hay::entry, part.line);
+}
+
 std::vector<OwedPart> parts_of(u16 dbcur, MMD* purchase)
 {
     std::vector<OwedPart> parts = is_brokerage(dbcur) ? broker_parts(purchase) : hay_parts(purchase);

@@ -19,6 +19,8 @@ struct OwedPart {
 };
 
 bool owes_in_parts(u16 dbcur);                             // in the hay editions
+bool has_entry_for_all(u16 dbcur, MMD* purchase);          // as those of all other editions
+u16 charged_on(MMD* purchase, const OwedPart& part);       // the line of its entry which says what the hay is for
 std::vector<OwedPart> parts_of(u16 dbcur, MMD* purchase);  // those that were posted, in their order
 std::vector<OwedPart> parts_paid_by_checks(u16 dbcur, MMD* purchase);  // without what was paid at once
 

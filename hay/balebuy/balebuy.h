@@ -1,6 +1,7 @@
 // Purchases of hay: screen PI of the hay edition. Each line names the farmer it is bought from, the stack it leaves and
 // the one it comes to, and perhaps a trucker. All of them are owed their own part.
 #pragma once
+#include "../../trade/billed.h"
 #include "../../trade/hay_bills.h"
 
 namespace balebuy
@@ -9,6 +10,7 @@ namespace balebuy
 struct Prompts : trade::hay_bill_pmt {  // p_NM: column of the farmers; p_HASH: the first one's address
     u16 p_DD;
     u16 p_TS, p_BA, p_TO, p_CT, p_SF, p_WT, p_TK, p_HA, p_HH, p_P1, p_P2;  // further columns
+    u16 p_JBD, p_JBR, p_JHD, p_JHR;                                        // billed to a job, and so its hauling
 
     document::LineRun lines() const;  // from the first column to the last one and its links
 };
@@ -58,6 +60,7 @@ private:
     std::vector<DMA> named() const override;
     void terms_changed() override { show_due_day(); }
 
+    trade::BilledColumns billed_columns() const { return {p_.p_JBD, p_.p_JBR, p_.p_AC, p_.p_FC, p_.p_JHD, p_.p_JHR}; }
     void show_due_day();
     void enter_farmer();
     void enter_trucker();

@@ -44,7 +44,7 @@ std::vector<DMA> HayPurchase::named() const
 
 bool HayPurchase::refuses()
 {
-    if (Posted::refuses()) return true;
+    if (Posted::refuses() || keeps_billed_lines(*this, billed_hay, billed_columns())) return true;
     const u16 last = lines();
     if (last > most_lines) return refuse(*this, p_.p_QR, "Invoice can't have more than 500 lines", most_lines);
     for (u16 line = 1; line <= last; ++line)
@@ -139,6 +139,7 @@ bool HayPurchase::write_own()
     empty_relation(bill, POSTED_ENTRIES);
     store_linked(bill, hay::from_stack, p_.p_IN);
     store_linked(bill, hay::to_stack, p_.p_TS);
+    store_billed(bill, billed_hay, billed_columns());
     for (u16 line = 1, last = lines(); line <= last; ++line)
         if (!post_farmer(line)) return false;
     for (u16 line = 1, last = rllin(nullptr, p_.p_TK); line <= last; ++line)

@@ -47,6 +47,10 @@ static constexpr Prompt prompts[] = {
     {"HH", &Prompts::p_HH, amounts(hay::haul_entry)},
     {"P1?", &Prompts::p_P1, once_a_line()},
     {"P2?", &Prompts::p_P2, once_a_line()},
+    {"JBD?", &Prompts::p_JBD, once_a_line()},
+    {"JBR?", &Prompts::p_JBR, once_a_line()},
+    {"JHD?", &Prompts::p_JHD, once_a_line()},
+    {"JHR?", &Prompts::p_JHR, once_a_line()},
 };
 PROMPTS(prompts)
 
@@ -65,8 +69,8 @@ HayPurchase::HayPurchase(PWS* pws) : On(purchases, pws) {}
 
 LineRun Prompts::lines() const
 {
-    return run_over({p_NM, p_IN, p_TS, p_BA, p_QR, p_TO, p_CT, p_UP, u16(p_AC + 5), p_AM, p_SF, p_DS, p_WT, p_TK, p_HA,
-                     p_HH, p_P1, p_P2});
+    return run_over({p_NM, p_IN, p_TS, p_BA, p_QR, p_TO, p_CT, p_UP,  u16(p_AC + 5), p_AM,  p_SF,
+                     p_DS, p_WT, p_TK, p_HA, p_HH, p_P1, p_P2, p_JBD, p_JBR,         p_JHD, p_JHR});
 }
 
 void ini()
@@ -101,6 +105,7 @@ void HayPurchase::show_own()
         take_terms(termtb(code));
     show_linked(dbcur, bill, hay::from_stack, p_.p_IN);
     show_linked(dbcur, bill, hay::to_stack, p_.p_TS);
+    show_billed(bill, billed_hay, billed_columns());
     const auto account_at_entry = [](MMD* entry, u16 number, u16 column, u16 line) {
         GL account{};
         uchar text[101];
