@@ -302,7 +302,7 @@ void Invoice::enter_line()
         if (begin_change(*this)) take_out(line);
         return;
     }
-    if (change_refused(*this)) return;
+    if (is_looked_for(*this, p_.p_DS, p_.p_UP) || change_refused(*this)) return;
     if (is_column && is_beyond_last(line)) return;
     if (own_.pos_mode)
         enter_counter_line(column, line);

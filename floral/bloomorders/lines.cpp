@@ -203,7 +203,7 @@ void Order::enter_line()
         if (begin_change(*this)) take_out(line);
         return;
     }
-    if (change_refused(*this) || is_beyond_last(line)) return;
+    if (is_looked_for(*this, p_.p_DS, p_.p_UP) || change_refused(*this) || is_beyond_last(line)) return;
     take_column(column, line);
     show_total();
 }

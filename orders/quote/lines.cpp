@@ -87,7 +87,7 @@ void Quote::enter_line()
         take_out(line);
         return cost_kit_of(line);
     }
-    if (change_refused(*this)) return;
+    if (is_looked_for(*this, p_.p_DS, p_.p_UP) || change_refused(*this)) return;
     if (column == p_.p_QO) {
         if (is_beyond_last(line)) return;
         quantity_typed(line);
