@@ -35,7 +35,10 @@ std::string Invoice::number() const { return text(at->number); }
 std::string Invoice::vendor_number() const { return purchase ? text(at->their_number) : ""; }
 std::string Invoice::description() const  // of his own line
 {
-    return text_in(record, at->description, parts.empty() ? u16(1) : parts.front().line);
+    const u16 line = parts.empty() ? u16(1) : parts.front().line;
+    const std::string words = text_in(record, at->description, line);
+    const std::string ticket = words.empty() && at->ticket ? text_in(record, at->ticket, line) : "";
+    return ticket.empty() ? words : "Ticket " + ticket;  // by which a farmer knows his load
 }
 
 std::string Invoice::terms() const

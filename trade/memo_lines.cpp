@@ -30,7 +30,8 @@ void Memo::enter_name()
 void Memo::take_terms(const std::string& agreed)
 {
     const bool keeps_own = block.record && !has_other_name(*this);
-    const std::string terms = keeps_own ? text_in(block.record, ledger.terms) : agreed;
+    std::string terms = keeps_own ? text_in(block.record, ledger.terms) : agreed;
+    if (terms.empty()) terms = text_in(block.company_defaults, rec::company::values, u16(ledger.company_terms));
     cvterms(0, terms.c_str(), &block.payment, nullptr, 0);
 }
 

@@ -77,7 +77,7 @@ std::string load_of(MMD* sale, const DocumentSlots& at, u16 line)
 {
     if (!at.ticket) return "";
     const std::string ticket = text_in(sale, at.ticket, line);
-    const Record stack = linked(get_thread_dbcur(), sale, at.stack, line);
+    const Record stack = at.stack ? linked(get_thread_dbcur(), sale, at.stack, line) : Record();
     std::string load = ticket.empty() ? "" : "Ticket " + ticket;
     if (stack) load += (load.empty() ? "Stack " : ", stack ") + text_in(stack, known_by);
     return load;

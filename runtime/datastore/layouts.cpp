@@ -156,7 +156,8 @@ constexpr DocumentSlots hay_purchases = {.number = hay_pi::number,
                                          .paid = hay_pi::paid,
                                          .due = hay_pi::due,
                                          .payments = hay_pi::payments,
-                                         .owes_parts = true};
+                                         .owes_parts = true,
+                                         .ticket = hay_pi::ticket};
 constexpr DocumentSlots brokers_purchases = {.number = broker_pi::number,
                                              .their_number = broker_pi::vendor_number,
                                              .terms = broker_pi::terms,
@@ -173,6 +174,7 @@ constexpr DocumentSlots brokers_purchases = {.number = broker_pi::number,
                                              .memos = broker_pi::memos,
                                              .owes_parts = true,
                                              .on_vendors_terms = true,
+                                             .ticket = broker_pi::ticket,
                                              .stack = broker_pi::stack};
 
 constexpr DocumentSlots item_sales_orders = {.number = item_so::number,
