@@ -224,7 +224,7 @@ UnitPrice Process::agreed_cost(MMD* contract, u16 from, const Seed& seed, const 
     double price = 0;
     GetContractPrice(seed.lot, 0, 4, text_in(contract, po::cost_text, from).c_str(), &price, 0);
     const UnitPrice cost(price != 0 ? std::llround(price * 10000) : s8btd(fdget(contract, po::unit_cost, from)));
-    return cost_in(seed, cost, seed::measure_in(contract, po::unit, po::package, from), wanted).value_or(cost);
+    return cost_in(seed, cost, seed::measure_in(contract, po::unit, po::package, from), wanted).value_or(UnitPrice());
 }
 
 // What the wrong contract had agreed on.

@@ -345,7 +345,7 @@ bool Process::is_missed(MMD* now, const char* verb)
         const auto found = less.find(seed.lot);
         if (found == less.end() || stands_still(fixget<u16>(now, pr::status))) continue;
         const i64 quantity = number_at(out.quantity, line);
-        found->second.second -= converted(seed, quantity, measure_at(out, line), {}).value_or(quantity);
+        found->second.second -= counted_in(seed, quantity, measure_at(out, line), {});
     }
     for (const auto& [address, what] : less) {
         const auto& [seed, quantity] = what;

@@ -48,7 +48,7 @@ UnitPrice Process::usual_cost(const Seed& seed, const Measure& wanted) const
     if (!variety) return 0;
     const i64 usual = s8btd(fdget(variety, rec::variety::standard_cost, 1));
     const UnitPrice cost(usual ? usual : s8btd(fdget(variety, rec::variety::unit_cost, 1)));
-    return cost_in(seed, cost, {}, wanted).value_or(cost);
+    return cost_in(seed, cost, {}, wanted).value_or(UnitPrice());
 }
 
 void Process::show_cost(const Side& side, u16 line, UnitPrice cost)
@@ -171,7 +171,7 @@ void Process::follow_bags(u16 line, const Seed& seed, const Measure& before)
     if (converted(seed, number_at(out.quantity, line), before, now) == proposed)
         put_number(out.quantity, line, proposed);
     const UnitPrice cost(number_at(out.cost, line));
-    show_cost(out, line, cost_in(seed, cost, before, now).value_or(cost));
+    show_cost(out, line, cost_in(seed, cost, before, now).value_or(UnitPrice()));
 }
 
 void Process::place_seed(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package)
@@ -180,7 +180,7 @@ void Process::place_seed(const Side& side, u16 line, const Seed& before, const S
     const bool comes_out = takes_all && follows_input(operation(), line, number_at(in.quantity, line));
     const auto cost_of_input = [&](const Seed& seed) {
         const UnitPrice cost(number_at(in.cost, line));
-        return cost_in(seed, cost, measure_at(in, line), measure_at(out, line)).value_or(cost);
+        return cost_in(seed, cost, measure_at(in, line), measure_at(out, line)).value_or(UnitPrice());
     };
     const bool costs_as_much = &side == &in && before.lot && now.lot != before.lot && !is_on(Plant::compose) &&
                                is_proposal(at(out.cost), line, number_at(out.cost, line) == cost_of_input(before));

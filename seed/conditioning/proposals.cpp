@@ -30,7 +30,7 @@ i64 Process::there_is(const Seed& seed, const std::string& package, const Measur
         if (cmpb(text_in(lot, rec::lot::sub_package, line).c_str(), package.c_str()) == 0)
             quantity = s8btd(fdget(lot, rec::lot::sub_quantity, line));
     if (!quantity) quantity = fixget<i64>(lot, rec::lot::on_hand);
-    return converted(seed, quantity, {}, wanted).value_or(quantity);
+    return counted_in(seed, quantity, {}, wanted);
 }
 
 static bool is_cleaning(const Operation& done) { return done.cleans || done.coats || done.cleans_again; }

@@ -92,7 +92,7 @@ void Process::enter_package()
         follow_bags(line, seed, {unit, before});
     } else {
         const UnitPrice cost(number_at(side.cost, line));
-        show_cost(side, line, cost_in(seed, cost, {unit, before}, {unit, package}).value_or(cost));
+        show_cost(side, line, cost_in(seed, cost, {unit, before}, {unit, package}).value_or(UnitPrice()));
     }
     follow_lines();
 }
@@ -147,7 +147,7 @@ void Process::follow_product()
         put_number(in.quantity, line,
                    parts && part
                        ? share(part, weight, parts)
-                       : converted({seed.variety, 0}, product, of_product, measure_at(in, line)).value_or(product));
+                       : counted_in({seed.variety, 0}, product, of_product, measure_at(in, line)));
         show_value(in, line);
     }
     show_speed();
@@ -156,7 +156,7 @@ void Process::follow_product()
 // In the bags of what comes out.
 i64 Process::as_it_comes_out(u16 line, i64 quantity) const
 {
-    return converted(seed_at(out, line), quantity, measure_at(in, line), measure_at(out, line)).value_or(quantity);
+    return counted_in(seed_at(out, line), quantity, measure_at(in, line), measure_at(out, line));
 }
 
 // What is moved or packed anew comes out as it goes in; what is treated, graded or sized does until somebody says more.

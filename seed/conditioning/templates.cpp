@@ -102,7 +102,7 @@ void Process::take_template(MMD* one)
                 const Measure measure = seed::measure_in(one, unit, package, line);
                 put_number(side.quantity, same,
                            number_at(side.quantity, same) +
-                               converted(seed, wanted, measure, measure_at(side, same)).value_or(wanted));
+                               counted_in(seed, wanted, measure, measure_at(side, same)));
                 continue;
             }
             set_link(at(side.seed), to, seed::seed_text(dbcur, seed).c_str(), seed.variety);

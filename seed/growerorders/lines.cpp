@@ -52,7 +52,7 @@ void SeedOrder::propose_cost(const Seed& seed, u16 line)
     const UnitPrice agreed = is_agreed ? filed_price(fdget(contract, po::unit_cost, from)) : UnitPrice();
     if (!agreed) return propose_price(seed, line);
     const Measure its = seed::measure_in(contract, po::unit, po::package, from);
-    show_cost(line, cost_in(seed, agreed, its, measure_on(line)).value_or(agreed));
+    show_cost(line, cost_in(seed, agreed, its, measure_on(line)).value_or(UnitPrice()));
 }
 
 void SeedOrder::set_account_of(const Seed& seed, u16 line)

@@ -65,6 +65,13 @@ constexpr Turn of_receipts[] = {
     {}, {.no_lot = true}, {.beyond = true}, {.no_lot = true, .beyond = true}, {.other = true, .beyond = true}};
 constexpr Turn of_invoices[] = {{}, {.named = true}, {.any_lot = true, .other = true}};
 
+// Lines of words alone count pieces. Of what has no quantity there, nothing has come.
+i64 counted(const Seed& seed, i64 quantity, const Measure& from, const Measure& to)
+{
+    const bool is_alike = from.unit == to.unit && from.package == to.package;
+    return is_alike || !seed.variety ? quantity : counted_in(seed, quantity, from, to);
+}
+
 enum class Fit { no, wrong_lot, wrong_date, yes };
 
 class Drawing
@@ -81,7 +88,7 @@ public:
         rest_ = line.quantity;
         taken_.clear();
         agreed_.clear();
-        matched_ = 0;
+        matched_ = uncounted_ = 0;
         variety_.reset(line.seed.variety ? rcredf(dbcur_, line.seed.variety, rec::variety::file) : nullptr);
         lot_.reset(line.seed.lot ? rcredf(dbcur_, line.seed.lot, rec::lot::file) : nullptr);
         if (!line.seed.variety && (by_ == Draws::receipt || line.words.empty())) return;
@@ -241,15 +248,15 @@ private:
     {
         Measure there{fdget(order_, po::unit, line)[0], text_in(order_, po::package, line)};
         if (is_blank(&there.unit)) there.unit = 'L';
-        if (there.unit == line_->measure.unit && there.package == line_->measure.package) return quantity;
-        return converted(line_->seed, quantity, line_->measure, there).value_or(quantity);
+        return counted(line_->seed, quantity, line_->measure, there);
     }
 
     // Converted once: what is left is left in the same proportion.
     void take(u16 line, const Turn& turn)
     {
-        if (!matched_) matched_ = line;
         const i64 wanted = in_measure_of(line, rest_), amount = room(line, wanted, turn);
+        if (!wanted) return void(uncounted_ = line);
+        if (!matched_) matched_ = line;
         if (!amount) return;
         put_came(line, came(line) + (back_ ? -amount : amount));
         taken_.push_back({line, amount});
@@ -305,7 +312,7 @@ private:
         for (const bool beyond : {false, true}) {
             if (beyond) {
                 if (back_ || rest_ <= 0 || !result.asks.empty()) return;
-                tell("Quantity of " + seed_named(turn.any_lot) + " on order greater than contract");
+                if (!uncounted_ || matched_) tell("Quantity of " + seed_named(turn.any_lot) + " on order greater than contract");
                 turn.beyond = true;
             }
             do {
@@ -353,6 +360,9 @@ private:
 
     void keep_beyond()
     {
+        if (uncounted_ && !matched_ && rest_ > 0)
+            return tell(seed_named(true) + " is counted otherwise on " + text_in(order_, po::number) +
+                        ", and nobody knows\rhow much of that this is: what is open there stays.");
         if (by_ != Draws::invoice || rest_ <= 0) return;
         const std::string number = text_in(order_, po::number);
         std::string seed = line_->words;
@@ -466,7 +476,7 @@ private:
     const SeedDraw* line_ = nullptr;
     Record variety_, lot_;
     i64 rest_ = 0;
-    u16 preferred_ = 0, matched_ = 0;
+    u16 preferred_ = 0, matched_ = 0, uncounted_ = 0;
     Fit refused_ = Fit::no;
     std::vector<Taken> taken_;
     std::map<u16, bool> agreed_;  // lines of another variety that the clerk was asked about
@@ -617,15 +627,12 @@ static void follow_beyond(MMD* before, MMD* order, const std::vector<u16>& place
         const u16 was = places[line - 1u];
         if (!was) continue;
         const i64 beyond = trade::decimals_in(fdget(before, po::beyond, was));
-        const auto counted = [&](i64 quantity) {
-            return converted({rlget(order, po::variety, line), rlget(order, po::lot, line)}, quantity,
-                             measure_in(before, po::unit, po::package, was),
-                             measure_in(order, po::unit, po::package, line))
-                .value_or(quantity);
-        };
+        const i64 came = counted({rlget(order, po::variety, line), rlget(order, po::lot, line)},
+                                 drawn(before, was) + beyond, measure_in(before, po::unit, po::package, was),
+                                 measure_in(order, po::unit, po::package, line));
         const i64 ordered = quantity_in(fdget(order, po::ordered, line)),
                   open = quantity_in(fdget(order, po::open_quantity, line));
-        const i64 left = open > 0 ? 0 : trade::rest_of(ordered, counted(drawn(before, was) + beyond)).beyond;
+        const i64 left = open > 0 ? 0 : trade::rest_of(ordered, came).beyond;
         fdput(order, po::beyond, line, left ? quantity_text(left).c_str() : "");
     }
 }

@@ -115,6 +115,18 @@ TEST_F(Contract, NothingIsAgreedForLessThanNoneWhenSeedComesAnew)
     EXPECT_EQ(lines(), "600/0a 800/500");
 }
 
+// Seeds are ordered by the thousand, and nobody has said how many are in a pound.
+TEST_F(Contract, WhatNobodyCanCountThereLeavesItsLineOpen)
+{
+    add_line(alfalfa, 0, "50", "50");
+    fdput(order, po::unit, 1, "M");
+    for (const Draws by : {Draws::receipt, Draws::invoice, Draws::order}) {
+        const DrawResult result = draws(by, of(alfalfa, 0, 211));
+        EXPECT_EQ(lines(), "50/50");
+        EXPECT_NE(result.tells.find("ALF100 is counted otherwise on C7"), std::string::npos) << result.tells;
+    }
+}
+
 TEST_F(Contract, AReceiptThatIsTakenBackLeavesNoLotBehind)
 {
     add_line(alfalfa, 0, "1000", "1000");

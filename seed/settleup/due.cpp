@@ -83,7 +83,7 @@ UnitPrice price_on(MMD* contract, u16 line, const Delivery& delivery)
 {
     const UnitPrice price = filed_price(fdget(contract, po::unit_cost, line));
     const Measure in = delivery.a_price == 1 ? delivery.in : Measure{'U', std::to_string(delivery.a_price) + "LB"};
-    return UnitPrice(cost_in(delivery.seed, price, priced_in(contract, line), in).value_or(price));
+    return UnitPrice(cost_in(delivery.seed, price, priced_in(contract, line), in).value_or(UnitPrice()));
 }
 
 void add_load(u16 dbcur, MMD* contract, MMD* receiver, u16 load, std::vector<Delivery>& all)
@@ -95,14 +95,14 @@ void add_load(u16 dbcur, MMD* contract, MMD* receiver, u16 load, std::vector<Del
     const Quantity loaded(s8btd(fdget(receiver, ps::out_quantity, load)));
     const Measure as_loaded = seed::measure_in(receiver, ps::out_unit, ps::out_package, load);
     Delivery one{.seed = seed, .quantity = loaded, .has_price = true};
-    one.pounds = Quantity(converted(seed, loaded, as_loaded, {'L'}).value_or(loaded));
+    one.pounds = Quantity(counted_in(seed, loaded, as_loaded, {'L'}));
     // Paid as it was agreed: a pound of a bushel at 5.35 has no price in four decimals.
     if (!keeps_whole_numbers())
         one.in = priced_in(contract, agreed);
     else if (is_priced_by_ton(dbcur, seed))
         one.a_price = pounds_a_ton;
     if (!converted(seed, loaded, as_loaded, one.in)) one.in = {measure_of(seed).unit, ""};
-    one.quantity = Quantity(converted(seed, loaded, as_loaded, one.in).value_or(loaded));
+    one.quantity = Quantity(counted_in(seed, loaded, as_loaded, one.in));
     one.price = price_on(contract, agreed, one);
     const auto same = std::ranges::find_if(all, [&](const Delivery& other) { return other.is_alike(one); });
     if (same == all.end()) return all.push_back(one);

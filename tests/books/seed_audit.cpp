@@ -281,11 +281,12 @@ static std::string worth_fault()
 
 // ---- Orders
 
-// In thousandths of a pound, since receipts and orders count in units of their own. What can't be weighed counts pieces.
+// In thousandths of a pound, since receipts and orders count in units of their own. What can't be weighed counts nothing,
+// but words count pieces.
 static i64 weight(const Seed& seed, i64 quantity, const std::string& unit, const std::string& package)
 {
     const Measure measure{unit.empty() ? uchar('L') : uchar(unit[0]), package};
-    return converted(seed, quantity, measure, {'L', ""}).value_or(quantity) / 10;
+    return (seed.variety ? counted_in(seed, quantity, measure, {'L', ""}) : quantity) / 10;
 }
 
 // Seed that was never agreed in a contract is drawn from none of its lines.
