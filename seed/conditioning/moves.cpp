@@ -44,7 +44,7 @@ std::vector<SeedMove> Process::typed_moves(const Side& side) const
 // or lose, is shared out alike.
 seed::CostRuns Process::cost_runs(MMD* before, MMD* now) const
 {
-    seed::CostRuns runs(dbcur, own_.address, is_back_ || !before);  // a new one is not in its lot yet
+    seed::CostRuns runs(dbcur, own_.address, is_back_ || !before, before);  // a new one is not in its lot yet
     if (!is_on(Plant::receiver) || own_.receivers_have_costs) return runs;
     std::map<DMA, std::pair<Seed, seed::Heaps>> lots;
     const auto add = [&](MMD* process, const std::vector<SeedMove>& loads, const auto& quantity_of) {
@@ -73,9 +73,9 @@ u16 Process::day_on(u16 line) const
 // A process that is corrected makes dearer seed, or cheaper; some of it is gone.
 seed::CostRuns Process::corrected_costs() const
 {
-    seed::CostRuns runs(dbcur, own_.address);
-    const Operation done = operation();
     MMD* const filed = before_ ? before_.get() : own_.record;
+    seed::CostRuns runs(dbcur, own_.address, false, before_);
+    const Operation done = operation();
     if (!filed || is_back_ || is_void() || stands_still(typed_status(*this)) ||
         (is_on(Plant::receiver) && !own_.receivers_have_costs))
         return runs;

@@ -116,14 +116,19 @@ CostRuns::Stock& CostRuns::stock(const Seed& seed)
     Heap first{fixget<i64>(record, seed.lot ? rec::lot::on_hand : rec::variety::on_hand), ::worth_of(dbcur_, record)};
     std::set<DMA> returned;  // by the same document: moved within the lot
     std::vector<SeedMove> moves;
+    const auto take = [&](const SeedMove& move) {
+        if (stock_of(dbcur_, move.seed) != address) return;
+        if (move.of.slots == &seed_made) returned.insert(move.of.document);
+        moves.push_back(move);
+    };
     each_move_since(
         dbcur_, seed, 0,
         [&](const SeedMove& move) {
-            if (stock_of(dbcur_, move.seed) != address) return;
-            if (move.of.slots == &seed_made) returned.insert(move.of.document);
-            moves.push_back(move);
+            if (!before_ || move.of.document != filed_) take(move);
         },
         true);
+    for (const SeedSlots* const slots : {&seed_used, &seed_made})
+        if (before_) std::ranges::for_each(seed_on(before_, *slots), take);
     for (const SeedMove& move : moves) add_move(stock, move, first, returned.contains(move.of.document));
     stock.came[first_day] = stock.came[first_day] + first;
     std::ranges::sort(stock.takers, {}, [](const Taker& one) {
@@ -140,7 +145,9 @@ bool CostRuns::is_closed_on(MMD* entry) const
 
 void CostRuns::add_move(Stock& stock, const SeedMove& move, Heap& first, bool within)
 {
-    const Record document(rcred(dbcur_, move.of.document));
+    const bool is_filed_now = before_ && move.of.document == filed_;
+    const Record held(is_filed_now ? nullptr : rcred(dbcur_, move.of.document));
+    MMD* const document = is_filed_now ? before_ : held.get();
     if (!document) return;
     const Worth& worth = move.done.worth;
     const bool is_process = document->MMD_RCD->RCD_fl == rec::process::file, is_sale = move.of.slots == &seed_sold,

@@ -24,8 +24,9 @@ class CostRuns
 {
 public:
     // filed: says itself what it costs. While it comes back, no lot has its seed yet.
-    explicit CostRuns(u16 dbcur, DMA filed = 0, bool comes_back = false)
-        : dbcur_(dbcur), filed_(filed), comes_back_(comes_back)
+    // before: as it is on file, while its lines are written anew.
+    explicit CostRuns(u16 dbcur, DMA filed = 0, bool comes_back = false, MMD* before = nullptr)
+        : dbcur_(dbcur), filed_(filed), comes_back_(comes_back), before_(before)
     {
     }
     // Documents of closed books stay as they are, and those before that day. Whoever calls this posts what they should
@@ -87,6 +88,7 @@ private:
     const u16 dbcur_;
     const DMA filed_;
     const bool comes_back_;
+    MMD* const before_;
     bool posts_left_ = false;
     u16 first_open_ = 0;
     std::map<Line, Part> parts_;
