@@ -190,7 +190,7 @@ bool place_invoice(Posted& m, const Invoice& invoice, u16 line, bool listed = fa
         clear_line(p.lines(), 1);                                    // that includes this one
     if (before != invoice.address()) put_account(p.p_IA, line, {});  // paid on another account it would stay open
     give_account(payments(), line, invoice, Check::started()->glap);
-    if (!cents_at(p.p_AM, line)) {
+    if (!is_out && !cents_at(p.p_AM, line)) {  // a credit may have left nothing to pay: that is no discount
         put_worth(m, p.p_AM, line, open_amount(m, payments(), invoice));
         const std::optional<i64> back =
             invoice.purchase ? discount_given_back(m, payments(), invoice, invoice.entry_amount(invoice.at->freight))
