@@ -473,9 +473,10 @@ int Server::code_of(const Answer& done, std::string& why)
     if (done.done()) return SQLITE_DONE;
     const std::string_view state = done.state();
     if (state == "KV001" || state == "40P01" || state == "40001") return SQLITE_ABORT;
-    why = state == "KV002" ? "Another version of the program has changed this company. Nothing was filed. Leave the "
-                             "program and start it again."
-                           : "The server did not take it: " + done.why() + "Nothing was filed.";
+    why = state == "KV002"   ? "Another version of the program has changed this company. Nothing was filed. Leave the "
+                               "program and start it again."
+          : state == "53100" ? "The server's disk is full. Nothing was filed."
+                             : "The server did not take it: " + done.why() + "Nothing was filed.";
     return SQLITE_IOERR;
 }
 
