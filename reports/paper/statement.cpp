@@ -35,6 +35,13 @@ bool is_owed(AccountTypes& types, MMD* entry, u16 line)
            counted_for(entry, line) == statement.name;
 }
 
+bool owes(AccountTypes& types, MMD* entry)
+{
+    u16 line = rllin(entry, rec::tj::account);
+    while (line && !is_owed(types, entry, line)) --line;
+    return line != 0;
+}
+
 bool is_his(const Invoice& invoice)
 {
     const auto& parts = invoice.parts;
@@ -61,6 +68,7 @@ std::set<u16> settling_lines(AccountTypes& types, const Printed& p, MMD* entry)
         const DMA document = rlget(p.record, rec::cd::document, line);
         if (!document) continue;
         const Invoice invoice = read_invoice(get_thread_dbcur(), document);
+        if (invoice && invoice.purchase != statement.by_us) continue;  // who buys from us may sell to us, too
         const u16 posted = posted_line(p, rec::cd::line, line);
         const bool is_put_by =
             !statement.by_us && posted && !(types.of(rlget(entry, rec::tj::account, posted)) & rec::gl::f_receivable);
@@ -146,6 +154,7 @@ void add_entry(AccountTypes& types, DMA address)
     const bool is_own = rlget(entry, rec::tj::name, 1) == statement.name;  // else a line of it is for him
     if (!is_own && (is_of(p, &GBL::pifile) || is_of(p, &GBL::sifile))) return;
     if (statement.by_us && is_of(p, &GBL::pifile)) {
+        if (!owes(types, entry)) return;  // paid at once: a check that pays it again takes it from the same account
         owed.open = open_entry(address, day);
     } else if (!statement.by_us && is_of(p, &GBL::sifile)) {
         const Invoice invoice = read_invoice(dbcur, owed.document);

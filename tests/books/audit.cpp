@@ -256,6 +256,40 @@ static std::string statements_fault()
     return unlike("statement", stated, owed);
 }
 
+// Aged lists go through the journal, entry by entry, and in each from name to name.
+static std::string aged_fault()
+{
+    const u16 company = get_thread_dbcur();
+    auto* const part = reinterpret_cast<i64 (*)(i16, DMA, i16, u16)>(krt_find("paper", "owed_part"));
+    auto* const party = reinterpret_cast<const char* (*)(DMA, i16, i16)>(krt_find("paper", "owed_party"));
+    constexpr u16 last_day = 0xFFFF;
+    constexpr struct {
+        const char* list;
+        i16 by_us;
+        u16 role;
+    } ledgers[] = {{"aged receivables", 0, rec::name::customer}, {"aged payables", 1, rec::name::vendor}};
+    std::string fault;
+    for (const auto& ledger : ledgers) {
+        std::map<std::string, i64> open;
+        each(rec::tj::file, [&](DMA at, MMD*) {
+            for (i16 place = 1;; ++place) {
+                const std::string name = party(at, place, 1);
+                if (name.empty()) break;
+                open[name] += part(ledger.by_us, at, place, last_day);
+            }
+        });
+        std::map<DMA, i64> listed, owed;
+        each(rec::name::file, [&](DMA, MMD* name) {
+            const DMA role = rlget(name, ledger.role, 1);
+            if (!role) return;
+            listed[role] = open[line_of(name, rec::name::id)];
+            owed[role] = (ledger.by_us ? -1 : 1) * krt_balance(company, role);
+        });
+        fault += unlike(ledger.list, listed, owed);
+    }
+    return fault;
+}
+
 // What receipts have put by for a layaway stays there when it is voided, until they are given back or moved on.
 static i64 left_by_void(DMA at, MMD* layaway, const std::set<DMA>& accounts)
 {
@@ -431,8 +465,7 @@ std::string Audit::payments_fault() const
     add_paid_at_once(paid, 1);
     const std::string layaways = layaway_fault(paid);
     for (const auto& [invoice, cents] : payments_on_file()) paid[invoice] += cents;
-    return payment_lists_fault() + invoices_fault() + statements_fault() + layaways +
-           unlike("paid amount", read_balances().paid, paid);
+    return payment_lists_fault() + invoices_fault() + layaways + unlike("paid amount", read_balances().paid, paid);
 }
 
 std::string Audit::goods_fault() const
@@ -445,7 +478,7 @@ std::string Audit::fault(Numbers numbers) const
 {
     krt_end_read();
     const Edition kept = edition();
-    std::string fault = journal_fault() + doubles_fault();
+    std::string fault = journal_fault() + doubles_fault() + statements_fault() + aged_fault();
     if (numbers != Numbers::typed) fault += numbers_fault(numbers == Numbers::without_gaps);
     fault += seed_ ? seed_->fault() : order_lists_fault();
     if (hay_) fault += hay_->fault();
