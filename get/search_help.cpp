@@ -327,6 +327,7 @@ Target target_of_link(u16 dbcur, DMA linked, const std::string& argument)
     if (file == "GJ") return {journal_screen(record), linked};
     if (file == "PROCESS") return {processing_screen(record), linked};
     if (file == "CONTRACT") return {"APMULTICONTRACT", linked};
+    if (file == "TJ") return {"tj", linked};
     for (const char* own :
          {"CD", "CR", "PJ", "TIMETICKET", "JOB", "LOT", "CROP", "LAND", "SALES CONTRACT", "STACK", "HAY CONTRACT"})
         if (file == own) return {file, linked};

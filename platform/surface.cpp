@@ -126,22 +126,17 @@ std::vector<PaintedText> Surface::texts()
 {
     Pixels locked(*this);
     std::vector<PaintedText> found;
-    for (const PaintedText& text : noted) {
-        PaintedText part = text;
-        part.bytes.clear();
-        part.edges.clear();
-        i32 end = 0;
-        for (size_t i = 0; i < text.bytes.size(); ++i) {
-            if (!text.visible[i]) continue;
-            if (part.bytes.empty()) part.x = text.edges[i];
-            part.bytes += text.bytes[i];
-            part.edges.push_back(text.edges[i]);
-            end = text.edges[i + 1];
+    for (const PaintedText& text : noted)
+        for (size_t i = 0, end; i < text.bytes.size(); i = end + 1) {  // where it was covered another may stand
+            for (end = i; end < text.bytes.size() && text.visible[end];) ++end;
+            if (text.bytes.find_first_not_of(' ', i) >= end) continue;
+            PaintedText part = text;
+            part.x = text.edges[i];
+            part.bytes = text.bytes.substr(i, end - i);
+            part.edges.assign(text.edges.begin() + i32(i), text.edges.begin() + i32(end) + 1);
+            part.visible.assign(end - i, true);
+            found.push_back(std::move(part));
         }
-        part.edges.push_back(end);
-        part.visible.assign(part.bytes.size(), true);
-        if (part.bytes.find_first_not_of(' ') != std::string::npos) found.push_back(std::move(part));
-    }
     std::stable_sort(found.begin(), found.end(), [](const PaintedText& a, const PaintedText& b) { return a.y < b.y; });
     for (auto line = found.begin(); line != found.end();) {  // captions and values of one line differ by a few pixels
         const i32 middle = line->y + line->depth / 2;

@@ -308,7 +308,7 @@ void take_number(Posted& m, const std::string& number, u16 line)
         set_link(p.p_PI, line, "", 0);
         m.pws->G_control |= GC_STAY;
         hold_refused_entry(m.pws);
-    } else if (last > line && goes_on(m.pws)) {
+    } else if (goes_on(m.pws)) {
         go_to(m.pws, p.p_PI, u16(last + 1));
     }
 }

@@ -468,9 +468,7 @@ void take_number(Posted& m, const std::string& number, u16 line)
         hold_refused_entry(m.pws);
         return;
     }
-    // While money is left, the next thing typed is another invoice.
-    const bool pays_more = Receipt::started()->fixed_cr_amount && money_left(m, Receipt::started()->pmt, 0) > 0;
-    if ((last > line || pays_more) && goes_on(m.pws)) go_to(m.pws, Receipt::started()->pmt.p_SI, u16(last + 1));
+    if (goes_on(m.pws)) go_to(m.pws, Receipt::started()->pmt.p_SI, u16(last + 1));
     update_unapplied_line(m);
 }
 

@@ -13,7 +13,7 @@ struct Prompts : trade::sales_pmt {  // p_ND: how many are shipped now; p_XP: wh
     u16 p_OO, p_SV, p_PO, p_TR, p_SO, p_SM, p_ST, p_TO, p_OD, p_SD, p_DD, p_RE, p_OB, p_FO, p_T1;
     u16 p_TN, p_TT, p_TC, p_TA, p_CC, p_CA, p_GT, p_PD, p_XR, p_CU, p_CT, p_CR, p_SID;
     u16 p_FP;                                                           // column of the lines
-    u16 p_SK;                                                           // the same: stack of hay
+    u16 p_TK, p_SK;                                                     // the same: ticket and stack of hay
     u16 p_SF, p_XD, p_S2;                                               // the same: who has shipped it
     u16 p_TE, p_CH, p_AN, p_BY, p_BN, p_CS;                             // how it is paid at the counter
     u16 p_SU, p_CD, p_DI, p_UD, p_DP, p_OP, p_DN;                       // of the counter's screen

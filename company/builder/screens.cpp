@@ -518,11 +518,12 @@ void screen_builder::explain_kinds()
 // "lines" are those below: they begin at the column that stands first, whichever that is in this company.
 std::string screen_builder::target(const prompt_text& from, const std::string& label) const
 {
-    if (label != "lines") return label;
+    const bool is_next = label == "next_line";  // of its own list
+    if (label != "lines" && !is_next) return label;
     const prompt_text* first = nullptr;
     for (const auto& [number, p] : prompts_)
-        if (p.group && p.is_typed && !(p.action & PA_SKIP) && p.order > from.order &&
-            (!first || p.order < first->order))
+        if (p.group && p.is_typed && !(p.action & PA_SKIP) &&
+            (is_next ? p.group == from.group : p.order > from.order) && (!first || p.order < first->order))
             first = &p;
     if (!first) throw refused(from.at, "there are no lines below");
     return first->label;

@@ -70,7 +70,7 @@ static constexpr Prompt prompts[] = {
     {"S2:48?", &Prompts::p_S2, {As::nothing, Find::names, si::second_source}},
     {"UM?", &Prompts::p_UM, text(rec::seed_si::unit)},
     {"HP?", &Prompts::p_HP, text(rec::seed_si::package)},
-    {"TK?", once(text(rec::hay_si::ticket))},
+    {"TK?", &Prompts::p_TK, once(text(rec::hay_si::ticket))},
     {"SK?", &Prompts::p_SK},
     {"LP?", once_a_line(text(rec::hay_si::line_paid))},
 

@@ -79,7 +79,13 @@ void HayPurchase::enter_farmer()
     const Entry entry = document::enter_name(pws, LK_EMPTY_OK | LK_NO_BOX | LK_NO_RULES, 2, chosen);
     const bool may_stand = entry == Entry::chosen || (entry == Entry::refused && gbl->G_rckav & RES_WRONG_ROLE);
     const Record name(may_stand ? rcredf(dbcur, chosen, gbl->namefile[dbcur]) : nullptr);
-    if (!name || take_farmer(name, line, before)) return;
+    if (!name) return;
+    if (take_farmer(name, line, before)) {
+        // His own number is known with him, and asked for once.
+        const bool asks_number = line == 1 && !before && pws->G_action == EXIT_ENTER && on_screen(p_.p_VI);
+        if (asks_number && is_blank(text_of(p_.p_VI))) go_to(pws, p_.p_VI);
+        return;
+    }
     set_link(p_.p_NM, line, "", 0);
     go_to(pws, p_.p_NM, line);
 }

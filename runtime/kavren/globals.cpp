@@ -121,7 +121,7 @@ void fill_user(ctext user)
     const auto switches = [&](const char* key, u32 preset) {
         return *get_pref(nullptr, -1, key, letters) ? btflag(letters) : preset;
     };
-    gbl->G_environment = switches("ENVIRONMENT", ENV_DECIMAL_FILL);
+    gbl->G_environment = switches("ENVIRONMENT", ENV_DECIMAL_FILL | ENV_ASKED_KIND_FIRST);
     gbl->G_modules[0] = switches("MODULES", MOD0_AUX_AND_KITS);
     gbl->G_modules[1] = btflag(get_pref(nullptr, -1, "MODULES 2", letters));
 }
