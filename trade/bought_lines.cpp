@@ -173,7 +173,8 @@ bool BoughtLines::is_chosen_account(u16 line) const { return !was_proposed(colum
 void BoughtLines::go_on_from_item(MMD* item, u16 line)
 {
     PWS* const pws = m_.pws;
-    if (is_blank(text_of(columns_.run.first, line))) return go_to(pws, columns_.run.first, line);  // how many
+    const bool is_counted = !is_blank(text_of(columns_.run.first, line)) || !is_blank(text_of(columns_.quantity, line));
+    if (!is_counted) return go_to(pws, columns_.run.first, line);  // how many
     const bool asks_cost = fixget<u16>(item, rec::inv::flags) & rec::inv::f_ask_cost;
     const bool asks_words = fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_ask_description;
     if (!cents_at(columns_.cost, line) || asks_cost) return go_to(pws, columns_.cost, line);

@@ -37,11 +37,13 @@ Screen* screen_of(HWND window)
     return found == screens.end() ? nullptr : &*found;
 }
 
+// On a small display screens lie over the menu, else nobody could read them: who minimises or leaves them sees it.
 RECT room()
 {
+    constexpr i32 small = 1000;
     RECT area{};
     GetClientRect(gbl->mdiclient_handle, &area);
-    area.left = menu_width();
+    area.left = area.right < small ? 0 : menu_width();
     return area;
 }
 
@@ -306,7 +308,7 @@ bool make_windows()
     GetClientRect(gbl->frame_handle, &area);
     const pf_window all_screens{gbl->frame_handle, area, 0, "", background_window};
     gbl->mdiclient_handle = gbl->background_handle = pf_window_create(&all_screens);
-    const pf_window menu{gbl->frame_handle, {0, 0, menu_width(), area.bottom}, 0, "Menu", menu_bar};
+    const pf_window menu{gbl->mdiclient_handle, {0, 0, menu_width(), area.bottom}, 0, "Menu", menu_bar};
     gbl->main_menu_handle = pf_window_create(&menu);
     const pf_window hidden{gbl->frame_handle, {0, 0, gbl->regular_width, gbl->regular_depth}, 0, "", nullptr};
     const HWND pattern = pf_window_create(&hidden);
