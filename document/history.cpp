@@ -263,21 +263,15 @@ const char* open_documents_of(u16 dbcur, DMA name, u16 role)
     if (is_asked(rec::name::vendor)) {
         for (Walk his(dbcur, gbl->poix2[dbcur], name, open); [[maybe_unused]] const DMA at : his)
             return "open purchase orders";
-        const u16 vendors = document_slots(dbcur, rec::po::file).name;
-        for (DMA at = mlfirst(dbcur, gbl->pofile[dbcur]); at; at = mlget(dbcur, at)) {  // a contract has several
-            const Record order(rcredf(dbcur, at, gbl->pofile[dbcur]));
-            if (!order || document_status(dbcur, order) & over) continue;
-            for (u16 line = 1; line <= rllin(order, vendors); ++line)
-                if (rlget(order, vendors, line) == name) return "open purchase orders";
-        }
+        for (Walk his(dbcur, gbl->poix6[dbcur], name); const DMA at : his)  // a contract has several
+            if (const Record order(rcredf(dbcur, at, gbl->pofile[dbcur])); order && !(document_status(dbcur, order) & over))
+                return "open purchase orders";
     }
     if (!is_asked(rec::name::customer)) return nullptr;
     for (Walk his(dbcur, gbl->soix2[dbcur], name); [[maybe_unused]] const DMA at : his)
         if (!(his.column<u16>(state) & over)) return "open orders or quotes";
-    for (DMA at = mlfirst(dbcur, rec::job::file); at; at = mlget(dbcur, at)) {
-        const Record job(rcred(dbcur, at));
-        if (job && rlget(job, rec::job::customer, 1) == name && !fixget<u16>(job, rec::job::cd)) return "an open job";
-    }
+    for (Walk his(dbcur, gbl->jobix3[dbcur], name); const DMA at : his)
+        if (const Record job(rcred(dbcur, at)); job && !fixget<u16>(job, rec::job::cd)) return "an open job";
     return nullptr;
 }
 

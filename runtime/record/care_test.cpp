@@ -7,6 +7,7 @@
 #include <sqlite3.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
+#include "rec/item_po.h"
 #include "rec/item_si.h"
 #include "rec/name.h"
 #include "rec/process.h"
@@ -480,10 +481,14 @@ TEST_F(SeedCare, RecordsOfAnOlderCompanyAreFoundByWhatItsIndexesLacked)
     MMD* invoice = rcalc(db, rec::item_si::file);
     fdput(invoice, rec::item_si::customer_po, 1, "X1");
     const DMA invoiced = rcwrtd(db, invoice);
+    MMD* contract_of_two = rcalc(db, rec::item_po::file);
+    rlput(contract_of_two, rec::item_po::vendor, 1, first);
+    rlput(contract_of_two, rec::item_po::vendor, 2, second);
+    const DMA agreed = rcwrtd(db, contract_of_two);
     ASSERT_TRUE(krt_commit());
     close();
     change(
-        "delete from entry where ix in (31 * 16 + 4, 19 * 16 + 4); "
+        "delete from entry where ix in (31 * 16 + 4, 19 * 16 + 4, 22 * 16 + 6); "
         "update meta set value = 6 where name = 'layout'");
     open();
     const uchar unpaid[64] = {0, 'X', '1'};
@@ -492,6 +497,8 @@ TEST_F(SeedCare, RecordsOfAnOlderCompanyAreFoundByWhatItsIndexesLacked)
         uchar key[64] = {};
         std::memcpy(key, &contract, sizeof contract);
         EXPECT_EQ(ixexac(db, gbl->procix4[db], key), address);
+        std::memcpy(key, &contract, sizeof contract);
+        EXPECT_EQ(ixexac(db, gbl->poix6[db], key), agreed);
     }
 }
 

@@ -60,7 +60,7 @@ void keys_of(u16 edition, u16 file, DMA address, const uchar* image, const Linke
 void fill_indexes(u16 dbcur);    // handles of GBL
 void forget_indexes(u16 dbcur);  // before the database closes
 constexpr u16 last_file = 36;
-constexpr u32 layout_version = 8;  // raised whenever the table of indexes (add_since) or those of the ledger change
+constexpr u32 layout_version = 9;  // raised whenever the table of indexes (add_since) or those of the ledger change
 constexpr u32 first_with_stretches = 2;  // and with journal entries by profit centre
 // Of what a server holds. Each copy has indexes of its own: when only these change, the server need not know.
 constexpr u32 server_layout = 6;

@@ -12,6 +12,7 @@
 #include "rec/seed_si.h"
 #include "rec/seed_so.h"
 #include "rec/variety.h"
+#include "walk.h"
 
 using namespace document;
 
@@ -415,10 +416,7 @@ std::vector<DMA> Lot::sub_lots() const
 // Also in the variety that it has left.
 bool Lot::is_master() const
 {
-    for (DMA address = mlfirst(dbcur, file()); address; address = mlget(dbcur, address)) {
-        const Record lot(rcredf(dbcur, address, file()));
-        if (lot && rlget(lot, rl::master, 1) == own_.address) return true;
-    }
+    for (Walk parts(dbcur, gbl->lotix3[dbcur], own_.address); [[maybe_unused]] const DMA at : parts) return true;
     return false;
 }
 
