@@ -163,10 +163,11 @@ private:
         const std::string caption =
             is_journal ? text_in(document, gj::number)
                        : text_in(document, pi::number) + "-" + linked_name(dbcur_, entry, rec::tj::name);
+        const u16 freight = is_journal ? u16(0) : u16(sbtol(fdget(document, pi::freight_line, 1)));
         const u16 last = fdlin(document, lines_at) ? fdlin(document, lines_at) : rllin(entry, rec::tj::account);
         for (u16 line = 1; line <= last; ++line) {
             const u16 posted = fdlin(document, lines_at) ? u16(sbtol(fdget(document, lines_at, line))) : line;
-            if (!posted || rlget(entry, rec::tj::job, posted) != address_) continue;
+            if (!posted || posted == freight || rlget(entry, rec::tj::job, posted) != address_) continue;
             const i64 cents = s8btd(fdget(entry, rec::tj::amount, posted));
             const i64 cost = are_goods ? -cents : cents;
             const Quantity quantity = is_journal ? -Quantity(s8btd(fdget(document, gj::quantity, line)))
@@ -174,7 +175,6 @@ private:
             add(document, {kind, line, rlget(document, is_journal ? gj::item : pi::item, line), quantity, cost, cost,
                            caption, text_in(document, is_journal ? gj::description : pi::description, line)});
         }
-        const u16 freight = is_journal ? u16(0) : u16(sbtol(fdget(document, pi::freight_line, 1)));
         if (!freight || rlget(entry, rec::tj::job, freight) != address_) return;
         const i64 cost = s8btd(fdget(entry, rec::tj::amount, freight));
         add(document, {kind, line_of_freight, 0, one_piece, cost, cost, caption, "Freight"});
