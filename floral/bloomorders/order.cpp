@@ -67,6 +67,7 @@ static constexpr Prompt prompts[] = {
     {"AC:60+5", &Prompts::p_AC, accounts(so::line_account, so::line_pc2, so::line_pc3, so::line_pc4, so::line_job)},
     {"TX:65", &Prompts::p_TX, text(so::taxable)},
     {"+-?", &Prompts::p_MARK, text(so::markers)},
+    {"SH:47?", once_a_line(text(so::confirmed_a))},  // of brokers: what the nursery has reported
     {"BX1:73?", text(so::box)},
     {"BX2:74?", text(so::box_packed)},
     {"BX3:75?", text(so::box_shipped)},
