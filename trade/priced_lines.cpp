@@ -242,7 +242,9 @@ std::vector<PricedLines::UsualLine> PricedLines::usual_lines() const
         if (m_.block.record) continue;
         own.account = !was_typed(c_.p_AC, line) && rlget(nullptr, c_.p_AC, line) &&
                       account_text(account_at(c_.p_AC, line)) == account_text(usual_income(line));
-        own.price = !was_typed(c_.p_PC, line) && has_usual_price(line);
+        const std::optional<std::string> level = usual_level(line);
+        own.level = !was_typed(c_.p_PC, line) && level && !cmpb(text_of(c_.p_PC, line), level->c_str());
+        own.price = own.level && has_usual_price(line);
     }
     return usual;
 }
@@ -251,8 +253,15 @@ bool PricedLines::has_usual_price(u16 line) const
 {
     const Record item = item_at(line);
     if (!item) return false;
-    const PriceAnswer answer = answer_for(line, item, quantity_in(text_of(c_.p_QO, line)), ctext(terms_.price_level));
-    return !cmpb(text_of(c_.p_PC, line), answer.level.c_str()) && bears_price(line, answer.price);
+    return bears_price(
+        line, answer_for(line, item, quantity_in(text_of(c_.p_QO, line)), ctext(terms_.price_level)).price);
+}
+
+std::optional<std::string> PricedLines::usual_level(u16 line) const
+{
+    const Record item = item_at(line);
+    if (!item) return {};
+    return answer_for(line, item, quantity_in(text_of(c_.p_QO, line)), ctext(terms_.price_level)).level;
 }
 
 void PricedLines::price_usual_lines(const std::vector<UsualLine>& before)
@@ -265,6 +274,8 @@ void PricedLines::price_usual_lines(const std::vector<UsualLine>& before)
         if (own.price) {
             set_line(c_.p_PC, line, "");
             price_again(line);
+        } else if (own.level) {  // a price that was typed stays
+            set_line(c_.p_PC, line, usual_level(line).value_or("").c_str());
         }
         if (own.account) put_sale(line, usual_income(line));
         if (own.tax) give_defaults(line);

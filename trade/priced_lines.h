@@ -113,9 +113,10 @@ protected:
     void price_line(u16 line, MMD* item, bool is_new);
     virtual void price_again(u16 line);            // its quantity, level or customer changed
     virtual bool has_usual_price(u16 line) const;  // of this customer's level
+    virtual std::optional<std::string> usual_level(u16 line) const;  // none: nothing is priced there
     void give_defaults(u16 line);                  // a line has an account and a tax, also one of words
     struct UsualLine {                             // nobody has typed or agreed otherwise: so it comes to this customer
-        bool price, tax, account;
+        bool price, level, tax, account;
     };
     // Before another one is named. On a filed document prices and accounts were agreed; taxes depend on who buys.
     std::vector<UsualLine> usual_lines() const;

@@ -61,9 +61,16 @@ void PricedSeed::price_again(u16 line)
 bool PricedSeed::has_usual_price(u16 line) const
 {
     if (!DatabaseIsSeedCompany()) return PricedLines::has_usual_price(line);
-    if (!seed_at(line).variety || text_of(columns_.p_PC, line)[0] != terms_.price_level[0]) return false;
+    if (!seed_at(line).variety) return false;
     const std::optional<UnitPrice> usual = usual_price(line, counted(line));
     return usual && bears_price(line, *usual);
+}
+
+std::optional<std::string> PricedSeed::usual_level(u16 line) const
+{
+    if (!DatabaseIsSeedCompany()) return PricedLines::usual_level(line);
+    if (!seed_at(line).variety) return {};
+    return reinterpret_cast<const char*>(terms_.price_level);
 }
 
 // Who takes more pays less. A price that was typed or agreed stays.

@@ -27,6 +27,7 @@ protected:
     void follow_measure(u16 line);  // its unit or package was typed
     void price_again(u16 line) override;
     bool has_usual_price(u16 line) const override;
+    std::optional<std::string> usual_level(u16 line) const override;
     void follow_seed_quantity(u16 line, i64 before);
     void enter_seed();
     virtual std::optional<SeedPrice> agreed_price(const Seed&) const { return {}; }  // on its order
