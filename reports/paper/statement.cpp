@@ -69,6 +69,8 @@ std::set<u16> settling_lines(AccountTypes& types, const Printed& p, MMD* entry)
         if (!document) continue;
         const Invoice invoice = read_invoice(get_thread_dbcur(), document);
         if (invoice && invoice.purchase != statement.by_us) continue;  // who buys from us may sell to us, too
+        const bool is_cash = statement.by_us && invoice && !(types.of(invoice.account().gl) & rec::gl::f_payable);
+        if (is_cash) continue;  // it was on account when it was paid: now that money is with the vendor
         const u16 posted = posted_line(p, rec::cd::line, line);
         const bool is_put_by =
             !statement.by_us && posted && !(types.of(rlget(entry, rec::tj::account, posted)) & rec::gl::f_receivable);
