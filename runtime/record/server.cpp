@@ -449,6 +449,8 @@ bool Server::send(const Filing& filing, std::string& why)
     ending_ = filing.ending;
     own_ = random_id();
     for (const u64 lock : filing.new_locks) ++held_[lock];
+    // New records that were given up before their commit have no lock there.
+    std::erase_if(ending_, [this](u64 lock) { return !held_.contains(lock); });
     std::vector<Part> parts = parts_of(filing.writes, longest_message);
     awaits_commit_ = filing.with_others || parts.size() > 1;
     if (awaits_commit_) parts = parts_of(filing.writes, longest_part);

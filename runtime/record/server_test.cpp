@@ -66,6 +66,22 @@ TEST_F(Server, WhileItIsAwayPeopleReadAndNothingIsFiled)
     EXPECT_EQ(names(), "ANN CAT ");
 }
 
+// Administrators look for trouble there: each new customer had left two warnings.
+TEST_F(Server, OrdinaryFilingsLeaveNoWarningsInItsLog)
+{
+    std::ifstream log(std::string(std::getenv("KAV_ON_SERVER")) + "/server.log", std::ios::ate);
+    ASSERT_TRUE(log);
+    const DMA ann = file_name("ANN");
+    ASSERT_TRUE(krt_commit());
+    const Record name(rcredl(db, ann));
+    fdput(name, rec::name::id, 1, "BEN");
+    rcwrt(db, name);
+    file_name("CAT");
+    ASSERT_TRUE(krt_commit());
+    EXPECT_EQ(names(), "BEN CAT ");
+    for (std::string line; std::getline(log, line);) EXPECT_EQ(line.find("WARNING"), line.npos) << line;
+}
+
 // More than the server takes in one message goes there in parts, and still lands whole or not at all.
 TEST_F(Server, AVeryLargeFilingIsOneAllTheSame)
 {
