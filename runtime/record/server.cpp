@@ -130,7 +130,7 @@ bool Server::is_prepared(PGconn* line, std::string& why, bool& is_answer) const
         if (made && status == PGRES_FATAL_ERROR && why.empty()) {
             const char* const state = PQresultErrorField(made, PG_DIAG_SQLSTATE);
             is_answer = state && !std::strncmp(state, "42", 2);  // tables or functions are missing; else the line broke
-            why = !is_answer                      ? "the line to the server broke"
+            why = !is_answer                     ? "the line to the server broke"
                   : !std::strcmp(state, "42501") ? "its login may not read the company " + database_
                                                  : "the server holds no company " + database_;
         }
