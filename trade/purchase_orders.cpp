@@ -3,6 +3,7 @@
 #include "client_steps.h"
 #include "orders.h"
 #include "places.h"
+#include "../document/numbered.h"
 #include "../document/unit_prices.h"
 #include "rec/ap.h"
 #include "rec/company.h"
@@ -47,8 +48,7 @@ void start_purchase_orders(std::span<const Prompt> table, ctext version)
     buyorders_static& b = block_in(pws, &PWS::pos, version, "BUYORDERS");
     if (cmpb(get_screen_name(0), orders.screen) != 0) return;
     if (!start(pws, b, orders.right)) return;
-    PurchaseOrder m(pws);
-    map_prompts(m, table);
+    auto m = numbered<PurchaseOrder>(pws, table);
     b.owed.read(b.company_defaults);
     begin(m);
 }

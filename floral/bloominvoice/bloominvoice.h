@@ -120,6 +120,7 @@ public:
     bool is_paid_by_card() const { return own_.payment.terms_flags & TERMS_CARD; }
     bool is_paid_at_once() const { return own_.payment.terms_flags & (TERMS_CASH | TERMS_CARD); }
     void take_terms(ctext terms);
+    void agree_on(const std::string& terms);
     void show_cash_account();
     GL placed(const GL& account) const { return placed_(account); }  // while it is written
 

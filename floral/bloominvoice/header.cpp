@@ -62,6 +62,14 @@ void Invoice::take_terms(ctext terms)
     show_due();
 }
 
+// Whatever is agreed, what comes back is no sale. Who pays later has brought nothing yet.
+void Invoice::agree_on(const std::string& terms)
+{
+    const bool was_paid_at_once = is_paid_at_once();
+    take_terms((terms + (gives_back() ? ",CRMEMO" : "")).c_str());
+    if (was_paid_at_once && !is_paid_at_once() && !own_.record) give_back_cash();
+}
+
 // As long as nobody has typed another day.
 void Invoice::show_due()
 {
@@ -134,7 +142,7 @@ bool Invoice::user_passes_hold(MMD* customer)
 
 void Invoice::sell_for_cash()
 {
-    take_terms("CASH");
+    agree_on("CASH");
     own_.credit_limit = 0;
     own_.cash_only = CASH_ALWAYS;
     show_cash_account();
@@ -182,11 +190,13 @@ PartyHeads Invoice::heads_of(MMD* customer) const
     return customer_heads(dbcur, {p_.p_SV, p_.p_ST, p_.p_SM}, customer, own_.company_defaults);
 }
 
-// What was agreed with him becomes the new invoice's.
+// What was agreed with him becomes the new invoice's. What was to be put by is, whoever it is for.
 void Invoice::take_customer(MMD* customer)
 {
-    take_terms(agreed_terms(customer, own_.company_defaults).c_str());
+    const std::string put_by = own_.payment.terms_flags & TERMS_LAYAWAY ? text_in(nullptr, p_.p_TR) : "";
+    agree_on(agreed_terms(customer, own_.company_defaults));
     own_.cash_only = own_.payment.terms_flags & TERMS_CASH ? CASH_USUALLY : CASH_NO;
+    if (!put_by.empty() && !own_.cash_only) take_terms(put_by.c_str());
     give_cash_discount();
     take_heads(*this, {}, heads_of(customer));
     const std::tuple<u16, u16, GL> accounts[] = {{p_.p_TN, rec::ar::receivable_account, own_.receivable},

@@ -130,7 +130,7 @@ void Invoice::take_order_head(MMD* order)
 {
     const std::string terms = terms_of_sale(fdget(order, so::terms, 1));
     if (!terms.empty() && own_.cash_only != CASH_ALWAYS) {
-        take_terms((terms + (gives_back() ? ",CRMEMO" : "")).c_str());  // what comes back is no sale for all that
+        agree_on(terms);
         show_cash_account();
     }
     const std::pair<u16, int> texts[] = {

@@ -146,7 +146,7 @@ static bool has_begun(MMD* order)
 // What is still to go, as it was agreed.
 void Invoice::take_seed_order(MMD* order)
 {
-    if (const std::string terms = text_in(order, so::terms); !terms.empty()) take_terms(terms.c_str());
+    if (const std::string terms = text_in(order, so::terms); !terms.empty()) agree_on(terms);
     if (const std::string number = text_in(order, so::customer_po); number.size() > 1)
         set(p_.p_PO, number.c_str() + (number[0] == ','));
     set(p_.p_SV, fdget(order, so::ship_via, 1));

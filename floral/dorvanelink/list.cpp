@@ -7,6 +7,7 @@
 #include "rec/name.h"
 #include "rec/item_po.h"
 #include "rights.h"
+#include "waiting_events.h"
 #include "walk.h"
 
 namespace partners
@@ -93,9 +94,21 @@ void partners_look()
     partners_setup();
 }
 
+// A new message comes in above: the cursor goes along with its own, which F5 would send.
+static void follow(DMA message, u16 lines)
+{
+    PWS* const pws = krt_pws();
+    const u16 before = std::max<u16>(pws->G_fldlin, 1);
+    u16 now = before;
+    while (now <= lines && rlget(nullptr, p_WHEN, now) != message) ++now;
+    if (now > lines) return;
+    for (; now > before; --now) queue_event(pws, KEY_DOWN);
+}
+
 void partners_setup()
 {
     const u16 dbcur = get_thread_dbcur();
+    const DMA at_cursor = chosen();
     const Record index(ixopen(dbcur, message::file, 3));
     uchar key[64];
     std::memset(key, 0xFF, sizeof key);
@@ -106,6 +119,9 @@ void partners_setup()
         if (record && fixget<u16>(record, message::kind) != message::k_step) show(dbcur, ++line, at, record);
     }
     for (u16 column = p_WHEN; column <= p_STATE; ++column) prompt(PF_VALUE, column);
+    if (!at_cursor) return;
+    prompt(PF_CURRENT | PF_GROUP, krt_pws()->G_prompt);  // its line is marked
+    follow(at_cursor, line);
 }
 
 // The document that the message is about.

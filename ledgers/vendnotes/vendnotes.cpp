@@ -1,5 +1,6 @@
 // The screen of vendors' memos, and what a vendor's record and his goods say on it.
 #include "vendnotes.h"
+#include "../../document/numbered.h"
 #include "../../trade/bills.h"
 #include "../../trade/sold.h"
 #include "../../trade/vendors.h"
@@ -111,8 +112,7 @@ void ini()
     if (cmpb(get_screen_name(0), purchase_ledger.credit.screen) != 0) return;
     if (!start_posted(pws, b, purchase_ledger.credit.right)) return;
     choose_memo(pws, b, purchase_ledger);
-    VendorMemo m(pws);
-    map_prompts(m, prompts);
+    auto m = numbered<VendorMemo>(pws, prompts);
     b.total_account = company_account(b.company_defaults, rec::company::l_payable);
     b.usual_account = company_account(b.company_defaults, rec::company::l_expense);
     begin_posted(m);

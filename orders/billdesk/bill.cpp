@@ -1,5 +1,6 @@
 // The purchase invoice as a whole: its table of prompts, an empty one, one from file, and how it looks in lists.
 #include "billdesk.h"
+#include "../../document/numbered.h"
 #include "../../trade/bills.h"
 #include "places.h"
 #include "rec/company.h"
@@ -88,8 +89,7 @@ void ini()
     billdesk_static& b = block_in(pws, &PWS::pis, "8.2(A)", "BILLDESK");
     if (cmpb(get_screen_name(0), bills.screen) != 0) return;
     if (!start_posted(pws, b, bills.right)) return;
-    Bill m(pws);
-    map_prompts(m, prompts);
+    auto m = numbered<Bill>(pws, prompts);
     b.freight = company_account(b.company_defaults, rec::company::l_freight);
     begin_posted(m);
 }

@@ -1,5 +1,6 @@
 // Which purchase orders are listed, their lines as they will be billed, and the invoices made of them.
 #include "buypick.h"
+#include "../../document/numbered.h"
 #include "../../trade/bills.h"
 #include "printing.h"
 #include "rec/company.h"
@@ -81,8 +82,7 @@ void ini_G_buypick()
     buypick_static& b = block_in(pws, &PWS::ppos, "8.2(A)", "BUYPICK");
     if (cmpb(get_screen_name(0), purchases.screen.screen) != 0) return;
     if (!start_picks(pws, b, purchases.screen.right)) return;
-    Selection m(pws);
-    map_prompts(m, prompts);
+    auto m = numbered<Selection>(pws, prompts);
     b.stock = company_account(b.company_defaults, rec::company::l_inventory);
     begin_picks(m);
 }

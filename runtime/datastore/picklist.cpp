@@ -188,7 +188,7 @@ public:
         paint();
         for (;;) {
             if (take_rows()) show_rows();
-            const u16 key = next_event(pws_, 100);
+            const u16 key = named_below(next_event(pws_, 100));
             if (was_given_up()) return close(list_, nullptr);
             if (has_new_size()) paint();
             if (key == MOUSE_RIGHT && pws_->parentPWS && *pws_->parentPWS->tooltip_owner) {
@@ -379,11 +379,23 @@ private:
                                                   : "Enter choose   Esc leave";
     }
 
+    i32 hint_y() const { return window_.bottom - table_.row_depth - margin / 2; }
+
+    // Who has a mouse alone presses the words that name a key: else he could not leave without a choice.
+    u16 named_below(u16 key) const
+    {
+        if (key != MOUSE_PRESS || pws_->G_mouse_y < hint_y()) return key;
+        const std::string words = hint();
+        const i32 x = pws_->G_mouse_x - margin - 2;
+        if (x >= table_.width_of(words.substr(0, words.rfind("Esc"))) && x < table_.width_of(words)) return KEY_ESC;
+        return x >= 0 && x < table_.width_of(words.substr(0, words.find("   "))) ? u16(KEY_ENTER) : key;
+    }
+
     void paint_foot()
     {
         const DrawingLock lock(pws_);
         const COLORREF sheet = pws_->G_patd.rgb_fill, quiet = pws_->G_patd.rgb_text;
-        const i32 y = window_.bottom - table_.row_depth - margin / 2, width = window_.right - 2 * margin;
+        const i32 y = hint_y(), width = window_.right - 2 * margin;
         table_.fill(margin, y, width, table_.row_depth, sheet);
         table_.write(hint(), margin + 2, y, width * 4 / 5, quiet, sheet);
         table_.write(std::to_string(rows_.size()) + (complete_ ? "" : " ..."), margin + width * 4 / 5, y, width / 5 - 2,

@@ -7,7 +7,7 @@ namespace
 {
 
 constexpr i32 row = 27, head_depth = 76, above_heading = 12, heading_depth = above_heading + row - 3;
-constexpr i32 width = 232, left = 18, width_of_edge = 1;
+constexpr i32 width = 232, left = 18, width_of_edge = 1, width_of_scroll_bar = 12;
 constexpr struct {
     COLORREF back, edge, ink, quiet, brand, lit, chosen, mark;
 } colours = {0xFAF8F6, 0xDDD8D2, 0x33291F, 0x8A7D70, 0x6B4A1E, 0xEFE9E3, 0xF3E3D1, 0xC8702F};
@@ -32,7 +32,10 @@ struct List {
         depth += kind == Line::heading ? row - 3 : row;
     }
     i32 place_of(const Line& line) const { return top + line.y - scrolled; }
-    void turn(i32 by) { scrolled = std::clamp(scrolled + by, 0, std::max(0, depth - (bottom - top))); }
+    i32 room() const { return bottom - top; }
+    void turn(i32 by) { scrolled = std::clamp(scrolled + by, 0, std::max(0, depth - room())); }
+    i32 thumb() const { return top + scrolled * room() / depth; }
+    i32 thumb_depth() const { return room() * room() / depth; }
     void bring_into_view(const Line& line)
     {
         turn(std::max(0, place_of(line) + row - bottom));
@@ -50,6 +53,8 @@ std::vector<HWND> open_windows;
 HWND front_window = 0;
 i32 pointed = -1;           // where the pointer is on the bar
 const Line* lit = nullptr;  // under it
+List* held = nullptr;       // its scroll bar's thumb follows the pointer
+i32 held_at = 0;            // how far below the top of the thumb
 u16 at_key = 0;             // prompt that the keys have reached
 HFONT plain = 0, small = 0, small_bold = 0, large = 0;
 i32 percent = 100;  // how large it is shown; all places here are those at 100
@@ -154,6 +159,7 @@ void arrange()
     entries.turn(0);
     screens.turn(0);
     lit = line_at(pointed);
+    held = nullptr;
 }
 
 void paint_list(HDC dc, const List& list, i32 right)
@@ -181,10 +187,9 @@ void paint_list(HDC dc, const List& list, i32 right)
               end - left - code_width - (code_width ? 8 : 0));
         if (code_width) write(dc, end - code_width, y + 8, code, small, colours.quiet, code_width);
     }
-    const i32 room = list.bottom - list.top;
-    if (list.depth <= room) return;
-    const i32 y = list.top + list.scrolled * room / list.depth;  // how much there is, and which part is seen
-    fill_area(dc, {right - 5, y, right - 2, y + room * room / list.depth}, colours.edge);
+    if (list.depth <= list.room()) return;
+    const i32 y = list.thumb();  // how much there is, and which part is seen
+    fill_area(dc, {right - 7, y, right - 2, y + list.thumb_depth()}, colours.edge);
 }
 
 void follow_front_screen()
@@ -250,6 +255,18 @@ void open_task_line()
     }
     in_task = true;
     paint(gbl->main_menu_handle);
+}
+
+// Beside the thumb the list goes to where it was pressed.
+bool takes_scroll_bar(i32 x, i32 y)
+{
+    List& list = list_at(y);
+    const bool on_it = x >= width - width_of_scroll_bar && y >= list.top && y < list.bottom;
+    if (!on_it || list.depth <= list.room()) return false;
+    const i32 below_top = y - list.thumb(), thumb = list.thumb_depth();
+    held = &list;
+    held_at = below_top >= 0 && below_top < thumb ? below_top : thumb / 2;
+    return true;
 }
 
 // Unsteady hands take their time for a double click, which opens one screen.
@@ -323,11 +340,16 @@ i32 menu_width()
 
 i64 menu_window(HWND window, u32 message, u64 what, i64 value)
 {
-    const i32 y = from_shown(i16(u64(value) >> 16));
+    const i32 x = from_shown(i16(u64(value))), y = from_shown(i16(u64(value) >> 16));
     if (message == WM_COMMAND || message == PFM_SIZE) repaint();
     if (message != PFM_MOUSE) return 0;
     if (what == MOUSE_WHEEL_UP || what == MOUSE_WHEEL_DOWN)
         list_at(y).turn(what == MOUSE_WHEEL_UP ? -row * 2 : row * 2);
+    if (what == MOUSE_RELEASE || what == MOUSE_MOVE) held = nullptr;
+    if (((what == MOUSE_PRESS || what == MOUSE_DOUBLE) && takes_scroll_bar(x, y)) || held) {
+        held->turn((y - held_at - held->top) * held->depth / held->room() - held->scrolled);
+        return paint(window), 0;
+    }
     pointed = y;
     const Line* const over = line_at(y);
     const bool other = std::exchange(lit, over) != over;

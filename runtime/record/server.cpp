@@ -107,13 +107,21 @@ PGconn* Server::connect(std::string& why, bool& is_answer)
     PGconn* line = call_server(database_, name_of_session(), refusal);
     why = refusal.why;
     is_answer = refusal.is_answer;
-    {
-        std::lock_guard guard(refusal_turn_);
-        refusal_ = !line && is_answer ? why : "";
+    if (line && !is_prepared(line, why, is_answer)) {
+        PQfinish(line);
+        line = nullptr;
     }
-    if (!line) return nullptr;
+    std::lock_guard guard(refusal_turn_);
+    refusal_ = !line && is_answer ? why : "";
+    return line;
+}
+
+bool Server::is_prepared(PGconn* line, std::string& why, bool& is_answer) const
+{
     PQenterPipelineMode(line);
     for (const Prepared& one : prepared) PQsendPrepare(line, one.name, one.text, 0, nullptr);
+    // Rights are looked at only when something is read. Without them the copy would grow old unseen.
+    PQsendQueryParams(line, "select from record, filing limit 0", 0, nullptr, nullptr, nullptr, nullptr, 0);
     PQpipelineSync(line);
     for (u32 nothing = 0; nothing < 2;) {
         PGresult* const made = PQgetResult(line);
@@ -122,14 +130,14 @@ PGconn* Server::connect(std::string& why, bool& is_answer)
         if (made && status == PGRES_FATAL_ERROR && why.empty()) {
             const char* const state = PQresultErrorField(made, PG_DIAG_SQLSTATE);
             is_answer = state && !std::strncmp(state, "42", 2);  // tables or functions are missing; else the line broke
-            why = is_answer ? "the server holds no company " + database_ : "the line to the server broke";
+            why = !is_answer                     ? "the line to the server broke"
+                  : !std::strcmp(state, "42501") ? "its login may not read the company " + database_
+                                                 : "the server holds no company " + database_;
         }
         PQclear(made);
         if (status == PGRES_PIPELINE_SYNC) break;
     }
-    if (why.empty() && PQstatus(line) == CONNECTION_OK) return line;
-    PQfinish(line);
-    return nullptr;
+    return why.empty() && PQstatus(line) == CONNECTION_OK;
 }
 
 std::string Server::refusal()
@@ -449,6 +457,8 @@ bool Server::send(const Filing& filing, std::string& why)
     ending_ = filing.ending;
     own_ = random_id();
     for (const u64 lock : filing.new_locks) ++held_[lock];
+    // New records that were given up before their commit have no lock there.
+    std::erase_if(ending_, [this](u64 lock) { return !held_.contains(lock); });
     std::vector<Part> parts = parts_of(filing.writes, longest_message);
     awaits_commit_ = filing.with_others || parts.size() > 1;
     if (awaits_commit_) parts = parts_of(filing.writes, longest_part);

@@ -75,6 +75,7 @@ public:
 
 private:
     pg_conn* connect(std::string& why, bool& is_answer);
+    bool is_prepared(pg_conn* line, std::string& why, bool& is_answer) const;
     bool take_over(pg_conn* line);
     bool stands();  // or stands again
     bool is_broken() const;

@@ -66,6 +66,42 @@ TEST_F(Server, WhileItIsAwayPeopleReadAndNothingIsFiled)
     EXPECT_EQ(names(), "ANN CAT ");
 }
 
+// A login that may no longer read sees old books, and is told so instead of "locked by another station".
+TEST_F(Server, WhoMayNotReadThereAnyMoreIsTold)
+{
+    file_name("ANN");
+    ASSERT_TRUE(krt_commit());
+    const auto as_boss = [this](const std::string& sql) {
+        run("psql -q -v ON_ERROR_STOP=1 'host=" + std::string(std::getenv("KAV_ON_SERVER")) +
+            " user=boss dbname=" + database() + "' -c '" + sql + "' >/dev/null");
+    };
+    ask("create role boss superuser login");
+    as_boss("alter role books nosuperuser; revoke select on record from books, public");
+    EXPECT_EQ(names(), "ANN ");
+    for (u32 tries = 0; tries < 100 && told.find("may not read") == told.npos; ++tries) Sleep(100);
+    EXPECT_NE(told.find("may not read the company"), told.npos) << told;
+    as_boss("alter role books superuser");
+    for (u32 tries = 0; tries < 100 && !(file_name("BEN") && krt_commit()); ++tries) krt_rollback(), Sleep(100);
+    EXPECT_EQ(names(), "ANN BEN ");
+    ask("drop role boss");
+}
+
+// Administrators look for trouble there: each new customer had left two warnings.
+TEST_F(Server, OrdinaryFilingsLeaveNoWarningsInItsLog)
+{
+    std::ifstream log(std::string(std::getenv("KAV_ON_SERVER")) + "/server.log", std::ios::ate);
+    ASSERT_TRUE(log);
+    const DMA ann = file_name("ANN");
+    ASSERT_TRUE(krt_commit());
+    const Record name(rcredl(db, ann));
+    fdput(name, rec::name::id, 1, "BEN");
+    rcwrt(db, name);
+    file_name("CAT");
+    ASSERT_TRUE(krt_commit());
+    EXPECT_EQ(names(), "BEN CAT ");
+    for (std::string line; std::getline(log, line);) EXPECT_EQ(line.find("WARNING"), line.npos) << line;
+}
+
 // More than the server takes in one message goes there in parts, and still lands whole or not at all.
 TEST_F(Server, AVeryLargeFilingIsOneAllTheSame)
 {

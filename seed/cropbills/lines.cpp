@@ -49,12 +49,14 @@ void SeedBill::show_cost(u16 line, UnitPrice cost)
     show_amount(line);
 }
 
-// Whichever of price and amount stands there, the other follows.
+// Whichever of price and amount stands there, the other follows. What a price comes to in cents doesn't tell it anew: of
+// one pound at 2.2345 only 2.23 would be left, for all that are counted then.
 void SeedBill::show_amount(u16 line)
 {
     const Quantity quantity = counted(line);
     const i64 amount = cents_at(p_.p_AM, line);
-    if (amount && quantity)
+    const bool follows = !is_empty(p_.p_UP, line) && amount == amount_of(p_.p_UP, line, quantity);
+    if (amount && quantity && !follows)
         put_price_for(p_.p_UP, line, amount, quantity);
     else if (is_empty(p_.p_UP, line))
         set_line(p_.p_AM, line, "");

@@ -1,6 +1,7 @@
 // The purchase invoice as a whole: its table of prompts, what the company has settled, and an empty one.
 #include "cropbills.h"
 #include <algorithm>
+#include "../../document/numbered.h"
 #include "places.h"
 #include "rec/company.h"
 #include "rec/doc.h"
@@ -145,8 +146,7 @@ void ini()
     CropbillsStatic& b = block_in(pws, &PWS::Cropbills, "9.0(A)", "CROPBILLS");
     if (cmpb(get_screen_name(0), bills.screen) != 0) return;
     if (!start_posted(pws, b, bills.right)) return;
-    SeedBill m(pws);
-    map_prompts(m, prompts);
+    auto m = numbered<SeedBill>(pws, prompts);
     MMD* const company = b.company_defaults;
     b.limits_salesman = sees_own_sales_only(b, bills.right);
     b.has_taxes = setting(company, "VAT") == "Y" || setting(company, "GST") == "Y";

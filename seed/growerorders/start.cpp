@@ -1,6 +1,7 @@
 // The three screens: which records each of them shows, and an empty one.
 #include "growerorders.h"
 #include "../../document/history.h"
+#include "../../document/numbered.h"
 #include "places.h"
 #include "rec/company.h"
 
@@ -178,8 +179,7 @@ void ini()
     GrowerordersStatic& b = block_in(pws, &PWS::Growerorders, "9.0(A)", "GROWERORDERS");
     if (std::ranges::none_of(kinds, [](const Kind& kind) { return IsScreenName(0, kind.screen); })) return;
     if (!start(pws, b, rights::purchase_orders)) return;
-    SeedOrder m(pws);
-    map_prompts(m, prompts);
+    auto m = numbered<SeedOrder>(pws, prompts);
     b.limits_salesman = sees_own_sales_only(b, rights::purchase_orders);
     b.owed.read(b.company_defaults);
     b.other_account = company_account(b.company_defaults, rec::company::l_inventory);
