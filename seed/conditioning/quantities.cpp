@@ -244,7 +244,7 @@ void Process::enter_quantity()
             split_line(line, lacking(line, before - typed));
         else if (is_on(Plant::compose) && column == p_.p_QT)
             follow_product();
-        else if (column == p_.p_QF && follows_input(done, line, before))
+        else if (column == p_.p_QF && typed != before && follows_input(done, line, before))
             propose_output_quantity(line);
     }
     if (column == p_.p_QF) show_value_taken(line);
