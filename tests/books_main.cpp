@@ -18,6 +18,7 @@
 #include "books/corners.h"
 #include "books/day.h"
 #include "books/cashier.h"
+#include "books/histories.h"
 #include "books/seed_chain.h"
 #include "books/seed_day.h"
 #include "one_day.h"
@@ -234,12 +235,15 @@ static int steps(Day::Trade trade, u32 count, u32 seed, const std::string& how)
     open_company(make_company(trade == Day::Trade::flowers ? "floral" : "standard"));
     trade == Day::Trade::layaways ? add_layaways() : add_invoices();
     const Audit audit;
+    Histories histories;
     Day day(seed, trade);
     for (u32 n = 1; n <= count; ++n) {
         day.step();
         if (aloud) std::cout << n << " " << day.last() << "\n" << answers.told;
         if (n % 100 && n != count && !aloud && !each) continue;
-        if (report(day.fault() + books_fault(audit), "after step " + std::to_string(n) + ", " + day.last())) return 1;
+        if (report(day.fault() + books_fault(audit) + histories.fault(),
+                   "after step " + std::to_string(n) + ", " + day.last()))
+            return 1;
     }
     std::cout << count << " steps, " << day.filed() << " documents on file: the books agree\n";
     return 0;
@@ -281,13 +285,14 @@ static int house_by_chance(const std::string& house, u32 count, u32 seed, const 
 {
     open_company(make_company(house));
     const Audit audit;
+    Histories histories;
     SeedDay day(seed, house.c_str());
     for (u32 n = 1; n <= count; ++n) {
         day.step();
         if (how == "aloud") std::cout << n << " " << day.last() << "\n" << answers.told;
         const std::string seen = day.fault();
         if (n % 20 && n != count && how.empty() && seen.empty()) continue;
-        if (report(seen + books_fault(audit, Audit::Numbers::typed),
+        if (report(seen + books_fault(audit, Audit::Numbers::typed) + histories.fault(),
                    "after step " + std::to_string(n) + ", " + day.last()))
             return 1;
     }
