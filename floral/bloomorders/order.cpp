@@ -234,6 +234,7 @@ i32 Order::search_own(const Filed& filed, u16 prompt_number)
 
 void Order::keep_copy()
 {
+    set(p_.p_SD, own_.dateS);
     for (u16 line = 1, last = lines(); line <= last; ++line)
         set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
 }
