@@ -207,7 +207,12 @@ void cut(i64 amount, const std::vector<Weight>& weights, Take take)
 
 void add_fund_lines(Posted& m, JournalMap& map, const std::vector<FundedLine>& lines, const GL& cash)
 {
-    if (!m.block.IsFundAccounting || cash.pc1) return;
+    if (m.block.IsFundAccounting) add_fund_lines(m.dbcur, map, lines, cash);
+}
+
+void add_fund_lines(u16 dbcur, JournalMap& map, const std::vector<FundedLine>& lines, const GL& cash)
+{
+    if (cash.pc1) return;
     Moves moves;
     for (const FundedLine& line : lines) {
         const i64 loose_discount = line.discount_account.pc1 ? 0 : line.discount;
@@ -216,7 +221,7 @@ void add_fund_lines(Posted& m, JournalMap& map, const std::vector<FundedLine>& l
             moves.add(line.discount_account.gl, fund, loose_discount);
             continue;
         }
-        const std::vector<Weight> weights = weights_of(m.dbcur, line);
+        const std::vector<Weight> weights = weights_of(dbcur, line);
         cut(line.amount, weights, [&](DMA fund, i64 part) {
             moves.add(cash.gl, fund, -part);
             moves.add(line.account.gl, fund, part);

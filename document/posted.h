@@ -192,6 +192,7 @@ struct FundedLine {
 };
 // Each fund (profit centre 1) gets its share of the money that moved on a cash account without one.
 void add_fund_lines(Posted& m, JournalMap& map, const std::vector<FundedLine>& lines, const GL& cash);
+void add_fund_lines(u16 dbcur, JournalMap& map, const std::vector<FundedLine>& lines, const GL& cash);
 
 bool keeps_funds(MMD* company);
 // The same for an invoice: what a fund has sold is owed to it, and its tax and costs are its own.

@@ -142,15 +142,18 @@ std::string write_check(const Payment& p, const Made& made, const CheckHead& hea
     fdput(check, cd::description, 1, made.title.c_str());
     rlput(check, cd::document, 1, made.statement);
     JournalMap map;
+    std::vector<FundedLine> funded{{made.account, owes, {}, 0, made.statement}};
     map.add(check, cd::line, 1, owes, made.account);
     u16 line = 1;
     for (const Applied& one : applied) {
         rlput(check, cd::document, ++line, one.invoice.address());
         fdput(check, cd::description, line, ("Invoice " + one.invoice.number()).c_str());
         map.add(check, cd::line, line, -one.cents, one.invoice.account());
+        funded.push_back({one.invoice.account(), -one.cents, {}, 0, one.invoice.address()});
     }
     if (head.shows_contract) fdput(check, cd::description, ++line, contract_of(made.text).c_str());
     map.add(check, cd::cash_line, 1, -map.sum(), block().account[cash]);
+    if (keeps_funds(block().company)) add_fund_lines(p.dbcur, map, funded, block().account[cash]);
     if (!making.post(map, {p.dbcur, head.day, TJ_CHECK, p.payee.name, 0}) || !making.keep(head.number.c_str()))
         return {};
     for (Applied& one : applied)

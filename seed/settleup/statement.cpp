@@ -515,6 +515,7 @@ Made make_statement(const Payment& p)
     Statement& statement = *own;
     if (!statement.fill()) return {};
     statement.finish();
+    add_fund_lines(p.dbcur, statement.map(), block().company, making.record());
     if (!making.post(statement.map(), {p.dbcur, statement.day(), TJ_PURCHASE, p.payee.name, 0}) || !making.keep())
         return {};
     rladdb(p.contract, po::documents, 1, making.address());

@@ -61,7 +61,7 @@ public:
     virtual bool fill();  // false: refused, and the user knows
     void finish();
     Made made(DMA address, const std::string& number);
-    const document::JournalMap& map() const { return map_; }
+    document::JournalMap& map() { return map_; }
     u16 day() const { return made_.day; }
 
 protected:
