@@ -280,8 +280,38 @@ struct Entry {
     u32 options = 0;
 };
 
+// The buttons beside what is typed, for whoever holds the mouse.
+class AnswerButtons
+{
+public:
+    AnswerButtons(PWS* pws, const MMD* shown, const Notice& box) : pws_(pws), handles_(add_buttons(pws, shown, box)) {}
+    ~AnswerButtons()
+    {
+        for (const u16 handle : handles_)
+            if (handle) kill_button(handle);
+    }
+    AnswerButtons(const AnswerButtons&) = delete;
+    AnswerButtons& operator=(const AnswerButtons&) = delete;
+
+    u16 key_of(u16 exit_code)  // 0 = none was pressed and let go
+    {
+        if (exit_code == EXIT_PRESS) {
+            down_ = button_under_pointer(pws_);
+            if (down_) show_button(pws_, down_, 3);
+        }
+        if (exit_code != EXIT_RELEASE || !down_) return 0;
+        const u16 released = button_under_pointer(pws_), key = show_button(pws_, down_, 1);
+        return released == std::exchange(down_, u16(0)) ? key : u16(0);
+    }
+
+private:
+    PWS* pws_;
+    const std::vector<u16> handles_;
+    u16 down_ = 0;
+};
+
 // Runs the field editor in the box until it ends with an answer; false = given up.
-bool type_answer(PWS* pws, const Notice& box, Entry& entry)
+bool type_answer(PWS* pws, const Notice& box, Entry& entry, AnswerButtons& buttons)
 {
     uchar none[4] = {};
     pcolor colours{};
@@ -294,6 +324,7 @@ bool type_answer(PWS* pws, const Notice& box, Entry& entry)
     place.d = u16(box.input.bottom - box.input.top);
     place.font_size = uchar(gbl->G_font_size);
     const WithBits over(pws->G_8control, GC8_HELP_UNPROTECTED);
+    const std::vector<uchar> proposed = entry.value;
     for (;;) {
         INP field{};
         field.picture = reinterpret_cast<uchar*>(entry.picture.data());
@@ -310,7 +341,8 @@ bool type_answer(PWS* pws, const Notice& box, Entry& entry)
         if (field.exit_code == EXIT_KEY && field.exit_detail == KEY_QUIT) return false;
         if (field.exit_code == EXIT_ENTER || field.exit_code == EXIT_NEXT || field.exit_code == EXIT_CHAR) return true;
         if (pws->G_hlpmsgMMD == nullptr) return false;
-        entry.options |= PA_KEEP_CURSOR;
+        if (const u16 key = buttons.key_of(field.exit_code)) return key == KEY_ENTER;
+        if (entry.value != proposed) entry.options |= PA_KEEP_CURSOR;  // else it stays marked, and is typed over
     }
 }
 
@@ -450,6 +482,7 @@ uchar* query(u32 flags, ctext text, u16 row, u16 col, uchar* reply, u32 size, ct
         }
     }
     box.input_width = width;
+    if (size > 1) box.choices = {{KEY_ENTER, "OK"}, {KEY_ESC, "Cancel"}};
     Entry entry;
     entry.value.assign(2050, 0);
     cpn(given.c_str(), entry.value.data(), int(size));
@@ -461,7 +494,10 @@ uchar* query(u32 flags, ctext text, u16 row, u16 col, uchar* reply, u32 size, ct
     bool answered = false;
     {
         const InputState state(pws);
-        if (show_box(pws, box)) answered = type_answer(pws, box, entry);
+        if (const MMD* const shown = show_box(pws, box)) {
+            AnswerButtons buttons(pws, shown, box);
+            answered = type_answer(pws, box, entry, buttons);
+        }
     }
     unhelp();
     if (!answered) entry.value[0] = 0;
