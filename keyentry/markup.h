@@ -126,6 +126,8 @@ private:
     u16 font_, size_;
     u32 flags_;
     COLORREF colour_;
+    COLORREF named_ = 0, read_as_ = 0;  // the last one named; letters may need a darker one to be read
+    COLORREF colour_of_lines() const { return colour_ == read_as_ ? named_ : colour_; }
     i32 budget_ = 0;
     Link link_ = Link::none;
     struct {

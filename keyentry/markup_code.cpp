@@ -285,9 +285,9 @@ void Markup::set_colour(std::string_view name)
         return;
     }
     const std::string text = (name.front() == '_' ? "" : "_") + std::string(name);
-    colour_ = trans_color(text.c_str());
+    named_ = trans_color(text.c_str());
     const bool on_paper = printer_ || pws_->G_2control & GC2_REPORT_VIEW;  // may lie on a box of any colour
-    if (!on_paper) colour_ = readable(colour_, f_->rgb->rgb_bottom);
+    colour_ = read_as_ = on_paper ? named_ : readable(named_, f_->rgb->rgb_bottom);
 }
 
 void Markup::background(i32 mode)

@@ -35,9 +35,9 @@ void Markup::draw_pending_lines()
         const auto line = [&](const Rule& rule, i32 x2, i32 y2) {
             if (rule.alpha) {
                 draw_line_transparent(i16(rule.thickness), i16(x), i16(y), i16(x2), i16(y2), i16(rule.alpha - 1),
-                                      colour_);
+                                      colour_of_lines());
             } else {
-                want_brush(colour_);
+                want_brush(colour_of_lines());
                 draw_line(i16(rule.thickness), i16(x), i16(y), i16(x2), i16(y2));
             }
         };
@@ -45,7 +45,7 @@ void Markup::draw_pending_lines()
         if (down_.on && down_.length) line(down_, x, y + down_.length);
         if (box_.on && box_.width) {
             const i32 right = x + box_.width, bottom = y + box_.depth;
-            want_brush(colour_);
+            want_brush(colour_of_lines());
             draw_line(i16(box_.across), i16(x), i16(y), i16(right), i16(y));
             draw_line(i16(box_.down), i16(right), i16(y), i16(right), i16(bottom + box_.across));
             draw_line(i16(box_.across), i16(x), i16(bottom), i16(right), i16(bottom));
