@@ -33,6 +33,10 @@ bool Receipt::refuses()
         return true;
     update_unapplied_line(*this, true);
     if (lacks_account(*this, payments()) || credits_nobody(*this)) return true;
+    if (!user_hands_over(*this, payments())) {
+        pws->G_control |= GC_STAY;
+        return true;
+    }
     if (is_overspent() && stays("?More is applied than was received - file anyway")) return true;
     return cents_at(p_.p_RA, 0) <= 0 && stays("?Receipt total is less than or equal to zero - file anyway");
 }

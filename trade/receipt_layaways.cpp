@@ -249,6 +249,19 @@ static bool is_closed_meanwhile(Posted& m, u16 line)
     return invoice && !(fixget<u16>(invoice, rec::item_si::status) & rec::item_si::f_layaway);
 }
 
+bool user_hands_over(const Posted& m, const Payments& p)
+{
+    std::set<DMA> seen;
+    for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line) {
+        const DMA address = rlget(nullptr, p.documents, line);
+        const Invoice invoice = address && seen.insert(address).second ? read_invoice(m, address) : Invoice();
+        if (!invoice || invoice.purchase || !invoice.is_layaway() || open_amount(m, p, invoice) > 0) continue;
+        for (const Missing& one : missing_goods({}, goods_put_by(invoice.record), stops_at_none()))
+            if (!user_agrees(("?" + shortage_of(one) + " - hand over anyway").c_str())) return false;
+    }
+    return true;
+}
+
 bool close_layaways(Posted& m)
 {
     const u16 documents = Receipt::started()->pmt.p_SI;

@@ -144,6 +144,7 @@ constexpr char unapplied[] = "Unapplied";
 bool is_receivable(const Posted& m, DMA account);
 bool closed_a_layaway(Posted& m);
 bool close_layaways(Posted& m);
+bool user_hands_over(const Posted& m, const Payments& p);  // what is paid now; somebody else may have bought it
 
 }  // namespace trade::receipts
 #pragma GCC visibility pop

@@ -50,10 +50,9 @@ void forget_cost_of_deleted(u16 codes)
     }
 }
 
-std::vector<Goods> goods_sold(MMD* invoice)
+static std::vector<Goods> goods_sold(MMD* invoice, bool stays)
 {
     std::vector<Goods> all = goods_on(invoice, sold_slots);
-    const bool stays = fixget<u16>(invoice, si::status) & si::f_layaway;
     const u16 dbcur = get_thread_dbcur();
     for (u16 line = 1; line <= all.size(); ++line) {
         Goods& g = all[line - 1u];
@@ -63,6 +62,13 @@ std::vector<Goods> goods_sold(MMD* invoice)
     }
     return all;
 }
+
+std::vector<Goods> goods_sold(MMD* invoice)
+{
+    return goods_sold(invoice, fixget<u16>(invoice, si::status) & si::f_layaway);
+}
+
+std::vector<Goods> goods_put_by(MMD* layaway) { return goods_sold(layaway, false); }
 
 std::vector<Missing> missing_goods(const std::vector<Goods>& before, const std::vector<Goods>& now, bool counts_items)
 {
