@@ -48,6 +48,8 @@ void enter_vendor_number(Posted& bill, const BillHead& head);
 // Bills of vendors on hold wait for authorization, as long as one of those stands there. left: who stood on that line
 // before. False: the clerk thinks better of it.
 bool follow_hold(Posted& bill, const BillHead& head, u16 line, DMA left);
+// Those of whoever it is from now. What was paid at once stays that.
+std::string terms_from(const Posted& bill, const Agreed& agreed);
 // What checks have paid isn't paid at once as well, and what was paid at once is on another account than what they pay:
 // then its terms stay.
 template <class Take, class AtOnce>

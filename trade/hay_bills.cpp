@@ -147,7 +147,7 @@ void HayBill::take_party(MMD* vendor, bool is_other)
     if (!vendor)
         take_terms("CASH");
     else if (is_other || !bill_.record)
-        change_terms(terms_of(agreed_with(vendor), bill_.company_defaults));
+        change_terms(terms_from(*this, agreed_with(vendor)));
     enter_vendor_number();
 }
 
