@@ -44,10 +44,21 @@ PartyHeads customer_heads(u16 dbcur, const CustomerHead& head, MMD* customer, MM
             head_name(dbcur, head.salesman, customer, rec::ar::salesman)};
 }
 
+static u32 terms_flags(ctext text)
+{
+    term_struct terms;
+    cvterms(0, text, &terms, nullptr, 0);
+    return terms.terms_flags;
+}
+
+// What is to be put by stays that, whoever it is for, but for those who pay at once.
 PartyHeads order_heads(u16 dbcur, const CustomerHead& head, u16 terms, MMD* customer)
 {
     PartyHeads heads = customer_heads(dbcur, head, customer);
-    heads.push_back({terms, customer ? terms_of_order(customer) : ""});
+    std::string agreed = customer ? terms_of_order(customer) : "";
+    const bool is_put_by = terms_flags(text_of(terms)) & TERMS_LAYAWAY;
+    if (is_put_by && !(terms_flags(agreed.c_str()) & TERMS_CASH)) agreed = text_in(nullptr, terms);
+    heads.push_back({terms, agreed});
     return heads;
 }
 
