@@ -57,6 +57,8 @@ constexpr int beyond = 83;  // by line; what invoices brought beyond the open qu
 // by line, marks; parted from the line before it: both count as one line for documents that remember its number
 constexpr int parted = 84;
 constexpr int lot_given = 85;  // by line; the lot it got when all of it had come: it goes when that is taken back
+// by line, "document.variety.Y" or N; what was answered when documents asked to draw on it for another variety
+constexpr int answered = 86;
 // Relations
 constexpr int vendor = 1;            // links, packed; line 1 vendor or grower; lines 2 on further growers and landlords
 constexpr int variety = 2, lot = 3;  // by line; variety; lot (0 = any lot)

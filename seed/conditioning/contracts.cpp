@@ -44,7 +44,7 @@ seed::Drawn Process::drawn_by(MMD* process) const
 
 seed::Redrawing Process::drawing(MMD* before, MMD* now) const
 {
-    return {dbcur, seed::Draws::receipt, drawn_by(before), drawn_by(now)};
+    return {dbcur, seed::Draws::receipt, own_.address, drawn_by(before), drawn_by(now)};
 }
 
 // What growers are paid for and what they are charged, by contract: the same figures, the same money.

@@ -86,7 +86,6 @@ static void show_packages(MMD* process, int field, u16 package, u16 place)
 
 void Process::show_own()
 {
-    own_.forget();
     MMD* const process = own_.record;
     show_packages(process, pr::in_package, p_.p_FH, p_.p_FLO);
     show_packages(process, pr::out_package, p_.p_TH, p_.p_TLO);

@@ -20,7 +20,6 @@ void SeedBill::show_own()
 {
     MMD* const bill = own_.record;
     const Filed filed{bill, own_.entry};
-    own_.forget();
     own_.paid_done = own_.was_cash = own_.corrects_users = 0;
     std::string numbers;
     for (const std::string& number : texts_in(bill, pi::vendor_numbers))

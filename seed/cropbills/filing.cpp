@@ -61,7 +61,7 @@ seed::Drawn SeedBill::drawn_by(MMD* bill) const
 
 seed::Redrawing SeedBill::drawing(MMD* before, MMD* now) const
 {
-    return {dbcur, Draws::invoice, drawn_by(before), drawn_by(now)};
+    return {dbcur, Draws::invoice, own_.address, drawn_by(before), drawn_by(now)};
 }
 
 void SeedBill::ask_about_draws(MMD* before, MMD* now)

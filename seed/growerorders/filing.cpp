@@ -84,7 +84,7 @@ Record SeedOrder::typed_order() const
 
 seed::Redrawing SeedOrder::drawing(MMD* now) const
 {
-    return {dbcur, Draws::order, drawn_by(before_), drawn_by(now), !never_closes(now)};
+    return {dbcur, Draws::order, own_.address, drawn_by(before_), drawn_by(now), !never_closes(now)};
 }
 
 void SeedOrder::ask_about_draws(MMD* now)

@@ -7,8 +7,8 @@ namespace seed
 
 using namespace document;
 
-Redrawing::Redrawing(u16 dbcur, Draws by, const Drawn& before, const Drawn& now, bool may_close)
-    : dbcur_(dbcur), by_(by), may_close_(may_close)
+Redrawing::Redrawing(u16 dbcur, Draws by, DMA document, const Drawn& before, const Drawn& now, bool may_close)
+    : dbcur_(dbcur), by_(by), document_(document), may_close_(may_close)
 {
     for (const auto& [order, lines] : before) all_[order].before = lines;
     for (const auto& [order, lines] : now) all_[order].now = lines;
@@ -20,11 +20,11 @@ DrawResult Redrawing::draw_on(MMD* order, Exchange& exchange) const
     if (exchange.before == exchange.now) return {};
     DrawResult result;
     if (!exchange.before.empty()) {
-        result = give_back(order, by_, exchange.before, exchange.back);
+        result = give_back(order, by_, exchange.before, exchange.back, document_);
         if (!result.asks.empty()) exchange.unanswered = &exchange.back;
     }
     if (exchange.unanswered || exchange.now.empty()) return result;
-    result = draw(order, by_, exchange.now, exchange.anew, may_close_);
+    result = draw(order, by_, exchange.now, exchange.anew, may_close_, document_);
     if (!result.asks.empty()) exchange.unanswered = &exchange.anew;
     return result;
 }

@@ -22,7 +22,8 @@ struct Answered {
 class Redrawing
 {
 public:
-    Redrawing(u16 dbcur, Draws by, const Drawn& before, const Drawn& now, bool may_close = true);
+    // document: whose answers the orders keep. A new one has no address before it is written.
+    Redrawing(u16 dbcur, Draws by, DMA document, const Drawn& before, const Drawn& now, bool may_close = true);
 
     void ask(Answered& clerk);  // on copies of the orders
 
@@ -48,6 +49,7 @@ private:
 
     const u16 dbcur_;
     const Draws by_;
+    const DMA document_;
     const bool may_close_;
     std::map<DMA, Exchange> all_;
     std::string remarks_;

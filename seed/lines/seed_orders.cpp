@@ -1,6 +1,7 @@
 // Drawing on orders and contracts.
 #include "seed_orders.h"
 #include <algorithm>
+#include <sstream>
 #include "../../trade/goods.h"
 #include "../../trade/order_rest.h"
 #include "varieties.h"
@@ -21,7 +22,7 @@ namespace
 {
 
 // The columns of an order. Carried texts may be columns or not: those that reach a line have one there.
-constexpr int first_field = po::ordered, last_field = po::lot_given;
+constexpr int first_field = po::ordered, last_field = po::answered;
 constexpr int headings[] = {po::t_fr,          po::receipts_left,
                             po::comments,      po::invoice_text,
                             po::terms,         po::ship_via,
@@ -77,8 +78,8 @@ enum class Fit { no, wrong_lot, wrong_date, yes };
 class Drawing
 {
 public:
-    Drawing(MMD* order, Draws by, bool back, const std::string& answers)
-        : order_(order), dbcur_(database_of(order)), by_(by), back_(back), answers_(answers)
+    Drawing(MMD* order, Draws by, bool back, const std::string& answers, DMA document)
+        : order_(order), dbcur_(database_of(order)), by_(by), back_(back), answers_(answers), document_(document)
     {
     }
 
@@ -103,10 +104,21 @@ public:
             for (const Turn& turn : by_ == Draws::receipt ? std::span<const Turn>(of_receipts) : of_invoices)
                 try_turn(turn);
         if (!result.asks.empty()) return;
-        if (back_)
-            take_lots_back();
-        else
-            part();
+        if (back_) return take_lots_back();
+        keep_answers();
+        part();
+    }
+
+    // Nothing is drawn for the document any more.
+    void forget_answers()
+    {
+        for (u16 line = 1, last = fdlin(order_, po::answered); document_ && line <= last; ++line) {
+            std::string others;
+            std::istringstream all(text_in(order_, po::answered, line));
+            for (std::string one; std::getline(all, one, ',');)
+                if (!one.starts_with(std::to_string(document_) + ".")) others += (others.empty() ? "" : ",") + one;
+            fdput(order_, po::answered, line, others.c_str());
+        }
     }
 
     // A receipt that is taken back goes to the first line of its seed, also where others had taken some of it: that one
@@ -184,6 +196,25 @@ private:
     }
     void tell(const std::string& words) { result.tells += (result.tells.empty() ? "" : "\r") + words; }
 
+    // ---- What was answered about other varieties
+
+    std::string answer(char given) const
+    {
+        return std::to_string(document_) + "." + std::to_string(line_->seed.variety) + "." + given;
+    }
+    bool was_answered(u16 line, char given) const
+    {
+        return document_ && CheckFlagString(fdget(order_, po::answered, line), answer(given).c_str());
+    }
+    void keep_answers()
+    {
+        for (const auto& [line, agreed] : agreed_) {
+            const std::string others = text_in(order_, po::answered, line), own = answer(agreed ? 'Y' : 'N');
+            if (document_ && !was_answered(line, agreed ? 'Y' : 'N'))
+                fdput(order_, po::answered, line, (others + (others.empty() ? "" : ",") + own).c_str());
+        }
+    }
+
     // ---- Which lines
 
     bool lot_fits(u16 line, const Turn& turn) const
@@ -207,6 +238,7 @@ private:
         if (by_ == Draws::invoice) return true;
         const std::string own = text_in(variety_, rec::variety::name), its = text_in(other, rec::variety::name);
         if (const auto known = agreed_.find(line); known != agreed_.end()) return known->second;
+        if (back_ && (was_answered(line, 'Y') || was_answered(line, 'N'))) return was_answered(line, 'Y');
         if (by_ == Draws::receipt)
             return agreed_[line] =
                        agrees("Attempting to match process lines with purchase order.\xFE{{a0}}Variety {{c=blue}}" +
@@ -312,7 +344,8 @@ private:
         for (const bool beyond : {false, true}) {
             if (beyond) {
                 if (back_ || rest_ <= 0 || !result.asks.empty()) return;
-                if (!uncounted_ || matched_) tell("Quantity of " + seed_named(turn.any_lot) + " on order greater than contract");
+                if (!uncounted_ || matched_)
+                    tell("Quantity of " + seed_named(turn.any_lot) + " on order greater than contract");
                 turn.beyond = true;
             }
             do {
@@ -395,10 +428,10 @@ private:
         u16 whole = line;
         while (whole > 1 && !is_blank(fdget(order_, po::parted, whole))) --whole;
         const auto is_same = [&](int field) { return text_in(order_, field, line) == text_in(order_, field, whole); };
-        if (rlget(order_, po::lot, whole) ||
-            !is_same_variety(dbcur_, rlget(order_, po::variety, whole), rlget(order_, po::variety, line)) ||
-            !std::ranges::all_of(parts_fields, is_same))
-            return;
+        const bool is_its_seed =
+            is_same_variety(dbcur_, rlget(order_, po::variety, whole), rlget(order_, po::variety, line)) ||
+            was_answered(whole, 'Y');  // it had stood for that
+        if (rlget(order_, po::lot, whole) || !is_its_seed || !std::ranges::all_of(parts_fields, is_same)) return;
         const i64 all_came = came(whole) + came(line);
         fdput(order_, po::ordered, whole, quantity_text(ordered(whole) + ordered(line)).c_str());
         put_came(whole, all_came);
@@ -472,6 +505,7 @@ private:
     const Draws by_;
     const bool back_;
     const std::string& answers_;
+    const DMA document_;
     size_t asked_ = 0;
     const SeedDraw* line_ = nullptr;
     Record variety_, lot_;
@@ -483,15 +517,16 @@ private:
 };
 
 DrawResult change(MMD* order, Draws by, std::span<const SeedDraw> lines, const std::string& answers, bool back,
-                  bool may_close)
+                  bool may_close, DMA document)
 {
-    Drawing drawing(order, by, back, answers);
+    Drawing drawing(order, by, back, answers, document);
     if (by == Draws::receipt && !back) drawing.settle();
     // What came last goes back first: it finds the lots of the order as it had met them.
     for (size_t i = 0; i < lines.size(); ++i) {
         drawing.add(lines[back ? lines.size() - 1 - i : i]);
         if (!drawing.result.asks.empty()) return drawing.result;
     }
+    if (back) drawing.forget_answers();
     drawing.close(may_close);
     return drawing.result;
 }
@@ -507,14 +542,15 @@ bool SeedDraw::operator==(const SeedDraw& other) const
     return all(*this) == all(other);
 }
 
-DrawResult draw(MMD* order, Draws by, std::span<const SeedDraw> lines, const std::string& answers, bool may_close)
+DrawResult draw(MMD* order, Draws by, std::span<const SeedDraw> lines, const std::string& answers, bool may_close,
+                DMA document)
 {
-    return change(order, by, lines, answers, false, may_close);
+    return change(order, by, lines, answers, false, may_close, document);
 }
 
-DrawResult give_back(MMD* order, Draws by, std::span<const SeedDraw> lines, const std::string& answers)
+DrawResult give_back(MMD* order, Draws by, std::span<const SeedDraw> lines, const std::string& answers, DMA document)
 {
-    return change(order, by, lines, answers, true, false);
+    return change(order, by, lines, answers, true, false, document);
 }
 
 // Orders that draw on another one keep the numbers of its lines where others have their own.
@@ -627,9 +663,9 @@ static void follow_beyond(MMD* before, MMD* order, const std::vector<u16>& place
         const u16 was = places[line - 1u];
         if (!was) continue;
         const i64 beyond = trade::decimals_in(fdget(before, po::beyond, was));
-        const i64 came = counted({rlget(order, po::variety, line), rlget(order, po::lot, line)},
-                                 drawn(before, was) + beyond, measure_in(before, po::unit, po::package, was),
-                                 measure_in(order, po::unit, po::package, line));
+        const i64 came =
+            counted({rlget(order, po::variety, line), rlget(order, po::lot, line)}, drawn(before, was) + beyond,
+                    measure_in(before, po::unit, po::package, was), measure_in(order, po::unit, po::package, line));
         const i64 ordered = quantity_in(fdget(order, po::ordered, line)),
                   open = quantity_in(fdget(order, po::open_quantity, line));
         const i64 left = open > 0 ? 0 : trade::rest_of(ordered, came).beyond;

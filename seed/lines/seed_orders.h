@@ -24,11 +24,13 @@ struct DrawResult {
     std::string asks, tells;  // the first question without an answer: species, or closed; what went beyond
     bool closed = false, changed = false;
 };
-// answers: "Y" or "N" to each question, in their order. Each line of another variety is asked about, both ways.
+// answers: "Y" or "N" to each question, in their order. Each line of another variety is asked about. It keeps what was
+// answered for the document, which gives back by that; of others nobody knows, and the question comes again.
 // may_close: false where the document that draws never closes an order.
 DrawResult draw(MMD* order, Draws by, std::span<const SeedDraw> lines, const std::string& answers,
-                bool may_close = true);
-DrawResult give_back(MMD* order, Draws by, std::span<const SeedDraw> lines, const std::string& answers);
+                bool may_close = true, DMA document = 0);
+DrawResult give_back(MMD* order, Draws by, std::span<const SeedDraw> lines, const std::string& answers,
+                     DMA document = 0);
 // The question that is asked once for all orders of an invoice: who draws on several answers it for the others.
 inline constexpr char reopens_orders[] =
     "Closed purchase order(s) on this invoice contain unreceived lines. Re-open order(s)";

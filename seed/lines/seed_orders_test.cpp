@@ -255,6 +255,25 @@ TEST_F(Contract, OrdersTakeAnotherVarietyOnlyWhereThatIsWanted)
     EXPECT_EQ(lines(), "500/400");
 }
 
+// Who had refused it and says yes when the order goes would have given the contract what nobody took.
+TEST_F(Contract, WhatWasAnsweredAboutAnotherVarietyHoldsWhenItGoesBack)
+{
+    set("NOSPECIEMATCH=Y");
+    add_line(other, 0, "500", "400");
+    const SeedDraw wanted[] = {of(alfalfa, 0, 100), of(alfalfa, 0, 50)};
+    constexpr DMA first = 800, second = 8008;
+    for (const Draws by : {Draws::order, Draws::receipt}) {
+        draw(order, by, wanted, "NN", true, first);
+        draw(order, by, wanted, "YY", true, second);
+        EXPECT_EQ(lines(), "500/250");
+        EXPECT_EQ(give_back(order, by, wanted, "", first).asks, "");
+        EXPECT_EQ(lines(), "500/250");
+        EXPECT_EQ(give_back(order, by, wanted, "", second).asks, "");
+        EXPECT_EQ(lines(), "500/400");
+        EXPECT_EQ(text(order, po::answered, 1), "");
+    }
+}
+
 TEST_F(Contract, VarietiesListItWhileTheirSeedIsToCome)
 {
     add_line(alfalfa, 0, "100", "100");
