@@ -106,6 +106,7 @@ void TaskLine::edit()
     pws->G_drag_prompt = 0;
     {
         const AtPrompt here(pws, pws->G_prompt, pws->G_fldlin);  // a click beside the line is not for the prompts yet
+        const Keep clicks(pws->G_want_mouse_msg, u16(1));         // but puts it away, over a report, too
         keyentry(&field);
     }
     field.picture = field.exit_chars = field.value = nullptr;
