@@ -129,6 +129,7 @@ bool Process::test_mixture(DMA address, MMD* process) const
     const std::map<DMA, i64> parts = parts_of(mixture, process);
     if (parts.size() < 2 && !total(mixture, mix_purity)) return true;
     forget_tests(mixture);
+    if (parts.size() < 2) return rcwrt(dbcur, mixture) != 0;  // no mixture any more: nothing is told by its parts
     i64 all = 0, strange = 0, weeds = 0;
     u16 germ_tested = 0xFFFF, purity_tested = 0xFFFF, part = 0;
     for (const auto& [lot, weight] : parts) all += weight;
