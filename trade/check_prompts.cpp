@@ -181,6 +181,7 @@ void take_bank_account(Posted& m, const GL& account, u32 type)
 void Check::enter_account()
 {
     const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
+    const GL before = was_typed(prompt_number, line) ? account_at(prompt_number, line) : GL{};
     GL account;
     const Record record = enter_posted_account(*this, account);
     if (!record) return;
@@ -191,6 +192,7 @@ void Check::enter_account()
         return;
     }
     put_account(prompt_number, line, account);
+    if (prompt_number == p_.p_IA && !(type & rec::gl::f_payable)) lead_accounts(payments(), p_.p_IN, line, before);
     if (prompt_number == p_.p_IA) (type & rec::gl::f_payable ? own_.glap : own_.glvendgross) = account;
     if (prompt_number == p_.p_CC) take_bank_account(*this, account, type);
 }

@@ -282,6 +282,18 @@ void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL&
     propose_account(p.accounts, line, account);
 }
 
+void lead_accounts(const Payments& p, u16 items, u16 line, const GL& before)
+{
+    const GL account = account_at(p.accounts, line);
+    for (u16 below = u16(line + 1); before.gl && below <= rllin(nullptr, p.accounts); ++below) {
+        if (was_typed(p.accounts, below)) return;  // what comes next was proposed from there
+        const bool has_own = rlget(nullptr, p.documents, below) || (on_screen(items) && rlget(nullptr, items, below));
+        if (!has_own && was_proposed(p.accounts, below) &&
+            account_text(account_at(p.accounts, below)) == account_text(before))
+            propose_account(p.accounts, below, account);
+    }
+}
+
 static bool is_on_lines(const Payments& p, DMA document)
 {
     for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line)

@@ -116,6 +116,8 @@ i64 open_amount(const Posted& m, const Payments& p, const Invoice& invoice);
 i64 left_undiscounted(const Posted& m, const Payments& p, const Invoice& invoice, i64 exempt, i64 percent);
 // A line without an account gets that of the document it pays, else the given one.
 void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL& other);
+// Lines below, which were proposed the account that was typed here before.
+void lead_accounts(const Payments& p, u16 items, u16 line, const GL& before);
 // Whether the column of invoices is left for the next prompt. Only then an empty one asks for what is open.
 bool goes_on(const PWS* pws);
 bool refuse_line(Posted& m, const Payments& p, u16 line);  // beyond the last one

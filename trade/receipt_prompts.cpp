@@ -1,5 +1,6 @@
 // The head of a receipt and the accounts of its lines.
 #include "receipts.h"
+#include "../document/proposals.h"
 #include "rec/ar.h"
 #include "rec/gl.h"
 #include "rec/name.h"
@@ -105,6 +106,7 @@ void Receipt::enter_name()
 void Receipt::enter_account()
 {
     const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
+    const GL before = was_typed(prompt_number, line) ? account_at(prompt_number, line) : GL{};
     GL account;
     const Record record = enter_posted_account(*this, account);
     if (!record) return;
@@ -115,7 +117,10 @@ void Receipt::enter_account()
         return;
     }
     put_account(prompt_number, line, account);
-    if (prompt_number == p_.p_IA && !(type & rec::gl::f_receivable)) own_.Rglcustgross = account;
+    if (prompt_number == p_.p_IA && !(type & rec::gl::f_receivable)) {
+        lead_accounts(payments(), p_.p_SK, line, before);
+        own_.Rglcustgross = account;
+    }
     if (prompt_number == p_.p_IA) keep_typed_income(line, type & rec::gl::f_receivable ? 0 : account.gl);
     if (prompt_number != p_.p_CC) return;
     if (!block.record) own_.glcash = account;  // of the next receipt, too
