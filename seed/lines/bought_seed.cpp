@@ -215,6 +215,7 @@ void BoughtSeed::take_open_line(MMD* order, u16 from, u16 line)
     }
     if (const uchar* const cost = fdget(order, po::unit_cost, from); !is_blank(cost)) {
         put_exact_price(bought_.price, line, filed_price(cost));
+        forget_who_said(bought_.price, line);
         StoreBasePromptThenExchange(m_.dbcur, dttos(text_of(m_.pmt.p_DT)), bought_.price, line);
     }
     if (!on_screen(bought_.live_mark)) return;
