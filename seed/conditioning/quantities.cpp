@@ -185,9 +185,10 @@ void Process::drop_output(u16 line)
                 follows_input(operation(), of, number_at(in.quantity, of)));
     };
     const u16 last = lines(in);
-    const u16 gone = is_only_proposed(line) ? line : lines(out) == last && is_only_proposed(last) ? last : u16(0);
-    for (u16 of = line; gone != line && of < last && !is_blank(text_of(p_.p_AT, of));
-         ++of)  // the next one stands beside it
+    u16 gone = line;  // where somebody has typed another output, the next proposed one: those below stay beside theirs
+    while (gone <= last && !is_only_proposed(gone)) ++gone;
+    if (gone > last || (gone != line && lines(out) != last)) gone = 0;
+    for (u16 of = line; of < (gone ? gone : last) && !is_blank(text_of(p_.p_AT, of)); ++of)  // the next one stands beside it
         if (is_proposal(p_.p_AT, of, number_at(out.cost, of) == cost_of_input(of, of)))
             show_cost(out, of, cost_of_input(u16(of + 1), of));
     if (!gone) return;
