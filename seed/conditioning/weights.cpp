@@ -228,15 +228,16 @@ void Process::weigh()
     const Side& side = column == p_.p_QF ? in : out;
     const Seed seed = seed_at(side, line);
     const uchar from = is_blank(unit) ? uchar('L') : unit[0], typed = text_of(at(side.unit), line)[0];
-    const uchar to = is_blank(&typed) ? from : typed;
     const std::string package = text_in(nullptr, at(side.package), line);
-    i64 weight = quantity_in(value);
-    if (seed.variety) weight = converted(seed, weight, {from, package}, {to, package}).value_or(weight);
+    const auto counted = is_blank(&typed) || !seed.variety
+                             ? std::nullopt
+                             : converted(seed, quantity_in(value), {from, package}, {typed, package});
+    i64 weight = counted.value_or(quantity_in(value));
     if (is_on(Plant::receiver)) weight = share(weight, 1, 10000);  // whole pounds
     const std::string text = std::to_string(weight);
     cpn(text.c_str(), pws->G_kout, 2049);
     set_line(column, line, text.c_str());
-    if (is_blank(&typed)) set_line(at(side.unit), line, std::string(1, char(to)).c_str());
+    if (!counted) set_line(at(side.unit), line, std::string(1, char(from)).c_str());  // as the scale says it
     pws->G_control |= GC_CHANGED | GC_KEEP_COLUMN | GC_STAY;
 }
 
@@ -250,7 +251,7 @@ void Process::check_sample()
     if (unit == 'U' || unit == 'E') unit = ParseHowpak(package.c_str());
     if (unit == 'M' || on_screen(p_.p_GM)) unit = 'G';  // as the one beside it is told
     const i64 weight = s8btd(pws->G_kout), wanted = converted(seed, 10000, {'U', package}, {unit, package}).value_or(0);
-    if (!weight || !seed.variety) return;
+    if (!weight || !wanted || !seed.variety) return;  // nobody knows what it should weigh
     const i64 off = 100 - wanted * 100 / weight;
     if (off > 10) message(MSGF_NOTE, "Sample weight is too high");
     if (off < -10) message(MSGF_NOTE, "Sample weight is too low");
