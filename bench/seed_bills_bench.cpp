@@ -1,7 +1,10 @@
-// Seed that is bought and sold in bulk: a bill of two hundred lines through its program, and a thousand orders of a partner.
+// Seed that is bought and sold in bulk: a bill of two hundred lines through its program, a lot with thousands of moves
+// whose last bill is corrected, and a thousand orders of a partner.
 #include "host.h"
+#include "rec/lot.h"
 #include "rec/seed_so.h"
 #include "rows.h"
+#include "seed.h"
 
 GBL* gbl = KRT_get_global();
 
@@ -62,6 +65,71 @@ bool long_bill(const fs::path& company)
     return best <= 20;
 }
 
+void make_busy_lot()
+{
+    const Record lot(rcalc(0, rec::lot::file));
+    fdput(lot, rec::lot::number, 1, "Z1");
+    fdput(lot, rec::lot::package, 1, "50LB");
+    rlput(lot, rec::lot::variety, 1, find_text(0, gbl->invix1[1], "ALF100"));
+    put_on_hand(1, lot, 10'000'000 * i64(10000));
+    put_cost(1, lot, 0, UnitPrice(20000));
+    rcwrt(0, lot);
+    follow_lot(1, nullptr, lot);
+    krt_commit();
+}
+
+std::string sell(Clerk& clerk, u16 day, const std::string& credited)
+{
+    clerk.press("clear");
+    clerk.type("NM", 1, "CUST1", "name");
+    if (!credited.empty()) clerk.type("TO", 1, credited, "credit_invoice");
+    clerk.type("DT", 1, std::string(ctext(stodt2000(day)).line()), "date");
+    clerk.type("IN", 1, "ALF100.Z1", "inventory");
+    clerk.type("QO", 1, credited.empty() ? "50" : "20", "quantity");
+    const std::string number = clerk.text("NO");
+    clerk.press("file");
+    krt_end_read();
+    return number;
+}
+
+std::string buy(Clerk& clerk, u16 day)
+{
+    clerk.press("clear");
+    clerk.type("NM", 1, "VEND1", "name");
+    clerk.type("DT", 1, std::string(ctext(stodt2000(day)).line()), "date");
+    clerk.type("IN", 1, "ALF100.Z1", "inventory");
+    clerk.type("QO", 1, "1000", "quantity");
+    clerk.type("UP", 1, "1000000", "quantity");
+    const std::string number = clerk.text("NO");
+    file_bill(clerk);
+    return number;
+}
+
+// Its last bill turns out dearer: few have taken any since, but all that it ever had says what it costs.
+bool busy_lot(const fs::path& company)
+{
+    constexpr int sales = 2500, since = 20;
+    open_company(company);
+    make_busy_lot();
+    answers.may = [](u32, int, int bits) { return bits != RIGHT_LIMITED; };
+    Clerk invoices("bloominvoice", "SI"), bills("cropbills", "PI");
+    const u16 today = gbl->G_sys_date, earlier = u16(today - 5), bought = u16(today - 2);
+    for (int n = 0; n < sales; ++n) sell(invoices, earlier, sell(invoices, earlier, ""));
+    const std::string bill = buy(bills, bought);
+    for (int n = 0; n < since; ++n) sell(invoices, today, "");
+    Times filing;
+    for (int n = 1; n <= 15; ++n) {
+        bills.show(bill);
+        bills.type("UP", 1, std::to_string(1000000 + n * 100000), "quantity");
+        answers.told.clear();
+        filing.take([&] { file_bill(bills); });
+    }
+    const double worked = middle(filing.worked);
+    std::printf("a bill of a lot with %d moves is corrected after %.0f ms, %.0f of them at work (at most 100)\n",
+                2 * sales, middle(filing.passed), worked);
+    return worked <= 100 && answers.told.find("Correct its cost there, too") != std::string::npos;
+}
+
 bool orders_of_a_partner(const fs::path& company)
 {
     constexpr int orders = 1000, lines = 20;
@@ -95,4 +163,4 @@ bool orders_of_a_partner(const fs::path& company)
 
 }  // namespace
 
-int main() { run_trials("seed_bills", "SEED", {long_bill, orders_of_a_partner}); }
+int main() { run_trials("seed_bills", "SEED", {long_bill, busy_lot, orders_of_a_partner}); }

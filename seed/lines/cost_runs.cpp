@@ -115,11 +115,10 @@ CostRuns::Stock& CostRuns::stock(const Seed& seed)
     if (!record || (!seed.lot && rllin(record, rec::variety::lots))) return stock;
     Heap first{fixget<i64>(record, seed.lot ? rec::lot::on_hand : rec::variety::on_hand), ::worth_of(dbcur_, record)};
     std::set<DMA> returned;  // by the same document: moved within the lot
-    std::vector<SeedMove> moves;
     const auto take = [&](const SeedMove& move) {
         if (stock_of(dbcur_, move.seed) != address) return;
         if (move.of.slots == &seed_made) returned.insert(move.of.document);
-        moves.push_back(move);
+        stock.moves.push_back(move);
     };
     each_move_since(
         dbcur_, seed, 0,
@@ -129,18 +128,21 @@ CostRuns::Stock& CostRuns::stock(const Seed& seed)
         true);
     for (const SeedSlots* const slots : {&seed_used, &seed_made})
         if (before_) std::ranges::for_each(seed_on(before_, *slots), take);
-    for (const SeedMove& move : moves) add_move(stock, move, first, returned.contains(move.of.document));
+    for (const SeedMove& move : stock.moves) add_move(stock, move, first, returned.contains(move.of.document));
     stock.came[first_day] = stock.came[first_day] + first;
     std::ranges::sort(stock.takers, {}, [](const Taker& one) {
-        return std::tuple(one.taking.day, one.taking.document, one.move.of.line);
+        return std::tuple(one.taking.day, one.taking.document, one.move->of.line);
     });
     return stock;
 }
 
-bool CostRuns::is_closed_on(MMD* entry) const
+bool CostRuns::is_closed_on(MMD* entry)
 {
-    const u16 day = entry ? fixget<u16>(entry, rec::tj::date) : u16(0);
-    return !entry || fixget<u16>(entry, rec::tj::flags) & rec::tj::f_exported || is_closed(day) || day < first_open_;
+    if (!entry || fixget<u16>(entry, rec::tj::flags) & rec::tj::f_exported) return true;
+    const u16 day = fixget<u16>(entry, rec::tj::date);
+    const auto [known, is_new] = closed_days_.try_emplace(day);
+    if (is_new) known->second = is_closed(day);
+    return known->second || day < first_open_;
 }
 
 void CostRuns::add_move(Stock& stock, const SeedMove& move, Heap& first, bool within)
@@ -181,7 +183,7 @@ void CostRuns::add_move(Stock& stock, const SeedMove& move, Heap& first, bool wi
         came = came + Heap{move.done.quantity, worth};
         return;
     }
-    Taker taker{move, {}, is_closed_on(entry) && !is_void && (is_sale || is_used) && !within};
+    Taker taker{&move, {}, is_closed_on(entry) && !is_void && (is_sale || is_used) && !within};
     within |= move.of.document == filed_;
     taker.taking = {.day = posted       ? posted
                            : is_process ? fixget<u16>(document, rec::process::date)
@@ -213,34 +215,44 @@ void CostRuns::run(const Seed& seed)
     }
 }
 
+std::vector<const Taking*> CostRuns::takings_of(const Stock& stock)
+{
+    std::vector<const Taking*> takings;
+    for (const Taker& taker : stock.takers) takings.push_back(&taker.taking);
+    return takings;
+}
+
 std::set<DMA> CostRuns::bear(Stock& stock)
 {
     std::set<DMA> processes;
-    std::vector<Taking> takings;
-    for (const Taker& taker : stock.takers) takings.push_back(taker.taking);
+    const std::vector<const Taking*> takings = takings_of(stock);
     if (stock.before.empty()) stock.before = costs_of(stock.came, takings);
     Heaps came = stock.came;
     for (const auto& [day, more] : stock.more) came[day] = came[day] + more;
     for (const auto& [line, day] : stock.made)
         if (const auto part = parts_.find(line); part != parts_.end())
             came[day].worth = came[day].worth + part->second.worth;
-    const std::vector<Bears> bears = costs_of(came, takings);
+    const std::deque<Bears> bears = costs_of(came, takings);
     for (size_t at = 0; at < takings.size(); ++at) {
         const Taker& taker = stock.takers[at];
         const Worth more = cost_from_now(taker.taking, stock.before[at], bears[at]) - taker.taking.has;
         if (taker.is_closed && sum(more)) closed_.insert(text_in(Record(rcred(dbcur_, taker.taking.document)), 1));
         if (taker.taking.stays) continue;
-        if (put({taker.move, more, taker.is_closed}) && taker.move.of.slots == &seed_used)
+        if (put(*taker.move, more, taker.is_closed) && taker.move->of.slots == &seed_used)
             processes.insert(taker.taking.document);
     }
     return processes;
 }
 
-bool CostRuns::put(const Part& part)
+bool CostRuns::put(const SeedMove& move, const Worth& worth, bool stays)
 {
-    const auto& [slots, document, line] = part.line.of;
-    const auto [known, is_new] = parts_.try_emplace({document, {slots, line}}, Part{part.line, {}, part.stays});
-    return std::exchange(known->second.worth, part.worth) != part.worth;
+    const Line line{move.of.document, {move.of.slots, move.of.line}};
+    auto known = parts_.find(line);
+    if (known == parts_.end()) {
+        if (worth == Worth{}) return false;  // as nearly all that a lot ever had
+        known = parts_.emplace(line, Part{move, {}, stays}).first;
+    }
+    return std::exchange(known->second.worth, worth) != worth;
 }
 
 // What came out of it, each by what it was worth. Of what had cost nothing each pound is alike.
@@ -269,7 +281,7 @@ std::vector<Seed> CostRuns::share_out(DMA address)
         part = or_nothing(line.done.worth + part, line.done.quantity) - line.done.worth;
         all -= own;
         rest = rest - part;
-        if (own && put({line, part, stays}) && !is_void_process(process)) changed.push_back(line.seed);
+        if (own && put(line, part, stays) && !is_void_process(process)) changed.push_back(line.seed);
     }
     return changed;
 }
@@ -308,15 +320,16 @@ std::optional<Worth> CostRuns::cost_had_it_taken(const SeedMove& line, i64 quant
 {
     const Stock& from = stock(line.seed);
     const auto own = std::ranges::find_if(from.takers, [&](const Taker& taker) {
-        return taker.move.of.document == line.of.document && taker.move.of.slots == line.of.slots &&
-               taker.move.of.line == line.of.line;
+        const auto& of = taker.move->of;
+        return of.document == line.of.document && of.slots == line.of.slots && of.line == line.of.line;
     });
     if (own == from.takers.end() || own->taking.stays || own->taking.quantity <= 0 || quantity <= 0) return {};
     const size_t at = size_t(own - from.takers.begin());
-    std::vector<Taking> takings;
-    for (const Taker& taker : from.takers) takings.push_back(taker.taking);
+    std::vector<const Taking*> takings = takings_of(from);
     const Bears before = costs_of(from.came, takings)[at];
-    takings[at].quantity = quantity;
+    Taking other = own->taking;
+    other.quantity = quantity;
+    takings[at] = &other;
     const Bears now = costs_of(from.came, takings)[at];
     const Taking& was = own->taking;
     if (before.is_known() && now.is_known()) return was.has + now.all() - before.all();

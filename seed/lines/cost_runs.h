@@ -29,6 +29,7 @@ public:
         : dbcur_(dbcur), filed_(filed), comes_back_(comes_back), before_(before)
     {
     }
+    CostRuns(CostRuns&&) = default;
     // Documents of closed books stay as they are, and those before that day. Whoever calls this posts what they should
     // bear; else the rest of the seed does.
     void leave_closed(u16 first_open) { posts_left_ = true, first_open_ = first_open; }
@@ -67,23 +68,25 @@ private:
     };
     using Line = std::pair<DMA, std::pair<const SeedSlots*, u16>>;
     struct Taker {
-        SeedMove move;
+        const SeedMove* move;
         Taking taking;
         bool is_closed;  // the books of its time are
     };
     struct Stock {
         Heaps came, more;                        // as it is on file; and what changes of it
+        std::deque<SeedMove> moves;              // they stay where they are: a lot may have thousands
         std::vector<std::pair<Line, u16>> made;  // what came out of processes, whose cost may change
-        std::vector<Taker> takers;
-        std::vector<Bears> before;
+        std::deque<Taker> takers;
+        std::deque<Bears> before;
     };
+    static std::vector<const Taking*> takings_of(const Stock& stock);
     Stock& stock(const Seed& seed);
     void add_move(Stock& stock, const SeedMove& move, Heap& first, bool within);
-    bool is_closed_on(MMD* entry) const;
+    bool is_closed_on(MMD* entry);
     void run(const Seed& seed);
     std::set<DMA> bear(Stock& stock);          // processes that pass on what they bear
     std::vector<Seed> share_out(DMA process);  // to what was made
-    bool put(const Part& part);
+    bool put(const SeedMove& line, const Worth& worth, bool stays);
 
     const u16 dbcur_;
     const DMA filed_;
@@ -91,6 +94,7 @@ private:
     MMD* const before_;
     bool posts_left_ = false;
     u16 first_open_ = 0;
+    std::map<u16, bool> closed_days_;
     std::map<Line, Part> parts_;
     std::map<DMA, Stock> stocks_;
     std::set<std::string> closed_;

@@ -2,6 +2,7 @@
 #include "moving_average.h"
 #include <algorithm>
 #include <numeric>
+#include <unordered_map>
 #include "../../document/document.h"
 
 namespace seed
@@ -46,49 +47,49 @@ namespace
 class Replay
 {
 public:
-    Replay(std::span<const Taking> takings) : takings_(takings), costs_(takings.size()), prices_(takings.size()) {}
+    Replay(std::span<const Taking* const> takings) : takings_(takings), costs_(takings.size()) {}
 
     void come(const Heap& more)
     {
         there_ = there_ + more;
         for (; first_waiting_ < waiting_.size() && there_.quantity > 0; ++first_waiting_) {
-            Bears& cost = costs_[waiting_[first_waiting_]];
+            const auto& [at, price] = waiting_[first_waiting_];
+            Bears& cost = costs_[at];
             fill(cost);
-            tell(waiting_[first_waiting_]);
+            tell(cost, price);
             if (cost.missing) break;
         }
     }
 
     void take(size_t at)
     {
-        const Taking& taking = takings_[at];
+        const Taking& taking = *takings_[at];
         if (taking.quantity < 0) return come_back(at);
+        sold_[taking.document].push_back(at);
         Bears& cost = costs_[at];
         const Heap before = there_;
         if (there_.quantity > 0) price_ = there_;
-        prices_[at] = price_;
         cost.missing = taking.quantity;
         cost.taken = taken_ += taking.quantity;
         fill(cost);
-        tell(at);
+        tell(cost, price_);
         if (taking.is_void || taking.stays) there_ = before;
         if (taking.is_void) return;
-        last_ = &taking;
+        last_ = &taking, last_at_ = at;
         if (taking.stays)
             there_ = {there_.quantity - taking.quantity, there_.worth - taking.has};
         else if (cost.missing)
-            waiting_.push_back(at);
+            waiting_.emplace_back(at, price_);
     }
 
-    std::vector<Bears> costs() { return std::move(costs_); }
+    std::deque<Bears> costs() { return std::move(costs_); }
 
 private:
     // Of what isn't there, a lot says what it cost while something was.
-    void tell(size_t at)
+    static void tell(Bears& cost, const Heap& price)
     {
-        const Heap& price = prices_[at];
-        costs_[at].is_told = price.quantity > 0;
-        costs_[at].told = price.quantity > 0 ? part_of(price.worth, costs_[at].missing, price.quantity) : Worth{};
+        cost.is_told = price.quantity > 0;
+        cost.told = cost.is_told && cost.missing ? part_of(price.worth, cost.missing, price.quantity) : Worth{};
     }
 
     // All that there is, and what it costs, belongs to who takes more.
@@ -105,26 +106,26 @@ private:
 
     void come_back(size_t at)
     {
-        const Taking& back = takings_[at];
+        const Taking& back = *takings_[at];
         Bears& cost = costs_[at];
         cost.worth = back.has;
         i64 quantity = 0;
         Bears left{.is_told = true};
         bool is_known = false;
         const auto add = [&](size_t n) {
-            quantity += takings_[n].quantity;
+            quantity += takings_[n]->quantity;
             left = {left.worth + costs_[n].worth, left.missing + costs_[n].missing, left.told + costs_[n].told,
                     left.is_told && costs_[n].is_known(), taken_};
         };
-        for (size_t n = 0; n < at && back.came_back_of; ++n) {
-            if (takings_[n].document != back.came_back_of || takings_[n].quantity <= 0) continue;
-            is_known = !takings_[n].stays;
-            add(n);
-        }
+        if (const auto sold = sold_.find(back.came_back_of); back.came_back_of && sold != sold_.end())
+            for (const size_t n : sold->second) {
+                is_known = !takings_[n]->stays;
+                add(n);
+            }
         if (!back.came_back_of && there_.quantity > 0)
             cost.worth = part_of(there_.worth, -back.quantity, there_.quantity);
         else if (!back.came_back_of && last_ && !last_->stays) {  // as lots go on costing what they last did
-            add(size_t(last_ - takings_.data()));
+            add(last_at_);
             is_known = true;
         }
         if (is_known)
@@ -134,24 +135,25 @@ private:
         if (!back.is_void) come({-back.quantity, back.stays ? back.has : cost.all()});
     }
 
-    const std::span<const Taking> takings_;
-    std::vector<Bears> costs_;
-    std::vector<Heap> prices_;
+    const std::span<const Taking* const> takings_;
+    std::deque<Bears> costs_;
     Heap there_, price_;
     i64 taken_ = 0;
     const Taking* last_ = nullptr;
-    std::vector<size_t> waiting_;
+    size_t last_at_ = 0;
+    std::unordered_map<DMA, std::vector<size_t>> sold_;  // by the document that took it
+    std::vector<std::pair<size_t, Heap>> waiting_;       // each with what seed had cost when it was taken
     size_t first_waiting_ = 0;
 };
 
 }  // namespace
 
-std::vector<Bears> costs_of(const Heaps& came, std::span<const Taking> takings)
+std::deque<Bears> costs_of(const Heaps& came, std::span<const Taking* const> takings)
 {
     Replay replay(takings);
     auto next = came.begin();
     for (size_t at = 0; at < takings.size(); ++at) {
-        for (; next != came.end() && next->first <= takings[at].day; ++next) replay.come(next->second);
+        for (; next != came.end() && next->first <= takings[at]->day; ++next) replay.come(next->second);
         replay.take(at);
     }
     for (; next != came.end(); ++next) replay.come(next->second);

@@ -1,6 +1,7 @@
 // What seed costs whoever takes it, worked out from all that a stock has ever had: nothing but its moves decides. So who
 // corrects something and corrects it back has everything as it was.
 #pragma once
+#include <deque>
 #include <map>
 #include <span>
 #include <vector>
@@ -48,7 +49,7 @@ struct Bears {
 };
 
 // What came on a day is there before any leaves. Takings in their order.
-std::vector<Bears> costs_of(const Heaps& came, std::span<const Taking> takings);
+std::deque<Bears> costs_of(const Heaps& came, std::span<const Taking* const> takings);
 // What one costs from now on. Of what hasn't come yet nobody knows better than what he was told.
 Worth cost_from_now(const Taking& taking, const Bears& before, const Bears& now);
 
