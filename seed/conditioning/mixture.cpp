@@ -156,6 +156,7 @@ bool Process::test_mixture(DMA address, MMD* process) const
     put(weed_seed, weeds);
     put(inert, pure ? 10000 - pure - strange - weeds : 0);
     put(germination, germinates);
+    fdput(mixture, hard_seed, 1, germinates ? "0" : "");  // it is in there: none of a master's comes on top
     put(pls, germinates ? share(pure, germinates, 10000) : 0);
     if (germinates && germ_tested != 0xFFFF) fdput(mixture, germ_date, 1, stodt2000(germ_tested));
     if (purity_tested != 0xFFFF) fdput(mixture, purity_date, 1, stodt2000(purity_tested));
