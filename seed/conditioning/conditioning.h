@@ -171,6 +171,7 @@ private:
     void show_values_filed() const;
     void show_value_taken(u16 line) const;
     const Side& side_of(u16 prompt) const;
+    std::optional<UnitPrice> cost_without_own(MMD* lot, const Seed& seed, const Measure& wanted) const;
     UnitPrice usual_cost(const Seed& seed, const Measure& wanted) const;
     void show_cost(const Side& side, u16 line, UnitPrice cost);
     GL offset_of(const Seed& seed) const;

@@ -37,6 +37,24 @@ const Side& Process::side_of(u16 prompt_number) const
 
 // ---- What it costs
 
+// What this process has brought into a lot on file doesn't tell what goes into it: that had cost what it did before.
+std::optional<UnitPrice> Process::cost_without_own(MMD* lot, const Seed& seed, const Measure& wanted) const
+{
+    const Moves filed = moves_on(own_.record);
+    if (std::ranges::none_of(filed.made, [&](const SeedMove& move) { return move.seed.lot == seed.lot; })) return {};
+    i64 quantity = fixget<i64>(lot, rec::lot::on_hand), worth = 0;
+    for (u16 element = 1; element <= fdlin(lot, rec::lot::worth); ++element)
+        worth += s8btd(fdget(lot, rec::lot::worth, element));
+    for (const std::vector<SeedMove>* const moves : {&filed.used, &filed.made})
+        for (const SeedMove& move : *moves) {
+            if (move.seed.lot != seed.lot) continue;
+            quantity -= move.done.quantity;
+            for (const i64 cents : move.done.worth) worth -= cents;
+        }
+    if (quantity <= 0 || worth <= 0) return {};
+    return cost_in(seed, price_of_one(worth, Quantity(quantity)), {}, wanted);
+}
+
 UnitPrice Process::usual_cost(const Seed& seed, const Measure& wanted) const
 {
     const Record variety = seed::stocked_variety(dbcur, seed.variety), lot = lot_of(dbcur, seed);
@@ -44,7 +62,7 @@ UnitPrice Process::usual_cost(const Seed& seed, const Measure& wanted) const
     const Measure its = measure_of({seed.variety, 0});  // standards are for one of the variety, however the lot counts
     if (lot && GetStandardCost(seed.variety, seed.lot, &standard))
         return cost_in(seed, UnitPrice(std::llround(standard * 10000)), its, wanted).value_or(UnitPrice());
-    if (lot) return unit_cost_of(seed, wanted);
+    if (lot) return cost_without_own(lot, seed, wanted).value_or(unit_cost_of(seed, wanted));
     if (!variety) return 0;
     const i64 usual = s8btd(fdget(variety, rec::variety::standard_cost, 1));
     const UnitPrice cost(usual ? usual : s8btd(fdget(variety, rec::variety::unit_cost, 1)));
