@@ -206,7 +206,9 @@ void Process::place_seed(const Side& side, u16 line, const Seed& before, const S
     place_line(side, line, before, now, package);
     propose_rest(side, line, before, now, package);
     if (comes_out) propose_output_quantity(line);
-    if (costs_as_much) show_cost(out, line, cost_of_input(now));
+    if (!costs_as_much) return;
+    show_cost(out, line, cost_of_input(now));
+    note_proposed(at(out.cost), line);
 }
 
 void Process::place_line(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package)

@@ -96,8 +96,12 @@ void Process::find_contract_of(const Seed& seed, u16 line)
         Record found = linked(dbcur, receipt, pr::contract);
         if (line_on(found, seed.variety)) contract = std::move(found);
     }
-    if (!contract) return;
+    if (!contract) {
+        if (was_proposed(p_.p_GC, line)) set_link(p_.p_GC, line, "", 0);  // another lot had come on it
+        return;
+    }
     set_link(p_.p_GC, line, fdget(contract, 1, 1), contract->MMD_RCD->RCD_mlDMA);
+    note_proposed(p_.p_GC, line);
     show_zone(contract);
 }
 
@@ -119,7 +123,10 @@ void Process::copy_to_output(u16 line)
         copy(p_.p_TH, p_.p_FH, line);
         copy(p_.p_TLO, p_.p_FLO, line);
     }
-    if (is_blank(text_of(p_.p_AT, line))) show_cost(out, line, UnitPrice(number_at(in.cost, line)));
+    if (is_blank(text_of(p_.p_AT, line))) {
+        show_cost(out, line, UnitPrice(number_at(in.cost, line)));
+        note_proposed(p_.p_AT, line);
+    }
     if (!rlget(nullptr, p_.p_G3, line)) propose_account(p_.p_G3, line, account_at(p_.p_G2, line));
     if (!rlget(nullptr, p_.p_G4, line)) propose_account(p_.p_G4, line, account_at(p_.p_G1, line));
 }
