@@ -50,10 +50,9 @@ void check(Database& database)
             return sqlite3_exec(database.keeper, sql, nullptr, nullptr, nullptr) == SQLITE_OK;
         };
         if (!run("begin immediate")) return;
-        if (database.locks.company_stands() && run(done.c_str()) && run("commit"))
-            database.locks.count_commit();
-        else
-            run("rollback");
+        if (!database.locks.company_stands() || !run(done.c_str()) || !run("commit")) return void(run("rollback"));
+        database.locks.count_commit();
+        database.store_log();  // whoever closes the company now leaves nothing behind in its log
         return;
     }
     if (database.server && !found.of_books) {  // the server has them all
