@@ -161,7 +161,6 @@ private:
     void show_links(MMD* bill);
     void store_own(MMD* bill) const;
     Record typed_bill() const;  // as it would be filed now; null: it changes nothing that was filed
-    u32 flags_on(MMD* bill, u16 line) const;
 
     // Filing
     seed::Drawn drawn_by(MMD* bill) const;  // null, or void: nothing
@@ -184,6 +183,7 @@ private:
     bool is_back_ = false;  // no longer void
 };
 
+bool waits(MMD* bill, u16 line);                // on hold: its seed comes later, and what that is worth comes with it
 bool was_paid_at_once(MMD* bill);               // by the terms on file
 void put_paid(MMD* bill, i64 paid, i64 total);  // and whether that is all
 

@@ -23,9 +23,17 @@ constexpr u32 f_not_here = 0x8000, f_free = 0x80000000;
 constexpr u32 moves_nothing = pi::f_hold | pi::f_unposted | f_not_here;  // the seed comes later, or is there
 constexpr u32 receives_nothing = pi::f_hold | pi::f_unposted;
 
-u32 SeedBill::flags_on(MMD* bill, u16 line) const
+static u32 flags_on(MMD* bill, u16 line)
 {
-    return kind.status.of(bill) | btflag(text_in(bill, pi::line_flags, line).c_str());
+    return fixget<u16>(bill, pi::status) | u32(fixget<u16>(bill, pi::status_high)) << 16 |
+           btflag(text_in(bill, pi::line_flags, line).c_str());
+}
+
+// Worth that came before its seed would make what is there cost many times as much.
+bool waits(MMD* bill, u16 line)
+{
+    const u32 flags = flags_on(bill, line);
+    return flags & receives_nothing && !(flags & f_not_here);
 }
 
 // ---- Orders
@@ -244,7 +252,8 @@ std::vector<SeedMove> SeedBill::moves_typed(MMD* bill) const
         const u32 flags = flags_on(bill, line);
         move.quantity = received_on(bill, line);
         move.stays = flags & moves_nothing;
-        move.posted = flags & (f_free | pi::f_unposted) ? 0 : cents_at(p_.p_AM, line) - variance_of(line);
+        move.posted =
+            flags & (f_free | pi::f_unposted) || waits(bill, line) ? 0 : cents_at(p_.p_AM, line) - variance_of(line);
         const auto* const element = std::ranges::find_if(elements, [flags](u32 bit) { return flags & bit; });
         move.shares[element == std::end(elements) ? 0 : element - std::begin(elements) + 1] = 1;
     }
@@ -265,7 +274,7 @@ seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
         std::map<DMA, Bought> lots;
         for (u16 line = 1; line <= moves.size(); ++line) {
             const SeedMove& move = moves[line - 1u];
-            if (!move.seed.variety || move.quantity <= 0) continue;
+            if (!move.seed.variety || move.quantity <= 0 || waits(bill, line)) continue;
             Bought& bought = lots[move.seed.lot ? move.seed.lot : ::master_of(dbcur, move.seed.variety)];
             bought.seed = move.seed;
             const Worth worth =

@@ -253,13 +253,16 @@ static std::string worth_fault()
                      " cents and posts " + std::to_string(posted) + "\n";
     };
     using Done = const std::vector<std::string>&;
+    constexpr u32 f_not_here = 0x8000;
     each_move(bought, [&](MMD* bill, u16 line, DMA, Done done) {
         using namespace rec::seed_pi;
         if (!rlget(bill, lot, line) && !number_at(done, 0)) return;  // work, which nobody stocks
         // What growers are advanced has the same mark, and brings the seed its worth.
         const bool is_free = fixget<u16>(bill, status_high) & 0x8000 && line_of(bill, paid_as).empty();
+        const u32 flags = fixget<u16>(bill, status) | btflag(line_of(bill, line_flags, line).c_str());
+        const bool waits = flags & f_hold && !(flags & f_not_here) && line_of(bill, paid_as).empty();
         compare(bill, line, done,
-                is_free ? 0 : posted_at(bill, tj, entry, line) + posted_at(bill, tj, variance_offset, line));
+                is_free || waits ? 0 : posted_at(bill, tj, entry, line) + posted_at(bill, tj, variance_offset, line));
     });
     each_move(sold, [&](MMD* invoice, u16 line, DMA, Done done) {
         compare(invoice, line, done, posted_at(invoice, rec::seed_si::journal, rec::seed_si::stock_line, line));
