@@ -69,7 +69,7 @@ seed::Drawn SeedBill::drawn_by(MMD* bill) const
 
 seed::Redrawing SeedBill::drawing(MMD* before, MMD* now) const
 {
-    return {dbcur, Draws::invoice, own_.address, drawn_by(before), drawn_by(now)};
+    return {dbcur, Draws::invoice, own_.address, drawn_by(before), drawn_by(now), true, now != nullptr};
 }
 
 void SeedBill::ask_about_draws(MMD* before, MMD* now)
@@ -296,7 +296,10 @@ seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
     const u16 day = day_of(on_screen(p_.p_RD) ? dttos(text_of(p_.p_RD)) : u16(0), dttos(text_of(p_.p_DT))),
               day_before =
                   entry ? day_of(fixget<u16>(before, pi::received_on), fixget<u16>(entry, rec::tj::date)) : day;
-    for (const auto& [lot, bought] : by_lot(bill, moves_typed(bill))) {
+    std::map<DMA, Bought> is = by_lot(bill, moves_typed(bill));
+    for (const auto& [lot, old] : was)  // what was carried turned out to be other seed
+        if (!old.carried.empty()) is.try_emplace(lot, Bought{.seed = old.seed, .came = {}});
+    for (const auto& [lot, bought] : is) {
         const auto found = was.find(lot);
         const Bought old = found == was.end() ? Bought() : found->second;
         if (const Worth more = bought.freight - old.freight; more != Worth{})
@@ -321,10 +324,18 @@ seed::CostRuns SeedBill::costs_back(MMD* bill, bool ends) const
 
 void SeedBill::remember_freight(MMD* bill, const std::vector<SeedMove>& now) const
 {
+    const std::vector<SeedMove> before = moves_on(before_);
     seed::CostRuns runs(dbcur);
-    for (u16 line = 1; line <= now.size(); ++line)
-        if (now[line - 1u].seed.variety && flags_on(bill, line) & f_not_here && seed::came_of(bill, line).empty())
-            fdput(bill, pi::ran_from, line, seed::came_text(runs.came_to(now[line - 1u].seed)).c_str());
+    for (u16 line = 1; line <= now.size(); ++line) {
+        const Seed& seed = now[line - 1u].seed;
+        if (!seed.variety || !(flags_on(bill, line) & f_not_here)) continue;
+        const auto same = std::ranges::find_if(before, [&seed](const SeedMove& old) {
+            return old.seed.variety == seed.variety && old.seed.lot == seed.lot;
+        });
+        std::string days = same == before.end() ? "" : text_in(before_, pi::ran_from, u16(same - before.begin() + 1));
+        if (days.empty() && own_.corrects_users) days = seed::came_text(runs.came_to(seed));
+        fdput(bill, pi::ran_from, line, days.c_str());
+    }
 }
 
 void SeedBill::ask_about_users(MMD* now)
@@ -341,7 +352,7 @@ bool SeedBill::move_seed()
     if (is_back_ && !seed::repeat_all(dbcur, before)) return false;
     std::vector<SeedMove> now = moves_typed(bill);
     const seed::CostRuns runs = own_.corrects_users ? cost_runs(before_, bill) : seed::CostRuns(dbcur);
-    if (own_.corrects_users) remember_freight(bill, now);
+    remember_freight(bill, now);
     if (!seed::exchange_seed(dbcur, before, now)) return false;
     store_seed(bill, seed_bought, now);
     return rcwrt(dbcur, bill) && again.carry_out() && runs.carry_out();

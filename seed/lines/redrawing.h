@@ -22,8 +22,9 @@ struct Answered {
 class Redrawing
 {
 public:
-    // document: whose answers the orders keep. A new one has no address before it is written.
-    Redrawing(u16 dbcur, Draws by, DMA document, const Drawn& before, const Drawn& now, bool may_close = true);
+    // document: whose answers the orders keep. A new one has no address before it is written. stands: it isn't void now.
+    Redrawing(u16 dbcur, Draws by, DMA document, const Drawn& before, const Drawn& now, bool may_close = true,
+              bool stands = false);
 
     void ask(Answered& clerk);  // on copies of the orders
 
@@ -50,7 +51,7 @@ private:
     const u16 dbcur_;
     const Draws by_;
     const DMA document_;
-    const bool may_close_;
+    const bool may_close_, stands_;
     std::map<DMA, Exchange> all_;
     std::string remarks_;
 };
