@@ -133,11 +133,7 @@ std::string description_in_list(const Invoice& invoice)
     return stacks.empty() ? invoice.description() : stacks;
 }
 
-u16 date_in_list(const Invoice& invoice)
-{
-    const u16 due = invoice.due();
-    return due ? due : invoice.date();
-}
+u16 date_in_list(const Invoice& invoice) { return invoice.due(); }
 
 u16 hold_bit() { return gbl->G_modules[1] & MOD1_HOLD_IS_200 ? 0x200 : 0x80; }
 

@@ -1,5 +1,6 @@
 // Invoices and memos: what each says, and what is left of it.
 #include "invoices.h"
+#include "../document/history.h"
 #include "rec/ar.h"
 #include "rec/doc.h"
 #include "rec/name.h"
@@ -29,7 +30,11 @@ i64 Invoice::paid() const
 }
 DMA Invoice::name() const { return rlget(entry, rec::tj::name, 0); }
 u16 Invoice::date() const { return fixget<u16>(entry, rec::tj::date); }
-u16 Invoice::due() const { return at->due ? fixget<u16>(record, at->due) : u16(0); }
+u16 Invoice::due() const
+{
+    if (const u16 agreed = at->due ? fixget<u16>(record, at->due) : u16(0)) return agreed;
+    return u16(date() + days_allowed(record, at->terms, rec::si::terms_code, date()));
+}
 std::string Invoice::text(int field) const { return field ? text_in(record, field) : ""; }
 std::string Invoice::number() const { return text(at->number); }
 std::string Invoice::vendor_number() const { return purchase ? text(at->their_number) : ""; }

@@ -31,7 +31,7 @@ struct Invoice {
     i64 entry_amount(int field) const;  // of the entry's line that a field of the document names
     DMA name() const;
     u16 date() const;
-    u16 due() const;
+    u16 due() const;  // by its terms where its edition keeps no day
     std::string text(int field) const;
     std::string number() const;  // our own
     std::string vendor_number() const;

@@ -249,9 +249,7 @@ const char* day_text(u16 day)
 u16 due_on(DMA address)
 {
     const Invoice invoice = read_invoice(get_thread_dbcur(), address);
-    if (!invoice) return 0;
-    if (const u16 due = invoice.at->due ? invoice.due() : u16(0)) return due;
-    return u16(invoice.date() + days_allowed(invoice.record, invoice.at->terms, rec::si::terms_code, invoice.date()));
+    return invoice ? invoice.due() : u16(0);
 }
 
 bool counts_on(const Invoice& invoice, u16 day)
