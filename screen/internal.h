@@ -107,6 +107,7 @@ bool carry_out_work(PWS* pws);  // what another thread wants done on this screen
 
 // lines.cpp
 void delete_line(PWS* pws);
+bool lacks_line(const PWS* pws, u16 key);  // it works on a line, and the cursor is in none: told so
 void split_line(PWS* pws);
 void join_line(PWS* pws);
 void copy_line(PWS* pws, bool whole_row);

@@ -53,6 +53,16 @@ bool has_room(PWS* pws, const std::vector<u16>& columns)
 
 }  // namespace
 
+// Who presses the button looks at the line that he means, and not at the field in which the cursor was left.
+bool lacks_line(const PWS* pws, u16 key)
+{
+    constexpr u16 insert = 2, copy = 7, remove = 461;
+    const prompt_c* const p = record_of(pws, pws->G_prompt);
+    if ((key != insert && key != copy && key != remove) || !p || p->group || p->lines > 1) return false;
+    message(MSGF_TIMED, "Click the line that you mean first");
+    return true;
+}
+
 void delete_line(PWS* pws)
 {
     const u16 line = pws->G_fldlin;

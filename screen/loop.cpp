@@ -469,7 +469,7 @@ Loop::stage Loop::click_in_other_list()
     if (on_button) go(entered);
     if (!target || target == pws->G_prompt || !(on_row || on_button)) return GO_ON;
     if (const u16 key = on_button ? u16(sbtos(fdget(pws->screenMMD, rec::screen::key_map, target))) : u16(0)) {
-        put_auto_spec_key(pws, key);
+        if (!lacks_line(pws, key)) put_auto_spec_key(pws, key);
         return NEXT_TURN;
     }
     const Place before = here();

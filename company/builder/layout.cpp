@@ -267,7 +267,7 @@ void screen_builder::end_list(const source_line& at)
     leader_ = 0;
 }
 
-constexpr int ctrl_pgup = 458, ctrl_pgdn = 459;
+constexpr int ctrl_pgup = 458, ctrl_pgdn = 459, ctrl_del = 461;
 
 // A key in the row above the usual ones; answers where the next one goes.
 int screen_builder::place_key(const source_line& at, const std::string& caption, int key, int x, bool right)
@@ -286,7 +286,7 @@ int screen_builder::place_key(const source_line& at, const std::string& caption,
 // What else is done with a document and its lines, by keys that nobody would guess. A click does the same.
 void screen_builder::line_keys(const source_line& at)
 {
-    constexpr int ctrl_b = 2, ctrl_g = 7, ctrl_del = 461, alt_f10 = KEY_F1 + 9 + KEY_ALT;
+    constexpr int ctrl_b = 2, ctrl_g = 7, alt_f10 = KEY_F1 + 9 + KEY_ALT;
     const auto unnamed = [&](std::string_view key) {  // there is no room for it below, but it works
         return std::find_if(lines_.begin(), lines_.end(), [&](const source_line& line) {
             return line.words[0] == "key" && line.words[1] == key && line.words[2].empty();
@@ -551,4 +551,35 @@ void screen_builder::check() const
             for (const std::string& label : labels_of_program(library_of(function.written)))
                 if (const std::string missing = what_lacks(label); !missing.empty()) fault(lines_[0], missing);
     if (!faults.empty()) throw refused(faults);
+}
+
+// Whoever has typed a line too much takes it out again with the mouse, too, on each page that has lines and room for it.
+void screen_builder::offer_deletion()
+{
+    const bool files = std::ranges::any_of(keys_, [](const source_line& key) { return key.words[1] == "fn10"; });
+    if (!files || flags_ & SCRREC_POPUP) return;
+    std::set<std::string> pages;
+    for (auto& [number, p] : prompts_) {
+        const bool is_column = p.group && !p.is_paired && p.is_typed && !(p.action & PA_READ_ONLY);
+        if (!is_column || prompts_.at(p.group).action & (PA_DISPLAY | PA_READ_ONLY))
+            continue;  // lines that are always there
+        if (p.page.empty()) pages.insert("");
+        for (const char page : p.page)
+            if (page != ',') pages.insert(std::string(1, page));
+    }
+    for (const std::string& page : pages) {
+        const Keep<std::string> own(page_, page);
+        place_key(lines_[0], "Ctrl+Del Delete line", ctrl_del, width_ - 3 * unit, true);
+        const prompt_text& key = *last_;
+        const int number = key.number;
+        const bool in_the_way = std::ranges::any_of(prompts_, [&](const auto& each) {
+            const prompt_text& p = each.second;
+            const bool is_there = p.number != number && !p.decoration && !(p.action & PA_VANISHED) && same_page(p, key);
+            return is_there && (p.key_map == key.key_map || overlap(p.caption_box, key.caption_box) ||
+                                overlap(p.value_box, key.caption_box));
+        });
+        if (!in_the_way) continue;
+        prompts_.erase(number);
+        given_ = number - 1;
+    }
 }

@@ -121,6 +121,7 @@ private:
     int place_key(const source_line& at, const std::string& caption, int key, int x, bool right = false);
     void line_keys(const source_line& at);
     void page_keys(const source_line& at);
+    void offer_deletion();
     void report_view(const source_line& at);
     void panel(const source_line& line);
     void button(const source_line& line);

@@ -568,6 +568,7 @@ built_screen screen_builder::build()
     for (; first < lines_.size(); ++first) read_line(lines_[first]);
     if (in_list_) throw refused(lines_.back(), "the list is not ended");
     keys();
+    offer_deletion();
     if (has_heading_) status_line();
     for (auto& [number, p] : prompts_) {  // behind what else Enter does there
         if (!p.filled.empty())
