@@ -22,6 +22,12 @@ bool is_proposal(u16 column, u16 line, bool is_usual)
     return is_empty(column, line) || was_proposed(column, line) || (is_usual && !was_typed(column, line));
 }
 
+bool was_typed_before(u16 column, u16 line)
+{
+    const PWS* const pws = krt_pws();
+    return pws->G_fldlin == line && is_blank(pws->G_old_kout) && was_typed(column, line);
+}
+
 void note_typed(u16 column, u16 line) { say(column, line, typed); }
 void note_proposed(u16 column, u16 line) { say(column, line, text_in(nullptr, column, line).c_str()); }
 void forget_who_said(u16 column, u16 line)

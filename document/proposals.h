@@ -12,6 +12,9 @@ bool was_typed(u16 column, u16 line);
 bool was_proposed(u16 column, u16 line);
 // Whether another proposal may take its place. Filed values may where they say what is usual: so they were proposed.
 bool is_proposal(u16 column, u16 line, bool is_usual = false);
+// It stood there before what is typed now, in whose place there was nothing: who says what all of them come to, and then
+// how many they are, has told what one costs.
+bool was_typed_before(u16 column, u16 line);
 void propose(u16 column, u16 line, ctext text);
 void propose_account(u16 column, u16 line, const GL& account);
 void note_typed(u16 column, u16 line);

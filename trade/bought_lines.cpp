@@ -64,6 +64,7 @@ void BoughtLines::show_amount(u16 line)
 {
     if (is_blank(text_of(columns_.cost, line))) return set_line(columns_.amount, line, "");
     put_cents(columns_.amount, line, amount_of(columns_.cost, line, counted(line)), "0");
+    note_proposed(columns_.amount, line);
 }
 
 // Goods that came free have no account on file: priced later, they still stand in stock.
@@ -79,8 +80,10 @@ void BoughtLines::follow(u16 column, u16 line)
     const bool is_named = column == columns_.words && !is_blank(text_of(column, line));
     const i64 amount = cents_at(columns_.amount, line);
     const Quantity quantity = counted(line);
+    const bool counts = column == columns_.run.first || column == columns_.quantity;
     const bool has_price = column == columns_.cost || !is_blank(text_of(columns_.cost, line));
-    const bool tells_cost = amount && column != columns_.words && (column == columns_.amount || !has_price);
+    const bool is_sum = column == columns_.amount || (counts && was_typed_before(columns_.amount, line));
+    const bool tells_cost = amount && column != columns_.words && (is_sum || !has_price);
     if (tells_cost) put_price_for(columns_.cost, line, amount, quantity ? quantity : one_piece);
     // An order keeps what one costs, not what they come to.
     if (column != columns_.words && (!tells_cost || is_ordered())) show_amount(line);

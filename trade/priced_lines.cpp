@@ -45,7 +45,11 @@ void PricedLines::put_price(u16 line, UnitPrice price, ctext zero) { document::p
 
 void PricedLines::show_amount(u16 line)
 {
-    if (on_screen(c_.p_XP)) put_cents(c_.p_XP, line, price_of_all(price_at(line), counted(line)));
+    if (!on_screen(c_.p_XP)) return;
+    const bool counts = m_.pws->G_prompt == c_.p_QO || m_.pws->G_prompt == c_.p_ND;
+    if (counts && was_typed_before(c_.p_XP, line)) return price_from_amount(line);
+    put_cents(c_.p_XP, line, price_of_all(price_at(line), counted(line)));
+    note_proposed(c_.p_XP, line);
 }
 
 void PricedLines::price_from_amount(u16 line)
@@ -253,8 +257,8 @@ bool PricedLines::has_usual_price(u16 line) const
 {
     const Record item = item_at(line);
     if (!item) return false;
-    return bears_price(
-        line, answer_for(line, item, quantity_in(text_of(c_.p_QO, line)), ctext(terms_.price_level)).price);
+    return bears_price(line,
+                       answer_for(line, item, quantity_in(text_of(c_.p_QO, line)), ctext(terms_.price_level)).price);
 }
 
 std::optional<std::string> PricedLines::usual_level(u16 line) const

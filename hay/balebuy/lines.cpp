@@ -43,6 +43,7 @@ void HayPurchase::price_line(u16 line)
     put_cents(p_.p_UP, line, share(price, 100, pounds_a_ton));
     if (is_blank(text_of(p_.p_CT, line))) return;
     put_cents(p_.p_AM, line, share(price, pounds, pounds_a_ton));
+    note_proposed(p_.p_AM, line);
     if (price && !rlget(nullptr, p_.p_AC, line)) propose_account(p_.p_AC, line, own_.line_gl);
 }
 
@@ -83,8 +84,11 @@ void HayPurchase::typed(u16 column, u16 line)
     if (column == p_.p_TO) put_cents(p_.p_QR, line, cents_at(p_.p_TO, line) * 2);
     if (column == p_.p_SF) put_cents(column, line, cents_at(column, line), "0");
     if (column == p_.p_CT) set_line(p_.p_AM, line, "");
-    if (column == p_.p_QR || column == p_.p_TO || column == p_.p_CT) price_line(line);
-    if (column == p_.p_AM) follow_amount(line);
+    const bool weighs = column == p_.p_QR || column == p_.p_TO;
+    if (column == p_.p_AM || (weighs && was_typed_before(p_.p_AM, line)))
+        follow_amount(line);
+    else if (weighs || column == p_.p_CT)
+        price_line(line);
     if (column == p_.p_QR || column == p_.p_TO || column == p_.p_HA) show_hauling(line);
 }
 
