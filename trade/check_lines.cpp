@@ -34,7 +34,10 @@ void warn_of_freight(i64 freight)
 void drop_line(Posted& m, u16 line)
 {
     if (!begin_change(m)) return;
-    set_line(Check::started()->pmt.p_NA, line, "");
+    cashout_static& b = *Check::started();
+    set_line(b.pmt.p_NA, line, "");
+    const Record vendor = partner_of(m.dbcur, rlget(nullptr, b.pmt.p_NM, 0), rec::name::vendor);
+    stop_leading(payments(), b.pmt.p_IN, line, usual_expense(agreed_with(vendor), b.company_defaults), b.glvendgross);
     show_totals();
 }
 

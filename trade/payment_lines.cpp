@@ -294,6 +294,18 @@ void lead_accounts(const Payments& p, u16 items, u16 line, const GL& before)
     }
 }
 
+void stop_leading(const Payments& p, u16 items, u16 line, const GL& usual, GL& next)
+{
+    if (!was_typed(p.accounts, line)) return;
+    const GL gone = account_at(p.accounts, line);
+    u16 above = u16(line - 1);
+    while (above && !was_typed(p.accounts, above)) --above;
+    const GL leading = above ? account_at(p.accounts, above) : usual;
+    set_account(p.accounts, line, leading);
+    lead_accounts(p, items, line, gone);
+    if (account_text(next) == account_text(gone)) next = leading;
+}
+
 static bool is_on_lines(const Payments& p, DMA document)
 {
     for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line)

@@ -118,6 +118,9 @@ i64 left_undiscounted(const Posted& m, const Payments& p, const Invoice& invoice
 void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL& other);
 // Lines below, which were proposed the account that was typed here before.
 void lead_accounts(const Payments& p, u16 items, u16 line, const GL& before);
+// The line goes, and with it what was proposed from the account that was typed here: they get that of the lines above,
+// else the usual one. next: of lines without an invoice.
+void stop_leading(const Payments& p, u16 items, u16 line, const GL& usual, GL& next);
 // Whether the column of invoices is left for the next prompt. Only then an empty one asks for what is open.
 bool goes_on(const PWS* pws);
 bool refuse_line(Posted& m, const Payments& p, u16 line);  // beyond the last one

@@ -114,8 +114,10 @@ void take_percent(Posted& m, u16 line)
 void drop_line(Posted& m, u16 line)
 {
     if (!begin_change(m)) return;
-    set_line(Receipt::started()->pmt.p_NA, line, "");
-    Receipt::started()->fixed_cr_amount = 0;
+    cashin_static& b = *Receipt::started();
+    set_line(b.pmt.p_NA, line, "");
+    stop_leading(payments(), b.pmt.p_SK, line, b.of_customer, b.Rglcustgross);
+    b.fixed_cr_amount = 0;
     update_unapplied_line(m);
 }
 
