@@ -225,9 +225,10 @@ void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
         }
     std::erase_if(stock.lines, [](const StockLine& line) { return !line.quantity; });
     if (left) stock.add({cost, -left, own.serial, own.lot, own.location, own.source});
-    forget_cost(m, item, stock, cost);
+    if (!(m.flags & AVERAGE)) forget_cost(m, item, stock, cost);
     m.flags& AVERAGE ? stock.share(worth) : stock.settle(false);
     stock.follow_books(in_books + posted_for(m, cost, -quantity), m.flags & AVERAGE);
+    if (m.flags & AVERAGE) forget_cost(m, item, stock, cost);  // until now they shared the mistake
     stock.store();
 }
 
