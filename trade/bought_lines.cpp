@@ -119,6 +119,23 @@ void BoughtLines::drop_lines()
     for (u16 line = lines(); line; --line) remove_line(columns_.run, line);
 }
 
+// So many boxes of so many bunches are all that was ordered. Of a rest nobody knows how it is packed.
+void BoughtLines::take_packing(MMD* order, u16 from, u16 line)
+{
+    namespace po = rec::item_po;
+    const bool is_whole = quantity_in(fdget(order, po::open, from)) == quantity_in(fdget(order, po::ordered, from));
+    constexpr int fields[] = {po::case_a, po::case_b, po::case_c};
+    for (size_t i = 0; i < columns_.packed.size(); ++i)
+        if (is_whole && on_screen(columns_.packed[i]))
+            set_line(columns_.packed[i], line, text_in(order, fields[i], from).c_str());
+}
+
+void BoughtLines::forget_packing(u16 line)
+{
+    for (const u16 column : columns_.packed)
+        if (on_screen(column)) set_line(column, line, "");
+}
+
 void BoughtLines::take_ordered_lines(MMD* order)
 {
     namespace po = rec::item_po;
@@ -130,6 +147,7 @@ void BoughtLines::take_ordered_lines(MMD* order)
         ++line;
         for (const u16 column : {columns_.run.first, columns_.quantity})
             set_line(column, line, text_in(order, po::open, from).c_str());
+        take_packing(order, from, line);
         set_line(columns_.words, line, text_in(order, po::description, from).c_str());
         if (const uchar* cost = fdget(order, po::unit_cost, from); !is_blank(cost))
             put_exact_price(columns_.cost, line, filed_price(cost));

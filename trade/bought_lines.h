@@ -13,7 +13,8 @@ using namespace document;
 struct BoughtColumns {
     LineRun run;  // all of them, with the links behind the last one
     u16 quantity, item, words, cost, amount, account;
-    BilledColumns billed;  // hidden
+    BilledColumns billed;         // hidden
+    std::array<u16, 3> packed{};  // boxes, bunches and stems, of which florists make the quantity
 };
 
 class BoughtLines
@@ -43,6 +44,7 @@ protected:
     void take_usual(const GL& usual);  // of the vendor who is named now
     void show_amount(u16 line);
     void take_ordered_lines(MMD* order);  // what is still to come, while there are none here
+    void forget_packing(u16 line);        // another quantity was counted
     void drop_lines();
     bool refuses_lines();  // too many, or with items that nobody knows
 
@@ -55,6 +57,7 @@ private:
     void follow(u16 column, u16 line);
     void open_item(MMD* item, std::span<const DMA> parts, u16 line);
     void go_on_from_item(MMD* item, u16 line);
+    void take_packing(MMD* order, u16 from, u16 line);
 
     Kept& m_;
     GL& usual_;

@@ -187,18 +187,9 @@ enum : u16 {
 void pi_order()
 {
     const Record order(rcred(get_thread_dbcur(), rlget(nullptr, bill::p_ORDER, 1)));
-    if (!order) return;
-    constexpr struct {
-        u16 prompt;
-        int field;
-    } columns[] = {{bill::p_A, item_po::case_a},
-                   {bill::p_B, item_po::case_b},
-                   {bill::p_C, item_po::case_c},
-                   {bill::p_FREIGHT, item_po::freight_total}};
-    for (const auto& [at, field] : columns) {
-        fdput(nullptr, at, 0, fdget(order, field, 0));
-        prompt(PF_VALUE, at);
-    }
+    if (!order || fixget<u16>(order, item_po::last_invoice)) return;  // it came with the first goods
+    fdput(nullptr, bill::p_FREIGHT, 0, fdget(order, item_po::freight_total, 0));
+    prompt(PF_VALUE, bill::p_FREIGHT);
     PWS* const pws = krt_pws();
     cpn(text(bill::p_FREIGHT).c_str(), pws->G_kout, 2049);
     const AtPrompt there(pws, bill::p_FREIGHT, 1);

@@ -26,9 +26,9 @@ static constexpr Prompt prompts[] = {
     {"PO:12", &Prompts::p_PO, once(documents(pi::order))},
     {"TR:14", &Prompts::p_TR, text(pi::terms)},
     {"SV:19", &Prompts::p_SV, text(pi::ship_via)},
-    {"A:24?", text(pi::boxes)},
-    {"B:25?", text(pi::bunches)},
-    {"C:26?", text(pi::stems)},
+    {"A:24?", &Prompts::p_A, text(pi::boxes)},
+    {"B:25?", &Prompts::p_B, text(pi::bunches)},
+    {"C:26?", &Prompts::p_C, text(pi::stems)},
     {"QO:27", &Prompts::p_QO, quantities(pi::ordered)},
     {"QR:28", &Prompts::p_QR, quantities(pi::received)},
     {"IN:29+3", &Prompts::p_IN, item(pi::item, pi::serial, pi::lot, pi::location)},
@@ -74,8 +74,9 @@ static constexpr Kind bills = {
 
 static BoughtColumns columns_of(const Prompts& p)
 {
-    return {{p.p_QO, u16(p.p_AC + 5)},         p.p_QR, p.p_IN, p.p_DS, p.p_UP, p.p_AM, p.p_AC,
-            {p.p_JBD, p.p_JBR, p.p_AC, p.p_FC}};
+    return {
+        {p.p_QO, u16(p.p_AC + 5)}, p.p_QR, p.p_IN, p.p_DS, p.p_UP, p.p_AM, p.p_AC, {p.p_JBD, p.p_JBR, p.p_AC, p.p_FC},
+        {p.p_A, p.p_B, p.p_C}};
 }
 
 Bill::Bill(PWS* p)

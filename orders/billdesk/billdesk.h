@@ -11,6 +11,7 @@ struct Prompts : document::posted_pmt {
     u16 p_POUND;                                   // the vendor's address
     u16 p_VI, p_PO, p_TR, p_SV;                    // his own number; the order
     u16 p_QO, p_QR, p_IN, p_DS, p_UP, p_AM, p_AC;  // columns of the lines: ordered, received ...
+    u16 p_A, p_B, p_C;                             // the same at a florist's: boxes, bunches and stems
     u16 p_JBD, p_JBR;                              // billed to a job
     u16 p_FA, p_FC, p_PD, p_TT, p_TN;              // freight and its account, paid, total and where it is owed
 };

@@ -9,6 +9,7 @@ namespace buypick
 
 struct Prompts : trade::picks_pmt {
     u16 p_ID, p_VI, p_VN;  // whose orders; his number of the shown invoice; ours, in the list
+    u16 p_A, p_B, p_C;     // boxes, bunches and stems of a line
 };
 
 }  // namespace buypick

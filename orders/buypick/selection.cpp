@@ -17,7 +17,8 @@ static constexpr Prompt prompts[] = {
     {"DE", &Prompts::p_DE},    {"IT", &Prompts::p_IT}, {"F1", &Prompts::p_F1}, {"F2", &Prompts::p_F2},
     {"PO", &Prompts::p_ORDER}, {"DA", &Prompts::p_DT}, {"VI", &Prompts::p_VI}, {"QO", &Prompts::p_QO},
     {"IN+3", &Prompts::p_IN},  {"DS", &Prompts::p_DS}, {"UC", &Prompts::p_UP}, {"LA", &Prompts::p_XP},
-    {"AC+5", &Prompts::p_AC},  {"GT", &Prompts::p_GT},
+    {"AC+5", &Prompts::p_AC},  {"GT", &Prompts::p_GT}, {"A?", &Prompts::p_A},  {"B?", &Prompts::p_B},
+    {"C?", &Prompts::p_C},
 };
 PROMPTS(prompts)
 
@@ -34,7 +35,10 @@ enum : int {  // texts of the list
     f_vendor_number,
     f_number,
     f_open,
-    f_version
+    f_version,
+    f_boxes,
+    f_bunches,
+    f_stems
 };
 // Relations that no prompt has. Of each order: itself, and whom it is about; behind them, those of its lines.
 static constexpr u16 heads[] = {50, 2}, first_link_of_lines = 53;
@@ -51,7 +55,7 @@ static constexpr PickKind purchases = {
     .orders = purchase_orders,
     .type = rec::item_po::kind,
     .places = {.first_text = f_header,
-               .last_text = f_version,
+               .last_text = f_stems,
                .date = f_date,
                .total = f_total,
                .number = f_number,
@@ -68,7 +72,7 @@ static constexpr PickKind purchases = {
 
 static BoughtColumns columns_of(const Prompts& p)
 {
-    return {{p.p_QO, u16(p.p_AC + 5)}, p.p_QO, p.p_IN, p.p_DS, p.p_UP, p.p_XP, p.p_AC};
+    return {{p.p_QO, u16(p.p_AC + 5)}, p.p_QO, p.p_IN, p.p_DS, p.p_UP, p.p_XP, p.p_AC, {}, {p.p_A, p.p_B, p.p_C}};
 }
 
 Selection::Selection(PWS* p)
@@ -91,8 +95,9 @@ void ini_G_buypick()
 
 std::vector<std::pair<u16, int>> Selection::columns() const
 {
-    return {{p_.p_QO, f_quantities}, {p_.p_DS, f_words}, {p_.p_UP, f_costs},
-            {p_.p_XP, f_amounts},    {p_.p_DT, f_date},  {p_.p_VI, f_vendor_number}};
+    return {{p_.p_QO, f_quantities}, {p_.p_DS, f_words},  {p_.p_UP, f_costs},
+            {p_.p_XP, f_amounts},    {p_.p_DT, f_date},   {p_.p_VI, f_vendor_number},
+            {p_.p_A, f_boxes},       {p_.p_B, f_bunches}, {p_.p_C, f_stems}};
 }
 
 std::vector<std::pair<u16, int>> Selection::list_columns() const { return {{p_.p_VN, f_invoice}}; }
@@ -161,7 +166,10 @@ void Selection::enter_amount()
     if (pws->G_action != EXIT_DELETE_LINE) {
         if (column == p_.p_AC) return enter_account();
         if (column == p_.p_IN) return BoughtLines::enter_item();
-        if (column == p_.p_QO) take_quantity(pws->G_fldlin);
+        if (column == p_.p_QO) {
+            take_quantity(pws->G_fldlin);
+            forget_packing(pws->G_fldlin);
+        }
     }
     BoughtLines::enter_line();
 }
@@ -186,9 +194,10 @@ bool Selection::make(const Picked& picked, Making& made)
     MMD* const bill = made.record();
     const Record order(rcredf(dbcur, picked.order(), gbl->pofile[dbcur]));
     const u16 day = day_of(picked);
-    const std::pair<int, int> columns[] = {{pi::ordered, f_quantities}, {pi::received, f_quantities},
-                                           {pi::description, f_words},  {pi::unit_cost, f_costs},
-                                           {pi::header, f_header},      {pi::vendor_number, f_vendor_number}};
+    const std::pair<int, int> columns[] = {
+        {pi::ordered, f_quantities}, {pi::received, f_quantities}, {pi::description, f_words},
+        {pi::unit_cost, f_costs},    {pi::header, f_header},       {pi::vendor_number, f_vendor_number},
+        {pi::boxes, f_boxes},        {pi::bunches, f_bunches},     {pi::stems, f_stems}};
     for (const auto& [field, from] : columns) store_text(bill, field, picked, from);
     fdput(bill, pi::ship_via, 0, fdget(order, rec::item_po::ship_via, 0));
     rlput(bill, pi::order, 1, picked.order());
