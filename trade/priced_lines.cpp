@@ -177,7 +177,9 @@ PriceAnswer PricedLines::answer_for(u16 line, MMD* item, Quantity quantity, ctex
     if (client())
         return client()->price_line_tornel(
             {asked, c_, line, party(), terms_.price_level, groups_ ? *groups_ : only_now});
-    return price_for(asked);
+    PriceAnswer answer = price_for(asked);
+    if (const auto paid = was_typed(c_.p_PC, line) ? std::nullopt : price_given_back(item)) answer.price = *paid;
+    return answer;
 }
 
 void PricedLines::set_income_account(u16 line, const PriceAnswer& answer)

@@ -111,11 +111,11 @@ protected:
     void take_amount(u16 line);          // the same, and the amount follows that price
 
     void price_line(u16 line, MMD* item, bool is_new);
-    virtual void price_again(u16 line);            // its quantity, level or customer changed
-    virtual bool has_usual_price(u16 line) const;  // of this customer's level
+    virtual void price_again(u16 line);                              // its quantity, level or customer changed
+    virtual bool has_usual_price(u16 line) const;                    // of this customer's level
     virtual std::optional<std::string> usual_level(u16 line) const;  // none: nothing is priced there
-    void give_defaults(u16 line);                  // a line has an account and a tax, also one of words
-    struct UsualLine {                             // nobody has typed or agreed otherwise: so it comes to this customer
+    void give_defaults(u16 line);  // a line has an account and a tax, also one of words
+    struct UsualLine {             // nobody has typed or agreed otherwise: so it comes to this customer
         bool price, level, tax, account;
     };
     // Before another one is named. On a filed document prices and accounts were agreed; taxes depend on who buys.
@@ -171,6 +171,7 @@ protected:
     virtual void follow_kit(u16 part, i64 before);  // its own quantity has changed: how many are still to come
     virtual void follow_quantity(u16 line, i64 before, i64 now);  // prices that depend on it
     enum class Sold { more, less };
+    virtual std::optional<UnitPrice> price_given_back(MMD*) const { return {}; }  // as it was paid
     virtual bool is_agreed(u16, Sold) const { return false; }  // the price of an order stays, however many go
     enum class Shared { as_usual, as_agreed };                 // each at its own price, or on the terms of the line
     // Among the items for which this one stands; how many lines they take.

@@ -220,6 +220,12 @@ private:
     bool ship_seed_order(DMA order, MMD* invoice) const;
 
     // Given back
+    struct Paid {
+        u16 line;
+        UnitPrice price;
+    };
+    std::optional<Paid> paid_for(bool (*is_it)(MMD* invoice, u16 line, DMA what), DMA what) const;
+    std::optional<UnitPrice> price_given_back(MMD* item) const override;
     void turn_quantities(), turn_shown();
     bool list_as_credit();
     bool unlist_as_credit();

@@ -52,14 +52,40 @@ bool Invoice::unlist_as_credit()
     return !credited || list_in(dbcur, credited, si::memos, own_.address, false);
 }
 
+// He gets what he has paid for it on the invoice that is credited, whatever it costs today.
+std::optional<Invoice::Paid> Invoice::paid_for(bool (*is_it)(MMD* invoice, u16 line, DMA what), DMA what) const
+{
+    const bool credits = gives_back() && !own_.record && on_screen(p_.p_TO);
+    const auto invoice = read_invoice(dbcur, credits ? rlget(nullptr, p_.p_TO, 1) : 0);
+    for (u16 line = 1; invoice && line <= fdlin(invoice.record, si::unit_price); ++line) {
+        const uchar* const price = fdget(invoice.record, si::unit_price, line);
+        const Quantity sold = quantity_in(fdget(invoice.record, si::shipped, line));
+        if (is_blank(price) || !sold || is_kit_part(fdget(invoice.record, si::line_code, line)[0])) continue;
+        if (!is_it(invoice.record, line, what)) continue;
+        const Cents worth(-posted_amount({invoice.record, invoice.entry}, si::income_line, line));
+        const UnitPrice one = filed_price(price);
+        return Paid{line,
+                    price_of_all(one, sold) == worth ? one : price_of_one(worth, sold)};  // less what was given off
+    }
+    return {};
+}
+
+std::optional<UnitPrice> Invoice::price_given_back(MMD* item) const
+{
+    const auto is_it = [](MMD* invoice, u16 line, DMA item) { return rlget(invoice, si::item, line) == item; };
+    const std::optional<Paid> paid = paid_for(is_it, item->MMD_RCD->RCD_mlDMA);
+    return paid ? std::optional(paid->price) : std::nullopt;
+}
+
 void Invoice::enter_credited()
 {
     if (is_looked_for(*this) || leads_elsewhere(pws)) return;
     if (own_.record) return set_line(p_.p_TO, pws->G_fldlin, pws->G_old_kout);  // what has credited it says so itself
     std::string number(ctext(pws->G_kout).line());
     std::erase(number, ' ');
+    const std::vector<UsualLine> usual = usual_lines();
     set_link(p_.p_TO, 1, number.c_str(), 0);
-    if (number.empty()) return;
+    if (number.empty()) return price_usual_lines(usual);
     const DMA found = numbered(number.c_str());
     const auto invoice = read_invoice(dbcur, found);
     const char* const reason = !invoice                                       ? "Invoice not found"
@@ -71,6 +97,7 @@ void Invoice::enter_credited()
     }
     set_link(p_.p_TO, 1, invoice.number().c_str(), found);
     if (!gives_back()) take_terms((text_in(nullptr, p_.p_TR) + ",CRMEMO").c_str());
+    price_usual_lines(usual);
     show_totals(true);
 }
 

@@ -80,6 +80,17 @@ bool Invoice::ship_seed_order(DMA order, MMD* invoice) const
 // By whatever name it was ordered, and for another lot if need be.
 std::optional<seed::SeedPrice> Invoice::agreed_price(const Seed& seed) const
 {
+    namespace si = rec::seed_si;
+    const auto its_lot = [](MMD* invoice, u16 line, DMA lot) { return lot && rlget(invoice, si::lot, line) == lot; };
+    const auto its_variety = [](MMD* invoice, u16 line, DMA variety) {
+        return seed::is_same_variety(get_thread_dbcur(), rlget(invoice, si::variety, line), variety);
+    };
+    std::optional<Paid> paid = paid_for(its_lot, seed.lot);
+    if (!paid) paid = paid_for(its_variety, seed.variety);
+    if (paid) {
+        const Record invoice(rcredf(dbcur, rlget(nullptr, p_.p_TO, 1), si::file));
+        return seed::SeedPrice{paid->price, seed::measure_in(invoice, si::unit, si::package, paid->line)};
+    }
     const Record order(rcredf(dbcur, rlget(nullptr, p_.p_SO, 0), gbl->sofile[dbcur]));
     u16 found = 0;
     for (u16 line = order ? rllin(order, so::variety) : u16(0); line; --line)
