@@ -135,8 +135,12 @@ private:
     void take_discount(u16 column, u16 line);
     void show_discounts();
     bool takes_discount(u16 line) const;
-    void give_general_discount(u16 line);
-    void take_general_discount();
+    bool give_general_discount(u16 line);
+    enum class Of { all, those_without_own };
+    void take_general_discount(Of lines_wanted);
+    u16 agreed_on(u16 line) const;
+    void note_agreement(u16 column, u16 line);
+    void forget_agreed_amount(u16 line);
     void give_cash_discount();
     bool is_part_of_order(u16 line) const;
     i64 ordered_before(u16 line) const;

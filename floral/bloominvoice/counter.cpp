@@ -1,6 +1,7 @@
 // Selling at the counter, screen POS: goods are scanned, discounts need a supervisor, and the customer pays in cash, by
 // card and on account, in any mixture.
 #include "bloominvoice.h"
+#include "../../document/proposals.h"
 #include "platform.h"
 #include "print.h"
 #include "rec/inv.h"
@@ -97,16 +98,44 @@ bool Invoice::takes_discount(u16 line) const
 }
 
 // What is given off all of it holds for what is added later, too.
-void Invoice::give_general_discount(u16 line)
+bool Invoice::give_general_discount(u16 line)
 {
-    if (own_.pos_mode && cents_at(p_.p_DI, 0) && is_blank(text_of(p_.p_DP, line)) && takes_discount(line))
-        set_line(p_.p_DP, line, text_in(nullptr, p_.p_DI).c_str());
+    if (!own_.pos_mode || !cents_at(p_.p_DI, 0) || !is_blank(text_of(p_.p_DP, line)) || !takes_discount(line))
+        return false;
+    set_line(p_.p_DP, line, text_in(nullptr, p_.p_DI).c_str());
+    return true;
 }
 
-void Invoice::take_general_discount()
+// What the clerk has said last of a line's amount: so much, so much off, or a part of its price. 0: nothing.
+u16 Invoice::agreed_on(u16 line) const
+{
+    for (const u16 column : {p_.p_XP, p_.p_UD, p_.p_DP})
+        if (was_typed(column, line)) return column;
+    return 0;
+}
+
+// More pieces, or another price for one, keep only the share of what was given off.
+void Invoice::note_agreement(u16 column, u16 line)
+{
+    if (column == p_.p_DS || column == p_.p_TX || (column == p_.p_ND && was_typed_before(p_.p_XP, line))) return;
+    const bool had_any = agreed_on(line);
+    for (const u16 other : {p_.p_XP, p_.p_UD, p_.p_DP}) forget_who_said(other, line);
+    if (had_any && (column == p_.p_ND || column == p_.p_UP)) note_typed(p_.p_DP, line);
+}
+
+// It was that of the item before.
+void Invoice::forget_agreed_amount(u16 line)
+{
+    if (agreed_on(line) != p_.p_XP) return;
+    for (const u16 column : {p_.p_XP, p_.p_UD, p_.p_DP}) set_line(column, line, "");
+}
+
+void Invoice::take_general_discount(Of lines_wanted)
 {
     for (u16 n = 1; n <= lines(); ++n) {
         if (is_blank(text_of(p_.p_UP, n)) || !takes_discount(n)) continue;
+        if (lines_wanted == Of::those_without_own && agreed_on(n)) continue;
+        note_agreement(p_.p_DI, n);
         set_line(p_.p_DP, n, text_in(nullptr, p_.p_DI).c_str());
         take_discount(p_.p_DP, n);
     }
@@ -119,13 +148,23 @@ void Invoice::give_cash_discount()
     const i64 before = cents_at(p_.p_DI, 0), off = own_.payment.terms_flags & TERMS_CASH ? own_.payment.discount : 0;
     if (off == before) return;
     put_cents(p_.p_DI, 0, off);
-    take_general_discount();
+    take_general_discount(Of::those_without_own);
 }
 
+// An amount that was agreed stays, whoever turns out to buy.
 void Invoice::show_amount(u16 line)
 {
+    const bool is_counted = pws->G_prompt == p_.p_ND;
+    const u16 column = own_.pos_mode && !is_counted ? agreed_on(line) : u16(0);
+    const i64 agreed = column ? cents_at(column, line) : 0;
     PricedLines::show_amount(line);
-    if (on_screen(p_.p_DP) && cents_at(p_.p_DP, line)) take_discount(p_.p_DP, line);
+    if (column && column != p_.p_DP) {
+        put_cents(column, line, agreed);
+        take_discount(column, line);
+        note_typed(column, line);
+    } else if (on_screen(p_.p_DP) && cents_at(p_.p_DP, line)) {
+        take_discount(p_.p_DP, line);
+    }
 }
 
 // Who takes some of what he has ordered pays for each what all of them were to cost.
@@ -175,7 +214,7 @@ void Invoice::take_counted(u16 line)
 void Invoice::enter_counter_line(u16 column, u16 line)
 {
     if (column == p_.p_DI) {
-        if (user_may_change_price(column, 0)) take_general_discount();
+        if (user_may_change_price(column, 0)) take_general_discount(Of::all);
         return;
     }
     if (line > most_counter_lines && column == p_.p_ND) {
@@ -185,6 +224,7 @@ void Invoice::enter_counter_line(u16 column, u16 line)
     }
     const bool is_price = column == p_.p_UP || column == p_.p_XP || column == p_.p_UD || column == p_.p_DP;
     if (is_price && !user_may_change_price(column, line)) return;
+    note_agreement(column, line);
     if (column == p_.p_ND) supply.hold_to_certificate(column, line);
     if (column == p_.p_ND) take_counted(line);
     if (column == p_.p_PC) price_again(line);

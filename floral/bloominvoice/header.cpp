@@ -324,10 +324,12 @@ void Invoice::enter_name()
     if (!name) show_one_time_address(p_.p_OO, p_.p_POUND);
     if (own_.record && !has_other_name(*this)) take_filed_rate();
     if (own_.record) put_cents(p_.p_XR, 0, own_.terms.tax_rate);  // by which its lines are taxed from now on
-    if (!customer)
+    if (!customer) {
         sell_for_cash();
-    else if (!own_.record)
+        if (!own_.record) give_cash_discount();
+    } else if (!own_.record) {
         take_customer(customer);
+    }
     if (own_.record)
         take_new_owner(owner, customer);
     else

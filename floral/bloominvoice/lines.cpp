@@ -31,6 +31,7 @@ u16 Invoice::take_item(MMD* item, u16 line)
 {
     for (const u16 column : {p_.p_HC, p_.p_HI}) put_account(column, line, {}, "");  // those of the item before
     if (has_own_cost(line)) set_line(p_.p_KT, line, "");
+    if (own_.pos_mode) forget_agreed_amount(line);
     const u16 last = PricedLines::take_item(item, line);
     uchar marks[4];  // whether the customer reads of what a kit is made
     get_pref(nullptr, -1, "PRINT KIT LINES", marks, 3);

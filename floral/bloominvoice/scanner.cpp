@@ -103,11 +103,9 @@ void Invoice::take_scanned(u16 line)
     if (!rlget(nullptr, p_.p_IN, line)) return;
     const bool is_new = is_blank(text_of(p_.p_ND, line));
     const bool is_another = !is_new || !was_sold_before(line);
-    if (is_new && is_another) {
+    if (is_new && is_another)
         for (const u16 column : {p_.p_QO, p_.p_ND}) set_line(column, line, "1");
-        give_general_discount(line);
-        count_scanned(line);
-    }
+    if (is_another && (give_general_discount(line) || is_new)) count_scanned(line);
     show_total();
     if (!is_another)
         go_to(pws, p_.p_IN, line);
