@@ -231,8 +231,7 @@ int days_allowed(MMD* invoice, int terms_text, int terms_code, u16 invoiced)
     uchar text[200];
     cpn(fdget(invoice, terms_text, 1), text, 199);
     if (!text[0]) termtb(fixget<u32>(invoice, terms_code), text);
-    term_struct terms;
-    cvterms(0, text, &terms, nullptr, 0);
+    const term_struct terms = terms_in(text);
     if (terms.terms_flags & TERMS_ON_RECEIPT) return 0;
     return terms.terms_flags & TERMS_FIXED_DATE ? int(terms.day_count) - invoiced : terms.day_count;
 }
@@ -264,7 +263,8 @@ const char* open_documents_of(u16 dbcur, DMA name, u16 role)
         for (Walk his(dbcur, gbl->poix2[dbcur], name, open); [[maybe_unused]] const DMA at : his)
             return "open purchase orders";
         for (Walk his(dbcur, gbl->poix6[dbcur], name); const DMA at : his)  // a contract has several
-            if (const Record order(rcredf(dbcur, at, gbl->pofile[dbcur])); order && !(document_status(dbcur, order) & over))
+            if (const Record order(rcredf(dbcur, at, gbl->pofile[dbcur]));
+                order && !(document_status(dbcur, order) & over))
                 return "open purchase orders";
     }
     if (!is_asked(rec::name::customer)) return nullptr;

@@ -109,8 +109,15 @@ uchar* flagtb(u32 bits, uchar* out = nullptr);  // 64 bytes
 
 // ---- bookcommon: payment terms. size counts the closing 0
 uchar* cvterms(u16 mode, ctext text, term_struct* terms, uchar* out, u16 size);  // 0 reads the text, 1 writes it
-uchar* termtb(u32 code, uchar* out = nullptr);                                   // 40 bytes
-uchar* get_duedate(const term_struct* terms, uchar* date);                       // in place of the invoice date
+inline term_struct terms_in(ctext text)
+{
+    term_struct terms;
+    cvterms(0, text, &terms, nullptr, 0);
+    return terms;
+}
+inline u32 terms_flags(ctext text) { return terms_in(text).terms_flags; }
+uchar* termtb(u32 code, uchar* out = nullptr);              // 40 bytes
+uchar* get_duedate(const term_struct* terms, uchar* date);  // in place of the invoice date
 void calc_discount(const term_struct* terms, ctext invoice_date, ctext payment_date, double* rate);
 
 // ---- bookcommon: document numbers, dates, periods

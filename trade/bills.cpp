@@ -23,9 +23,8 @@ std::string terms_from(const Posted& bill, const Agreed& agreed)
 {
     const int at = document_slots(bill.dbcur, bill.file()).terms;
     const std::string filed = bill.block.record && at ? text_in(bill.block.record, at) : "";
-    term_struct terms;
-    cvterms(0, filed.c_str(), &terms, nullptr, 0);
-    return terms.terms_flags & (TERMS_CASH | TERMS_CARD) ? filed : terms_of(agreed, bill.block.company_defaults);
+    return terms_flags(filed.c_str()) & (TERMS_CASH | TERMS_CARD) ? filed
+                                                                  : terms_of(agreed, bill.block.company_defaults);
 }
 
 bool post_bought(JournalMap& map, MMD* bill, std::span<BillLine> lines, const std::vector<Goods>& before,

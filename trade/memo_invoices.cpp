@@ -139,7 +139,7 @@ void Memo::copy_invoice(const Invoice& corrected)
         set_line(pmt.p_QO, line, fdget(document, ledger.quantity, line));
         copy_line(invoice, line, line);
     }
-    cvterms(0, fdget(document, ledger.terms, 1), &block.payment, nullptr, 0);
+    block.payment = terms_in(fdget(document, ledger.terms, 1));
     copy_rest(invoice, last);
 }
 

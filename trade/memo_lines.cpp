@@ -32,7 +32,7 @@ void Memo::take_terms(const std::string& agreed)
     const bool keeps_own = block.record && !has_other_name(*this);
     std::string terms = keeps_own ? text_in(block.record, ledger.terms) : agreed;
     if (terms.empty()) terms = text_in(block.company_defaults, rec::company::values, u16(ledger.company_terms));
-    cvterms(0, terms.c_str(), &block.payment, nullptr, 0);
+    block.payment = terms_in(terms.c_str());
 }
 
 // ---- Accounts

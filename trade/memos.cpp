@@ -80,8 +80,7 @@ void Memo::put_defaults()
     set(pmt.p_FL, flagtb(kind.state));
     set_account(pmt.p_TN, 0, block.total_account);
     block.line_account = block.usual_account;
-    cvterms(0, fdget(block.company_defaults, rec::company::values, u16(ledger.company_terms)), &block.payment, nullptr,
-            0);
+    block.payment = terms_in(fdget(block.company_defaults, rec::company::values, u16(ledger.company_terms)));
 }
 
 // ---- From file
@@ -102,7 +101,7 @@ void Memo::show_own()
     show_kind();
     show_invoices();
     block.line_account = block.usual_account;
-    cvterms(0, fdget(memo, ledger.terms, 1), &block.payment, nullptr, 0);
+    block.payment = terms_in(fdget(memo, ledger.terms, 1));
     put_cents(pmt.p_PD, 0, owed() * fixget<i64>(memo, rec::item_si::paid));
     for (u16 line = 1; line <= fdlin(memo, ledger.quantity); ++line)
         if (const uchar* const quantity = fdget(memo, ledger.quantity, line); !is_blank(quantity))

@@ -109,9 +109,7 @@ std::vector<OwedPart> parts_of(u16 dbcur, MMD* purchase)
 std::vector<OwedPart> parts_paid_by_checks(u16 dbcur, MMD* purchase)
 {
     std::vector<OwedPart> parts = parts_of(dbcur, purchase);
-    term_struct terms;
-    cvterms(0, fdget(purchase, document_slots(dbcur, hay::file).terms, 1), &terms, nullptr, 0);
-    if (terms.terms_flags & TERMS_CASH)
+    if (terms_flags(fdget(purchase, document_slots(dbcur, hay::file).terms, 1)) & TERMS_CASH)
         for (OwedPart& part : parts) part.paid -= part.owed;
     return parts;
 }

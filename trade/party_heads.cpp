@@ -44,22 +44,24 @@ PartyHeads customer_heads(u16 dbcur, const CustomerHead& head, MMD* customer, MM
             head_name(dbcur, head.salesman, customer, rec::ar::salesman)};
 }
 
-static u32 terms_flags(ctext text)
-{
-    term_struct terms;
-    cvterms(0, text, &terms, nullptr, 0);
-    return terms.terms_flags;
-}
-
 // What is to be put by stays that, whoever it is for, but for those who pay at once.
-PartyHeads order_heads(u16 dbcur, const CustomerHead& head, u16 terms, MMD* customer)
+static PartyHeads order_heads(u16 dbcur, const OrderHead& head, MMD* customer)
 {
     PartyHeads heads = customer_heads(dbcur, head, customer);
     std::string agreed = customer ? terms_of_order(customer) : "";
-    const bool is_put_by = terms_flags(text_of(terms)) & TERMS_LAYAWAY;
-    if (is_put_by && !(terms_flags(agreed.c_str()) & TERMS_CASH)) agreed = text_in(nullptr, terms);
-    heads.push_back({terms, agreed});
+    const bool is_put_by = terms_flags(text_of(head.terms)) & TERMS_LAYAWAY;
+    if (is_put_by && !(terms_flags(agreed.c_str()) & TERMS_CASH)) agreed = text_in(nullptr, head.terms);
+    heads.push_back({head.terms, agreed});
     return heads;
+}
+
+void take_order_customer(const Kept& m, const OrderHead& head, const GL& usual, DMA before, MMD* customer)
+{
+    const Record former = partner_of(m.dbcur, before, rec::name::customer);
+    take_heads(m, order_heads(m.dbcur, head, former), order_heads(m.dbcur, head, customer));
+    const auto owed_on = [&usual](MMD* of) { return agreed_account(of, rec::ar::receivable_account, usual); };
+    if (!m.block.record || account_text(account_at(head.receivable, 0)) == account_text(owed_on(former)))
+        set_account(head.receivable, 0, owed_on(customer));
 }
 
 }  // namespace trade

@@ -24,7 +24,13 @@ struct CustomerHead {  // prompts
     u16 ship_via, ship_to, salesman;
 };
 PartyHeads customer_heads(u16 dbcur, const CustomerHead& head, MMD* customer, MMD* company = nullptr);
-PartyHeads order_heads(u16 dbcur, const CustomerHead& head, u16 terms, MMD* customer);  // and when he pays
+
+struct OrderHead : CustomerHead {
+    u16 terms, receivable;
+};
+// What was agreed with the customer becomes the order's or quote's, in place of what was agreed with the one before.
+// usual: the account of those who have none of their own.
+void take_order_customer(const Kept& m, const OrderHead& head, const GL& usual, DMA before, MMD* customer);
 
 }  // namespace trade
 #pragma GCC visibility pop

@@ -479,9 +479,8 @@ static i64 discounts_on(const Posted& m, const Invoice& invoice)
 
 static double agreed_rate(const Invoice& invoice)  // for who pays at once
 {
-    uchar text[101], date[10];
-    term_struct terms;
-    cvterms(0, cpn(invoice.terms().c_str(), text, 100), &terms, nullptr, 0);
+    uchar date[10];
+    const term_struct terms = terms_in(invoice.terms().c_str());
     double rate = 0;
     calc_discount(&terms, stodt2000(invoice.date(), date), date, &rate);
     return rate;
@@ -552,13 +551,12 @@ double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice
     const i64 credit = is_credit ? -invoice.total() - undiscounted_credit(m, invoice) : 0;
     if (is_credit && !is_open) return discount_taken(m, corrected, invoice, credit);
     const Invoice& agreed = is_open ? corrected : invoice;
-    uchar text[101], date[10];
-    term_struct terms;
-    cvterms(0, cpn(agreed.terms().c_str(), text, 100), &terms, nullptr, 0);
+    uchar date[10];
+    term_struct terms = terms_in(agreed.terms().c_str());
     if (invoice.at->on_vendors_terms) {
         const Record name(rcredf(m.dbcur, invoice.name(), gbl->namefile[m.dbcur]));
         const Record vendor = name ? linked(m.dbcur, name, rec::name::vendor) : Record();
-        cvterms(0, agreed_with(vendor).terms.c_str(), &terms, nullptr, 0);
+        terms = terms_in(agreed_with(vendor).terms.c_str());
     }
     double rate = 0;
     calc_discount(&terms, stodt2000(agreed.date(), date), text_of(m.pmt.p_DT), &rate);

@@ -110,11 +110,10 @@ bool fold_deposit(Posted& m, Layaway& l)
 
 void forget_layaway_terms(MMD* invoice)
 {
-    term_struct terms;
     uchar text[101];
     fixput<u16>(invoice, rec::item_si::status,
                 u16(fixget<u16>(invoice, rec::item_si::status) & ~rec::item_si::f_layaway));
-    cvterms(0, fdget(invoice, rec::item_si::terms, 1), &terms, nullptr, 0);
+    term_struct terms = terms_in(fdget(invoice, rec::item_si::terms, 1));
     terms.terms_flags &= ~TERMS_LAYAWAY;
     fdput(invoice, rec::item_si::terms, 0, cvterms(1, "", &terms, text, sizeof text));
 }

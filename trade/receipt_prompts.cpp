@@ -15,10 +15,8 @@ namespace
 GL account_of_customer(MMD* customer)
 {
     const cashin_static& b = *Receipt::started();
-    term_struct terms;
-    cvterms(0, fdget(customer, rec::ar::terms, 1), &terms, nullptr, 0);
-    const bool pays_cash =
-        terms.terms_flags & TERMS_CASH || fixget<u16>(customer, rec::ar::flags) & rec::ar::f_cash_only;
+    const bool pays_cash = terms_flags(fdget(customer, rec::ar::terms, 1)) & TERMS_CASH ||
+                           fixget<u16>(customer, rec::ar::flags) & rec::ar::f_cash_only;
     GL account;
     GetSubrelGL(0, customer, pays_cash ? rec::ar::sales_account : rec::ar::receivable_account, 1, &account, nullptr);
     if (account.gl) return account;

@@ -65,7 +65,6 @@ struct orderdesk_static : document::kept_static {
     bloomorders::Prompts pmt;
     trade::SalesTerms terms;
     GL receivable;              // of orders whose customer has no account of his own
-    GL customer_receivable;     // he has
     i64 credit_limit, balance;  // 0 = no limit
     DMA place;                  // from which he is usually served
     u16 limit_salesman;         // the user sees the orders of his own salesmen only

@@ -63,9 +63,8 @@ void SalesTerms::read(u16 dbcur, DMA name, MMD* customer)
 std::string terms_of_sale(ctext agreed)
 {
     constexpr u32 memos = TERMS_CREDIT_MEMO | TERMS_DEBIT_MEMO;
-    term_struct terms;
+    term_struct terms = terms_in(agreed);
     uchar text[101];
-    cvterms(0, agreed, &terms, nullptr, 0);
     if (!(terms.terms_flags & memos)) return std::string(agreed.line());
     terms.terms_flags &= ~memos;
     return reinterpret_cast<char*>(cvterms(1, "", &terms, text, sizeof text));

@@ -221,9 +221,7 @@ std::string Invoice::terms_with(DMA name) const
     const Record buyer = linked(dbcur, Record(rcredf(dbcur, name, gbl->namefile[dbcur])), rec::name::customer);
     if (!buyer) return "CASH";
     constexpr u32 settled = TERMS_CASH | TERMS_CARD | TERMS_LAYAWAY | TERMS_CREDIT_MEMO | TERMS_DEBIT_MEMO;
-    term_struct terms;
-    cvterms(0, filed.c_str(), &terms, nullptr, 0);
-    if (terms.terms_flags & settled) return filed;
+    if (terms_flags(filed.c_str()) & settled) return filed;
     return fixget<u16>(buyer, rec::ar::flags) & rec::ar::f_cash_only ? "CASH"
                                                                      : agreed_terms(buyer, own_.company_defaults);
 }

@@ -268,7 +268,7 @@ void Invoice::show_own()
 
     std::string terms = text_in(invoice, si::terms);
     if (terms.empty()) terms = reinterpret_cast<const char*>(termtb(fixget<u32>(invoice, si::terms_code)));
-    cvterms(0, terms.c_str(), &own_.payment, nullptr, 0);
+    own_.payment = terms_in(terms.c_str());
     if (filed.entry) show_posted(filed);
     const i64 paid = sign() * fixget<i64>(invoice, si::paid);
     own_.paid = paid - cents_at(p_.p_CA, 0);

@@ -57,8 +57,6 @@ private:
     void take_customer(DMA before, MMD* customer);
     bool passes_hold(MMD* customer);
     bool passes_hold_of(DMA quote);
-    GL usual_receivable() const;
-    void show_receivable();
     // Where an order comes from
     DMA chosen_quote();
     DMA named_quote();

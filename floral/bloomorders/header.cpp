@@ -29,15 +29,12 @@ void Order::enter_number()
 
 // ---- Terms, and the account on which the total will be owed
 
-GL Order::usual_receivable() const { return own_.customer_receivable.gl ? own_.customer_receivable : own_.receivable; }
-
-void Order::show_receivable() { set_account(p_.p_TA, 0, usual_receivable()); }
-
 void Order::enter_terms()
 {
     if (is_looked_for(*this) || change_refused(*this)) return;
     enter_agreed_terms(p_.p_TR);
-    show_receivable();
+    const Record customer = partner_of(dbcur, rlget(nullptr, p_.p_NM, 0), rec::name::customer);
+    set_account(p_.p_TA, 0, agreed_account(customer, rec::ar::receivable_account, own_.receivable));
 }
 
 // What was typed holds for the next orders and lines, too.
@@ -64,8 +61,6 @@ void Order::read_customer(MMD* name, MMD* customer)
     own_.credit_limit = customer ? i64(s8btd(fdget(customer, rec::ar::credit_limit, 1))) : 0;
     own_.balance = customer ? fixget<i64>(customer, rec::ar::balance) : 0;
     own_.place = customer ? rlget(customer, rec::ar::location, 1) : 0;
-    own_.customer_receivable = {};
-    if (customer) GetSubrelGL(0, customer, rec::ar::receivable_account, 1, &own_.customer_receivable, nullptr);
     const u16 flags = customer ? fixget<u16>(customer, rec::ar::flags) : u16(0);
     own_.po_required = flags & rec::ar::f_po_required && !(flags & rec::ar::f_cash_only);
     own_.box_pricing = (flags & rec::ar::f_box_pricing) != 0;
@@ -91,11 +86,9 @@ bool Order::passes_hold(MMD* customer)
     return false;
 }
 
-// What was agreed with him becomes the order's, in place of what was agreed with another one.
 void Order::take_customer(DMA before, MMD* customer)
 {
-    const auto heads = [this](MMD* of) { return order_heads(dbcur, {p_.p_SV, p_.p_ST, p_.p_SM}, p_.p_TR, of); };
-    take_heads(*this, heads(partner_of(dbcur, before, rec::name::customer)), heads(customer));
+    take_order_customer(*this, {{p_.p_SV, p_.p_ST, p_.p_SM}, p_.p_TR, p_.p_TA}, own_.receivable, before, customer);
     if (fixget<u16>(customer, rec::ar::flags) & rec::ar::f_cash_only)
         message(MSGF_ATTENTION | MSGF_TIMED,
                 "Customer may not charge on account.\n"
@@ -125,14 +118,9 @@ void Order::enter_name()
         return go_to(pws, p_.p_NM);
     }
     const bool is_other = !own_.record || rlget(nullptr, p_.p_NM, 0) != before;
-    const bool is_owed_as_usual =
-        !own_.record || account_text(account_at(p_.p_TA, 0)) == account_text(usual_receivable());
     read_customer(name, customer);
     offer_places(*this, p_.p_ST, customer, rec::ar::ship_to);
-    if (customer && is_other) {
-        take_customer(before, customer);
-        if (is_owed_as_usual) show_receivable();
-    }
+    if (customer && is_other) take_customer(before, customer);
     read_tax();
     if (name || before) price_usual_lines(usual);
     show_total();

@@ -46,9 +46,7 @@ void Order::warn_of_limit()
     const bool is_edited = own_.locked || (!own_.record && own_.changed);
     if (!is_edited || own_.credit_warned || !own_.credit_limit) return;
     if (still_to_bill() + own_.balance <= own_.credit_limit) return;
-    term_struct terms;
-    cvterms(0, text_of(p_.p_TR), &terms, nullptr, 0);
-    if (terms.terms_flags & TERMS_CASH) return;
+    if (terms_flags(text_of(p_.p_TR)) & TERMS_CASH) return;
     own_.credit_warned = 1;
     message(MSGF_ATTENTION | MSGF_TIMED, "Customer exceeds credit limit. Redo as CASH sale");
 }

@@ -201,7 +201,6 @@ void Order::put_defaults()
 {
     MMD* const company = own_.company_defaults;
     own_.terms.put_usual(company);
-    own_.customer_receivable = {};
     own_.credit_limit = own_.balance = 0;
     own_.place = 0;
     own_.po_required = own_.credit_warned = own_.box_pricing = own_.written = 0;

@@ -100,7 +100,7 @@ void HayPurchase::put_further_defaults()
 void HayPurchase::show_own()
 {
     MMD* const bill = own_.record;
-    cvterms(0, fdget(bill, hay::terms, 1), &own_.gblterms, nullptr, 0);
+    own_.gblterms = terms_in(fdget(bill, hay::terms, 1));
     if (const u32 code = fixget<u32>(bill, hay::terms_code); is_blank(fdget(bill, hay::terms, 1)) && code)
         take_terms(termtb(code));
     show_linked(dbcur, bill, hay::from_stack, p_.p_IN);

@@ -80,7 +80,7 @@ void Purchase::show_own()
 {
     MMD* const bill = own_.record;
     const Filed filed{bill, own_.entry};
-    cvterms(0, fdget(bill, pi::terms, 1), &own_.gblterms, nullptr, 0);
+    own_.gblterms = terms_in(fdget(bill, pi::terms, 1));
     show_linked(dbcur, bill, pi::order, p_.p_PO);
     show_linked(dbcur, bill, pi::stack, p_.p_IN);
     show_linked(dbcur, bill, pi::header_stack, p_.p_ST);

@@ -120,7 +120,7 @@ void Bill::show_own()
 {
     MMD* const bill = own_.record;
     const Filed filed{bill, own_.entry};
-    cvterms(0, fdget(bill, pi::terms, 1), &own_.payment, nullptr, 0);
+    own_.payment = terms_in(fdget(bill, pi::terms, 1));
     own_.order_as_taken = 0;
     own_.allowed = 0;
     const i64 paid = fixget<i64>(bill, pi::paid), total = -posted_amount(filed, pi::total_line, 1);

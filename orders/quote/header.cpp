@@ -41,17 +41,6 @@ void Quote::read_customer(DMA name, MMD* customer)
     own_.terms.price_level[1] = 0;  // a letter
 }
 
-// What was agreed with him becomes the quote's, in place of what was agreed with another one.
-void Quote::take_customer(DMA before, MMD* customer)
-{
-    const Record former = partner_of(dbcur, before, rec::name::customer);
-    const auto heads = [this](MMD* of) { return order_heads(dbcur, {p_.p_SV, p_.p_ST, p_.p_SM}, p_.p_TR, of); };
-    take_heads(*this, heads(former), heads(customer));
-    const auto owed_on = [this](MMD* of) { return agreed_account(of, rec::ar::receivable_account, own_.receivable); };
-    if (!own_.record || account_text(account_at(p_.p_TA, 0)) == account_text(owed_on(former)))
-        set_account(p_.p_TA, 0, owed_on(customer));
-}
-
 void Quote::enter_name()
 {
     if (leads_elsewhere(pws) || change_refused(*this)) return;
@@ -74,7 +63,8 @@ void Quote::enter_name()
         return go_to(pws, p_.p_NM);
     }
     set(p_.p_POUND, address_line(name).c_str());
-    if (!own_.record || name->MMD_RCD->RCD_mlDMA != before) take_customer(before, chosen);
+    if (!own_.record || name->MMD_RCD->RCD_mlDMA != before)
+        take_order_customer(*this, {{p_.p_SV, p_.p_ST, p_.p_SM}, p_.p_TR, p_.p_TA}, own_.receivable, before, chosen);
     read_customer(name->MMD_RCD->RCD_mlDMA, chosen);
     price_usual_lines(usual);
     show_total();

@@ -46,7 +46,6 @@ private:
     bool is_order() const;  // looked at here, but kept by another screen
     // The customer
     void read_customer(DMA name, MMD* customer);
-    void take_customer(DMA before, MMD* customer);
     // Lines
     void show_amount(u16 line) override;  // its profit
     void take_profit(u16 line);

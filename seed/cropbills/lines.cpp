@@ -254,12 +254,7 @@ i64 SeedBill::paid_by_documents()
     return paid;
 }
 
-bool was_paid_at_once(MMD* bill)
-{
-    term_struct terms{};
-    cvterms(0, fdget(bill, pi::terms, 1), &terms, nullptr, 0);
-    return terms.terms_flags & TERMS_CASH;
-}
+bool was_paid_at_once(MMD* bill) { return terms_flags(fdget(bill, pi::terms, 1)) & TERMS_CASH; }
 
 // Beside what the terms on file have paid at once: whatever account a check was on, it has paid.
 i64 SeedBill::paid_by_others() const
