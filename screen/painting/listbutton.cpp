@@ -89,17 +89,19 @@ static RECT arrow_place(const PWS* pws)
 void show_list_arrow(PWS* pws, const INP& field, COLORREF ground)
 {
     const prompt_c* p = record_of(pws, pws->G_prompt);
-    const i32 width = std::max(14 * pws->x_adj / 100, 10);
+    const i32 usual = std::max(14 * pws->x_adj / 100, 10);
+    const bool is_narrow = p && p->value_box.w <= 4 * usual;  // a short number needs the rest
+    const i32 width = is_narrow ? usual * 5 / 7 : usual;
     constexpr u64 other_kinds = PA_LISTBOX | PA_DISPLAY | PA_READ_ONLY | PA_NUMBER;
     const bool lists = p && field.exit_chars && srhc(field.exit_chars, KEY_STAR) && !(field.options & other_kinds) &&
-                       p->value_box.w > 4 * width;
+                       p->value_box.w > 3 * usual;
     pws->G_keyentry_button_width = lists ? u16(width) : u16(0);
     if (!lists) return;
     const RECT area = arrow_place(pws);
     if (pws->G_hlpmsgMMD) clip_out_box(pws);
     draw_twice(pws, [&](HDC dc) {
         FillRect(dc, &area, want_brush(ground));
-        paint_arrow(dc, POINTS_DOWN, (area.left + area.right) / 2, (area.top + area.bottom) / 2, std::max(width / 4, 2),
+        paint_arrow(dc, POINTS_DOWN, (area.left + area.right) / 2, (area.top + area.bottom) / 2, std::max(width / 4, 3),
                     gbl->G_button_disp.rgb_text);
     });
     if (pws->G_hlpmsgMMD) clear_clip(pws);
