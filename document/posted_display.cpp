@@ -106,7 +106,8 @@ void show_posted_account(const Filed& filed, int field, u16 line, u16 prompt_num
 void show_entry(Posted& m)
 {
     m.pws->G_SuperEditDMA = m.block.entry_address;
-    if (!m.block.entry_address) return;
+    if (!m.block.entry_address)
+        return void(message(MSGF_TIMED, m.block.record ? "Nothing is posted for it" : "It is posted when it is filed"));
     gbl->G_rcusr = HAND_SHOW;
     screen(SCREEN_BY_NAME, 1, 0, "tj");
 }

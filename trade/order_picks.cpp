@@ -429,10 +429,16 @@ void OrderPicks::mouse_click()
     if (block.count && !is_in_list(pws->G_last_mouse_prompt)) show_area(false);
 }
 
+bool OrderPicks::has_none() const
+{
+    if (!block.count) message(MSGF_TIMED, "No orders are listed. F5 selects them.");
+    return !block.count;
+}
+
 void OrderPicks::toggle()
 {
     pws->G_control |= GC_STAY;
-    if (!block.count) return;
+    if (has_none()) return;
     if (!is_in_list(pws->G_prompt)) return go_to_list(std::max<u16>(block.at, 1));
     show_area(false);
     go_to(pws, pmt.p_QO);
@@ -441,7 +447,7 @@ void OrderPicks::toggle()
 void OrderPicks::remove()
 {
     pws->G_control |= GC_STAY;
-    if (!block.count) return;
+    if (has_none()) return;
     if (!is_in_list(pws->G_prompt)) return clear_price(pws->G_fldlin);
     std::vector<Picked> list = read_list();
     list.erase(list.begin() + (block.at - 1));
@@ -456,7 +462,7 @@ void OrderPicks::remove()
 void OrderPicks::resort()
 {
     pws->G_control |= GC_STAY;
-    if (!block.count) return;
+    if (has_none()) return;
     show_mode(pmt.p_ATSIGN, "Resorting...");
     store_order();
     std::vector<std::pair<std::string, Picked>> sorted;

@@ -89,6 +89,7 @@ public:
     void remove();  // the order under the cursor, or what its line costs
     void make_invoices();
     void move();
+    bool has_none() const;  // told so
     void toggle();
     void leave_hilited();
     void resort();

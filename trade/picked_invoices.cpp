@@ -76,7 +76,7 @@ void OrderPicks::print_made(const std::string& first, const std::string& last, c
 void OrderPicks::make_invoices()
 {
     pws->G_control |= GC_STAY;
-    if (!block.count) return;
+    if (has_none()) return;
     if (!user_agrees("File now")) return;
     store_order();
     std::vector<Picked> list = read_list(), left;

@@ -151,10 +151,24 @@ void open_drawer()
     CloseHandle(thread);
 }
 
+void open_drawer_by_key()
+{
+    const printers_static* const p = krt_pws()->ptrs;
+    if (!p || !p->drawer_len) return void(message(MSGF_TIMED, "This station has no drawer that opens by itself"));
+    open_drawer();
+}
+
 // ---- Paper
 
 const char* form_of_invoice(const PWS* pws) { return pws->ptrs && pws->ptrs->receipt_form ? "pos_40" : "iat115"; }
 
-void print_invoice() { print_form(form_of_invoice(krt_pws())); }
+// Without one that is filed the form would print them all, and there is no page on which that could be seen before.
+void print_invoice()
+{
+    const PWS* const pws = krt_pws();
+    if (!pws->s_hot_print[0])
+        return void(message(MSGF_TIMED, "Nothing to print: a sale has its paper once it is filed"));
+    print_form(form_of_invoice(pws));
+}
 
 }  // namespace bloominvoice

@@ -96,7 +96,7 @@ static const krt_export table[] = {
     ENTRY_AS(39, "LineCode", Shared::run<enter_marks>),
     ENTRY_AS(40, "by", typed_on_line<at_till<&Till::enter_tender>>),
     ENTRY_AS(41, "operation", nothing),
-    ENTRY_AS(42, "OpenDrawer", open_drawer),
+    ENTRY_AS(42, "OpenDrawer", open_drawer_by_key),
     ENTRY_AS(43, "credit_sale", by_card<&CardDesk::credit_sale>),
     ENTRY_AS(44, "credit_return", by_card<&CardDesk::credit_return>),
     ENTRY_AS(45, "credit_void", by_card<&CardDesk::credit_void>),

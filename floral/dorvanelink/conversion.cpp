@@ -52,11 +52,16 @@ bool names(u16 dbcur, DMA name, const char* word) { return srhsn(name_of(dbcur, 
 // may call it, too.
 void nursery_so_to_si_setup()
 {
-    const PWS* const pws = krt_pws();
-    const std::string number(ctext(pws->s_hot_print).line());
-    if (krt_hearing() || number.empty()) return;  // who works at a Desk begins it himself
-    if (!has_role("ASI") && !has_role("NUR")) return;
-    if (cmpbn(pws->ScreenName, "SI"))
+    if (krt_hearing()) return;  // who works at a Desk begins it himself
+    const bool by_key = !cmpbn(krt_pws()->ScreenName, "SI");
+    if (!has_role("ASI") && !has_role("NUR")) {
+        if (by_key)
+            message(MSGF_NOTE | MSGF_TIMED, "This station makes no papers for partners. Its STATION ID says so.");
+        return;
+    }
+    const std::string number = filed_number();
+    if (number.empty()) return;
+    if (!by_key)
         begin(std::make_unique<Conversion>(number));
     else
         begin(std::make_unique<Conversion>(document::text_in(nullptr, invoice::p_ORDER), number));

@@ -447,7 +447,7 @@ DMA grower_of(u16 dbcur, MMD* order, u16 line)
 // On the screen of sales orders, for the order that it shows.
 void nursery_po_setup()
 {
-    const std::string number(ctext(krt_pws()->s_hot_print).line());
+    const std::string number = filed_number();
     if (number.empty()) return;
     if (auto once = UnderWay::by_key("SEND" + number)) begin(std::make_unique<NurseryOrders>(number, std::move(once)));
 }

@@ -441,7 +441,7 @@ void Payments::work()
 // On the screen of receipts, for the one that was filed or is shown.
 void pay_on_receipt()
 {
-    const std::string number(ctext(krt_pws()->s_hot_print).line());
+    const std::string number = filed_number();
     if (number.empty()) return;
     if (auto once = UnderWay::by_key("PAY" + number)) begin(std::make_unique<Payments>(number, std::move(once)));
 }

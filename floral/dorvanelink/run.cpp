@@ -79,6 +79,13 @@ std::unique_ptr<UnderWay> UnderWay::by_key(const std::string& what)
     return once;
 }
 
+std::string filed_number()
+{
+    std::string number(ctext(krt_pws()->s_hot_print).line());
+    if (number.empty()) message(MSGF_NOTE | MSGF_TIMED, "File it first, or choose one that is on file");
+    return number;
+}
+
 UnderWay::~UnderWay()
 {
     const LockWord lock(under_way_lock);

@@ -40,6 +40,9 @@ private:
     const std::string what_;
 };
 
+// Of the document on the screen, or of the one that was filed last; empty: its user is told that there is none.
+std::string filed_number();
+
 // Boxes need a window: what a thread without one tells or asks stands in a popup, on whose thread the function runs.
 void in_popup(const std::function<void()>& work, const char* frame = "dvn_note");
 bool agrees(const std::string& question);  // whoever began the run

@@ -242,6 +242,8 @@ void FileSafReceiver()
     if (filed)
         say_filed(std::to_string(filed) + (filed == 1 ? " load" : " loads") + " filed, the last one on receiver " +
                   last_number);
+    else if (!lines())
+        message(MSGF_TIMED, "No loads were typed");
 }
 
 }  // namespace settleup

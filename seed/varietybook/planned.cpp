@@ -175,7 +175,8 @@ void file_planned()
 {
     PWS* const pws = krt_pws();
     const std::string year = year_on_screen();
-    if (year.empty() || !may_change_varieties()) return;
+    if (year.empty()) return void(message(MSGF_TIMED, "Type the year first"));
+    if (!may_change_varieties()) return;
     tell("Filing...");
     std::vector<Sheet::Row> rows = plan.rows();
     std::erase_if(rows, [](const Sheet::Row& row) { return !is_changed(row); });
