@@ -14,10 +14,21 @@ bool Memo::refuses_too_much_credit() const
     return owed() < 0 && trade::refuses_too_much_credit(*this, credited(), cents_at(pmt.p_GT, 0));
 }
 
+// Who buys once has no name but an address, and only invoices have room for that. His credit stays his.
+bool Memo::lacks_name()
+{
+    if (rlget(nullptr, pmt.p_NM, 0) || (block.record && !party_of({block.record, block.entry}))) return false;
+    const Invoice invoice = credited();
+    const bool has_address_only = !ledger.purchases && invoice && !invoice.name();
+    return refuse(*this, pmt.p_NM,
+                  has_address_only ? "He bought once, and has no name here. Credit him on the screen Invoices."
+                                   : "Name error: the name is missing");
+}
+
 bool Memo::refuses()
 {
     if (Posted::refuses()) return true;
-    if (!rlget(nullptr, pmt.p_NM, 0)) return refuse(*this, pmt.p_NM, "Name error: the name is missing");
+    if (lacks_name()) return true;
     if (refuses_to_leave_payer(*this, ledger.payments())) return true;
     const u16 last = used_lines();
     if (last > most_payment_lines) return refuse(*this, pmt.p_QO, too_many_memo_lines, most_payment_lines);

@@ -103,6 +103,7 @@ protected:
     std::vector<Goods> goods_invoiced() const;
 
 private:
+    bool lacks_name();
     bool refuses_too_much_credit() const;
     void show_kind();
     void show_invoices();

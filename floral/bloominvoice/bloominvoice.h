@@ -170,7 +170,7 @@ private:
     void take_ship_to(DMA place);
     void go_on_from_address();
     bool user_passes_hold(MMD* customer);
-    void sell_for_cash(), refuse_credit();
+    void sell_for_cash(), sell_once(), refuse_credit();
     void show_due();
     bool is_due_as_agreed(ctext invoiced) const;
     void give_back_cash();

@@ -148,6 +148,15 @@ void Invoice::sell_for_cash()
     show_cash_account();
 }
 
+// Who has no name here pays at once, also when the clerk has gone straight to his address.
+void Invoice::sell_once()
+{
+    const bool is_known = own_.record || rlget(nullptr, p_.p_NM, 0) || own_.cash_only == CASH_ALWAYS;
+    if (is_known || is_blank(fdget(nullptr, p_.p_OO, 1))) return;
+    sell_for_cash();
+    show_totals(true);
+}
+
 void Invoice::refuse_credit()
 {
     message(MSGF_ATTENTION | MSGF_TIMED,
@@ -295,6 +304,7 @@ void Invoice::enter_name()
     if (prompt_number == p_.p_OO) {
         if (!is_blank(text_of(p_.p_OO))) set_link(p_.p_ST, 0, "", 0);
         show_one_time_address(p_.p_OO, p_.p_POUND);
+        sell_once();
         return go_on_from_address();
     }
     if (prompt_number != p_.p_NM) {
