@@ -6,6 +6,8 @@
 extern "C" {
 bool krt_is_on_file(u16 dbcur, DMA address);
 u32 krt_reading(u16 dbcur);  // the same number again: nothing that others have written since was read in between
+// How often anything had been committed, by any process, when this thread began to read. 0: it has changed some itself.
+u64 krt_commits_read(u16 dbcur);
 const char* krt_why_unwritten();  // what this thread could not write is not on the disk: it is full, say
 }
 #pragma GCC visibility pop

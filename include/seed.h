@@ -139,6 +139,7 @@ struct SeedSlots {
     int live_mark = 0, live_factor = 0;        // where a line may count pure live seed
 };
 extern const SeedSlots seed_sold, seed_bought, seed_used, seed_made;  // on SI and PI; in and out on PROCESS
+extern const SeedSlots seed_booked;                                   // in the journal alone
 // Line by line, with what it did. Lines that were imported did what they say, at the cost they say.
 std::vector<SeedMove> seed_on(MMD* document, const SeedSlots& slots);
 std::vector<SeedMove> seed_typed(MMD* document, const SeedSlots& slots);  // the same before it has moved anything

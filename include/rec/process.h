@@ -60,6 +60,7 @@ constexpr int in_variety = 1, in_lot = 2, out_variety = 3, out_lot = 4;  // by l
 // by line, GL each; accounts "G1", "G2" / "G3", "G4"
 constexpr int in_offset = 5, in_inventory = 11, out_inventory = 17, out_offset = 23;
 constexpr int gj = 30;  // link; its GJ record
+constexpr int later_costs = 50;  // links GJ; what documents of closed books should cost by it
 // by line; grower contract or order received against; line 1 for the whole document where the screen has one
 // contract
 constexpr int contract = 33;

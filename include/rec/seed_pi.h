@@ -40,6 +40,7 @@ constexpr int ship_to = 7, salesman = 9;  // link NAME; ship-to, salesman
 constexpr int sales = 8, t_sin = 10;      // links, packed; seed sales invoices; records of "SIN"
 
 constexpr int receiver = 11;  // link PROCESS; whose seed a harvest advance was for
+constexpr int later_costs = 13;  // links GJ; what documents of closed books should cost by it
 constexpr int paid_for = 12;  // links PROCESS; of a grower's statement: all receivers whose loads it has paid
 
 // Fixed values and their widths

@@ -4,6 +4,7 @@
 #include "rec/company.h"
 #include "rec/inv.h"
 #include "rec/job.h"
+#include "rec/seed_gj.h"
 
 using namespace trade;
 
@@ -276,6 +277,18 @@ bool Journal::take_back(Fate fate)
     return true;
 }
 
-bool Journal::objects(Fate fate) { return !is_void() && stays_as_billed(dbcur, block.record, billed_goods, fate); }
+// What seed of closed books costs by now follows from its bill, and so do its lots.
+bool Journal::stays_as_filed()
+{
+    const bool is_of_seed = block.record && rllin(block.record, rec::seed_gj::borne_by);
+    if (is_of_seed)
+        message(MSGF_TIMED, "It says what seed of closed books costs by now. Correct the bill of that seed.");
+    return is_of_seed;
+}
+
+bool Journal::objects(Fate fate)
+{
+    return stays_as_filed() || (!is_void() && stays_as_billed(dbcur, block.record, billed_goods, fate));
+}
 
 }  // namespace journalbook

@@ -37,6 +37,7 @@ public:
     void list_row(PickList& list, DMA address, const document::Filed& filed) override;
     void look_up(u16 prompt) override;
     bool is_hidden(MMD* document) const override;
+    bool stays_as_filed() override;
     void put_defaults() override;
     void show_own() override;
     std::string described_by() const override;

@@ -440,6 +440,14 @@ u32 krt_reading(u16 dbcur)
     return file->readings;
 }
 
+u64 krt_commits_read(u16 dbcur)
+{
+    Connection* const file = session().writing ? nullptr : connection(dbcur);
+    if (!file) return 0;
+    file->begin_read();
+    return file->read_at + 1;
+}
+
 MMD* rcredf(u16 dbcur, DMA address, u16 file)
 {
     MMD* record = rcred(dbcur, address);

@@ -51,6 +51,15 @@ const SeedSlots seed_made{rec::process::out_variety,
                           rec::process::out_moved,
                           1,
                           false};
+const SeedSlots seed_booked{rec::seed_gj::variety,
+                            rec::seed_gj::lot,
+                            rec::seed_gj::quantity,
+                            rec::seed_gj::unit,
+                            rec::seed_gj::package,
+                            rec::seed_gj::unit_cost,
+                            rec::seed_gj::moved,
+                            1,
+                            false};
 
 static std::string line_of(MMD* record, int field, u16 line = 1)
 {
@@ -280,10 +289,7 @@ private:
         if (!entry || fixget<u16>(document, rec::seed_gj::status) & rec::seed_gj::f_void ||
             fixget<u16>(entry, rec::tj::flags) & rec::tj::f_exported || fixget<u16>(entry, rec::tj::date) <= day_)
             return;
-        add(document,
-            {rec::seed_gj::variety, rec::seed_gj::lot, rec::seed_gj::quantity, rec::seed_gj::unit,
-             rec::seed_gj::package, rec::seed_gj::unit_cost, 0, 1, false},
-            [](u16) { return true; });
+        add(document, seed_booked, [](u16) { return true; });
     }
 
     void processed(DMA address)

@@ -339,9 +339,10 @@ private:
     std::vector<Share> shares_of_charges(MMD* contract) const;
     bool post_charges(u16 rows);
 
-    Record before_;         // as it was filed last
-    bool is_back_ = false;  // no longer void
-    bool ends_ = false;     // it is about to be voided or deleted
+    Record before_;                                           // as it was filed last
+    bool is_back_ = false;                                    // no longer void
+    bool ends_ = false;                                       // it is about to be voided or deleted
+    mutable std::optional<seed::CostRuns> runs_, corrected_;  // as they were found once all that they change was held
 };
 
 void ini();

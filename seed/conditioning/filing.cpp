@@ -175,10 +175,10 @@ void Process::touches(Touched& t) const
     };
     if (own_.record) touch(own_.record, pr::in_variety, pr::out_variety, pr::contract);
     touch(nullptr, p_.p_IF, p_.p_IT, p_.p_GC);
-    if (own_.corrects_users) corrected_costs().touches(t);
-    if (is_on(Plant::receiver))
-        cost_runs(own_.record && !is_void() ? own_.record : nullptr, ends_ ? nullptr : typed_process().get())
-            .touches(t);
+    if (own_.corrects_users) corrected_.emplace(corrected_costs()).touches(t);
+    if (!is_on(Plant::receiver)) return;
+    const Record now = ends_ ? Record() : typed_process();
+    runs_.emplace(cost_runs(own_.record && !is_void() ? own_.record : nullptr, now)).touches(t);
 }
 
 bool Process::lacks_account_on(const Side& side)
@@ -447,7 +447,7 @@ bool Process::take_back(Fate fate)
     const seed::CostRuns runs = cost_runs(before_, nullptr);
     return seed::list_promised(dbcur, before_, nullptr, own_.address) && keep_history(before_, false) &&
            draw_anew(before_, nullptr) && seed::take_back_all(dbcur, moves.made) &&
-           seed::take_back_all(dbcur, moves.used) && runs.carry_out() &&
+           seed::take_back_all(dbcur, moves.used) && runs.carry_out(own_.record) &&
            test_mixture(rlget(before_, pr::out_lot, 1), nullptr);
 }
 

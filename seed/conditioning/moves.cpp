@@ -115,8 +115,11 @@ bool Process::move_seed(const Operation& done)
 {
     MMD* const process = own_.record;
     const Moves before = moves_on(before_);
-    const seed::CostRuns runs = cost_runs(is_back_ ? nullptr : before_.get(), process);
-    const seed::CostRuns corrected = own_.corrects_users ? corrected_costs() : seed::CostRuns(dbcur);
+    const seed::CostRuns runs =
+        runs_ && !is_back_ ? std::move(*runs_) : cost_runs(is_back_ ? nullptr : before_.get(), process);
+    const seed::CostRuns corrected = !own_.corrects_users ? seed::CostRuns(dbcur)
+                                     : corrected_         ? std::move(*corrected_)
+                                                          : corrected_costs();
     if (is_back_ && !(seed::repeat_all(dbcur, before.used) && seed::repeat_all(dbcur, before.made))) return false;
     Moves now;
     if (!stands_still(fixget<u16>(process, pr::status))) now = {typed_moves(in), typed_moves(out)};
@@ -168,7 +171,7 @@ bool Process::move_seed(const Operation& done)
     if (!seed::exchange_seed(dbcur, before.made, now.made)) return false;
     store_seed(process, seed_used, now.used);
     store_seed(process, seed_made, now.made);
-    return runs.carry_out() && corrected.carry_out();
+    return runs.carry_out(process) && corrected.carry_out(process);
 }
 
 }  // namespace conditioning

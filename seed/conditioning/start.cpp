@@ -404,7 +404,10 @@ void Process::put_defaults()
     show_fraction_prompt();
 }
 
-std::string Process::described_by() const { return text_in(nullptr, p_.p_DE); }
+std::string Process::described_by() const
+{
+    return text_in(nullptr, p_.p_DE) + seed::later_documents(dbcur, own_.record);
+}
 
 u16 Process::cursor() const { return is_on(Plant::receiver) ? p_.p_NM : Kept::cursor(); }
 

@@ -147,7 +147,7 @@ void fix_bill(DMA address, u16 line, i64 new_cost)
     const GL account = own_account_of(dbcur, own.seed, SeedAccount::stock);
     if (entry)
         post_anew(dbcur, bill, entry, line, own_or_company(account, company, rec::company::l_inventory), now.cents);
-    if (!rcwrt(dbcur, bill) || !now.runs.carry_out() || !commits()) return krt_rollback();
+    if (!now.runs.carry_out(bill) || !rcwrt(dbcur, bill) || !commits()) return krt_rollback();
     FileExceptionalEvent(bill_before, bill, "PI", event_corrected);
     if (entry) FileExceptionalEvent(entry_before, entry, "TJ of PI", event_corrected);
 }

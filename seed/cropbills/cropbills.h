@@ -179,8 +179,9 @@ private:
     bool keep_history(MMD* bill, bool stands) const;
     bool post();
 
-    Record before_;         // as it was filed last
-    bool is_back_ = false;  // no longer void
+    Record before_;                               // as it was filed last
+    bool is_back_ = false;                        // no longer void
+    mutable std::optional<seed::CostRuns> runs_;  // as they were found once all that they change was held
 };
 
 bool waits(MMD* bill, u16 line);                // on hold: its seed comes later, and what that is worth comes with it

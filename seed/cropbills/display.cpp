@@ -94,7 +94,10 @@ void SeedBill::shown()
     show_posted_account(filed, pi::total_entry, 1, p_.p_TN);
 }
 
-std::string SeedBill::described_by() const { return name_on(p_.p_POUND); }
+std::string SeedBill::described_by() const
+{
+    return name_on(p_.p_POUND) + seed::later_documents(dbcur, own_.record);
+}
 
 i32 SeedBill::search_own(const Filed& filed, u16)
 {

@@ -227,7 +227,8 @@ void SeedBill::touches(Touched& t) const
     if (own_.record) costs_back(own_.record, !is_void()).touches(t);
     if (!own_.corrects_users) return;
     const Record now = typed_bill();
-    cost_runs(own_.record, now).touches(t);
+    runs_.emplace(cost_runs(own_.record, now));
+    runs_->touches(t);
 }
 
 void SeedBill::touches_when_deleted(Touched& t) const { t.relation(own_.record, pi::payments); }
@@ -351,11 +352,13 @@ bool SeedBill::move_seed()
     const seed::CostRuns again = is_back_ ? costs_back(before_, false) : seed::CostRuns(dbcur);
     if (is_back_ && !seed::repeat_all(dbcur, before)) return false;
     std::vector<SeedMove> now = moves_typed(bill);
-    const seed::CostRuns runs = own_.corrects_users ? cost_runs(before_, bill) : seed::CostRuns(dbcur);
+    const seed::CostRuns runs = !own_.corrects_users ? seed::CostRuns(dbcur)
+                                : runs_              ? std::move(*runs_)
+                                                     : cost_runs(before_, bill);
     remember_freight(bill, now);
     if (!seed::exchange_seed(dbcur, before, now)) return false;
     store_seed(bill, seed_bought, now);
-    return rcwrt(dbcur, bill) && again.carry_out() && runs.carry_out();
+    return rcwrt(dbcur, bill) && again.carry_out(bill) && runs.carry_out(bill);
 }
 
 // Lots know on which bills they came.
@@ -430,7 +433,7 @@ bool SeedBill::take_back(Fate fate)
     if (fate == Fate::refiled) return true;
     const seed::CostRuns runs = costs_back(before_, true);
     return keep_history(before_, false) && draw_anew(before_, nullptr) &&
-           seed::take_back_all(dbcur, moves_on(before_)) && runs.carry_out();
+           seed::take_back_all(dbcur, moves_on(before_)) && runs.carry_out(own_.record);
 }
 
 void SeedBill::comes_back()

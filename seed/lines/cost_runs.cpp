@@ -1,7 +1,9 @@
 // Who has taken of seed whose cost changes.
 #include "cost_runs.h"
+#include <mutex>
 #include <numeric>
-#include "../../document/posted.h"
+#include "../../document/making.h"
+#include "on_file.h"
 #include "rec/doc.h"
 #include "rec/lot.h"
 #include "rec/process.h"
@@ -86,8 +88,7 @@ std::string CostRuns::users() const
 
 bool CostRuns::empty() const
 {
-    return std::ranges::none_of(parts_,
-                                [](const auto& one) { return !one.second.stays && one.second.worth != Worth{}; });
+    return std::ranges::none_of(parts_, [](const auto& one) { return one.second.worth != Worth{}; });
 }
 
 std::string CostRuns::named(const std::set<std::string>& numbers)
@@ -104,6 +105,101 @@ constexpr u16 first_day = 10000;  // days are remembered in five figures
 // A lot, or bags and chemicals that stand in none.
 static DMA stock_of(u16 dbcur, const Seed& seed) { return seed.lot ? seed.lot : master_of(dbcur, seed.variety); }
 
+struct CostRuns::History {
+    std::deque<Told> moves;  // they stay where they are: a lot may have thousands
+    std::map<Line, Worth> later;
+};
+
+CostRuns::Told CostRuns::told_of(u16 dbcur, const SeedMove& move, MMD* document)
+{
+    const bool is_process = document->MMD_RCD->RCD_fl == rec::process::file, is_sale = move.of.slots == &seed_sold,
+               is_bill = move.of.slots == &seed_bought;
+    const Record journal = is_process ? linked(dbcur, document, rec::process::gj) : Record();
+    const Record entry = is_process && !journal ? Record() : entry_of(dbcur, is_process ? journal : document);
+    return {.move = move,
+            .is_process = is_process,
+            .is_void = is_process ? is_void_process(document)
+                                  : is_sale && fixget<u16>(document, rec::seed_si::status) & rec::doc::f_void,
+            .is_sealed = !entry || fixget<u16>(entry, rec::tj::flags) & rec::tj::f_exported,
+            .posted = entry ? fixget<u16>(entry, rec::tj::date) : u16(0),
+            .received = is_bill ? fixget<u16>(document, rec::seed_pi::received_on) : u16(0),
+            .dated = move.of.slots == &seed_made ? day_of_load(document, move.of.line)
+                     : is_process                ? fixget<u16>(document, rec::process::date)
+                                                 : u16(0),
+            .credited = is_sale && move.done.quantity > 0 ? rlget(document, rec::seed_si::memos, 1) : 0,
+            .ran = is_bill && !move.done.quantity ? came_of(document, move.of.line) : Came()};
+}
+
+// On which side of a document a line stands, in the journal.
+static constexpr std::pair<char, const SeedSlots*> sides[] = {{'S', &seed_sold}, {'U', &seed_used}, {'M', &seed_made}};
+
+static std::pair<const SeedSlots*, u16> side_and_line(MMD* document, u16 line)
+{
+    const std::string on = text_in(document, rec::seed_gj::borne_on, line);
+    const auto* const side = std::ranges::find(sides, on[0], &std::pair<char, const SeedSlots*>::first);
+    return {side == std::end(sides) ? nullptr : side->second, u16(sbtol(on.c_str() + (on[0] != 0)))};
+}
+
+Worth later_cost(u16 dbcur, const SeedMove& line)
+{
+    Worth later{};
+    for (Walk entries(dbcur, gbl->gjix3[dbcur], line.seed.variety, line.seed.lot); const DMA address : entries) {
+        const u16 at = entries.column<u16>(2);
+        const Record document(rcred(dbcur, address));
+        if (!document || rlget(document, rec::seed_gj::borne_by, at) != line.of.document ||
+            side_and_line(document, at) != std::pair(line.of.slots, line.of.line))
+            continue;
+        later = later + seed_on(document, seed_booked)[at - 1u].done.worth;
+    }
+    return later;
+}
+
+// Nearly all the time goes into reading documents. Whoever corrects one asks several times what follows from it, before he
+// holds what changes and afterwards: it is read anew once somebody has filed something.
+std::shared_ptr<const CostRuns::History> CostRuns::history_of(const Seed& seed, MMD* record) const
+{
+    struct Known {
+        u64 commits;
+        u32 version;  // nobody moves a lot's seed without writing the lot
+        std::shared_ptr<const History> history;
+    };
+    static std::mutex word;
+    static std::map<std::pair<u16, DMA>, Known> known;
+    const DMA address = record->MMD_RCD->RCD_mlDMA;
+    const u64 commits = krt_commits_read(dbcur_);
+    const auto is_fresh = [&](const Known& one) { return one.commits == commits; };
+    {
+        const std::lock_guard guard(word);
+        std::erase_if(known, [&](const auto& one) { return commits && !is_fresh(one.second); });
+        const auto found = known.find({record->MMD_dbID, address});
+        if (found != known.end() && is_fresh(found->second) && found->second.version == record->MMD_age)
+            return found->second.history;
+    }
+    const auto history = std::make_shared<History>();
+    each_move_since(
+        dbcur_, seed, 0,
+        [&](const SeedMove& move) {
+            if (stock_of(dbcur_, move.seed) != address) return;
+            const Record document(rcred(dbcur_, move.of.document));
+            if (!document) return;
+            const DMA by = move.of.slots == &seed_booked ? rlget(document, rec::seed_gj::borne_by, move.of.line) : 0;
+            if (!by) return void(history->moves.push_back(told_of(dbcur_, move, document)));
+            Worth& later = history->later[{by, side_and_line(document, move.of.line)}];
+            later = later + move.done.worth;
+        },
+        true);
+    const std::lock_guard guard(word);
+    if (commits) known[{record->MMD_dbID, address}] = {commits, record->MMD_age, history};
+    return history;
+}
+
+Worth CostRuns::later_cost_in(const Stock& stock, const SeedMove& move)
+{
+    if (!stock.history || stock.history->later.empty()) return {};
+    const auto found = stock.history->later.find({move.of.document, {move.of.slots, move.of.line}});
+    return found == stock.history->later.end() ? Worth() : found->second;
+}
+
 // The record is read as it is before anything changes. What documents don't explain was there from the beginning.
 CostRuns::Stock& CostRuns::stock(const Seed& seed)
 {
@@ -114,21 +210,19 @@ CostRuns::Stock& CostRuns::stock(const Seed& seed)
     const Record record(rcred(dbcur_, address));
     if (!record || (!seed.lot && rllin(record, rec::variety::lots))) return stock;
     Heap first{fixget<i64>(record, seed.lot ? rec::lot::on_hand : rec::variety::on_hand), ::worth_of(dbcur_, record)};
-    std::set<DMA> returned;  // by the same document: moved within the lot
-    const auto take = [&](const SeedMove& move) {
-        if (stock_of(dbcur_, move.seed) != address) return;
-        if (move.of.slots == &seed_made) returned.insert(move.of.document);
-        stock.moves.push_back(move);
-    };
-    each_move_since(
-        dbcur_, seed, 0,
-        [&](const SeedMove& move) {
-            if (!before_ || move.of.document != filed_) take(move);
-        },
-        true);
+    stock.history = history_of(seed, record);
     for (const SeedSlots* const slots : {&seed_used, &seed_made})
-        if (before_) std::ranges::for_each(seed_on(before_, *slots), take);
-    for (const SeedMove& move : stock.moves) add_move(stock, move, first, returned.contains(move.of.document));
+        if (before_)
+            for (const SeedMove& move : seed_on(before_, *slots))
+                if (stock_of(dbcur_, move.seed) == address) stock.own.push_back(told_of(dbcur_, move, before_));
+    std::vector<const Told*> all;
+    std::set<DMA> returned;  // by the same document: moved within the lot
+    for (const Told& told : stock.history->moves)
+        if (!before_ || told.move.of.document != filed_) all.push_back(&told);
+    for (const Told& told : stock.own) all.push_back(&told);
+    for (const Told* const told : all)
+        if (told->move.of.slots == &seed_made) returned.insert(told->move.of.document);
+    for (const Told* const told : all) add_move(stock, *told, first, returned.contains(told->move.of.document));
     stock.came[first_day] = stock.came[first_day] + first;
     std::ranges::sort(stock.takers, {}, [](const Taker& one) {
         return std::tuple(one.taking.day, one.taking.document, one.move->of.line);
@@ -136,64 +230,50 @@ CostRuns::Stock& CostRuns::stock(const Seed& seed)
     return stock;
 }
 
-bool CostRuns::is_closed_on(MMD* entry)
+bool CostRuns::is_closed_on(const Told& told)
 {
-    if (!entry || fixget<u16>(entry, rec::tj::flags) & rec::tj::f_exported) return true;
-    const u16 day = fixget<u16>(entry, rec::tj::date);
-    const auto [known, is_new] = closed_days_.try_emplace(day);
-    if (is_new) known->second = is_closed(day);
-    return known->second || day < first_open_;
+    if (told.is_sealed) return true;
+    const auto [known, is_new] = closed_days_.try_emplace(told.posted);
+    if (is_new) known->second = is_closed(told.posted);
+    return known->second || told.posted < first_open_;
 }
 
-void CostRuns::add_move(Stock& stock, const SeedMove& move, Heap& first, bool within)
+void CostRuns::add_move(Stock& stock, const Told& told, Heap& first, bool within)
 {
-    const bool is_filed_now = before_ && move.of.document == filed_;
-    const Record held(is_filed_now ? nullptr : rcred(dbcur_, move.of.document));
-    MMD* const document = is_filed_now ? before_ : held.get();
-    if (!document) return;
-    const Worth& worth = move.done.worth;
-    const bool is_process = document->MMD_RCD->RCD_fl == rec::process::file, is_sale = move.of.slots == &seed_sold,
-               is_used = move.of.slots == &seed_used;
-    const bool is_void = (comes_back_ && move.of.document == filed_) ||
-                         (is_process ? is_void_process(document)
-                                     : is_sale && fixget<u16>(document, rec::seed_si::status) & rec::doc::f_void);
+    const SeedMove& move = told.move;
+    const bool is_sale = move.of.slots == &seed_sold, is_used = move.of.slots == &seed_used;
+    const bool is_void = (comes_back_ && move.of.document == filed_) || told.is_void;
+    const Worth later = is_void ? Worth() : later_cost_in(stock, move), worth = move.done.worth + later;
     if (!is_void) first = first - Heap{move.done.quantity, worth};
     if (move.of.slots == &seed_bought && !move.done.quantity) {  // where nobody was told, the lot has it
-        for (const auto& [day, cents] : ran_by_day(document, move.of.line, sum(worth)))
+        for (const auto& [day, cents] : by_day(told.ran, sum(worth)))
             stock.came[day].worth = stock.came[day].worth + spread_like(cents, worth);
         return;
     }
-    const Record journal = is_process ? linked(dbcur_, document, rec::process::gj) : Record();
-    const Record entry = is_process && !journal ? Record() : entry_of(dbcur_, is_process ? journal : document);
-    const u16 posted = entry ? fixget<u16>(entry, rec::tj::date) : u16(0);
     if (move.of.slots == &seed_made) {
         if (is_void) return;
-        const u16 day = day_of_load(document, move.of.line);
-        stock.came[day] = stock.came[day] + Heap{move.done.quantity, worth};
-        stock.made.push_back({{move.of.document, {move.of.slots, move.of.line}}, day});
+        stock.came[told.dated] = stock.came[told.dated] + Heap{move.done.quantity, worth};
+        stock.made.push_back({{move.of.document, {move.of.slots, move.of.line}}, told.dated});
         return;
     }
     if (!move.done.quantity) {  // money alone: it stays as it is
-        if (!is_void) stock.came[posted].worth = stock.came[posted].worth + worth;
+        if (!is_void) stock.came[told.posted].worth = stock.came[told.posted].worth + worth;
         return;
     }
     if (!is_sale && !is_used && move.done.quantity > 0) {
-        const u16 received = move.of.slots == &seed_bought ? fixget<u16>(document, rec::seed_pi::received_on) : u16(0);
-        Heap& came = stock.came[received ? received : posted];
+        Heap& came = stock.came[told.received ? told.received : told.posted];
         came = came + Heap{move.done.quantity, worth};
         return;
     }
-    Taker taker{&move, {}, is_closed_on(entry) && !is_void && (is_sale || is_used) && !within};
+    Taker taker{&move, {}, is_closed_on(told) && !is_void && (is_sale || is_used) && !within};
     within |= move.of.document == filed_;
-    taker.taking = {.day = posted       ? posted
-                           : is_process ? fixget<u16>(document, rec::process::date)
-                                        : u16(0),
+    taker.taking = {.day = told.posted ? told.posted : told.dated,
                     .quantity = -move.done.quantity,
-                    .has = cost_of(move),
-                    .stays = (taker.is_closed && !posts_left_) || within || !(is_sale || is_used),
+                    .has = cost_of(move) + (move.done.quantity < 0 ? Worth{} - later : later),
+                    .stays = within || !(is_sale || is_used),
                     .is_void = is_void,
                     .document = move.of.document,
-                    .came_back_of = is_sale && move.done.quantity > 0 ? rlget(document, rec::seed_si::memos, 1) : 0};
+                    .came_back_of = told.credited};
     stock.takers.push_back(taker);
 }
 
@@ -259,21 +339,23 @@ bool CostRuns::put(const SeedMove& move, const Worth& worth, bool stays)
 std::vector<Seed> CostRuns::share_out(DMA address)
 {
     const Record process(rcred(dbcur_, address));
-    const std::vector<SeedMove> made = seed_on(process, seed_made);
-    const bool has_worth = std::ranges::any_of(made, worth_of);
-    const auto weight = [has_worth](const SeedMove& line) {
-        return has_worth ? worth_of(line) : std::max<i64>(line.done.quantity, 0);
-    };
-    i64 all = 0;
-    Worth rest{};
+    std::vector<SeedMove> made = seed_on(process, seed_made);
     bool stays = false;
-    for (const SeedMove& line : made) all += weight(line);
+    Worth rest{};
     for (const auto& [line, part] : parts_)
         if (line.first == address && line.second.first == &seed_used) {
             const std::optional<size_t> element = element_of(dbcur_, part.line.seed);
             for (size_t i = 0; i < rest.size(); ++i) rest[element.value_or(i)] += part.worth[i];
             stays |= part.stays;
         }
+    if (stays)
+        for (SeedMove& line : made) line.done.worth = line.done.worth + later_cost_in(stock(line.seed), line);
+    const bool has_worth = std::ranges::any_of(made, worth_of);
+    const auto weight = [has_worth](const SeedMove& line) {
+        return has_worth ? worth_of(line) : std::max<i64>(line.done.quantity, 0);
+    };
+    i64 all = 0;
+    for (const SeedMove& line : made) all += weight(line);
     std::vector<Seed> changed;
     for (const SeedMove& line : made) {
         const i64 own = weight(line);
@@ -357,7 +439,7 @@ void CostRuns::add_remembered(MMD* bill, bool ends)
 {
     const std::vector<SeedMove> lines = seed_on(bill, seed_bought);
     if (const std::string day = text_in(bill, rec::seed_pi::left_before); !day.empty())
-        leave_closed(u16(sbtol(day.c_str())));
+        leave_before(u16(sbtol(day.c_str())));
     for (u16 line = 1; line <= lines.size(); ++line)
         for (const auto& [day, cents] : ran_by_day(bill, line, lines[line - 1u].posted.value_or(0)))
             add(lines[line - 1u].seed, day, {0, spread_like(ends ? -cents : cents, lines[line - 1u].done.worth)});
@@ -365,15 +447,15 @@ void CostRuns::add_remembered(MMD* bill, bool ends)
 
 bool CostRuns::user_agrees(const char* what, const char* when) const
 {
-    if (!closed_.empty())
-        message(MSGF_NOTE | MSGF_LOG, ("The books of their time are closed: the cost on " + named(closed_) +
-                                       " stays, and the rest of the seed bears the difference.")
-                                          .c_str());
     const std::string those = users();
-    if (those.empty()) return !empty();  // void ones
     const std::string question =
         std::string(what) + " was sold or used " + when + " by " + those + ". Correct its cost there, too";
-    return (yesno(MSGF_BOX | MSGF_QUESTION, question.c_str()) & 0xFF) != 0;
+    if (!those.empty() && !(yesno(MSGF_BOX | MSGF_QUESTION, question.c_str()) & 0xFF)) return false;
+    if (!closed_.empty())
+        message(MSGF_NOTE | MSGF_LOG, ("The books of their time are closed: the cost on " + named(closed_) +
+                                       " stays, and the difference is posted today.")
+                                          .c_str());
+    return !empty();  // void ones, too
 }
 
 void CostRuns::touches(Touched& t) const
@@ -394,33 +476,90 @@ void CostRuns::touches(Touched& t) const
     touch_seed(t, dbcur_, lines);
 }
 
-bool CostRuns::carry_out() const
+bool CostRuns::carry_out(MMD* cause) const
 {
-    return std::ranges::all_of(parts_, [this](const auto& part) {
-        return part.second.stays || part.second.worth == Worth{} ||
-               add_worth(dbcur_, part.second.line, part.second.worth);
-    });
+    return std::ranges::all_of(parts_,
+                               [this](const auto& part) {
+                                   return part.second.stays || part.second.worth == Worth{} ||
+                                          add_worth(dbcur_, part.second.line, part.second.worth);
+                               }) &&
+           post_later_costs(cause);
 }
 
-std::vector<CostRuns::Left> CostRuns::left() const
+static u16 list_of_later_costs(MMD* document)
 {
-    std::map<DMA, Left> all;
-    i64 rest = 0;
-    for (const auto& [key, part] : parts_) {
+    return document->MMD_RCD->RCD_fl == rec::process::file ? rec::process::later_costs : rec::seed_pi::later_costs;
+}
+
+std::string later_documents(u16 dbcur, MMD* document)
+{
+    std::string text;
+    const u16 list = document ? list_of_later_costs(document) : u16(0);
+    for (u16 line = 1; document && line <= rllin(document, list); ++line)
+        if (const Record journal = linked(dbcur, document, list, line); journal)
+            text += (text.empty() ? " - " : ", ") + text_in(journal, rec::seed_gj::number);
+    return text;
+}
+
+static u16 today_in_period()
+{
+    u16 end = 0;
+    const u16 start = GetPeriodDates(&end), today = std::max<u16>(gbl->G_sys_date, start);
+    return end ? std::min(today, end) : today;
+}
+
+// The journal says whose cost it is: what comes later counts it with that.
+bool CostRuns::post_later_costs(MMD* cause) const
+{
+    const auto is_left = [](const auto& one) { return one.second.stays && one.second.worth != Worth{}; };
+    if (std::ranges::none_of(parts_, is_left)) return true;
+    namespace gj = rec::seed_gj;
+    Making making(dbcur_, places::journal_documents);
+    MMD* const document = making.record();
+    JournalMap map;
+    std::vector<SeedMove> moves;
+    const auto add = [&](i64 cents, const Seed& seed, SeedAccount which, const std::string& words) {
+        moves.emplace_back();
+        const u16 line = u16(moves.size());
+        fdput(document, gj::description, line, words.c_str());
+        map.add(document, gj::entry, line, cents, account_of(dbcur_, seed, which));
+        return line;
+    };
+    std::map<DMA, std::pair<const Part*, i64>> used_up;  // by processes, of which nothing came out
+    SeedStep step(dbcur_);
+    for (const auto& [line, part] : parts_) {
         if (!part.stays || part.worth == Worth{}) continue;
-        const bool is_made = key.second.first == &seed_made, is_sold = key.second.first == &seed_sold;
-        Left& left = all[stock_of(dbcur_, part.line.seed)];
-        left.seed = part.line.seed;
-        left.more = is_made ? left.more + part.worth : left.more - part.worth;
-        if (is_sold)
-            left.costs += sum(part.worth);
-        else
-            rest += is_made ? -sum(part.worth) : sum(part.worth);
+        const auto& [slots, number] = line.second;
+        const bool leaves = part.line.done.quantity < 0;
+        SeedMove move{.seed = part.line.seed, .stays = true};
+        move.done.worth = leaves ? Worth{} - part.worth : part.worth;
+        const i64 cents = sum(move.done.worth);
+        const std::string of = text_in(Record(rcred(dbcur_, line.first)), 1);
+        const u16 own = add(cents, move.seed, SeedAccount::stock, "Closed books: " + of);
+        rlput(document, gj::variety, own, move.seed.variety);
+        if (move.seed.lot) rlput(document, gj::lot, own, move.seed.lot);
+        rlput(document, gj::borne_by, own, line.first);
+        const auto* const side = std::ranges::find(sides, slots, &std::pair<char, const SeedSlots*>::second);
+        fdput(document, gj::borne_on, own, (side->first + std::to_string(number)).c_str());
+        if (!step.repeat(move)) return false;
+        moves.back() = move;
+        if (slots == &seed_sold) {
+            add(-cents, move.seed, SeedAccount::cost, "Closed books: " + of);
+            continue;
+        }
+        auto& [first, rest] = used_up[line.first];
+        if (!first || leaves) first = &part;
+        rest -= cents;
     }
-    std::vector<Left> found;
-    for (const auto& [stock, left] : all) found.push_back(left);
-    if (!found.empty()) found.front().costs += rest;  // of which nothing was made
-    return found;
+    for (const auto& [process, rest] : used_up)
+        if (rest.second)
+            add(rest.second, rest.first->line.seed, SeedAccount::cost,
+                "Closed books: " + text_in(Record(rcred(dbcur_, process)), 1));
+    store_seed(document, seed_booked, moves);
+    if (!step.write() || !making.post(map, {.day = today_in_period(), .kind = TJ_JOURNAL}) || !making.keep())
+        return false;
+    const u16 list = list_of_later_costs(cause);
+    return rlput(cause, list, u16(rllin(cause, list) + 1), making.address()), true;
 }
 
 }  // namespace seed

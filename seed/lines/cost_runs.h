@@ -3,6 +3,7 @@
 // so does what was made of it. A void document remembers its part, for when it comes back.
 #pragma once
 #include <map>
+#include <memory>
 #include <optional>
 #include <set>
 #include "moving_average.h"
@@ -30,9 +31,8 @@ public:
     {
     }
     CostRuns(CostRuns&&) = default;
-    // Documents of closed books stay as they are, and those before that day. Whoever calls this posts what they should
-    // bear; else the rest of the seed does.
-    void leave_closed(u16 first_open) { posts_left_ = true, first_open_ = first_open; }
+    // Documents before that day stay as they are, too, like those of closed books.
+    void leave_before(u16 first_open) { first_open_ = first_open; }
 
     // So much more, or less, came on these days than documents say by now. Asked before the lot changes.
     void add(const Seed& seed, const Heaps& more);
@@ -51,13 +51,9 @@ public:
     std::string closed() const { return named(closed_); }  // those that stay, since the books of their time are closed
     bool user_agrees(const char* what, const char* when) const;  // "Seed of this invoice", "since"
     void touches(Touched& t) const;
-    bool carry_out() const;  // false: another user holds one of them, and was named
-    struct Left {            // by documents that stay as they are; what they have made has its part
-        Seed seed;
-        Worth more{};   // that the seed in stock is worth
-        i64 costs = 0;  // of what was sold
-    };
-    std::vector<Left> left() const;
+    // False: another user holds one of them, and was named. What documents of closed books should bear is posted today,
+    // in a document of its own, which the cause lists: a bill or process that is about to be written.
+    bool carry_out(MMD* cause) const;
     static std::string named(const std::set<std::string>& numbers);  // as many as a question has room for
 
 private:
@@ -67,6 +63,14 @@ private:
         bool stays = false;  // its document does
     };
     using Line = std::pair<DMA, std::pair<const SeedSlots*, u16>>;
+    struct Told {  // a move, with what its document says of it
+        SeedMove move;
+        bool is_process, is_void, is_sealed;  // in books that nobody opens again
+        u16 posted, received, dated;          // days; 0: none
+        DMA credited;                         // of what comes back, whose sale it was
+        Came ran;                             // of money without seed
+    };
+    struct History;
     struct Taker {
         const SeedMove* move;
         Taking taking;
@@ -74,31 +78,42 @@ private:
     };
     struct Stock {
         Heaps came, more;                        // as it is on file; and what changes of it
-        std::deque<SeedMove> moves;              // they stay where they are: a lot may have thousands
+        std::shared_ptr<const History> history;  // on file; others may look at the same
+        std::deque<Told> own;                    // of the document that is being written anew
         std::vector<std::pair<Line, u16>> made;  // what came out of processes, whose cost may change
         std::deque<Taker> takers;
         std::deque<Bears> before;
     };
     static std::vector<const Taking*> takings_of(const Stock& stock);
     Stock& stock(const Seed& seed);
-    void add_move(Stock& stock, const SeedMove& move, Heap& first, bool within);
-    bool is_closed_on(MMD* entry);
+    static Told told_of(u16 dbcur, const SeedMove& move, MMD* document);
+    std::shared_ptr<const History> history_of(const Seed& seed, MMD* record) const;
+    static Worth later_cost_in(const Stock& stock, const SeedMove& move);
+    void add_move(Stock& stock, const Told& told, Heap& first, bool within);
+    bool is_closed_on(const Told& told);
     void run(const Seed& seed);
     std::set<DMA> bear(Stock& stock);          // processes that pass on what they bear
     std::vector<Seed> share_out(DMA process);  // to what was made
     bool put(const SeedMove& line, const Worth& worth, bool stays);
+    bool post_later_costs(MMD* cause) const;
 
     const u16 dbcur_;
     const DMA filed_;
     const bool comes_back_;
     MMD* const before_;
-    bool posts_left_ = false;
     u16 first_open_ = 0;
     std::map<u16, bool> closed_days_;
     std::map<Line, Part> parts_;
     std::map<DMA, Stock> stocks_;
     std::set<std::string> closed_;
 };
+
+// What a line has come to cost, beside what it did to its lot, since the books of its time were closed. As the lot has it:
+// below nothing for who took of it.
+Worth later_cost(u16 dbcur, const SeedMove& line);
+
+// Journal documents by which a bill or process has changed what seed of closed books costs: " - J1003, J1004".
+std::string later_documents(u16 dbcur, MMD* document);
 
 // Lines on which another quantity is typed by now cost what they would have from the beginning, whatever the lot has come
 // to cost since.

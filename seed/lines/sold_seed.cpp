@@ -1,6 +1,6 @@
 // Selling seed.
 #include "sold_seed.h"
-#include "moving_average.h"
+#include "cost_runs.h"
 #include "varieties.h"
 #include <numeric>
 #include <ranges>
@@ -41,7 +41,7 @@ void cost_as_sold(u16 dbcur, DMA address, std::vector<SeedMove>& back)
         for (const SeedMove& one : sold) {
             if (one.seed.lot != line.seed.lot || !is_same_variety(dbcur, one.seed.variety, line.seed.variety)) continue;
             quantity -= one.done.quantity;
-            for (size_t i = 0; i < worth.size(); ++i) worth[i] -= one.done.worth[i];
+            worth = worth - one.done.worth - later_cost(dbcur, one);
         }
         const std::optional<i64> own = converted(line.seed, line.quantity, line.measure, {});
         if (quantity <= 0 || !own) continue;

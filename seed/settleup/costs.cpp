@@ -100,58 +100,10 @@ std::map<DMA, Brought> brought_by(u16 dbcur, const std::vector<DMA>& statements)
 seed::CostRuns runs_of(u16 dbcur, const Brought& lot, u16 first_open)
 {
     seed::CostRuns runs(dbcur);
-    runs.leave_closed(first_open);
+    runs.leave_before(first_open);
     for (const auto& [day, cents] : lot.cents) runs.add(lot.seed, day, {0, seed::spread_like(cents, lot.like)});
     return runs;
 }
-
-// What documents of closed books should bear is posted with the payment. The grower gets no more and no less by it.
-class Closed
-{
-public:
-    Closed(u16 dbcur, MMD* statement, MMD* entry)
-        : dbcur_(dbcur), statement_(statement), entry_(entry), moves_(seed_on(statement, seed_bought))
-    {
-    }
-
-    bool post(const std::vector<seed::CostRuns::Left>& all)
-    {
-        trnunpost(dbcur_, entry_);
-        for (const auto& [seed, more, costs] : all) {
-            if (const i64 cents = seed::sum(more)) {
-                const u16 line = add(cents, account_of(dbcur_, seed, SeedAccount::stock));
-                rlput(statement_, pi::variety, line, seed.variety);
-                if (seed.lot) rlput(statement_, pi::lot, line, seed.lot);
-                SeedMove move{.seed = seed, .posted = cents, .stays = true};
-                std::ranges::copy(more, std::begin(move.shares));
-                if (!move_seed(dbcur_, move)) return false;
-                moves_.resize(line);
-                moves_.back() = move;
-            }
-            if (costs) add(costs, account_of(dbcur_, seed, SeedAccount::cost));
-        }
-        store_seed(statement_, seed_bought, moves_);
-        trnpost(dbcur_, entry_);
-        return true;
-    }
-
-private:
-    u16 add(i64 cents, const GL& account)
-    {
-        const u16 own = u16(std::max(fdlin(entry_, rec::tj::amount), rllin(entry_, rec::tj::account)) + 1),
-                  line = u16(std::max(fdlin(statement_, pi::description), fdlin(statement_, pi::entry)) + 1);
-        fdput(entry_, rec::tj::amount, own, std::to_string(cents).c_str());
-        rlput(entry_, rec::tj::account, own, account.gl);
-        rlput(entry_, rec::tj::pc, own, account.pc1);
-        fdput(statement_, pi::description, line, "Sold in closed books");
-        fdput(statement_, pi::entry, line, std::to_string(own).c_str());
-        return line;
-    }
-
-    const u16 dbcur_;
-    MMD *const statement_, *const entry_;
-    std::vector<SeedMove> moves_;
-};
 
 // The statements remember it, also where nobody has taken any yet: whoever does takes its cost along, and gives it back
 // when they are voided. Else he would bear it twice once the growers are paid anew.
@@ -170,18 +122,13 @@ bool run_on(u16 dbcur, const Brought& lot, u16 first_open)
     if (!touched.hold(dbcur, all, {}, false)) return runs_now().empty();
     const OnePiece running;
     const seed::CostRuns runs = runs_now();
-    if (!runs.carry_out()) return false;
-    std::vector<seed::CostRuns::Left> left = runs.left();
-    for (const Brought::Line& line : lot.lines) {
-        Record statement, entry;
+    for (size_t n = 0; n < lot.lines.size(); ++n) {
+        const Brought::Line& line = lot.lines[n];
+        Record statement;
         if (!hold_other(dbcur, line.statement, statement) || !statement) return false;
         fdput(statement, pi::ran_from, line.number, seed::came_text(line.came).c_str());
         fdput(statement, pi::left_before, 1, std::to_string(first_open).c_str());
-        if (!left.empty()) {
-            if (!hold_other(dbcur, rlget(statement, pi::tj, 1), entry) || !entry) return false;
-            if (!Closed(dbcur, statement, entry).post(std::exchange(left, {}))) return false;
-        }
-        if (!rcwrt(dbcur, statement)) return false;
+        if ((!n && !runs.carry_out(statement)) || !rcwrt(dbcur, statement)) return false;
     }
     return true;
 }

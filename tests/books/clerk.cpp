@@ -1,5 +1,6 @@
 // Types into a program's prompts without a window, and answers its questions.
 #include "clerk.h"
+#include "rights.h"
 #include <map>
 #include "accounting.h"
 #include "screen.h"
@@ -40,6 +41,8 @@ extern "C" {
 [[gnu::visibility("default")]] uchar qd(uchar*) { return answers.ending == 'D' ? 'D' : 0; }
 [[gnu::visibility("default")]] int priv_ok(u32 area, int function, int bits)
 {
+    // Also of who files in the background: where periods are strict, they are so for everybody.
+    if (Right{area, function} == rights::closed_periods) return false;
     return !answers.may || answers.may(area, function, bits);
 }
 

@@ -165,7 +165,6 @@ void closed_months()
     const std::string old = write(everything, today - 20);
     set_period(today - 5, today + 5);
     gbl->G_environment |= ENV_STRICT_PERIODS;
-    answers.may = [](u32 area, int function, int) { return area != 1 || function != 15; };
     Clerk clerk("cashout", "CD");
     for (const auto& [day, allowed] : {std::pair{-6, false}, {-5, true}, {5, true}, {6, false}}) {
         const std::string number = write(clerk, today + day);
@@ -214,7 +213,6 @@ void closed_months()
     same("relaxed periods", posted(clerk, write(clerk, today - 6)), rent);
     gbl->G_modules[0] &= ~MOD0_PERIODS_RELAXED;
     gbl->G_environment &= ~ENV_STRICT_PERIODS;
-    answers.may = nullptr;
     set_period(0, 0);
 }
 

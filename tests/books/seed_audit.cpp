@@ -28,6 +28,9 @@ const SeedColumns made = {
     rec::process::file,     rec::process::out_variety, rec::process::out_lot,   rec::process::out_quantity,
     rec::process::out_unit, rec::process::out_package, rec::process::out_moved, false};
 
+const SeedColumns booked = {rec::seed_gj::file, rec::seed_gj::variety, rec::seed_gj::lot,   rec::seed_gj::quantity,
+                            rec::seed_gj::unit, rec::seed_gj::package, rec::seed_gj::moved, false};
+
 bool moves_seed(MMD* document)
 {
     if (document->MMD_RCD->RCD_fl != rec::process::file) return !is_void(document);
@@ -112,7 +115,7 @@ SeedAudit::Stocks SeedAudit::without_documents()
         if (variety && there)
             stocks[variety].quantity -= converted({variety, at}, there, {}, measure_of({variety, 0})).value_or(0);
     });
-    for (const SeedColumns* const columns : {&bought, &sold, &used, &made})
+    for (const SeedColumns* const columns : {&bought, &sold, &used, &made, &booked})
         each_move(*columns, [&](MMD*, u16, DMA moved, const std::vector<std::string>& done) {
             Stock& stock = stocks[moved];
             stock.quantity -= number_at(done, 0);
@@ -266,6 +269,9 @@ static std::string worth_fault()
     });
     each_move(sold, [&](MMD* invoice, u16 line, DMA, Done done) {
         compare(invoice, line, done, posted_at(invoice, rec::seed_si::journal, rec::seed_si::stock_line, line));
+    });
+    each_move(booked, [&](MMD* document, u16 line, DMA, Done done) {
+        compare(document, line, done, posted_at(document, rec::seed_gj::tj, rec::seed_gj::entry, line));
     });
     const auto process = [&](bool is_input) {
         each_move(is_input ? used : made, [&](MMD* document, u16 line, DMA, Done done) {

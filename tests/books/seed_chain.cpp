@@ -3,8 +3,10 @@
 #include "agreement.h"
 #include "rights.h"
 #include "seed_chain.h"
+#include "rec/company.h"
 #include "rec/lot.h"
 #include "rec/name.h"
+#include "rec/one.h"
 #include "rec/process.h"
 #include "rec/seed_pi.h"
 #include "rec/seed_po.h"
@@ -82,12 +84,31 @@ std::string newest(int file, int number)
     return last;
 }
 
+// What the accounts had at the end of yesterday.
+Picture closed_books()
+{
+    krt_end_read();
+    Picture all;
+    for (const auto& [whose, balance] : read_balances().kept)
+        if (const Record account(rcredf(1, whose, gbl->glfile[1])); account)
+            all[called(account) + ": closed"] = krt_balance_on(1, whose, u16(gbl->G_sys_date - 1));
+    return all;
+}
+
+void begin_period(const std::string& day)
+{
+    const Record company(rconel(1, rec::one::company));
+    fdput(company, rec::company::values, rec::company::l_period_start, day.c_str());
+    rcwrt(1, company);
+    krt_commit();
+}
+
 std::string quantity(i64 whole) { return std::to_string(whole * 10000); }
 
 class Chain
 {
 public:
-    Chain(SeedDay& day, u32 number) : day_(day), number_(std::to_string(number)) {}
+    Chain(SeedDay& day, u32 number) : day_(day), number_(std::to_string(number)), is_closed_later_(number % 3 == 0) {}
 
     std::string run()
     {
@@ -110,6 +131,7 @@ public:
         settled_ = pay("LATER PAYMENTS");
         if (const std::string fault = pay_anew() + credit_anew(mixture, invoice, credit); !fault.empty())
             return "chain " + number_ + ", " + fault;
+        if (is_closed_later_) return within_closed_books();
         for (size_t left = papers_.size(); left; --left)
             if (const std::string fault = mistype(papers_[left - 1]) + end(papers_[left - 1]); !fault.empty())
                 return "chain " + number_ + ", " + fault;
@@ -119,6 +141,30 @@ public:
     }
 
 private:
+    // All that was made of the crop was made and sold in a month that is over. Only its load is of today.
+    std::string within_closed_books()
+    {
+        begin_period(days_ago(0));
+        gbl->G_environment |= ENV_STRICT_PERIODS;
+        const Picture before = closed_books();
+        std::string changed;
+        seen_wrong_ = [&] { changed += unlike(closed_books(), before); };
+        std::string fault = mistype(papers_.front()) + end(papers_.front()) + pay_anew();
+        gbl->G_environment &= ~ENV_STRICT_PERIODS;
+        begin_period("");
+        seen_wrong_ = nullptr;
+        fault += changed;
+        return fault.empty() ? "" : "chain " + number_ + " in closed books, " + fault;
+    }
+
+    static std::string days_ago(int days) { return std::string(ctext(stodt2000(u16(gbl->G_sys_date - days))).line()); }
+
+    void date(Clerk& at, int days_before) const
+    {
+        const bool is_plant = at.prompt("DA");
+        if (is_closed_later_) at.type(is_plant ? "DA" : "DT", 1, days_ago(days_before), is_plant ? nullptr : "date");
+    }
+
     std::string make_lot(const char* variety, const char* kind)
     {
         const DMA address = find_text(1, gbl->invix1[1], variety);
@@ -165,6 +211,8 @@ private:
             at.type("IT", line, lot, "inventory");
             at.type("GW", line, std::to_string(20000 + day_.any(20000)), "gross_tare");
             at.type("TW", line, std::to_string(9000 + day_.any(9000)), "gross_tare");
+            if (is_closed_later_)
+                at.type("LD", line, std::string(ctext(stodt(u16(gbl->G_sys_date - 9))).line()), nullptr);
         }
         file(at);
         keep("conditioning", "RECEIVER", rec::process::file, rec::process::number, {{"GW", 1, "gross_tare", 130}});
@@ -232,6 +280,7 @@ private:
         Clerk& at = day_.clerk("conditioning", "PROCESS");
         at.press("clear");
         at.type("PR", 1, codes, "procflag");
+        date(at, 8);
         for (u16 line = 1; line <= used.size(); ++line) {
             at.type("IF", line, used[line - 1u], "inventory");
             at.type("QF", line, quantity(line == 1 ? pounds : 10 + day_.any(50)), "quantity");
@@ -248,6 +297,7 @@ private:
     {
         Clerk& at = day_.clerk("conditioning", "COMPOSE");
         at.press("clear");
+        date(at, 7);
         at.type("IT", 1, product, "inventory");
         at.type("QT", 1, quantity(900), "quantity");
         at.type("IF", 1, one, "inventory");  // as much of each as the recipe says
@@ -262,6 +312,7 @@ private:
         at.press("clear");
         at.type("NM", 1, "CUST1", "name");
         if (!credited.empty()) at.type("TO", 1, credited, "credit_invoice");
+        date(at, credited.empty() ? 6 : 5);
         for (u16 line = 1; line <= lots.size(); ++line) {
             at.type("IN", line, lots[line - 1u], "inventory");
             at.type("UM", line, "L", "quantity");
@@ -286,6 +337,7 @@ private:
             at.show(paper.number);
             at.type(column.label, column.line, typed, column.function);
             file(at);
+            if (seen_wrong_) seen_wrong_();
         }
         const std::string fault = unlike(picture(), before);
         return fault.empty() ? ""
@@ -315,6 +367,8 @@ private:
 
     SeedDay& day_;
     const std::string number_;
+    const bool is_closed_later_;
+    std::function<void()> seen_wrong_;  // while a document is not as it was
     std::string contract_;
     bool is_paid_at_once_ = false;
     std::vector<Paper> papers_;

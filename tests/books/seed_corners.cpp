@@ -3,10 +3,13 @@
 #include "corners.h"
 #include <filesystem>
 #include "agreement.h"
+#include "rights.h"
 #include "seed.h"
 #include "../../seed/varietybook/services.h"
+#include "rec/company.h"
 #include "rec/lot.h"
 #include "rec/name.h"
+#include "rec/one.h"
 #include "rec/seed_customer.h"
 #include "rec/seed_gj.h"
 #include "rec/seed_pi.h"
@@ -278,6 +281,104 @@ void lot_on_a_line()
     same("germination of its master", shown(21), "96.5");
 }
 
+// ---- A lot was sold in a month that is over, to the last bag, when its costs change
+
+void sold_in_closed_books()
+{
+    const DMA variety = variety_called("ALF100"), lot = make_lot(variety, 70, 0), costs = account_numbered("5000");
+    Record record(rcredl(1, lot)), of(rcredl(1, variety));
+    fdput(record, rec::lot::package, 1, "50LB");
+    rlput(of, rec::variety::lots, u16(rllin(of, rec::variety::lots) + 1), lot);
+    rcwrtd(1, record.release());
+    rcwrtd(1, of.release());
+    krt_commit();
+    const u16 today = gbl->G_sys_date;
+    const auto date = [today](int days) { return std::string(ctext(stodt2000(u16(today - days))).line()); };
+    const auto begin_period = [](const std::string& day) {
+        const Record company(rconel(1, rec::one::company));
+        fdput(company, rec::company::values, rec::company::l_period_start, day.c_str());
+        rcwrt(1, company);
+        krt_commit();
+    };
+    answers.may = [](u32, int, int bits) { return bits != RIGHT_LIMITED; };
+    Clerk bills("cropbills", "PI"), sales("bloominvoice", "SI"), journal("journalbook", "GJ");
+    const auto file = [](Clerk& at) {
+        const std::string number = at.text("NO");
+        at.press("file");
+        while (krt_files_apart()) Sleep(1);
+        return number;
+    };
+    const auto type = [&date](Clerk& at, const char* name, const char* quantity, const std::string& credited = {}) {
+        at.press("clear");
+        at.type("NM", 1, name, "name");
+        if (!credited.empty()) at.type("TO", 1, credited, "credit_invoice");
+        at.type("DT", 1, date(0), "date");
+        at.type("IN", 1, "ALF100.E70", "inventory");
+        at.type("UM", 1, "L", "quantity");
+        at.type("QO", 1, quantity, "quantity");
+    };
+    type(bills, "VEND1", "10");
+    bills.type("RD", 1, date(9), nullptr);
+    bills.type("UP", 1, "1000000", "quantity");
+    const std::string bill = file(bills);
+    type(sales, "CUST1", "10");
+    sales.type("DT", 1, date(5), "date");
+    const std::string sale = file(sales);
+    krt_end_read();
+    const i64 sold = krt_balance(1, costs), sold_then = krt_balance_on(1, costs, u16(today - 1));
+    begin_period(date(0));
+    gbl->G_environment |= ENV_STRICT_PERIODS;
+
+    const auto expect = [&](const char* what, i64 more) {
+        krt_end_read();
+        i64 worth = 0;
+        for (u16 element = 1; element <= 13; ++element)
+            worth += s8btd(fdget(Record(rcred(1, lot)), rec::lot::worth, element));
+        same(std::string(what) + ": the empty lot", double(worth), 0);
+        same(std::string(what) + ": costs", double(krt_balance(1, costs) - sold), double(more));
+        same(std::string(what) + ": then", double(krt_balance_on(1, costs, u16(today - 1))), double(sold_then));
+    };
+    const auto end = [&](const std::string& number, char ending) {
+        bills.show(number);
+        answers.ending = ending;
+        bills.press("delet");
+        krt_end_read();
+    };
+    for (const auto& [price, more] : {std::pair{"1500000", 50000}, {"1000000", 0}, {"1300000", 30000}}) {
+        bills.show(bill);
+        bills.type("UP", 1, price, "quantity");
+        file(bills);
+        expect(price, more);
+    }
+    const Record on_file(rcred(1, find_text(1, gbl->piix1[1], bill.c_str())));
+    same("journal documents", rllin(on_file, rec::seed_pi::later_costs), 3);
+    const DMA posted = rlget(on_file, rec::seed_pi::later_costs, 3);
+    journal.show(line_of(Record(rcred(1, posted)), 1));
+    answers.ending = 'V';
+    journal.press("delet");
+    expect("its journal document stays", 30000);
+
+    type(bills, "VEND1", "1");  // the trucker's
+    bills.type("AM", 1, "20000", "quantity");
+    bills.type("LC", 1, "FE", nullptr);
+    const std::string freight = file(bills);
+    expect("freight", 50000);
+    end(freight, 'V');
+    expect("freight, void", 30000);
+    end(freight, 'U');
+    expect("freight, back", 50000);
+    end(freight, 'D');
+    expect("freight, deleted", 30000);
+    for (const char ending : {'V', 'U'}) end(bill, ending);
+    expect("void and back", 30000);
+    type(sales, "CUST1", "10", sale);
+    file(sales);
+    krt_end_read();
+    same("all came back", double(krt_balance(1, costs) - sold), -100000);
+    gbl->G_environment &= ~ENV_STRICT_PERIODS;
+    begin_period("");
+}
+
 // ---- Another program knows by now what seed has cost
 
 void costs_from_elsewhere()
@@ -311,7 +412,7 @@ void costs_from_elsewhere()
 std::string seed_corners()
 {
     for (const auto corner : {many_empty_lots, lent_while_it_is_changed, allocation, trait, balance_forward,
-                              lot_on_a_line, costs_from_elsewhere, other_company}) {
+                              lot_on_a_line, sold_in_closed_books, costs_from_elsewhere, other_company}) {
         answers = {};
         corner();
     }
