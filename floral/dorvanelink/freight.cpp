@@ -30,6 +30,16 @@ i64 hundredths(const std::string& typed) { return std::llround(sbtof(typed.c_str
 
 std::string text(u16 prompt, u16 line = 1) { return document::text_in(nullptr, prompt, line); }
 
+// What was typed is a change of its document: one on file is held and read again first, and only then reckoned with.
+// False: somebody else has it, and it stands there as it is.
+bool may_change(const char* program)
+{
+    const u32& control = krt_pws()->G_control;
+    const bool is_typed = control & GC_CHANGED;
+    if (is_typed) entrypoint(program, "did_it_change", "");
+    return !is_typed || control & GC_CHANGED;
+}
+
 // As if it had been typed.
 void enter_quantity(const char* program, u16 column, u16 twin, const std::string& quantity)
 {
@@ -145,6 +155,7 @@ void calc_freight()
 void po_qty_cols()
 {
     enum : u16 { p_A = 29, p_B, p_C, p_QUANTITY, p_OPEN };
+    if (!may_change("bloombuy")) return;
     const u16 line = krt_pws()->G_fldlin;
     const std::string a = text(p_A, line), b = text(p_B, line);
     const std::string c = a.empty() && b.empty() ? text(p_C, line) : "";  // alone it is the quantity
@@ -198,6 +209,7 @@ void pi_order()
 
 void pi_qty_cols()
 {
+    if (!may_change("billdesk")) return;
     const u16 line = krt_pws()->G_fldlin;
     const auto factor = [line](u16 column) { return hundredths(or_one(text(column, line))); };
     enter_quantity("billdesk", bill::p_ORDERED, bill::p_RECEIVED,
