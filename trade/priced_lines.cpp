@@ -203,9 +203,10 @@ void PricedLines::price_line(u16 line, MMD* item, bool is_new)
 
     const uchar code = text_of(c_.p_KT, line)[0];
     const bool priced_with_kit = code == PART_OF_WHOLE || code == PART_PRICED;
-    if (on_screen(c_.p_UC)) {
+    if (on_screen(c_.p_UC) && (is_new || !was_typed(c_.p_UC, line))) {
         const UnitPrice cost = code == PART_OF_WHOLE ? UnitPrice() : cost_of(leaving(line));
         if (cost || (is_new && code != PART_OF_WHOLE)) put_cost(c_.p_UC, line, cost, "0");
+        note_proposed(c_.p_UC, line);
     }
     if (!priced_with_kit && (is_new || !rlget(nullptr, c_.p_AC, line))) set_income_account(line, answer);
     if (!priced_with_kit && (is_new || is_blank(text_of(c_.p_TX, line)))) {
@@ -250,9 +251,16 @@ std::vector<PricedLines::UsualLine> PricedLines::usual_lines() const
                       account_text(account_at(c_.p_AC, line)) == account_text(usual_income(line));
         const std::optional<std::string> level = usual_level(line);
         own.level = !was_typed(c_.p_PC, line) && level && !cmpb(text_of(c_.p_PC, line), level->c_str());
-        own.price = own.level && has_usual_price(line);
+        own.price = own.level ? has_usual_price(line) : bears_own_price(line);
     }
     return usual;
+}
+
+// What he pays at the level that was typed for this line.
+bool PricedLines::bears_own_price(u16 line) const
+{
+    const Record item = was_typed(c_.p_PC, line) ? item_at(line) : Record();
+    return item && bears_price(line, answer_for(line, item, quantity_in(text_of(c_.p_QO, line))).price);
 }
 
 bool PricedLines::has_usual_price(u16 line) const
@@ -278,7 +286,7 @@ void PricedLines::price_usual_lines(const std::vector<UsualLine>& before)
         const UsualLine& own = before[line - 1u];
         if (own.tax) set_line(c_.p_TX, line, "");
         if (own.price) {
-            set_line(c_.p_PC, line, "");
+            if (own.level) set_line(c_.p_PC, line, "");
             price_again(line);
         } else if (own.level) {  // a price that was typed stays
             set_line(c_.p_PC, line, usual_level(line).value_or("").c_str());

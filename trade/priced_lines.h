@@ -111,7 +111,8 @@ protected:
     void take_amount(u16 line);          // the same, and the amount follows that price
 
     void price_line(u16 line, MMD* item, bool is_new);
-    virtual void price_again(u16 line);                              // its quantity, level or customer changed
+    virtual void price_again(u16 line);  // its quantity, level or customer changed
+    bool bears_own_price(u16 line) const;
     virtual bool has_usual_price(u16 line) const;                    // of this customer's level
     virtual std::optional<std::string> usual_level(u16 line) const;  // none: nothing is priced there
     void give_defaults(u16 line);  // a line has an account and a tax, also one of words

@@ -1,5 +1,6 @@
 // The lines of an invoice: how many are ordered and shipped, what they come to and cost, and what all of it amounts to.
 #include "bloominvoice.h"
+#include "../../document/proposals.h"
 #include "outline.h"
 #include "../../seed/lines/varieties.h"
 #include "../../trade/payments.h"
@@ -210,7 +211,8 @@ void Invoice::take_ordered(u16 line)
     const i64 before = decimals_in(pws->G_old_kout), now = quantity_in(text_of(p_.p_QO, line)),
               shipped = decimals_in(text_of(p_.p_ND, line));
     // Who orders fewer than before still gets what was there.
-    const bool stays = before > shipped && now > 0 && now <= before && !is_blank(text_of(p_.p_ND, line));
+    const bool is_said = before > shipped && now <= before && !is_blank(text_of(p_.p_ND, line)),
+               stays = now > 0 && (is_said || was_typed_before(p_.p_ND, line));
     const bool is_alone = is_blank(text_of(p_.p_KT, line)) && rlget(nullptr, p_.p_IN, line),
                is_typed = !is_blank(text_of(p_.p_QO, line));  // who empties it orders nothing less
     const bool is_split = is_alone && is_typed && now > 0 && now < std::min(before, shipped) &&

@@ -1,5 +1,6 @@
 // The lines of a journal entry: accounts, amounts that balance as they are typed, items with their cost.
 #include "../../document/doubled_line.h"
+#include "../../document/proposals.h"
 #include "journalbook.h"
 #include "../../document/unit_prices.h"
 #include "rec/aux.h"
@@ -143,7 +144,7 @@ void take_job_amount(Journal& m, u16 line)
     put_cents(p.p_JAM, line, returned ? -amount : amount, cost ? "0" : "");
 }
 
-// The account and the words typed for the item since stay.
+// The account and the words typed for the item since stay, as does what one of those that come in was typed to cost.
 void price_again(Journal& m, u16 line)
 {
     const Prompts& p = Journal::started()->pmt;
@@ -151,6 +152,8 @@ void price_again(Journal& m, u16 line)
     const AtPrompt place(m.pws, p.p_IN, line);
     const GL account = account_at(p.p_AC, line);
     const std::string words = text_in(nullptr, p.p_DS, line);
+    const bool is_priced = Journal::started()->gj_ic != GJ_JOBS && quantity_at(line) > 0 && was_typed(p.p_UP, line);
+    const UnitPrice cost = cost_at(p.p_UP, line);
     uchar typed[2050];
     cpn(m.pws->G_kout, typed, 2049);
     cpn(text_of(p.p_IN, line), m.pws->G_kout, 2049);
@@ -158,6 +161,13 @@ void price_again(Journal& m, u16 line)
     cpn(typed, m.pws->G_kout, 2049);
     if (account.gl) set_account(p.p_AC, line, account);
     if (!words.empty()) set_line(p.p_DS, line, words.c_str());
+    if (is_priced) {
+        put_cost(p.p_UP, line, cost);
+        note_typed(p.p_UP, line);
+        put_cents(p.p_DR, line, price_of_all(cost, quantity_at(line)));
+        balance(m, line);
+        show_sums();
+    }
     if (rlget(nullptr, p.p_IN, line)) m.pws->G_control &= ~GC_STAY;  // Enter goes on from the quantity
 }
 
@@ -426,6 +436,7 @@ void price_line(Journal& m, MMD* item, u16 line)
     put_cents(own, line, worth);
     set_line(other, line, "");
     put_cents(p.p_UP, line, share(worth, one_piece, std::abs(quantity)));
+    note_proposed(p.p_UP, line);
     if (!for_job) keep_worth(line);
     if (m.pws->G_action != EXIT_DOWN) go_to(m.pws, own, line);
 }

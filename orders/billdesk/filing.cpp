@@ -1,6 +1,7 @@
 // What a filed purchase invoice posts, and what it does to stock and order.
 #include "billdesk.h"
 #include "on_file.h"
+#include "../../document/proposals.h"
 #include "../../trade/bills.h"
 #include "../../trade/orders.h"
 #include "../../trade/payments.h"
@@ -19,7 +20,8 @@ namespace pi = rec::item_pi;
 // What is ordered has come, as long as nobody says otherwise. Nothing typed means none where something was ordered.
 void Bill::typed(u16 column, u16 line)
 {
-    if (column == p_.p_QO) set_line(p_.p_QR, line, text_in(nullptr, p_.p_QO, line).c_str());
+    if (column == p_.p_QO && !was_typed_before(p_.p_QR, line))
+        set_line(p_.p_QR, line, text_in(nullptr, p_.p_QO, line).c_str());
     if (column == p_.p_QR && is_blank(text_of(column, line)) && !is_blank(text_of(p_.p_QO, line)))
         set_line(column, line, "0");
 }
