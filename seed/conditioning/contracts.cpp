@@ -99,21 +99,34 @@ bool Process::comes_too_late(MMD* now) const
            !user_agrees(("Growers were settled with by " + settled + ", which stays as it is - file anyway").c_str());
 }
 
-// Growers are paid for what comes on a contract. Seed that came on it as a load would be paid for again when it is clean.
+// Growers are paid for what comes on a contract. Seed that came on it as a load would be paid for again when it is clean,
+// whichever of the two is put on the contract first.
 bool Process::comes_again(MMD* now) const
 {
     const seed::Drawn before = drawn_by(is_void() ? nullptr : own_.record);
     std::vector<Seed> used;
     for (const SeedMove& move : seed_typed(now, seed_used)) used.push_back(move.seed);
-    std::set<std::string> receivers;
-    for (const auto& [contract, loads] : used.empty() ? seed::Drawn() : drawn_by(now))
-        if (!before.contains(contract))
-            for (const DMA address : seed::receivers_behind(dbcur, contract, used))
-                if (address != own_.address) receivers.insert(text_in(Record(rcred(dbcur, address)), pr::number));
-    return !receivers.empty() &&
-           !user_agrees(("Seed that goes in has come on this contract by " + seed::CostRuns::named(receivers) +
-                         " already: growers would be paid for it twice - file anyway")
-                            .c_str());
+    std::set<std::string> behind, after;
+    const auto add = [&](std::set<std::string>& numbers, const std::set<DMA>& receivers) {
+        for (const DMA address : receivers)
+            if (address != own_.address) numbers.insert(text_in(Record(rcred(dbcur, address)), pr::number));
+    };
+    for (const auto& [contract, loads] : drawn_by(now)) {
+        if (before.contains(contract)) continue;
+        std::map<DMA, u16> lots;
+        for (const seed::SeedDraw& load : loads) lots[load.seed.lot] = fixget<u16>(now, pr::date);
+        for (u16 line = 1; line <= rllin(now, pr::out_lot); ++line)
+            if (const auto lot = lots.find(rlget(now, pr::out_lot, line)); lot != lots.end())
+                lot->second = std::min(lot->second, day_of_load(now, line));
+        if (!used.empty()) add(behind, seed::receivers_behind(dbcur, contract, used));
+        add(after, seed::receivers_after(dbcur, contract, lots));
+    }
+    if (behind.empty() && after.empty()) return false;
+    const std::string question = (behind.empty() ? "What was made of this seed" : "Seed that goes in") +
+                                 std::string(" has come on this contract by ") +
+                                 seed::CostRuns::named(behind.empty() ? after : behind) +
+                                 " already: growers would be paid for it twice - file anyway";
+    return !user_agrees(question.c_str());
 }
 
 void Process::ask_about_draws(MMD* before, MMD* now)

@@ -69,6 +69,31 @@ std::set<DMA> receivers_behind(u16 dbcur, DMA contract, std::span<const Seed> se
     return found;
 }
 
+std::set<DMA> receivers_after(u16 dbcur, DMA contract, const std::map<DMA, u16>& lots)
+{
+    std::set<DMA> seen, found;
+    const std::vector<DMA> receivers = receivers_of(dbcur, contract);
+    std::vector<std::pair<DMA, u16>> next(lots.begin(), lots.end());
+    while (!next.empty()) {
+        const auto [lot, day] = next.back();
+        next.pop_back();
+        if (!lot || !seen.insert(lot).second) continue;
+        std::set<DMA> used_by;
+        each_move_since(dbcur, {0, lot}, u16(std::max<u16>(day, 1) - 1), [&](const SeedMove& move) {
+            if (move.of.slots == &seed_used && move.done.quantity < 0) used_by.insert(move.of.document);
+        });
+        for (const DMA address : used_by) {
+            const Record process(rcredf(dbcur, address, ps::file));
+            if (std::ranges::count(receivers, address) && !loads_on(process, contract).empty())
+                found.insert(address);
+            else
+                for (const SeedMove& made : seed_on(process, seed_made))
+                    next.emplace_back(made.seed.lot, fixget<u16>(process, ps::date));
+        }
+    }
+    return found;
+}
+
 // Older statements don't name them: a settlement was for all, an advance for what had come by its day.
 static std::set<DMA> receivers_then(u16 dbcur, MMD* statement)
 {

@@ -15,6 +15,8 @@ std::vector<DMA> receivers_of(u16 dbcur, DMA contract);  // and what was done wi
 std::vector<SeedMove> loads_on(MMD* receiver, DMA contract);
 // Receivers by which that seed, or what it was made of, has come on the contract already.
 std::set<DMA> receivers_behind(u16 dbcur, DMA contract, std::span<const Seed> seeds);
+// And those by which it has come once something was made of it, since the day on which it came as such.
+std::set<DMA> receivers_after(u16 dbcur, DMA contract, const std::map<DMA, u16>& lots);
 
 struct GrowersStatement {
     DMA address, payee;
