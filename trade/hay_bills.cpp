@@ -147,7 +147,7 @@ void HayBill::take_party(MMD* vendor, bool is_other)
     if (!vendor)
         take_terms("CASH");
     else if (is_other || !bill_.record)
-        change_terms(terms_from(*this, agreed_with(vendor)));
+        change_terms(terms_from(*this, columns_.p_TR, agreed_with(vendor)));
     enter_vendor_number();
 }
 

@@ -30,8 +30,9 @@ void take_heads(const Kept& m, const PartyHeads& before, const PartyHeads& now)
         const auto is_his = [&](const PartyHead& his) {
             return text_in(nullptr, column) == his.text && rlget(nullptr, column, 0) == his.link;
         };
-        if (m.block.record ? !is_typed && is_his(before[i]) : !is_typed || !text.empty())
-            set_link(column, 0, text.c_str(), link);
+        if (m.block.record ? is_typed || !is_his(before[i]) : is_typed && text.empty()) continue;
+        if (!is_his(now[i])) m.block.typed_on.reset(column);  // of what was typed nothing is left
+        set_link(column, 0, text.c_str(), link);
     }
 }
 
@@ -44,13 +45,19 @@ PartyHeads customer_heads(u16 dbcur, const CustomerHead& head, MMD* customer, MM
             head_name(dbcur, head.salesman, customer, rec::ar::salesman)};
 }
 
-// What is to be put by stays that, whoever it is for, but for those who pay at once.
-static PartyHeads order_heads(u16 dbcur, const OrderHead& head, MMD* customer)
+std::string settled_on(const Kept& m, u16 terms)
 {
-    PartyHeads heads = customer_heads(dbcur, head, customer);
+    const u32 flags = terms_flags(text_of(terms));
+    const bool is_said = flags & (TERMS_CASH | TERMS_CARD) && m.block.typed_on.test(terms) && !m.block.record;
+    return flags & TERMS_LAYAWAY || is_said ? text_in(nullptr, terms) : "";
+}
+
+static PartyHeads order_heads(const Kept& m, const OrderHead& head, MMD* customer)
+{
+    PartyHeads heads = customer_heads(m.dbcur, head, customer);
     std::string agreed = customer ? terms_of_order(customer) : "";
-    const bool is_put_by = terms_flags(text_of(head.terms)) & TERMS_LAYAWAY;
-    if (is_put_by && !(terms_flags(agreed.c_str()) & TERMS_CASH)) agreed = text_in(nullptr, head.terms);
+    const std::string settled = settled_on(m, head.terms);
+    if (!settled.empty() && !(terms_flags(agreed.c_str()) & TERMS_CASH)) agreed = settled;
     heads.push_back({head.terms, agreed});
     return heads;
 }
@@ -58,7 +65,7 @@ static PartyHeads order_heads(u16 dbcur, const OrderHead& head, MMD* customer)
 void take_order_customer(const Kept& m, const OrderHead& head, const GL& usual, DMA before, MMD* customer)
 {
     const Record former = partner_of(m.dbcur, before, rec::name::customer);
-    take_heads(m, order_heads(m.dbcur, head, former), order_heads(m.dbcur, head, customer));
+    take_heads(m, order_heads(m, head, former), order_heads(m, head, customer));
     const auto owed_on = [&usual](MMD* of) { return agreed_account(of, rec::ar::receivable_account, usual); };
     if (!m.block.record || account_text(account_at(head.receivable, 0)) == account_text(owed_on(former)))
         set_account(head.receivable, 0, owed_on(customer));

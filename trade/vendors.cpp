@@ -126,7 +126,9 @@ Agreed take_vendor(Kept& order, const VendorHead& head, DMA before, MMD* vendor,
     const Record former = partner_of(order.dbcur, before, rec::name::vendor);
     const auto heads = [&](MMD* of) {
         PartyHeads all = vendor_heads(order.dbcur, head, of);
-        all.push_back({head.terms, terms_of(agreed_with(of), order.block.company_defaults)});
+        const std::string settled = settled_on(order, head.terms);
+        all.push_back(
+            {head.terms, settled.empty() ? terms_of(agreed_with(of), order.block.company_defaults) : settled});
         return all;
     };
     const bool is_owed_as_usual =

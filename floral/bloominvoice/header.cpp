@@ -66,6 +66,7 @@ void Invoice::take_terms(ctext terms)
 void Invoice::agree_on(const std::string& terms)
 {
     const bool was_paid_at_once = is_paid_at_once();
+    own_.typed_on.reset(p_.p_TR);
     take_terms((terms + (gives_back() ? ",CRMEMO" : "")).c_str());
     if (was_paid_at_once && !is_paid_at_once() && !own_.record) give_back_cash();
 }
@@ -199,13 +200,16 @@ PartyHeads Invoice::heads_of(MMD* customer) const
     return customer_heads(dbcur, {p_.p_SV, p_.p_ST, p_.p_SM}, customer, own_.company_defaults);
 }
 
-// What was agreed with him becomes the new invoice's. What was to be put by is, whoever it is for.
+// What was agreed with him becomes the new invoice's.
 void Invoice::take_customer(MMD* customer)
 {
-    const std::string put_by = own_.payment.terms_flags & TERMS_LAYAWAY ? text_in(nullptr, p_.p_TR) : "";
+    const std::string settled = settled_on(*this, p_.p_TR);
     agree_on(agreed_terms(customer, own_.company_defaults));
     own_.cash_only = own_.payment.terms_flags & TERMS_CASH ? CASH_USUALLY : CASH_NO;
-    if (!put_by.empty() && !own_.cash_only) take_terms(put_by.c_str());
+    if (!settled.empty() && !own_.cash_only) {
+        take_terms(settled.c_str());
+        own_.typed_on.set(p_.p_TR);
+    }
     give_cash_discount();
     take_heads(*this, {}, heads_of(customer));
     const std::tuple<u16, u16, GL> accounts[] = {{p_.p_TN, rec::ar::receivable_account, own_.receivable},

@@ -125,7 +125,7 @@ bool SeedBill::take_vendor(MMD* vendor, DMA before)
     const trade::Agreed agreed = trade::agreed_with(vendor);
     if (own_.record) {
         trade::offer_ship_to(*this, head(), vendor);
-        change_terms(trade::terms_from(*this, agreed));
+        change_terms(trade::terms_from(*this, p_.p_TR, agreed));
         return true;
     }
     own_.owed.read(own_.company_defaults, agreed);
