@@ -96,7 +96,7 @@ void Memo::enter_invoice()
         return hold_refused_entry(pws);
     }
     set_link(pmt.p_TO, 0, number_of(invoice).c_str(), invoice.address());
-    if (!has_lines()) copy_invoice(invoice);
+    has_lines() ? follow_invoice(invoice) : copy_invoice(invoice);
 }
 
 // ---- Copying it

@@ -86,6 +86,7 @@ protected:
     virtual void show_totals(bool keeps_tax = false) = 0;
     virtual void copy_line(const Filed& invoice, u16 from, u16 to);  // of the invoice that is corrected
     virtual void copy_rest(const Filed& invoice, u16 last);
+    virtual void follow_invoice(const Invoice&) {}  // whose lines were typed before it was named
     virtual void show_line(const Filed&, u16) {}
     virtual Goods goods_at(u16 line) const;
     virtual UnitPrice cost_on(const Filed& filed, u16 line) const = 0;  // of one of the goods, as the line said

@@ -53,6 +53,7 @@ private:
     void take_party(MMD* customer) override;
     void copy_line(const Filed& invoice, u16 from, u16 to) override;
     void copy_rest(const Filed& invoice, u16 last) override;
+    void follow_invoice(const trade::Invoice& invoice) override;
     void show_line(const Filed& filed, u16 line) override;
     void shown() override;
     void keep_copy() override;

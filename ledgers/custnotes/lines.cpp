@@ -1,5 +1,6 @@
 // The lines of a customer's memo: at his prices, or as they stood on the invoice, with the cost of their goods.
 #include "custnotes.h"
+#include "../../document/proposals.h"
 #include "../../trade/sold.h"
 #include "rec/inv.h"
 
@@ -190,6 +191,24 @@ void CustomerMemo::copy_rest(const Filed& invoice, u16 last)
     if (in_cash || was_cash)
         show_posted_account(invoice, in_cash ? rec::item_si::cash_line : rec::item_si::total_line, 1, p_.p_CC);
     Memo::copy_rest(invoice, last);
+}
+
+// Goods that were typed first come back as they were sold, too. What was typed of them beside stays.
+void CustomerMemo::follow_invoice(const Invoice& invoice)
+{
+    if (own_.record) return;
+    for (u16 line = 1, last = lines(); line <= last; ++line) {
+        if (was_typed(p_.p_UP, line) || was_typed(p_.p_XP, line)) continue;
+        const std::string words = text_in(nullptr, p_.p_DS, line);
+        const GL income = account_at(p_.p_AC, line);
+        const bool has_own_words = was_typed(p_.p_DS, line), has_own_income = was_typed(p_.p_AC, line);
+        take_from_invoice(invoice, line);
+        if (has_own_words) set_line(p_.p_DS, line, words.c_str());
+        if (has_own_income) set_account(p_.p_AC, line, income);
+    }
+    own_.payment = terms_in(fdget(invoice.record, rec::item_si::terms, 1));
+    copy_rest({invoice.record, invoice.entry}, lines());
+    show_totals();
 }
 
 // ---- Goods
