@@ -75,6 +75,7 @@ private:
     void follow_kit(u16 part, i64 before) override;
     void take_open(u16 line);
     void find_sources(u16 line, MMD* item);
+    void leave_sources(u16 line, DMA before);  // of the item that stood there
     void warn_of_limit();
     i64 still_to_bill() const;
 

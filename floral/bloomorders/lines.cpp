@@ -1,5 +1,6 @@
 // The lines of an order: what they come to, how many are still to be delivered, and where their goods come from.
 #include "bloomorders.h"
+#include "../../document/proposals.h"
 #include "../../seed/lines/varieties.h"
 #include "rec/inv.h"
 
@@ -53,35 +54,48 @@ void Order::warn_of_limit()
 
 // ---- Items
 
-static bool says(const std::string& text, std::initializer_list<const char*> words)
+using Words = std::span<const char* const>;
+
+static Record source_in(u16 dbcur, MMD* searched, Words words)
 {
-    return std::any_of(words.begin(), words.end(), [&text](const char* word) { return text.find(word) != text.npos; });
+    for (u16 i = 1; i <= fdlin(searched, rec::inv::codes); ++i) {
+        uchar text[200];
+        ucl(cpn(fdget(searched, rec::inv::codes, i), text, 199));
+        const std::string code = reinterpret_cast<char*>(text);
+        if (std::ranges::none_of(words, [&code](const char* word) { return code.find(word) != code.npos; })) continue;
+        if (Record source = linked(dbcur, searched, rec::inv::source, i)) return source;
+    }
+    return {};
 }
 
 // Items, or else the parts of a kit, say from whom they come: the first such line that names somebody decides.
+static Record source_of(u16 dbcur, MMD* item, Words words)
+{
+    Record source = source_in(dbcur, item, words);
+    for (u16 part = 1; !source && part <= rllin(item, rec::inv::part); ++part)
+        if (const Record record = linked(dbcur, item, rec::inv::part, part)) source = source_in(dbcur, record, words);
+    return source;
+}
+
+static constexpr const char *nurseries[] = {"NURSERY", "MAKE AT", "MAKEAT"}, *shippers[] = {"SHIP FROM", "SHIPFROM"},
+                            *docks[] = {"X DOCK", "XDOCK"};
+
 void Order::find_sources(u16 line, MMD* item)
 {
-    const struct {
-        u16 column;
-        std::initializer_list<const char*> words;
-    } wanted[] = {{p_.p_MA, {"NURSERY", "MAKE AT", "MAKEAT"}},
-                  {p_.p_SF, {"SHIP FROM", "SHIPFROM"}},
-                  {p_.p_XD, {"X DOCK", "XDOCK"}}};
-    const auto source_in = [this](MMD* searched, std::initializer_list<const char*> words) -> Record {
-        for (u16 i = 1; i <= fdlin(searched, rec::inv::codes); ++i) {
-            uchar text[200];
-            ucl(cpn(fdget(searched, rec::inv::codes, i), text, 199));
-            if (!says(reinterpret_cast<char*>(text), words)) continue;
-            if (Record source = linked(dbcur, searched, rec::inv::source, i)) return source;
-        }
-        return {};
-    };
-    for (const auto& [column, words] : wanted) {
-        if (!on_screen(column)) continue;
-        Record source = source_in(item, words);
-        for (u16 part = 1; !source && part <= rllin(item, rec::inv::part); ++part)
-            if (const Record record = linked(dbcur, item, rec::inv::part, part)) source = source_in(record, words);
-        if (source) set_name(column, line, source);
+    for (const auto& [column, words] : {std::pair{p_.p_MA, Words(nurseries)}, {p_.p_SF, shippers}, {p_.p_XD, docks}})
+        if (const Record source = on_screen(column) ? source_of(dbcur, item, words) : Record())
+            set_name(column, line, source);
+}
+
+// Who grows what was named by mistake doesn't grow this.
+void Order::leave_sources(u16 line, DMA before)
+{
+    const Record wrong(before ? rcredf(dbcur, before, gbl->invfile[dbcur]) : nullptr), item = item_at(line);
+    for (const auto& [column, words] : {std::pair{p_.p_MA, Words(nurseries)}, {p_.p_SF, shippers}, {p_.p_XD, docks}}) {
+        if (!wrong || !on_screen(column) || was_typed(column, line)) continue;
+        const Record source = source_of(dbcur, wrong, words);
+        const bool is_its = source && rlget(nullptr, column, line) == source->MMD_RCD->RCD_mlDMA;
+        if (is_its && !(item && source_of(dbcur, item, words))) set_link(column, line, "", 0);
     }
 }
 
@@ -113,6 +127,7 @@ void Order::enter_item()
     if (!leaves_to_client(&TornelSteps::inventory_orderdesk_tornel))
         PricedLines::enter_item(LK_NO_FILTER_ITEMS | LK_NO_RULES);  // which serial number leaves is said later
     if (rlget(nullptr, p_.p_IN, line) == before) return;
+    leave_sources(line, before);
     if (boxes() > boxes_before) return;  // what has gone went with its line, which another one may have taken
     open_item_anew(line);
     if (is_blank(text_of(p_.p_QO, line)) || has_gone(line)) return;

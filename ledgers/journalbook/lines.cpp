@@ -441,6 +441,18 @@ void price_line(Journal& m, MMD* item, u16 line)
     if (m.pws->G_action != EXIT_DOWN) go_to(m.pws, own, line);
 }
 
+// Lines below that have no item, and took its words when they were filed, don't tell of one that never moved.
+void follow_words(u16 line, const std::string& before)
+{
+    const Prompts& p = Journal::started()->pmt;
+    const std::string now = text_in(nullptr, p.p_DS, line);
+    for (u16 below = u16(line + 1); !before.empty() && below <= lines_used(); ++below) {
+        const bool took_them = !rlget(nullptr, p.p_IN, below) && text_in(nullptr, p.p_DS, below) == before;
+        if (!took_them || was_typed(p.p_DS, below)) return;
+        set_line(p.p_DS, below, now.c_str());
+    }
+}
+
 }  // namespace
 
 void Journal::enter_item()
@@ -448,12 +460,15 @@ void Journal::enter_item()
     take_before_opening(&Journal::enter_item);
     if (leads_elsewhere(pws) || changes_whole_line(*this) || change_refused(*this)) return;
     const u16 line = pws->G_fldlin;
+    const DMA item_before = rlget(nullptr, p_.p_IN, line);
+    const std::string words_before = text_in(nullptr, p_.p_DS, line);
     Goods goods;
     const Record record = enter_goods(pws, LK_EMPTY_OK, 3, goods);
     if (!record) return;
     DMA parts[] = {goods.serial, goods.lot, goods.place};
     set_line(p_.p_IN, line, item_text(dbcur, record, parts).c_str());
     if (const uchar* text = fdget(record, rec::inv::description, 1); !is_blank(text)) set_line(p_.p_DS, line, text);
+    if (item_before && goods.item != item_before) follow_words(line, words_before);
     take_stock_account(*this, record, line);
     if (follows_the_clerk()) {
         enter_amount();
