@@ -16,6 +16,23 @@ namespace trade
 namespace
 {
 
+// Work has no stock that remembers what an hour has cost.
+bool forgets_cost(MMD* item)
+{
+    return fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock && !rllin(item, rec::inv::part) &&
+           !fixget<i32>(item, rec::inv::unit_factor);
+}
+
+// Unless a later bill has told another one since.
+bool restore_cost(const Goods& g, UnitPrice mistaken)
+{
+    const u16 dbcur = get_thread_dbcur();
+    const Record item(g.cost_before ? rcredlf(dbcur, g.item, gbl->invfile[dbcur]) : nullptr);
+    if (!item || !forgets_cost(item) || fixget<i64>(item, rec::inv::cost) != mistaken) return true;
+    fixput<i64>(item, rec::inv::cost, *g.cost_before);
+    return rcwrt(dbcur, item) != 0;
+}
+
 // Answers what one cost. A lock that can't be had takes back all that was written, and says so.
 std::optional<UnitPrice> move(u16 flags, Goods& g, i64 quantity, UnitPrice one)
 {
@@ -32,6 +49,7 @@ std::optional<UnitPrice> move(u16 flags, Goods& g, i64 quantity, UnitPrice one)
         cost = share(cost, one_piece, g.pieces);
     } else if (g.as_bought) {
         flags |= g.bought_by ? STOCK_AS_BOUGHT : u16(STOCK_AS_BOUGHT | STOCK_KEEPS_COST);
+        if (g.bought_by && quantity > 0 && forgets_cost(item)) g.cost_before = fixget<i64>(item, rec::inv::cost);
     }
     const DMA moved = move_stock(flags, &g.item, &g.serial, &g.lot, g.place ? &g.place : nullptr, &quantity, &cost,
                                  &price, g.bought_by, g.posted, g.moved);
@@ -276,7 +294,8 @@ std::optional<UnitPrice> take_back_goods(const Goods& goods)
     }
     if (back.posted) back.posted = -*back.posted;
     for (Moved& one : back.moved) one = -one;
-    return move(STOCK_TAKEN_BACK, back, -goods.quantity, cost);
+    const std::optional<UnitPrice> moved = move(STOCK_TAKEN_BACK, back, -goods.quantity, cost);
+    return moved && restore_cost(goods, cost) ? moved : std::nullopt;
 }
 
 void MovingDocument::comes_back()
@@ -331,11 +350,13 @@ static bool moved_itself(const Goods& g)
 
 // Behind the cost, how many pieces one as bought had, and what moved: "60000*120000." the item itself, "60000 0,0,0"
 // nothing, "60000 -10000,0,0 -20000,-5000,0" what is linked beside it, the last in part from elsewhere.
-// Documents of old say only what came from elsewhere: "60000 -5000,0".
+// Documents of old say only what came from elsewhere: "60000 -5000,0". Work has what it cost before: "60000<10000 0,0,0".
+constexpr char cost_mark = '<';
 static std::string moved_text(const Goods& g)
 {
     std::string text = std::to_string(*g.moved_at);
     if (g.pieces) text += "*" + std::to_string(g.pieces);
+    if (g.cost_before) text += cost_mark + std::to_string(*g.cost_before);
     if (moved_itself(g)) return text + ".";
     for (const Moved& one : g.moved)
         text += " " + (one.item ? std::to_string(one.quantity) + "," : "") + std::to_string(one.without_place) + "," +
@@ -391,6 +412,8 @@ std::vector<Goods> goods_on(MMD* document, const GoodsSlots& slots)
             if (const size_t pieces = moved.find('*'); pieces != moved.npos)
                 g.pieces = Quantity(s8btd(moved.c_str() + pieces + 1));
             g.moved = moved_in(moved, g, next_link);
+            if (const size_t before = moved.find(cost_mark); before != moved.npos)
+                g.cost_before = s8btd(moved.c_str() + before + 1);
         } else if (g.has_place && !g.place) {  // documents of old don't name the usual one
             g.place = gbl->G_default_location;
         }
@@ -467,6 +490,7 @@ bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
             g.moved_at = same->moved_at;
             g.pieces = same->pieces;
             g.moved = same->moved;
+            g.cost_before = same->cost_before;
             if (!g.moved_at && same->cost) g.moved_at = abs(same->cost);
             if (g.moved.empty() && is_counted(g.item)) g.moved = {{g.item, g.quantity}};  // later it may say otherwise
         }
