@@ -194,7 +194,8 @@ bool Memo::write_own()
     const bool is_paid = total && paid == total;
     fixput<i64>(memo, rec::item_si::paid, paid);
     if (!ledger.purchases) keep_paid_lines(dbcur, memo, has_new_owner ? 0 : paid_by_others_);
-    kind.status.put(memo, u16((status() & ~rec::doc::f_paid) | (is_paid ? rec::doc::f_paid : 0)));
+    const int follows = rec::doc::f_paid | (ledger.purchases ? 0 : rec::item_si::f_layaway);  // whatever was typed
+    kind.status.put(memo, u16((status() & ~follows) | (is_paid ? rec::doc::f_paid : 0)));
     const Invoice corrected = credited();
     store_terms(corrected);
     if (corrected.record) rlput(memo, ledger.memos, 1, corrected.address());
