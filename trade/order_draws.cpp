@@ -141,7 +141,7 @@ public:
 
     void date_invoice(u16 day) { fixput(record_, rec::item_po::last_invoice, std::max(last_invoice(), day)); }
 
-    // A standing order is due again as if there had never been this one.
+    // A standing order is due again as if there had never been this one, and freight comes with the first goods again.
     void forget_invoice(DMA gone)
     {
         static_assert(rec::item_si::order == rec::item_pi::order);
@@ -456,7 +456,7 @@ bool give_back_to_order(u16 dbcur, DMA address, std::span<const Goods> invoiced,
     if (!order) return !is_held_elsewhere();
     const bool stays_closed = draws_again && order.is_given_up();
     order.count_back();
-    if (order.is_standing()) order.forget_invoice(invoice);
+    if (order.is_standing() || !draws_again) order.forget_invoice(invoice);
     const bool was_closed = order.is_closed();
     for (size_t i = 0; i < invoiced.size() && !order.is_standing(); ++i)
         if (const std::string text = words_of(words, i); draws(invoiced[i], text))

@@ -173,6 +173,9 @@ void Bill::enter_order()
     }
     const bool has_others = own_.order_as_taken && before && before != found && lines();
     if (has_others && user_takes_other_lines(fdget(order, rec::item_po::number, 1))) drop_lines();
+    if (const Record wrong(before && before != found ? rcredf(dbcur, before, gbl->pofile[dbcur]) : nullptr);
+        wrong && cents_at(p_.p_FA, 0) == s8btd(fdget(wrong, rec::item_po::freight_total, 1)))
+        set(p_.p_FA, "");  // its trucker has not brought these
     take_order(order);
     own_.order_as_taken = own_.record ? 0 : still_to_come(order, purchase_orders);
     set_link(p_.p_PO, 0, fdget(order, rec::item_po::number, 1), found);
