@@ -388,6 +388,7 @@ public:
     virtual bool leave_others() { return true; }          // those that name it, when it is deleted: also a void one
     virtual bool has_effect() const { return true; }      // else there is nothing to take back
     virtual bool objects(Fate) { return false; }          // questions before a record is ended
+    virtual void begin_copy() {}                          // as that should find it, while its record is still there
     virtual void keep_copy() {}                           // what a copy leaves out
     virtual void after_filing() {}                        // before the screen is left or cleared
     virtual std::string remarks() const { return {}; }    // what came up while it was checked: told last

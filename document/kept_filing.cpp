@@ -363,6 +363,7 @@ u32 told_while_writing(const Kept& m) { return m.pws->G_hlpmsgMMD ? GC2_KEEP_HEL
 
 void offer_copy(Kept& m)
 {
+    m.begin_copy();
     keep_as_new(m);
     set(m.pmt.p_DT, m.block.dateS);
     m.keep_copy();
@@ -466,6 +467,7 @@ void keep_as_new(Kept& m)
 void copy_shown(Kept& m)
 {
     if (!m.block.record || m.stays_as_filed()) return;
+    m.begin_copy();
     keep_as_new(m);
     m.keep_copy();
 }

@@ -69,6 +69,7 @@ public:
     bool write_own() override;
     bool take_back(Fate fate) override;
     bool objects(Fate fate) override;
+    void begin_copy() override;
     void keep_copy() override;
     std::string remarks() const override { return own_.told(); }
     u16 cursor() const override;

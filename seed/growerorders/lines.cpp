@@ -5,6 +5,7 @@
 #include "../../document/unit_prices.h"
 #include "../../trade/order_rest.h"
 #include "../../trade/orders.h"
+#include "../lines/sold_seed.h"
 #include "rec/company.h"
 #include "rec/lot.h"
 #include "rec/pcontract.h"
@@ -237,6 +238,34 @@ void SeedOrder::enter_line()
         set_line(column, line, text);
     }
     show_total();
+}
+
+// ---- Ordered again
+
+// A lot that came has taken a line for any lot, or a part of one. Ordered again, all of it is for any lot once more.
+void SeedOrder::begin_copy()
+{
+    const auto filed = [this](u16 line, int field) {
+        const u16 at = trade::filed_line(own_.record, po::variety, p_.p_IN, line);
+        return at ? text_in(own_.record, field, at) : "";
+    };
+    const u16 lot = u16(p_.p_IN + 1);
+    std::vector<u16> parts;
+    for (u16 line = 1, last = lines(); line <= last; ++line) {
+        if (!filed(line, po::parted).empty()) parts.push_back(line);
+        if (filed(line, po::lot_given) != std::to_string(rlget(nullptr, lot, line))) continue;
+        const DMA variety = rlget(nullptr, p_.p_IN, line);
+        rlput(nullptr, lot, line, 0);
+        set_link(p_.p_IN, line, seed::seed_text(dbcur, {variety, 0}).c_str(), variety);
+    }
+    for (; !parts.empty(); parts.pop_back()) {
+        const u16 part = parts.back();
+        u16 whole = part;
+        while (whole > 1 && std::ranges::find(parts, whole) != parts.end()) --whole;
+        if (rlget(nullptr, lot, whole)) continue;
+        put_quantity(p_.p_QO, whole, quantity_at(p_.p_QO, whole) + quantity_at(p_.p_QO, part));
+        for (const u16 column : columns_of_list(p_.p_QO)) remove_line({column, column}, part);
+    }
 }
 
 // ---- Boxes that are ticked

@@ -263,7 +263,7 @@ static std::string worth_fault()
         // What growers are advanced has the same mark, and brings the seed its worth.
         const bool is_free = fixget<u16>(bill, status_high) & 0x8000 && line_of(bill, paid_as).empty();
         const u32 flags = fixget<u16>(bill, status) | btflag(line_of(bill, line_flags, line).c_str());
-        const bool waits = flags & f_hold && !(flags & f_not_here) && line_of(bill, paid_as).empty();
+        const bool waits = flags & (f_hold | f_unposted) && !(flags & f_not_here) && line_of(bill, paid_as).empty();
         compare(bill, line, done,
                 is_free || waits ? 0 : posted_at(bill, tj, entry, line) + posted_at(bill, tj, variance_offset, line));
     });
