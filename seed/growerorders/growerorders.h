@@ -134,9 +134,16 @@ private:
     DMA choose_contract();
 
     // The production contract of a line
-    std::string suits_line(MMD* contract, u16 line);         // what doesn't
-    bool take_season(MMD* contract, u16 line);               // false: it doesn't run then
-    u16 season_on(MMD* contract, u16 year, u16 line) const;  // 0: all of its lines are taken
+    std::string suits_line(MMD* contract, u16 line);  // what doesn't
+    struct Agreed {
+        u16 season, priced;  // lines of the contract
+        bool runs;
+    };
+    Agreed agreed_for(MMD* contract, u16 line) const;
+    void leave_season(MMD* contract, u16 line);
+    void leave_growers(const std::vector<seed::GrowerShare>& of_contract);  // those whom only that had brought
+    bool take_season(MMD* contract, u16 line);                              // false: it doesn't run then
+    u16 season_on(MMD* contract, u16 year, u16 line) const;                 // 0: all of its lines are taken
     bool take_line(MMD* contract, u16 line);
     u16 crop_year() const;
     void take_agreed(MMD* contract, u16 line);

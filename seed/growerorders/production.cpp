@@ -1,5 +1,7 @@
 // The production contract of a line: agreed for several seasons, of which the order's crop year is one.
 #include "growerorders.h"
+#include "../../document/proposals.h"
+#include "../../document/unit_prices.h"
 #include "../../trade/goods.h"
 #include "../lines/production.h"
 #include "rec/name.h"
@@ -22,8 +24,10 @@ void SeedOrder::enter_production_contract()
     const u16 line = pws->G_fldlin;
     if (pws->G_action == EXIT_DELETE_LINE) return enter_line();
     if (enters_nothing(pws) || is_looked_for(*this) || change_refused(*this)) return;
+    const Record before(rcredf(dbcur, rlget(nullptr, p_.p_PD, line), pc::file));
     const Record contract = seed::enter_production(*this, rlget(nullptr, p_.p_NM, 0), rlget(nullptr, p_.p_IN, line));
     if (!contract) return;
+    if (before && before->MMD_RCD->RCD_mlDMA != contract->MMD_RCD->RCD_mlDMA) leave_season(before, line);
     const bool takes_all = lines() <= line && is_blank(text_of(p_.p_ND, line));
     std::string doubts = suits_line(contract, line);
     if (!take_line(contract, line))
@@ -97,6 +101,52 @@ static u16 first_priced(MMD* contract, u16 year)
     return 0;
 }
 
+SeedOrder::Agreed SeedOrder::agreed_for(MMD* contract, u16 line) const
+{
+    const u16 year = crop_year();
+    const int first = fixget<u16>(contract, pc::first_season);
+    const int seasons = fixget<u16>(contract, pc::seasons) + sbtol(fdget(contract, pc::more_seasons, 1));
+    u16 season = season_on(contract, year, line);
+    if (!season) season = fdfnd(contract, pc::season, std::to_string(year).c_str());
+    if (!season && !fdlin(contract, pc::season) && year >= first) season = u16(year - first + 1);
+    if (!season || is_blank(fdget(contract, pc::quantity, season))) season = 1;
+    u16 priced = season;  // of its own, else of the year, else of all
+    if (is_blank(fdget(contract, pc::price, priced))) priced = std::max<u16>(first_priced(contract, year), 1);
+    return {season, priced, year >= first && year < first + seasons};
+}
+
+// The wrong contract stood there: what only that had said goes with it.
+void SeedOrder::leave_season(MMD* contract, u16 line)
+{
+    const auto [season, priced, runs] = agreed_for(contract, line);
+    const auto says = [&](u16 column, int field, u16 at) {
+        const i64 agreed = decimals_in(fdget(contract, field, at));
+        return agreed && !was_typed(column, line) && decimals_in(text_of(column, line)) == agreed;
+    };
+    std::vector<u16> gone;
+    if (says(p_.p_QO, pc::quantity, season) && says(p_.p_ND, pc::quantity, season))
+        gone.insert(gone.end(), {p_.p_QO, p_.p_ND, p_.p_OQ, p_.p_QA, p_.p_UM});
+    if (on_screen(p_.p_AR) && says(p_.p_AR, pc::acres, season)) gone.push_back(p_.p_AR);
+    const UnitPrice price(decimals_in(fdget(contract, pc::price, priced)));
+    if (price && price_at(p_.p_UC, line) == price && !was_typed(p_.p_UC, line) && !was_typed(p_.p_CP, line))
+        gone.insert(gone.end(), {p_.p_UC, p_.p_CP});
+    for (const u16 column : gone)
+        if (on_screen(column)) set_line(column, line, "");
+    leave_growers(seed::growers_on(contract, seed::production_growers));
+}
+
+void SeedOrder::leave_growers(const std::vector<seed::GrowerShare>& of_contract)
+{
+    const std::vector<seed::GrowerShare> typed = seed::growers_typed(growers());
+    const auto is_same = [](const seed::GrowerShare& a, const seed::GrowerShare& b) {
+        return a.name == b.name && a.share == b.share;
+    };
+    if (!on_screen(p_.p_PA) || typed.empty() || !std::ranges::equal(typed, of_contract, is_same)) return;
+    for (u16 line = rllin(nullptr, p_.p_NM); line; --line)
+        for (const u16 column : columns_of_list(p_.p_NM)) remove_line({column, column}, line);
+    seed::show_growers(dbcur, std::vector<seed::GrowerShare>{{.name = typed[0].name}}, growers());
+}
+
 bool SeedOrder::take_season(MMD* contract, u16 line)
 {
     const auto propose = [&](u16 column, const std::string& text) {
@@ -104,14 +154,7 @@ bool SeedOrder::take_season(MMD* contract, u16 line)
     };
     const u16 year = crop_year();
     if (on_screen(p_.p_PY)) set(p_.p_PY, std::to_string(year).c_str());
-    const int first = fixget<u16>(contract, pc::first_season);
-    const int seasons = fixget<u16>(contract, pc::seasons) + sbtol(fdget(contract, pc::more_seasons, 1));
-    const bool runs = year >= first && year < first + seasons;
-    u16 season = season_on(contract, year, line);
-    if (!season) season = fdfnd(contract, pc::season, std::to_string(year).c_str());
-    if (!season && !fdlin(contract, pc::season) && year >= first) season = u16(year - first + 1);
-    if (!season || is_blank(fdget(contract, pc::quantity, season))) season = 1;
-
+    const auto [season, priced, runs] = agreed_for(contract, line);
     const std::string quantity = text_in(contract, pc::quantity, season), acres = text_in(contract, pc::acres, season);
     if (is_blank(text_of(p_.p_ND, line)))
         for (const u16 column : {p_.p_QO, p_.p_ND, p_.p_OQ})
@@ -122,9 +165,8 @@ bool SeedOrder::take_season(MMD* contract, u16 line)
         propose(p_.p_QA, quantity_text(share(quantity_in(fdget(contract, pc::quantity, season)), 10000, factor)));
     const std::string unit = text_in(contract, pc::unit, season);
     propose(p_.p_UM, unit.empty() ? "L" : unit);
-    u16 priced = season;  // of its own, else of the year, else of all
-    if (is_blank(fdget(contract, pc::price, priced))) priced = std::max<u16>(first_priced(contract, year), 1);
-    if (is_blank(text_of(p_.p_UC, line)) && !is_blank(fdget(contract, pc::price, priced)))
+    const bool is_usual = was_proposed(p_.p_UC, line) && !was_typed(p_.p_CP, line);  // what such seed costs others
+    if ((is_blank(text_of(p_.p_UC, line)) || is_usual) && !is_blank(fdget(contract, pc::price, priced)))
         show_cost(line, UnitPrice(decimals_in(fdget(contract, pc::price, priced))));
     return runs;
 }
