@@ -1,5 +1,6 @@
 // What a filed invoice posts: income, tax, what the customer owes or has paid, and the goods that left at their cost.
 #include "bloominvoice.h"
+#include "../../seed/lines/cost_runs.h"
 #include "../../trade/stacks.h"
 #include "../../trade/payments.h"
 #include "../../trade/sales_orders.h"
@@ -182,7 +183,8 @@ bool Invoice::take_back(Fate fate)
     if (own_.sells_seed) {
         seed_before_ = seed::seed_on(own_.record, seed_sold);
         if (fate == Fate::refiled) return true;
-        return seed::take_back_all(dbcur, seed_before_) && ship_seed_order(rlget(own_.record, si::order, 1), nullptr);
+        return seed::take_later_costs(dbcur, own_.record, true) && seed::take_back_all(dbcur, seed_before_) &&
+               ship_seed_order(rlget(own_.record, si::order, 1), nullptr);
     }
     if (!give_back_order(fate)) return false;
     std::vector<Goods> lines = goods_sold(own_.record);

@@ -446,9 +446,9 @@ bool Process::take_back(Fate fate)
     const Moves moves = moves_on(own_.record);
     const seed::CostRuns runs = cost_runs(before_, nullptr);
     return seed::list_promised(dbcur, before_, nullptr, own_.address) && keep_history(before_, false) &&
-           draw_anew(before_, nullptr) && seed::take_back_all(dbcur, moves.made) &&
-           seed::take_back_all(dbcur, moves.used) && runs.carry_out(own_.record) &&
-           test_mixture(rlget(before_, pr::out_lot, 1), nullptr);
+           draw_anew(before_, nullptr) && seed::take_later_costs(dbcur, before_, true) &&
+           seed::take_back_all(dbcur, moves.made) && seed::take_back_all(dbcur, moves.used) &&
+           runs.carry_out(own_.record) && test_mixture(rlget(before_, pr::out_lot, 1), nullptr);
 }
 
 void Process::comes_back()

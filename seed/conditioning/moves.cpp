@@ -120,7 +120,9 @@ bool Process::move_seed(const Operation& done)
     const seed::CostRuns corrected = !own_.corrects_users ? seed::CostRuns(dbcur)
                                      : corrected_         ? std::move(*corrected_)
                                                           : corrected_costs();
-    if (is_back_ && !(seed::repeat_all(dbcur, before.used) && seed::repeat_all(dbcur, before.made))) return false;
+    if (is_back_ && !(seed::repeat_all(dbcur, before.used) && seed::repeat_all(dbcur, before.made) &&
+                      seed::take_later_costs(dbcur, before_, false)))
+        return false;
     Moves now;
     if (!stands_still(fixget<u16>(process, pr::status))) now = {typed_moves(in), typed_moves(out)};
     const auto begin = [&](SeedMove& line, const Operation& its, i64 posted) {

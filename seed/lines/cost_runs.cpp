@@ -133,6 +133,12 @@ CostRuns::Told CostRuns::told_of(u16 dbcur, const SeedMove& move, MMD* document)
 // On which side of a document a line stands, in the journal.
 static constexpr std::pair<char, const SeedSlots*> sides[] = {{'S', &seed_sold}, {'U', &seed_used}, {'M', &seed_made}};
 
+static char letter_of(const SeedSlots* slots)
+{
+    return std::ranges::find(sides, slots, &std::pair<char, const SeedSlots*>::second)->first;
+}
+static char while_void(char side) { return char(side + ('a' - 'A')); }
+
 static std::pair<const SeedSlots*, u16> side_and_line(MMD* document, u16 line)
 {
     const std::string on = text_in(document, rec::seed_gj::borne_on, line);
@@ -140,19 +146,21 @@ static std::pair<const SeedSlots*, u16> side_and_line(MMD* document, u16 line)
     return {side == std::end(sides) ? nullptr : side->second, u16(sbtol(on.c_str() + (on[0] != 0)))};
 }
 
-Worth later_cost(u16 dbcur, const SeedMove& line)
+static Worth booked_for(u16 dbcur, const SeedMove& line, char side)
 {
-    Worth later{};
+    Worth booked{};
+    const std::string on = side + std::to_string(line.of.line);
     for (Walk entries(dbcur, gbl->gjix3[dbcur], line.seed.variety, line.seed.lot); const DMA address : entries) {
         const u16 at = entries.column<u16>(2);
         const Record document(rcred(dbcur, address));
-        if (!document || rlget(document, rec::seed_gj::borne_by, at) != line.of.document ||
-            side_and_line(document, at) != std::pair(line.of.slots, line.of.line))
-            continue;
-        later = later + seed_on(document, seed_booked)[at - 1u].done.worth;
+        if (document && rlget(document, rec::seed_gj::borne_by, at) == line.of.document &&
+            text_in(document, rec::seed_gj::borne_on, at) == on)
+            booked = booked + seed_on(document, seed_booked)[at - 1u].done.worth;
     }
-    return later;
+    return booked;
 }
+
+Worth later_cost(u16 dbcur, const SeedMove& line) { return booked_for(dbcur, line, letter_of(line.of.slots)); }
 
 // Nearly all the time goes into reading documents. Whoever corrects one asks several times what follows from it, before he
 // holds what changes and afterwards: it is read anew once somebody has filed something.
@@ -414,8 +422,9 @@ std::optional<Worth> CostRuns::cost_had_it_taken(const SeedMove& line, i64 quant
     takings[at] = &other;
     const Bears now = costs_of(from.came, takings)[at];
     const Taking& was = own->taking;
-    if (before.is_known() && now.is_known()) return was.has + now.all() - before.all();
-    return was.has + now.worth - before.worth + part_of(was.has, now.missing - before.missing, was.quantity);
+    const Worth later = later_cost_in(from, *own->move);  // stays in the journal
+    if (before.is_known() && now.is_known()) return was.has + now.all() - before.all() + later;
+    return was.has + now.worth - before.worth + part_of(was.has, now.missing - before.missing, was.quantity) + later;
 }
 
 void cost_as_taken(u16 dbcur, std::span<const SeedMove> before, std::vector<SeedMove>& now)
@@ -508,58 +517,92 @@ static u16 today_in_period()
     return end ? std::min(today, end) : today;
 }
 
-// The journal says whose cost it is: what comes later counts it with that.
+// A document of the journal that says whose cost it is: what comes later counts it with that.
+class LaterCosts
+{
+public:
+    explicit LaterCosts(u16 dbcur) : dbcur_(dbcur), making_(dbcur, places::journal_documents), step_(dbcur) {}
+
+    // So much more its lot is worth.
+    bool add(char side, const SeedMove& line, const Worth& more)
+    {
+        namespace gj = rec::seed_gj;
+        SeedMove move{.seed = line.seed, .stays = true};
+        move.done.worth = more;
+        const i64 cents = sum(more);
+        const u16 own = post(cents, line, SeedAccount::stock);
+        rlput(making_.record(), gj::variety, own, line.seed.variety);
+        if (line.seed.lot) rlput(making_.record(), gj::lot, own, line.seed.lot);
+        rlput(making_.record(), gj::borne_by, own, line.of.document);
+        fdput(making_.record(), gj::borne_on, own, (side + std::to_string(line.of.line)).c_str());
+        if (!step_.repeat(move)) return false;
+        moves_.back() = move;
+        if (line.of.slots == &seed_sold) return post(-cents, line, SeedAccount::cost) != 0;
+        auto& [first, rest] = used_up_.try_emplace(line.of.document, line, 0).first->second;
+        if (line.of.slots == &seed_used) first = line;
+        rest -= cents;
+        return true;
+    }
+
+    bool keep()
+    {
+        for (const auto& [process, rest] : used_up_)  // of which nothing came out
+            if (rest.second) post(rest.second, rest.first, SeedAccount::cost);
+        store_seed(making_.record(), seed_booked, moves_);
+        return step_.write() && making_.post(map_, {.day = today_in_period(), .kind = TJ_JOURNAL}) && making_.keep();
+    }
+    DMA address() const { return making_.address(); }
+
+private:
+    u16 post(i64 cents, const SeedMove& line, SeedAccount which)
+    {
+        moves_.emplace_back();
+        const u16 own = u16(moves_.size());
+        const std::string of = text_in(Record(rcred(dbcur_, line.of.document)), 1);
+        fdput(making_.record(), rec::seed_gj::description, own, ("Closed books: " + of).c_str());
+        map_.add(making_.record(), rec::seed_gj::entry, own, cents, account_of(dbcur_, line.seed, which));
+        return own;
+    }
+
+    const u16 dbcur_;
+    Making making_;
+    SeedStep step_;
+    JournalMap map_;
+    std::vector<SeedMove> moves_;
+    std::map<DMA, std::pair<SeedMove, i64>> used_up_;
+};
+
 bool CostRuns::post_later_costs(MMD* cause) const
 {
     const auto is_left = [](const auto& one) { return one.second.stays && one.second.worth != Worth{}; };
     if (std::ranges::none_of(parts_, is_left)) return true;
-    namespace gj = rec::seed_gj;
-    Making making(dbcur_, places::journal_documents);
-    MMD* const document = making.record();
-    JournalMap map;
-    std::vector<SeedMove> moves;
-    const auto add = [&](i64 cents, const Seed& seed, SeedAccount which, const std::string& words) {
-        moves.emplace_back();
-        const u16 line = u16(moves.size());
-        fdput(document, gj::description, line, words.c_str());
-        map.add(document, gj::entry, line, cents, account_of(dbcur_, seed, which));
-        return line;
-    };
-    std::map<DMA, std::pair<const Part*, i64>> used_up;  // by processes, of which nothing came out
-    SeedStep step(dbcur_);
-    for (const auto& [line, part] : parts_) {
-        if (!part.stays || part.worth == Worth{}) continue;
-        const auto& [slots, number] = line.second;
-        const bool leaves = part.line.done.quantity < 0;
-        SeedMove move{.seed = part.line.seed, .stays = true};
-        move.done.worth = leaves ? Worth{} - part.worth : part.worth;
-        const i64 cents = sum(move.done.worth);
-        const std::string of = text_in(Record(rcred(dbcur_, line.first)), 1);
-        const u16 own = add(cents, move.seed, SeedAccount::stock, "Closed books: " + of);
-        rlput(document, gj::variety, own, move.seed.variety);
-        if (move.seed.lot) rlput(document, gj::lot, own, move.seed.lot);
-        rlput(document, gj::borne_by, own, line.first);
-        const auto* const side = std::ranges::find(sides, slots, &std::pair<char, const SeedSlots*>::second);
-        fdput(document, gj::borne_on, own, (side->first + std::to_string(number)).c_str());
-        if (!step.repeat(move)) return false;
-        moves.back() = move;
-        if (slots == &seed_sold) {
-            add(-cents, move.seed, SeedAccount::cost, "Closed books: " + of);
-            continue;
-        }
-        auto& [first, rest] = used_up[line.first];
-        if (!first || leaves) first = &part;
-        rest -= cents;
-    }
-    for (const auto& [process, rest] : used_up)
-        if (rest.second)
-            add(rest.second, rest.first->line.seed, SeedAccount::cost,
-                "Closed books: " + text_in(Record(rcred(dbcur_, process)), 1));
-    store_seed(document, seed_booked, moves);
-    if (!step.write() || !making.post(map, {.day = today_in_period(), .kind = TJ_JOURNAL}) || !making.keep())
-        return false;
+    LaterCosts later(dbcur_);
+    for (const auto& [line, part] : parts_)
+        if (part.stays && part.worth != Worth{} &&
+            !later.add(letter_of(line.second.first), part.line,
+                       part.line.done.quantity < 0 ? Worth{} - part.worth : part.worth))
+            return false;
+    if (!later.keep()) return false;
     const u16 list = list_of_later_costs(cause);
-    return rlput(cause, list, u16(rllin(cause, list) + 1), making.address()), true;
+    return rlput(cause, list, u16(rllin(cause, list) + 1), later.address()), true;
+}
+
+// Void, it has cost nothing: also what the journal says of it is taken back, and remembered for when it returns.
+bool take_later_costs(u16 dbcur, MMD* document, bool ends)
+{
+    std::optional<LaterCosts> later;
+    for (const auto& [letter, slots] : sides) {
+        if ((document->MMD_RCD->RCD_fl == rec::process::file) != (slots != &seed_sold)) continue;
+        for (const SeedMove& line : seed_on(document, *slots)) {
+            if (!line.seed.variety) continue;
+            const Worth taken = booked_for(dbcur, line, while_void(letter)),
+                        wanted = ends ? Worth{} - booked_for(dbcur, line, letter) : Worth{};
+            if (taken == wanted) continue;
+            if (!later) later.emplace(dbcur);
+            if (!later->add(while_void(letter), line, wanted - taken)) return false;
+        }
+    }
+    return !later || later->keep();
 }
 
 }  // namespace seed

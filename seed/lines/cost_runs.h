@@ -111,6 +111,8 @@ private:
 // What a line has come to cost, beside what it did to its lot, since the books of its time were closed. As the lot has it:
 // below nothing for who took of it.
 Worth later_cost(u16 dbcur, const SeedMove& line);
+// Of a sale or process that becomes void, or returns: that goes along. False: another user holds a lot, and was named.
+bool take_later_costs(u16 dbcur, MMD* document, bool ends);
 
 // Journal documents by which a bill or process has changed what seed of closed books costs: " - J1003, J1004".
 std::string later_documents(u16 dbcur, MMD* document);

@@ -371,6 +371,16 @@ void sold_in_closed_books()
     expect("freight, deleted", 30000);
     for (const char ending : {'V', 'U'}) end(bill, ending);
     expect("void and back", 30000);
+    gbl->G_modules[0] |= MOD0_PERIODS_RELAXED;  // the month is opened again
+    for (const auto& [ending, more] : {std::pair{'V', -100000}, {'U', 30000}}) {
+        sales.show(sale);
+        answers.ending = ending;
+        sales.press("delet");
+        krt_end_read();
+        same(std::string("the sale ended by ") + ending, double(krt_balance(1, costs) - sold), more);
+    }
+    gbl->G_modules[0] &= ~MOD0_PERIODS_RELAXED;
+    expect("sale void and back", 30000);
     type(sales, "CUST1", "10", sale);
     file(sales);
     krt_end_read();
