@@ -110,6 +110,7 @@ void Invoice::enter_seed_order()
     std::erase(typed, ' ');
     std::erase(typed, '*');
     const DMA before = rlget(nullptr, p_.p_SO, 0), party = rlget(nullptr, p_.p_NM, 0);
+    const std::vector<UsualLine> usual = usual_lines();
     set_link(p_.p_SO, 0, "", 0);
     if (typed.empty() && !wants_list) return;
     const auto is_open = [&](MMD* order) {
@@ -141,7 +142,11 @@ void Invoice::enter_seed_order()
     }
     if (!party && !adopt_customer(order)) return keep_order(pws, p_.p_SO, before);
     set_link(p_.p_SO, 0, fdget(order, so::number, 1), found);
+    const bool has_others = before && before != found && lines() && !own_.record;
+    if (has_others && user_takes_other_lines(fdget(order, so::number, 1))) drop_lines();
+    const bool were_typed = lines();
     take_seed_order(order);
+    if (were_typed) price_usual_lines(usual);  // as it was agreed
     show_total();
 }
 
