@@ -155,6 +155,20 @@ bool may_pay_hold(const Invoice& invoice)
         "Are you authorized to proceed");
 }
 
+// He has the money already, whichever invoice it was for.
+bool is_paid_out(const Posted& m, u16 line)
+{
+    const Prompts& p = Check::started()->pmt;
+    return m.block.record && rlget(nullptr, p.p_PI, line) && cents_at(p.p_AM, line);
+}
+
+// Credits that go or come beside it leave the sum of the check as it is.
+void add_to_line(Posted& m, u16 line, i64 cents)
+{
+    const Prompts& p = Check::started()->pmt;
+    for (const u16 column : {p.p_AM, p.p_NA}) put_worth(m, column, line, cents_at(column, line) + cents);
+}
+
 // False: the line stays as it is. One chosen from the list brings its own money, whatever was typed before.
 bool place_invoice(Posted& m, const Invoice& invoice, u16 line, bool listed = false)
 {
@@ -172,16 +186,13 @@ bool place_invoice(Posted& m, const Invoice& invoice, u16 line, bool listed = fa
     const DMA before = rlget(nullptr, p.p_PI, line);
     // The money and text of a wrong one go with it, and those of the whole balance, which Enter had put there.
     const bool corrected = before ? before != invoice.address() : line == 1 && pays_balance(Check::started()->vendbal);
-    const bool is_out = m.block.record && before && cents_at(p.p_AM, line);  // he has the money already
+    const bool is_out = is_paid_out(m, line);
     if (corrected) {
         set_line(p.p_DS, line, "");
         static_cast<Check&>(m).drop_hay(line);
     }
     const i64 dropped = corrected && before ? drop_companions(m, payments(), before, line) : 0;
-    if (is_out && dropped) {  // the sum of the check stays
-        put_worth(m, p.p_AM, line, cents_at(p.p_AM, line) + dropped);
-        put_worth(m, p.p_NA, line, cents_at(p.p_NA, line) + dropped);
-    }
+    if (is_out && dropped) add_to_line(m, line, dropped);
     if ((corrected || listed) && !is_out)
         for (const u16 column : {p.p_AM, p.p_DP, p.p_DA, p.p_NA}) set_line(column, line, "");
     const bool is_owed = invoice.purchase && invoice.name() == rlget(nullptr, p.p_NM, 0);
@@ -213,8 +224,18 @@ bool place_memo(Posted& m, const Invoice& memo, u16 line) { return place_invoice
 // The invoice with its memos. Answers the last line used, 0 = none.
 u16 place_with_memos(Posted& m, const Invoice& invoice, u16 line, bool listed = false)
 {
+    const Prompts& p = Check::started()->pmt;
+    const bool is_out = is_paid_out(m, line);
     if (!place_invoice(m, invoice, line, listed)) return 0;
-    return place_memos(m, payments(), invoice, static_cast<Check&>(m).placed(invoice, line), place_memo);
+    const u16 own = static_cast<Check&>(m).placed(invoice, line);
+    const u16 last = place_memos(m, payments(), invoice, own, place_memo);
+    i64 credited = 0;
+    for (u16 n = u16(own + 1); n <= last; ++n) credited += cents_at(p.p_NA, n);
+    if (is_out && credited) {
+        add_to_line(m, line, -credited);
+        show_totals();
+    }
+    return last;
 }
 
 // The list comes back line after line, until the clerk leaves it or it held a single invoice.
