@@ -1,5 +1,6 @@
 // The invoice that a memo corrects: found by its number or in a list, and copied into an empty memo.
 #include "memos.h"
+#include "orders.h"
 #include "../document/unit_prices.h"
 #include "walk.h"
 #include "rec/gl.h"
@@ -96,6 +97,8 @@ void Memo::enter_invoice()
         return hold_refused_entry(pws);
     }
     set_link(pmt.p_TO, 0, number_of(invoice).c_str(), invoice.address());
+    const bool has_others = block.copied && block.copied != invoice.address() && has_lines();
+    if (has_others && user_takes_other_lines(number_of(invoice).c_str(), "invoice")) drop_lines();
     has_lines() ? follow_invoice(invoice) : copy_invoice(invoice);
 }
 
@@ -127,6 +130,7 @@ void Memo::copy_rest(const Filed& invoice, u16)
 void Memo::copy_invoice(const Invoice& corrected)
 {
     const Filed invoice{corrected.record, corrected.entry};
+    block.copied = corrected.address();
     MMD* const document = invoice.document;
     for (u16 i = 0; i < block.row_count; ++i) {
         const Mapped& row = block.rows[i];

@@ -25,6 +25,7 @@ struct memo_static : posted_static {
     GL line_account;                  // of lines that have no other
     term_struct payment;              // when it is due
     u16 is_debit;                     // the memo on the screen, and the next one
+    DMA copied;                       // the invoice whose lines it has taken
 };
 
 struct MemoLedger {  // where it keeps its memos, and what it calls things
@@ -82,6 +83,7 @@ public:
 protected:
     // What a program says
     virtual u16 used_lines() const = 0;
+    virtual void drop_lines() = 0;
     virtual void take_party(MMD* party) = 0;  // what was agreed with the customer or vendor
     virtual void show_totals(bool keeps_tax = false) = 0;
     virtual void copy_line(const Filed& invoice, u16 from, u16 to);  // of the invoice that is corrected

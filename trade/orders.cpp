@@ -405,10 +405,10 @@ bool refuses_overtaken_order(u16 dbcur, DMA address, const OrderKind& kind, u64 
     return !changed.empty();
 }
 
-bool user_takes_other_lines(ctext order)
+bool user_takes_other_lines(ctext number, const std::string& document)
 {
-    const std::string number(order.line());
-    return user_agrees(("The lines are those of another order. Replace them by those of " + number).c_str());
+    const std::string other(number.line());
+    return user_agrees(("The lines are those of another " + document + ". Replace them by those of " + other).c_str());
 }
 
 void keep_order(PWS* pws, u16 prompt, DMA before)

@@ -146,7 +146,7 @@ bool refuses_overtaken_order(u16 dbcur, DMA order, const OrderKind& kind, u64 ta
 // get, the rest. The relation keeps the order on the invoice.
 bool is_anothers_order(const Kept& invoice, u16 prompt, u16 relation, const OrderKind& kind);
 // An invoice draws on one order: goods of another one would never be taken from it.
-bool user_takes_other_lines(ctext order);
+bool user_takes_other_lines(ctext number, const std::string& document = "order");
 // No order was found, or another's: the lines are still those of the one before.
 void keep_order(PWS* pws, u16 prompt, DMA before);
 

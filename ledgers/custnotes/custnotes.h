@@ -50,6 +50,7 @@ private:
     using Filed = document::Filed;
     // As a memo
     u16 used_lines() const override { return lines(); }
+    void drop_lines() override { PricedLines::drop_lines(); }
     void take_party(MMD* customer) override;
     void copy_line(const Filed& invoice, u16 from, u16 to) override;
     void copy_rest(const Filed& invoice, u16 last) override;

@@ -36,6 +36,7 @@ private:
                         const char* question) const;
     using Filed = document::Filed;
     u16 used_lines() const override { return lines(); }
+    void drop_lines() override { BoughtLines::drop_lines(); }
     void take_party(MMD* vendor) override;
     void show_totals(bool = false) override { show_total(); }
     void show_total() override;
