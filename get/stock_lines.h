@@ -38,6 +38,7 @@ public:
     void share(__int128 worth);                     // goods of one average cost
     void settle(bool any_stock);                    // what is missing with what is there
     bool share_with_others(const StockLine& back);  // false: they are alone
+    void join_parted();                             // what was made dearer by the least bit
 
     std::vector<StockLine> lines;
 
@@ -46,7 +47,6 @@ private:
     void make_worth(size_t at, __int128 worth);
     void join(size_t at, const StockLine& other);
     void raise(size_t at, __int128 missing);
-    void join_parted();
 
     MMD* item_;
     i64 rest_;

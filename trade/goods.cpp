@@ -269,6 +269,21 @@ UnitPrice cost_of(const Goods& goods)
     return UnitPrice(cost);
 }
 
+// A vendor credits some at another price than any have cost: those that stay make up for the difference. Back again they
+// stand at their own cost, and the others at theirs.
+static void note_own_cost(Goods& goods)
+{
+    const u16 dbcur = get_thread_dbcur();
+    const Record item(rcredf(dbcur, goods.item, gbl->invfile[dbcur]));
+    constexpr u16 has_none = rec::inv::f_no_stock | rec::inv::f_average;
+    if (!item || fixget<u16>(item, rec::inv::flags) & has_none || fixget<i32>(item, rec::inv::unit_factor)) return;
+    for (u16 line = 1; line <= fdlin(item, rec::inv::stock_quantity); ++line)
+        if (s8btd(fdget(item, rec::inv::stock_quantity, line)) > 0 &&
+            std::abs(s8btd(fdget(item, rec::inv::stock_cost, line)) - goods.cost) <= 1)
+            return;
+    if (const UnitPrice own = cost_of(goods); own > 0) goods.cost_before = own;
+}
+
 std::optional<UnitPrice> move_goods(Goods& goods)
 {
     if (stays_out_of_stock(goods)) {
@@ -278,6 +293,7 @@ std::optional<UnitPrice> move_goods(Goods& goods)
     leave_where_it_stands(goods);
     if (goods.has_place && !goods.place) goods.place = gbl->G_default_location;
     const bool is_exact = goods.at_cost && (goods.quantity < 0 || !goods.cost);  // else 0 means the item's own cost
+    if (is_exact && goods.quantity < 0 && goods.cost) note_own_cost(goods);
     const u16 flags = is_exact ? STOCK_TAKEN_BACK : u16(0);
     goods.moved_at = move(flags, goods, goods.quantity, goods.cost);
     return goods.moved_at;
@@ -294,6 +310,10 @@ std::optional<UnitPrice> take_back_goods(const Goods& goods)
     }
     if (back.posted) back.posted = -*back.posted;
     for (Moved& one : back.moved) one = -one;
+    if (goods.cost_before && goods.quantity < 0) {
+        if (!back.posted) back.posted = price_of_all(cost, Quantity(-goods.quantity));
+        cost = UnitPrice(*goods.cost_before);
+    }
     const std::optional<UnitPrice> moved = move(STOCK_TAKEN_BACK, back, -goods.quantity, cost);
     return moved && restore_cost(goods, cost) ? moved : std::nullopt;
 }
