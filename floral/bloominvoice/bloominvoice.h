@@ -183,6 +183,7 @@ private:
     DMA order_numbered(const std::string& number, Wanted wanted) const;
     bool user_takes_order(MMD* order, bool& lent);
     bool adopt_customer(MMD* order);
+    void price_as_ordered(MMD* order);
     void take_order_head(MMD* order);
     void show_quote(MMD* order);
     bool draw_on_order();

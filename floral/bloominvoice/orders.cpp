@@ -236,6 +236,20 @@ private:
     PWS* const pws_;
 };
 
+// What was typed before its order was named costs what was agreed there.
+void Invoice::price_as_ordered(MMD* order)
+{
+    for (u16 line = 1, last = lines(); line <= last && !own_.record; ++line) {
+        const DMA item = rlget(nullptr, p_.p_IN, line);
+        if (!item || text_of(p_.p_KT, line)[0] || !has_usual_price(line)) continue;
+        u16 from = rllin(order, so::item);
+        while (from && (rlget(order, so::item, from) != item || is_blank(fdget(order, so::unit_price, from)))) --from;
+        if (!from) continue;
+        put_price(line, filed_price(fdget(order, so::unit_price, from)));
+        show_amount(line);
+    }
+}
+
 void Invoice::enter_order()
 {
     const TellsDriver when_done(pws);
@@ -270,6 +284,7 @@ void Invoice::enter_order()
     if (has_others && user_takes_other_lines(fdget(order, so::number, 1))) drop_lines();
     const bool takes_lines = !lines();
     take_ordered_lines(order);
+    if (!takes_lines) price_as_ordered(order);
     for (u16 line = 1; takes_lines && line <= lines(); ++line)  // nobody knew them when it was ordered
         if (lacks_part(line)) choose_parts(line);
     own_.order_as_taken = own_.record ? 0 : still_to_come(order, sales_orders);

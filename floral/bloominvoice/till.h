@@ -63,7 +63,7 @@ private:
 };
 
 void open_drawer();
-void open_drawer_by_key();  // told when there is none
+void open_drawer_by_key();       // told when there is none
 std::string dollars(i64 cents);  // "1250.00"
 
 }  // namespace bloominvoice
