@@ -1,6 +1,7 @@
 // Goods that a customer gives back, for themselves or for one of his invoices, and the numbers under which he orders.
 // What is given back is typed as it was sold; on file it stands the other way round, among his memos.
 #include "bloominvoice.h"
+#include "../../document/proposals.h"
 #include "../../trade/payments.h"
 #include "../../trade/sales_orders.h"
 #include "rec/doc.h"
@@ -85,7 +86,10 @@ void Invoice::enter_credited()
     std::erase(number, ' ');
     const std::vector<UsualLine> usual = usual_lines();
     set_link(p_.p_TO, 1, number.c_str(), 0);
-    if (number.empty()) return price_usual_lines(usual);
+    if (number.empty()) {
+        price_usual_lines(usual);
+        return show_totals(was_typed(p_.p_TA, 1));
+    }
     const DMA found = numbered(number.c_str());
     const auto invoice = read_invoice(dbcur, found);
     const char* const reason = !invoice                                       ? "Invoice not found"
@@ -98,7 +102,7 @@ void Invoice::enter_credited()
     set_link(p_.p_TO, 1, invoice.number().c_str(), found);
     if (!gives_back()) take_terms((text_in(nullptr, p_.p_TR) + ",CRMEMO").c_str());
     price_usual_lines(usual);
-    show_totals(true);
+    show_totals(was_typed(p_.p_TA, 1));
 }
 
 // ---- His own numbers
