@@ -57,8 +57,9 @@ constexpr int beyond = 83;  // by line; what invoices brought beyond the open qu
 // by line, marks; parted from the line before it: both count as one line for documents that remember its number
 constexpr int parted = 84;
 constexpr int lot_given = 85;  // by line; the lot it got when all of it had come: it goes when that is taken back
-// by line, "document.variety.Y" or N; what was answered when documents asked to draw on it for another variety
-constexpr int answered = 86;
+// by line, "document:quantity", ...; what each document drew on it, in the line's unit: so much goes back
+constexpr int drawn = 86;
+constexpr int drawers = 87;  // documents of which that is kept, also when they found no line for their seed
 // Relations
 constexpr int vendor = 1;            // links, packed; line 1 vendor or grower; lines 2 on further growers and landlords
 constexpr int variety = 2, lot = 3;  // by line; variety; lot (0 = any lot)

@@ -22,7 +22,7 @@ struct Answered {
 class Redrawing
 {
 public:
-    // document: whose answers the orders keep. A new one has no address before it is written. stands: it isn't void now.
+    // document: whose draws the orders keep. A new one has no address before it is written. stands: it isn't void now.
     Redrawing(u16 dbcur, Draws by, DMA document, const Drawn& before, const Drawn& now, bool may_close = true,
               bool stands = false);
 

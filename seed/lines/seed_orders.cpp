@@ -22,7 +22,8 @@ namespace
 {
 
 // The columns of an order. Carried texts may be columns or not: those that reach a line have one there.
-constexpr int first_field = po::ordered, last_field = po::answered;
+constexpr char for_other_variety[] = "2";  // parted, for a variety that the clerk let stand for the ordered one
+constexpr int first_field = po::ordered, last_field = po::drawn;
 constexpr int headings[] = {po::t_fr,          po::receipts_left,
                             po::comments,      po::invoice_text,
                             po::terms,         po::ship_via,
@@ -73,6 +74,36 @@ i64 counted(const Seed& seed, i64 quantity, const Measure& from, const Measure& 
     return is_alike || !seed.variety ? quantity : counted_in(seed, quantity, from, to);
 }
 
+// ---- What each document drew on a line
+
+using DrawnBy = std::map<DMA, i64>;  // in the line's own unit
+
+DrawnBy drawn_on(MMD* order, u16 line)
+{
+    DrawnBy drawn;
+    std::istringstream all(text_in(order, po::drawn, line));
+    char colon = 0, comma = 0;
+    i64 quantity = 0;
+    for (DMA document = 0; all >> document >> colon >> quantity; all >> comma) drawn[document] = quantity;
+    return drawn;
+}
+
+void put_drawn(MMD* order, u16 line, const DrawnBy& drawn)
+{
+    std::string text;
+    for (const auto& [document, quantity] : drawn)
+        if (quantity) text += (text.empty() ? "" : ",") + std::to_string(document) + ":" + std::to_string(quantity);
+    fdput(order, po::drawn, line, text.c_str());
+}
+
+// A part that is no more leaves to the other what was drawn on it.
+void add_drawn(MMD* order, u16 line, const DrawnBy& more)
+{
+    DrawnBy drawn = drawn_on(order, line);
+    for (const auto& [document, quantity] : more) drawn[document] += quantity;
+    put_drawn(order, line, drawn);
+}
+
 enum class Fit { no, wrong_lot, wrong_date, yes };
 
 class Drawing
@@ -105,20 +136,45 @@ public:
                 try_turn(turn);
         if (!result.asks.empty()) return;
         if (back_) return take_lots_back();
-        keep_answers();
         part();
     }
 
-    // Nothing is drawn for the document any more.
-    void forget_answers()
+    // The order may have other lines by now, for other lots, and seed may count otherwise: what the document had drawn
+    // on each line goes back there. False: that was never kept.
+    bool give_back_kept()
     {
-        for (u16 line = 1, last = fdlin(order_, po::answered); document_ && line <= last; ++line) {
-            std::string others;
-            std::istringstream all(text_in(order_, po::answered, line));
-            for (std::string one; std::getline(all, one, ',');)
-                if (!one.starts_with(std::to_string(document_) + ".")) others += (others.empty() ? "" : ",") + one;
-            fdput(order_, po::answered, line, others.c_str());
+        const std::string own = std::to_string(document_);
+        if (!document_ || !CheckFlagString(fdget(order_, po::drawers, 1), own.c_str())) return false;
+        std::string others;
+        std::istringstream all(text_in(order_, po::drawers));
+        for (std::string one; std::getline(all, one, ',');)
+            if (one != own) others += (others.empty() ? "" : ",") + one;
+        fdput(order_, po::drawers, 1, others.c_str());
+        for (u16 line = 1, last = lines(); line <= last; ++line) {
+            DrawnBy drawn = drawn_on(order_, line);
+            const auto found = drawn.find(document_);
+            if (found == drawn.end()) continue;
+            const i64 kept = found->second;
+            drawn.erase(found);
+            put_drawn(order_, line, drawn);
+            const u16 there = first_alike(line);
+            // Receipts may give back more than is there: what others brought stands on a line behind it.
+            const i64 amount = by_ == Draws::receipt || kept < 0 ? kept : std::clamp<i64>(came(there), 0, kept);
+            if (!amount) continue;
+            put_came(there, came(there) - amount);
+            taken_.push_back({there, amount});
+            result.changed = true;
         }
+        take_lots_back();
+        return true;
+    }
+
+    void keep_document()
+    {
+        if (!document_) return;
+        const std::string own = std::to_string(document_), known = text_in(order_, po::drawers);
+        if (!CheckFlagString(fdget(order_, po::drawers, 1), own.c_str()))
+            fdput(order_, po::drawers, 1, (known + (known.empty() ? "" : ",") + own).c_str());
     }
 
     // A receipt that is taken back goes to the first line of its seed, also where others had taken some of it: that one
@@ -196,23 +252,20 @@ private:
     }
     void tell(const std::string& words) { result.tells += (result.tells.empty() ? "" : "\r") + words; }
 
-    // ---- What was answered about other varieties
+    void keep_drawn(u16 line, i64 quantity)
+    {
+        if (document_) add_drawn(order_, line, {{document_, quantity}});
+    }
 
-    std::string answer(char given) const
+    // All that a receipt had brought goes to the first line of its seed, as long as none of them is for a lot.
+    u16 first_alike(u16 line) const
     {
-        return std::to_string(document_) + "." + std::to_string(line_->seed.variety) + "." + given;
-    }
-    bool was_answered(u16 line, char given) const
-    {
-        return document_ && CheckFlagString(fdget(order_, po::answered, line), answer(given).c_str());
-    }
-    void keep_answers()
-    {
-        for (const auto& [line, agreed] : agreed_) {
-            const std::string others = text_in(order_, po::answered, line), own = answer(agreed ? 'Y' : 'N');
-            if (document_ && !was_answered(line, agreed ? 'Y' : 'N'))
-                fdput(order_, po::answered, line, (others + (others.empty() ? "" : ",") + own).c_str());
-        }
+        const auto is_whole = [&](u16 at) {
+            return !rlget(order_, po::lot, at) && is_blank(fdget(order_, po::parted, at));
+        };
+        for (u16 first = 1; by_ == Draws::receipt && is_whole(line) && first < line; ++first)
+            if (is_whole(first) && is_alike(first, line)) return first;
+        return line;
     }
 
     // ---- Which lines
@@ -238,7 +291,6 @@ private:
         if (by_ == Draws::invoice) return true;
         const std::string own = text_in(variety_, rec::variety::name), its = text_in(other, rec::variety::name);
         if (const auto known = agreed_.find(line); known != agreed_.end()) return known->second;
-        if (back_ && (was_answered(line, 'Y') || was_answered(line, 'N'))) return was_answered(line, 'Y');
         if (by_ == Draws::receipt)
             return agreed_[line] =
                        agrees("Attempting to match process lines with purchase order.\xFE{{a0}}Variety {{c=blue}}" +
@@ -291,6 +343,7 @@ private:
         if (!matched_) matched_ = line;
         if (!amount) return;
         put_came(line, came(line) + (back_ ? -amount : amount));
+        if (!back_) keep_drawn(line, amount);
         taken_.push_back({line, amount});
         result.changed = true;
         rest_ = amount == wanted ? 0 : rest_ - share(rest_, amount, wanted);
@@ -403,7 +456,9 @@ private:
             seed = text_in(variety_, rec::variety::kind) + ", " + text_in(variety_, rec::variety::name) +
                    (lot_ ? " (Lot: " + text_in(lot_, rec::lot::number) + ")" : "");
         if (!matched_) return tell(seed + "\rnot found on order " + number);
-        put_beyond(matched_, beyond(matched_) + in_measure_of(matched_, rest_));
+        const i64 more = in_measure_of(matched_, rest_);
+        put_beyond(matched_, beyond(matched_) + more);
+        keep_drawn(matched_, more);
         result.changed = true;
         tell("Quantity of " + seed + "\ron invoice greater than on order " + number);
     }
@@ -430,11 +485,12 @@ private:
         const auto is_same = [&](int field) { return text_in(order_, field, line) == text_in(order_, field, whole); };
         const bool is_its_seed =
             is_same_variety(dbcur_, rlget(order_, po::variety, whole), rlget(order_, po::variety, line)) ||
-            was_answered(whole, 'Y');  // it had stood for that
+            text_in(order_, po::parted, line) == for_other_variety;
         if (rlget(order_, po::lot, whole) || !is_its_seed || !std::ranges::all_of(parts_fields, is_same)) return;
         const i64 all_came = came(whole) + came(line);
         fdput(order_, po::ordered, whole, quantity_text(ordered(whole) + ordered(line)).c_str());
         put_came(whole, all_came);
+        add_drawn(order_, whole, drawn_on(order_, line));
         for (int field = first_field; field <= last_field; ++field)
             if (std::ranges::find(headings, field) == std::end(headings) && fdlin(order_, field) >= line)
                 fddel(order_, field, line);
@@ -468,7 +524,10 @@ private:
             if (const DMA link = rlget(order_, relation, line)) rlput(order_, relation, own, link);
         fdput(order_, po::ordered, own, quantity_text(parted).c_str());
         fdput(order_, po::open_quantity, own, "0");
-        fdput(order_, po::parted, own, "1");
+        const bool is_its_seed = is_same_variety(dbcur_, rlget(order_, po::variety, line), line_->seed.variety);
+        fdput(order_, po::parted, own, is_its_seed ? "1" : for_other_variety);
+        keep_drawn(line, -parted);
+        keep_drawn(own, parted);
         rlput(order_, po::variety, own, line_->seed.variety);
         rlput(order_, po::lot, own, line_->seed.lot);
     }
@@ -520,13 +579,14 @@ DrawResult change(MMD* order, Draws by, std::span<const SeedDraw> lines, const s
                   bool may_close, DMA document)
 {
     Drawing drawing(order, by, back, answers, document);
+    const bool was_kept = back && drawing.give_back_kept();
     if (by == Draws::receipt && !back) drawing.settle();
     // What came last goes back first: it finds the lots of the order as it had met them.
-    for (size_t i = 0; i < lines.size(); ++i) {
+    for (size_t i = 0; i < lines.size() && !was_kept; ++i) {
         drawing.add(lines[back ? lines.size() - 1 - i : i]);
         if (!drawing.result.asks.empty()) return drawing.result;
     }
-    if (back) drawing.forget_answers();
+    if (!back && !lines.empty()) drawing.keep_document();
     drawing.close(may_close);
     return drawing.result;
 }
@@ -638,18 +698,26 @@ static std::vector<u16> places_before(MMD* before, MMD* order)
     const auto lines = [](MMD* of) {
         return std::max({fdlin(of, po::ordered), fdlin(of, po::description), rllin(of, po::variety)});
     };
-    const auto is_same = [&](u16 was, u16 line, bool exactly) {
+    enum class Alike { fully, in_seed, in_variety };  // what is as it was has not become another line
+    const auto is_same = [&](u16 was, u16 line, Alike how) {
+        const auto same = [&](int field) { return text_in(before, field, was) == text_in(order, field, line); };
         if (rlget(before, po::variety, was) != rlget(order, po::variety, line)) return false;
-        return !exactly || (rlget(before, po::lot, was) == rlget(order, po::lot, line) &&
-                            text_in(before, po::description, was) == text_in(order, po::description, line));
+        if (how == Alike::in_variety) return true;
+        return rlget(before, po::lot, was) == rlget(order, po::lot, line) && same(po::description) &&
+               (how == Alike::in_seed || (same(po::ordered) && same(po::open_quantity)));
     };
     const u16 old_last = lines(before), last = lines(order);
     std::vector<u16> places(last);
     std::vector<bool> taken(old_last + 1u);
-    for (const bool exactly : {true, false})
+    const auto place = [&](u16 line, u16 was, Alike how) {
+        if (was <= old_last && !places[line - 1u] && !taken[was] && is_same(was, line, how))
+            taken[places[line - 1u] = was] = true;
+    };
+    for (const Alike how : {Alike::fully, Alike::in_seed, Alike::in_variety}) {
+        for (u16 line = 1; line <= last; ++line) place(line, line, how);
         for (u16 line = 1; line <= last; ++line)
-            for (u16 was = 1; was <= old_last && !places[line - 1u]; ++was)
-                if (!taken[was] && is_same(was, line, exactly)) taken[places[line - 1u] = was] = true;
+            for (u16 was = 1; was <= old_last; ++was) place(line, was, how);
+    }
     return places;
 }
 
@@ -663,13 +731,32 @@ static void follow_beyond(MMD* before, MMD* order, const std::vector<u16>& place
         const u16 was = places[line - 1u];
         if (!was) continue;
         const i64 beyond = trade::decimals_in(fdget(before, po::beyond, was));
-        const i64 came =
-            counted({rlget(order, po::variety, line), rlget(order, po::lot, line)}, drawn(before, was) + beyond,
-                    measure_in(before, po::unit, po::package, was), measure_in(order, po::unit, po::package, line));
+        const auto as_now = [&](i64 quantity) {
+            return counted({rlget(order, po::variety, line), rlget(order, po::lot, line)}, quantity,
+                           measure_in(before, po::unit, po::package, was),
+                           measure_in(order, po::unit, po::package, line));
+        };
+        const i64 came = as_now(drawn(before, was) + beyond);
+        DrawnBy kept = drawn_on(order, line);
+        for (auto& [document, quantity] : kept) quantity = as_now(quantity);
+        if (!kept.empty()) put_drawn(order, line, kept);
         const i64 ordered = quantity_in(fdget(order, po::ordered, line)),
                   open = quantity_in(fdget(order, po::open_quantity, line));
         const i64 left = open > 0 ? 0 : trade::rest_of(ordered, came).beyond;
         fdput(order, po::beyond, line, left ? quantity_text(left).c_str() : "");
+    }
+}
+
+// What came of a grower's lot counts for the line from which that was parted, when the clerk has taken it out.
+static void follow_parts(MMD* before, MMD* order, const std::vector<u16>& places)
+{
+    if (!CheckFlagString(fdget(order, po::codes, 1), "5")) return;
+    for (u16 was = 1, last = fdlin(before, po::parted); was <= last; ++was) {
+        if (is_blank(fdget(before, po::parted, was)) || std::ranges::count(places, was)) continue;
+        u16 whole = was;
+        while (whole > 1 && !is_blank(fdget(before, po::parted, whole))) --whole;
+        const auto now = std::ranges::find(places, whole);
+        if (now != places.end()) add_drawn(order, u16(now - places.begin() + 1), drawn_on(before, was));
     }
 }
 
@@ -696,6 +783,7 @@ void follow_lines(MMD* before, MMD* order, const std::function<bool(int number, 
             ++line;
         }
     }
+    follow_parts(before, order, places);
     follow_beyond(before, order, places);
 }
 

@@ -24,8 +24,8 @@ struct DrawResult {
     std::string asks, tells;  // the first question without an answer: species, or closed; what went beyond
     bool closed = false, changed = false;
 };
-// answers: "Y" or "N" to each question, in their order. Each line of another variety is asked about. It keeps what was
-// answered for the document, which gives back by that; of others nobody knows, and the question comes again.
+// answers: "Y" or "N" to each question, in their order. Each line of another variety is asked about. The order keeps what
+// the document drew, which is what it gives back; of others nobody knows, and their lines are looked for again.
 // may_close: false where the document that draws never closes an order.
 DrawResult draw(MMD* order, Draws by, std::span<const SeedDraw> lines, const std::string& answers,
                 bool may_close = true, DMA document = 0);

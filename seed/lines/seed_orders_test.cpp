@@ -270,8 +270,29 @@ TEST_F(Contract, WhatWasAnsweredAboutAnotherVarietyHoldsWhenItGoesBack)
         EXPECT_EQ(lines(), "500/250");
         EXPECT_EQ(give_back(order, by, wanted, "", second).asks, "");
         EXPECT_EQ(lines(), "500/400");
-        EXPECT_EQ(text(order, po::answered, 1), "");
+        EXPECT_EQ(text(order, po::drawn, 1), "");
     }
+}
+
+// It had been for any lot, until the first one filled it.
+TEST_F(Contract, WhatFoundNoLineGivesNothingBackToALaterOne)
+{
+    set("SPLITPOLINE=Y");
+    add_line(alfalfa, 0, "1000", "1000");
+    const SeedDraw first = of(alfalfa, lot, 1000), second = of(alfalfa, second_lot, 300);
+    const auto draws_as = [&](DMA document, const SeedDraw& line) {
+        draw(order, Draws::receipt, {&line, 1}, "", true, document);
+    };
+    draws_as(800, first);
+    draws_as(808, second);
+    add_line(alfalfa, second_lot, "500", "500");
+    draws_as(816, second);
+    EXPECT_EQ(lines(), "1000/0a 500/200b closed");
+    give_back(order, Draws::receipt, {&second, 1}, "", 808);
+    EXPECT_EQ(lines(), "1000/0a 500/200b closed");
+    give_back(order, Draws::receipt, {&second, 1}, "", 816);
+    give_back(order, Draws::receipt, {&first, 1}, "", 800);
+    EXPECT_EQ(lines(), "1000/1000 500/500b closed");
 }
 
 TEST_F(Contract, VarietiesListItWhileTheirSeedIsToCome)

@@ -334,43 +334,48 @@ static bool takes_lot(MMD* order, const Seed& seed)
     return false;
 }
 
-// By order: what is no longer open and what came beyond it, less what live documents received on it.
-static std::map<DMA, i64> drawn_otherwise()
+// What a document that stands brings on an order, as its lines say.
+struct Brought {
+    i64 agreed = 0, fitting = 0;  // of varieties on the order, and of these what its lots allow
+    bool is_asked_about = false;
+    std::string lines;
+};
+using BroughtBy = std::map<std::pair<DMA, DMA>, Brought>;  // by order and document
+
+static BroughtBy brought_on_orders()
 {
     namespace po = rec::seed_po;
-    std::map<DMA, i64> drawn;
-    const auto on_order = [](MMD* order, u16 line, i64 quantity) {
-        const Seed seed{rlget(order, po::variety, line), rlget(order, po::lot, line)};
-        return weight(seed, quantity, line_of(order, po::unit, line), line_of(order, po::package, line));
+    BroughtBy all;
+    const auto add = [&](DMA on, MMD* document, const Seed& seed, i64 quantity, const std::string& unit,
+                         const std::string& package, bool is_agreed, bool fits) {
+        Brought& brought = all[{on, document->MMD_RCD->RCD_mlDMA}];
+        const i64 pounds = is_agreed ? weight(seed, quantity, unit, package) : 0;
+        brought.agreed += pounds;
+        brought.fitting += fits ? pounds : 0;
+        brought.is_asked_about |= was_asked_about(Record(rcred(0, on)), seed);
+        for (const i64 part : {i64(seed.variety), i64(seed.lot), quantity}) brought.lines += std::to_string(part) + " ";
+        brought.lines += unit + " " + package + "\n";
     };
-    each(po::file, [&](DMA at, MMD* order) {
-        const bool is_live = !CheckFlagString(fdget(order, po::codes, 1), "0,C");
-        const u16 last = std::max(fdlin(order, po::open_quantity), rllin(order, po::variety));
-        for (u16 line = 1; line <= last; ++line) {
-            const i64 ordered = typed_quantity(line_of(order, po::ordered, line));
-            const std::string beyond = line_of(order, po::beyond, line);
-            drawn[at] += on_order(order, line, ordered - typed_quantity(line_of(order, po::open_quantity, line)));
-            if (!beyond.empty()) drawn[at] += on_order(order, line, typed_quantity(beyond));
-            const DMA contract = rlget(order, po::drawn_on, line);
-            const bool is_for_something =
-                rlget(order, po::variety, line) || !line_of(order, po::description, line).empty();
-            if (contract && is_live && is_for_something && is_agreed(contract, rlget(order, po::variety, line)))
-                drawn[contract] -= on_order(order, line, ordered);
+    each(po::file, [&](DMA, MMD* order) {
+        if (CheckFlagString(fdget(order, po::codes, 1), "0,C")) return;
+        for (u16 line = 1; line <= rllin(order, po::drawn_on); ++line) {
+            const DMA contract = rlget(order, po::drawn_on, line), variety = rlget(order, po::variety, line);
+            if (contract && (variety || !line_of(order, po::description, line).empty()))
+                add(contract, order, {variety, rlget(order, po::lot, line)},
+                    typed_quantity(line_of(order, po::ordered, line)), line_of(order, po::unit, line),
+                    line_of(order, po::package, line), is_agreed(contract, variety), true);
         }
     });
     each(rec::seed_pi::file, [&](DMA, MMD* bill) {
         using namespace rec::seed_pi;
         if (is_void(bill) || fixget<u16>(bill, status) & (f_hold | f_unposted)) return;
-        const auto says_something = [&](u16 line) {
-            return rlget(bill, variety, line) || !line_of(bill, description, line).empty();
-        };
-        for (u16 line = 1; line <= rllin(bill, order); ++line)
-            if (const DMA order_of = rlget(bill, order, line);
-                order_of && says_something(line) &&
-                (is_agreed(order_of, rlget(bill, variety, line)) || !line_of(bill, po_line, line).empty()))
-                drawn[order_of] -= weight({rlget(bill, variety, line), rlget(bill, lot, line)},
-                                          typed_quantity(line_of(bill, received, line)), line_of(bill, unit, line),
-                                          line_of(bill, package, line));
+        for (u16 line = 1; line <= rllin(bill, order); ++line) {
+            const DMA on = rlget(bill, order, line), its = rlget(bill, variety, line);
+            if (on && (its || !line_of(bill, description, line).empty()))
+                add(on, bill, {its, rlget(bill, lot, line)}, typed_quantity(line_of(bill, received, line)),
+                    line_of(bill, unit, line), line_of(bill, package, line),
+                    is_agreed(on, its) || !line_of(bill, po_line, line).empty(), true);
+        }
     });
     each(rec::process::file, [&](DMA, MMD* receipt) {
         using namespace rec::process;
@@ -378,57 +383,96 @@ static std::map<DMA, i64> drawn_otherwise()
         if (!moves_seed(receipt) || !CheckFlagString(operations, "6") || CheckFlagString(operations, "U")) return;
         for (u16 line = 1; line <= rllin(receipt, out_variety); ++line) {
             const bool is_load = fixget<u16>(receipt, status) & f_receiver;
-            const DMA own = rlget(receipt, contract, line), order = own || !is_load ? own : rlget(receipt, contract, 1);
+            const DMA own = rlget(receipt, contract, line), on = own || !is_load ? own : rlget(receipt, contract, 1);
             const Seed seed{rlget(receipt, out_variety, line), rlget(receipt, out_lot, line)};
+            const i64 quantity = s8btd(fdget(receipt, out_quantity, line));
             const Record lot(seed.lot ? rcred(0, seed.lot) : nullptr);
-            if (!order || (lot && CheckFlagString(fdget(lot, rec::lot::codes, 1), "PRD"))) continue;
-            if (!takes_lot(Record(rcred(0, order)), seed)) continue;
-            drawn[order] -= weight(seed, s8btd(fdget(receipt, out_quantity, line)), line_of(receipt, out_unit, line),
-                                   line_of(receipt, out_package, line));
+            if (!on || !seed.variety || !quantity) continue;
+            const bool counts = !lot || !CheckFlagString(fdget(lot, rec::lot::codes, 1), "PRD");
+            add(on, receipt, seed, quantity, line_of(receipt, out_unit, line), line_of(receipt, out_package, line),
+                counts && is_agreed(on, seed.variety), takes_lot(Record(rcred(0, on)), seed));
         }
     });
-    return drawn;
+    return all;
 }
 
-// Its varieties, and those of which any lot will do.
-static std::set<std::pair<DMA, bool>> wanted_on(MMD* order)
+struct OnOrder {
+    i64 otherwise = 0;         // what is no longer open and what came beyond, less what documents drew: as typed
+    std::map<DMA, i64> drawn;  // by document, in thousandths of a pound
+    std::set<DMA> drawers;
+};
+
+static OnOrder kept_on(MMD* order)
 {
-    std::set<std::pair<DMA, bool>> wanted;
-    for (u16 line = 1; order && line <= rllin(order, rec::seed_po::variety); ++line)
-        for (const bool any_lot : {false, !rlget(order, rec::seed_po::lot, line)})
-            wanted.insert({rlget(order, rec::seed_po::variety, line), any_lot});
-    return wanted;
+    namespace po = rec::seed_po;
+    OnOrder kept;
+    const auto each_part = [](std::string list, auto use) {
+        for (size_t end; !list.empty(); list.erase(0, end == list.npos ? end : end + 1))
+            use(list.substr(0, end = list.find(',')));
+    };
+    for (u16 line = 1, last = std::max(fdlin(order, po::open_quantity), rllin(order, po::variety)); line <= last;
+         ++line) {
+        const Seed seed{rlget(order, po::variety, line), rlget(order, po::lot, line)};
+        const std::string beyond = line_of(order, po::beyond, line);
+        kept.otherwise += typed_quantity(line_of(order, po::ordered, line)) -
+                          typed_quantity(line_of(order, po::open_quantity, line)) +
+                          (beyond.empty() ? 0 : typed_quantity(beyond));
+        each_part(line_of(order, po::drawn, line), [&](const std::string& one) {
+            const i64 quantity = s8btd(one.substr(one.find(':') + 1).c_str());
+            kept.otherwise -= quantity;
+            kept.drawn[DMA(s8btd(one.substr(0, one.find(':')).c_str()))] +=
+                weight(seed, quantity, line_of(order, po::unit, line), line_of(order, po::package, line));
+        });
+    }
+    each_part(line_of(order, po::drawers),
+              [&](const std::string& one) { kept.drawers.insert(DMA(s8btd(one.c_str()))); });
+    return kept;
 }
 
+// What has come of an order is what documents that stand have drawn on it, and they drew what they brought.
 std::string SeedAudit::orders_fault(bool was_recounted)
 {
-    each(rec::process::file, [&](DMA, MMD* receipt) {
-        using namespace rec::process;
-        for (u16 line = 1; line <= rllin(receipt, contract); ++line)
-            for (u16 made = 1; made <= rllin(receipt, out_variety); ++made)
-                if (const DMA order = rlget(receipt, contract, line);
-                    order && was_asked_about(Record(rcred(0, order)), {rlget(receipt, out_variety, made), 0}))
-                    asked_about_.insert(order);
-    });
-    std::set<DMA> typed;  // quantities on the order itself
-    each(rec::ee::file, [&](DMA, MMD* event) { typed.insert(rlget(event, rec::ee::record, 1)); });
+    std::map<DMA, size_t> typed;  // how often something was typed on the order itself
+    each(rec::ee::file, [&](DMA, MMD* event) { ++typed[rlget(event, rec::ee::record, 1)]; });
     constexpr i64 rounded = 100;  // a tenth of a pound: each line is turned into the order's unit once
     std::string fault;
-    for (const auto& [order, rest] : drawn_otherwise()) {
-        i64& before = drawn_otherwise_.try_emplace(order, 0).first->second;
-        const Record record(rcred(0, order));
-        const std::set<std::pair<DMA, bool>> now = wanted_on(record);
-        const bool wants_more =
-            !std::ranges::includes(std::exchange(wanted_on_.try_emplace(order, now).first->second, now), now);
-        const bool differs = std::abs(rest - before) > rounded;
-        // What came when it wasn't wanted yet, or counted otherwise, was drawn as it was then.
-        if (differs && (wants_more || was_recounted)) asked_about_.insert(order);
-        if (typed.contains(order) || asked_about_.contains(order))
-            before = rest;
-        else if (differs)
-            fault += "order " + line_of(record, 1) + " has " + std::to_string(rest - before) +
-                     " thousandths of a pound less open than was received\n";
-    }
+    const BroughtBy brought = brought_on_orders();
+    const bool is_first = drawn_otherwise_.empty();
+    each(rec::seed_po::file, [&](DMA at, MMD* order) {
+        const std::string name = "order " + line_of(order, 1);
+        const bool was_typed = std::exchange(typed_[at], typed[at]) != typed[at];
+        const OnOrder kept = kept_on(order);
+        std::string unknown;  // of documents that were never filed here, only when they end or are corrected
+        for (auto one = brought.lower_bound({at, 0}); one != brought.end() && one->first.first == at; ++one) {
+            if (kept.drawers.contains(one->first.second)) continue;
+            unknown += std::to_string(one->first.second) + " " + one->second.lines;
+            if (!is_first && !brought_.contains(one->first))
+                fault += name + " knows nothing of " + called(Record(rcred(0, one->first.second))) + "\n";
+        }
+        const bool gave_back = std::exchange(unknown_[at], unknown) != unknown;
+        i64& otherwise = drawn_otherwise_.try_emplace(at, kept.otherwise).first->second;
+        if (!was_typed && !gave_back && kept.otherwise != otherwise)
+            fault += name + " has " + std::to_string(kept.otherwise - otherwise) + " less open than documents drew\n";
+        otherwise = kept.otherwise;
+        for (const DMA document : kept.drawers)
+            if (!brought.contains({at, document}))
+                fault += name + " keeps what " + called(Record(rcred(0, document))) + " drew, which brings nothing\n";
+        for (const auto& [document, drawn] : kept.drawn)
+            if (!kept.drawers.contains(document)) fault += name + " keeps what a document drew that it doesn't know\n";
+        for (auto one = brought.lower_bound({at, 0}); one != brought.end() && one->first.first == at; ++one) {
+            const auto& [agreed, fitting, is_asked_about, lines] = one->second;
+            const DMA document = one->first.second;
+            if (std::exchange(brought_[one->first], lines) == lines) continue;
+            if (!kept.drawers.contains(document)) continue;
+            const auto found = kept.drawn.find(document);
+            const i64 drawn = found == kept.drawn.end() ? 0 : found->second;
+            if (was_typed || was_recounted || is_asked_about || std::abs(drawn - agreed) <= rounded ||
+                std::abs(drawn - fitting) <= rounded)
+                continue;
+            fault += called(Record(rcred(0, document))) + " brings " + std::to_string(fitting) +
+                     " thousandths of a pound on " + name + " and drew " + std::to_string(drawn) + "\n";
+        }
+    });
     return fault;
 }
 
@@ -489,13 +533,7 @@ static std::string counting_fault()
 
 // ---- All of it
 
-SeedAudit::SeedAudit()
-    : stock_otherwise_(without_documents()),
-
-      places_before_(beside_places()),
-      drawn_otherwise_(drawn_otherwise())
-{
-}
+SeedAudit::SeedAudit() : stock_otherwise_(without_documents()), places_before_(beside_places()) { orders_fault(true); }
 
 std::string SeedAudit::fault()
 {

@@ -24,11 +24,12 @@ private:
 
     Stocks stock_otherwise_;  // beside what documents moved and people typed
     std::map<DMA, size_t> recounted_;
-    std::map<DMA, bool> have_lots_;     // of varieties
-    std::map<DMA, i64> places_before_;  // of lots: what their places have less than they
-    std::set<DMA> asked_about_;         // orders on which another variety may have been received
-    std::map<DMA, std::set<std::pair<DMA, bool>>> wanted_on_;
-    std::map<DMA, i64> drawn_otherwise_;  // of orders, in thousandths of a pound
+    std::map<DMA, bool> have_lots_;       // of varieties
+    std::map<DMA, i64> places_before_;    // of lots: what their places have less than they
+    std::map<DMA, size_t> typed_;         // of orders
+    std::map<DMA, std::string> unknown_;  // of orders: documents of which they don't keep what was drawn
+    std::map<DMA, i64> drawn_otherwise_;  // of orders, in their own units
+    std::map<std::pair<DMA, DMA>, std::string> brought_;  // lines of documents, by order
 };
 
 struct SeedColumns {  // of a document's lines
