@@ -206,8 +206,11 @@ void SeedOrder::enter_line()
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
     if (pws->G_action == EXIT_DELETE_LINE) {  // it still stands
         if (!begin_change(*this)) return;
-        const i64 ordered = quantity_at(p_.p_QO, line);
-        follow_part(line, ordered, 0, came_of(line, ordered));
+        if (!is_empty(p_.p_QO, line)) {  // once, though the screen tells it twice where a variety stands
+            const i64 ordered = quantity_at(p_.p_QO, line);
+            follow_part(line, ordered, 0, came_of(line, ordered));
+            set_line(p_.p_QO, line, "");
+        }
         set_line(p_.p_UC, line, "");
         return show_total();
     }

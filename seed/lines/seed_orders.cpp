@@ -154,13 +154,10 @@ public:
             DrawnBy drawn = drawn_on(order_, line);
             const auto found = drawn.find(document_);
             if (found == drawn.end()) continue;
-            const i64 kept = found->second;
+            const i64 amount = found->second;
             drawn.erase(found);
             put_drawn(order_, line, drawn);
             const u16 there = first_alike(line);
-            // Receipts may give back more than is there: what others brought stands on a line behind it.
-            const i64 amount = by_ == Draws::receipt || kept < 0 ? kept : std::clamp<i64>(came(there), 0, kept);
-            if (!amount) continue;
             put_came(there, came(there) - amount);
             taken_.push_back({there, amount});
             result.changed = true;
@@ -508,6 +505,9 @@ private:
         const Record stocked = stocked_variety(dbcur_, line_->seed.variety);
         const bool is_seed = !CheckFlagString(fdget(stocked, rec::variety::codes, 1), "NSD,NDP");
         if (rlget(order_, po::lot, line) || amount <= 0 || !is_seed || !is_exactly_yes(dbcur_, "SPLITPOLINE")) return;
+        // An invoice may bring something else on the line that it names: that has no such lot.
+        const bool is_its_seed = is_same_variety(dbcur_, rlget(order_, po::variety, line), line_->seed.variety);
+        if (!is_its_seed && (open(line) <= 0 || !is_same_kind(line))) return;
         if (open(line) <= 0) {
             fdput(order_, po::lot_given, line, std::to_string(line_->seed.lot).c_str());
             return rlput(order_, po::lot, line, line_->seed.lot);
@@ -524,7 +524,6 @@ private:
             if (const DMA link = rlget(order_, relation, line)) rlput(order_, relation, own, link);
         fdput(order_, po::ordered, own, quantity_text(parted).c_str());
         fdput(order_, po::open_quantity, own, "0");
-        const bool is_its_seed = is_same_variety(dbcur_, rlget(order_, po::variety, line), line_->seed.variety);
         fdput(order_, po::parted, own, is_its_seed ? "1" : for_other_variety);
         keep_drawn(line, -parted);
         keep_drawn(own, parted);
@@ -721,8 +720,8 @@ static std::vector<u16> places_before(MMD* before, MMD* order)
     return places;
 }
 
-// An order that is corrected to what has come has as much less beyond it.
-static void follow_beyond(MMD* before, MMD* order, const std::vector<u16>& places)
+// An order that is corrected to what has come has as much less beyond it. What documents drew counts in its unit.
+static void follow_came(MMD* before, MMD* order, const std::vector<u16>& places)
 {
     const auto drawn = [](MMD* of, u16 line) {
         return quantity_in(fdget(of, po::ordered, line)) - quantity_in(fdget(of, po::open_quantity, line));
@@ -737,13 +736,22 @@ static void follow_beyond(MMD* before, MMD* order, const std::vector<u16>& place
                            measure_in(order, po::unit, po::package, line));
         };
         const i64 came = as_now(drawn(before, was) + beyond);
-        DrawnBy kept = drawn_on(order, line);
-        for (auto& [document, quantity] : kept) quantity = as_now(quantity);
-        if (!kept.empty()) put_drawn(order, line, kept);
         const i64 ordered = quantity_in(fdget(order, po::ordered, line)),
                   open = quantity_in(fdget(order, po::open_quantity, line));
         const i64 left = open > 0 ? 0 : trade::rest_of(ordered, came).beyond;
         fdput(order, po::beyond, line, left ? quantity_text(left).c_str() : "");
+        DrawnBy kept = drawn_on(order, line);
+        i64 too_many = 0;
+        for (auto& [document, quantity] : kept) too_many += quantity = as_now(quantity);
+        // Who says that less has come says so of the documents, too: it doesn't go back once more with them.
+        const i64 is = ordered - open + left;
+        too_many = is < came ? too_many - std::max<i64>(is, 0) : 0;
+        for (auto& [document, quantity] : kept) {
+            const i64 less = std::clamp<i64>(quantity, 0, std::max<i64>(too_many, 0));
+            quantity -= less;
+            too_many -= less;
+        }
+        if (!kept.empty()) put_drawn(order, line, kept);
     }
 }
 
@@ -784,7 +792,7 @@ void follow_lines(MMD* before, MMD* order, const std::function<bool(int number, 
         }
     }
     follow_parts(before, order, places);
-    follow_beyond(before, order, places);
+    follow_came(before, order, places);
 }
 
 }  // namespace seed

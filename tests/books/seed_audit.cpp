@@ -371,10 +371,10 @@ static BroughtBy brought_on_orders()
         if (is_void(bill) || fixget<u16>(bill, status) & (f_hold | f_unposted)) return;
         for (u16 line = 1; line <= rllin(bill, order); ++line) {
             const DMA on = rlget(bill, order, line), its = rlget(bill, variety, line);
-            if (on && (its || !line_of(bill, description, line).empty()))
-                add(on, bill, {its, rlget(bill, lot, line)}, typed_quantity(line_of(bill, received, line)),
-                    line_of(bill, unit, line), line_of(bill, package, line),
-                    is_agreed(on, its) || !line_of(bill, po_line, line).empty(), true);
+            const i64 quantity = typed_quantity(line_of(bill, received, line));
+            if (on && quantity && (its || !line_of(bill, description, line).empty()))
+                add(on, bill, {its, rlget(bill, lot, line)}, quantity, line_of(bill, unit, line),
+                    line_of(bill, package, line), is_agreed(on, its) || !line_of(bill, po_line, line).empty(), true);
         }
     });
     each(rec::process::file, [&](DMA, MMD* receipt) {
