@@ -120,7 +120,7 @@ bool BoughtSeed::recount(const Seed& seed, const Measure& before, u16 line)
 
 bool BoughtSeed::describe(const Seed& before, const Seed& now, const std::string& package, u16 line, bool is_ordered)
 {
-    const Measure counted_in = measure_on(line);
+    const Measure counted_in = before.variety ? measure_on(line) : Measure();  // else he counts what he names now
     const bool other = now.variety != before.variety;
     if (other) set_line(bought_.words, line, "");
     if (other || now.lot != before.lot) {
