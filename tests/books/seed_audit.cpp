@@ -352,6 +352,8 @@ static BroughtBy brought_on_orders()
         const i64 pounds = is_agreed ? weight(seed, quantity, unit, package) : 0;
         brought.agreed += pounds;
         brought.fitting += fits ? pounds : 0;
+        // What an invoice names stands for something else, and counts as that.
+        brought.is_asked_about |= is_agreed && !::is_agreed(on, seed.variety);
         brought.is_asked_about |= was_asked_about(Record(rcred(0, on)), seed);
         for (const i64 part : {i64(seed.variety), i64(seed.lot), quantity}) brought.lines += std::to_string(part) + " ";
         brought.lines += unit + " " + package + "\n";

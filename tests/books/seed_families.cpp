@@ -30,7 +30,7 @@ double pounds(const std::string& unit, const std::string& package)
         const std::string& bag = unit.size() > 1 ? unit : package;
         return bag.ends_with("LB") ? std::atof(bag.c_str()) : 0;
     }
-    return unit.empty() || unit == "L" ? 1 : unit == "K" ? 2.204623 : unit == "B" ? 60 : 0;
+    return unit.empty() || unit == "L" ? 1 : unit == "K" ? 1000 / 453.5924 : unit == "B" ? 60 : 0;
 }
 
 bool is_alike(const Card& one, const Card& other)  // but for what counting in other bags rounds
