@@ -248,9 +248,11 @@ void SeedOrder::enter_line()
 // A lot that came has taken a line for any lot, or a part of one. Ordered again, all of it is for any lot once more.
 void SeedOrder::begin_copy()
 {
-    const auto filed = [this](u16 line, int field) {
-        const u16 at = trade::filed_line(own_.record, po::variety, p_.p_IN, line);
-        return at ? text_in(own_.record, field, at) : "";
+    const Record order(rcredf(dbcur, own_.address, file()));
+    if (!order) return;
+    const auto filed = [&](u16 line, int field) {
+        const u16 at = trade::filed_line(order, po::variety, p_.p_IN, line);
+        return at ? text_in(order, field, at) : "";
     };
     const u16 lot = u16(p_.p_IN + 1);
     std::vector<u16> parts;
