@@ -36,6 +36,19 @@ void take_heads(const Kept& m, const PartyHeads& before, const PartyHeads& now)
     }
 }
 
+void leave_places(const Kept& m, u16 ship_to, MMD* former, MMD* now)
+{
+    const DMA place = on_screen(ship_to) ? rlget(nullptr, ship_to, 0) : 0;
+    const auto has_place = [place](MMD* customer) {
+        for (u16 n = 1; customer && n <= rllin(customer, rec::ar::ship_to); ++n)
+            if (rlget(customer, rec::ar::ship_to, n) == place) return true;
+        return false;
+    };
+    if (!place || !has_place(former) || has_place(now)) return;
+    set_link(ship_to, 0, "", 0);
+    m.block.typed_on.reset(ship_to);
+}
+
 PartyHeads customer_heads(u16 dbcur, const CustomerHead& head, MMD* customer, MMD* company)
 {
     std::string via = customer ? text_in(customer, rec::ar::ship_via) : "";
@@ -65,6 +78,7 @@ static PartyHeads order_heads(const Kept& m, const OrderHead& head, MMD* custome
 void take_order_customer(const Kept& m, const OrderHead& head, const GL& usual, DMA before, MMD* customer)
 {
     const Record former = partner_of(m.dbcur, before, rec::name::customer);
+    leave_places(m, head.ship_to, former, customer);
     take_heads(m, order_heads(m, head, former), order_heads(m, head, customer));
     const auto owed_on = [&usual](MMD* of) { return agreed_account(of, rec::ar::receivable_account, usual); };
     if (!m.block.record || account_text(account_at(head.receivable, 0)) == account_text(owed_on(former)))

@@ -23,6 +23,9 @@ void take_heads(const Kept& m, const PartyHeads& before, const PartyHeads& now);
 // What is put by, or paid at once because the clerk has said so, stays that, whoever it is about. Empty: on his terms.
 std::string settled_on(const Kept& m, u16 terms);
 
+// Where goods go to is left empty when it is a place of the customer who was named by mistake, also when it was typed.
+void leave_places(const Kept& m, u16 ship_to, MMD* former, MMD* now);
+
 struct CustomerHead {  // prompts
     u16 ship_via, ship_to, salesman;
 };
