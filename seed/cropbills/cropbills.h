@@ -155,6 +155,7 @@ private:
     bool belongs_to_vendor(MMD* order);
     void take_heading(MMD* order);
     void take_lines(MMD* order);
+    void drop_lines_of(DMA order);
     void take_line(MMD* order, u16 from, u16 line);
 
     // To the record

@@ -1,6 +1,7 @@
 // Orders and contracts on which seed has come: found, and what is open of them taken over.
 #include "cropbills.h"
 #include "../../trade/goods.h"
+#include "../../trade/orders.h"
 #include "../lines/varieties.h"
 #include "rec/name.h"
 #include "rec/seed_po.h"
@@ -138,8 +139,20 @@ void SeedBill::enter_order()
     if (found == before) return set_link(p_.p_PO, line, fdget(order, po::number, 1), found);
     if (!belongs_to_vendor(order)) return go_to(pws, p_.p_PO, line);
     take_heading(order);
+    if (before && !own_.record && trade::user_takes_other_lines(fdget(order, po::number, 1))) drop_lines_of(before);
     take_lines(order);
     show_total();
+}
+
+// With what is withheld of them.
+void SeedBill::drop_lines_of(DMA order)
+{
+    for (u16 line = lines(); line; --line) {
+        if (rlget(nullptr, p_.p_PO, line) != order && line != pws->G_fldlin) continue;
+        if (is_commission(u16(line + 1))) remove_line(columns(), u16(line + 1));
+        remove_line(columns(), line);
+    }
+    pws->G_fldlin = std::min(pws->G_fldlin, u16(lines() + 1));
 }
 
 }  // namespace cropbills
