@@ -27,6 +27,7 @@ struct Listed {
     i32 word = 0;  // around everything below that both use
     PWS* caller = nullptr;
     dirmap* map = nullptr;
+    std::string stood;                         // in the caller's field
     std::atomic<PWS*> list = nullptr;          // the running screen
     std::vector<std::pair<u32, Row>> arrived;  // with their places, until the list takes them
     std::unordered_map<DMA, u32> places;
@@ -85,6 +86,7 @@ void open_screen(Listed& list)
     const INP field = pws->aux_inp;
     const u16 wants_mouse = pws->G_want_mouse_msg, password = pws->G_prompt_pwd_ok;
     const std::string typed(reinterpret_cast<char*>(pws->G_kout));
+    list.stood = ctext(pws->G_old_kout).line();
     const bool waits = pws->G_9control.fetch_and(~GC9_WAIT_CHILD) & GC9_WAIT_CHILD;
     screen(SCREEN_BY_NAME, 0, 0, "DIRECTORY");
     if (waits) pws->G_9control |= GC9_WAIT_CHILD;
@@ -185,6 +187,7 @@ public:
     void run()
     {
         use_rows(0);
+        light_what_stood();
         paint();
         for (;;) {
             if (take_rows()) show_rows();
@@ -214,6 +217,16 @@ public:
     }
 
 private:
+    // Who looks for another lot of a variety, or for its neighbour, begins where he is. "ALF200.B1" stands under ALF200.
+    void light_what_stood()
+    {
+        const std::string& stood = list_.stood;
+        if (stood.empty()) return;
+        for (const std::string& text : {stood, stood.substr(0, stood.find('.'))})
+            for (u32 line = 0; line < rows_.size(); ++line)
+                if (!text.empty() && !cmpbn(text.c_str(), row_at(line).text(0))) return void(table_.current = line);
+    }
+
     // Short lists are complete at once, and then their height is known.
     void await_first_rows()
     {
