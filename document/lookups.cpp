@@ -48,9 +48,26 @@ Entry enter_linked(PWS* pws, const std::function<DMA()>& look_up, DMA& found)
     return found ? Entry::chosen : Entry::none;
 }
 
+// Who sells or watches over fields is most often one of our own people, and who grows flowers or seed a vendor. Anybody
+// may be typed there, but the list begins with them.
+static u16 likely_role(const PWS* pws)
+{
+    constexpr struct {
+        const char *label, *screen;
+        u16 role;
+    } known[] = {{"SM", "", rec::name::employee}, {"FM", "", rec::name::employee},
+                 {"MA", "", rec::name::vendor},   {"SF", "", rec::name::vendor},
+                 {"S2", "", rec::name::vendor},   {"NA", "RECEIVER", rec::name::vendor}};
+    const WithBits quiet(krt_pws()->G_5control, GC5_QUIET_LABELS);
+    for (const auto& [label, screen, role] : known)
+        if (pmtlbl(label) == pws->G_prompt && (!*screen || !cmpbn(pws->ScreenName, screen))) return role;
+    return 0;
+}
+
 Entry enter_name(PWS* pws, u32 flags, u16 kind, DMA& name)
 {
     static_assert(rec::name::id == known_by);
+    if (!kind && (kind = likely_role(pws))) flags |= LK_LISTED_FIRST;
     return enter_linked(
         pws, [&] { return getnam(flags, kind); }, name);
 }

@@ -56,7 +56,9 @@ DMA getnam(u32 flag, u16 ol)
 {
     PWS* pws = krt_pws();
     if (!pws->gets) ini_G_get();
-    NameSearch search{pws, get_thread_dbcur(), flag, ol};
+    const u16 likely =
+        std::exchange(flag, flag & ~LK_LISTED_FIRST) & LK_LISTED_FIRST ? std::exchange(ol, u16(0)) : u16(0);
+    NameSearch search{pws, get_thread_dbcur(), flag, ol, likely};
     pws->gets->item_kind = ol;
     gbl->G_rckav = 0;
     DMA name = 0;

@@ -183,7 +183,7 @@ public:
             if (ctrlc()) return true;
             if (list_.user_is_done()) return false;
             if (only_index && index_sub(index, scan.entry()) > 1) continue;
-            if (first_index && search_.kind && !role_fits(index, scan.entry(), pass)) continue;
+            if (first_index && kind_ && !role_fits(index, scan.entry(), pass)) continue;
             if (list_.lists(address)) continue;
             const Record name(rcredf(search_.dbcur, address, gbl->namefile[search_.dbcur]));
             if (name) consider(address, name, pass);
@@ -195,11 +195,11 @@ private:
     // The flag word in the index spares reading records that can't be listed.
     bool role_fits(MMD* index, const uchar* entry, Pass pass) const
     {
-        const RoleBits bits = role_bits(search_.kind);
+        const RoleBits bits = role_bits(kind_);
         if (!bits.has || index != gbl->nameix2[search_.dbcur]) return true;
         u16 flags;
         std::memcpy(&flags, entry + 12, 2);
-        if (!search_.inactive_too && flags & bits.inactive) return false;
+        if (search_.kind && !search_.inactive_too && flags & bits.inactive) return false;
         return pass == Pass::all || (pass == Pass::with_role) == ((flags & bits.has) != 0);
     }
 
@@ -207,16 +207,16 @@ private:
     {
         if (is_inactive(search_, name)) return;
         bool marked = false;
-        if (search_.kind) {
+        if (kind_) {
             const bool of_fourth_kind = cmpb(fdget(name, rec::name::user + 1, 1), "Y") == 0;
-            const bool linked = rlget(name, search_.kind, 1) != 0;
-            if (search_.kind != NAME_FOURTH || of_fourth_kind) {
+            const bool linked = rlget(name, kind_, 1) != 0;
+            if (kind_ != NAME_FOURTH || of_fourth_kind) {
                 if (pass != Pass::all && (pass == Pass::with_role) != linked) return;
                 marked = linked;
             } else {
                 marked = true;
             }
-            if (marked && is_hidden_employee(name)) return;
+            if (marked && search_.kind && is_hidden_employee(name)) return;
         }
         if (search_.flags & LK_NO_CUSTOMERS && rlget(name, rec::name::customer, 1)) return;
         uchar street[100], full_name[100];
@@ -228,6 +228,7 @@ private:
     }
 
     const NameSearch& search_;
+    const u16 kind_ = search_.kind ? search_.kind : search_.listed_first;
     LookupList& list_;
 };
 
@@ -248,8 +249,8 @@ DMA pick_name(const NameSearch& search, const uchar* text, bool shortened)
                           {"Zip", COL_TEXT, 65}});
     NameList names(search, list);
     MMD* const indexes[] = {gbl->nameix2[search.dbcur], gbl->nameix1[search.dbcur], gbl->nameix3[search.dbcur]};
-    const bool two_passes = search.kind && pws->gets->name_pass;
-    const bool asked_kind_only = lookup_settings().asked_kind_only;
+    const bool two_passes = (search.kind || search.listed_first) && pws->gets->name_pass;
+    const bool asked_kind_only = search.kind && lookup_settings().asked_kind_only;
     const WithBits keep_selection(pws->G_4control, GC4_NO_SELECT, false);
     for (;;) {
         const bool everything = key[0] == '*';

@@ -14,6 +14,7 @@ struct NameSearch {
     u16 dbcur;
     u32 flags;
     u16 kind;
+    u16 listed_first = 0;  // the kind that is likely, where any name will do
     bool inactive_too = false;
     std::string typed = {};  // without the letter for the kind
 };

@@ -36,6 +36,8 @@ void showgl(void);   // entry
 void showjob(void);  // entry
 
 // ---- names
+// With LK_LISTED_FIRST those of the kind come first in the list, and nobody needs to be one.
+constexpr u32 LK_LISTED_FIRST = 0x80000;
 DMA getnam(u32 flag, ushort kind);  // 0 any, 1 customer, 2 vendor, 3 employee
 DMA getar(void);
 DMA getap(void);
