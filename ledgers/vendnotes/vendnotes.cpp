@@ -1,5 +1,6 @@
 // The screen of vendors' memos, and what a vendor's record and his goods say on it.
 #include "vendnotes.h"
+#include "../../document/proposals.h"
 #include "../../document/numbered.h"
 #include "../../trade/bills.h"
 #include "../../trade/sold.h"
@@ -180,6 +181,36 @@ void VendorMemo::look_up(u16 prompt_number)
 }
 
 // ---- Lines
+
+// Goods go back at what was paid for them on the bill that is credited, whatever they cost since.
+void VendorMemo::take_from_bill(const Invoice& bill, u16 line)
+{
+    const DMA item = rlget(nullptr, pmt.p_IN, line);
+    if (!item || !bill || was_typed(pmt.p_UP, line) || was_typed(pmt.p_XP, line)) return;
+    for (u16 at = 1; at <= rllin(bill.record, rec::item_pi::item); ++at) {
+        if (rlget(bill.record, rec::item_pi::item, at) != item) continue;
+        set_line(pmt.p_UP, line, fdget(bill.record, rec::item_pi::unit_cost, at));
+        show_amount(line);
+        return;
+    }
+}
+
+void VendorMemo::enter_item()
+{
+    const DMA before = rlget(nullptr, pmt.p_IN, pws->G_fldlin);
+    const u16 line = pws->G_fldlin;
+    BoughtLines::enter_item();
+    if (block.record || rlget(nullptr, pmt.p_IN, line) == before || !rlget(nullptr, pmt.p_TO, 0)) return;
+    take_from_bill(credited(), line);
+    show_total();
+}
+
+void VendorMemo::follow_invoice(const Invoice& bill)
+{
+    if (block.record) return;
+    for (u16 line = 1, last = lines(); line <= last; ++line) take_from_bill(bill, line);
+    show_total();
+}
 
 void VendorMemo::show_total()
 {

@@ -31,7 +31,10 @@ public:
     bool objects(document::Fate fate) override;
     bool write_own() override;
 
+    void enter_item();
+
 private:
+    void take_from_bill(const trade::Invoice& bill, u16 line);
     bool returns_anyway(const std::vector<trade::Goods>& before, const std::vector<trade::Goods>& now,
                         const char* question) const;
     using Filed = document::Filed;
@@ -41,6 +44,7 @@ private:
     void show_totals(bool = false) override { show_total(); }
     void show_total() override;
     void copy_rest(const Filed& invoice, u16 last) override;
+    void follow_invoice(const trade::Invoice& bill) override;
     trade::Goods goods_at(u16 line) const override;
     UnitPrice cost_on(const Filed& filed, u16 line) const override;
     bool is_chosen_account(u16) const override { return false; }  // it came with the line of the credited invoice
