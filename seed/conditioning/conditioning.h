@@ -266,6 +266,7 @@ private:
     u16 line_on(MMD* contract, DMA variety) const;  // 0: there is none
     void take_line(MMD* contract, u16 from, u16 line);
     void take_load(MMD* contract);
+    void exchange_loads(MMD* before, MMD* now);
     void take_open_lines(MMD* contract, u16 line);
     void show_zone(MMD* contract) const;
     std::string choose_open_receipt();  // "": none

@@ -222,7 +222,10 @@ void Process::enter_contract()
     set_link(p_.p_GC, line, fdget(contract, po::number, 1), address);
     if (is_on(Plant::receiver) && on_screen(p_.p_PA) && !own_.record)
         if (const std::string open = choose_open_receipt(); !open.empty()) return go_on_with(open);
-    if (before && before->MMD_RCD->RCD_mlDMA != address) follow_contract(before, contract);
+    if (before && before->MMD_RCD->RCD_mlDMA != address) {
+        if (is_on(Plant::receiver)) exchange_loads(before, contract);
+        follow_contract(before, contract);
+    }
     if (is_on(Plant::receiver))
         take_load(contract);
     else if (!rlget(nullptr, p_.p_IT, line))
@@ -286,6 +289,23 @@ void Process::take_load(MMD* contract)
         set(p_.p_PL, (!place.empty() ? place : seed::parted(text_in(contract, po::package)).place).c_str());
     }
     go_to(pws, on_screen(p_.p_GW) ? p_.p_GW : p_.p_IF);
+}
+
+// What the trucks bring was told by the wrong contract.
+void Process::exchange_loads(MMD* before, MMD* now)
+{
+    const DMA variety = rlget(before, po::variety, 1), lot = rlget(before, po::lot, 1);
+    if (rllin(before, po::variety) != 1 || rllin(now, po::variety) != 1) return;
+    if (seed::is_same_variety(dbcur, variety, rlget(now, po::variety, 1))) return;
+    for (u16 line = 1, last = lines(out); line <= last; ++line) {
+        const Seed seed = seed_at(out, line);
+        if (was_typed(p_.p_IT, line) || seed.variety != variety || seed.lot != lot) continue;
+        set_link(p_.p_IT, line, "", 0);
+        rlput(nullptr, u16(p_.p_IT + 1), line, 0);
+        for (const u16 column : {at(out.cost), at(out.package), at(out.place)}) set_line(column, line, "");
+        for (const u16 account : {at(out.stock), at(out.offset)}) put_account(account, line, {}, "");
+        take_line(now, 1, line);
+    }
 }
 
 void Process::take_open_lines(MMD* contract, u16 line)

@@ -139,7 +139,8 @@ void SeedBill::enter_order()
     if (found == before) return set_link(p_.p_PO, line, fdget(order, po::number, 1), found);
     if (!belongs_to_vendor(order)) return go_to(pws, p_.p_PO, line);
     take_heading(order);
-    if (before && !own_.record && trade::user_takes_other_lines(fdget(order, po::number, 1))) drop_lines_of(before);
+    const bool has_its_lines = before && !own_.record && !is_blank(text_of(p_.p_PN, line));
+    if (has_its_lines && trade::user_takes_other_lines(fdget(order, po::number, 1))) drop_lines_of(before);
     take_lines(order);
     show_total();
 }

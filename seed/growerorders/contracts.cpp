@@ -2,6 +2,7 @@
 #include "growerorders.h"
 #include "../../document/unit_prices.h"
 #include "../../trade/goods.h"
+#include "../../trade/orders.h"
 #include "rec/ap.h"
 #include "rec/company.h"
 #include "rec/name.h"
@@ -38,6 +39,7 @@ void SeedOrder::enter_contract()
     if (enters_nothing(pws) || is_looked_for(*this) || change_refused(*this)) return;
     take_star(pws);
     const std::string typed(ctext(pws->G_kout).line());
+    const DMA before = rlget(nullptr, p_.p_PC, line);
     DMA address = 0;
     if (typed.empty()) return rlput(nullptr, p_.p_PC, line, 0);
     if (typed.ends_with('*')) {
@@ -56,9 +58,20 @@ void SeedOrder::enter_contract()
         return go_to(pws, p_.p_PC, line);
     }
     if (!belongs_to_vendor(contract)) return;
+    const bool has_its_lines = before && before != address && !own_.record && !is_blank(text_of(p_.p_PN, line));
+    if (has_its_lines && trade::user_takes_other_lines(fdget(contract, po::number, 1))) drop_lines_of(before);
     pull_lines(contract);
     take_heading(contract);
     show_total();
+}
+
+// The wrong contract had brought them.
+void SeedOrder::drop_lines_of(DMA contract)
+{
+    for (u16 line = lines(); line; --line)
+        if (rlget(nullptr, p_.p_PC, line) == contract || line == pws->G_fldlin)
+            for (const u16 column : columns_of_list(p_.p_QO)) remove_line({column, column}, line);
+    pws->G_fldlin = std::min(pws->G_fldlin, u16(lines() + 1));
 }
 
 // ---- Whose it is

@@ -128,6 +128,7 @@ private:
     // The purchase contract of a line
     bool belongs_to_vendor(MMD* contract);
     void take_party(DMA name);
+    void drop_lines_of(DMA contract);
     void pull_lines(MMD* contract);
     void pull_line(MMD* contract, u16 from, u16 line);
     void take_heading(MMD* contract);
