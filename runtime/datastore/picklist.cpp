@@ -138,7 +138,7 @@ public:
     {
         title_ = ctext(list.map->title).line();
         table_.text = [this](u32 row, u32 column) {
-            return shown(row_at(row).text(column), table_.columns[column].format);
+            return shown(text_at(row, column), table_.columns[column].format);
         };
         table_.heading_clicked = [this](u32 column) { sort_by(column); };
         for (TableColumn& column : table_.columns)  // small windows shrink columns more than their letters
@@ -277,6 +277,17 @@ private:
             if (take_rows()) show_rows();
     }
 
+    // Ditto marks mean the row above, which stands elsewhere once the list is sorted.
+    const char* whole_text(u32 row, u32 column) const
+    {
+        while (row && !std::strcmp(rows_[row].text(column), "\" \"")) --row;
+        return rows_[row].text(column);
+    }
+    const char* text_at(u32 line, u32 column) const
+    {
+        return sorted_by_ < 0 ? rows_[line].text(column) : whole_text(order_[line], column);
+    }
+
     const Row& row_at(u32 line) const { return rows_[sorted_by_ < 0 ? line : order_[line]]; }
 
     // Only what is new: a list that took all its rows again and again would be the slower the longer it gets.
@@ -320,7 +331,7 @@ private:
         values_.resize(unchanged);
         if (!unchanged) texts_.clear();
         for (u32 row = unchanged; row < rows_.size(); ++row) {
-            const char* text = rows_[row].text(column);
+            const char* text = whole_text(row, column);
             order_.push_back(row);
             values_.push_back(by_value ? value_of(text, format) : i64(texts_.size()));
             if (!by_value) texts_.append(text) += '\0';
