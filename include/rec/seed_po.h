@@ -59,7 +59,9 @@ constexpr int parted = 84;
 constexpr int lot_given = 85;  // by line; the lot it got when all of it had come: it goes when that is taken back
 // by line, "document:quantity", ...; what each document drew on it, in the line's unit: so much goes back
 constexpr int drawn = 86;
-constexpr int drawers = 87;  // documents of which that is kept, also when they found no line for their seed
+constexpr int line_number = 87;  // by line; by which documents remember it, once others were put above it or taken out
+constexpr int drawers = 88;  // documents of which is kept what they drew, also when they found no line for their seed
+constexpr int last_number = 89;  // the highest line_number that was given
 // Relations
 constexpr int vendor = 1;            // links, packed; line 1 vendor or grower; lines 2 on further growers and landlords
 constexpr int variety = 2, lot = 3;  // by line; variety; lot (0 = any lot)

@@ -2,6 +2,7 @@
 #include "seed_orders.h"
 #include <algorithm>
 #include <sstream>
+#include "on_file.h"
 #include "../../trade/goods.h"
 #include "../../trade/order_rest.h"
 #include "varieties.h"
@@ -23,7 +24,7 @@ namespace
 
 // The columns of an order. Carried texts may be columns or not: those that reach a line have one there.
 constexpr char for_other_variety[] = "2";  // parted, for a variety that the clerk let stand for the ordered one
-constexpr int first_field = po::ordered, last_field = po::drawn;
+constexpr int first_field = po::ordered, last_field = po::line_number;
 constexpr int headings[] = {po::t_fr,          po::receipts_left,
                             po::comments,      po::invoice_text,
                             po::terms,         po::ship_via,
@@ -42,7 +43,7 @@ constexpr u16 columns[] = {po::variety,    po::lot,      po::account,  po::pc1, 
 constexpr int parts_fields[] = {po::description, po::unit_cost,      po::unit, po::order_text, po::pls_mark,
                                 po::package,     po::line_ship_date, po::t_tt, po::t_ct,       po::pls_factor,
                                 po::cost_text,   po::zone,           po::t_ph, po::changed_on, po::t_ce,
-                                po::t_sq,        po::t_fh,           po::t_qr, po::line_no};
+                                po::t_sq,        po::t_fh,           po::t_qr, po::line_no,    po::line_number};
 constexpr u16 parts_links[] = {po::account, po::pc1,      po::pc2,       po::pc3,     po::pc4,
                                po::job,     po::drawn_on, po::pcontract, po::producer};
 
@@ -234,10 +235,16 @@ private:
         put_beyond(line, rest.beyond);
     }
 
+    DMA lot_on(u16 line) const  // one that was deleted is no lot: any will do
+    {
+        const DMA lot = rlget(order_, po::lot, line);
+        return lot && krt_is_on_file(dbcur_, lot) ? lot : 0;
+    }
+
     bool is_alike(u16 line, u16 other) const
     {
         const auto same = [&](int field) { return text_in(order_, field, line) == text_in(order_, field, other); };
-        return rlget(order_, po::lot, line) == rlget(order_, po::lot, other) && same(po::unit) && same(po::package) &&
+        return lot_on(line) == lot_on(other) && same(po::unit) && same(po::package) &&
                is_same_variety(dbcur_, rlget(order_, po::variety, line), rlget(order_, po::variety, other));
     }
 
@@ -257,9 +264,7 @@ private:
     // All that a receipt had brought goes to the first line of its seed, as long as none of them is for a lot.
     u16 first_alike(u16 line) const
     {
-        const auto is_whole = [&](u16 at) {
-            return !rlget(order_, po::lot, at) && is_blank(fdget(order_, po::parted, at));
-        };
+        const auto is_whole = [&](u16 at) { return !lot_on(at) && is_blank(fdget(order_, po::parted, at)); };
         for (u16 first = 1; by_ == Draws::receipt && is_whole(line) && first < line; ++first)
             if (is_whole(first) && is_alike(first, line)) return first;
         return line;
@@ -270,7 +275,7 @@ private:
     bool lot_fits(u16 line, const Turn& turn) const
     {
         if (turn.any_lot) return true;
-        const DMA lot = rlget(order_, po::lot, line);
+        const DMA lot = lot_on(line);
         const bool any_will_do = by_ == Draws::invoice || (by_ == Draws::order && preferred_);
         return turn.no_lot || !line_->seed.lot ? !lot
                                                : is_same_seed(dbcur_, line_->seed.lot, lot) || (!lot && any_will_do);
@@ -483,7 +488,7 @@ private:
         const bool is_its_seed =
             is_same_variety(dbcur_, rlget(order_, po::variety, whole), rlget(order_, po::variety, line)) ||
             text_in(order_, po::parted, line) == for_other_variety;
-        if (rlget(order_, po::lot, whole) || !is_its_seed || !std::ranges::all_of(parts_fields, is_same)) return;
+        if (lot_on(whole) || !is_its_seed || !std::ranges::all_of(parts_fields, is_same)) return;
         const i64 all_came = came(whole) + came(line);
         fdput(order_, po::ordered, whole, quantity_text(ordered(whole) + ordered(line)).c_str());
         put_came(whole, all_came);
@@ -504,7 +509,7 @@ private:
         const auto [line, amount] = taken_[0];
         const Record stocked = stocked_variety(dbcur_, line_->seed.variety);
         const bool is_seed = !CheckFlagString(fdget(stocked, rec::variety::codes, 1), "NSD,NDP");
-        if (rlget(order_, po::lot, line) || amount <= 0 || !is_seed || !is_exactly_yes(dbcur_, "SPLITPOLINE")) return;
+        if (lot_on(line) || amount <= 0 || !is_seed || !is_exactly_yes(dbcur_, "SPLITPOLINE")) return;
         // An invoice may bring something else on the line that it names: that has no such lot.
         const bool is_its_seed = is_same_variety(dbcur_, rlget(order_, po::variety, line), line_->seed.variety);
         if (!is_its_seed && (open(line) <= 0 || !is_same_kind(line))) return;
@@ -615,7 +620,8 @@ DrawResult give_back(MMD* order, Draws by, std::span<const SeedDraw> lines, cons
 // Orders that draw on another one keep the numbers of its lines where others have their own.
 static u16 own_number(MMD* order, u16 line)
 {
-    return rlget(order, po::drawn_on, line) ? u16(0) : u16(sbtol(fdget(order, po::line_no, line)));
+    const u16 typed = rlget(order, po::drawn_on, line) ? u16(0) : u16(sbtol(fdget(order, po::line_no, line)));
+    return typed ? typed : u16(sbtol(fdget(order, po::line_number, line)));
 }
 
 u16 number_of(MMD* order, u16 line)
@@ -755,6 +761,20 @@ static void follow_came(MMD* before, MMD* order, const std::vector<u16>& places)
     }
 }
 
+// A bill for a line that is gone would otherwise be for the one that stands in its place.
+static void keep_numbers(MMD* before, MMD* order, const std::vector<u16>& places)
+{
+    const u16 last = std::max({fdlin(before, po::ordered), fdlin(before, po::description), rllin(before, po::variety)});
+    bool all_stand = places.size() >= last && !fdlin(before, po::line_number);
+    for (u16 line = 1; line <= last && all_stand; ++line) all_stand = places[line - 1u] == line;
+    if (all_stand) return;
+    u16 highest = u16(sbtol(fdget(before, po::last_number, 1)));
+    for (u16 line = 1; line <= last; ++line) highest = std::max(highest, number_of(before, line));
+    for (u16 line = 1; const u16 was : places)
+        fdput(order, po::line_number, line++, std::to_string(was ? number_of(before, was) : ++highest).c_str());
+    fdput(order, po::last_number, 1, std::to_string(highest).c_str());
+}
+
 // What came of a grower's lot counts for the line from which that was parted, when the clerk has taken it out.
 static void follow_parts(MMD* before, MMD* order, const std::vector<u16>& places)
 {
@@ -791,6 +811,7 @@ void follow_lines(MMD* before, MMD* order, const std::function<bool(int number, 
             ++line;
         }
     }
+    keep_numbers(before, order, places);
     follow_parts(before, order, places);
     follow_came(before, order, places);
 }
