@@ -788,6 +788,20 @@ static void follow_parts(MMD* before, MMD* order, const std::vector<u16>& places
     }
 }
 
+// A part whose other one was taken out stands for itself: it is no part of the line that is above it now.
+static void free_parts(MMD* before, MMD* order, const std::vector<u16>& places)
+{
+    const auto whole_of = [](MMD* of, u16 line) {
+        while (line > 1 && !is_blank(fdget(of, po::parted, line))) --line;
+        return line;
+    };
+    for (u16 line = 1; line <= places.size(); ++line) {
+        if (is_blank(fdget(order, po::parted, line))) continue;
+        const u16 whole = whole_of(order, line), was = places[line - 1u];
+        if (whole == line || !was || places[whole - 1u] != whole_of(before, was)) fdput(order, po::parted, line, "");
+    }
+}
+
 void follow_lines(MMD* before, MMD* order, const std::function<bool(int number, bool is_link)>& is_typed)
 {
     const std::vector<u16> places = places_before(before, order);
@@ -812,6 +826,7 @@ void follow_lines(MMD* before, MMD* order, const std::function<bool(int number, 
         }
     }
     keep_numbers(before, order, places);
+    free_parts(before, order, places);
     follow_parts(before, order, places);
     follow_came(before, order, places);
 }
