@@ -423,24 +423,40 @@ std::optional<Worth> CostRuns::cost_had_it_taken(const SeedMove& line, i64 quant
     const Bears now = costs_of(from.came, takings)[at];
     const Taking& was = own->taking;
     const Worth later = later_cost_in(from, *own->move);  // stays in the journal
-    if (before.is_known() && now.is_known()) return was.has + now.all() - before.all() + later;
-    return was.has + now.worth - before.worth + part_of(was.has, now.missing - before.missing, was.quantity) + later;
+    // Whoever paid more for a pound than moves tell did so for each pound.
+    const auto of_each = [&](const Worth& more) {
+        return std::abs(sum(more)) <= rounding(was.quantity) ? more : part_of(more, quantity, was.quantity);
+    };
+    if (before.is_known() && now.is_known()) return now.all() + of_each(was.has - before.all()) + later;
+    const auto with_missing = [&](const Bears& bears) {
+        return bears.worth + part_of(was.has, bears.missing, was.quantity);
+    };
+    return with_missing(now) + of_each(was.has - with_missing(before)) + later;
 }
 
 void cost_as_taken(u16 dbcur, std::span<const SeedMove> before, std::vector<SeedMove>& now)
 {
     CostRuns runs(dbcur);
-    for (size_t i = 0; i < std::min(before.size(), now.size()); ++i) {
-        const SeedMove& was = before[i];
-        SeedMove& is = now[i];
-        const bool is_same = was.seed.lot == is.seed.lot && was.seed.variety == is.seed.variety;
-        if (!is_same || was.done.quantity >= 0 || is.quantity >= 0 || is.posted || is.quantity == was.quantity)
-            continue;
-        const std::optional<i64> quantity = converted(is.seed, -is.quantity, is.measure, {});
-        const std::optional<Worth> cost = quantity ? runs.cost_had_it_taken(was, *quantity) : std::nullopt;
+    std::vector<bool> known(before.size());
+    std::vector<SeedMove*> others;
+    const auto find = [&](auto&& is_it) {
+        for (size_t i = 0; i < before.size(); ++i)
+            if (!known[i] && is_it(before[i])) return known[i] = true, &before[i];
+        return static_cast<const SeedMove*>(nullptr);
+    };
+    for (SeedMove& is : now)
+        if (!find([&](const SeedMove& was) { return is_as_much(is, was); })) others.push_back(&is);
+    for (SeedMove* const is : others) {
+        if (is->quantity >= 0 || is->posted) continue;
+        const SeedMove* const was = find([&](const SeedMove& one) {
+            return one.seed.lot == is->seed.lot && one.seed.variety == is->seed.variety && one.done.quantity < 0;
+        });
+        if (!was || is->quantity == was->quantity) continue;
+        const std::optional<i64> quantity = converted(is->seed, -is->quantity, is->measure, {});
+        const std::optional<Worth> cost = quantity ? runs.cost_had_it_taken(*was, *quantity) : std::nullopt;
         if (!cost) continue;
-        is.posted = -sum(*cost);
-        std::ranges::copy(*cost, std::begin(is.shares));
+        is->posted = -sum(*cost);
+        std::ranges::copy(*cost, std::begin(is->shares));
     }
 }
 

@@ -64,7 +64,7 @@ static bool is_packed_alike(const SeedMove& line, const SeedMove& old)
            package_of(line) == package_of(old);
 }
 
-static bool is_as_much(const SeedMove& line, const SeedMove& old)
+bool is_as_much(const SeedMove& line, const SeedMove& old)
 {
     return is_packed_alike(line, old) && line.quantity == old.quantity && line.measure.unit == old.measure.unit;
 }

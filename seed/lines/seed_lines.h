@@ -17,6 +17,7 @@ using ::store_seed;
 
 void touch_seed(Touched& t, u16 dbcur, std::span<const SeedMove> lines);       // lots, and their varieties
 void touch_seed(Touched& t, u16 dbcur, MMD* record, u16 varieties, u16 lots);  // of its relations; null: of prompts
+bool is_as_much(const SeedMove& line, const SeedMove& old);                    // the same seed, as it is typed
 // New lines take the place of the old ones. Those that are the same move nothing: a lot keeps what it costs.
 bool exchange_seed(u16 dbcur, const std::vector<SeedMove>& before, std::vector<SeedMove>& now);
 bool take_back_all(u16 dbcur, std::span<const SeedMove> lines);  // their document ends
