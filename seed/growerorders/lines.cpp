@@ -92,8 +92,10 @@ void SeedOrder::enter_seed()
         return show_total();
     }
     const bool is_agreed = rlget(nullptr, p_.p_PC, line) && seed::is_same_variety(dbcur, before.variety, now.variety);
-    const bool is_of_lot = was_proposed(p_.p_UC, line);  // a contract that was named later has agreed on no price here
-    if ((other || other_lot) && (!is_agreed || is_of_lot)) leave_price(before, now, line);
+    const bool is_of_lot =
+        has_usual_price(before, line);  // a contract that was named later has agreed on no price here
+    if ((other || other_lot) && is_of_lot) set_line(p_.p_UC, line, "");
+    if ((other || other_lot) && !is_agreed) leave_price(before, now, line);
     if (is_empty(p_.p_UC, line) && on_screen(p_.p_CP)) set_line(p_.p_CP, line, "");
     const Record variety(rcredf(dbcur, now.variety, rec::variety::file));
     if (!variety) return;

@@ -54,6 +54,12 @@ void BoughtSeed::convert_cost(u16 line, const Measure& from, const Measure& to)
 
 // ---- What a line gets from its seed
 
+bool BoughtSeed::has_usual_price(const Seed& seed, u16 line) const
+{
+    const UnitPrice price = price_at(bought_.price, line);
+    return is_proposal(bought_.price, line, price == usual_cost(seed, measure_on(line)));
+}
+
 void BoughtSeed::leave_price(const Seed& before, const Seed& now, u16 line)
 {
     if (!is_same_variety(m_.dbcur, before.variety, now.variety) || was_proposed(bought_.price, line))

@@ -38,6 +38,7 @@ protected:
     Measure measure_on(u16 line) const;
     UnitPrice usual_cost(const Seed& seed, const Measure& wanted) const;  // as one costs that is in stock, else as sold
     // A lot's price goes with it where it was only proposed. Typed, agreed or filed, it is what the vendor gets.
+    bool has_usual_price(const Seed& seed, u16 line) const;  // nobody has typed or agreed on another one
     void leave_price(const Seed& before, const Seed& now, u16 line);
     void propose_price(const Seed& seed, u16 line);  // where none stands, and it has one
     // Words, unit, package and place, and how much of it is alive: of the seed that stands there now, but for what somebody

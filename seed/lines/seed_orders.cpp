@@ -465,17 +465,20 @@ private:
         tell("Quantity of " + seed + "\ron invoice greater than on order " + number);
     }
 
-    // Nothing has come of the line any more: it is for any lot again. What a receipt has parted goes back.
+    // Something is open again of a line that got a lot since that took the last of it: it is for any lot again. What
+    // was parted for a lot goes back when nothing has come of it any more.
     void take_lots_back()
     {
         std::ranges::sort(taken_, std::greater(), &Taken::line);
         for (const auto& [line, amount] : taken_) {
-            if (open(line) < ordered(line)) continue;
             const std::string given = text_in(order_, po::lot_given, line);
-            if (!given.empty() && std::to_string(rlget(order_, po::lot, line)) == given)
-                rlput(order_, po::lot, line, 0);
-            if (!given.empty()) fdput(order_, po::lot_given, line, "");
-            if (by_ == Draws::receipt && !is_blank(fdget(order_, po::parted, line))) join(line);
+            const bool is_all_open = open(line) >= ordered(line);
+            const bool is_its_lot = !line_ || std::to_string(line_->seed.lot) == given;
+            if (!given.empty() && (is_all_open || (open(line) > 0 && is_its_lot))) {
+                if (std::to_string(rlget(order_, po::lot, line)) == given) rlput(order_, po::lot, line, 0);
+                fdput(order_, po::lot_given, line, "");
+            }
+            if (is_all_open && by_ != Draws::invoice && !is_blank(fdget(order_, po::parted, line))) join(line);
         }
         taken_.clear();
     }

@@ -228,7 +228,7 @@ TEST_F(Contract, OrdersTakeAllFromOneLineAndCloseIt)
     EXPECT_FALSE(draw(order, Draws::order, {&all, 1}, "", false).closed);
 }
 
-TEST_F(Contract, AnOrderOfALotPartsItFromTheContractOnce)
+TEST_F(Contract, AnOrderOfALotPartsItFromTheContractUntilItGoes)
 {
     set("SPLITPOLINE=Y");
     add_line(alfalfa, 0, "1000", "1000");
@@ -237,11 +237,11 @@ TEST_F(Contract, AnOrderOfALotPartsItFromTheContractOnce)
     draws(Draws::order, of(other, 0, 10, 2));
     EXPECT_EQ(lines(), "700/700 300/0a 50/40");
     gives(Draws::order, of(alfalfa, lot, 300, 1));
-    EXPECT_EQ(lines(), "700/700 300/300a 50/40");
+    EXPECT_EQ(lines(), "1000/1000 50/40");
     draws(Draws::order, of(alfalfa, lot, 250, 1));
-    EXPECT_EQ(lines(), "700/700 300/50a 50/40");
+    EXPECT_EQ(lines(), "750/750 250/0a 50/40");
     gives(Draws::order, of(alfalfa, lot, 5000, 1));  // no more than was ordered
-    EXPECT_EQ(lines(), "700/700 300/300a 50/40");
+    EXPECT_EQ(lines(), "1000/1000 50/40");
 }
 
 TEST_F(Contract, OrdersTakeAnotherVarietyOnlyWhereThatIsWanted)
