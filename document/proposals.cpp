@@ -3,7 +3,7 @@
 namespace document
 {
 
-static constexpr char typed[] = "\x01";
+static constexpr char typed[] = "\x01", gone[] = "\x02";
 
 static std::string said(u16 column, u16 line) { return text_in(nullptr, proposals_of(column), line); }
 static void say(u16 column, u16 line, ctext who) { fdput(nullptr, proposals_of(column), line, who); }
@@ -30,6 +30,8 @@ bool was_typed_before(u16 column, u16 line)
 
 void note_typed(u16 column, u16 line) { say(column, line, typed); }
 void note_proposed(u16 column, u16 line) { say(column, line, text_in(nullptr, column, line).c_str()); }
+void note_gone(u16 column, u16 line) { say(column, line, gone); }
+bool is_gone(u16 column, u16 line) { return is_empty(column, line) && said(column, line) == gone; }
 void forget_who_said(u16 column, u16 line)
 {
     if (fdlin(nullptr, proposals_of(column)) >= line) say(column, line, "");

@@ -19,6 +19,9 @@ void propose(u16 column, u16 line, ctext text);
 void propose_account(u16 column, u16 line, const GL& account);
 void note_typed(u16 column, u16 line);
 void note_proposed(u16 column, u16 line);  // what stands there now, as a price that was converted
+// Of a line that is being taken out, and still stands.
+void note_gone(u16 column, u16 line);
+bool is_gone(u16 column, u16 line);
 void forget_who_said(u16 column, u16 line);
 
 }  // namespace document

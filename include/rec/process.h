@@ -55,11 +55,12 @@ constexpr int t_ccd = 99, t_pri = 101;       // coating code, priming
 // by line; quantity in stock and 13 amounts, split by 254: what the line did
 constexpr int in_moved = 103, out_moved = 104;
 constexpr int charged_on = 105;  // MMDDYYYY; the day of the cleaning charges, also while it is void
+constexpr int was_clean = 106;   // millionths; "PE" as it was typed before a load of safflower came
 // Relations
 constexpr int in_variety = 1, in_lot = 2, out_variety = 3, out_lot = 4;  // by line; variety and lot
 // by line, GL each; accounts "G1", "G2" / "G3", "G4"
 constexpr int in_offset = 5, in_inventory = 11, out_inventory = 17, out_offset = 23;
-constexpr int gj = 30;  // link; its GJ record
+constexpr int gj = 30;           // link; its GJ record
 constexpr int later_costs = 50;  // links GJ; what documents of closed books should cost by it
 // by line; grower contract or order received against; line 1 for the whole document where the screen has one
 // contract

@@ -172,7 +172,7 @@ TEST_F(Corrections, ScriptsCountTheSame)
 
 TEST_F(Corrections, WhatMovedSinceADayByPlace)
 {
-    for (const char* package : {"50LB:NORTH", "25LB:NORTH", "50LB"}) {
+    for (const char* package : {"50LB:NORTH", "25LB:NORTH", "50LB:SOUTH"}) {
         const SeedMove sold = move(-100000, {}, package);
         MMD* record = rcalc(db, rec::seed_si::file);
         rlput(record, rec::seed_si::journal, 1, entry({}, "07012026"));
@@ -198,7 +198,7 @@ TEST_F(Corrections, WhatMovedSinceADayByPlace)
     uchar package[100] = {};
     for (i64 quantity; cutoff_date(1, june, lot, &quantity, "L", 0, package);)
         places += reinterpret_cast<char*>(package) + std::string(" ");
-    EXPECT_EQ(places, "25LB:NORTH 50LB:HERE 50LB:NORTH ");
+    EXPECT_EQ(places, "25LB:NORTH 50LB:NORTH 50LB:SOUTH ");
     i64 untouched = 5;
     EXPECT_EQ(cutoff_date(0, 0, 0, &untouched, "", 0, nullptr), 0);
     EXPECT_EQ(untouched, 5);

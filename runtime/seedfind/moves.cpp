@@ -490,10 +490,13 @@ static std::string home_said(u16 dbcur, MMD* lot, const std::set<std::string>& p
 static std::string home_of(u16 dbcur, MMD* lot)
 {
     std::set<std::string> places;
-    for (u16 line = 1; line <= fdlin(lot, rec::lot::sub_package); ++line) {
-        if (number(lot, rec::lot::sub_quantity, line) <= 0) continue;
-        const std::string there = place_on(lot, line);
-        if (const size_t sign = there.find(':'); sign != there.npos) places.insert(there.substr(sign + 1));
+    for (const bool has_any : {true, false}) {
+        if (!places.empty()) break;  // else more has left it than it had
+        for (u16 line = 1; line <= fdlin(lot, rec::lot::sub_package); ++line) {
+            if (has_any == (number(lot, rec::lot::sub_quantity, line) <= 0)) continue;
+            const std::string there = place_on(lot, line);
+            if (const size_t sign = there.find(':'); sign != there.npos) places.insert(there.substr(sign + 1));
+        }
     }
     std::string home = home_said(dbcur, lot, places);
     if (home.empty() && places.size() == 1) home = *places.begin();

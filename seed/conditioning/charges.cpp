@@ -158,6 +158,14 @@ void Process::show_cleaned() const
     }
 }
 
+// Something else is done to it.
+void Process::forget_cleaned() const
+{
+    const Operation done = operation();
+    if (!on_screen(p_.p_TI) || done.cleans || done.cleans_again || number_in(p_.p_TI) != pounds_on(in)) return;
+    for (const u16 total : {p_.p_TI, p_.p_CL, p_.p_DI}) set(total, "");
+}
+
 // What went in and what is clean is told by the lines, where there are any: then a typed loss leaves the rest for the
 // screenings, and the other way round.
 void Process::take_cleaned(u16 column)

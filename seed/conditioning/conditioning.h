@@ -43,6 +43,7 @@ struct ConditioningStatic : document::posted_static, seed::Answered {
     u16 sees_hidden;
     u16 lets_quantity_open;  // nobody proposes how much comes out
     u16 receivers_have_costs, docks_moisture;
+    i64 was_clean;       // before a load was taken for safflower
     u16 corrects_users;  // what comes out costs something else by now, and so does what was made of it
     uchar places[200];   // to which the user is limited
     uchar types[1000];   // of which one client offers a part
@@ -184,6 +185,7 @@ private:
     void place_seed(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package);
     void drop_empty_lines(const Side& side) const;
 
+    UnitPrice cost_of_load(u16 line, const Seed& seed, const Measure& measure) const;
     void follow_bags(u16 line, const Seed& seed, const Measure& before);
     void place_line(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package);
     bool is_supply(const Seed& seed) const;  // bags and chemicals need no lot
@@ -196,6 +198,8 @@ private:
     // What a line begins with
     i64 there_is(const Seed& seed, const std::string& package, const Measure& wanted) const;
     void propose_clean(const Seed& seed, u16 line);
+    Record contract_behind(const Seed& seed) const;
+    void move_contracts(u16 from, u16 until);
     void find_contract_of(const Seed& seed, u16 line);
     void copy_seed_to_output(u16 line);
     void copy_to_output(u16 line);
@@ -204,6 +208,10 @@ private:
     void follow_place(u16 line);
     void propose_output(const Seed& before, const Seed& seed, const std::string& package, u16 line);
     void propose_adjustment(const Seed& seed, u16 line);
+    UnitPrice cost_to_come_out(u16 line, u16 beside) const;
+    bool has_own_cost(u16 line) const;
+    void follow_costs(const Side* side = nullptr, u16 gone = 0);
+    void find_proposals() const;
     void propose_rest(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package);
     void show_grams() const;
     void take_recipe();
@@ -227,7 +235,7 @@ private:
     i64 clean_fraction() const;
     void show_fraction_prompt() const;
     void turn_fraction() const;
-    void follow_safflower() const;
+    void follow_safflower();
     void show_load_totals() const;
     void show_clean_total(i64 pounds) const;
     void take_seed_above(u16 line);
@@ -235,6 +243,8 @@ private:
     void take_tests();
     void forget_average() const;
     bool has_tests() const;
+    i64 taken_by_tests() const;
+    bool is_average() const;
     void follow_loads();
     bool line_goes();
     void follow_contract(MMD* before, MMD* now) const;
@@ -242,6 +252,7 @@ private:
     void follow_fraction();
     i64 pounds_on(const Side& side) const;
     void show_cleaned() const;
+    void forget_cleaned() const;
     void take_cleaned(u16 column);
     void charge_screenings();
     void charge_line(u16 line, bool is_fresh = false);

@@ -90,6 +90,7 @@ void Process::enter_cost()
         StoreBasePrompt(dbcur, dttos(text_of(p_.p_DT)), column, line);
         show_value(side_of(column), line);
     }
+    follow_costs();
     follow_lines();
 }
 

@@ -241,6 +241,8 @@ void Process::shown()
             show_value(*side, line);
         }
     show_values_filed();
+    own_.was_clean = s8btd(fdget(own_.record, pr::was_clean, 1));
+    find_proposals();
     show_hours();
     show_grams();
     if (is_on(Plant::receiver)) {
@@ -295,6 +297,7 @@ void Process::store_loads(MMD* process) const
     fixput<u16>(process, pr::status, fixget<u16>(process, pr::status) | pr::f_receiver);
     if (const u16 from = is_by_deduction() ? p_.p_CP : p_.p_PE; on_screen(from))
         fixput<u32>(process, pr::fraction, u32(s8btd(text_of(from))));
+    fdput(process, pr::was_clean, 0, own_.was_clean ? std::to_string(own_.was_clean).c_str() : "");
     for (const auto& [column, field] : {std::pair{p_.p_GW, int(pr::gross)}, {p_.p_TW, int(pr::tare)}}) {
         if (!on_screen(column)) continue;
         fdput(process, field, 0, "");

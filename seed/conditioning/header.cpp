@@ -78,6 +78,8 @@ void Process::enter_codes()
         note_proposed(p_.p_DE, 1);
     }
     if (!is_on(Plant::receiver)) follow_operation(was);
+    if (was.cleans || was.cleans_again) forget_cleaned();
+    follow_costs();
     if (QuenvaleClient("STELLHOFF") && !own_.locked && (done.coats || done.repacks || done.treats))
         set(p_.p_FL, with_code(text_in(nullptr, p_.p_FL), "3").c_str());
     offer_types();

@@ -51,7 +51,8 @@ std::optional<UnitPrice> Process::cost_without_own(MMD* lot, const Seed& seed, c
             quantity -= move.done.quantity;
             for (const i64 cents : move.done.worth) worth -= cents;
         }
-    if (quantity <= 0 || worth <= 0) return {};
+    if (quantity <= 0) return {};
+    if (worth <= 0) return UnitPrice();
     return cost_in(seed, price_of_one(worth, Quantity(quantity)), {}, wanted);
 }
 
@@ -176,7 +177,9 @@ void Process::enter_seed()
     const Entry entry = seed::enter_seed(pws, LK_EMPTY_OK, text_of(at(side.unit), line), now, package);
     if (entry == Entry::only_looked || entry == Entry::refused) return;
     if (entry == Entry::none) return leave_list(side);
+    const bool was_by_deduction = is_by_deduction();
     place_seed(side, line, before, now, package);
+    if (is_by_deduction() != was_by_deduction && has_tests()) take_tests();  // whatever was typed first
     follow_lines();
 }
 
@@ -196,19 +199,24 @@ void Process::place_seed(const Side& side, u16 line, const Seed& before, const S
 {
     const bool takes_all = &side == &in && now.lot != before.lot && was_proposed(at(in.quantity), line);
     const bool comes_out = takes_all && follows_input(operation(), line, number_at(in.quantity, line));
-    const auto cost_of_input = [&](const Seed& seed) {
-        const UnitPrice cost(number_at(in.cost, line));
-        return cost_in(seed, cost, measure_at(in, line), measure_at(out, line)).value_or(UnitPrice());
-    };
-    const bool costs_as_much = &side == &in && before.lot && now.lot != before.lot && !is_on(Plant::compose) &&
-                               is_proposal(at(out.cost), line, number_at(out.cost, line) == cost_of_input(before));
     if (takes_all) set_line(at(in.quantity), line, "");
     place_line(side, line, before, now, package);
     propose_rest(side, line, before, now, package);
     if (comes_out) propose_output_quantity(line);
-    if (!costs_as_much) return;
-    show_cost(out, line, cost_of_input(now));
-    note_proposed(at(out.cost), line);
+    follow_costs();
+}
+
+// As somebody has said for another truck of the same; else what the lot does that it comes into, or what was agreed.
+UnitPrice Process::cost_of_load(u16 line, const Seed& seed, const Measure& measure) const
+{
+    for (u16 other = 1; seed.lot && other <= lines(out); ++other)
+        if (other != line && seed_at(out, other).lot == seed.lot && !is_proposal(at(out.cost), other))
+            return UnitPrice(number_at(out.cost, other));
+    const Record lot = lot_of(dbcur, seed), contract(rcredf(dbcur, rlget(nullptr, p_.p_GC, 1), rec::seed_po::file));
+    const u16 agreed = line_on(contract, seed.variety);
+    const bool has_seed = lot && fixget<i64>(lot, rec::lot::on_hand);  // then another load costs what it does
+    const UnitPrice usual = usual_cost(seed, measure);
+    return agreed && !(has_seed && usual) ? agreed_cost(contract, agreed, seed, measure) : usual;
 }
 
 void Process::place_line(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package)
@@ -253,15 +261,7 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
 
     const Record contract(is_load ? rcredf(dbcur, rlget(nullptr, p_.p_GC, 1), rec::seed_po::file) : nullptr);
     const auto proposed = [&](const Seed& seed, const Measure& measure) {
-        for (u16 other = 1; is_load && seed.lot && other <= lines(out); ++other)  // another truck of the same
-            if (other != line && seed_at(out, other).lot == seed.lot && number_at(out.cost, other))
-                return UnitPrice(number_at(out.cost, other));
-        const Record its_lot = lot_of(dbcur, seed);
-        const u16 agreed = line_on(contract, seed.variety);
-        const bool has_seed =
-            its_lot && fixget<i64>(its_lot, rec::lot::on_hand);  // then another load costs what it does
-        const UnitPrice usual = usual_cost(seed, measure);
-        return agreed && !(has_seed && usual) ? agreed_cost(contract, agreed, seed, measure) : usual;
+        return is_load ? cost_of_load(line, seed, measure) : usual_cost(seed, measure);
     };
     const bool follows =
         is_load && (is_other || is_other_lot) &&

@@ -85,10 +85,10 @@ void Process::propose_clean(const Seed& seed, u16 line)
 }
 
 // On which contract the lot came: the last of its receipts says so.
-void Process::find_contract_of(const Seed& seed, u16 line)
+Record Process::contract_behind(const Seed& seed) const
 {
-    if (!own_.reserve.gl || !seed.lot) return;
     Record contract;
+    if (!own_.reserve.gl || !seed.lot) return contract;
     for (Walk receipts(dbcur, gbl->procix7[dbcur], seed.variety, seed.lot); const DMA address : receipts) {
         const Record receipt(rcredf(dbcur, address, file()));
         const Operation done = Operation::read(receipt ? ctext(fdget(receipt, pr::codes, 1)).line() : "");
@@ -96,13 +96,86 @@ void Process::find_contract_of(const Seed& seed, u16 line)
         Record found = linked(dbcur, receipt, pr::contract);
         if (line_on(found, seed.variety)) contract = std::move(found);
     }
+    return contract;
+}
+
+void Process::find_contract_of(const Seed& seed, u16 line)
+{
+    if (!own_.reserve.gl || !seed.lot) return;
+    const Record contract = contract_behind(seed);
+    if (own_.record && !is_proposal(p_.p_GC, line)) return;
     if (!contract) {
-        if (was_proposed(p_.p_GC, line)) set_link(p_.p_GC, line, "", 0);  // another lot had come on it
+        if (!was_proposed(p_.p_GC, line)) return;
+        set_link(p_.p_GC, line, "", 0);  // another lot had come on it
+        uchar codes[1000];
+        bool any = false;
+        for (u16 other = 1; other <= rllin(nullptr, p_.p_GC); ++other) any |= rlget(nullptr, p_.p_GC, other) != 0;
+        if (own_.record && !any && ClearFlagString(cpn(text_of(p_.p_PR), codes, 999), "6")) set(p_.p_PR, codes);
         return;
     }
     set_link(p_.p_GC, line, fdget(contract, 1, 1), contract->MMD_RCD->RCD_mlDMA);
     note_proposed(p_.p_GC, line);
     show_zone(contract);
+}
+
+// What comes out costs what the seed beside it does; where nothing of it stands there, what its own lot does.
+UnitPrice Process::cost_to_come_out(u16 line, u16 beside) const
+{
+    const Operation done = operation();
+    const Seed used = beside ? seed_at(in, beside) : Seed();
+    const bool is_of_it = used.variety && !is_supply(used) && (is_cleaning(done) || lets_go_on(done));
+    return is_of_it ? cost_of_input(beside, line) : usual_cost(seed_at(out, line), measure_at(out, line));
+}
+
+bool Process::has_own_cost(u16 line) const
+{
+    return !seed_at(out, line).variety || takes_share(operation(), line) || codes_on(out, line).leaves_value();
+}
+
+// A line that is taken out still stands: those below move up.
+void Process::follow_costs(const Side* side, u16 gone)
+{
+    const bool is_load = is_on(Plant::receiver);
+    if (is_on(Plant::compose) || is_on(Plant::blend) || operation().revalues) return;
+    for (u16 line = 1, last = lines(out); line <= last; ++line) {
+        if (has_own_cost(line) || !is_proposal(at(out.cost), line) || (side == &out && line == gone)) continue;
+        const bool moves = side && (side == &in ? line >= gone : line > gone);
+        const UnitPrice cost = is_load ? cost_of_load(line, seed_at(out, line), measure_at(out, line))
+                                       : cost_to_come_out(line, u16(!moves        ? line
+                                                                    : side == &in ? line + 1
+                                                                                  : line - 1));
+        if (cost == number_at(out.cost, line)) continue;
+        show_cost(out, line, cost);
+        note_proposed(at(out.cost), line);
+    }
+}
+
+// The contract beside an output is that of the seed which goes in there: what was only proposed moves with that.
+void Process::move_contracts(u16 from, u16 until)
+{
+    if (has_one_contract() || !operation().cleans) return;
+    const int step = from < until ? 1 : -1;
+    for (u16 line = from; line != until; line = u16(line + step)) {
+        const u16 next = u16(line + step);
+        if (!is_proposal(p_.p_GC, line) || !is_proposal(p_.p_GC, next)) return;
+        set_link(p_.p_GC, line, text_in(nullptr, p_.p_GC, next).c_str(), rlget(nullptr, p_.p_GC, next));
+        note_proposed(p_.p_GC, line);
+    }
+}
+
+// On file it is told by what it is.
+void Process::find_proposals() const
+{
+    for (u16 line = 1; !has_one_contract() && operation().cleans && line <= rllin(nullptr, p_.p_GC); ++line)
+        if (const Record contract = contract_behind(seed_at(in, line));
+            contract && contract->MMD_RCD->RCD_mlDMA == rlget(nullptr, p_.p_GC, line))
+            note_proposed(p_.p_GC, line);
+    if (is_average()) note_proposed(p_.p_CP, 1);
+    if (is_on(Plant::receiver) || is_on(Plant::compose) || is_on(Plant::blend)) return;
+    for (u16 line = 1, last = lines(out); line <= last; ++line)
+        if (!has_own_cost(line) && number_at(out.cost, line) &&
+            cost_to_come_out(line, line) == number_at(out.cost, line))
+            note_proposed(at(out.cost), line);
 }
 
 static void copy(u16 to, u16 from, u16 line) { set_line(to, line, text_in(nullptr, from, line).c_str()); }
@@ -218,6 +291,8 @@ void Process::propose_rest(const Side& side, u16 line, const Seed& before, const
             take_recipe();
         else if (!goes_in)
             propose_adjustment(now, line);
+        else if (operation().cleans && now.lot != before.lot)
+            find_contract_of(now, line);
     } else if (!is_on(Plant::compose)) {
         propose_output(before, now, package, line);
     }

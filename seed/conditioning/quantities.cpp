@@ -44,6 +44,7 @@ void Process::enter_unit()
     const bool is_proposed = was_proposed(at(side.cost), line);
     show_cost(side, line, *cost);
     if (is_proposed) note_proposed(at(side.cost), line);
+    follow_costs();
     follow_lines();
 }
 
@@ -94,6 +95,7 @@ void Process::enter_package()
         const UnitPrice cost(number_at(side.cost, line));
         show_cost(side, line, cost_in(seed, cost, {unit, before}, {unit, package}).value_or(UnitPrice()));
     }
+    follow_costs();
     follow_lines();
 }
 
@@ -145,9 +147,8 @@ void Process::follow_product()
         if (!seed.variety) continue;
         const i64 part = number_at(in.quantity, line);
         put_number(in.quantity, line,
-                   parts && part
-                       ? share(part, weight, parts)
-                       : counted_in({seed.variety, 0}, product, of_product, measure_at(in, line)));
+                   parts && part ? share(part, weight, parts)
+                                 : counted_in({seed.variety, 0}, product, of_product, measure_at(in, line)));
         show_value(in, line);
     }
     show_speed();
@@ -180,7 +181,7 @@ void Process::drop_output(u16 line)
 {
     if (is_on(Plant::compose)) return;
     const auto is_only_proposed = [this](u16 of) {
-        return rlget(nullptr, p_.p_IT, of) && !was_typed(p_.p_IT, of) &&
+        return rlget(nullptr, p_.p_IT, of) && !was_typed(p_.p_IT, of) && seed_at(out, of).lot == seed_at(in, of).lot &&
                (is_blank(text_of(p_.p_QT, of)) || was_proposed(p_.p_QT, of) ||
                 follows_input(operation(), of, number_at(in.quantity, of)));
     };
@@ -188,9 +189,7 @@ void Process::drop_output(u16 line)
     u16 gone = line;  // where somebody has typed another output, the next proposed one: those below stay beside theirs
     while (gone <= last && !is_only_proposed(gone)) ++gone;
     if (gone > last || (gone != line && lines(out) != last)) gone = 0;
-    for (u16 of = line; of < (gone ? gone : last) && !is_blank(text_of(p_.p_AT, of)); ++of)  // the next one stands beside it
-        if (is_proposal(p_.p_AT, of, number_at(out.cost, of) == cost_of_input(of, of)))
-            show_cost(out, of, cost_of_input(u16(of + 1), of));
+    move_contracts(line, gone ? gone : u16(std::max(last, rllin(nullptr, p_.p_GC)) + 1));
     if (!gone) return;
     for (const u16 column : columns(out)) remove_line({column, column}, gone);
     for (const u16 column : columns(out)) prompt(PF_VALUE, column);
@@ -204,11 +203,15 @@ bool Process::line_goes()
     const u16 line = pws->G_fldlin;
     const bool is_load = is_on(Plant::receiver);
     const Side& side = is_load ? out : side_of(pws->G_prompt);
+    if (is_gone(at(side.quantity), line)) return true;  // a key that changes something calls twice
     if (&side == &in) drop_output(line);
+    if (&side == &out && !is_load) move_contracts(u16(rllin(nullptr, p_.p_GC) + 1), line);
     set_line(at(side.quantity), line, "");
+    note_gone(at(side.quantity), line);
     show_value(side, line);
     for (const u16 weight : {p_.p_GW, p_.p_TW, p_.p_NW, p_.p_MO, p_.p_DK})
         if (is_load && on_screen(weight)) set_line(weight, line, "");
+    follow_costs(&side, line);
     follow_lines();
     if (is_load) {
         follow_loads();

@@ -394,6 +394,7 @@ i32 Process::search_own(const Filed& filed, u16 prompt_number)
 void Process::put_defaults()
 {
     own_.forget();
+    own_.was_clean = 0;
     if (is_on(Plant::compose)) set(p_.p_PR, "CMP");
     for (const u16 proposed :
          {p_.p_DT2, is_on(Plant::compose) ? p_.p_PFD : u16(0), is_on(Plant::compose) ? p_.p_SD : u16(0)})

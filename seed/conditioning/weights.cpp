@@ -109,6 +109,18 @@ void Process::take_weight(u16 column, u16 line)
     show_clean_total(share(total_of(p_.p_QT), 1, 10000));
 }
 
+// Of all loads.
+i64 Process::taken_by_tests() const
+{
+    const i64 net = total_of(p_.p_NW);
+    return net ? whole - share(total_of(p_.p_QT), 100, net) : 0;
+}
+
+bool Process::is_average() const
+{
+    return on_screen(p_.p_CP) && is_by_deduction() && has_tests() && s8btd(text_of(p_.p_CP)) == taken_by_tests();
+}
+
 // They come off a load besides what is typed as clean; what is taken off in all is told by them.
 void Process::take_tests()
 {
@@ -117,10 +129,9 @@ void Process::take_tests()
         put_number(out.quantity, line, share(tested_pounds(line), fraction, whole) * 10000);
         show_value(out, line);
     }
-    const i64 clean = total_of(p_.p_QT), net = total_of(p_.p_NW);
-    show_clean_total(share(clean, 1, 10000));
-    if (!on_screen(p_.p_CP) || !net) return;
-    set(p_.p_CP, std::to_string(whole - share(clean, 100, net)).c_str());
+    show_clean_total(share(total_of(p_.p_QT), 1, 10000));
+    if (!on_screen(p_.p_CP) || !total_of(p_.p_NW)) return;
+    set(p_.p_CP, std::to_string(taken_by_tests()).c_str());
     note_proposed(p_.p_CP, 1);
 }
 
@@ -201,7 +212,7 @@ static bool is_safflower(u16 dbcur, DMA address)
 }
 
 // Safflower is paid by what is taken off for moisture and dirt. What was taken for it by mistake is not.
-void Process::follow_safflower() const
+void Process::follow_safflower()
 {
     if (!on_screen(p_.p_CP)) return;
     bool any = false, any_filed = false;
@@ -213,7 +224,9 @@ void Process::follow_safflower() const
     forget_average();
     set(p_.p_FL, flagtb(typed_status(*this) ^ rec::process::f_by_deduction));
     note_proposed(p_.p_FL, 1);
+    const i64 clean = std::exchange(own_.was_clean, any ? s8btd(text_of(p_.p_PE)) : 0);
     turn_fraction();
+    if (!any && clean && is_blank(text_of(p_.p_PE))) set(p_.p_PE, std::to_string(clean).c_str());
 }
 
 // ---- The scale
