@@ -21,13 +21,13 @@ class BoughtLines
 {
 public:
     // usual: the account of lines that have no other.
-    BoughtLines(Kept& m, const BoughtColumns& columns, GL& usual, const char* too_many, u16 most = 500)
-        : columns_(columns), m_(m), usual_(usual), too_many_(too_many), most_(most)
+    BoughtLines(Kept& m, GL& usual, const char* too_many, u16 most = 500)
+        : m_(m), usual_(usual), too_many_(too_many), most_(most)
     {
     }
     virtual ~BoughtLines() = default;
 
-    u16 lines() const { return line_count(columns_.run); }
+    u16 lines() const { return line_count(bought_columns().run); }
     virtual void show_total() = 0;
 
     void enter_line();  // a column; or the line that is about to be deleted
@@ -35,8 +35,10 @@ public:
     void double_line();  // when the clerk asked for it
 
 protected:
+    virtual BoughtColumns bought_columns() const = 0;
+
     // What a program's lines have of their own.
-    virtual Quantity counted(u16 line) const { return quantity_in(text_of(columns_.quantity, line)); }  // by the amount
+    virtual Quantity counted(u16 line) const;          // by the amount
     virtual void typed(u16, u16) {}                    // on a column of the line, before its amount follows
     virtual bool is_ordered() const { return false; }  // and nobody knows yet which serial numbers will come
     virtual bool is_chosen_account(u16 line) const;    // by the clerk, so that it stays when the line gets an item
@@ -47,8 +49,6 @@ protected:
     void forget_packing(u16 line);        // another quantity was counted
     void drop_lines();
     bool refuses_lines();  // too many, or with items that nobody knows
-
-    const BoughtColumns columns_;
 
 private:
     bool is_beyond_last(u16 line);

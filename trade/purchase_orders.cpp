@@ -3,7 +3,6 @@
 #include "client_steps.h"
 #include "orders.h"
 #include "places.h"
-#include "../document/numbered.h"
 #include "../document/unit_prices.h"
 #include "rec/ap.h"
 #include "rec/company.h"
@@ -32,14 +31,14 @@ static constexpr Kind orders = {
     .user = rec::item_po::user,
 };
 
-static BoughtColumns columns_of(const order_pmt& p)
+PurchaseOrder::PurchaseOrder(PWS* p)
+    : On(orders, p), BoughtLines(*this, own_.expense, "Order can't have more than 500 lines")
 {
-    return {{p.p_QO, u16(p.p_AC + 5)}, p.p_QO, p.p_IN, p.p_DS, p.p_UC, p.p_XC, p.p_AC};
 }
 
-PurchaseOrder::PurchaseOrder(PWS* p)
-    : On(orders, p), BoughtLines(*this, columns_of(p_), own_.expense, "Order can't have more than 500 lines")
+BoughtColumns PurchaseOrder::bought_columns() const
 {
+    return {{p_.p_QO, u16(p_.p_AC + 5)}, p_.p_QO, p_.p_IN, p_.p_DS, p_.p_UC, p_.p_XC, p_.p_AC};
 }
 
 void start_purchase_orders(std::span<const Prompt> table, ctext version)
@@ -48,7 +47,8 @@ void start_purchase_orders(std::span<const Prompt> table, ctext version)
     buyorders_static& b = block_in(pws, &PWS::pos, version, "BUYORDERS");
     if (cmpb(get_screen_name(0), orders.screen) != 0) return;
     if (!start(pws, b, orders.right)) return;
-    auto m = numbered<PurchaseOrder>(pws, table);
+    PurchaseOrder m(pws);
+    map_prompts(m, table);
     b.owed.read(b.company_defaults);
     begin(m);
 }

@@ -71,6 +71,8 @@ class PurchaseOrder final : public On<Kept, &PWS::pos>, public BoughtLines
 public:
     explicit PurchaseOrder(PWS* pws);
 
+    BoughtColumns bought_columns() const override;
+
     Counter counter() const override { return {"po", "po"}; }
     PickList make_list() const override;
     void list_row(PickList& list, DMA address, const Filed& filed) override;

@@ -1,7 +1,6 @@
 // The screen of vendors' memos, and what a vendor's record and his goods say on it.
 #include "vendnotes.h"
 #include "../../document/proposals.h"
-#include "../../document/numbered.h"
 #include "../../trade/bills.h"
 #include "../../trade/sold.h"
 #include "../../trade/vendors.h"
@@ -92,14 +91,12 @@ static constexpr MemoLedger purchase_ledger = {
 
 // ---- The screen
 
-static BoughtColumns columns_of(const Prompts& p)
-{
-    return {{p.p_QO, u16(p.p_AC + 5)}, p.p_QO, p.p_IN, p.p_DS, p.p_UP, p.p_XP, p.p_AC, {p.p_JBD, p.p_JBR, p.p_AC}};
-}
+VendorMemo::VendorMemo(PWS* p) : On(purchase_ledger, p), BoughtLines(*this, own_.line_account, too_many_memo_lines) {}
 
-VendorMemo::VendorMemo(PWS* p)
-    : On(purchase_ledger, p), BoughtLines(*this, columns_of(p_), own_.line_account, too_many_memo_lines)
+BoughtColumns VendorMemo::bought_columns() const
 {
+    return {{p_.p_QO, u16(p_.p_AC + 5)},  p_.p_QO, p_.p_IN, p_.p_DS, p_.p_UP, p_.p_XP, p_.p_AC,
+            {p_.p_JBD, p_.p_JBR, p_.p_AC}};
 }
 
 Counter VendorMemo::counter() const { return {{"vendnotes", "pi", block.is_debit ? 2 : 1}, {"pi", "pi"}}; }
@@ -113,7 +110,8 @@ void ini()
     if (cmpb(get_screen_name(0), purchase_ledger.credit.screen) != 0) return;
     if (!start_posted(pws, b, purchase_ledger.credit.right)) return;
     choose_memo(pws, b, purchase_ledger);
-    auto m = numbered<VendorMemo>(pws, prompts);
+    VendorMemo m(pws);
+    map_prompts(m, prompts);
     b.total_account = company_account(b.company_defaults, rec::company::l_payable);
     b.usual_account = company_account(b.company_defaults, rec::company::l_expense);
     begin_posted(m);
@@ -125,7 +123,7 @@ void start_dr() { start_memo<VendorMemo>(block_of(krt_pws()), true); }
 void VendorMemo::show_own()
 {
     Memo::show_own();
-    show_billed(block.record, billed_purchases, columns_.billed);
+    show_billed(block.record, billed_purchases, bought_columns().billed);
 }
 
 // What goes back to him should be here.
@@ -141,7 +139,7 @@ bool VendorMemo::returns_anyway(const std::vector<Goods>& before, const std::vec
 
 bool VendorMemo::refuses()
 {
-    if (Memo::refuses() || keeps_billed_lines(*this, billed_purchases, columns_.billed)) return true;
+    if (Memo::refuses() || keeps_billed_lines(*this, billed_purchases, bought_columns().billed)) return true;
     std::vector<Goods> now;
     for (u16 line = 1; line <= lines(); ++line) now.push_back(goods_at(line));
     const bool stands = block.record && has_effect();
@@ -159,7 +157,7 @@ bool VendorMemo::objects(Fate fate)
 
 bool VendorMemo::write_own()
 {
-    store_billed(block.record, billed_purchases, columns_.billed);
+    store_billed(block.record, billed_purchases, bought_columns().billed);
     return Memo::write_own();
 }
 

@@ -24,6 +24,8 @@ class VendorMemo final : public document::On<trade::Memo, &PWS::apms>, public tr
 public:
     explicit VendorMemo(PWS* pws);
 
+    trade::BoughtColumns bought_columns() const override;
+
     document::Counter counter() const override;
     void look_up(u16 prompt) override;
     void show_own() override;

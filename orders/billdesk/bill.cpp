@@ -1,6 +1,5 @@
 // The purchase invoice as a whole: its table of prompts, an empty one, one from file, and how it looks in lists.
 #include "billdesk.h"
-#include "../../document/numbered.h"
 #include "../../trade/bills.h"
 #include "places.h"
 #include "rec/company.h"
@@ -72,16 +71,19 @@ static constexpr Kind bills = {
     .line_relations = line_relations,
 };
 
-static BoughtColumns columns_of(const Prompts& p)
-{
-    return {
-        {p.p_QO, u16(p.p_AC + 5)}, p.p_QR, p.p_IN, p.p_DS, p.p_UP, p.p_AM, p.p_AC, {p.p_JBD, p.p_JBR, p.p_AC, p.p_FC},
-        {p.p_A, p.p_B, p.p_C}};
-}
+Bill::Bill(PWS* p) : On(bills, p), BoughtLines(*this, own_.expense, "Invoice can't have more than 500 lines") {}
 
-Bill::Bill(PWS* p)
-    : On(bills, p), BoughtLines(*this, columns_of(p_), own_.expense, "Invoice can't have more than 500 lines")
+BoughtColumns Bill::bought_columns() const
 {
+    return {{p_.p_QO, u16(p_.p_AC + 5)},
+            p_.p_QR,
+            p_.p_IN,
+            p_.p_DS,
+            p_.p_UP,
+            p_.p_AM,
+            p_.p_AC,
+            {p_.p_JBD, p_.p_JBR, p_.p_AC, p_.p_FC},
+            {p_.p_A, p_.p_B, p_.p_C}};
 }
 
 void ini()
@@ -90,7 +92,8 @@ void ini()
     billdesk_static& b = block_in(pws, &PWS::pis, "8.2(A)", "BILLDESK");
     if (cmpb(get_screen_name(0), bills.screen) != 0) return;
     if (!start_posted(pws, b, bills.right)) return;
-    auto m = numbered<Bill>(pws, prompts);
+    Bill m(pws);
+    map_prompts(m, prompts);
     b.freight = company_account(b.company_defaults, rec::company::l_freight);
     begin_posted(m);
 }
@@ -128,7 +131,7 @@ void Bill::show_own()
     put_cents(p_.p_PD, 0, paid);
     if (const Record order = linked(dbcur, bill, pi::order))
         set_link(p_.p_PO, 0, fdget(order, rec::po::number, 1), order->MMD_RCD->RCD_mlDMA);
-    show_billed(bill, billed_purchases, columns_.billed);
+    show_billed(bill, billed_purchases, bought_columns().billed);
     own_.expense = usual_expense({}, own_.company_defaults);
     own_.owed.read(own_.company_defaults);
     if (!filed.entry) return;

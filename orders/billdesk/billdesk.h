@@ -36,6 +36,8 @@ class Bill final : public document::On<trade::MovingDocument, &PWS::pis>, public
 public:
     explicit Bill(PWS* pws);
 
+    trade::BoughtColumns bought_columns() const override;
+
     document::Counter counter() const override { return {"pi", "pi"}; }
     PickList make_list() const override;
     void list_row(PickList& list, DMA address, const document::Filed& filed) override;

@@ -58,7 +58,7 @@ bool Bill::refuses()
     show_total();
     if (lacks_account(*this, p_.p_FA, p_.p_FC)) return true;
     if (!rlget(nullptr, p_.p_TN, 0)) return refuse(*this, p_.p_TN, account_error);
-    if (keeps_billed_lines(*this, billed_purchases, columns_.billed)) return true;
+    if (keeps_billed_lines(*this, billed_purchases, bought_columns().billed)) return true;
     if (!refuses_less_than_credited(*this, cents_at(p_.p_TT, 0)) &&
         !refuses_order_drawn_on(dbcur, rlget(nullptr, p_.p_PO, 0), purchase_orders, own_.order_as_taken))
         return false;
@@ -133,7 +133,7 @@ bool Bill::write_own()
 {
     MMD* const bill = own_.record;
     if (!draw_on_order()) return false;
-    store_billed(bill, billed_purchases, columns_.billed);
+    store_billed(bill, billed_purchases, bought_columns().billed);
     std::vector<BillLine> bought;
     for (u16 line = 1, last = lines(); line <= last; ++line) {
         Goods g = linked_goods(p_.p_IN, line);

@@ -30,6 +30,8 @@ class Selection final : public document::On<trade::OrderPicks, &PWS::ppos>, publ
 public:
     explicit Selection(PWS* pws);
 
+    trade::BoughtColumns bought_columns() const override;
+
     document::Counter counter() const override { return {"pi", "pi"}; }
     void show_total() override;
     void enter_amount();  // a column of the lines, or the head of the invoice

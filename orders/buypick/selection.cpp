@@ -1,6 +1,5 @@
 // Which purchase orders are listed, their lines as they will be billed, and the invoices made of them.
 #include "buypick.h"
-#include "../../document/numbered.h"
 #include "../../trade/bills.h"
 #include "printing.h"
 #include "rec/company.h"
@@ -70,14 +69,15 @@ static constexpr PickKind purchases = {
     .backordered = "Purchase Order contains backordered items",
 };
 
-static BoughtColumns columns_of(const Prompts& p)
+Selection::Selection(PWS* p)
+    : On(purchases, p), BoughtLines(*this, own_.stock, "Invoice can't have more than 500 lines")
 {
-    return {{p.p_QO, u16(p.p_AC + 5)}, p.p_QO, p.p_IN, p.p_DS, p.p_UP, p.p_XP, p.p_AC, {}, {p.p_A, p.p_B, p.p_C}};
 }
 
-Selection::Selection(PWS* p)
-    : On(purchases, p), BoughtLines(*this, columns_of(p_), own_.stock, "Invoice can't have more than 500 lines")
+BoughtColumns Selection::bought_columns() const
 {
+    return {{p_.p_QO, u16(p_.p_AC + 5)}, p_.p_QO, p_.p_IN, p_.p_DS, p_.p_UP, p_.p_XP, p_.p_AC, {},
+            {p_.p_A, p_.p_B, p_.p_C}};
 }
 
 void ini_G_buypick()
@@ -86,7 +86,8 @@ void ini_G_buypick()
     buypick_static& b = block_in(pws, &PWS::ppos, "8.2(A)", "BUYPICK");
     if (cmpb(get_screen_name(0), purchases.screen.screen) != 0) return;
     if (!start_picks(pws, b, purchases.screen.right)) return;
-    auto m = numbered<Selection>(pws, prompts);
+    Selection m(pws);
+    map_prompts(m, prompts);
     b.stock = company_account(b.company_defaults, rec::company::l_inventory);
     begin_picks(m);
 }

@@ -54,6 +54,8 @@ class SeedBill final : public document::On<document::Posted, &PWS::Cropbills>, p
 public:
     explicit SeedBill(PWS* pws);
 
+    seed::BoughtSeedColumns seed_columns() const override;
+
     document::Counter counter() const override { return {"pi", "pi"}; }
     PickList make_list() const override;
     void list_row(PickList& list, DMA address, const Filed& filed) override;

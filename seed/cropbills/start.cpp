@@ -1,7 +1,6 @@
 // The purchase invoice as a whole: its table of prompts, what the company has settled, and an empty one.
 #include "cropbills.h"
 #include <algorithm>
-#include "../../document/numbered.h"
 #include "places.h"
 #include "rec/company.h"
 #include "rec/doc.h"
@@ -92,14 +91,14 @@ static constexpr Kind bills = {
     .line_relations = line_relations,
 };
 
-static seed::BoughtSeedColumns columns_of(const Prompts& p)
+SeedBill::SeedBill(PWS* p) : On(bills, p), BoughtSeed(*this, own_.user_units) {}
+
+seed::BoughtSeedColumns SeedBill::seed_columns() const
 {
-    return {p.p_IN,        p.p_UM, p.p_HP, p.p_LOC,          p.p_DS,
-            p.p_UP,        p.p_PL, p.p_PS, {p.p_QO, p.p_QR}, {pi::ordered, pi::received},
+    return {p_.p_IN,       p_.p_UM, p_.p_HP, p_.p_LOC,           p_.p_DS,
+            p_.p_UP,       p_.p_PL, p_.p_PS, {p_.p_QO, p_.p_QR}, {pi::ordered, pi::received},
             pi::unit_price};
 }
-
-SeedBill::SeedBill(PWS* p) : On(bills, p), BoughtSeed(*this, columns_of(p_), own_.user_units) {}
 
 std::unique_ptr<Kept> SeedBill::over(PWS* worker, kept_static& copy) const
 {
@@ -146,7 +145,8 @@ void ini()
     CropbillsStatic& b = block_in(pws, &PWS::Cropbills, "9.0(A)", "CROPBILLS");
     if (cmpb(get_screen_name(0), bills.screen) != 0) return;
     if (!start_posted(pws, b, bills.right)) return;
-    auto m = numbered<SeedBill>(pws, prompts);
+    SeedBill m(pws);
+    map_prompts(m, prompts);
     MMD* const company = b.company_defaults;
     b.limits_salesman = sees_own_sales_only(b, bills.right);
     b.has_taxes = setting(company, "VAT") == "Y" || setting(company, "GST") == "Y";

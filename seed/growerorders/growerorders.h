@@ -48,6 +48,8 @@ class SeedOrder final : public document::On<document::Kept, &PWS::Growerorders>,
 public:
     explicit SeedOrder(PWS* pws);
 
+    seed::BoughtSeedColumns seed_columns() const override;
+
     document::Counter counter() const override;
     PickList make_list() const override;
     void list_row(PickList& list, DMA address, const Filed& filed) override;

@@ -1,7 +1,6 @@
 // The three screens: which records each of them shows, and an empty one.
 #include "growerorders.h"
 #include "../../document/history.h"
-#include "../../document/numbered.h"
 #include "places.h"
 #include "rec/company.h"
 
@@ -156,14 +155,14 @@ static const Kind& kind_on(const PWS* pws)
     return found == std::end(kinds) ? kinds[0] : *found;
 }
 
-static seed::BoughtSeedColumns columns_of(const Prompts& p)
+SeedOrder::SeedOrder(PWS* p) : On(kind_on(p), p), BoughtSeed(*this, own_.user_units) {}
+
+seed::BoughtSeedColumns SeedOrder::seed_columns() const
 {
-    return {p.p_IN,       p.p_UM, p.p_HP, p.p_LOC,          p.p_DS,
-            p.p_UC,       p.p_PL, p.p_PS, {p.p_QO, p.p_ND}, {po::ordered, po::open_quantity},
+    return {p_.p_IN,      p_.p_UM, p_.p_HP, p_.p_LOC,           p_.p_DS,
+            p_.p_UC,      p_.p_PL, p_.p_PS, {p_.p_QO, p_.p_ND}, {po::ordered, po::open_quantity},
             po::unit_cost};
 }
-
-SeedOrder::SeedOrder(PWS* p) : On(kind_on(p), p), BoughtSeed(*this, columns_of(p_), own_.user_units) {}
 
 std::unique_ptr<Kept> SeedOrder::over(PWS* worker, kept_static& copy) const
 {
@@ -179,7 +178,8 @@ void ini()
     GrowerordersStatic& b = block_in(pws, &PWS::Growerorders, "9.0(A)", "GROWERORDERS");
     if (std::ranges::none_of(kinds, [](const Kind& kind) { return IsScreenName(0, kind.screen); })) return;
     if (!start(pws, b, rights::purchase_orders)) return;
-    auto m = numbered<SeedOrder>(pws, prompts);
+    SeedOrder m(pws);
+    map_prompts(m, prompts);
     b.limits_salesman = sees_own_sales_only(b, rights::purchase_orders);
     b.owed.read(b.company_defaults);
     b.other_account = company_account(b.company_defaults, rec::company::l_inventory);

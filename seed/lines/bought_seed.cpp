@@ -21,7 +21,10 @@ static bool is_empty(u16 prompt, u16 line) { return !on_screen(prompt) || is_bla
 
 // ---- What one costs
 
-Measure BoughtSeed::measure_on(u16 line) const { return measure_in(nullptr, bought_.unit, bought_.package, line); }
+Measure BoughtSeed::measure_on(u16 line) const
+{
+    return measure_in(nullptr, seed_columns().unit, seed_columns().package, line);
+}
 
 UnitPrice BoughtSeed::usual_cost(const Seed& seed, const Measure& wanted) const
 {
@@ -42,13 +45,13 @@ UnitPrice BoughtSeed::usual_cost(const Seed& seed, const Measure& wanted) const
 
 void BoughtSeed::convert_cost(u16 line, const Measure& from, const Measure& to)
 {
-    const UnitPrice cost = price_at(bought_.price, line);
-    const Seed seed = linked_seed(bought_.seed, line);
-    const bool is_proposed = was_proposed(bought_.price, line),
+    const UnitPrice cost = price_at(seed_columns().price, line);
+    const Seed seed = linked_seed(seed_columns().seed, line);
+    const bool is_proposed = was_proposed(seed_columns().price, line),
                is_usual = is_proposed && cost == usual_cost(seed, from);
     if (cost && seed.variety)  // converted there and back it would not be the same
         show_cost(line, is_usual ? usual_cost(seed, to) : cost_in(seed, cost, from, to).value_or(UnitPrice()));
-    if (is_proposed) note_proposed(bought_.price, line);
+    if (is_proposed) note_proposed(seed_columns().price, line);
     show_total();
 }
 
@@ -62,8 +65,8 @@ bool BoughtSeed::has_usual_price(const Seed& seed, u16 line) const
 
 void BoughtSeed::leave_price(const Seed& before, const Seed& now, u16 line)
 {
-    if (!is_same_variety(m_.dbcur, before.variety, now.variety) || was_proposed(bought_.price, line))
-        set_line(bought_.price, line, "");
+    if (!is_same_variety(m_.dbcur, before.variety, now.variety) || was_proposed(seed_columns().price, line))
+        set_line(seed_columns().price, line, "");
 }
 
 void BoughtSeed::propose_price(const Seed& seed, u16 line)
@@ -71,7 +74,7 @@ void BoughtSeed::propose_price(const Seed& seed, u16 line)
     const UnitPrice cost = usual_cost(seed, measure_on(line));
     if (!cost && !seed.lot) return;
     show_cost(line, cost);
-    note_proposed(bought_.price, line);
+    note_proposed(seed_columns().price, line);
 }
 
 static std::string usual_unit(u16 dbcur, const Seed& seed)
@@ -88,8 +91,9 @@ static std::string usual_unit(u16 dbcur, const Seed& seed)
 void BoughtSeed::forget_package(u16 line)
 {
     const uchar unit = measure_on(line).unit;
-    if ((unit != 'U' && unit != 'E') || is_empty(bought_.price, line)) set_line(bought_.package, line, "");
-    if (on_screen(bought_.place)) set_line(bought_.place, line, "");
+    if ((unit != 'U' && unit != 'E') || is_empty(seed_columns().price, line))
+        set_line(seed_columns().package, line, "");
+    if (on_screen(seed_columns().place)) set_line(seed_columns().place, line, "");
 }
 
 void BoughtSeed::fill(const Seed& seed, const std::string& package, u16 line)
@@ -97,17 +101,18 @@ void BoughtSeed::fill(const Seed& seed, const std::string& package, u16 line)
     const Record variety(rcredf(m_.dbcur, seed.variety, rec::variety::file)),
         stocked = stocked_variety(m_.dbcur, seed.variety), lot(rcredf(m_.dbcur, seed.lot, rec::lot::file));
     if (!variety || !stocked) return;
-    if (is_empty(bought_.words, line)) set_line(bought_.words, line, described(m_.dbcur, variety).c_str());
-    if (is_empty(bought_.unit, line)) propose(bought_.unit, line, usual_unit(m_.dbcur, seed).c_str());
+    if (is_empty(seed_columns().words, line))
+        set_line(seed_columns().words, line, described(m_.dbcur, variety).c_str());
+    if (is_empty(seed_columns().unit, line)) propose(seed_columns().unit, line, usual_unit(m_.dbcur, seed).c_str());
     // Ten bags come in the bags of the lot, whichever its variety usually has.
     const Packed packed = parted(package.empty() ? package_of(m_.dbcur, lot) : package);
     const auto complete = [&](u16 column, const std::string& text) {
         if (on_screen(column) && is_empty(column, line) && !text.empty()) set_line(column, line, text.c_str());
     };
-    complete(bought_.package, packed.package);
+    complete(seed_columns().package, packed.package);
     for (const int field : {rec::variety::package, rec::variety::package2})
-        complete(bought_.package, text_in(stocked, field));
-    complete(bought_.place, packed.place);
+        complete(seed_columns().package, text_in(stocked, field));
+    complete(seed_columns().place, packed.place);
     propose_live_factor(line);
 }
 
@@ -116,7 +121,7 @@ bool BoughtSeed::recount(const Seed& seed, const Measure& before, u16 line)
 {
     const Measure now = measure_on(line);
     if (!before.unit || now.unit == before.unit || !converted(seed, one_piece, before, now)) return false;
-    for (const u16 column : bought_.quantities)
+    for (const u16 column : seed_columns().quantities)
         if (!is_empty(column, line))
             set_line(column, line,
                      quantity_text(*converted(seed, quantity_in(text_of(column, line)), before, now)).c_str());
@@ -128,10 +133,11 @@ bool BoughtSeed::describe(const Seed& before, const Seed& now, const std::string
 {
     const Measure counted_in = before.variety ? measure_on(line) : Measure();  // else he counts what he names now
     const bool other = now.variety != before.variety;
-    if (other) set_line(bought_.words, line, "");
+    if (other) set_line(seed_columns().words, line, "");
     if (other || now.lot != before.lot) {
-        const bool is_usual = before.variety && text_in(nullptr, bought_.unit, line) == usual_unit(m_.dbcur, before);
-        if (!is_ordered && is_proposal(bought_.unit, line, is_usual)) set_line(bought_.unit, line, "");
+        const bool is_usual =
+            before.variety && text_in(nullptr, seed_columns().unit, line) == usual_unit(m_.dbcur, before);
+        if (!is_ordered && is_proposal(seed_columns().unit, line, is_usual)) set_line(seed_columns().unit, line, "");
         forget_package(line);
     }
     fill(now, package, line);
@@ -141,8 +147,8 @@ bool BoughtSeed::describe(const Seed& before, const Seed& now, const std::string
 void BoughtSeed::show_package(const std::string& text, u16 line)
 {
     const auto [package, place] = parted(text);
-    if (!package.empty()) set_line(bought_.package, line, package.c_str());
-    if (on_screen(bought_.place) && !place.empty()) set_line(bought_.place, line, place.c_str());
+    if (!package.empty()) set_line(seed_columns().package, line, package.c_str());
+    if (on_screen(seed_columns().place) && !place.empty()) set_line(seed_columns().place, line, place.c_str());
 }
 
 void BoughtSeed::show_packages(MMD* document, int field)
@@ -154,8 +160,8 @@ void BoughtSeed::store_packages(MMD* document, int field, u16 lines) const
 {
     fdput(document, field, 0, "");
     for (u16 line = 1; line <= lines; ++line) {
-        const std::string place = on_screen(bought_.place) ? text_in(nullptr, bought_.place, line) : "";
-        const std::string package = text_in(nullptr, bought_.package, line) + (place.empty() ? "" : ":" + place);
+        const std::string place = on_screen(seed_columns().place) ? text_in(nullptr, seed_columns().place, line) : "";
+        const std::string package = text_in(nullptr, seed_columns().package, line) + (place.empty() ? "" : ":" + place);
         if (!package.empty()) fdput(document, field, line, package.c_str());
     }
 }
@@ -204,30 +210,30 @@ DMA BoughtSeed::choose_open(DMA vendor, const char* price, const std::function<b
 void BoughtSeed::take_open_line(MMD* order, u16 from, u16 line)
 {
     const auto take = [&](u16 column, int field) { set_line(column, line, text_in(order, field, from).c_str()); };
-    for (const u16 quantity : bought_.quantities) take(quantity, po::open_quantity);
-    take(bought_.unit, po::unit);
-    take(bought_.words, po::description);
-    for (const u16 column : {bought_.package, bought_.place})
+    for (const u16 quantity : seed_columns().quantities) take(quantity, po::open_quantity);
+    take(seed_columns().unit, po::unit);
+    take(seed_columns().words, po::description);
+    for (const u16 column : {seed_columns().package, seed_columns().place})
         if (on_screen(column)) set_line(column, line, "");
     show_package(text_in(order, po::package, from), line);
     if (const Record variety = linked(m_.dbcur, order, po::variety, from)) {
-        const Seed typed = linked_seed(bought_.seed, line);  // an order for any lot leaves the one that came
+        const Seed typed = linked_seed(seed_columns().seed, line);  // an order for any lot leaves the one that came
         const bool is_its = is_same_variety(m_.dbcur, typed.variety, variety->MMD_RCD->RCD_mlDMA);
         const DMA ordered = rlget(order, po::lot, from);
         const Record lot(rcredf(m_.dbcur, ordered || !is_its ? ordered : typed.lot, rec::lot::file));
         const std::string text = text_in(variety, rec::variety::number) + (lot ? "." + text_in(lot, 1) : "");
-        set_link(bought_.seed, line, text.c_str(), variety->MMD_RCD->RCD_mlDMA);
-        rlput(nullptr, u16(bought_.seed + 1), line, lot ? lot->MMD_RCD->RCD_mlDMA : 0);
+        set_link(seed_columns().seed, line, text.c_str(), variety->MMD_RCD->RCD_mlDMA);
+        rlput(nullptr, u16(seed_columns().seed + 1), line, lot ? lot->MMD_RCD->RCD_mlDMA : 0);
     }
     if (const uchar* const cost = fdget(order, po::unit_cost, from); !is_blank(cost)) {
-        put_exact_price(bought_.price, line, filed_price(cost));
-        forget_who_said(bought_.price, line);
-        StoreBasePromptThenExchange(m_.dbcur, dttos(text_of(m_.pmt.p_DT)), bought_.price, line);
+        put_exact_price(seed_columns().price, line, filed_price(cost));
+        forget_who_said(seed_columns().price, line);
+        StoreBasePromptThenExchange(m_.dbcur, dttos(text_of(m_.pmt.p_DT)), seed_columns().price, line);
     }
-    if (!on_screen(bought_.live_mark)) return;
+    if (!on_screen(seed_columns().live_mark)) return;
     const bool as_pure = !is_blank(fdget(order, po::pls_mark, from));
-    set_line(bought_.live_mark, line, as_pure ? seed::check_mark : "");
-    if (on_screen(bought_.live_factor)) take(bought_.live_factor, po::pls_factor);
+    set_line(seed_columns().live_mark, line, as_pure ? seed::check_mark : "");
+    if (on_screen(seed_columns().live_factor)) take(seed_columns().live_factor, po::pls_factor);
     if (as_pure) show_pure_live(line, true);  // as the other lines stand there
 }
 
@@ -254,14 +260,14 @@ void BoughtSeed::enter_unit()
     if (pws->G_action == EXIT_DELETE_LINE || is_looked_for(m_) || change_refused(m_)) return;
     const Measure now = measure_on(line);
     const std::string before(ctext(pws->G_old_kout).line());
-    if (column == bought_.package) {
-        if (!takes_package(pws, linked_seed(bought_.seed, line))) return;
+    if (column == seed_columns().package) {
+        if (!takes_package(pws, linked_seed(seed_columns().seed, line))) return;
         std::string package = now.package;
         const size_t colon = std::min(package.find(':'), package.size());
-        if (colon < package.size() && on_screen(bought_.place)) {
-            set_line(bought_.place, line, package.substr(colon + 1).c_str());
+        if (colon < package.size() && on_screen(seed_columns().place)) {
+            set_line(seed_columns().place, line, package.substr(colon + 1).c_str());
             package.resize(colon);
-            set_line(bought_.package, line, package.c_str());
+            set_line(seed_columns().package, line, package.c_str());
         }
         return convert_cost(line, {now.unit, before}, {now.unit, package});
     }
@@ -269,8 +275,8 @@ void BoughtSeed::enter_unit()
     if (std::isdigit(now.unit)) {
         if (!is_user_unit(to.package)) return set_line(column, line, before.c_str());
         to.unit = 'E';
-        set_line(bought_.unit, line, "E");
-        set_line(bought_.package, line, to.package.c_str());
+        set_line(seed_columns().unit, line, "E");
+        set_line(seed_columns().package, line, to.package.c_str());
     }
     const uchar from = before.empty() ? uchar('L') : uchar(std::toupper(uchar(before[0])));
     if (from != to.unit) convert_cost(line, {from, now.package}, to);
@@ -285,16 +291,16 @@ void BoughtSeed::enter_weight()
     uchar value[12] = "", unit[12] = "";
     get_weight(value, unit);
     if (is_blank(value)) return go_to(pws, column, line);
-    const uchar from = is_blank(unit) ? uchar('L') : unit[0], typed = text_of(bought_.unit, line)[0];
+    const uchar from = is_blank(unit) ? uchar('L') : unit[0], typed = text_of(seed_columns().unit, line)[0];
     const i64 weight = quantity_in(value);
-    const Seed seed = linked_seed(bought_.seed, line);
-    const std::string package = text_in(nullptr, bought_.package, line);
+    const Seed seed = linked_seed(seed_columns().seed, line);
+    const std::string package = text_in(nullptr, seed_columns().package, line);
     const std::optional<i64> wanted =
         is_blank(&typed) || !seed.variety ? std::nullopt : converted(seed, weight, {from, package}, {typed, package});
     const std::string text = quantity_text(wanted.value_or(weight));
     cpn(text.c_str(), pws->G_kout, 2049);
     set_line(column, line, text.c_str());
-    if (!wanted) set_line(bought_.unit, line, std::string(1, char(from)).c_str());  // as the scale says it
+    if (!wanted) set_line(seed_columns().unit, line, std::string(1, char(from)).c_str());  // as the scale says it
     pws->G_control |= GC_CHANGED | GC_STAY;
 }
 
@@ -302,8 +308,8 @@ void BoughtSeed::enter_weight()
 
 i64 BoughtSeed::pure_live(u16 line) const
 {
-    if (is_empty(bought_.live_mark, line) || !rlget(nullptr, u16(bought_.seed + 1), line)) return 0;
-    return s8btd(text_of(bought_.live_factor, line));
+    if (is_empty(seed_columns().live_mark, line) || !rlget(nullptr, u16(seed_columns().seed + 1), line)) return 0;
+    return s8btd(text_of(seed_columns().live_factor, line));
 }
 
 // Several prices come to the same in bulk. People agree on the roundest: 1.25, not 1.2501.
@@ -320,26 +326,26 @@ void BoughtSeed::show_pure_live(u16 line, bool on)
     const i64 factor = pure_live(line);
     if (!factor) return;
     const i64 times = on ? factor : 10000, by = on ? 10000 : factor;
-    for (const u16 column : bought_.quantities)
+    for (const u16 column : seed_columns().quantities)
         if (!is_blank(text_of(column, line)))
             set_line(column, line, quantity_text(share(quantity_in(text_of(column, line)), times, by)).c_str());
-    if (is_blank(text_of(bought_.price, line))) return;
-    const i64 price = price_at(bought_.price, line);
+    if (is_blank(text_of(seed_columns().price, line))) return;
+    const i64 price = price_at(seed_columns().price, line);
     show_cost(line, UnitPrice(on ? live_price(price, factor) : share(price, factor, 10000)));
 }
 
 void BoughtSeed::propose_live_factor(u16 line)
 {
-    if (!on_screen(bought_.live_factor) || !is_empty(bought_.live_factor, line)) return;
-    if (const i64 factor = pure_live_of(rlget(nullptr, u16(bought_.seed + 1), line)))
-        set_line(bought_.live_factor, line, std::to_string(factor).c_str());
+    if (!on_screen(seed_columns().live_factor) || !is_empty(seed_columns().live_factor, line)) return;
+    if (const i64 factor = pure_live_of(rlget(nullptr, u16(seed_columns().seed + 1), line)))
+        set_line(seed_columns().live_factor, line, std::to_string(factor).c_str());
 }
 
 void BoughtSeed::show_filed_live(u16 line)
 {
-    if (is_empty(bought_.live_mark, line)) return;
-    const bool as_priced = text_of(bought_.live_mark, line)[0] == '.';
-    set_line(bought_.live_mark, line, seed::check_mark);
+    if (is_empty(seed_columns().live_mark, line)) return;
+    const bool as_priced = text_of(seed_columns().live_mark, line)[0] == '.';
+    set_line(seed_columns().live_mark, line, seed::check_mark);
     if (!as_priced) show_pure_live(line, true);
 }
 
@@ -348,10 +354,10 @@ void BoughtSeed::store_bulk(MMD* document, MMD* before, u16 last_line) const
     for (u16 line = 1; line <= last_line; ++line) {
         const i64 factor = pure_live(line);
         if (!factor) continue;
-        for (size_t i = 0; i < bought_.quantities.size(); ++i) {
-            const int field = bought_.quantity_at[i];
+        for (size_t i = 0; i < seed_columns().quantities.size(); ++i) {
+            const int field = seed_columns().quantity_at[i];
             if (text_in(document, field, line).empty()) continue;
-            const i64 quantity = quantity_in(text_of(bought_.quantities[i], line));
+            const i64 quantity = quantity_in(text_of(seed_columns().quantities[i], line));
             i64 bulk = share(quantity, 10000, factor);
             // Rounded there and back it would grow by each filing.
             if (before)
@@ -359,9 +365,9 @@ void BoughtSeed::store_bulk(MMD* document, MMD* before, u16 last_line) const
                     bulk = filed;
             fdput(document, field, line, quantity_text(bulk).c_str());
         }
-        if (is_empty(bought_.price, line)) continue;
-        const i64 price = share(price_at(bought_.price, line), factor, 10000);
-        fdput(document, bought_.price_at, line, std::to_string(price).c_str());
+        if (is_empty(seed_columns().price, line)) continue;
+        const i64 price = share(price_at(seed_columns().price, line), factor, 10000);
+        fdput(document, seed_columns().price_at, line, std::to_string(price).c_str());
     }
 }
 

@@ -22,16 +22,14 @@ bool is_line_open(MMD* order, u16 line);
 class BoughtSeed
 {
 public:
-    BoughtSeed(document::Kept& m, const BoughtSeedColumns& columns, uchar (&user_units)[10][100])
-        : bought_(columns), m_(m), user_units_(user_units)
-    {
-    }
+    BoughtSeed(document::Kept& m, uchar (&user_units)[10][100]) : m_(m), user_units_(user_units) {}
     virtual ~BoughtSeed() = default;
 
     void enter_unit();    // or the package
     void enter_weight();  // from a scale
 
 protected:
+    virtual BoughtSeedColumns seed_columns() const = 0;
     virtual void show_cost(u16 line, UnitPrice cost) = 0;  // of one
     virtual void show_total() = 0;
 
@@ -57,8 +55,6 @@ protected:
     void propose_live_factor(u16 line);
     void show_filed_live(u16 line);                                    // it was filed in bulk
     void store_bulk(MMD* document, MMD* before, u16 last_line) const;  // before: as it was filed last, or null
-
-    const BoughtSeedColumns bought_;
 
 private:
     void convert_cost(u16 line, const Measure& from, const Measure& to);
