@@ -203,6 +203,30 @@ void cut(i64 amount, const std::vector<Weight>& weights, Take take)
     }
 }
 
+// Money beside a document's own lines belongs to their funds, and so does what is owed in all.
+struct Shares {
+    Moves moves;
+    std::vector<Weight> owed;
+
+    void follow(const TMS_line& beside, const std::vector<Weight>& lines)
+    {
+        i64 of_none = beside.amount;
+        if (!beside.account.pc1)  // else it is no matter of theirs
+            cut(beside.amount, lines, [&](DMA fund, i64 part) {
+                moves.add(beside.account.gl, fund, part);
+                owed.push_back({fund, part});
+                of_none -= part;
+            });
+        owed.push_back({0, of_none});
+    }
+
+    void take_total(const TMS_line& total)
+    {
+        if (!total.account.pc1)
+            cut(total.amount, owed, [&](DMA fund, i64 part) { moves.add(total.account.gl, fund, part); });
+    }
+};
+
 }  // namespace
 
 void add_fund_lines(Posted& m, JournalMap& map, const std::vector<FundedLine>& lines, const GL& cash)
@@ -248,7 +272,7 @@ void add_fund_lines(u16 dbcur, JournalMap& map, MMD* company, MMD* invoice)
         const i16 number = field ? sbtos(fdget(invoice, field, line)) : i16(0);
         return number > 0 ? map.line(u16(number)) : TMS_line{};
     };
-    Moves moves;
+    Shares shares;
     std::vector<Weight> all, taxed;
     for (u16 line = 1; line <= fdlin(invoice, at.line); ++line) {
         const TMS_line own = named(at.line, line);
@@ -258,39 +282,27 @@ void add_fund_lines(u16 dbcur, JournalMap& map, MMD* company, MMD* invoice)
         taxed.push_back({fund, is_taxed ? own.amount : 0});
         for (const int field : {at.cost, at.stock})
             if (const TMS_line cost = named(field, line); fund && cost.amount && !cost.account.pc1)
-                moves.add(cost.account.gl, fund, cost.amount);
+                shares.moves.add(cost.account.gl, fund, cost.amount);
     }
-    std::vector<Weight> owed = all;
-    for (const auto& [field, weights] : {std::pair{at.freight, &all}, {at.tax, &taxed}}) {
-        const TMS_line beside = named(field, 1);
-        i64 of_none = beside.amount;
-        if (!beside.account.pc1)  // else it is no matter of theirs
-            cut(beside.amount, *weights, [&](DMA fund, i64 part) {
-                moves.add(beside.account.gl, fund, part);
-                owed.push_back({fund, part});
-                of_none -= part;
-            });
-        owed.push_back({0, of_none});
-    }
-    for (const int field : {at.total_line, at.cash_line})
-        if (const TMS_line total = named(field, 1); !total.account.pc1)
-            cut(total.amount, owed, [&](DMA fund, i64 part) { moves.add(total.account.gl, fund, part); });
-    moves.post(map);
+    shares.owed = all;
+    shares.follow(named(at.freight, 1), all);
+    shares.follow(named(at.tax, 1), taxed);
+    for (const int field : {at.total_line, at.cash_line}) shares.take_total(named(field, 1));
+    shares.moves.post(map);
 }
 
-void follow_fund(JournalMap& map, MMD* company, u16 total)
+void add_fund_lines(JournalMap& map, MMD* company, u16 total)
 {
-    const DMA fund = map.line(1).account.pc1;
-    if (!fund || map.line(total).account.pc1 || !keeps_funds(company)) return;
-    Moves moves;
-    i64 owed = 0;
-    for (u16 number = 1; number < total; ++number) {
-        const TMS_line& line = map.line(number);
-        if (!line.account.pc1) moves.add(line.account.gl, fund, line.amount);
-        if (!line.account.pc1 || line.account.pc1 == fund) owed += line.amount;
-    }
-    moves.add(map.line(total).account.gl, fund, -owed);
-    moves.post(map);
+    if (!keeps_funds(company)) return;
+    Shares shares;
+    const auto is_own = [&map](u16 number) { return number == 1 || map.line(number).account.pc1; };
+    for (u16 number = 1; number < total; ++number)
+        if (is_own(number)) shares.owed.push_back({map.line(number).account.pc1, map.line(number).amount});
+    const std::vector<Weight> lines = shares.owed;
+    for (u16 number = 1; number < total; ++number)
+        if (!is_own(number)) shares.follow(map.line(number), lines);
+    shares.take_total(map.line(total));
+    shares.moves.post(map);
 }
 
 }  // namespace document

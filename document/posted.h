@@ -197,8 +197,7 @@ void add_fund_lines(u16 dbcur, JournalMap& map, const std::vector<FundedLine>& l
 bool keeps_funds(MMD* company);
 // The same for an invoice: what a fund has sold is owed to it, and its tax and costs are its own.
 void add_fund_lines(u16 dbcur, JournalMap& map, MMD* company, MMD* invoice);
-// For the entry of a single line, which comes first: what follows it up to the total belongs to its fund.
-void follow_fund(JournalMap& map, MMD* company, u16 total);
+void add_fund_lines(JournalMap& map, MMD* company, u16 total);  // the same, for one line, which comes first
 
 }  // namespace document
 #pragma GCC visibility pop

@@ -4,6 +4,8 @@
 #include "goods.h"
 #include "../document/posted.h"
 #include "vendors.h"
+#include "places.h"
+#include "rec/doc.h"
 #include "rec/item_pi.h"
 
 #pragma GCC visibility push(default)
@@ -14,6 +16,25 @@ using namespace document;
 constexpr GoodsSlots received_slots = {
     rec::item_pi::received, rec::item_pi::moved_at, rec::item_pi::moved,    rec::item_pi::item,
     rec::item_pi::serial,   rec::item_pi::lot,      rec::item_pi::location, 1};
+
+// What all of them are, without what each edition keeps in its own places.
+inline constexpr Kind purchase_bills = {
+    .screen = "PI",
+    .file_name = "PI",
+    .title = "Purchase Invoice",
+    .menu_title = "Purch Ivc",
+    .number_word = "invoice",
+    .right = rights::purchase_invoices,
+    .refile_right = RIGHT_REFILE,
+    .end_right = RIGHT_VOID | RIGHT_DELETE_POSTED,
+    .file = places::purchase_invoices.file,
+    .index = places::purchase_invoices.index,
+    .number = places::purchase_invoices.number,
+    .status = {.at = rec::item_pi::status, .once = rec::doc::f_paid},
+    .state_mask = rec::doc::f_memo,
+    .in_company_money = true,
+    .entry_kind = TJ_PURCHASE,
+};
 
 struct BillLine {
     Goods goods;  // without a cost: the amount says it

@@ -25,23 +25,11 @@ struct hay_bill_static : posted_static {
 };
 
 // Their kind, without what each edition keeps in its own places.
-inline constexpr Kind hay_purchases = {
-    .screen = "PI",
-    .file_name = "PI",
-    .title = "Hay Purchase",
-    .menu_title = "Purch Ivc",
-    .number_word = "invoice",
-    .right = rights::purchase_invoices,
-    .refile_right = RIGHT_REFILE,
-    .end_right = RIGHT_VOID | RIGHT_DELETE_POSTED,
-    .file = &GBL::pifile,
-    .index = &GBL::piix1,
-    .number = rec::hay_pi::number,
-    .status = {.at = rec::hay_pi::status, .once = rec::hay_pi::f_paid},
-    .state_mask = rec::doc::f_memo,
-    .in_company_money = true,
-    .entry_kind = TJ_PURCHASE,
-};
+inline constexpr Kind hay_purchases = [] {
+    Kind own = purchase_bills;
+    own.title = "Hay Purchase";
+    return own;
+}();
 LineRun run_over(std::initializer_list<u16> columns);  // those that the screen has
 
 class HayBill : public Posted

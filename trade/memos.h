@@ -28,6 +28,18 @@ struct memo_static : posted_static {
     DMA copied;                       // the invoice whose lines it has taken
 };
 
+// What the memos of both ledgers are.
+constexpr Kind memo_kind(u16 state, int status)
+{
+    return {.number_word = "memo",
+            .refile_right = RIGHT_REFILE,
+            .end_right = RIGHT_VOID,
+            .status = {.at = status, .once = ~u32(rec::doc::f_memo)},
+            .state_mask = rec::doc::f_memo,
+            .state = state,
+            .in_company_money = true};
+}
+
 struct MemoLedger {  // where it keeps its memos, and what it calls things
     Kind credit, debit;
     bool purchases;

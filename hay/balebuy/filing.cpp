@@ -117,7 +117,7 @@ bool HayPurchase::post_farmer(u16 line)
         map.add(own_.record, hay::entry, line, amount, placed_(account_at(p_.p_AC, line)));
     if (fee) map.add(-fee, placed_(own_.scalefee_gl));
     map.add(own_.record, hay::payable_entry, line, -map.sum(), placed_(account_at(p_.p_TN, 0)));
-    follow_fund(map, own_.company_defaults, u16(sbtos(fdget(own_.record, hay::payable_entry, line))));
+    add_fund_lines(map, own_.company_defaults, u16(sbtos(fdget(own_.record, hay::payable_entry, line))));
     return file_entry(map, farmer);
 }
 
@@ -128,7 +128,7 @@ bool HayPurchase::post_trucker(u16 line)
     JournalMap map;
     const i64 amount = cents_at(p_.p_HH, line);
     map.add(own_.record, hay::haul_entry, line, amount, placed_(account_at(p_.p_FC, 0)));
-    follow_fund(map, own_.company_defaults, map.add(-amount, placed_(account_at(p_.p_TN, 0))));
+    add_fund_lines(map, own_.company_defaults, map.add(-amount, placed_(account_at(p_.p_TN, 0))));
     return file_entry(map, trucker);
 }
 

@@ -54,25 +54,19 @@ static constexpr u16 line_relations[] = {rec::item_si::item,     rec::item_si::s
 
 static constexpr Kind kind_of(u16 state)
 {
-    return {.screen = "CUSTNOTES",
-            .file_name = "SI",
-            .title = "Customer Memo",
-            .menu_title = "Customer Memo",
-            .number_word = "memo",
-            .right = rights::customer_memos,
-            .refile_right = RIGHT_REFILE,
-            .end_right = RIGHT_VOID,
-            .file = &GBL::sifile,
-            .index = &GBL::siix1,
-            .number = rec::item_si::number,
-            .status = {.at = rec::item_si::status, .once = ~u32(rec::doc::f_memo)},
-            .state_mask = rec::doc::f_memo,
-            .state = state,
-            .in_company_money = true,
-            .user = rec::item_si::user,
-            .entry_kind = TJ_SALES,
-            .line_fields = line_fields,
-            .line_relations = line_relations};
+    Kind own = memo_kind(state, rec::item_si::status);
+    own.screen = "CUSTNOTES";
+    own.file_name = "SI";
+    own.title = own.menu_title = "Customer Memo";
+    own.right = rights::customer_memos;
+    own.file = &GBL::sifile;
+    own.index = &GBL::siix1;
+    own.number = rec::item_si::number;
+    own.user = rec::item_si::user;
+    own.entry_kind = TJ_SALES;
+    own.line_fields = line_fields;
+    own.line_relations = line_relations;
+    return own;
 }
 
 static constexpr MemoLedger sales_ledger = {

@@ -46,26 +46,26 @@ static constexpr u16 line_relations[] = {rec::item_pi::item,     rec::item_pi::s
 
 static constexpr Kind kind_of(u16 state)
 {
-    return {.screen = "VENDNOTES",
-            .file_name = "PI",
-            .title = "Vendor Memo",
-            .menu_title = "Vendor Memo",
-            .number_word = "memo",
-            .right = rights::vendor_memos,
-            .refile_right = RIGHT_REFILE,
-            .end_right = RIGHT_VOID,
-            .file = &GBL::pifile,
-            .index = &GBL::piix1,
-            .number = rec::item_pi::number,
-            .status = {.at = rec::item_pi::status, .once = ~u32(rec::doc::f_memo)},
-            .state_mask = rec::doc::f_memo,
-            .state = state,
-            .in_company_money = true,
-            .user = rec::item_pi::user,
-            .entry_kind = TJ_PURCHASE,
-            .line_fields = line_fields,
-            .line_relations = line_relations};
+    Kind own = memo_kind(state, rec::item_pi::status);
+    own.screen = "VENDNOTES";
+    own.file_name = "PI";
+    own.title = own.menu_title = "Vendor Memo";
+    own.right = rights::vendor_memos;
+    own.file = &GBL::pifile;
+    own.index = &GBL::piix1;
+    own.number = rec::item_pi::number;
+    own.user = rec::item_pi::user;
+    own.entry_kind = TJ_PURCHASE;
+    own.line_fields = line_fields;
+    own.line_relations = line_relations;
+    return own;
 }
+
+static constexpr GoodsSlots returned_slots = [] {
+    GoodsSlots own = received_slots;
+    own.typed = -1;
+    return own;
+}();
 
 static constexpr MemoLedger purchase_ledger = {
     .credit = kind_of(rec::doc::f_credit_memo),
@@ -83,8 +83,7 @@ static constexpr MemoLedger purchase_ledger = {
     .company_terms = rec::company::l_vendor_terms,
     .due = rec::item_pi::due,
     .memos = rec::item_pi::memos,
-    .goods = {rec::item_pi::received, rec::item_pi::moved_at, rec::item_pi::moved, rec::item_pi::item,
-              rec::item_pi::serial, rec::item_pi::lot, rec::item_pi::location, -1},
+    .goods = returned_slots,
     .invoice = "purchase invoice",
     .party = "vendor",
 };

@@ -49,27 +49,14 @@ PROMPTS(prompts)
 static constexpr int line_fields[] = {pi::line, pi::freight_line, pi::total_line, pi::moved_at};
 static constexpr u16 line_relations[] = {pi::item, pi::serial, pi::lot, pi::location, pi::moved};
 
-static constexpr Kind bills = {
-    .screen = "PI",
-    .file_name = "PI",
-    .title = "Purchase Invoice",
-    .menu_title = "Purch Ivc",
-    .number_word = "invoice",
-    .forms = {{{'4', "iat134"}}},
-    .right = rights::purchase_invoices,
-    .refile_right = RIGHT_REFILE,
-    .end_right = RIGHT_VOID | RIGHT_DELETE_POSTED,
-    .file = places::purchase_invoices.file,
-    .index = places::purchase_invoices.index,
-    .number = places::purchase_invoices.number,
-    .status = {.at = pi::status, .once = rec::doc::f_paid},
-    .state_mask = rec::doc::f_memo,
-    .in_company_money = true,
-    .user = pi::user,
-    .entry_kind = TJ_PURCHASE,
-    .line_fields = line_fields,
-    .line_relations = line_relations,
-};
+static constexpr Kind bills = [] {
+    Kind own = purchase_bills;
+    own.forms = {{{'4', "iat134"}}};
+    own.user = pi::user;
+    own.line_fields = line_fields;
+    own.line_relations = line_relations;
+    return own;
+}();
 
 Bill::Bill(PWS* p) : On(bills, p), BoughtLines(*this, own_.expense, "Invoice can't have more than 500 lines") {}
 

@@ -68,28 +68,16 @@ static constexpr int line_fields[] = {pi::entry,       pi::freight_entry,  pi::t
                                       pi::total_entry, pi::variance_entry, pi::variance_offset};
 static constexpr u16 line_relations[] = {pi::variety, pi::lot};
 
-static constexpr Kind bills = {
-    .screen = "PI",
-    .file_name = "PI",
-    .title = "Purchase Invoice",
-    .menu_title = "Purch Ivc",
-    .number_word = "invoice",
-    .forms = {{{'4', "iat134"}}},
-    .right = rights::purchase_invoices,
-    .refile_right = RIGHT_REFILE,
-    .end_right = RIGHT_VOID | RIGHT_DELETE_POSTED,
-    .file = places::purchase_invoices.file,
-    .index = places::purchase_invoices.index,
-    .number = pi::number,
-    .status = {.at = pi::status, .high = pi::status_high, .once = ~0u},
-    .state_mask = rec::doc::f_memo,
-    .in_company_money = true,
-    .user = pi::user,
-    .background = sizeof(CropbillsStatic),
-    .entry_kind = TJ_PURCHASE,
-    .line_fields = line_fields,
-    .line_relations = line_relations,
-};
+static constexpr Kind bills = [] {
+    Kind own = trade::purchase_bills;
+    own.forms = {{{'4', "iat134"}}};
+    own.status = {.at = pi::status, .high = pi::status_high, .once = ~0u};
+    own.user = pi::user;
+    own.background = sizeof(CropbillsStatic);
+    own.line_fields = line_fields;
+    own.line_relations = line_relations;
+    return own;
+}();
 
 SeedBill::SeedBill(PWS* p) : On(bills, p), BoughtSeed(*this, own_.user_units) {}
 
