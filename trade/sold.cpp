@@ -3,6 +3,7 @@
 #include "priced_lines.h"
 #include "rec/aux.h"
 #include "rec/inv.h"
+#include "rec/name.h"
 
 namespace trade
 {
@@ -69,6 +70,20 @@ std::vector<Goods> goods_sold(MMD* invoice)
 }
 
 std::vector<Goods> goods_put_by(MMD* layaway) { return goods_sold(layaway, false); }
+
+std::string put_by_for(u16 dbcur, DMA serial, DMA invoice)
+{
+    const Record machines(ixopen(dbcur, gbl->sifile[dbcur], si::put_by));
+    for (Walk waiting(dbcur, machines, serial); const DMA at : waiting) {
+        const Record layaway(at == invoice ? nullptr : rcredf(dbcur, at, gbl->sifile[dbcur]));
+        if (!layaway) continue;
+        const Record part(rcredf(dbcur, serial, gbl->invauxfile[dbcur]));
+        const Record name = name_of(dbcur, entry_of(dbcur, layaway));
+        return text_in(part, rec::aux::number) + " is put by for " +
+               (name ? text_in(name, rec::name::id) : "somebody") + " on invoice " + text_in(layaway, si::number);
+    }
+    return "";
+}
 
 std::vector<Missing> missing_goods(const std::vector<Goods>& before, const std::vector<Goods>& now, bool counts_items)
 {

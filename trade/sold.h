@@ -31,6 +31,8 @@ void post_sold(JournalMap& map, MMD* invoice, std::span<const SoldLine> lines, c
 // Line by line. The parts of a kit on the lines below it leave, not the kit; what is put by stays on its shelf.
 std::vector<Goods> goods_sold(MMD* invoice);
 std::vector<Goods> goods_put_by(MMD* layaway);  // as they will leave
+// For whom a machine waits on another invoice than this one, in words; empty: for nobody.
+std::string put_by_for(u16 dbcur, DMA serial, DMA invoice = 0);
 
 // What a payment by card writes among the lines. It is no part of what was sold.
 constexpr char card_not_paid[] = "!!! INVOICE NOT PAID !!!", card_voided[] = "Void $",

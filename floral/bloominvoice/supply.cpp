@@ -65,8 +65,25 @@ bool Supply::refuses_missing_goods()
         go_to(m_.pws, p_.p_ND, first_cut);
         return true;
     }
-    if (user_sells_anyway(missing, " - file anyway")) return false;
+    if (user_sells_anyway(missing, " - file anyway") && user_takes_put_by()) return false;
     m_.pws->G_control |= GC_STAY;
+    return true;
+}
+
+// It stands on the shelf, so nothing is missing until its customer brings the rest of his money.
+bool Supply::user_takes_put_by() const
+{
+    const u16 serials = u16(p_.p_IN + 1);
+    const auto is_filed = [this](DMA serial) {
+        for (u16 n = 1; own_.record && n <= rllin(own_.record, rec::item_si::serial); ++n)
+            if (rlget(own_.record, rec::item_si::serial, n) == serial) return true;
+        return false;
+    };
+    for (u16 line = 1; !own_.sells_seed && !m_.gives_back() && line <= rllin(nullptr, serials); ++line) {
+        const DMA serial = rlget(nullptr, serials, line);
+        const std::string waits = serial && !is_filed(serial) ? put_by_for(m_.dbcur, serial, own_.address) : "";
+        if (!waits.empty() && !user_agrees(("?Serial number " + waits + " - file anyway").c_str())) return false;
+    }
     return true;
 }
 

@@ -28,6 +28,7 @@ public:
     bool user_sells_anyway(const std::vector<trade::Missing>& missing, const char* question);
 
 private:
+    bool user_takes_put_by() const;
     i64 may_leave(MMD* item, u16 line) const;
     bool cut_to_stock(u16 line);
     void tell_cut();

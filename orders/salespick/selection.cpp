@@ -343,6 +343,9 @@ std::string Selection::why_not(const Picked& picked) const
     }
     for (const Missing& one : missing_goods({}, leaving, stops_at_none()))
         if (one.is_item || one.is_serial) return "needs more of " + one.number + " than there is.";
+    for (const Goods& goods : leaving)
+        if (const std::string waits = goods.serial ? put_by_for(dbcur, goods.serial) : ""; !waits.empty())
+            return "needs serial number " + waits + ".";
     const std::string unpaid = unpaid_kit(picked);
     return unpaid.empty() ? overspent_certificate(picked) : unpaid;
 }

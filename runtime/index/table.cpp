@@ -10,6 +10,7 @@
 #include "rec/crop.h"
 #include "rec/dd.h"
 #include "rec/ee.h"
+#include "rec/doc.h"
 #include "rec/emp.h"
 #include "rec/ff.h"
 #include "rec/gj.h"
@@ -222,6 +223,13 @@ u64 si_done(const Source& from, i32) { return (flags(from, rec::item_si::status)
 
 u64 part_kind(const Source& from, i32)
 {
+// A machine that waits for a customer's money is still on its shelf.
+bool is_put_by(const Source& from, i32 relation)
+{
+    const u16 status = flags(from, rec::item_si::status);
+    return status & rec::item_si::f_layaway && !(status & rec::doc::f_void) && has_line_link(from, relation);
+}
+
     const u16 word = flags(from, rec::aux::flags);
     constexpr u64 lot = 0x4;
     const u64 kind = word & rec::aux::f_serial     ? rec::aux::f_serial
@@ -407,6 +415,8 @@ constexpr Index table[] = {
     index(rec::inv::file, 1, &GBL::invix1, but_seed, each_record, {text(20, rec::inv::number)}),
     index(rec::inv::file, 2, &GBL::invix2, but_seed, with_text(rec::inv::category), {text(20, rec::inv::category)}),
     index(rec::inv::file, 3, &GBL::invix3, but_seed, each_line(rec::inv::codes), {line_text(20, rec::inv::codes)}),
+    index(rec::item_si::file, rec::item_si::put_by, nullptr, plain | 1 << hay, {links, is_put_by, rec::item_si::serial},
+          {line_link(rec::item_si::serial)}),
     index(rec::inv::file, 4, &GBL::invix4, but_seed, each_record, {text(20, rec::inv::description)}),
     index(rec::inv::file, 5, &GBL::invix5, but_seed, each_line(rec::inv::pallet_tags),
           {line_text(20, rec::inv::pallet_tags), sub}),

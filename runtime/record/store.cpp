@@ -2,6 +2,7 @@
 #include "store.h"
 #include <cerrno>
 #include "line.h"
+#include "rec/item_si.h"
 #include "rec/job.h"
 #include "rec/lot.h"
 #include "rec/name.h"
@@ -608,9 +609,11 @@ static int add_since(sqlite3* file, u16 edition, u32 layout)
     static constexpr struct {
         u32 layout;
         u16 file, index;
-    } indexes[] = {{2, rec::tj::file, 4},   {3, rec::name::file, 4},    {5, rec::tj::file, 5},
-                   {5, rec::name::file, 5}, {7, rec::process::file, 4}, {8, rec::si::file, 4},
-                   {9, rec::job::file, 3},  {9, rec::po::file, 6},      {9, rec::lot::file, 3}};
+    } indexes[] = {{2, rec::tj::file, 4},      {3, rec::name::file, 4},
+                   {5, rec::tj::file, 5},      {5, rec::name::file, 5},
+                   {7, rec::process::file, 4}, {8, rec::si::file, 4},
+                   {9, rec::job::file, 3},     {9, rec::po::file, 6},
+                   {9, rec::lot::file, 3},     {10, rec::si::file, rec::item_si::put_by}};
     if (!layout) return rebuild(file, edition, 0, 0);
     int code = SQLITE_OK;
     for (const auto& added : indexes)
