@@ -110,6 +110,7 @@ void delete_line(PWS* pws);
 bool lacks_line(const PWS* pws, u16 key);  // it works on a line, and the cursor is in none: told so
 void split_line(PWS* pws);
 void join_line(PWS* pws);
+bool means_line_above(PWS* pws);
 void copy_line(PWS* pws, bool whole_row);
 
 // moves.cpp

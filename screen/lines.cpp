@@ -127,6 +127,18 @@ void join_line(PWS* pws)
     rldel(nullptr, pws->G_prompt, u16(line + 1));
 }
 
+// Behind the last Enter the cursor stands below the lines: who asks for one once more means the one above.
+bool means_line_above(PWS* pws)
+{
+    const u16 line = pws->G_fldlin;
+    if ((pws->G_action != EXIT_COPY_ROW && pws->G_action != EXIT_COPY_LINE) || line < 2) return false;
+    if (has_words(pws->G_kout)) return false;
+    const std::vector<u16> columns = members(pws, true);
+    const auto ends_above = [&](u16 c) { return fdlin(nullptr, c) < line || !has_words(fdget(nullptr, c, line)); };
+    return columns.size() > 1 && std::ranges::all_of(columns, ends_above) &&
+           std::ranges::any_of(columns, [&](u16 c) { return has_words(fdget(nullptr, c, u16(line - 1))); });
+}
+
 void copy_line(PWS* pws, bool whole_row)
 {
     const u16 line = pws->G_fldlin;

@@ -746,6 +746,12 @@ Loop::turn Loop::take_turn()
     swapped = pws->G_action == EXIT_ALT_RIGHT || pws->G_action == EXIT_ALT_LEFT;
     paged_exit();
 
+    const bool above = means_line_above(pws);
+    if (above) {
+        --pws->G_fldlin;
+        read_line();
+        cpn(pws->G_kout, pws->G_old_kout, 2049);
+    }
     quit_heard = is_closing();
     const bool half_typed = changed() && opens_task_line();  // it is looked up when it is complete
     if ((!half_typed && !run_lists()) || has(pws->G_control, GC_LEAVE)) return LEAVE;
@@ -758,6 +764,7 @@ Loop::turn Loop::take_turn()
         if (turn_page() == NEXT_TURN) return NEXT;
     } else if (!act_on_exit())
         return LEAVE;
+    if (above) ++pws->G_fldlin;  // the new one stands there
     if (!released) redisplay();
     if (pws->G_lbuttondown && pws->G_drag_prompt) pws->redisplay_bits[0] &= 0xFE;
     return NEXT;
