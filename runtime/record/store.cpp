@@ -274,8 +274,13 @@ void close_company(u16 number)
     rested.reset();
     if (!last) return;
     last->stop_keeping();
-    // Whoever copies the file now gets all that was written, also when another thread still has it open.
-    if (last.use_count() > 1) last->store_log();
+    // Whoever copies the file now gets all that was written, also when another thread still has it open. Such a thread may
+    // just be reading, from before the last commit: until it has done, the log can't be stored to its end.
+    constexpr u32 patience = 2000;
+    for (const u32 start = timeGetTime(); last.use_count() > 1 && !last->store_log();) {
+        if (timeGetTime() - start > patience) break;
+        Sleep(20);
+    }
 }
 
 bool make_company(const std::string& path, Edition edition, std::string& why)
