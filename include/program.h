@@ -189,7 +189,8 @@ enum System : u8 {
     N(put_scr_pmt, none, "w?t*")    \
     N(rpt_dest, whole, "")          \
     N(lock_title, none, "tw")       \
-    N(ptr_set_string, none, "t")
+    N(ptr_set_string, none, "t")    \
+    N(of_account, none, "wt")
 
 enum Native : u8 {
 #define N(name, result, arguments) native_##name,

@@ -34,4 +34,7 @@ constexpr int f_exported = 0x8000;  // the document may no longer change
 // day number; of a purchase entry: the invoice's own due date as it stands on file at posting, else 0; at 0 readers
 // take it from the terms
 constexpr int due = -16, due_w = 2;
+
+// Numbers of indexes that no record has: the order GL, by account and day
+constexpr int by_account = 6;
 }  // namespace rec::tj

@@ -3,8 +3,10 @@
 #include <random>
 #include <set>
 #include "rec/crop.h"
+#include "rec/gl.h"
 #include "rec/name.h"
 #include "rec/repvar.h"
+#include "rec/tj.h"
 #include "table.h"
 
 using Entries = std::multiset<std::string>;  // key and address
@@ -107,6 +109,59 @@ TEST_P(Editions, KeepTheirIndexesTrue)
         }
     }
     EXPECT_GT(indexes, 30);
+}
+
+// The journal by account is what the ledger says: each entry once an account, by its days, wherever one begins.
+TEST_F(Company, PostingsStandByTheirAccounts)
+{
+    const auto account = [&](DMA at, const char* number) {
+        MMD* record = at ? rcredl(db, at) : rcalc(db, rec::gl::file);
+        fdput(record, rec::gl::number, 1, number);
+        return rcwrtd(db, record);
+    };
+    const DMA cash = account(0, "1000"), income = account(0, "4000");
+    const auto post = [&](DMA entry, u16 day, std::vector<DMA> accounts) {
+        if (!entry) entry = rcwrtd(db, rcalc(db, rec::tj::file));
+        std::vector<POSTING> rows;
+        for (const DMA at : accounts)
+            rows.push_back({.account = at, .line = u16(rows.size() + 1), .day = day, .cents = 1});
+        krt_post(db, entry, rows.data(), u32(rows.size()));
+        return entry;
+    };
+    const DMA late = post(0, 300, {cash, income, cash}), early = post(0, 299, {income, cash}),
+              gone = post(0, 1, {cash});
+    post(gone, 1, {});
+    ASSERT_EQ(krt_commit(), 1);
+
+    MMD* order = ixopen(db, rec::tj::file, 6);
+    ASSERT_TRUE(order);
+    const auto walk = [&](const char* from, i32 step) {
+        std::vector<DMA> found;
+        uchar key[64] = {};
+        keytext(from, key, 20);
+        for (DMA at = ixstep(db, order, key, *from ? 0 : step); at; at = ixstep(db, order, key, step))
+            found.push_back(at);
+        return found;
+    };
+    const std::vector<DMA> all = {early, late, early, late};
+    EXPECT_EQ(walk("", 1), all);
+    EXPECT_EQ(walk("", -1), std::vector<DMA>(all.rbegin(), all.rend()));
+    EXPECT_EQ(walk("1001", 1), (std::vector<DMA>{early, late}));
+    uchar key[64] = {};
+    keytext("1000", key, 20);
+    EXPECT_EQ(ixexac(db, order, key), early);
+    ixstep(db, order, key, 0);
+    EXPECT_EQ(index_sub(order, key), 2);
+    krt_commit();  // the walk has lost its place in the file, and goes on by its key
+    EXPECT_EQ(ixstep(db, order, key, 1), late);
+    EXPECT_EQ(index_sub(order, key), 1);
+
+    post(late, 298, {cash, income});
+    account(cash, "9000");
+    ASSERT_EQ(krt_commit(), 1);
+    EXPECT_EQ(walk("", 1), (std::vector<DMA>{late, early, late, early}));
+    EXPECT_EQ(walk("9000", 1), (std::vector<DMA>{late, early}));
+    krt_release(order);
 }
 
 // A crop is also found by its grower's name. It learns of a new one when it is written again, and forgets the old one.

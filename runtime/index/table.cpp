@@ -138,6 +138,8 @@ constexpr Entries without_text(i32 field)
     return {record, [](const Source& from, i32 slot) { return !texts(from, slot); }, field};
 }
 
+constexpr Entries in_ledger = {[](const Source&, i32) { return u32(0); }, nullptr, 0};  // records alone make none
+
 // ---- Rules of single indexes
 
 // People know a firm by any word of its name. Where a line begins, the whole name has its own index.
@@ -221,8 +223,6 @@ u64 po_answered(const Source& from, i32)
 
 u64 si_done(const Source& from, i32) { return (flags(from, rec::item_si::status) & 0x3) != 0; }
 
-u64 part_kind(const Source& from, i32)
-{
 // A machine that waits for a customer's money is still on its shelf.
 bool is_put_by(const Source& from, i32 relation)
 {
@@ -230,6 +230,8 @@ bool is_put_by(const Source& from, i32 relation)
     return status & rec::item_si::f_layaway && !(status & rec::doc::f_void) && has_line_link(from, relation);
 }
 
+u64 part_kind(const Source& from, i32)
+{
     const u16 word = flags(from, rec::aux::flags);
     constexpr u64 lot = 0x4;
     const u64 kind = word & rec::aux::f_serial     ? rec::aux::f_serial
@@ -377,6 +379,8 @@ constexpr Index table[] = {
     index(rec::tj::file, 4, nullptr, company, {links, counts_on_centre, rec::tj::pc + 3}, {line_link(rec::tj::pc + 3)}),
     index(rec::tj::file, 5, &GBL::tjix5, company, each_link(rec::tj::owner),
           {line_link(rec::tj::owner), day(rec::tj::date)}),
+    index(rec::tj::file, ledger_by_account % 16, nullptr, company, in_ledger,
+          {made_text(20, nullptr), day(rec::tj::date), sub}),
     index(rec::gj::file, 1, &GBL::gjix1, company, each_record,
           {text(20, rec::gj::number),
            state([](const Source& from, i32) { return u64(flags(from, rec::gj::status) & 0x110); })}),
@@ -411,12 +415,12 @@ constexpr Index table[] = {
           {line_link(rec::item_po::vendor)}),
     index(rec::item_si::file, 4, &GBL::siix4, plain | in_seed | 1 << hay, with_text(rec::item_si::customer_po),
           {state_byte(si_done), text(20, rec::item_si::customer_po)}),
+    index(rec::item_si::file, rec::item_si::put_by, nullptr, plain | 1 << hay, {links, is_put_by, rec::item_si::serial},
+          {line_link(rec::item_si::serial)}),
     index(rec::item_pi::file, 5, &GBL::piix5, plain, with_link(rec::item_pi::order), {link(rec::item_pi::order)}),
     index(rec::inv::file, 1, &GBL::invix1, but_seed, each_record, {text(20, rec::inv::number)}),
     index(rec::inv::file, 2, &GBL::invix2, but_seed, with_text(rec::inv::category), {text(20, rec::inv::category)}),
     index(rec::inv::file, 3, &GBL::invix3, but_seed, each_line(rec::inv::codes), {line_text(20, rec::inv::codes)}),
-    index(rec::item_si::file, rec::item_si::put_by, nullptr, plain | 1 << hay, {links, is_put_by, rec::item_si::serial},
-          {line_link(rec::item_si::serial)}),
     index(rec::inv::file, 4, &GBL::invix4, but_seed, each_record, {text(20, rec::inv::description)}),
     index(rec::inv::file, 5, &GBL::invix5, but_seed, each_line(rec::inv::pallet_tags),
           {line_text(20, rec::inv::pallet_tags), sub}),

@@ -359,7 +359,7 @@ void Connection::end_read()
 {
     if (!reading) return;
     for (Cursor& cursor : cursors) {
-        if (cursor.open) sqlite3_reset(cursor.statement[cursor.back]);
+        if (cursor.open) sqlite3_reset(cursor.running());
         cursor.open = false;
     }
     sqlite3_stmt* end = (*this)[Sql::commit];

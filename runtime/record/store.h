@@ -78,8 +78,9 @@ struct Database {
 };
 
 struct Cursor {                       // a walk through an index, left open behind the last entry it gave
-    sqlite3_stmt* statement[2] = {};  // forward, back
+    sqlite3_stmt* statement[4] = {};  // forward and back; the same through the ledger
     bool open = false, back = false;
+    sqlite3_stmt* running() const { return statement[back + 2 * (ix == ledger_by_account)]; }
     u32 ix = 0;
     Entry place;
     u64 used = 0;

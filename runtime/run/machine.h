@@ -51,6 +51,8 @@ struct Selection {
     std::vector<DMA> filed;  // those still to come, when they are read backwards
     u32 row = 0;             // of the temporary index
     uchar key[320]{};        // of the last entry, and its position
+    std::string account;     // the journal is read by its postings alone, in key form
+    u16 order = 0;           // else by this index
 };
 
 // Rows are filled as they come and sorted once, when somebody begins to read them.

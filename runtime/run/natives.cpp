@@ -114,6 +114,7 @@ const NativeCall native_functions[] = {
     WHOLE(run.io->dest_bits),
     DO(add_line(run, v[0], v[1].number.whole)),
     DO(send_codes(v[0].text)),
+    of_account,
 };
 constexpr size_t native_count = 0
 #define N(name, result, arguments) +1

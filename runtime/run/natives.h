@@ -11,6 +11,7 @@ RUN_NATIVE(select);
 RUN_NATIVE(read_record);
 RUN_NATIVE(file_of_selection);
 RUN_NATIVE(key_part);
+RUN_NATIVE(of_account);
 #undef RUN_NATIVE
 void open_again(const Selection& from, Selection& to);
 

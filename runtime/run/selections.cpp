@@ -7,6 +7,7 @@
 #include "rec/name.h"
 #include "rec/si.h"
 #include "rec/so.h"
+#include "rec/tj.h"
 #include "rec/tt.h"
 
 using namespace program;
@@ -33,18 +34,22 @@ u32 root_of(const Run& run, u16 file)
 
 const IXD& form_of(const Selection& from) { return *reinterpret_cast<const IXD*>(from.index->MMD_buf); }
 
+// The first column that a program knows of: the account stands in front of the day.
+u16 first_column(const Selection& from) { return from.account.empty() ? 0 : 1; }
+
 void put_key(const Selection& from, const Value& value, Kind kind, uchar* key)
 {
     const IXD& form = form_of(from);
-    if (form.type[0] == COLUMN_TEXT) {
+    const u16 first = first_column(from);
+    if (form.type[first] == COLUMN_TEXT) {
         const std::string number = kind == whole ? std::to_string(value.number.whole) : "";
-        keytext(kind == text ? value.text : number.c_str(), key + form.place[0], form.length[0]);
+        keytext(kind == text ? value.text : number.c_str(), key + form.place[first], form.length[first]);
         return;
     }
     const i64 number = kind == whole  ? value.number.whole
                        : kind == real ? i64(value.number.real)
                                       : whole_of({value.text, value.size});
-    std::memcpy(key + form.place[0], &number, std::min<size_t>(form.length[0], sizeof number));
+    std::memcpy(key + form.place[first], &number, std::min<size_t>(form.length[first], sizeof number));
 }
 
 // A file without an index is read in the order of filing.
@@ -90,9 +95,12 @@ DMA next_entry(Run& run, Selection& from)
     }
     go_to_company(from.database);
     if (!from.index) return from.address = next_filed(from);
+    const size_t own = from.account.size();
+    if (own && from.at_value && from.backwards) std::memset(from.key + own, 0xFF, index_sig(from.index) + 8 - own);
     const i32 step = from.backwards ? -1 : from.at_value ? 0 : 1;
     from.at_value = false;
-    return ixstep(get_thread_dbcur(), from.index, from.key, step);
+    const DMA found = ixstep(get_thread_dbcur(), from.index, from.key, step);
+    return found && !std::memcmp(from.key, from.account.data(), own) ? found : 0;
 }
 
 i32 line_of(const Run& run, const Selection& from)
@@ -145,12 +153,26 @@ void open_again(const Selection& from, Selection& to)
     to.database = from.database;
     to.file = from.file;
     to.node = from.node;
+    to.account = from.account;
+    to.order = from.order;
     if (from.index) to.index.reset(ixopen(from.database, from.file, form_of(from).number));
 }
 
 void close_select(Run& run, Value* values, const Call&, Value&)
 {
     if (Selection* closed = selection(run, values[0].number.whole)) *closed = {};
+}
+
+// One account's ledger needs nothing of what was posted to others. An empty text: all of the journal again.
+void of_account(Run& run, Value* values, const Call&, Value&)
+{
+    Selection* const from = selection(run, values[0].number.whole);
+    if (!from || !from->index || from->file != rec::tj::file) return;
+    if (!from->order) from->order = form_of(*from).number;
+    const bool is_one = view(values[1]).find_first_not_of(' ') != std::string_view::npos;
+    from->index.reset(ixopen(from->database, from->file, is_one ? rec::tj::by_account : from->order));
+    from->account.assign(is_one ? form_of(*from).length[0] : 0, 0);
+    keytext(values[1].text, reinterpret_cast<uchar*>(from->account.data()), u32(from->account.size()));
 }
 
 void reverse(Run& run, Value* values, const Call&, Value&)
@@ -166,6 +188,8 @@ void restart(Run& run, Value* values, const Call& call, Value&)
     from->address = from->row = 0;
     from->filed.clear();
     from->at_value = from->backwards = false;
+    std::memcpy(from->key, from->account.data(), from->account.size());
+    from->at_value = !from->account.empty();
     if (from->is_temporary) {
         run.rows.sort();
         if (call.count > 1) from->row = run.rows.first_at_least(values[1], call.kind(1));
@@ -216,7 +240,7 @@ void key_part(Run& run, Value* values, const Call&, Value& result)
 {
     result = text_value(run, "");
     const Selection* from = selection(run, run.current_selection);
-    const u32 place = u32(std::max<i64>(values[0].number.whole, 1) - 1);
+    u32 place = u32(std::max<i64>(values[0].number.whole, 1) - 1);
     if (!from) return;
     if (from->is_temporary) {
         const TemporaryIndex::Column* column = run.rows.column_at(place);
@@ -227,6 +251,7 @@ void key_part(Run& run, Value* values, const Call&, Value& result)
     }
     if (!from->index) return;
     const IXD& form = form_of(*from);
+    place += form.place[first_column(*from)];
     for (u32 i = 0; i < form.columns && i < std::size(form.place); ++i) {
         if (place < form.place[i] || place >= u32(form.place[i] + form.length[i])) continue;
         const uchar* at = from->key + form.place[i];
