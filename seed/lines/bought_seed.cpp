@@ -59,8 +59,8 @@ void BoughtSeed::convert_cost(u16 line, const Measure& from, const Measure& to)
 
 bool BoughtSeed::has_usual_price(const Seed& seed, u16 line) const
 {
-    const UnitPrice price = price_at(bought_.price, line);
-    return is_proposal(bought_.price, line, price == usual_cost(seed, measure_on(line)));
+    const UnitPrice price = price_at(seed_columns().price, line);
+    return is_proposal(seed_columns().price, line, price == usual_cost(seed, measure_on(line)));
 }
 
 void BoughtSeed::leave_price(const Seed& before, const Seed& now, u16 line)
