@@ -155,6 +155,7 @@ void NurseryOrders::work()
     is_olmstar_ = srhsn(name_of(dbcur, rlget(order_, item_so::ship_to, 1)).c_str(), "OLMSTAR");
     send_to_customer();
     const std::vector<DMA> all = nurseries();
+    if (all.empty()) krt_tell_user(("No line of order " + number_ + " names a nursery. None has an order now.").c_str());
     for (size_t n = 0; n < std::min(all.size(), most_nurseries); ++n) order_from(all[n]);
     std::string left_out;
     for (size_t n = most_nurseries; n < all.size(); ++n) left_out += "\r" + name_of(dbcur, all[n]);

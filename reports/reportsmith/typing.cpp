@@ -128,7 +128,10 @@ void doldol_res()
 {
     PWS* pws = krt_pws();
     const u16 prompt = pws->G_prompt, line = pws->G_fldlin;
-    if (std::find(std::begin(data_prompts), std::end(data_prompts), prompt) == std::end(data_prompts)) return;
+    if (std::find(std::begin(data_prompts), std::end(data_prompts), prompt) == std::end(data_prompts)) {
+        if (pws->G_lastkey == KEY_PICKER) message(MSGF_TIMED, "Click where the data is to stand first, as on Columns");
+        return;
+    }
     const auto names = dictionary_of(get_thread_dbcur());
     std::string typed(ctext(pws->G_kout).line());
     const bool by_key = pws->G_lastkey == KEY_PICKER, by_star = pws->G_lastkey == KEY_STAR;
