@@ -326,7 +326,9 @@ private:
     {
         if (wanted < 0 || turn.beyond || (back_ && by_ == Draws::receipt)) return wanted;
         if (back_) return std::clamp<i64>(came(line), 0, wanted);
-        if (by_ == Draws::order) return open(line) ? wanted : 0;
+        // More of a lot comes off the line from which it was parted.
+        const bool is_part = !is_blank(fdget(order_, po::parted, line));
+        if (by_ == Draws::order && !is_part) return open(line) ? wanted : 0;
         return std::clamp<i64>(open(line), 0, wanted);
     }
 
