@@ -1,7 +1,11 @@
 // Seed that is bought and sold in bulk: a bill of two hundred lines through its program, a lot with thousands of moves
 // whose last bill is corrected, and a thousand orders of a partner.
 #include "host.h"
+#include <numeric>
+#include "rights.h"
+#include "rec/company.h"
 #include "rec/lot.h"
+#include "rec/one.h"
 #include "rec/seed_so.h"
 #include "rows.h"
 #include "seed.h"
@@ -92,7 +96,7 @@ std::string sell(Clerk& clerk, u16 day, const std::string& credited)
     return number;
 }
 
-std::string buy(Clerk& clerk, u16 day)
+std::string buy(Clerk& clerk, u16 day, u16 received = 0)
 {
     clerk.press("clear");
     clerk.type("NM", 1, "VEND1", "name");
@@ -100,9 +104,49 @@ std::string buy(Clerk& clerk, u16 day)
     clerk.type("IN", 1, "ALF100.Z1", "inventory");
     clerk.type("QO", 1, "1000", "quantity");
     clerk.type("UP", 1, "1000000", "quantity");
+    if (received) clerk.type("RD", 1, std::string(ctext(stodt2000(received)).line()), "date");
     const std::string number = clerk.text("NO");
     file_bill(clerk);
     return number;
+}
+
+i64 worth_of_lot()
+{
+    const Record lot(rcred(1, find_text(1, gbl->lotix1[1], "Z1")));
+    const Worth worth = worth_of(1, lot);
+    return std::accumulate(worth.begin(), worth.end(), i64(0));
+}
+
+void close_until(u16 day)
+{
+    const Record company(rconel(1, rec::one::company));
+    fdput(company, rec::company::values, rec::company::l_period_start, stodt2000(day));
+    rcwrt(1, company);
+    krt_commit();
+    gbl->G_environment |= ENV_STRICT_PERIODS;
+    answers.may = [](u32 area, int function, int bits) {
+        return bits != RIGHT_LIMITED &&
+               !(area == rights::closed_periods.area && function == rights::closed_periods.function);
+    };
+}
+
+// All have taken of what came first: each costs more, or in closed books has a line in the journal.
+bool corrects_all(Clerk& bills, const std::string& first)
+{
+    constexpr int times = 6;
+    Times open, closed;
+    bool all_filed = true;
+    for (int n = 1; n <= times; ++n) {
+        if (n == times / 2 + 1) close_until(u16(gbl->G_sys_date - 2));
+        bills.show(first);
+        bills.type("UP", 1, std::to_string(1000000 + n * 100000), "quantity");
+        const i64 before = worth_of_lot();
+        (n <= times / 2 ? open : closed).take([&] { file_bill(bills); });
+        all_filed &= worth_of_lot() > before;
+    }
+    std::printf("  the first one after %.0f ms at work (at most 1000), in closed books %.0f (at most 500)%s\n",
+                middle(open.worked), middle(closed.worked), all_filed ? "" : ", but not all were filed");
+    return all_filed && middle(open.worked) <= 1000 && middle(closed.worked) <= 500;
 }
 
 // Its last bill turns out dearer: few have taken any since, but all that it ever had says what it costs.
@@ -127,7 +171,8 @@ bool busy_lot(const fs::path& company)
     const double worked = middle(filing.worked);
     std::printf("a bill of a lot with %d moves is corrected after %.0f ms, %.0f of them at work (at most 100)\n",
                 2 * sales, middle(filing.passed), worked);
-    return worked <= 100 && answers.told.find("Correct its cost there, too") != std::string::npos;
+    const bool is_asked = answers.told.find("Correct its cost there, too") != std::string::npos;
+    return corrects_all(bills, buy(bills, bought, u16(earlier - 1))) && worked <= 100 && is_asked;
 }
 
 bool orders_of_a_partner(const fs::path& company)

@@ -61,8 +61,13 @@ bool Touched::hold_listed(u16 dbcur, bool tells)
 {
     const std::vector<DMA> in_order(links_.begin(), links_.end());
     krt_lock_ahead(dbcur, in_order.data(), u32(in_order.size()));
-    for (auto link = in_order.begin(); link != in_order.end() && !krt_locked_by()[0]; ++link)
-        held_.emplace_back(rcredl(dbcur, *link));
+    // All records of all screens share one table: what a lot costs may be corrected on ten thousand at once. The lock
+    // stands also without its record, which is read again when its turn comes.
+    constexpr size_t most_open = 4000;
+    for (auto link = in_order.begin(); link != in_order.end() && !krt_locked_by()[0]; ++link) {
+        Record record(rcredl(dbcur, *link));
+        if (held_.size() < most_open) held_.push_back(std::move(record));
+    }
     std::reverse(held_.begin(), held_.end());  // the last lock is given back first: there it is looked for
     if (!krt_locked_by()[0]) return true;
     if (tells) tell_held_one(dbcur, in_order);

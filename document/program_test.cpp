@@ -412,6 +412,27 @@ TEST_F(Orders, AVarietyIsHeldWithoutThem)
     EXPECT_EQ(touched.records().size(), 1u) << "the order of another clerk is locked as well";
 }
 
+// As many as all screens together may have open.
+TEST_F(Orders, AsManyAreHeldAsTheSalesOfABusyLot)
+{
+    std::vector<DMA> sales(10500);
+    for (DMA& sale : sales) {
+        MMD* const record = rcalc(db, rec::seed_po::file);
+        fdput(record, 1, 1, "3101");
+        sale = rcwrtd(db, record);
+    }
+    krt_commit();
+    Touched touched;
+    ASSERT_TRUE(
+        touched.hold(db, [&](Touched& t) { std::ranges::for_each(sales, [&](DMA sale) { t.address(sale); }); }));
+    const Record last(rcredl(db, sales.back()));
+    ASSERT_TRUE(last && copy_of(last)) << "there is no room left to work with them";
+    fdput(last, 1, 1, "3102");
+    EXPECT_TRUE(rcwrt(db, last));
+    krt_commit();
+    EXPECT_EQ(text_in(on_file(sales.back()), 1), "3102");
+}
+
 TEST_F(Orders, WhatMustFollowIsMendedBeforeTheyAreShown)
 {
     const DMA order = make(rec::seed_po::file, "3101");

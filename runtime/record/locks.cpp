@@ -16,7 +16,8 @@ namespace books
 namespace
 {
 
-constexpr u32 rows = 8191, layout = 0x4B4C0006;
+// Whoever corrects what a lot cost holds all its sales and their entries at once: ten thousand and more.
+constexpr u32 rows = 65521, layout = 0x4B4C0007;
 constexpr size_t file_size = sizeof(LockRow) * (rows + 1);
 constexpr u64 free_again = 1;
 constexpr off_t writing_byte = 1, first_process_byte = 2;  // byte 0: see Alone
@@ -149,8 +150,10 @@ bool LockFile::open(const std::string& path, const std::string& company, std::st
     }
     wait_for(file_, 0);
     alone_ = lock_byte(file_, F_OFD_GETLK, F_WRLCK, writing_byte, 0);
+    // Without rows, but with its head: those of a crash hold nothing any more. A row takes memory once it is used.
+    const bool emptied = !alone_ || !ftruncate(file_, sizeof(Head));
     // Room is asked for now: a full disk must not strike when a row is written.
-    const int missing = posix_fallocate(file_, 0, file_size);
+    const int missing = !emptied ? errno : posix_fallocate(file_, 0, file_size);
     void* map = missing ? MAP_FAILED : mmap(nullptr, file_size, PROT_READ | PROT_WRITE, MAP_SHARED, file_, 0);
     if (map == MAP_FAILED) {
         why = missing == ENOSPC || missing == EDQUOT || missing == EFBIG ? "the disk is full"
@@ -163,7 +166,6 @@ bool LockFile::open(const std::string& path, const std::string& company, std::st
     if (alone_) {
         share_like_company(path, company);
         set_old_log_aside();
-        std::memset(static_cast<void*>(rows_), 0, sizeof(LockRow) * rows);
         head_->last_process = 0;
         head_->layout = layout;
         head_->own_inode = own_.inode;

@@ -150,12 +150,17 @@ static Worth booked_for(u16 dbcur, const SeedMove& line, char side)
 {
     Worth booked{};
     const std::string on = side + std::to_string(line.of.line);
-    for (Walk entries(dbcur, gbl->gjix3[dbcur], line.seed.variety, line.seed.lot); const DMA address : entries) {
-        const u16 at = entries.column<u16>(2);
+    std::set<DMA> documents;  // each has a line for every sale whose cost changed: thousands
+    for (Walk entries(dbcur, gbl->gjix3[dbcur], line.seed.variety, line.seed.lot); const DMA address : entries)
+        documents.insert(address);
+    for (const DMA address : documents) {
         const Record document(rcred(dbcur, address));
-        if (document && rlget(document, rec::seed_gj::borne_by, at) == line.of.document &&
-            text_in(document, rec::seed_gj::borne_on, at) == on)
-            booked = booked + seed_on(document, seed_booked)[at - 1u].done.worth;
+        for (u16 at = 1; document && at <= rllin(document, rec::seed_gj::borne_by); ++at)
+            if (rlget(document, rec::seed_gj::borne_by, at) == line.of.document &&
+                rlget(document, rec::seed_gj::variety, at) == line.seed.variety &&
+                rlget(document, rec::seed_gj::lot, at) == line.seed.lot &&
+                text_in(document, rec::seed_gj::borne_on, at) == on)
+                booked = booked + seed_on(document, seed_booked)[at - 1u].done.worth;
     }
     return booked;
 }
@@ -184,11 +189,14 @@ std::shared_ptr<const CostRuns::History> CostRuns::history_of(const Seed& seed, 
             return found->second.history;
     }
     const auto history = std::make_shared<History>();
+    Record document;  // the moves of one come together: later costs of a lot may be thousands
+    DMA read = 0;
     each_move_since(
         dbcur_, seed, 0,
         [&](const SeedMove& move) {
             if (stock_of(dbcur_, move.seed) != address) return;
-            const Record document(rcred(dbcur_, move.of.document));
+            if (std::exchange(read, move.of.document) != move.of.document)
+                document.reset(rcred(dbcur_, move.of.document));
             if (!document) return;
             const DMA by = move.of.slots == &seed_booked ? rlget(document, rec::seed_gj::borne_by, move.of.line) : 0;
             if (!by) return void(history->moves.push_back(told_of(dbcur_, move, document)));
