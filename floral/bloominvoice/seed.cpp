@@ -43,7 +43,9 @@ bool Invoice::move_seed()
     if (!is_back_ && gives_back()) seed::cost_as_sold(dbcur, rlget(invoice, rec::item_si::memos, 1), seed_);
     if (!is_back_) seed::cost_as_taken(dbcur, seed_before_, seed_);
     if (!seed::exchange_seed(dbcur, seed_before_, seed_)) return false;
-    if (is_back_ && !seed::take_later_costs(dbcur, invoice, false)) return false;
+    if (!(is_back_ ? seed::take_later_costs(dbcur, invoice, false)
+                   : seed::move_later_costs(dbcur, seed_before_, seed_)))
+        return false;
     seed::store_seed(invoice, seed_sold, seed_);
     const DMA before = rlget(invoice, rec::item_si::order, 1), now = gives_back() ? 0 : rlget(nullptr, p_.p_SO, 0);
     empty_relation(invoice, rec::item_si::order);

@@ -629,4 +629,30 @@ bool take_later_costs(u16 dbcur, MMD* document, bool ends)
     return !later || later->keep();
 }
 
+bool move_later_costs(u16 dbcur, std::span<const SeedMove> before, std::span<const SeedMove> now)
+{
+    const auto are_alike = [](const Seed& a, const Seed& b) { return a.lot == b.lot && a.variety == b.variety; };
+    const auto stays = [&](size_t at) {
+        return at < std::min(before.size(), now.size()) && are_alike(before[at].seed, now[at].seed);
+    };
+    std::optional<LaterCosts> later;
+    std::set<size_t> followed;
+    for (size_t at = 0; at < before.size(); ++at) {
+        const SeedMove& was = before[at];
+        const Worth booked = stays(at) || !was.seed.variety ? Worth() : later_cost(dbcur, was);
+        if (booked == Worth{}) continue;
+        const char side = letter_of(was.of.slots);
+        if (!later) later.emplace(dbcur);
+        if (!later->add(side, was, Worth{} - booked)) return false;
+        for (size_t other = 0; other < now.size(); ++other) {
+            if (stays(other) || !are_alike(now[other].seed, was.seed) || !followed.insert(other).second) continue;
+            SeedMove is = was;
+            is.of.line = u16(other + 1);
+            if (!later->add(side, is, booked)) return false;
+            break;
+        }
+    }
+    return !later || later->keep();
+}
+
 }  // namespace seed
