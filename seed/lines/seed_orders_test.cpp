@@ -295,6 +295,19 @@ TEST_F(Contract, WhatFoundNoLineGivesNothingBackToALaterOne)
     EXPECT_EQ(lines(), "1000/1000 500/500b closed");
 }
 
+TEST_F(Contract, AHarvestOfLoadsGoesBackLoadByLoad)
+{
+    add_line(alfalfa, 0, "9000000", "9000000");
+    const SeedDraw load = of(alfalfa, lot, 4000);
+    constexpr DMA first = 12345680;
+    constexpr DMA loads = 2000;
+    for (DMA at = first; at < first + loads; ++at) draw(order, Draws::receipt, {&load, 1}, "", true, at);
+    EXPECT_EQ(lines(), "9000000/1000000");
+    for (DMA at = first; at < first + loads; ++at) give_back(order, Draws::receipt, {&load, 1}, "", at);
+    EXPECT_EQ(lines(), "9000000/9000000");
+    EXPECT_EQ(text(order, po::drawn, 1) + text(order, po::drawers), "");
+}
+
 TEST_F(Contract, VarietiesListItWhileTheirSeedIsToCome)
 {
     add_line(alfalfa, 0, "100", "100");

@@ -339,6 +339,7 @@ struct Brought {
     i64 agreed = 0, fitting = 0;  // of varieties on the order, and of these what its lots allow
     bool is_asked_about = false;
     std::string lines;
+    std::set<DMA> varieties;
 };
 using BroughtBy = std::map<std::pair<DMA, DMA>, Brought>;  // by order and document
 
@@ -352,8 +353,7 @@ static BroughtBy brought_on_orders()
         const i64 pounds = is_agreed ? weight(seed, quantity, unit, package) : 0;
         brought.agreed += pounds;
         brought.fitting += fits ? pounds : 0;
-        // What an invoice names stands for something else, and counts as that.
-        brought.is_asked_about |= is_agreed && !::is_agreed(on, seed.variety);
+        brought.varieties.insert(master_of(seed.variety));
         brought.is_asked_about |= was_asked_about(Record(rcred(0, on)), seed);
         for (const i64 part : {i64(seed.variety), i64(seed.lot), quantity}) brought.lines += std::to_string(part) + " ";
         brought.lines += unit + " " + package + "\n";
@@ -402,6 +402,7 @@ struct OnOrder {
     i64 otherwise = 0;         // what is no longer open and what came beyond, less what documents drew: as typed
     std::map<DMA, i64> drawn;  // by document, in thousandths of a pound
     std::set<DMA> drawers;
+    std::map<DMA, std::set<DMA>> varieties;  // of the lines on which each drew
 };
 
 static OnOrder kept_on(MMD* order)
@@ -422,7 +423,9 @@ static OnOrder kept_on(MMD* order)
         each_part(line_of(order, po::drawn, line), [&](const std::string& one) {
             const i64 quantity = s8btd(one.substr(one.find(':') + 1).c_str());
             kept.otherwise -= quantity;
-            kept.drawn[DMA(s8btd(one.substr(0, one.find(':')).c_str()))] +=
+            const DMA document = DMA(s8btd(one.substr(0, one.find(':')).c_str()));
+            kept.varieties[document].insert(master_of(seed.variety));
+            kept.drawn[document] +=
                 weight(seed, quantity, line_of(order, po::unit, line), line_of(order, po::package, line));
         });
     }
@@ -462,12 +465,15 @@ std::string SeedAudit::orders_fault(bool was_recounted)
         for (const auto& [document, drawn] : kept.drawn)
             if (!kept.drawers.contains(document)) fault += name + " keeps what a document drew that it doesn't know\n";
         for (auto one = brought.lower_bound({at, 0}); one != brought.end() && one->first.first == at; ++one) {
-            const auto& [agreed, fitting, is_asked_about, lines] = one->second;
+            const auto& [agreed, fitting, is_asked_about, lines, varieties] = one->second;
             const DMA document = one->first.second;
             if (std::exchange(brought_[one->first], lines) == lines) continue;
             if (!kept.drawers.contains(document)) continue;
             const auto found = kept.drawn.find(document);
             const i64 drawn = found == kept.drawn.end() ? 0 : found->second;
+            // An invoice may bring something else on the line that it names, and counts there as what was ordered.
+            const auto on = kept.varieties.find(document);
+            if (on != kept.varieties.end() && !std::ranges::includes(varieties, on->second)) continue;
             if (was_typed || was_recounted || is_asked_about || std::abs(drawn - agreed) <= rounded ||
                 std::abs(drawn - fitting) <= rounded)
                 continue;
