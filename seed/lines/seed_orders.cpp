@@ -24,7 +24,7 @@ namespace
 
 // The columns of an order. Carried texts may be columns or not: those that reach a line have one there.
 constexpr char for_other_variety[] = "2";  // parted, for a variety that the clerk let stand for the ordered one
-constexpr int first_field = po::ordered, last_field = po::line_number;
+constexpr int first_field = po::ordered, last_field = po::drawn;
 constexpr int headings[] = {po::t_fr,          po::receipts_left,
                             po::comments,      po::invoice_text,
                             po::terms,         po::ship_via,
