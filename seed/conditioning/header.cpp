@@ -79,6 +79,8 @@ void Process::enter_codes()
     }
     if (!is_on(Plant::receiver)) follow_operation(was);
     if (was.cleans || was.cleans_again) forget_cleaned();
+    for (u16 line = 1, last = lines(in); done.cleans && !was.cleans && !has_one_contract() && line <= last; ++line)
+        find_contract_of(seed_at(in, line), line);
     follow_costs();
     if (QuenvaleClient("STELLHOFF") && !own_.locked && (done.coats || done.repacks || done.treats))
         set(p_.p_FL, with_code(text_in(nullptr, p_.p_FL), "3").c_str());

@@ -37,11 +37,13 @@ const Side& Process::side_of(u16 prompt_number) const
 
 // ---- What it costs
 
-// What this process has brought into a lot on file doesn't tell what goes into it: that had cost what it did before.
+// What this process has brought into a lot, or taken from it at another cost, doesn't tell what it costs: that is what
+// it did before.
 std::optional<UnitPrice> Process::cost_without_own(MMD* lot, const Seed& seed, const Measure& wanted) const
 {
     const Moves filed = moves_on(own_.record);
-    if (std::ranges::none_of(filed.made, [&](const SeedMove& move) { return move.seed.lot == seed.lot; })) return {};
+    const auto is_its = [&](const SeedMove& move) { return move.seed.lot == seed.lot; };
+    if (is_void() || (std::ranges::none_of(filed.made, is_its) && std::ranges::none_of(filed.used, is_its))) return {};
     i64 quantity = fixget<i64>(lot, rec::lot::on_hand), worth = 0;
     for (u16 element = 1; element <= fdlin(lot, rec::lot::worth); ++element)
         worth += s8btd(fdget(lot, rec::lot::worth, element));

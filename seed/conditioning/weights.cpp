@@ -135,15 +135,18 @@ void Process::take_tests()
     note_proposed(p_.p_CP, 1);
 }
 
-// What the tests have taken off in all comes off no load without one.
+// What the tests have taken off in all comes off no load without one: then it is as clean as was said.
 void Process::forget_average() const
 {
-    if (on_screen(p_.p_CP) && was_proposed(p_.p_CP, 1) && !has_tests()) set(p_.p_CP, "");
+    if (!on_screen(p_.p_CP) || !was_proposed(p_.p_CP, 1) || has_tests()) return;
+    set(p_.p_CP, own_.was_clean ? std::to_string(whole - own_.was_clean).c_str() : "");
 }
 
 void Process::follow_loads()
 {
+    const bool had_tests = on_screen(p_.p_CP) && was_proposed(p_.p_CP, 1) && !has_tests();
     forget_average();
+    if (had_tests && own_.was_clean) follow_fraction();
     for (const u16 total : {p_.p_GT, p_.p_TT, p_.p_NT})
         if (on_screen(total)) set(total, "");
     show_load_totals();

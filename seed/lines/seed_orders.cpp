@@ -474,14 +474,15 @@ private:
         std::ranges::sort(taken_, std::greater(), &Taken::line);
         for (const auto& [line, amount] : taken_) {
             const std::string given = text_in(order_, po::lot_given, line);
-            const bool is_all_open = open(line) >= ordered(line);
             const bool is_its_lot = !line_ || std::to_string(line_->seed.lot) == given;
-            if (!given.empty() && (is_all_open || (open(line) > 0 && is_its_lot))) {
+            if (!given.empty() && (open(line) >= ordered(line) || (open(line) > 0 && is_its_lot))) {
                 if (std::to_string(rlget(order_, po::lot, line)) == given) rlput(order_, po::lot, line, 0);
                 fdput(order_, po::lot_given, line, "");
             }
-            if (is_all_open && by_ != Draws::invoice && !is_blank(fdget(order_, po::parted, line))) join(line);
         }
+        for (const auto& [line, amount] : taken_)
+            if (open(line) >= ordered(line) && by_ != Draws::invoice && !is_blank(fdget(order_, po::parted, line)))
+                join(line);
         taken_.clear();
     }
 
