@@ -59,9 +59,42 @@ DMA JournalMap::file(const Heading& heading) const
     return trnfil_owned(dbcur, gbl->tjfile[dbcur], &map, owners_.data(), u16(owners_.size()));
 }
 
+std::set<DMA> JournalMap::funds() const
+{
+    std::set<DMA> funds;
+    for (const TMS_line& line : lines_)
+        if (line.amount && line.account.pc1) funds.insert(line.account.pc1);
+    return funds;
+}
+
+std::set<DMA> funds_on(MMD* entry)
+{
+    std::set<DMA> funds;
+    for (u16 line = 1; line <= fdlin(entry, rec::tj::amount); ++line)
+        if (const DMA fund = rlget(entry, rec::tj::pc, line); fund && s8btd(fdget(entry, rec::tj::amount, line)))
+            funds.insert(fund);
+    return funds;
+}
+
+bool refuses_other_funds(const std::set<DMA>& paid_by, const std::set<DMA>& now)
+{
+    if (paid_by == now) return false;
+    message(MSGF_TIMED, "Document is paid by other funds. You should un-pay it first. Nothing was filed.");
+    return true;
+}
+
+static bool leaves_payer(const Posted& m, const JournalMap& map)
+{
+    MMD* const document = m.block.record;
+    const u16 payments = document_slots(m.dbcur, document->MMD_RCD->RCD_fl).payments;
+    const bool is_paid = m.block.entry && payments && rllin(document, payments);
+    return is_paid && m.block.IsFundAccounting && refuses_other_funds(funds_on(m.block.entry), map.funds());
+}
+
 DMA JournalMap::file(Posted& m, u16 day, u16 flags)
 {
     const bool second = flags & TJ_SECOND;
+    if (!second && leaves_payer(m, *this)) return 0;
     const Entries entries(m);
     if (!expects(entries.list(), "a document has a place for its entries")) return 0;
     const DMA document = entries.list()->MMD_RCD->RCD_mlDMA;

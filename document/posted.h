@@ -154,6 +154,7 @@ public:
     void add(MMD* document, int field, u16 document_line, i64 amount, const GL& account);
     i64 sum() const;
     const TMS_line& line(u16 number) const { return lines_[number - 1u]; }
+    std::set<DMA> funds() const;
     void turn_around();  // for an automatic reversal
     // Files the entry as the document's first, or with TJ_SECOND its second; 0 = refused, and the user knows.
     DMA file(Posted& m, u16 day, u16 flags = TJ_ORDINARY);
@@ -195,6 +196,9 @@ void add_fund_lines(Posted& m, JournalMap& map, const std::vector<FundedLine>& l
 void add_fund_lines(u16 dbcur, JournalMap& map, const std::vector<FundedLine>& lines, const GL& cash);
 
 bool keeps_funds(MMD* company);
+std::set<DMA> funds_on(MMD* entry);
+// A payment took its money from the funds of that day, and they alone may owe what it paid.
+bool refuses_other_funds(const std::set<DMA>& paid_by, const std::set<DMA>& now);
 // The same for an invoice: what a fund has sold is owed to it, and its tax and costs are its own.
 void add_fund_lines(u16 dbcur, JournalMap& map, MMD* company, MMD* invoice);
 void add_fund_lines(JournalMap& map, MMD* company, u16 total);  // the same, for one line, which comes first

@@ -77,6 +77,7 @@ protected:
     // He has got money for this invoice: without him, that would have paid somebody else. Refused.
     bool leaves_paid_names();
     bool lacks_total_account();
+    bool is_paid_to(DMA name) const { return paid_.contains(name); }  // by what was on file
     bool settle();  // what each of them had got covers his lines anew, whatever they come to now
 
     hay_bill_static& bill_;

@@ -78,7 +78,10 @@ private:
     bool move_stacks();
     bool take_back_stacks();
 
+    bool leaves_payer();
+
     document::Placing placed_;
+    std::map<DMA, std::set<DMA>> paid_by_, owed_by_;  // the funds for each name: when he was paid, and now
 };
 
 void ini();

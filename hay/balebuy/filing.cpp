@@ -97,6 +97,7 @@ bool HayPurchase::take_back_stacks()
 bool HayPurchase::file_entry(const JournalMap& map, DMA name)
 {
     const u16 flags = u16(TJ_ORDINARY | (is_paid_at_once() ? TJ_PAID : 0));
+    owed_by_[name].merge(map.funds());
     const DMA entry = map.file({dbcur, dttos(text_of(p_.p_DT)), kind.entry_kind, name, own_.address, flags,
                                 std::exchange(own_.entry, nullptr)});
     if (!entry) return false;
@@ -132,8 +133,15 @@ bool HayPurchase::post_trucker(u16 line)
     return file_entry(map, trucker);
 }
 
+bool HayPurchase::leaves_payer()
+{
+    const auto is_left = [this](const auto& paid) { return refuses_other_funds(paid.second, owed_by_[paid.first]); };
+    return std::any_of(paid_by_.begin(), paid_by_.end(), is_left);
+}
+
 bool HayPurchase::write_own()
 {
+    owed_by_.clear();
     MMD* const bill = own_.record;
     placed_ = Placing(*this, account_at(p_.p_TN, 0));
     empty_relation(bill, POSTED_ENTRIES);
@@ -144,12 +152,19 @@ bool HayPurchase::write_own()
         if (!post_farmer(line)) return false;
     for (u16 line = 1, last = rllin(nullptr, p_.p_TK); line <= last; ++line)
         if (!post_trucker(line)) return false;
-    return settle() && move_stacks();
+    return !leaves_payer() && settle() && move_stacks();
 }
 
 bool HayPurchase::take_back(Fate fate)
 {
     if (fate == Fate::refiled) comes_back();
+    paid_by_.clear();
+    const bool keeps_payers = fate == Fate::refiled && keeps_funds(own_.company_defaults);
+    for (u16 n = 1; keeps_payers && n <= rllin(own_.record, POSTED_ENTRIES); ++n) {
+        const Record entry(rcred(dbcur, rlget(own_.record, POSTED_ENTRIES, n)));
+        const DMA name = entry ? rlget(entry, rec::tj::name, 1) : 0;
+        if (is_paid_to(name)) paid_by_[name].merge(funds_on(entry));
+    }
     return take_back_stacks();
 }
 
