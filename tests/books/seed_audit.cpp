@@ -402,6 +402,7 @@ struct OnOrder {
     i64 otherwise = 0;         // what is no longer open and what came beyond, less what documents drew: as typed
     std::map<DMA, i64> drawn;  // by document, in thousandths of a pound
     std::set<DMA> drawers;
+    bool has_weight = true;  // who orders by the thousand seeds, or pallets, may get nothing by the pound
     std::map<DMA, std::set<DMA>> varieties;  // of the lines on which each drew
 };
 
@@ -416,6 +417,9 @@ static OnOrder kept_on(MMD* order)
     for (u16 line = 1, last = std::max(fdlin(order, po::open_quantity), rllin(order, po::variety)); line <= last;
          ++line) {
         const Seed seed{rlget(order, po::variety, line), rlget(order, po::lot, line)};
+        constexpr i64 many = 1000 * 10000;
+        kept.has_weight &=
+            !seed.variety || weight(seed, many, line_of(order, po::unit, line), line_of(order, po::package, line)) != 0;
         const std::string beyond = line_of(order, po::beyond, line);
         kept.otherwise += typed_quantity(line_of(order, po::ordered, line)) -
                           typed_quantity(line_of(order, po::open_quantity, line)) +
@@ -474,8 +478,8 @@ std::string SeedAudit::orders_fault(bool was_recounted)
             // An invoice may bring something else on the line that it names, and counts there as what was ordered.
             const auto on = kept.varieties.find(document);
             if (on != kept.varieties.end() && !std::ranges::includes(varieties, on->second)) continue;
-            if (was_typed || was_recounted || is_asked_about || std::abs(drawn - agreed) <= rounded ||
-                std::abs(drawn - fitting) <= rounded)
+            if (!kept.has_weight || was_typed || was_recounted || is_asked_about ||
+                std::abs(drawn - agreed) <= rounded || std::abs(drawn - fitting) <= rounded)
                 continue;
             fault += called(Record(rcred(0, document))) + " brings " + std::to_string(fitting) +
                      " thousandths of a pound on " + name + " and drew " + std::to_string(drawn) + "\n";
