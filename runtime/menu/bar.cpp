@@ -257,15 +257,20 @@ void open_task_line()
     paint(gbl->main_menu_handle);
 }
 
-// Beside the thumb the list goes to where it was pressed.
+// Beside the thumb lies a page, as on the bars of lists: nothing is passed unseen.
 bool takes_scroll_bar(i32 x, i32 y)
 {
     List& list = list_at(y);
     const bool on_it = x >= width - width_of_scroll_bar && y >= list.top && y < list.bottom;
     if (!on_it || list.depth <= list.room()) return false;
     const i32 below_top = y - list.thumb(), thumb = list.thumb_depth();
-    held = &list;
-    held_at = below_top >= 0 && below_top < thumb ? below_top : thumb / 2;
+    if (below_top >= 0 && below_top < thumb) {
+        held = &list;
+        held_at = below_top;
+    } else {
+        const i32 page = std::max(row, list.room() - 2 * row);
+        list.turn(below_top < 0 ? -page : page);
+    }
     return true;
 }
 
@@ -347,7 +352,7 @@ i64 menu_window(HWND window, u32 message, u64 what, i64 value)
         list_at(y).turn(what == MOUSE_WHEEL_UP ? -row * 2 : row * 2);
     if (what == MOUSE_RELEASE || what == MOUSE_MOVE) held = nullptr;
     if (((what == MOUSE_PRESS || what == MOUSE_DOUBLE) && takes_scroll_bar(x, y)) || held) {
-        held->turn((y - held_at - held->top) * held->depth / held->room() - held->scrolled);
+        if (held) held->turn((y - held_at - held->top) * held->depth / held->room() - held->scrolled);
         return paint(window), 0;
     }
     pointed = y;

@@ -305,8 +305,7 @@ void mark_due()
     if (!line || line > fdlin(nullptr, p.payee) || is_blank(text_of(p.payee, line))) return;
     set_line(p.paid, line, is_blank(text_of(p.paid, line)) ? checked : "");
     show_sums(p);
-    for (const u16 column : {p.paid, p.owes, p.left})
-        if (on_screen(column)) prompt(PF_VALUE, column);
+    prompt(PF_VALUE, p.paid);  // the cursor stands in it: the engine paints the others, and lights their line
     pws->G_control |= GC_STAY;
     pws->G_lastkey = 0;
 }
