@@ -159,7 +159,9 @@ public:
             drawn.erase(found);
             put_drawn(order_, line, drawn);
             const u16 there = first_alike(line);
-            put_came(there, came(there) - amount);
+            const i64 too_many = std::min(beyond(line), std::max<i64>(amount, 0));  // goes first: nobody waits for it
+            put_came(line, came(line) - too_many);
+            put_came(there, came(there) - (amount - too_many));
             taken_.push_back({there, amount});
             result.changed = true;
         }
@@ -480,21 +482,26 @@ private:
                 fdput(order_, po::lot_given, line, "");
             }
         }
-        for (const auto& [line, amount] : taken_)
-            if (open(line) >= ordered(line) && by_ != Draws::invoice && !is_blank(fdget(order_, po::parted, line)))
-                join(line);
         taken_.clear();
+        for (u16 line = lines(); by_ != Draws::invoice && line > 1; --line)
+            if (open(line) >= ordered(line) && !is_blank(fdget(order_, po::parted, line))) join(line);
     }
 
     void join(u16 line)
     {
-        u16 whole = line;
-        while (whole > 1 && !is_blank(fdget(order_, po::parted, whole))) --whole;
+        u16 whole = u16(line - 1);
+        while (whole > 1 && lot_on(whole) && !is_blank(fdget(order_, po::parted, whole))) --whole;
         const auto is_same = [&](int field) { return text_in(order_, field, line) == text_in(order_, field, whole); };
         const bool is_its_seed =
             is_same_variety(dbcur_, rlget(order_, po::variety, whole), rlget(order_, po::variety, line)) ||
             text_in(order_, po::parted, line) == for_other_variety;
-        if (lot_on(whole) || !is_its_seed || !std::ranges::all_of(parts_fields, is_same)) return;
+        if (!is_its_seed || !std::ranges::all_of(parts_fields, is_same)) return;
+        if (lot_on(whole)) {  // another one has used that up since: until it goes, this is for any lot on its own
+            if (is_blank(fdget(order_, po::lot_given, whole))) return;
+            fdput(order_, po::parted, line, "1");
+            rlput(order_, po::variety, line, rlget(order_, po::variety, whole));
+            return rlput(order_, po::lot, line, 0);
+        }
         const i64 all_came = came(whole) + came(line);
         fdput(order_, po::ordered, whole, quantity_text(ordered(whole) + ordered(line)).c_str());
         put_came(whole, all_came);

@@ -171,7 +171,7 @@ TEST_F(Contract, APartThatWasReceivedBecomesALineOfItsOwn)
     EXPECT_EQ(lines(), "700/0b 300/0a 50/50");
     EXPECT_TRUE(draws(Draws::receipt, of(other, 0, 50)).closed);
     gives(Draws::receipt, of(alfalfa, lot, 300));
-    EXPECT_EQ(lines(), "700/0b 300/300a 50/0 closed");
+    EXPECT_EQ(lines(), "700/0b 300/300 50/0 closed");
 }
 
 TEST_F(Contract, AnotherVarietyOfTheKindIsAskedAbout)
@@ -293,6 +293,20 @@ TEST_F(Contract, WhatFoundNoLineGivesNothingBackToALaterOne)
     give_back(order, Draws::receipt, {&second, 1}, "", 816);
     give_back(order, Draws::receipt, {&first, 1}, "", 800);
     EXPECT_EQ(lines(), "1000/1000 500/500b closed");
+}
+
+// Both lines were for any lot until the first load had filled one of them.
+TEST_F(Contract, NoMoreIsOpenThanWasOrderedWhenAllHasGoneBack)
+{
+    set("SPLITPOLINE=Y");
+    add_line(alfalfa, 0, "600", "600");
+    add_line(alfalfa, 0, "800", "800");
+    const SeedDraw first = of(alfalfa, lot, 1000), second = of(alfalfa, 0, 1300);
+    draw(order, Draws::receipt, {&first, 1}, "", true, 800);
+    draw(order, Draws::receipt, {&second, 1}, "", true, 808);
+    give_back(order, Draws::receipt, {&first, 1}, "", 800);
+    give_back(order, Draws::receipt, {&second, 1}, "", 808);
+    EXPECT_EQ(lines(), "600/1400 800/0");
 }
 
 TEST_F(Contract, AHarvestOfLoadsGoesBackLoadByLoad)
