@@ -136,7 +136,7 @@ bool Process::has_own_cost(u16 line) const
 void Process::follow_costs(const Side* side, u16 gone)
 {
     const bool is_load = is_on(Plant::receiver);
-    if (is_on(Plant::compose) || is_on(Plant::blend) || operation().revalues) return;
+    if (is_on(Plant::compose) || operation().revalues) return;
     for (u16 line = 1, last = lines(out); line <= last; ++line) {
         if (has_own_cost(line) || !is_proposal(at(out.cost), line) || (side == &out && line == gone)) continue;
         const bool moves = side && (side == &in ? line >= gone : line > gone);
@@ -171,7 +171,7 @@ void Process::find_proposals() const
             contract && contract->MMD_RCD->RCD_mlDMA == rlget(nullptr, p_.p_GC, line))
             note_proposed(p_.p_GC, line);
     if (is_average()) note_proposed(p_.p_CP, 1);
-    if (is_on(Plant::receiver) || is_on(Plant::compose) || is_on(Plant::blend)) return;
+    if (is_on(Plant::receiver) || is_on(Plant::compose)) return;
     for (u16 line = 1, last = lines(out); line <= last; ++line)
         if (!has_own_cost(line) && number_at(out.cost, line) &&
             cost_to_come_out(line, line) == number_at(out.cost, line))
