@@ -291,6 +291,7 @@ static int house_by_chance(const std::string& house, u32 count, u32 seed, const 
         day.step();
         if (how == "aloud") std::cout << n << " " << day.last() << "\n" << answers.told;
         const std::string seen = day.fault();
+        audit.watch();
         if (n % 20 && n != count && how.empty() && seen.empty()) continue;
         if (report(seen + books_fault(audit, Audit::Numbers::typed) + histories.fault(),
                    "after step " + std::to_string(n) + ", " + day.last()))

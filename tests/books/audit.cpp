@@ -480,6 +480,11 @@ std::string Audit::goods_fault() const
            unlike("gift certificate", certificates_without_sales(), certificates_otherwise_);
 }
 
+void Audit::watch() const
+{
+    if (seed_) seed_->watch();
+}
+
 std::string Audit::fault(Numbers numbers) const
 {
     krt_end_read();

@@ -48,6 +48,7 @@ public:
     // right behind a number on file.
     enum class Numbers { typed, given, without_gaps };
     std::string fault(Numbers numbers = Numbers::given) const;  // what does not agree; empty = all does
+    void watch() const;                                         // after each step, where several are looked at together
 
 private:
     std::string payments_fault() const;

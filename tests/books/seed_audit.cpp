@@ -319,40 +319,56 @@ static bool was_asked_about(MMD* order, const Seed& seed)
 }
 
 // A contract for other lots leaves what comes of this one alone.
-static bool takes_lot(MMD* order, const Seed& seed)
+static bool takes_lot(const SeedAudit::Lots& ordered, const Seed& seed)
 {
     const auto master_lot = [](DMA lot) {
         const Record record(lot ? rcred(0, lot) : nullptr);
         return record ? rlget(record, rec::lot::master, 1) : 0;
     };
-    for (u16 line = 1; order && line <= rllin(order, rec::seed_po::variety); ++line) {
-        const DMA lot = rlget(order, rec::seed_po::lot, line);
-        if (master_of(rlget(order, rec::seed_po::variety, line)) == master_of(seed.variety) &&
-            (!lot || lot == seed.lot || master_lot(seed.lot) == lot || (seed.lot && master_lot(lot) == seed.lot)))
-            return true;
-    }
-    return false;
+    return std::ranges::any_of(ordered, [&](const auto& line) {
+        const auto& [variety, lot] = line;
+        return master_of(variety) == master_of(seed.variety) &&
+               (!lot || lot == seed.lot || master_lot(seed.lot) == lot || (seed.lot && master_lot(lot) == seed.lot));
+    });
+}
+
+// What comes of a lot gives it to its contract until it goes. A load in between met that lot there, which no record
+// tells afterwards.
+void SeedAudit::watch()
+{
+    each(rec::seed_po::file, [this](DMA at, MMD* order) {
+        Lots lots;
+        for (u16 line = 1; line <= rllin(order, rec::seed_po::variety); ++line)
+            lots.emplace_back(rlget(order, rec::seed_po::variety, line), rlget(order, rec::seed_po::lot, line));
+        lots_seen_[at].insert(lots);
+    });
 }
 
 // What a document that stands brings on an order, as its lines say.
 struct Brought {
-    i64 agreed = 0, fitting = 0;  // of varieties on the order, and of these what its lots allow
+    i64 agreed = 0;            // of varieties on the order
+    std::vector<i64> fitting;  // of these what its lots allow, each time that they were others
     bool is_asked_about = false;
     std::string lines;
     std::set<DMA> varieties;
 };
 using BroughtBy = std::map<std::pair<DMA, DMA>, Brought>;  // by order and document
 
-static BroughtBy brought_on_orders()
+static BroughtBy brought_on_orders(const std::map<DMA, std::set<SeedAudit::Lots>>& lots_seen)
 {
     namespace po = rec::seed_po;
     BroughtBy all;
     const auto add = [&](DMA on, MMD* document, const Seed& seed, i64 quantity, const std::string& unit,
-                         const std::string& package, bool is_agreed, bool fits) {
+                         const std::string& package, bool is_agreed, bool needs_lot) {
         Brought& brought = all[{on, document->MMD_RCD->RCD_mlDMA}];
         const i64 pounds = is_agreed ? weight(seed, quantity, unit, package) : 0;
         brought.agreed += pounds;
-        brought.fitting += fits ? pounds : 0;
+        const auto seen = lots_seen.find(on);
+        if (seen != lots_seen.end()) {
+            brought.fitting.resize(seen->second.size());
+            for (size_t i = 0; const SeedAudit::Lots& lots : seen->second)
+                brought.fitting[i++] += !needs_lot || takes_lot(lots, seed) ? pounds : 0;
+        }
         brought.varieties.insert(master_of(seed.variety));
         brought.is_asked_about |= was_asked_about(Record(rcred(0, on)), seed);
         for (const i64 part : {i64(seed.variety), i64(seed.lot), quantity}) brought.lines += std::to_string(part) + " ";
@@ -365,7 +381,7 @@ static BroughtBy brought_on_orders()
             if (contract && (variety || !line_of(order, po::description, line).empty()))
                 add(contract, order, {variety, rlget(order, po::lot, line)},
                     typed_quantity(line_of(order, po::ordered, line)), line_of(order, po::unit, line),
-                    line_of(order, po::package, line), is_agreed(contract, variety), true);
+                    line_of(order, po::package, line), is_agreed(contract, variety), false);
         }
     });
     each(rec::seed_pi::file, [&](DMA, MMD* bill) {
@@ -376,7 +392,7 @@ static BroughtBy brought_on_orders()
             const i64 quantity = typed_quantity(line_of(bill, received, line));
             if (on && quantity && (its || !line_of(bill, description, line).empty()))
                 add(on, bill, {its, rlget(bill, lot, line)}, quantity, line_of(bill, unit, line),
-                    line_of(bill, package, line), is_agreed(on, its) || !line_of(bill, po_line, line).empty(), true);
+                    line_of(bill, package, line), is_agreed(on, its) || !line_of(bill, po_line, line).empty(), false);
         }
     });
     each(rec::process::file, [&](DMA, MMD* receipt) {
@@ -392,7 +408,7 @@ static BroughtBy brought_on_orders()
             if (!on || !seed.variety || !quantity) continue;
             const bool counts = !lot || !CheckFlagString(fdget(lot, rec::lot::codes, 1), "PRD");
             add(on, receipt, seed, quantity, line_of(receipt, out_unit, line), line_of(receipt, out_package, line),
-                counts && is_agreed(on, seed.variety), takes_lot(Record(rcred(0, on)), seed));
+                counts && is_agreed(on, seed.variety), true);
         }
     });
     return all;
@@ -445,7 +461,7 @@ std::string SeedAudit::orders_fault(bool was_recounted)
     each(rec::ee::file, [&](DMA, MMD* event) { ++typed[rlget(event, rec::ee::record, 1)]; });
     constexpr i64 rounded = 100;  // a tenth of a pound: each line is turned into the order's unit once
     std::string fault;
-    const BroughtBy brought = brought_on_orders();
+    const BroughtBy brought = brought_on_orders(lots_seen_);
     const bool is_first = drawn_otherwise_.empty();
     each(rec::seed_po::file, [&](DMA at, MMD* order) {
         const std::string name = "order " + line_of(order, 1);
@@ -479,9 +495,10 @@ std::string SeedAudit::orders_fault(bool was_recounted)
             const auto on = kept.varieties.find(document);
             if (on != kept.varieties.end() && !std::ranges::includes(varieties, on->second)) continue;
             if (!kept.has_weight || was_typed || was_recounted || is_asked_about ||
-                std::abs(drawn - agreed) <= rounded || std::abs(drawn - fitting) <= rounded)
+                std::abs(drawn - agreed) <= rounded ||
+                std::ranges::any_of(fitting, [&](i64 pounds) { return std::abs(drawn - pounds) <= rounded; }))
                 continue;
-            fault += called(Record(rcred(0, document))) + " brings " + std::to_string(fitting) +
+            fault += called(Record(rcred(0, document))) + " brings " + std::to_string(agreed) +
                      " thousandths of a pound on " + name + " and drew " + std::to_string(drawn) + "\n";
         }
     });
@@ -545,16 +562,24 @@ static std::string counting_fault()
 
 // ---- All of it
 
-SeedAudit::SeedAudit() : stock_otherwise_(without_documents()), places_before_(beside_places()) { orders_fault(true); }
+SeedAudit::SeedAudit() : stock_otherwise_(without_documents()), places_before_(beside_places())
+{
+    watch();
+    orders_fault(true);
+}
 
 std::string SeedAudit::fault()
 {
+    watch();
     bool was_recounted = false;
     for (const auto& [lot, times] : recounted()) {
         if (std::exchange(recounted_[lot], times) == times) continue;
         stock_otherwise_.erase(lot);
         was_recounted = true;
     }
-    return stock_fault() + worth_fault() + orders_fault(was_recounted) + seed_lists_fault() + seed_numbers_fault() +
-           counting_fault();
+    const std::string fault = stock_fault() + worth_fault() + orders_fault(was_recounted) + seed_lists_fault() +
+                              seed_numbers_fault() + counting_fault();
+    lots_seen_.clear();
+    watch();
+    return fault;
 }

@@ -9,6 +9,8 @@ class SeedAudit
 public:
     SeedAudit();  // what stands now is right
     std::string fault();
+    using Lots = std::vector<std::pair<DMA, DMA>>;  // varieties and lots on the lines of an order
+    void watch();                                   // after each step, where several are looked at together
 
 private:
     struct Stock {
@@ -24,11 +26,12 @@ private:
 
     Stocks stock_otherwise_;  // beside what documents moved and people typed
     std::map<DMA, size_t> recounted_;
-    std::map<DMA, bool> have_lots_;       // of varieties
-    std::map<DMA, i64> places_before_;    // of lots: what their places have less than they
-    std::map<DMA, size_t> typed_;         // of orders
-    std::map<DMA, std::string> unknown_;  // of orders: documents of which they don't keep what was drawn
-    std::map<DMA, i64> drawn_otherwise_;  // of orders, in their own units
+    std::map<DMA, bool> have_lots_;            // of varieties
+    std::map<DMA, i64> places_before_;         // of lots: what their places have less than they
+    std::map<DMA, size_t> typed_;              // of orders
+    std::map<DMA, std::set<Lots>> lots_seen_;  // of orders, since the last look
+    std::map<DMA, std::string> unknown_;       // of orders: documents of which they don't keep what was drawn
+    std::map<DMA, i64> drawn_otherwise_;       // of orders, in their own units
     std::map<std::pair<DMA, DMA>, std::string> brought_;  // lines of documents, by order
 };
 
