@@ -527,6 +527,8 @@ void pay_due()
     krt_end_read();
     fill_list(p);
     take_out(p, was_taken_out);
+    const u16 last = std::max<u16>(fdlin(nullptr, p.payee), 1);
+    if (pws->G_fldlin > last) go_to(pws, p.paid, last);  // whose line the cursor was on has gone
     tell(run, has_checks, waiting);
 }
 
