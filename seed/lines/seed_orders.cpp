@@ -483,7 +483,7 @@ private:
             }
         }
         taken_.clear();
-        for (u16 line = lines(); by_ != Draws::invoice && line > 1; --line)
+        for (u16 line = lines(); line > 1; --line)
             if (open(line) >= ordered(line) && !is_blank(fdget(order_, po::parted, line))) join(line);
     }
 
