@@ -463,6 +463,7 @@ std::string SeedAudit::orders_fault(bool was_recounted)
     std::string fault;
     const BroughtBy brought = brought_on_orders(lots_seen_);
     const bool is_first = drawn_otherwise_.empty();
+    const std::map<DMA, size_t> typed_before = typed_;
     each(rec::seed_po::file, [&](DMA at, MMD* order) {
         const std::string name = "order " + line_of(order, 1);
         const bool was_typed = std::exchange(typed_[at], typed[at]) != typed[at];
@@ -487,7 +488,11 @@ std::string SeedAudit::orders_fault(bool was_recounted)
         for (auto one = brought.lower_bound({at, 0}); one != brought.end() && one->first.first == at; ++one) {
             const auto& [agreed, fitting, is_asked_about, lines, varieties] = one->second;
             const DMA document = one->first.second;
+            const bool is_known = brought_.contains(one->first);
             if (std::exchange(brought_[one->first], lines) == lines) continue;
+            // What is drawn on an order gives it lots and parts its lines. It draws anew only when it is filed itself.
+            const auto before = typed_before.find(document);
+            if (is_known && before != typed_before.end() && before->second == typed[document]) continue;
             if (!kept.drawers.contains(document)) continue;
             const auto found = kept.drawn.find(document);
             const i64 drawn = found == kept.drawn.end() ? 0 : found->second;
