@@ -143,7 +143,7 @@ void write_in_background(void* given)
             const bool written = (f.is_new || hold_after(m, f.screen, f.locks)) && write(m, f.notice);
             m.release();
             if (written) let_go(m, f.locks);
-            if (!written) f.why = krt_why_unwritten();
+            if (!written && f.why.empty()) f.why = krt_why_unwritten();
             f.enter(written ? Filing::done : f.state() == Filing::accepted ? Filing::unwritten : Filing::refused);
         },
         &f, exception_trap);
@@ -173,6 +173,14 @@ void accept(Kept& m, const std::string& notice)
     f.notice = notice;
     f.number = std::string(ctext(text_of(m.pmt.p_NO)).line());
     f.enter(Filing::accepted);
+}
+
+void tell_unfiled(const Kept& m, const std::string& why)
+{
+    if (m.worker)
+        m.worker->why = why;
+    else
+        message(MSGF_TIMED, (why + ". Nothing was filed.").c_str());
 }
 
 bool file_in_background(Kept& m, bool waits, std::string& notice)

@@ -2,6 +2,7 @@
 #include <cmath>
 #include "posted.h"
 #include "layouts.h"
+#include "unwritten.h"
 
 namespace document
 {
@@ -59,36 +60,54 @@ DMA JournalMap::file(const Heading& heading) const
     return trnfil_owned(dbcur, gbl->tjfile[dbcur], &map, owners_.data(), u16(owners_.size()));
 }
 
-std::set<DMA> JournalMap::funds() const
+std::set<DMA> JournalMap::funds_owing(u16 total) const
 {
+    if (!total || total > lines_.size()) return {};
+    const GL owed = line(total).account;
+    if (owed.pc1) return {owed.pc1};
     std::set<DMA> funds;
-    for (const TMS_line& line : lines_)
-        if (line.amount && line.account.pc1) funds.insert(line.account.pc1);
+    for (size_t i = total; i < lines_.size(); ++i)
+        if (const GL& own = lines_[i].account; lines_[i].amount && own.pc1 && own.gl == owed.gl) funds.insert(own.pc1);
     return funds;
 }
 
-std::set<DMA> funds_on(MMD* entry)
+std::set<DMA> funds_owing(MMD* entry, u16 total)
 {
-    std::set<DMA> funds;
+    JournalMap filed;
     for (u16 line = 1; line <= fdlin(entry, rec::tj::amount); ++line)
-        if (const DMA fund = rlget(entry, rec::tj::pc, line); fund && s8btd(fdget(entry, rec::tj::amount, line)))
-            funds.insert(fund);
-    return funds;
+        filed.add(s8btd(fdget(entry, rec::tj::amount, line)),
+                  {{rlget(entry, rec::tj::account, line)}, rlget(entry, rec::tj::pc, line), 0, 0, 0, 0});
+    return filed.funds_owing(total);
 }
 
-bool refuses_other_funds(const std::set<DMA>& paid_by, const std::set<DMA>& now)
+bool refuses_other_funds(const Posted& m, const std::set<DMA>& paid_by, const std::set<DMA>& now)
 {
     if (paid_by == now) return false;
-    message(MSGF_TIMED, "Document is paid by other funds. You should un-pay it first. Nothing was filed.");
+    tell_unfiled(m, "Document is paid by other funds. You should un-pay it first");
     return true;
+}
+
+static u16 line_owed(const DocumentSlots& at, MMD* document)
+{
+    const i16 total = sbtos(fdget(document, at.total_line, 1));
+    return u16(total > 0 || !at.cash_line ? total : sbtos(fdget(document, at.cash_line, 1)));
+}
+
+// Goods and their costs may be of any fund: nobody is paid for those.
+void Posted::note_payers()
+{
+    paid_by.reset();
+    const DocumentSlots& at = document_slots(dbcur, block.record->MMD_RCD->RCD_fl);
+    if (block.entry && block.IsFundAccounting && at.payments && at.total_line && rllin(block.record, at.payments))
+        paid_by = funds_owing(block.entry, line_owed(at, block.record));
 }
 
 static bool leaves_payer(const Posted& m, const JournalMap& map)
 {
+    if (!m.paid_by || m.has_new_owner) return false;
     MMD* const document = m.block.record;
-    const u16 payments = document_slots(m.dbcur, document->MMD_RCD->RCD_fl).payments;
-    const bool is_paid = m.block.entry && payments && rllin(document, payments);
-    return is_paid && m.block.IsFundAccounting && refuses_other_funds(funds_on(m.block.entry), map.funds());
+    const DocumentSlots& at = document_slots(m.dbcur, document->MMD_RCD->RCD_fl);
+    return refuses_other_funds(m, *m.paid_by, map.funds_owing(line_owed(at, document)));
 }
 
 DMA JournalMap::file(Posted& m, u16 day, u16 flags)

@@ -57,6 +57,7 @@ public:
     posted_static& block;
     posted_pmt& pmt;
     bool has_new_owner = false;  // who has paid nothing of it yet: payments stay with whom it was about before
+    std::optional<std::set<DMA>> paid_by;  // the funds that owed it when it was paid, while it is filed again
 
     bool is_void() const { return status() & STATUS_VOID; }
 
@@ -87,6 +88,7 @@ public:
     bool period_allows_filing() override;
     void lock_further(const std::vector<Record>& held) override;
     void empty_lines() override;
+    void note_payers();  // before its lines are made anew
     bool withdraw() override;
     void log_refiled(MMD* old_document, MMD* old_entry) const override;
     void log_ended(u16 event) const override;
@@ -154,7 +156,7 @@ public:
     void add(MMD* document, int field, u16 document_line, i64 amount, const GL& account);
     i64 sum() const;
     const TMS_line& line(u16 number) const { return lines_[number - 1u]; }
-    std::set<DMA> funds() const;
+    std::set<DMA> funds_owing(u16 total) const;  // those that share in what that line says
     void turn_around();  // for an automatic reversal
     // Files the entry as the document's first, or with TJ_SECOND its second; 0 = refused, and the user knows.
     DMA file(Posted& m, u16 day, u16 flags = TJ_ORDINARY);
@@ -196,9 +198,9 @@ void add_fund_lines(Posted& m, JournalMap& map, const std::vector<FundedLine>& l
 void add_fund_lines(u16 dbcur, JournalMap& map, const std::vector<FundedLine>& lines, const GL& cash);
 
 bool keeps_funds(MMD* company);
-std::set<DMA> funds_on(MMD* entry);
+std::set<DMA> funds_owing(MMD* entry, u16 total);
 // A payment took its money from the funds of that day, and they alone may owe what it paid.
-bool refuses_other_funds(const std::set<DMA>& paid_by, const std::set<DMA>& now);
+bool refuses_other_funds(const Posted& m, const std::set<DMA>& paid_by, const std::set<DMA>& now);
 // The same for an invoice: what a fund has sold is owed to it, and its tax and costs are its own.
 void add_fund_lines(u16 dbcur, JournalMap& map, MMD* company, MMD* invoice);
 void add_fund_lines(JournalMap& map, MMD* company, u16 total);  // the same, for one line, which comes first

@@ -121,6 +121,7 @@ bool Posted::refuses()
 
 void Posted::empty_lines()
 {
+    note_payers();
     for (const int field : kind.line_fields) fddel(block.record, field, 0);
     for (const u16 relation : kind.line_relations) empty_relation(block.record, relation);
 }

@@ -1,6 +1,6 @@
 // What is told about a record that could not be written.
 #pragma once
-#include <string>
+#include "kept.h"
 
 namespace document
 {
@@ -10,5 +10,8 @@ inline std::string with_reason(std::string text, const std::string& why)
 {
     return why.empty() ? text : text.insert(text.find('.'), ": " + why);
 }
+
+// Why it isn't filed. What is filed behind the screen comes back to that with its reason.
+void tell_unfiled(const Kept& m, const std::string& why);
 
 }  // namespace document

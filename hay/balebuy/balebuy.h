@@ -74,7 +74,7 @@ private:
     bool lacks_something(u16 line);
     bool post_farmer(u16 line);
     bool post_trucker(u16 line);
-    bool file_entry(const document::JournalMap& map, DMA name);
+    bool file_entry(const document::JournalMap& map, u16 payable, DMA name);
     bool move_stacks();
     bool take_back_stacks();
 

@@ -94,10 +94,10 @@ bool HayPurchase::take_back_stacks()
 
 // ---- Entries
 
-bool HayPurchase::file_entry(const JournalMap& map, DMA name)
+bool HayPurchase::file_entry(const JournalMap& map, u16 payable, DMA name)
 {
     const u16 flags = u16(TJ_ORDINARY | (is_paid_at_once() ? TJ_PAID : 0));
-    owed_by_[name].merge(map.funds());
+    owed_by_[name].merge(map.funds_owing(payable));
     const DMA entry = map.file({dbcur, dttos(text_of(p_.p_DT)), kind.entry_kind, name, own_.address, flags,
                                 std::exchange(own_.entry, nullptr)});
     if (!entry) return false;
@@ -118,8 +118,9 @@ bool HayPurchase::post_farmer(u16 line)
         map.add(own_.record, hay::entry, line, amount, placed_(account_at(p_.p_AC, line)));
     if (fee) map.add(-fee, placed_(own_.scalefee_gl));
     map.add(own_.record, hay::payable_entry, line, -map.sum(), placed_(account_at(p_.p_TN, 0)));
-    add_fund_lines(map, own_.company_defaults, u16(sbtos(fdget(own_.record, hay::payable_entry, line))));
-    return file_entry(map, farmer);
+    const u16 payable = u16(sbtos(fdget(own_.record, hay::payable_entry, line)));
+    add_fund_lines(map, own_.company_defaults, payable);
+    return file_entry(map, payable, farmer);
 }
 
 bool HayPurchase::post_trucker(u16 line)
@@ -129,13 +130,16 @@ bool HayPurchase::post_trucker(u16 line)
     JournalMap map;
     const i64 amount = cents_at(p_.p_HH, line);
     map.add(own_.record, hay::haul_entry, line, amount, placed_(account_at(p_.p_FC, 0)));
-    add_fund_lines(map, own_.company_defaults, map.add(-amount, placed_(account_at(p_.p_TN, 0))));
-    return file_entry(map, trucker);
+    const u16 payable = map.add(-amount, placed_(account_at(p_.p_TN, 0)));
+    add_fund_lines(map, own_.company_defaults, payable);
+    return file_entry(map, payable, trucker);
 }
 
 bool HayPurchase::leaves_payer()
 {
-    const auto is_left = [this](const auto& paid) { return refuses_other_funds(paid.second, owed_by_[paid.first]); };
+    const auto is_left = [this](const auto& paid) {
+        return refuses_other_funds(*this, paid.second, owed_by_[paid.first]);
+    };
     return std::any_of(paid_by_.begin(), paid_by_.end(), is_left);
 }
 
@@ -159,12 +163,10 @@ bool HayPurchase::take_back(Fate fate)
 {
     if (fate == Fate::refiled) comes_back();
     paid_by_.clear();
-    const bool keeps_payers = fate == Fate::refiled && keeps_funds(own_.company_defaults);
-    for (u16 n = 1; keeps_payers && n <= rllin(own_.record, POSTED_ENTRIES); ++n) {
-        const Record entry(rcred(dbcur, rlget(own_.record, POSTED_ENTRIES, n)));
-        const DMA name = entry ? rlget(entry, rec::tj::name, 1) : 0;
-        if (is_paid_to(name)) paid_by_[name].merge(funds_on(entry));
-    }
+    if (fate != Fate::refiled || !keeps_funds(own_.company_defaults)) return take_back_stacks();
+    for (const OwedPart& part : parts_of(dbcur, own_.record))
+        if (const Record entry(is_paid_to(part.name) ? rcred(dbcur, part.entry) : nullptr); entry)
+            paid_by_[part.name].merge(funds_owing(entry, part.payable));
     return take_back_stacks();
 }
 
