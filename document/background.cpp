@@ -79,6 +79,7 @@ public:
     std::unique_ptr<Kept> copy;
     DMA locks[2] = {};  // of the record and of what stands beside it
     std::string notice, number, why;
+    std::string refusal;  // by a rule that only what is written can break
     bool is_new = false;
 
 private:
@@ -143,7 +144,7 @@ void write_in_background(void* given)
             const bool written = (f.is_new || hold_after(m, f.screen, f.locks)) && write(m, f.notice);
             m.release();
             if (written) let_go(m, f.locks);
-            if (!written && f.why.empty()) f.why = krt_why_unwritten();
+            if (!written) f.why = f.refusal.empty() ? krt_why_unwritten() : f.refusal;
             f.enter(written ? Filing::done : f.state() == Filing::accepted ? Filing::unwritten : Filing::refused);
         },
         &f, exception_trap);
@@ -175,12 +176,14 @@ void accept(Kept& m, const std::string& notice)
     f.enter(Filing::accepted);
 }
 
+static void tell_refusal(const std::string& why) { message(MSGF_TIMED, (why + ". Nothing was filed.").c_str()); }
+
 void tell_unfiled(const Kept& m, const std::string& why)
 {
     if (m.worker)
-        m.worker->why = why;
+        m.worker->refusal = why;  // the clerk has another screen than this
     else
-        message(MSGF_TIMED, (why + ". Nothing was filed.").c_str());
+        tell_refusal(why);
 }
 
 bool file_in_background(Kept& m, bool waits, std::string& notice)
@@ -219,7 +222,9 @@ bool file_in_background(Kept& m, bool waits, std::string& notice)
         return true;
     }
     give_back(m, *f);
+    const std::string refusal = f->refusal;
     end_filing(m);
+    if (!refusal.empty()) tell_refusal(refusal);  // before the clerk could go on
     return false;
 }
 
