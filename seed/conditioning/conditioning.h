@@ -183,7 +183,7 @@ private:
     void set_accounts(const Side& side, u16 line, const Seed& seed, const GL* agreed);
     void leave_list(const Side& side) const;
     void place_seed(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package);
-    void drop_empty_lines(const Side& side) const;
+    void drop_empty_lines(const Side& side);
 
     UnitPrice cost_of_load(u16 line, const Seed& seed, const Measure& measure) const;
     void follow_bags(u16 line, const Seed& seed, const Measure& before);
@@ -200,6 +200,7 @@ private:
     void propose_clean(const Seed& seed, u16 line);
     Record contract_behind(const Seed& seed) const;
     void move_contracts(u16 from, u16 until);
+    void open_contract(u16 line);
     void find_contract_of(const Seed& seed, u16 line);
     void copy_seed_to_output(u16 line);
     void copy_to_output(u16 line);
@@ -207,6 +208,7 @@ private:
     i64 there_is_at(const Seed& seed, u16 line, const std::string& place) const;
     void follow_place(u16 line);
     void propose_output(const Seed& before, const Seed& seed, const std::string& package, u16 line);
+    void follow_lot(const Seed& before, const Seed& seed, u16 line);
     void propose_adjustment(const Seed& seed, u16 line);
     UnitPrice cost_to_come_out(u16 line, u16 beside) const;
     bool has_own_cost(u16 line) const;
@@ -303,6 +305,7 @@ private:
     bool lacks_origin();
     bool is_out_of_balance();
     bool loses_all();
+    bool keeps_its_lots();
     DMA make_lot(DMA variety, const std::string& package);
     bool make_lots();
     bool lacks_account_on(const Side& side);

@@ -43,11 +43,13 @@ void Process::put_number(u16 Prompts::*column, u16 line, i64 value) const
 }
 
 // A line without seed says nothing: those below it move up.
-void Process::drop_empty_lines(const Side& side) const
+void Process::drop_empty_lines(const Side& side)
 {
     const std::vector<u16> all = columns(side);
     for (u16 line = lines(side); line; --line) {
         if (rlget(nullptr, at(side.seed), line)) continue;
+        if (&side == &in && !rlget(nullptr, p_.p_GC, line) && line < rllin(nullptr, p_.p_GC))
+            move_contracts(line, u16(rllin(nullptr, p_.p_GC) + 1));
         for (const u16 column : all) {
             if (line <= fdlin(nullptr, column)) fddel(nullptr, column, line);
             if (line <= rllin(nullptr, column)) rldel(nullptr, column, line);
@@ -68,7 +70,15 @@ void Process::double_line()
         if (!is_deleted && !double_in_list(*this)) return;
         return counted == p_.p_CC ? show_charges() : show_hours();
     }
-    if (!has_cursor(columns(side_of(pws->G_prompt))) || !double_in_list(*this)) return;
+    const Side& side = side_of(pws->G_prompt);
+    if (!has_cursor(columns(side))) return;
+    if (&side == &in && pws->G_action == EXIT_SPLIT_LINE) open_contract(pws->G_fldlin);
+    if (!double_in_list(*this)) return;
+    const u16 line = pws->G_fldlin, behind = u16(rllin(nullptr, p_.p_GC) + 1);
+    if (&side == &in)
+        move_contracts(std::max(behind, line), line);
+    else
+        move_contracts(u16(line + 1), std::max(behind, u16(line + 1)));
     follow_lines();
     if (on_screen(p_.p_NW)) follow_loads();
 }

@@ -270,6 +270,25 @@ bool Process::loses_all()
     return !user_agrees("Nothing comes out: what goes in is gone - file anyway");
 }
 
+// What its seed has come to cost since its books were closed stands in the journal, by line, and has gone on to whoever
+// took of what was made. Void, it gives all of that back.
+bool Process::keeps_its_lots()
+{
+    if (!own_.record || is_void()) return false;
+    const Moves filed = moves_on(own_.record);
+    const bool is_still = stands_still(typed_status(*this));
+    for (const Side* const side : {&in, &out}) {
+        const std::vector<SeedMove> now = is_still ? std::vector<SeedMove>() : typed_moves(*side);
+        const SeedMove* const left = seed::left_with_later_cost(dbcur, side == &in ? filed.used : filed.made, now);
+        if (!left) continue;
+        const std::string text = "What " + seed::seed_text(dbcur, left->seed) +
+                                 " costs was corrected after the books of this process were closed.\r"
+                                 "Void the process, and enter another one.";
+        return refuse(*this, at(side->seed), text.c_str(), left->of.line);
+    }
+    return false;
+}
+
 bool Process::refuses()
 {
     if (Posted::refuses()) return true;
@@ -284,6 +303,7 @@ bool Process::refuses()
     if (lacks_account_on(in) || lacks_account_on(out) || lacks_lot() || is_out_of_place(in) || is_out_of_place(out) ||
         is_lighter_full())
         return true;
+    if (keeps_its_lots()) return true;
     if (has_taken_name())
         return refuse(*this, p_.p_TN, "Template Name has been used on another template. Select a unique name.");
     const Operation done = operation();

@@ -171,6 +171,9 @@ bool Process::move_seed(const Operation& done)
         }
     }
     if (!seed::exchange_seed(dbcur, before.made, now.made)) return false;
+    if (!is_back_ &&
+        !(seed::move_later_costs(dbcur, before.used, now.used) && seed::move_later_costs(dbcur, before.made, now.made)))
+        return false;
     store_seed(process, seed_used, now.used);
     store_seed(process, seed_made, now.made);
     return runs.carry_out(process) && corrected.carry_out(process);

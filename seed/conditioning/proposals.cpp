@@ -163,6 +163,15 @@ void Process::move_contracts(u16 from, u16 until)
     }
 }
 
+// Other seed is about to go in above that line.
+void Process::open_contract(u16 line)
+{
+    const u16 last = rllin(nullptr, p_.p_GC);
+    if (has_one_contract() || !operation().cleans || line > last || !is_proposal(p_.p_GC, line)) return;
+    move_contracts(u16(last + 1), line);
+    set_link(p_.p_GC, line, "", 0);
+}
+
 // On file it is told by what it is.
 void Process::find_proposals() const
 {
@@ -228,13 +237,21 @@ void Process::propose_output(const Seed& before, const Seed& seed, const std::st
     const Seed there = seed_at(out, line);
     const bool is_open = !there.variety || there.variety == before.variety;  // another one gets a lot of its own
     if (!there.lot && is_open && (done.relocates || !is_supply(seed))) copy_to_output(line);
-    if (there.lot && there.lot == before.lot && seed.lot != before.lot) {  // another lot was meant
-        copy_seed_to_output(line);
-        if (seed.variety != before.variety && !is_cleaning(done)) copy(p_.p_U2, p_.p_U1, line);  // that was weighed
-        set_line(p_.p_AT, line, "");
-        place_line(out, line, before, seed, "");
-    }
+    follow_lot(before, seed, line);
     show_value(out, line);
+}
+
+// Another lot was meant: it is that one which comes out.
+void Process::follow_lot(const Seed& before, const Seed& seed, u16 line)
+{
+    const Operation done = operation();
+    const Seed there = seed_at(out, line);
+    if (!is_cleaning(done) && !lets_go_on(done)) return;
+    if (!there.lot || there.lot != before.lot || seed.lot == before.lot) return;
+    copy_seed_to_output(line);
+    if (seed.variety != before.variety && !is_cleaning(done)) copy(p_.p_U2, p_.p_U1, line);  // that was weighed
+    set_line(p_.p_AT, line, "");
+    place_line(out, line, before, seed, "");
 }
 
 // Only what the lot is worth changes: all of it, on the account of what seed has cost.
@@ -291,8 +308,10 @@ void Process::propose_rest(const Side& side, u16 line, const Seed& before, const
             take_recipe();
         else if (!goes_in)
             propose_adjustment(now, line);
-        else if (operation().cleans && now.lot != before.lot)
-            find_contract_of(now, line);
+        else {
+            if (operation().cleans && now.lot != before.lot) find_contract_of(now, line);
+            follow_lot(before, now, line);
+        }
     } else if (!is_on(Plant::compose)) {
         propose_output(before, now, package, line);
     }

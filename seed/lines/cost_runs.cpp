@@ -629,28 +629,43 @@ bool take_later_costs(u16 dbcur, MMD* document, bool ends)
     return !later || later->keep();
 }
 
-bool move_later_costs(u16 dbcur, std::span<const SeedMove> before, std::span<const SeedMove> now)
+// Where each line of before stands by now; nowhere, when its lot was not meant.
+static std::vector<std::optional<size_t>> lines_now(std::span<const SeedMove> before, std::span<const SeedMove> now)
 {
     const auto are_alike = [](const Seed& a, const Seed& b) { return a.lot == b.lot && a.variety == b.variety; };
-    const auto stays = [&](size_t at) {
-        return at < std::min(before.size(), now.size()) && are_alike(before[at].seed, now[at].seed);
-    };
+    std::vector<std::optional<size_t>> places(before.size());
+    std::vector<bool> taken(now.size());
+    for (size_t at = 0; at < std::min(before.size(), now.size()); ++at)
+        if (are_alike(before[at].seed, now[at].seed)) places[at] = at, taken[at] = true;
+    for (size_t at = 0; at < before.size(); ++at)
+        for (size_t other = 0; !places[at] && other < now.size(); ++other)
+            if (!taken[other] && are_alike(now[other].seed, before[at].seed)) places[at] = other, taken[other] = true;
+    return places;
+}
+
+const SeedMove* left_with_later_cost(u16 dbcur, std::span<const SeedMove> before, std::span<const SeedMove> now)
+{
+    const std::vector<std::optional<size_t>> places = lines_now(before, now);
+    for (size_t at = 0; at < before.size(); ++at)
+        if (!places[at] && before[at].seed.variety && later_cost(dbcur, before[at]) != Worth{}) return &before[at];
+    return nullptr;
+}
+
+bool move_later_costs(u16 dbcur, std::span<const SeedMove> before, std::span<const SeedMove> now)
+{
+    const std::vector<std::optional<size_t>> places = lines_now(before, now);
     std::optional<LaterCosts> later;
-    std::set<size_t> followed;
     for (size_t at = 0; at < before.size(); ++at) {
         const SeedMove& was = before[at];
-        const Worth booked = stays(at) || !was.seed.variety ? Worth() : later_cost(dbcur, was);
+        const Worth booked = places[at] == at || !was.seed.variety ? Worth() : later_cost(dbcur, was);
         if (booked == Worth{}) continue;
         const char side = letter_of(was.of.slots);
         if (!later) later.emplace(dbcur);
         if (!later->add(side, was, Worth{} - booked)) return false;
-        for (size_t other = 0; other < now.size(); ++other) {
-            if (stays(other) || !are_alike(now[other].seed, was.seed) || !followed.insert(other).second) continue;
-            SeedMove is = was;
-            is.of.line = u16(other + 1);
-            if (!later->add(side, is, booked)) return false;
-            break;
-        }
+        if (!places[at]) continue;
+        SeedMove is = was;
+        is.of.line = u16(*places[at] + 1);
+        if (!later->add(side, is, booked)) return false;
     }
     return !later || later->keep();
 }

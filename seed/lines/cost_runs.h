@@ -116,6 +116,8 @@ bool take_later_costs(u16 dbcur, MMD* document, bool ends);
 // Of a sale on which other lots are typed, or whose lines stand elsewhere by now. What a lot is no longer charged with, it
 // has again.
 bool move_later_costs(u16 dbcur, std::span<const SeedMove> before, std::span<const SeedMove> now);
+// The first line with such a cost whose lot stands nowhere by now. Null: there is none.
+const SeedMove* left_with_later_cost(u16 dbcur, std::span<const SeedMove> before, std::span<const SeedMove> now);
 
 // Journal documents by which a bill or process has changed what seed of closed books costs: " - J1003, J1004".
 std::string later_documents(u16 dbcur, MMD* document);
