@@ -57,7 +57,9 @@ constexpr int beyond = 83;  // by line; what invoices brought beyond the open qu
 // by line, marks; parted from the line before it: both count as one line for documents that remember its number
 constexpr int parted = 84;
 constexpr int lot_given = 85;  // by line; the lot it got when all of it had come: it goes when that is taken back
-// 86 told in contracts of December 2026 what had been answered about another variety.
+// by line, "document.variety.Y" or N, ...; what was answered about another variety. Only contracts of December 2026 have
+// it: documents that came before "drawers" go back by it
+constexpr int answered = 86;
 constexpr int line_number = 87;  // by line; by which documents remember it, once others were put above it or taken out
 // by line, "document:quantity", ...; what each document drew on it, in the line's unit: so much goes back
 constexpr int drawn = 88;

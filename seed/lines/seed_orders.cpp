@@ -272,6 +272,22 @@ private:
         return line;
     }
 
+    // Documents of which isn't kept what they drew: their orders tell what was answered then. Nobody is asked once more.
+    bool was_answered(u16 line, char given) const
+    {
+        const std::string own = std::to_string(document_) + "." + std::to_string(line_->seed.variety) + "." + given;
+        return back_ && document_ && CheckFlagString(fdget(order_, po::answered, line), own.c_str());
+    }
+
+    // All that has come of such seed, on whichever line.
+    i64 came_alike(u16 line) const
+    {
+        i64 all = 0;
+        for (u16 other = 1, last = lines(); other <= last; ++other)
+            if (is_alike(line, other)) all += came(other);
+        return all;
+    }
+
     // ---- Which lines
 
     bool lot_fits(u16 line, const Turn& turn) const
@@ -295,6 +311,7 @@ private:
         if (by_ == Draws::invoice) return true;
         const std::string own = text_in(variety_, rec::variety::name), its = text_in(other, rec::variety::name);
         if (const auto known = agreed_.find(line); known != agreed_.end()) return known->second;
+        if (was_answered(line, 'Y') || was_answered(line, 'N')) return was_answered(line, 'Y');
         if (by_ == Draws::receipt)
             return agreed_[line] =
                        agrees("Attempting to match process lines with purchase order.\xFE{{a0}}Variety {{c=blue}}" +
@@ -326,7 +343,10 @@ private:
 
     i64 room(u16 line, i64 wanted, const Turn& turn) const
     {
-        if (wanted < 0 || turn.beyond || (back_ && by_ == Draws::receipt)) return wanted;
+        if (wanted < 0) return wanted;
+        // A load may have come before the line was there: what never came of it doesn't go back.
+        if (back_ && by_ == Draws::receipt) return std::clamp<i64>(came_alike(line), 0, wanted);
+        if (turn.beyond) return wanted;
         if (back_) return std::clamp<i64>(came(line), 0, wanted);
         // More of a lot comes off the line from which it was parted.
         const bool is_part = !is_blank(fdget(order_, po::parted, line));
@@ -374,6 +394,7 @@ private:
     void try_turn(Turn turn)
     {
         if (!rest_ || !result.asks.empty() || (back_ && turn.beyond && !turn.other)) return;
+        if (back_ && by_ == Draws::receipt && turn.other && matched_) return;  // the rest had come on no line
         if (turn.named && matched_) return;  // what stands there now is another seed, which came on a line of its own
         if (by_ == Draws::invoice && !turn.named && !turn.other && preferred_) take_preferred(turn);
         const size_t before = taken_.size();
@@ -494,7 +515,8 @@ private:
         const auto is_same = [&](int field) { return text_in(order_, field, line) == text_in(order_, field, whole); };
         const bool is_its_seed =
             is_same_variety(dbcur_, rlget(order_, po::variety, whole), rlget(order_, po::variety, line)) ||
-            text_in(order_, po::parted, line) == for_other_variety;
+            text_in(order_, po::parted, line) == for_other_variety ||
+            (line_ && rlget(order_, po::variety, line) == line_->seed.variety && was_answered(whole, 'Y'));
         if (!is_its_seed || !std::ranges::all_of(parts_fields, is_same)) return;
         if (lot_on(whole)) {  // another one has used that up since: until it goes, this is for any lot on its own
             if (is_blank(fdget(order_, po::lot_given, whole))) return;

@@ -274,6 +274,23 @@ TEST_F(Contract, WhatWasAnsweredAboutAnotherVarietyHoldsWhenItGoesBack)
     }
 }
 
+// Of documents of December 2026 only the answers were kept, and what came stands on the lines alone.
+TEST_F(Contract, WhatEarlierDocumentsDrewGoesBackByWhatWasAnsweredThen)
+{
+    constexpr DMA refused = 800, agreed = 8008;
+    const SeedDraw load = of(alfalfa, 0, 100);
+    add_line(other, 0, "500", "400");
+    const std::string seed = "." + std::to_string(alfalfa) + ".";
+    fdput(order, po::answered, 1, (std::to_string(refused) + seed + "N," + std::to_string(agreed) + seed + "Y").c_str());
+    EXPECT_EQ(give_back(order, Draws::receipt, {&load, 1}, "", refused).asks, "");
+    EXPECT_EQ(lines(), "500/400");
+    EXPECT_EQ(give_back(order, Draws::receipt, {&load, 1}, "", agreed).asks, "");
+    EXPECT_EQ(lines(), "500/500");
+    add_line(alfalfa, 0, "1000", "1000");  // there was none yet when it came
+    give_back(order, Draws::receipt, {&load, 1}, "", 816);
+    EXPECT_EQ(lines(), "500/500 1000/1000");
+}
+
 // It had been for any lot, until the first one filled it.
 TEST_F(Contract, WhatFoundNoLineGivesNothingBackToALaterOne)
 {
