@@ -229,8 +229,8 @@ private:
         u16 line;
         UnitPrice price;
     };
-    std::optional<Paid> paid_for(bool (*is_it)(MMD* invoice, u16 line, DMA what), DMA what) const;
-    std::optional<UnitPrice> price_given_back(MMD* item) const override;
+    std::optional<Paid> paid_for(bool (*is_it)(MMD* invoice, u16 line, DMA what), DMA what, u16 above = 0) const;
+    std::optional<UnitPrice> price_given_back(u16 line, MMD* item) const override;
     void turn_quantities(), turn_shown();
     bool list_as_credit();
     bool unlist_as_credit();

@@ -53,11 +53,14 @@ bool Invoice::unlist_as_credit()
     return !credited || list_in(dbcur, credited, si::memos, own_.address, false);
 }
 
-// He gets what he has paid for it on the invoice that is credited, whatever it costs today.
-std::optional<Invoice::Paid> Invoice::paid_for(bool (*is_it)(MMD* invoice, u16 line, DMA what), DMA what) const
+// He gets what he has paid for it on the invoice that is credited, whatever it costs today. It may stand there at several
+// prices: so many lines above have taken theirs.
+std::optional<Invoice::Paid> Invoice::paid_for(bool (*is_it)(MMD* invoice, u16 line, DMA what), DMA what,
+                                               u16 above) const
 {
     const bool credits = gives_back() && !own_.record && on_screen(p_.p_TO);
     const auto invoice = read_invoice(dbcur, credits ? rlget(nullptr, p_.p_TO, 1) : 0);
+    std::optional<Paid> paid;
     for (u16 line = 1; invoice && line <= fdlin(invoice.record, si::unit_price); ++line) {
         const uchar* const price = fdget(invoice.record, si::unit_price, line);
         const Quantity sold = quantity_in(fdget(invoice.record, si::shipped, line));
@@ -65,16 +68,21 @@ std::optional<Invoice::Paid> Invoice::paid_for(bool (*is_it)(MMD* invoice, u16 l
         if (!is_it(invoice.record, line, what)) continue;
         const Cents worth(-posted_amount({invoice.record, invoice.entry}, si::income_line, line));
         const UnitPrice one = filed_price(price);
-        return Paid{line,
+        paid = Paid{line,
                     price_of_all(one, sold) == worth ? one : price_of_one(worth, sold)};  // less what was given off
+        if (!above--) break;
     }
-    return {};
+    return paid;
 }
 
-std::optional<UnitPrice> Invoice::price_given_back(MMD* item) const
+std::optional<UnitPrice> Invoice::price_given_back(u16 line, MMD* item) const
 {
+    const DMA wanted = item->MMD_RCD->RCD_mlDMA;
+    u16 above = 0;
+    for (u16 other = 1; other < line; ++other)
+        above += rlget(nullptr, p_.p_IN, other) == wanted && !is_kit_part(text_of(p_.p_KT, other)[0]);
     const auto is_it = [](MMD* invoice, u16 line, DMA item) { return rlget(invoice, si::item, line) == item; };
-    const std::optional<Paid> paid = paid_for(is_it, item->MMD_RCD->RCD_mlDMA);
+    const std::optional<Paid> paid = paid_for(is_it, wanted, above);
     return paid ? std::optional(paid->price) : std::nullopt;
 }
 
