@@ -307,6 +307,17 @@ static bool is_agreed(DMA contract, DMA variety)
     return false;
 }
 
+// A bill may bring something else on the line that it names, as long as that stands: one in its place has a new number.
+static bool has_line(DMA order, const std::string& number)
+{
+    const Record record(number.empty() ? nullptr : rcred(0, order));
+    const u16 last = record ? fdlin(record, rec::seed_po::line_number) : u16(0);
+    bool found = record && !last;
+    for (u16 line = 1; line <= last && !found; ++line)
+        found = line_of(record, rec::seed_po::line_number, line) == number;
+    return found;
+}
+
 // Another variety of the same kind may stand for what was agreed: the clerk is asked.
 static bool was_asked_about(MMD* order, const Seed& seed)
 {
@@ -392,7 +403,8 @@ static BroughtBy brought_on_orders(const std::map<DMA, std::set<SeedAudit::Lots>
             const i64 quantity = typed_quantity(line_of(bill, received, line));
             if (on && quantity && (its || !line_of(bill, description, line).empty()))
                 add(on, bill, {its, rlget(bill, lot, line)}, quantity, line_of(bill, unit, line),
-                    line_of(bill, package, line), is_agreed(on, its) || !line_of(bill, po_line, line).empty(), false);
+                    line_of(bill, package, line), is_agreed(on, its) || has_line(on, line_of(bill, po_line, line)),
+                    false);
         }
     });
     each(rec::process::file, [&](DMA, MMD* receipt) {
