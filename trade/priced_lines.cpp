@@ -178,7 +178,7 @@ PriceAnswer PricedLines::answer_for(u16 line, MMD* item, Quantity quantity, ctex
         return client()->price_line_tornel(
             {asked, c_, line, party(), terms_.price_level, groups_ ? *groups_ : only_now});
     PriceAnswer answer = price_for(asked);
-    if (const auto paid = was_typed(c_.p_PC, line) ? std::nullopt : price_given_back(line, item)) answer.price = *paid;
+    if (!was_typed(c_.p_PC, line)) give_back_as_paid(line, item, answer);
     return answer;
 }
 

@@ -172,7 +172,7 @@ protected:
     virtual void follow_kit(u16 part, i64 before);  // its own quantity has changed: how many are still to come
     virtual void follow_quantity(u16 line, i64 before, i64 now);  // prices that depend on it
     enum class Sold { more, less };
-    virtual std::optional<UnitPrice> price_given_back(u16, MMD*) const { return {}; }  // as it was paid
+    virtual void give_back_as_paid(u16, MMD*, PriceAnswer&) const {}  // and as it was taxed
     virtual bool is_agreed(u16, Sold) const { return false; }  // the price of an order stays, however many go
     enum class Shared { as_usual, as_agreed };                 // each at its own price, or on the terms of the line
     // Among the items for which this one stands; how many lines they take.

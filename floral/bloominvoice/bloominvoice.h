@@ -230,7 +230,7 @@ private:
         UnitPrice price;
     };
     std::optional<Paid> paid_for(bool (*is_it)(MMD* invoice, u16 line, DMA what), DMA what, u16 above = 0) const;
-    std::optional<UnitPrice> price_given_back(u16 line, MMD* item) const override;
+    void give_back_as_paid(u16 line, MMD* item, trade::PriceAnswer& answer) const override;
     void turn_quantities(), turn_shown();
     bool list_as_credit();
     bool unlist_as_credit();

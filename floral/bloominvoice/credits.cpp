@@ -75,7 +75,7 @@ std::optional<Invoice::Paid> Invoice::paid_for(bool (*is_it)(MMD* invoice, u16 l
     return paid;
 }
 
-std::optional<UnitPrice> Invoice::price_given_back(u16 line, MMD* item) const
+void Invoice::give_back_as_paid(u16 line, MMD* item, PriceAnswer& answer) const
 {
     const DMA wanted = item->MMD_RCD->RCD_mlDMA;
     u16 above = 0;
@@ -83,7 +83,10 @@ std::optional<UnitPrice> Invoice::price_given_back(u16 line, MMD* item) const
         above += rlget(nullptr, p_.p_IN, other) == wanted && !is_kit_part(text_of(p_.p_KT, other)[0]);
     const auto is_it = [](MMD* invoice, u16 line, DMA item) { return rlget(invoice, si::item, line) == item; };
     const std::optional<Paid> paid = paid_for(is_it, wanted, above);
-    return paid ? std::optional(paid->price) : std::nullopt;
+    if (!paid) return;
+    answer.price = paid->price;
+    const Record invoice(rcredf(dbcur, rlget(nullptr, p_.p_TO, 1), si::file));
+    if (const uchar taxable = fdget(invoice, si::taxable, paid->line)[0]) answer.taxable = char(taxable);
 }
 
 void Invoice::enter_credited()
