@@ -52,6 +52,21 @@ std::string number_of(const Invoice& invoice);  // the vendor's own, where it ha
 i64 left_by_memos(const Kept& m, const Invoice& invoice, i64 (*amount)(const Invoice&));
 // Goods that never left can't come back. null: they can.
 const char* why_not_credited(const Invoice& invoice);
+// What is given back may stand on its invoice at several prices: so many lines above have taken theirs. The next of those
+// that fit best, else the last; 0: none fits.
+template <class Fits> u16 line_behind(u16 last, u16 above, Fits fits)
+{
+    int best = 0;
+    u16 found = 0, left = 0;
+    for (u16 line = 1; line <= last; ++line) {
+        const int own = fits(line);
+        if (!own || own < best || (own == best && !left)) continue;
+        left = own > best ? above : u16(left - 1);
+        best = own;
+        found = line;
+    }
+    return found;
+}
 // Two clerks, or one who has forgotten, would give the same goods back twice. Asked about; true: not wanted.
 bool refuses_too_much_credit(const Kept& m, const Invoice& invoice, i64 credited);
 // The same for the invoice on the screen, which comes to less than on file.

@@ -228,6 +228,7 @@ private:
     struct Paid {
         u16 line;
         UnitPrice price;
+        char taxable;
     };
     std::optional<Paid> paid_for(bool (*is_it)(MMD* invoice, u16 line, DMA what), DMA what, u16 above = 0) const;
     void give_back_as_paid(u16 line, MMD* item, trade::PriceAnswer& answer) const override;

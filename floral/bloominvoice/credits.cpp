@@ -53,26 +53,24 @@ bool Invoice::unlist_as_credit()
     return !credited || list_in(dbcur, credited, si::memos, own_.address, false);
 }
 
-// He gets what he has paid for it on the invoice that is credited, whatever it costs today. It may stand there at several
-// prices: so many lines above have taken theirs.
+// He gets what he has paid for it on the invoice that is credited, whatever it costs today.
 std::optional<Invoice::Paid> Invoice::paid_for(bool (*is_it)(MMD* invoice, u16 line, DMA what), DMA what,
                                                u16 above) const
 {
     const bool credits = gives_back() && !own_.record && on_screen(p_.p_TO);
     const auto invoice = read_invoice(dbcur, credits ? rlget(nullptr, p_.p_TO, 1) : 0);
-    std::optional<Paid> paid;
-    for (u16 line = 1; invoice && line <= fdlin(invoice.record, si::unit_price); ++line) {
-        const uchar* const price = fdget(invoice.record, si::unit_price, line);
-        const Quantity sold = quantity_in(fdget(invoice.record, si::shipped, line));
-        if (is_blank(price) || !sold || is_kit_part(fdget(invoice.record, si::line_code, line)[0])) continue;
-        if (!is_it(invoice.record, line, what)) continue;
-        const Cents worth(-posted_amount({invoice.record, invoice.entry}, si::income_line, line));
-        const UnitPrice one = filed_price(price);
-        paid = Paid{line,
-                    price_of_all(one, sold) == worth ? one : price_of_one(worth, sold)};  // less what was given off
-        if (!above--) break;
-    }
-    return paid;
+    if (!invoice) return {};
+    const auto sold_on = [&](u16 line) { return quantity_in(fdget(invoice.record, si::shipped, line)); };
+    const u16 line = line_behind(fdlin(invoice.record, si::unit_price), above, [&](u16 at) {
+        return !is_blank(fdget(invoice.record, si::unit_price, at)) && sold_on(at) &&
+               !is_kit_part(fdget(invoice.record, si::line_code, at)[0]) && is_it(invoice.record, at, what);
+    });
+    if (!line) return {};
+    const Cents worth(-posted_amount({invoice.record, invoice.entry}, si::income_line, line));
+    const UnitPrice one = filed_price(fdget(invoice.record, si::unit_price, line));
+    const bool is_whole = price_of_all(one, sold_on(line)) == worth;  // else something was given off
+    return Paid{line, is_whole ? one : price_of_one(worth, sold_on(line)),
+                char(fdget(invoice.record, si::taxable, line)[0])};
 }
 
 void Invoice::give_back_as_paid(u16 line, MMD* item, PriceAnswer& answer) const
@@ -85,8 +83,7 @@ void Invoice::give_back_as_paid(u16 line, MMD* item, PriceAnswer& answer) const
     const std::optional<Paid> paid = paid_for(is_it, wanted, above);
     if (!paid) return;
     answer.price = paid->price;
-    const Record invoice(rcredf(dbcur, rlget(nullptr, p_.p_TO, 1), si::file));
-    if (const uchar taxable = fdget(invoice, si::taxable, paid->line)[0]) answer.taxable = char(taxable);
+    if (paid->taxable) answer.taxable = paid->taxable;
 }
 
 void Invoice::enter_credited()

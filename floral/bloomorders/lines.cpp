@@ -80,9 +80,14 @@ static Record source_of(u16 dbcur, MMD* item, Words words)
 static constexpr const char *nurseries[] = {"NURSERY", "MAKE AT", "MAKEAT"}, *shippers[] = {"SHIP FROM", "SHIPFROM"},
                             *docks[] = {"X DOCK", "XDOCK"};
 
+static std::array<std::pair<u16, Words>, 3> sources(const Prompts& p)
+{
+    return {{{p.p_MA, nurseries}, {p.p_SF, shippers}, {p.p_XD, docks}}};
+}
+
 void Order::find_sources(u16 line, MMD* item)
 {
-    for (const auto& [column, words] : {std::pair{p_.p_MA, Words(nurseries)}, {p_.p_SF, shippers}, {p_.p_XD, docks}})
+    for (const auto& [column, words] : sources(p_))
         if (const Record source = on_screen(column) ? source_of(dbcur, item, words) : Record())
             set_name(column, line, source);
 }
@@ -91,7 +96,7 @@ void Order::find_sources(u16 line, MMD* item)
 void Order::leave_sources(u16 line, DMA before)
 {
     const Record wrong(before ? rcredf(dbcur, before, gbl->invfile[dbcur]) : nullptr), item = item_at(line);
-    for (const auto& [column, words] : {std::pair{p_.p_MA, Words(nurseries)}, {p_.p_SF, shippers}, {p_.p_XD, docks}}) {
+    for (const auto& [column, words] : sources(p_)) {
         if (!wrong || !on_screen(column) || was_typed(column, line)) continue;
         const Record source = source_of(dbcur, wrong, words);
         const bool is_its = source && rlget(nullptr, column, line) == source->MMD_RCD->RCD_mlDMA;

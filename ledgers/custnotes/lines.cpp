@@ -90,19 +90,14 @@ void CustomerMemo::take_from_invoice(const Invoice& invoice, u16 line)
 {
     const DMA item = rlget(nullptr, p_.p_IN, line), serial = rlget(nullptr, u16(p_.p_IN + 1), line);
     const bool is_part = is_kit_part(text_of(p_.p_KT, line)[0]);
-    u16 sold = 0, above = 0;  // the same item may have been sold at several prices, line by line
+    u16 above = 0;
     for (u16 other = 1; other < line; ++other)
         above += rlget(nullptr, p_.p_IN, other) == item && is_kit_part(text_of(p_.p_KT, other)[0]) == is_part;
-    int best = 0;
-    for (u16 at = 1, left = 0; item && at <= rllin(invoice.record, rec::item_si::item); ++at) {
+    const u16 sold = line_behind(item ? rllin(invoice.record, rec::item_si::item) : u16(0), above, [&](u16 at) {
         const bool same_kind = is_kit_part(fdget(invoice.record, rec::item_si::line_code, at)[0]) == is_part;
-        if (rlget(invoice.record, rec::item_si::item, at) != item || (is_part && !same_kind)) continue;
-        const int fits = 1 + same_kind + 2 * (rlget(invoice.record, rec::item_si::serial, at) == serial);
-        if (fits < best || (fits == best && !left)) continue;
-        left = fits > best ? above : u16(left - 1);
-        best = fits;
-        sold = at;
-    }
+        if (rlget(invoice.record, rec::item_si::item, at) != item || (is_part && !same_kind)) return 0;
+        return 1 + same_kind + 2 * (rlget(invoice.record, rec::item_si::serial, at) == serial);
+    });
     if (!sold) return;
     copy_line({invoice.record, invoice.entry}, sold, line);
     show_amount(line);

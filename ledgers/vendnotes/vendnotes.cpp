@@ -184,13 +184,10 @@ void VendorMemo::take_from_bill(const Invoice& bill, u16 line)
 {
     const DMA item = rlget(nullptr, pmt.p_IN, line);
     if (!item || !bill || was_typed(pmt.p_UP, line) || was_typed(pmt.p_XP, line)) return;
-    u16 bought = 0, above = 0;  // the same item may have been bought at several costs, line by line
+    u16 above = 0;
     for (u16 other = 1; other < line; ++other) above += rlget(nullptr, pmt.p_IN, other) == item;
-    for (u16 at = 1; at <= rllin(bill.record, rec::item_pi::item); ++at) {
-        if (rlget(bill.record, rec::item_pi::item, at) != item || (bought && !above)) continue;
-        if (bought) --above;
-        bought = at;
-    }
+    const u16 bought = line_behind(rllin(bill.record, rec::item_pi::item), above,
+                                   [&](u16 at) { return rlget(bill.record, rec::item_pi::item, at) == item; });
     if (!bought) return;
     set_line(pmt.p_UP, line, fdget(bill.record, rec::item_pi::unit_cost, bought));
     show_amount(line);
