@@ -81,7 +81,7 @@ struct Corrected {
         cost = cost_on_line(bill, line, seed, agreed);
         cents = price_of_all(cost, trade::quantity_in(fdget(bill, pi::received, line)));
         more = cents - (entry ? amount_of_entry(entry, bill, pi::entry, line) : 0);
-        if (waits(bill, line)) return;
+        if (seed::waits(bill, line)) return;
         const u16 received = fixget<u16>(bill, pi::received_on);
         runs.add(seed, received || !entry ? received : fixget<u16>(entry, rec::tj::date),
                  {0, seed::spread_like(more, lines[line - 1u].done.worth)});
@@ -132,7 +132,7 @@ void fix_bill(DMA address, u16 line, i64 new_cost)
     SeedMove& own = now.lines[line - 1u];
     const Record bill_before = copy_of(bill), entry_before = copy_of(entry);
     const bool is_free = fixget<u16>(bill, pi::status_high) & 0x8000;
-    if (own.seed.variety && own.quantity && !is_free && !waits(bill, line)) {
+    if (own.seed.variety && own.quantity && !is_free && !seed::waits(bill, line)) {
         SeedMove worth = own;
         worth.stays = true;
         worth.posted = now.more;

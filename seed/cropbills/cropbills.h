@@ -187,7 +187,6 @@ private:
     mutable std::optional<seed::CostRuns> runs_;  // as they were found once all that they change was held
 };
 
-bool waits(MMD* bill, u16 line);                // on hold: its seed comes later, and what that is worth comes with it
 bool was_paid_at_once(MMD* bill);               // by the terms on file
 void put_paid(MMD* bill, i64 paid, i64 total);  // and whether that is all
 

@@ -18,23 +18,9 @@ using seed::Draws;
 using trade::quantity_in;
 namespace po = rec::seed_po;
 
-// Letters of the invoice, or of a line, say what is different with it.
-constexpr u32 f_not_here = 0x8000, f_free = 0x80000000;
-constexpr u32 moves_nothing = pi::f_hold | pi::f_unposted | f_not_here;  // the seed comes later, or is there
-constexpr u32 receives_nothing = pi::f_hold | pi::f_unposted;
-
-static u32 flags_on(MMD* bill, u16 line)
-{
-    return fixget<u16>(bill, pi::status) | u32(fixget<u16>(bill, pi::status_high)) << 16 |
-           btflag(text_in(bill, pi::line_flags, line).c_str());
-}
-
-// Worth that came before its seed would make what is there cost many times as much.
-bool waits(MMD* bill, u16 line)
-{
-    const u32 flags = flags_on(bill, line);
-    return flags & receives_nothing && !(flags & f_not_here);
-}
+using seed::f_not_here, seed::flags_on, seed::receives_nothing, seed::waits;
+constexpr u32 f_free = 0x80000000;
+constexpr u32 moves_nothing = receives_nothing | f_not_here;  // the seed comes later, or is there
 
 // ---- Orders
 
@@ -261,7 +247,8 @@ std::vector<SeedMove> SeedBill::moves_typed(MMD* bill) const
     return moves;
 }
 
-// What came of a lot on this bill, and what comes now. Freight is part of what all of it cost.
+// What came of a lot on this bill, and what comes now. Freight is part of what all of it cost; so was, until December 2026,
+// what seed on hold would be worth.
 seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
 {
     using seed::operator+, seed::operator-;
@@ -275,12 +262,13 @@ seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
         std::map<DMA, Bought> lots;
         for (u16 line = 1; line <= moves.size(); ++line) {
             const SeedMove& move = moves[line - 1u];
-            if (!move.seed.variety || move.quantity <= 0 || waits(bill, line)) continue;
+            if (!move.seed.variety || move.quantity <= 0) continue;
             Bought& bought = lots[move.seed.lot ? move.seed.lot : ::master_of(dbcur, move.seed.variety)];
             bought.seed = move.seed;
             const Worth worth =
                 move.done.worth != Worth{} ? move.done.worth : spread_over(move.posted.value_or(0), move.shares);
-            if (flags_on(bill, line) & f_not_here) {
+            if (waits(bill, line) && worth == Worth{}) continue;
+            if (flags_on(bill, line) & moves_nothing) {
                 bought.freight = bought.freight + worth;
                 if (bought.carried.empty()) bought.carried = seed::came_of(bill, line);
                 continue;
@@ -441,6 +429,11 @@ void SeedBill::comes_back()
     before_ = copy_of(own_.record);
     kind.status.put(before_, status() & ~u32(STATUS_VOID));
     is_back_ = true;
+    // On hold it brings nothing yet, whatever it had been worth to its lot.
+    std::vector<SeedMove> moves = moves_on(before_);
+    for (u16 line = 1; line <= moves.size(); ++line)
+        if (waits(before_, line)) moves[line - 1u].done = {};
+    store_seed(before_, seed_bought, moves);
 }
 
 }  // namespace cropbills

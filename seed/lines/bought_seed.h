@@ -4,6 +4,7 @@
 #include <array>
 #include "../../document/kept.h"
 #include "seed.h"
+#include "rec/seed_pi.h"
 
 #pragma GCC visibility push(default)
 namespace seed
@@ -18,6 +19,11 @@ struct BoughtSeedColumns {
 };
 
 bool is_line_open(MMD* order, u16 line);
+
+// Letters of an invoice, or of a line, say what is different with it.
+constexpr u32 f_not_here = 0x8000, receives_nothing = rec::seed_pi::f_hold | rec::seed_pi::f_unposted;
+u32 flags_on(MMD* bill, u16 line);
+bool waits(MMD* bill, u16 line);  // on hold: its seed comes later, and what that is worth comes with it
 
 class BoughtSeed
 {

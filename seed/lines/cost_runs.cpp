@@ -3,6 +3,7 @@
 #include <mutex>
 #include <numeric>
 #include "../../document/making.h"
+#include "bought_seed.h"
 #include "on_file.h"
 #include "rec/doc.h"
 #include "rec/lot.h"
@@ -52,7 +53,13 @@ static Came came_in(const std::string& text)
     return came;
 }
 
-Came came_of(MMD* bill, u16 line) { return came_in(text_in(bill, rec::seed_pi::ran_from, line)); }
+// Until December 2026 a bill on hold gave its lot the worth at once: whoever has taken of that since bears it.
+Came came_of(MMD* bill, u16 line)
+{
+    const Came came = came_in(text_in(bill, rec::seed_pi::ran_from, line));
+    const Record entry = came.empty() && waits(bill, line) ? entry_of(get_thread_dbcur(), bill) : Record();
+    return entry ? Came{{fixget<u16>(entry, rec::tj::date), 1}} : came;
+}
 
 std::map<u16, i64> ran_by_day(MMD* statement, u16 line, i64 cents) { return by_day(came_of(statement, line), cents); }
 
