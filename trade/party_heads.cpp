@@ -36,6 +36,13 @@ void take_heads(const Kept& m, const PartyHeads& before, const PartyHeads& now)
     }
 }
 
+void forget_heads(const Kept& m, const PartyHeads& usual)
+{
+    for (const auto& [column, text, link] : usual)
+        if (!m.block.record && on_screen(column) && !m.block.typed_on.test(column))
+            set_link(column, 0, text.c_str(), link);
+}
+
 void leave_places(const Kept& m, u16 ship_to, MMD* former, MMD* now)
 {
     const DMA place = on_screen(ship_to) ? rlget(nullptr, ship_to, 0) : 0;

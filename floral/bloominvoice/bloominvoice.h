@@ -184,6 +184,8 @@ private:
     bool user_takes_order(MMD* order, bool& lent);
     bool adopt_customer(MMD* order);
     void price_as_ordered(MMD* order);
+    void tax_as_usual();
+    void forget_order_head();
     void take_order_head(MMD* order);
     void show_quote(MMD* order);
     bool draw_on_order();

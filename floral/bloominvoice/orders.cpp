@@ -125,6 +125,14 @@ bool Invoice::adopt_customer(MMD* order)
     return true;
 }
 
+// It was named by mistake, and with it where its goods go and under which number he had ordered them.
+void Invoice::forget_order_head()
+{
+    PartyHeads usual = heads_of(partner_of(dbcur, rlget(nullptr, p_.p_NM, 0), rec::name::customer));
+    for (const u16 prompt_number : {p_.p_PO, p_.p_OO, p_.p_OB, p_.p_FO, p_.p_T1}) usual.push_back({prompt_number, ""});
+    forget_heads(*this, usual);
+}
+
 // What was agreed on the order holds, not what is usual.
 void Invoice::take_order_head(MMD* order)
 {
@@ -250,6 +258,16 @@ void Invoice::price_as_ordered(MMD* order)
     }
 }
 
+// A quote says whether its own customer is taxed.
+void Invoice::tax_as_usual()
+{
+    for (u16 line = 1; line <= lines(); ++line) {
+        if (is_blank(text_of(p_.p_TX, line))) continue;
+        set_line(p_.p_TX, line, "");
+        give_defaults(line);
+    }
+}
+
 void Invoice::enter_order()
 {
     const TellsDriver when_done(pws);
@@ -277,7 +295,8 @@ void Invoice::enter_order()
             ? (is_quote(order) ? "This quote has been completed" : "This sales order has been completed")
         : has_expired(order, own_.screen_date) ? "This quote has expired"
                                                : nullptr;
-    take_order_head(order);
+    if (before && before != found) forget_order_head();
+    if (!lent) take_order_head(order);  // what was agreed with its own customer, and his place, are not this one's
     show_quote(order);
     const Record other(before && before != found ? rcredf(dbcur, before, gbl->sofile[dbcur]) : nullptr);
     const bool has_others = own_.order_as_taken && other && !is_quote(other) && lines();
@@ -285,6 +304,7 @@ void Invoice::enter_order()
     const bool takes_lines = !lines();
     take_ordered_lines(order);
     if (!takes_lines) price_as_ordered(order);
+    if (takes_lines && lent) tax_as_usual();
     for (u16 line = 1; takes_lines && line <= lines(); ++line)  // nobody knew them when it was ordered
         if (lacks_part(line)) choose_parts(line);
     own_.order_as_taken = own_.record ? 0 : still_to_come(order, sales_orders);

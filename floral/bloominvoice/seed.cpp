@@ -146,6 +146,7 @@ void Invoice::enter_seed_order()
     set_link(p_.p_SO, 0, fdget(order, so::number, 1), found);
     const bool has_others = before && before != found && lines() && !own_.record;
     if (has_others && user_takes_other_lines(fdget(order, so::number, 1))) drop_lines();
+    if (before && before != found) forget_order_head();
     const bool were_typed = lines();
     take_seed_order(order);
     if (were_typed) price_usual_lines(usual);  // as it was agreed

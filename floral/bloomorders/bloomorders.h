@@ -2,6 +2,7 @@
 // made from what is still open.
 #pragma once
 #include "../../trade/orders.h"
+#include "../../trade/party_heads.h"
 #include "../../seed/lines/priced_seed.h"
 #include "../../trade/sales_blocks.h"
 #include "rec/so.h"
@@ -60,6 +61,7 @@ private:
     // Where an order comes from
     DMA chosen_quote();
     DMA named_quote();
+    trade::PartyHeads heads_for(DMA quote) const;
     void take_quote(DMA quote);
 
     // Lines

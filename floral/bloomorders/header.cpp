@@ -1,6 +1,5 @@
 // Whom the order is for, what his record says of prices, tax and credit, and the quote that it comes from.
 #include "bloomorders.h"
-#include "../../trade/party_heads.h"
 #include "../../trade/sales_orders.h"
 #include "rec/ar.h"
 #include "rec/gl.h"
@@ -171,6 +170,17 @@ DMA Order::named_quote()
     return 0;
 }
 
+// What is usual for its customer, whoever was named before, or had another quote.
+PartyHeads Order::heads_for(DMA quote) const
+{
+    const Record record(rcredf(dbcur, quote, gbl->sofile[dbcur]));
+    const Record customer = partner_of(dbcur, record ? rlget(record, rec::item_so::customer, 1) : 0, rec::name::customer);
+    PartyHeads heads = customer_heads(dbcur, {p_.p_SV, p_.p_ST, p_.p_SM}, customer);
+    heads.push_back({p_.p_PO, ""});
+    heads.push_back({p_.p_TR, customer ? terms_of_order(customer) : ""});
+    return heads;
+}
+
 // Its lines become those of a new order, which keeps the number and the dates that stand on the screen.
 void Order::take_quote(DMA quote)
 {
@@ -178,6 +188,7 @@ void Order::take_quote(DMA quote)
     const size_t count = std::size(kept) - (own_.record ? 1 : 0);  // the number of one on file stays with that
     std::string texts[std::size(kept)];
     for (size_t i = 0; i < std::size(kept); ++i) texts[i] = text_in(nullptr, kept[i]);
+    forget_heads(*this, heads_for(quote));
     const u16 agreed[] = {p_.p_PO, p_.p_ST, p_.p_SM, p_.p_BR, p_.p_SV, p_.p_TR};  // where the quote says nothing
     std::pair<std::string, DMA> values[std::size(agreed)];
     for (size_t i = 0; !own_.record && i < std::size(agreed); ++i)
