@@ -71,6 +71,16 @@ bool HayPurchase::take_farmer(MMD* name, u16 line, DMA before)
     return true;
 }
 
+// Else one farmer were paid for what leaves the stack of another.
+void HayPurchase::leave_others_stack(u16 line)
+{
+    const std::string whose =
+        whose_stack(dbcur, rlget(nullptr, p_.p_IN, line), {.farmer = rlget(nullptr, p_.p_NM, line)});
+    if (whose.empty()) return;
+    set_link(p_.p_IN, line, "", 0);
+    message(MSGF_TIMED, whose.c_str());
+}
+
 void HayPurchase::enter_farmer()
 {
     const u16 line = pws->G_fldlin;
@@ -81,6 +91,7 @@ void HayPurchase::enter_farmer()
     const Record name(may_stand ? rcredf(dbcur, chosen, gbl->namefile[dbcur]) : nullptr);
     if (!name) return;
     if (take_farmer(name, line, before)) {
+        leave_others_stack(line);
         // His own number is known with him, and asked for once.
         const bool asks_number = line == 1 && !before && pws->G_action == EXIT_ENTER && on_screen(p_.p_VI);
         if (asks_number && is_blank(text_of(p_.p_VI))) go_to(pws, p_.p_VI);

@@ -138,6 +138,12 @@ DMA find_stack(u16 dbcur, u32 flags, const StackFilter& filter)
     return enter_numbered(flags, is_brokerage ? broker_stacks(dbcur) : hay_stacks(dbcur, filter));
 }
 
+std::string whose_stack(u16 dbcur, DMA address, const StackFilter& filter)
+{
+    const Record stack(rcredf(dbcur, address, rec::stack::file));
+    return !stack || hay_stacks(dbcur, filter).is_wanted(stack) ? "" : whose(dbcur, stack, filter);
+}
+
 static bool change_stack(u16 dbcur, DMA address, const std::function<void(MMD*)>& change)
 {
     if (!address) return true;
