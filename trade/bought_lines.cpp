@@ -181,13 +181,10 @@ void BoughtLines::open_item(MMD* item, std::span<const DMA> parts, u16 line)
     propose_account(bought_columns().account, line, account);
 }
 
-// What was proposed for lines without goods follows him; what the clerk has typed stays.
-void BoughtLines::take_usual(const GL& usual)
+void BoughtLines::take_usual(const GL& usual, const GL& before)
 {
     usual_ = usual;
-    for (u16 line = 1, last = lines(); line <= last; ++line)
-        if (rlget(nullptr, bought_columns().account, line) && !rlget(nullptr, bought_columns().item, line))
-            propose_account(bought_columns().account, line, usual_);
+    follow_expense(bought_columns().account, {bought_columns().item}, before, usual);
 }
 
 Quantity BoughtLines::counted(u16 line) const { return quantity_in(text_of(bought_columns().quantity, line)); }

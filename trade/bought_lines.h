@@ -43,7 +43,7 @@ protected:
     virtual bool is_ordered() const { return false; }  // and nobody knows yet which serial numbers will come
     virtual bool is_chosen_account(u16 line) const;    // by the clerk, so that it stays when the line gets an item
 
-    void take_usual(const GL& usual);  // of the vendor who is named now
+    void take_usual(const GL& usual, const GL& before = {});  // of the vendor who is named now, and of the former one
     void show_amount(u16 line);
     void take_ordered_lines(MMD* order);  // what is still to come, while there are none here
     void forget_packing(u16 line);        // another quantity was counted

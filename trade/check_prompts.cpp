@@ -95,18 +95,6 @@ void show_payee(MMD* name)
     }
 }
 
-// What was paid on the account of the one who was named before.
-void Check::follow_expense(const GL& before)
-{
-    for (u16 line = 1; line <= rllin(nullptr, p_.p_IA); ++line) {
-        const bool is_usual = account_text(account_at(p_.p_IA, line)) == account_text(before);
-        if (!is_usual || was_typed(p_.p_IA, line) || rlget(nullptr, p_.p_PI, line) || rlget(nullptr, p_.p_IN, line))
-            continue;
-        set_account(p_.p_IA, line, own_.glvendgross);
-        note_proposed(p_.p_IA, line);
-    }
-}
-
 void Check::enter_payee()
 {
     const bool entered = gbl->G_rckav & 0xFFFF;
@@ -116,8 +104,7 @@ void Check::enter_payee()
     const Entry entry = enter_party(*this, LK_DETAILS | LK_NO_BOX, 2, payee);
     if (entry == Entry::only_looked || entry == Entry::refused) return;
     const i64 owed_before = own_.vendbal;
-    const GL usual_before =
-        usual_expense(agreed_with(partner_of(dbcur, paid_before, rec::name::vendor)), own_.company_defaults);
+    const GL usual_before = expense_of(dbcur, paid_before, own_.company_defaults);
     take_vendor(own_, nullptr);
     if (entry == Entry::none && pws->G_control & GC_STAY) forget_address(own_);
     if (entry == Entry::none) set(u16(p_.p_OO + 1), "");
@@ -133,7 +120,8 @@ void Check::enter_payee()
         return;
     }
     if (vendor) take_vendor(own_, vendor);
-    if (rlget(nullptr, p_.p_NM, 0) != paid_before) follow_expense(usual_before);
+    if (rlget(nullptr, p_.p_NM, 0) != paid_before)
+        follow_expense(p_.p_IA, {p_.p_PI, p_.p_IN}, usual_before, own_.glvendgross);
     if (!vendor) return;
     const DMA remit_to = rlget(vendor, rec::ap::remit_to, 0);
     if (!remit_to) return;

@@ -135,7 +135,6 @@ public:
     // Prompts
     void did_it_change();
     void enter_payee();
-    void follow_expense(const GL& before);
     void enter_account();
     void enter_item();
     void enter_amount();

@@ -238,7 +238,7 @@ void PurchaseOrder::enter_name()
     const Record vendor = enter_partner(*this, rec::name::vendor, "vendor", p_.p_POUND, name);
     if (!vendor || (own_.record && name->MMD_RCD->RCD_mlDMA == before)) return;  // an order keeps what was agreed
     const Agreed agreed = take_vendor(*this, head(), before, vendor, own_.terms, own_.owed);
-    take_usual(usual_expense(agreed, own_.company_defaults));
+    take_usual(usual_expense(agreed, own_.company_defaults), expense_of(dbcur, before, own_.company_defaults));
 }
 
 // ---- Terms and the account of the total

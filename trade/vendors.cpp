@@ -1,5 +1,6 @@
 // Vendors, as purchases see them.
 #include "vendors.h"
+#include "../document/proposals.h"
 #include "rec/ap.h"
 #include "rec/company.h"
 #include "rec/gl.h"
@@ -29,6 +30,23 @@ std::string terms_of(const Agreed& agreed, MMD* company)
 GL usual_expense(const Agreed& agreed, MMD* company)
 {
     return own_or_company(agreed.expense, company, rec::company::l_expense);
+}
+
+GL expense_of(u16 dbcur, DMA name, MMD* company)
+{
+    return usual_expense(agreed_with(partner_of(dbcur, name, rec::name::vendor)), company);
+}
+
+void follow_expense(u16 accounts, std::initializer_list<u16> goods, const GL& before, const GL& now)
+{
+    for (u16 line = 1; line <= rllin(nullptr, accounts); ++line) {
+        const bool is_usual = account_text(account_at(accounts, line)) == account_text(before);
+        const auto names = [line](u16 column) { return rlget(nullptr, column, line) != 0; };
+        if (!rlget(nullptr, accounts, line) || !is_proposal(accounts, line, is_usual) || std::ranges::any_of(goods, names))
+            continue;
+        set_account(accounts, line, now);
+        note_proposed(accounts, line);
+    }
 }
 
 bool deals_despite_hold(MMD* vendor)

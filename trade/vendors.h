@@ -16,6 +16,11 @@ Agreed agreed_with(MMD* vendor);
 std::string terms_of(const Agreed& agreed, MMD* company);  // else the usual ones
 GL usual_expense(const Agreed& agreed, MMD* company);      // of the next line: his, or everybody's
 
+GL expense_of(u16 dbcur, DMA name, MMD* company);          // the same, of whoever bears that name
+// Another vendor is named: lines that say what is usual for the one before follow, but for those of goods and the like,
+// which these columns name. What the clerk has typed stays.
+void follow_expense(u16 accounts, std::initializer_list<u16> goods, const GL& before, const GL& now);
+
 // Who may do so is asked; others are refused. False: he is left alone.
 bool deals_despite_hold(MMD* vendor);
 

@@ -35,9 +35,7 @@ void Purchase::enter_name()
     const Record vendor = linked(dbcur, name, rec::name::vendor);
     own_.line_gl = usual_expense(agreed_with(vendor), own_.company_defaults);
     take_party(vendor, name->MMD_RCD->RCD_mlDMA != before);
-    for (u16 line = 1; !own_.record && line <= rllin(nullptr, p_.p_AC); ++line)
-        if (rlget(nullptr, p_.p_AC, line) && !rlget(nullptr, p_.p_IN, line))
-            propose_account(p_.p_AC, line, own_.line_gl);
+    follow_expense(p_.p_AC, {p_.p_IN}, expense_of(dbcur, before, own_.company_defaults), own_.line_gl);
     show_totals();
 }
 

@@ -49,7 +49,7 @@ void Bill::take_vendor(MMD* vendor, DMA before)
 {
     const bool is_other = rlget(nullptr, p_.p_NM, 0) != before;
     const Agreed agreed = agreed_with(vendor);
-    take_usual(usual_expense(agreed, own_.company_defaults));
+    take_usual(usual_expense(agreed, own_.company_defaults), expense_of(dbcur, before, own_.company_defaults));
     own_.owed.read(own_.company_defaults, agreed);
     if (is_other || !own_.record) change_terms(terms_from(*this, p_.p_TR, agreed));
     const Agreed former = agreed_with(partner_of(dbcur, before, rec::name::vendor));
