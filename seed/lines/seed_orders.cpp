@@ -512,7 +512,9 @@ private:
     {
         u16 whole = u16(line - 1);
         while (whole > 1 && lot_on(whole) && !is_blank(fdget(order_, po::parted, whole))) --whole;
-        const auto is_same = [&](int field) { return text_in(order_, field, line) == text_in(order_, field, whole); };
+        const auto is_same = [&](int field) {  // how much of it is alive is said by its lot
+            return field == po::pls_factor || text_in(order_, field, line) == text_in(order_, field, whole);
+        };
         const bool is_its_seed =
             is_same_variety(dbcur_, rlget(order_, po::variety, whole), rlget(order_, po::variety, line)) ||
             text_in(order_, po::parted, line) == for_other_variety ||
