@@ -75,9 +75,10 @@ private:
         return measure_text_xyz(device_, (styled + std::string(text)).c_str(), &box);
     }
 
-    // Masks fill their columns with blanks, which cover nobody.
+    // Masks fill their columns with blanks, which cover nobody, also within the braces of a link.
     void add(std::vector<Span>& found, std::string_view text)
     {
+        if (text.starts_with('{') && text.ends_with('}')) text = text.substr(1, text.size() - 2);
         const size_t first = std::min(text.find_first_not_of(' '), text.size());
         const i32 before = first ? width(text.substr(0, first)) : 0;
         text.remove_prefix(first);

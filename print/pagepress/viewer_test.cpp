@@ -145,4 +145,6 @@ TEST_F(Viewing, LettersAreNarrowedUntilColumnsHoldThem)
     EXPECT_GT(narrowed, 12u);
     EXPECT_LT(narrowed, 20u);
     EXPECT_EQ(pitch("{{x0}}HAMMER{{z}}", narrowed), narrowed);  // the next lines look alike
+    // a link as wide as its column covers nobody
+    EXPECT_EQ(pitch("{{x0}}{{dd=INVENTORY,5400}}{CYMBIDIUM      }{{x14}}Cymbidium{{z}}", 0), 10u);
 }
