@@ -41,6 +41,7 @@ private:
     void take_menu();
     void keep_first_actions() const;
     void register_screen();
+    bool is_over_screen() const { return pws->parentPWS && pws->app_handle; }
     void place_popup();
     RECT popup_area() const;
     void ask_for_libraries() const;
@@ -178,7 +179,7 @@ void Opening::register_screen()
 RECT Opening::popup_area() const
 {
     RECT area{};
-    if (pws->parentPWS && pws->app_handle) {
+    if (is_over_screen()) {
         POINT window{}, screens{};
         GetClientRect(pws->app_handle, &area);
         ScreenToClient(pws->app_handle, &window);
@@ -208,20 +209,22 @@ void Opening::place_popup()
         handoff.flags |= SCREEN_MENU;
     }
     set(pws->G_2control, GC2_REBUILD_PROMPTS);
-    if (!pws->x_adj || !pws->y_adj) {  // from the menu: its letters are as large as those of the screens
-        u16 across, down, lines;
-        krt_opening_scale(&across, &down, &lines);
-        pws->x_adj = pws->y_adj = std::max<u16>(std::min(across, down), 100);
-    }
 
     // Prompt 2 is the popup's frame: its two boxes cover the whole of it.
     auto at = [this](i32 field) { return i32(sbtos(fdget(handoff.record, field, 2))); };
     auto extent = [&](i32 caption, i32 caption_size, i32 value, i32 value_size) {
         return std::max(at(caption) + at(caption_size), at(value) + at(value_size)) - std::min(at(caption), at(value));
     };
-    const i32 width = percent(extent(scr::caption_x, scr::caption_w, scr::value_x, scr::value_w), pws->x_adj);
-    const i32 depth = percent(extent(scr::caption_y, scr::caption_d, scr::value_y, scr::value_d), pws->y_adj);
+    const i32 across = std::max(1, extent(scr::caption_x, scr::caption_w, scr::value_x, scr::value_w));
+    const i32 down = std::max(1, extent(scr::caption_y, scr::caption_d, scr::value_y, scr::value_d));
     const RECT area = popup_area();
+    if (!is_over_screen()) {  // from the menu: its letters are as large as those of the screens, where there is room
+        u16 wide, deep, lines;
+        krt_opening_scale(&wide, &deep, &lines);
+        const i32 fits = std::min((area.right - area.left) * 100 / across, (area.bottom - area.top) * 100 / down);
+        pws->x_adj = pws->y_adj = u16(std::clamp<i32>(fits, 40, std::max<u16>(std::min(wide, deep), 100)));
+    }
+    const i32 width = percent(across, pws->x_adj), depth = percent(down, pws->y_adj);
     const i32 left = area.left + (area.right - area.left - width) / 2;
     const i32 top = area.top + (area.bottom - area.top - depth) / 2;
     const i32 place[] = {left, top, left + width, top + depth};
