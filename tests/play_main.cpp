@@ -446,16 +446,19 @@ void Day::expect(std::string_view rest)
     }
     if (what == "file") return Paper::expect_file(system_->folder(), rest);
     if (whole == "no paper") return paper_.expect_none(system_->folder());
-    if (what == "message" || whole == "no message") {
-        const std::string part(what == "no" ? "" : rest);
-        if (what == "no") settle();
-        return wait_for(what == "no" ? "no message" : "a message with \"" + part + "\"", "message",
-                        [&](std::string text) {
-                            std::replace(text.begin(), text.end(), '\r', ' ');
-                            if (what == "no" && !text.empty()) system_->command("read");
-                            return what == "no" ? text.empty() : !text.empty() && text.find(part) != text.npos;
-                        });
+    if (whole == "no message") {  // a notice goes by itself: later it would look as if it had never come
+        settle();
+        std::string told;
+        for (u32 since_key = 0; since_key < 500 && !(told = system_->ask("message")).empty(); since_key += 20)
+            Sleep(20);
+        if (!told.empty()) throw Miss{"no message", told};
+        return;
     }
+    if (what == "message")
+        return wait_for("a message with \"" + std::string(rest) + "\"", "message", [&](std::string text) {
+            std::replace(text.begin(), text.end(), '\r', ' ');
+            return !text.empty() && text.find(rest) != text.npos;
+        });
     if (whole == "cut text" || whole == "no cut text") {  // on the page that is shown, dots where there is no room
         settle();
         return wait_for(whole, "cut", [&](const std::string& found) { return found.empty() == (what == "no"); });

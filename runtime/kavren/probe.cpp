@@ -185,11 +185,6 @@ i32 probe(TEXT text, BUF answer, u32 size)
     }
     if (!at.pws) return 0;
     if (word == "message") return answer_with(answer, size, box_text(at));
-    if (word == "read") {  // whoever has read a notice goes on with the next key; others wait for their answer still
-        const bool may_go = !(at.pws->G_2control & GC2_KEEP_HELP);
-        if (may_go) at.pws->G_12control |= GC12_PRESSED;
-        return may_go;
-    }
     if (word == "question")
         return answer_with(answer, size, at.pws->G_8control & GC8_QUESTION_WAITS ? box_text(at) : "");
     if (word == "cursor") return answer_with(answer, size, cursor());
