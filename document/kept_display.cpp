@@ -159,6 +159,7 @@ void clear(Kept& m)
     drop_search(m.pws, m.block.sr);
     m.release();
     m.block.address = 0;
+    m.block.filed_at = 0;
     if (PWS* parent = m.pws->parentPWS) parent->G_SuperEditPrompt = 0;
     empty_screen(m);
     page(1);

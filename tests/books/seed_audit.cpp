@@ -213,9 +213,23 @@ std::map<DMA, size_t> SeedAudit::recounted()
     return times;
 }
 
+// A master that was moved to another variety still says how large the bags of its sub-lots are, and only its own variety
+// hears when it says otherwise.
+static std::set<DMA> varieties_left_by_masters()
+{
+    std::set<DMA> left;
+    each(rec::lot::file, [&](DMA, MMD* lot) {
+        const Record master(rcred(0, rlget(lot, rec::lot::master, 1)));
+        const DMA variety = rlget(lot, rec::lot::variety, 1);
+        if (master && rlget(master, rec::lot::variety, 1) != variety) left.insert(variety);
+    });
+    return left;
+}
+
 std::string SeedAudit::stock_fault()
 {
     std::string fault;
+    for (const DMA variety : varieties_left_by_masters()) stock_otherwise_.erase(variety);
     for (const auto& [record, stock] : without_documents()) {
         const Stock before = stock_otherwise_.try_emplace(record, stock).first->second;  // a new one was typed
         if (stock == before) continue;
@@ -298,12 +312,16 @@ static i64 weight(const Seed& seed, i64 quantity, const std::string& unit, const
     return (seed.variety ? counted_in(seed, quantity, measure, {'L', ""}) : quantity) / 10;
 }
 
-// Seed that was never agreed in a contract is drawn from none of its lines.
-static bool is_agreed(DMA contract, DMA variety)
+// What was never agreed in a contract is drawn from none of its lines. Without a variety it is known by its words.
+static bool is_agreed(DMA contract, DMA variety, const std::string& words = "")
 {
     const Record record(rcred(0, contract));
-    for (u16 line = 1; record && line <= rllin(record, rec::seed_po::variety); ++line)
-        if (master_of(rlget(record, rec::seed_po::variety, line)) == master_of(variety)) return true;
+    const u16 last =
+        record ? std::max(rllin(record, rec::seed_po::variety), fdlin(record, rec::seed_po::description)) : u16(0);
+    for (u16 line = 1; line <= last; ++line)
+        if (master_of(rlget(record, rec::seed_po::variety, line)) == master_of(variety) &&
+            (variety || line_of(record, rec::seed_po::description, line) == words))
+            return true;
     return false;
 }
 
@@ -392,7 +410,8 @@ static BroughtBy brought_on_orders(const std::map<DMA, std::set<SeedAudit::Lots>
             if (contract && (variety || !line_of(order, po::description, line).empty()))
                 add(contract, order, {variety, rlget(order, po::lot, line)},
                     typed_quantity(line_of(order, po::ordered, line)), line_of(order, po::unit, line),
-                    line_of(order, po::package, line), is_agreed(contract, variety), false);
+                    line_of(order, po::package, line),
+                    is_agreed(contract, variety, line_of(order, po::description, line)), false);
         }
     });
     each(rec::seed_pi::file, [&](DMA, MMD* bill) {
@@ -403,7 +422,8 @@ static BroughtBy brought_on_orders(const std::map<DMA, std::set<SeedAudit::Lots>
             const i64 quantity = typed_quantity(line_of(bill, received, line));
             if (on && quantity && (its || !line_of(bill, description, line).empty()))
                 add(on, bill, {its, rlget(bill, lot, line)}, quantity, line_of(bill, unit, line),
-                    line_of(bill, package, line), is_agreed(on, its) || has_line(on, line_of(bill, po_line, line)),
+                    line_of(bill, package, line),
+                    is_agreed(on, its, line_of(bill, description, line)) || has_line(on, line_of(bill, po_line, line)),
                     false);
         }
     });

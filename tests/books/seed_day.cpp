@@ -31,6 +31,8 @@ Clerk& SeedDay::clerk(const char* program, const char* screen)
 {
     std::unique_ptr<Clerk>& clerk = clerks_[screen];
     if (!clerk) clerk = std::make_unique<Clerk>(program, screen);
+    // Who works alone lets go of nothing on his other screens while he waits at this one.
+    for (const auto& [name, one] : clerks_) one->workspace()->in_wait = !has_others_ && one != clerk;
     return *clerk;
 }
 
