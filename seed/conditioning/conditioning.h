@@ -284,7 +284,6 @@ private:
     void show_zone(MMD* contract) const;
     std::string choose_open_receipt();  // "": none
     void go_on_with(const std::string& number);
-    seed::Drawn drawn_by(MMD* process) const;
     seed::Redrawing drawing(MMD* before, MMD* now) const;
     void ask_about_draws(MMD* before, MMD* now);
     bool draw_anew(MMD* before, MMD* now);

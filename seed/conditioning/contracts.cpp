@@ -24,34 +24,16 @@ bool Process::has_one_contract() const { return !list_of(p_.p_GC); }
 
 // ---- What is received on them
 
-seed::Drawn Process::drawn_by(MMD* process) const
-{
-    seed::Drawn drawn;
-    if (!process || stands_still(fixget<u16>(process, pr::status))) return drawn;
-    const Operation done = Operation::read(ctext(fdget(process, pr::codes, 1)).line());
-    if (!done.receives || done.leaves_contracts) return drawn;
-    for (u16 line = 1; line <= rllin(process, pr::out_variety); ++line) {
-        const Seed seed{rlget(process, pr::out_variety, line), rlget(process, pr::out_lot, line)};
-        const DMA contract = seed.variety ? seed::contract_of(process, line) : 0;
-        const i64 quantity = s8btd(fdget(process, pr::out_quantity, line));
-        if (contract && quantity)
-            drawn[contract].push_back({.seed = seed,
-                                       .quantity = quantity,
-                                       .measure = seed::measure_in(process, pr::out_unit, pr::out_package, line)});
-    }
-    return drawn;
-}
-
 seed::Redrawing Process::drawing(MMD* before, MMD* now) const
 {
-    return {dbcur, seed::Draws::receipt, own_.address, drawn_by(before), drawn_by(now)};
+    return {dbcur, seed::Draws::receipt, own_.address, seed::loads_drawn(before), seed::loads_drawn(now)};
 }
 
 // What growers are paid for and what they are charged, by contract: the same figures, the same money.
 std::map<DMA, i64> Process::counts_for_growers(MMD* process, bool charges) const
 {
     std::map<DMA, i64> counted;
-    for (const auto& [address, loads] : drawn_by(process))
+    for (const auto& [address, loads] : seed::loads_drawn(process))
         for (const seed::SeedDraw& load : loads) counted[address] += load.quantity;
     const DMA charged = charges && process ? rlget(process, pr::contract, 1) : 0;
     for (u16 line = 1; charged && line <= fdlin(process, pr::charge); ++line)
@@ -78,7 +60,7 @@ std::string Process::statements_on(const std::map<DMA, i64>& contracts, Which wh
 
 bool Process::was_paid(const std::map<DMA, i64>& contracts, const std::string& verb) const
 {
-    const bool has_loads = !drawn_by(own_.record).empty();  // charges come off the settlement alone
+    const bool has_loads = !seed::loads_drawn(own_.record).empty();  // charges come off the settlement alone
     const std::string paid = statements_on(contracts, [&](const seed::GrowersStatement& one) {
         return (has_loads || one.settles()) && one.paid_for.contains(own_.address);
     });
@@ -103,7 +85,7 @@ bool Process::comes_too_late(MMD* now) const
 // whichever of the two is put on the contract first.
 bool Process::comes_again(MMD* now) const
 {
-    const seed::Drawn before = drawn_by(is_void() ? nullptr : own_.record);
+    const seed::Drawn before = seed::loads_drawn(is_void() ? nullptr : own_.record);
     std::vector<Seed> used;
     for (const SeedMove& move : seed_typed(now, seed_used)) used.push_back(move.seed);
     std::set<std::string> behind, after;
@@ -111,7 +93,7 @@ bool Process::comes_again(MMD* now) const
         for (const DMA address : receivers)
             if (address != own_.address) numbers.insert(text_in(Record(rcred(dbcur, address)), pr::number));
     };
-    for (const auto& [contract, loads] : drawn_by(now)) {
+    for (const auto& [contract, loads] : seed::loads_drawn(now)) {
         if (before.contains(contract)) continue;
         std::map<DMA, u16> lots;
         for (const seed::SeedDraw& load : loads) lots[load.seed.lot] = fixget<u16>(now, pr::date);

@@ -173,6 +173,25 @@ bool SeedOrder::is_overtaken() const
     return all.is_overtaken("Contract");
 }
 
+// By receiver: what came on a contract before that named its seed. It counts from then on, unless the clerk has said how
+// much is still to come.
+SeedOrder::Drawn SeedOrder::loads_found(MMD* contract) const
+{
+    Drawn found;
+    if (is_order() || !own_.record) return found;
+    remember();
+    const std::set<DMA> named = seed::links_in(before_, po::variety);
+    bool names_more = false;
+    for (u16 line = 1; line <= rllin(contract, po::variety); ++line)
+        names_more |= !named.contains(rlget(contract, po::variety, line)) &&
+                      text_in(contract, po::ordered, line) == text_in(contract, po::open_quantity, line);
+    if (!names_more) return found;
+    for (const DMA receiver : seed::receivers_of(dbcur, own_.address))
+        if (seed::found_nothing(before_, receiver))
+            found[receiver] = seed::loads_drawn(Record(rcred(dbcur, receiver)))[own_.address];
+    return found;
+}
+
 void SeedOrder::touches(Touched& t) const
 {
     for (u16 line = 1; line <= rllin(own_.record, po::drawn_on) && own_.record; ++line)
@@ -189,6 +208,8 @@ void SeedOrder::touches(Touched& t) const
     if (is_order()) return;
     t.relation(own_.record, po::lot);
     t.prompt(u16(p_.p_IN + 1));
+    for (const auto& [receiver, loads] : loads_found(typed_order()))
+        for (const SeedDraw& load : loads) t.address(load.seed.lot);
 }
 
 bool SeedOrder::draw_anew(MMD* order)
@@ -259,6 +280,10 @@ bool SeedOrder::write_own()
     for (const u16 relation : {po::drawn_on, po::pcontract}) forget_deleted(dbcur, order, u16(relation));
     if (before_)
         seed::follow_lines(before_, order, [this](int number, bool is_link) { return is_typed(number, is_link); });
+    for (const auto& [receiver, loads] : loads_found(order)) {
+        const std::string refused(loads.size() * rllin(order, po::variety), 'N');  // another variety: he has seen that
+        seed::draw(order, Draws::receipt, loads, refused, true, receiver);
+    }
     if (!own_.altered && is_blank(fdget(order, po::receipts_left, 1))) fdput(order, po::receipts_left, 0, "-1");
     for (u16 line = 1; line <= fdlin(order, po::pls_mark); ++line) {
         const DMA lot = is_blank(fdget(order, po::pls_mark, line)) ? 0 : rlget(order, po::lot, line);

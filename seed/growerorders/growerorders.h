@@ -165,6 +165,7 @@ private:
     void ask_about_draws(MMD* now);
     bool forgets_payment(MMD* now) const;
     bool draw_anew(MMD* now);  // null: it ends
+    Drawn loads_found(MMD* contract) const;
     bool keep_lists(MMD* now);
     bool is_typed(int number, bool is_link) const;
 

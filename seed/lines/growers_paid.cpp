@@ -36,6 +36,23 @@ std::vector<DMA> receivers_of(u16 dbcur, DMA contract)
     return receivers;
 }
 
+Drawn loads_drawn(MMD* process)
+{
+    Drawn drawn;
+    if (!process || fixget<u16>(process, ps::status) & (ps::f_commits_only | ps::f_template) || !brings_crop(process))
+        return drawn;
+    for (u16 line = 1; line <= rllin(process, ps::out_variety); ++line) {
+        const Seed seed{rlget(process, ps::out_variety, line), rlget(process, ps::out_lot, line)};
+        const DMA contract = seed.variety ? contract_of(process, line) : 0;
+        const i64 quantity = s8btd(fdget(process, ps::out_quantity, line));
+        if (contract && quantity)
+            drawn[contract].push_back({.seed = seed,
+                                       .quantity = quantity,
+                                       .measure = measure_in(process, ps::out_unit, ps::out_package, line)});
+    }
+    return drawn;
+}
+
 std::vector<SeedMove> loads_on(MMD* receiver, DMA contract)
 {
     std::vector<SeedMove> loads = brings_crop(receiver) ? seed_on(receiver, seed_made) : std::vector<SeedMove>();

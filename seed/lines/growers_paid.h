@@ -1,6 +1,7 @@
 // What growers have brought on a contract, and the statements by which they were paid for it.
 #pragma once
 #include <set>
+#include "redrawing.h"
 #include "seed_lines.h"
 
 #pragma GCC visibility push(default)
@@ -12,6 +13,7 @@ constexpr bool is_advance(u16 kind) { return kind < members_settlement; }
 
 bool brings_crop(MMD* process);                          // it is a receiver
 std::vector<DMA> receivers_of(u16 dbcur, DMA contract);  // and what was done with the seed since; none that is void
+Drawn loads_drawn(MMD* process);                         // what came by it; null: nothing
 std::vector<SeedMove> loads_on(MMD* receiver, DMA contract);
 // Receivers by which that seed, or what it was made of, has come on the contract already.
 std::set<DMA> receivers_behind(u16 dbcur, DMA contract, std::span<const Seed> seeds);

@@ -490,15 +490,16 @@ private:
         tell("Quantity of " + seed + "\ron invoice greater than on order " + number);
     }
 
-    // Something is open again of a line that got a lot since that took the last of it: it is for any lot again. What
-    // was parted for a lot goes back when nothing has come of it any more.
+    // Something is open again of a line that got a lot since that took the last of it: it is for any lot again. So it
+    // is when nobody's seed stands there any more. What was parted for a lot goes back when nothing has come of it.
     void take_lots_back()
     {
         std::ranges::sort(taken_, std::greater(), &Taken::line);
         for (const auto& [line, amount] : taken_) {
             const std::string given = text_in(order_, po::lot_given, line);
             const bool is_its_lot = !line_ || std::to_string(line_->seed.lot) == given;
-            if (!given.empty() && (open(line) >= ordered(line) || (open(line) > 0 && is_its_lot))) {
+            const bool is_free = open(line) >= ordered(line) || (!line_ && drawn_on(order_, line).empty());
+            if (!given.empty() && (is_free || (open(line) > 0 && is_its_lot))) {
                 if (std::to_string(rlget(order_, po::lot, line)) == given) rlput(order_, po::lot, line, 0);
                 fdput(order_, po::lot_given, line, "");
             }
@@ -654,6 +655,14 @@ DrawResult give_back(MMD* order, Draws by, std::span<const SeedDraw> lines, cons
     return change(order, by, lines, answers, true, false, document);
 }
 
+bool found_nothing(MMD* order, DMA document)
+{
+    if (!CheckFlagString(fdget(order, po::drawers, 1), std::to_string(document).c_str())) return false;
+    for (u16 line = 1; line <= fdlin(order, po::drawn); ++line)
+        if (drawn_on(order, line).contains(document)) return false;
+    return true;
+}
+
 // Orders that draw on another one keep the numbers of its lines where others have their own.
 static u16 own_number(MMD* order, u16 line)
 {
@@ -734,15 +743,22 @@ bool list_lots(u16 dbcur, MMD* order, const std::set<DMA>& lots)
     });
 }
 
+static i64 taken_of(MMD* order, u16 line)  // without what came beyond
+{
+    return quantity_in(fdget(order, po::ordered, line)) - quantity_in(fdget(order, po::open_quantity, line));
+}
+
 // For each line where it stood before; 0: it is new.
 static std::vector<u16> places_before(MMD* before, MMD* order)
 {
     const auto lines = [](MMD* of) {
         return std::max({fdlin(of, po::ordered), fdlin(of, po::description), rllin(of, po::variety)});
     };
-    enum class Alike { fully, in_seed, in_variety };  // what is as it was has not become another line
+    // What is as it was has not become another line. Where only what came still stands, its variety was corrected.
+    enum class Alike { fully, in_seed, in_variety, in_what_came };
     const auto is_same = [&](u16 was, u16 line, Alike how) {
         const auto same = [&](int field) { return text_in(before, field, was) == text_in(order, field, line); };
+        if (how == Alike::in_what_came) return taken_of(before, was) && taken_of(before, was) == taken_of(order, line);
         if (rlget(before, po::variety, was) != rlget(order, po::variety, line)) return false;
         if (how == Alike::in_variety) return true;
         return rlget(before, po::lot, was) == rlget(order, po::lot, line) && same(po::description) &&
@@ -755,7 +771,7 @@ static std::vector<u16> places_before(MMD* before, MMD* order)
         if (was <= old_last && !places[line - 1u] && !taken[was] && is_same(was, line, how))
             taken[places[line - 1u] = was] = true;
     };
-    for (const Alike how : {Alike::fully, Alike::in_seed, Alike::in_variety}) {
+    for (const Alike how : {Alike::fully, Alike::in_seed, Alike::in_variety, Alike::in_what_came}) {
         for (u16 line = 1; line <= last; ++line) place(line, line, how);
         for (u16 line = 1; line <= last; ++line)
             for (u16 was = 1; was <= old_last; ++was) place(line, was, how);
@@ -766,9 +782,6 @@ static std::vector<u16> places_before(MMD* before, MMD* order)
 // An order that is corrected to what has come has as much less beyond it. What documents drew counts in its unit.
 static void follow_came(MMD* before, MMD* order, const std::vector<u16>& places)
 {
-    const auto drawn = [](MMD* of, u16 line) {
-        return quantity_in(fdget(of, po::ordered, line)) - quantity_in(fdget(of, po::open_quantity, line));
-    };
     for (u16 line = 1; line <= places.size(); ++line) {
         const u16 was = places[line - 1u];
         if (!was) continue;
@@ -778,7 +791,7 @@ static void follow_came(MMD* before, MMD* order, const std::vector<u16>& places)
                            measure_in(before, po::unit, po::package, was),
                            measure_in(order, po::unit, po::package, line));
         };
-        const i64 came = as_now(drawn(before, was) + beyond);
+        const i64 came = as_now(taken_of(before, was) + beyond);
         const i64 ordered = quantity_in(fdget(order, po::ordered, line)),
                   open = quantity_in(fdget(order, po::open_quantity, line));
         const i64 left = open > 0 ? 0 : trade::rest_of(ordered, came).beyond;

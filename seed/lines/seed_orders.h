@@ -31,6 +31,7 @@ DrawResult draw(MMD* order, Draws by, std::span<const SeedDraw> lines, const std
                 bool may_close = true, DMA document = 0);
 DrawResult give_back(MMD* order, Draws by, std::span<const SeedDraw> lines, const std::string& answers,
                      DMA document = 0);
+bool found_nothing(MMD* order, DMA document);  // of what it brought
 // The question that is asked once for all orders of an invoice: who draws on several answers it for the others.
 inline constexpr char reopens_orders[] =
     "Closed purchase order(s) on this invoice contain unreceived lines. Re-open order(s)";

@@ -326,6 +326,42 @@ TEST_F(Contract, NoMoreIsOpenThanWasOrderedWhenAllHasGoneBack)
     EXPECT_EQ(lines(), "600/1400 800/0");
 }
 
+// The second line was full already when more came beyond it as a lot.
+TEST_F(Contract, ALotThatCameBeyondALineLeavesItWhenItGoes)
+{
+    set("SPLITPOLINE=Y");
+    add_line(alfalfa, 0, "100", "100");
+    add_line(alfalfa, 0, "200", "200");
+    const SeedDraw loads[] = {of(alfalfa, 0, 300), of(alfalfa, 0, 300), of(alfalfa, lot, 10),
+                              of(alfalfa, second_lot, 10)};
+    const auto draws_as = [&](DMA document) {
+        draw(order, Draws::receipt, {&loads[document - 1], 1}, "", true, document);
+    };
+    const auto goes = [&](DMA document) { give_back(order, Draws::receipt, {&loads[document - 1], 1}, "", document); };
+    draws_as(1);
+    draws_as(2);
+    goes(1);
+    draws_as(3);
+    draws_as(4);
+    EXPECT_EQ(lines(), "100/0a 200/0b closed");
+    for (const DMA document : {4, 3, 2}) goes(document);
+    EXPECT_EQ(lines(), "100/300 200/0 closed");
+}
+
+TEST_F(Contract, WhatCameGoesBackToALineWhoseVarietyWasCorrected)
+{
+    add_line(alfalfa, 0, "1000", "1000");
+    const SeedDraw ordered = of(alfalfa, 0, 300);
+    draw(order, Draws::order, {&ordered, 1}, "", true, 800);
+    const Record before = document::copy_of(order);
+    rlput(order, po::variety, 1, other);
+    follow_lines(before, order, [](int number, bool is_link) {
+        return is_link ? number == po::variety || number == po::lot : number <= po::open_quantity;
+    });
+    give_back(order, Draws::order, {&ordered, 1}, "", 800);
+    EXPECT_EQ(lines(), "1000/1000");
+}
+
 TEST_F(Contract, AHarvestOfLoadsGoesBackLoadByLoad)
 {
     add_line(alfalfa, 0, "9000000", "9000000");
