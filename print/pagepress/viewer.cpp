@@ -315,6 +315,15 @@ private:
         if (r.view_top != before) fill();
     }
 
+    // Where only empty paper would follow, the last line stays in sight.
+    void page_down()
+    {
+        down(r.view_rows);
+        for (u32 n = r.view_top; n < r.view_top + r.view_rows; ++n)
+            if (!line(n).empty()) return;
+        if (r.spool_lines - r.view_top < r.pg_lines) to_last_line();
+    }
+
     // Keys and what the mouse did to a bar. False = not a move.
     bool scroll(u16 key)
     {
@@ -322,7 +331,7 @@ private:
             case KEY_ENTER:
             case KEY_PGDN:
             case EXIT_BAR_PGDN:
-                return down(r.view_rows), true;
+                return page_down(), true;
             case KEY_PGUP:
             case EXIT_BAR_PGUP:
                 return down(-r.view_rows), true;
