@@ -513,16 +513,17 @@ private:
     {
         u16 whole = u16(line - 1);
         while (whole > 1 && lot_on(whole) && !is_blank(fdget(order_, po::parted, whole))) --whole;
-        const auto is_same = [&](int field) {  // how much of it is alive is said by its lot
-            return field == po::pls_factor || text_in(order_, field, line) == text_in(order_, field, whole);
+        const auto is_same = [&](int field) {  // its lot says how much of it is alive
+            return field == po::pls_factor || field == po::changed_on ||
+                   text_in(order_, field, line) == text_in(order_, field, whole);
         };
         const bool is_its_seed =
             is_same_variety(dbcur_, rlget(order_, po::variety, whole), rlget(order_, po::variety, line)) ||
             text_in(order_, po::parted, line) == for_other_variety ||
             (line_ && rlget(order_, po::variety, line) == line_->seed.variety && was_answered(whole, 'Y'));
-        if (!is_its_seed || !std::ranges::all_of(parts_fields, is_same)) return;
-        if (lot_on(whole)) {  // another one has used that up since: until it goes, this is for any lot on its own
-            if (is_blank(fdget(order_, po::lot_given, whole))) return;
+        if (!is_its_seed || (lot_on(whole) && is_blank(fdget(order_, po::lot_given, whole)))) return;
+        // Another lot has used that up since, or the rest has another price: this is for any lot on its own.
+        if (lot_on(whole) || !std::ranges::all_of(parts_fields, is_same)) {
             fdput(order_, po::parted, line, "1");
             rlput(order_, po::variety, line, rlget(order_, po::variety, whole));
             return rlput(order_, po::lot, line, 0);
