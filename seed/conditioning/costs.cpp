@@ -2,6 +2,7 @@
 // and unit costs show them.
 #include "conditioning.h"
 #include <cmath>
+#include "../../document/proposals.h"
 
 namespace conditioning
 {
@@ -71,6 +72,7 @@ void Process::share_out() const
         given = until;
         put_value(out, line, own);
         put_number(out.cost, line, price_of_one(own, Quantity(number_at(out.quantity, line))));
+        note_proposed(at(out.cost), line);  // without its share it costs what others do
         StoreBasePrompt(dbcur, dttos(text_of(p_.p_DT)), p_.p_AT, line);
     }
 }

@@ -75,10 +75,7 @@ void Process::double_line()
     if (&side == &in && pws->G_action == EXIT_SPLIT_LINE) open_contract(pws->G_fldlin);
     if (!double_in_list(*this)) return;
     const u16 line = pws->G_fldlin, behind = u16(rllin(nullptr, p_.p_GC) + 1);
-    if (&side == &in)
-        move_contracts(std::max(behind, line), line);
-    else
-        move_contracts(u16(line + 1), std::max(behind, u16(line + 1)));
+    if (&side == &in) move_contracts(std::max(behind, line), line);
     follow_lines();
     if (on_screen(p_.p_NW)) follow_loads();
 }

@@ -182,8 +182,8 @@ void Process::find_proposals() const
     if (is_average()) note_proposed(p_.p_CP, 1);
     if (is_on(Plant::receiver) || is_on(Plant::compose)) return;
     for (u16 line = 1, last = lines(out); line <= last; ++line)
-        if (!has_own_cost(line) && number_at(out.cost, line) &&
-            cost_to_come_out(line, line) == number_at(out.cost, line))
+        if (takes_share(operation(), line) || (!has_own_cost(line) && number_at(out.cost, line) &&
+                                               cost_to_come_out(line, line) == number_at(out.cost, line)))
             note_proposed(at(out.cost), line);
 }
 

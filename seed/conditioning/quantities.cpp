@@ -160,13 +160,15 @@ i64 Process::as_it_comes_out(u16 line, i64 quantity) const
     return counted_in(seed_at(out, line), quantity, measure_at(in, line), measure_at(out, line));
 }
 
-// What is moved or packed anew comes out as it goes in; what is treated, graded or sized does until somebody says more.
+// What is moved or packed anew comes out as it goes in, also where both were typed; what is treated, graded or sized does
+// until somebody says more. Another quantity than went in is what somebody has counted, or belongs to another line.
 // Bags that are used up come out of nothing but a move.
 bool Process::follows_input(const Operation& done, u16 line, i64 before) const
 {
     if (!done.relocates && is_supply(seed_at(in, line))) return false;
-    if (done.relocates || done.repacks) return true;
-    const bool is_as_much = before && number_at(out.quantity, line) == as_it_comes_out(line, before);
+    const i64 there = number_at(out.quantity, line);
+    const bool is_as_much = before && there == as_it_comes_out(line, before);
+    if (done.relocates || done.repacks) return is_as_much || !there;
     return (done.treats || done.grades || done.sizes) && is_proposal(at(out.quantity), line, is_as_much);
 }
 
@@ -180,10 +182,11 @@ UnitPrice Process::cost_of_input(u16 line, u16 output) const
 void Process::drop_output(u16 line)
 {
     if (is_on(Plant::compose)) return;
-    const auto is_only_proposed = [this](u16 of) {
+    const Operation done = operation();
+    const auto is_only_proposed = [&](u16 of) {
         return rlget(nullptr, p_.p_IT, of) && !was_typed(p_.p_IT, of) && seed_at(out, of).lot == seed_at(in, of).lot &&
-               (is_blank(text_of(p_.p_QT, of)) || was_proposed(p_.p_QT, of) ||
-                follows_input(operation(), of, number_at(in.quantity, of)));
+               (done.relocates || done.repacks || is_blank(text_of(p_.p_QT, of)) || was_proposed(p_.p_QT, of) ||
+                follows_input(done, of, number_at(in.quantity, of)));
     };
     const u16 last = lines(in);
     u16 gone = line;  // where somebody has typed another output, the next proposed one: those below stay beside theirs
@@ -205,7 +208,6 @@ bool Process::line_goes()
     const Side& side = is_load ? out : side_of(pws->G_prompt);
     if (is_gone(at(side.quantity), line)) return true;  // a key that changes something calls twice
     if (&side == &in) drop_output(line);
-    if (&side == &out && !is_load) move_contracts(u16(rllin(nullptr, p_.p_GC) + 1), line);
     set_line(at(side.quantity), line, "");
     note_gone(at(side.quantity), line);
     show_value(side, line);
