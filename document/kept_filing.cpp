@@ -669,7 +669,8 @@ static void go_back(Kept& m)
 void end(Kept& m)
 {
     kept_static& block = m.block;
-    if (!block.record || !may(m.kind.right, m.kind.end_right)) return;
+    if (!block.record) return void(message(MSGF_TIMED, "It isn't on file yet. F6 clears the screen."));
+    if (!may(m.kind.right, m.kind.end_right)) return;
     const bool was_held = block.locked;
     {
         const Keep is_deleting(block.IsDeleting, u16(1));

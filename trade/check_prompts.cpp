@@ -227,10 +227,10 @@ void Check::enter_item()
     if (item && goods.item != before) take_stock_account(dbcur, line, item, before);
 }
 
-// On the invoice column the invoices of the payee, elsewhere the journal entry.
+// On an invoice of the payee that one, elsewhere the journal entry.
 void Check::show_what_stands_there()
 {
-    if (pws->G_prompt != p_.p_PI) {
+    if (pws->G_prompt != p_.p_PI || !*fdget(nullptr, p_.p_PI, pws->G_fldlin)) {
         show_entry(*this);
         return;
     }

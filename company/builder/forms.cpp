@@ -201,7 +201,7 @@ walk_ends:)";
 // Who says nothing of the first one means all, up to the last one where that is said. A longer number is a later one.
 constexpr char walk_all[] = R"(
 if number # "" goto numbered
-if is_unfiled("<file>") goto walk_ends
+if is_unfiled("<file>") _DONE = 1: put_status("Nothing to print until it is filed"): goto walk_ends
 restart(documents >= number)
 this = select(documents)
 while this # 0
