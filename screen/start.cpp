@@ -218,11 +218,14 @@ void Opening::place_popup()
     const i32 across = std::max(1, extent(scr::caption_x, scr::caption_w, scr::value_x, scr::value_w));
     const i32 down = std::max(1, extent(scr::caption_y, scr::caption_d, scr::value_y, scr::value_d));
     const RECT area = popup_area();
-    if (!is_over_screen()) {  // from the menu: its letters are as large as those of the screens, where there is room
+    if (!pws->x_adj || !pws->y_adj) {  // from the menu: its letters are as large as those of the screens
         u16 wide, deep, lines;
         krt_opening_scale(&wide, &deep, &lines);
+        pws->x_adj = pws->y_adj = std::max<u16>(std::min(wide, deep), 100);
+    }
+    if (!is_over_screen()) {  // and no larger than there is room beside it
         const i32 fits = std::min((area.right - area.left) * 100 / across, (area.bottom - area.top) * 100 / down);
-        pws->x_adj = pws->y_adj = u16(std::clamp<i32>(fits, 40, std::max<u16>(std::min(wide, deep), 100)));
+        if (fits < std::max(pws->x_adj, pws->y_adj)) pws->x_adj = pws->y_adj = u16(std::max(fits, 40));
     }
     const i32 width = percent(across, pws->x_adj), depth = percent(down, pws->y_adj);
     const i32 left = area.left + (area.right - area.left - width) / 2;
