@@ -582,6 +582,12 @@ private:
         pws->mouse_x = pws->G_mouse_x;
     }
 
+    // The cursor stays lit while the pointer is elsewhere; a key that was clicked in a report holds none.
+    void light_cursor()
+    {
+        if (pws->G_prompt && !is_push_button(at(pws->G_prompt))) prompt_mouse_turnon(8, pws->G_prompt);
+    }
+
     void update_lights()
     {
         const u32 old = pws->G_mouse_touching, pressing = pws->G_mouse_pressing;
@@ -591,7 +597,7 @@ private:
         if (old && old != spot && !hot_button(old) && old != pws->G_prompt) unlight(old);
         if (pressing != spot && button_at(pressing)) display_button(u16(pressing), 1);
         if (!spot) {
-            if (!held() && old && pws->G_prompt) prompt_mouse_turnon(8, pws->G_prompt);
+            if (!held() && old) light_cursor();
             return;
         }
         if (where == 3 && (pws->G_6control.fetch_and(~GC6_HOT_SILENT) & GC6_HOT_SILENT)) {
@@ -605,7 +611,7 @@ private:
         if (!held()) {
             if ((spot != old || row_moved) && !hot_button(spot)) {
                 prompt_mouse_turnon(8, u16(spot));
-                if (pws->G_prompt && spot != pws->G_prompt) prompt_mouse_turnon(8, pws->G_prompt);
+                if (spot != pws->G_prompt) light_cursor();
             }
         } else if (button_at(spot)) {
             if (spot != pressing || press()) display_button(u16(spot), 3);
