@@ -160,6 +160,8 @@ struct LineRun {
     u16 first, last;
 };
 u16 line_count(const LineRun& run);
+// With the columns of their list that stand apart from them, as a firm's own do: these move with the line, too.
+std::vector<LineRun> whole_lines(std::vector<LineRun> runs);
 void clear_line(const LineRun& run, u16 line);
 void remove_line(const LineRun& run, u16 line);  // later lines move up
 void open_line(const LineRun& run, u16 line);    // an empty one in front of it

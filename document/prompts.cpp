@@ -205,6 +205,15 @@ std::vector<u16> columns_of_list(u16 prompt_number)
     return columns;
 }
 
+std::vector<LineRun> whole_lines(std::vector<LineRun> runs)
+{
+    for (const u16 column : columns_of_list(runs[0].first)) {
+        const auto holds = [column](const LineRun& run) { return column >= run.first && column <= run.last; };
+        if (std::ranges::none_of(runs, holds)) runs.push_back({column, column});
+    }
+    return runs;
+}
+
 u16 line_count(const LineRun& run)
 {
     u16 lines = 0;

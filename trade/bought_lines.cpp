@@ -22,7 +22,7 @@ bool BoughtLines::is_beyond_last(u16 line)
 {
     if (line <= most_) return false;
     message(MSGF_TIMED, too_many_);
-    clear_line(bought_columns().run, line);
+    for (const LineRun& run : whole_lines({bought_columns().run})) clear_line(run, line);
     go_to(m_.pws, m_.pws->G_prompt, most_);
     return true;
 }
@@ -46,11 +46,12 @@ void BoughtLines::take_out(u16 line)
 
 void BoughtLines::double_line()
 {
-    if (!wants_double(m_.pws, bought_columns().run)) return;
+    const std::vector<LineRun> all = whole_lines({bought_columns().run});
+    if (std::ranges::none_of(all, [this](const LineRun& run) { return wants_double(m_.pws, run); })) return;
     if (lines() >= most_) {
         message(MSGF_TIMED, too_many_);
     } else {
-        double_columns(m_.block, bought_columns().run, m_.pws->G_fldlin);
+        for (const LineRun& run : all) double_columns(m_.block, run, m_.pws->G_fldlin);
         drop_machine(m_, bought_columns().item, u16(m_.pws->G_fldlin + 1));
         for (const u16 column : {bought_columns().billed.date, bought_columns().billed.reference})
             if (on_screen(column)) open_line({column, column}, u16(m_.pws->G_fldlin + 1));
@@ -117,7 +118,9 @@ void BoughtLines::enter_line()
 
 void BoughtLines::drop_lines()
 {
-    for (u16 line = lines(); line; --line) remove_line(bought_columns().run, line);
+    const std::vector<LineRun> all = whole_lines({bought_columns().run});
+    for (u16 line = lines(); line; --line)
+        for (const LineRun& run : all) remove_line(run, line);
 }
 
 // So many boxes of so many bunches are all that was ordered. Of a rest nobody knows how it is packed.

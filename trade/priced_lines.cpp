@@ -307,7 +307,7 @@ void PricedLines::warn_of_shortage(MMD* item, Quantity quantity)
 
 // ---- Lines among others
 
-std::array<LineRun, 2> sold_columns(const kept_static& block, const sales_pmt& c)
+static std::array<LineRun, 2> filled_columns(const kept_static& block, const sales_pmt& c)
 {
     const std::span rows(block.rows, block.row_count);
     const auto links_behind = [rows](u16 column) {
@@ -326,10 +326,16 @@ std::array<LineRun, 2> sold_columns(const kept_static& block, const sales_pmt& c
     return {run, kits};
 }
 
+std::vector<LineRun> sold_columns(const kept_static& block, const sales_pmt& c)
+{
+    const auto [run, kits] = filled_columns(block, c);
+    return whole_lines({run, kits});
+}
+
 u16 PricedLines::lines() const
 {
     u16 count = 0;
-    for (const LineRun& run : runs()) count = std::max(count, line_count(run));
+    for (const LineRun& run : filled_columns(m_.block, c_)) count = std::max(count, line_count(run));
     return count;
 }
 
@@ -369,7 +375,8 @@ void PricedLines::copy_line(u16 line)
 
 void PricedLines::double_line()
 {
-    if (!wants_double(m_.pws, runs()[0])) return;
+    const std::vector<LineRun> all = runs();
+    if (std::ranges::none_of(all, [this](const LineRun& run) { return wants_double(m_.pws, run); })) return;
     const u16 line = m_.pws->G_fldlin;
     u16 fresh = u16(line + 1);  // a kit goes with its parts, as many and at the same prices
     while (text_of(c_.p_KT, line)[0] == KIT && is_kit_part(text_of(c_.p_KT, fresh)[0])) ++fresh;
@@ -379,7 +386,7 @@ void PricedLines::double_line()
         return show_total();
     }
     for (u16 i = 0; i < copied; ++i) {
-        for (const LineRun& run : runs()) copy_columns(m_.block, run, u16(line + i), u16(fresh + i));
+        for (const LineRun& run : all) copy_columns(m_.block, run, u16(line + i), u16(fresh + i));
         drop_machine(u16(fresh + i));
     }
     show_total();

@@ -35,7 +35,7 @@ struct sales_pmt : posted_pmt {  // columns of the lines; 1 = the screen has non
 };
 
 // The columns of such lines. Those of kits may stand apart, behind what follows the lines on the screen.
-std::array<LineRun, 2> sold_columns(const kept_static& block, const sales_pmt& columns);
+std::vector<LineRun> sold_columns(const kept_static& block, const sales_pmt& columns);
 
 // One column each, read by line; both the screen's and a filed document's.
 struct SalesTotals {
@@ -226,7 +226,7 @@ private:
     u16 take_apart(MMD* kit, u16 line, KitParts& all);
     u16 add_parts(MMD* kit, u16 line, KitParts& all);
     u16 expand_kit(MMD* kit, u16 header);
-    std::array<LineRun, 2> runs() const { return sold_columns(m_.block, c_); }
+    std::vector<LineRun> runs() const { return sold_columns(m_.block, c_); }
 
     Kept& m_;
     const sales_pmt& c_;

@@ -40,14 +40,15 @@ bool may_change(const char* program)
     return !is_typed || control & GC_CHANGED;
 }
 
-// As if it had been typed.
-void enter_quantity(const char* program, u16 column, u16 twin, const std::string& quantity)
+// As if it had been typed. Who only doubles a line, or puts one in above, has counted nothing.
+void enter_quantity(const char* program, u16 column, u16 twin, const std::string& counted)
 {
     PWS* const pws = krt_pws();
     const u16 line = pws->G_fldlin;
-    document::set_line(column, line, quantity.c_str());
-    document::set_line(twin, line, quantity.c_str());
-    cpn(quantity.c_str(), pws->G_kout, 2049);
+    const bool is_counted = text(pws->G_prompt, line) != ctext(pws->G_old_kout).line();
+    for (const u16 of : {column, twin})
+        if (is_counted) document::set_line(of, line, counted.c_str());
+    cpn(text(column, line).c_str(), pws->G_kout, 2049);
     const AtPrompt there(pws, column, line);
     entrypoint(program, "quantity", "");
 }
