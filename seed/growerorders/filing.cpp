@@ -173,22 +173,26 @@ bool SeedOrder::is_overtaken() const
     return all.is_overtaken("Contract");
 }
 
-// By receiver: what came on a contract before that named its seed. It counts from then on, unless the clerk has said how
-// much is still to come.
-SeedOrder::Drawn SeedOrder::loads_found(MMD* contract) const
+// What came, or was ordered, on a contract before that named its seed. It counts from then on, unless the clerk has said
+// how much is still to come.
+std::vector<SeedOrder::Found> SeedOrder::found_now(MMD* contract) const
 {
-    Drawn found;
-    if (is_order() || !own_.record) return found;
-    remember();
+    std::vector<Found> found;
+    if (!before_) return found;
     const std::set<DMA> named = seed::links_in(before_, po::variety);
     bool names_more = false;
     for (u16 line = 1; line <= rllin(contract, po::variety); ++line)
         names_more |= !named.contains(rlget(contract, po::variety, line)) &&
                       text_in(contract, po::ordered, line) == text_in(contract, po::open_quantity, line);
     if (!names_more) return found;
+    const auto add = [&](Draws by, DMA document, Drawn drawn) {
+        const std::vector<SeedDraw>& lines = drawn[own_.address];
+        if (!lines.empty() && seed::found_nothing(before_, document)) found.push_back({by, document, lines});
+    };
+    for (const DMA order : seed::links_in(before_, po::documents))
+        add(Draws::order, order, drawn_by(Record(rcredf(dbcur, order, file()))));
     for (const DMA receiver : seed::receivers_of(dbcur, own_.address))
-        if (seed::found_nothing(before_, receiver))
-            found[receiver] = seed::loads_drawn(Record(rcred(dbcur, receiver)))[own_.address];
+        add(Draws::receipt, receiver, seed::loads_drawn(Record(rcred(dbcur, receiver))));
     return found;
 }
 
@@ -208,8 +212,9 @@ void SeedOrder::touches(Touched& t) const
     if (is_order()) return;
     t.relation(own_.record, po::lot);
     t.prompt(u16(p_.p_IN + 1));
-    for (const auto& [receiver, loads] : loads_found(typed_order()))
-        for (const SeedDraw& load : loads) t.address(load.seed.lot);
+    remember();
+    for (const Found& one : found_now(typed_order()))
+        for (const SeedDraw& line : one.lines) t.address(line.seed.lot);
 }
 
 bool SeedOrder::draw_anew(MMD* order)
@@ -280,9 +285,9 @@ bool SeedOrder::write_own()
     for (const u16 relation : {po::drawn_on, po::pcontract}) forget_deleted(dbcur, order, u16(relation));
     if (before_)
         seed::follow_lines(before_, order, [this](int number, bool is_link) { return is_typed(number, is_link); });
-    for (const auto& [receiver, loads] : loads_found(order)) {
-        const std::string refused(loads.size() * rllin(order, po::variety), 'N');  // another variety: he has seen that
-        seed::draw(order, Draws::receipt, loads, refused, true, receiver);
+    for (const Found& one : found_now(order)) {  // whether another variety will do was asked when it came
+        const std::string refused(one.lines.size() * rllin(order, po::variety), 'N');
+        seed::draw(order, one.by, one.lines, refused, true, one.document);
     }
     if (!own_.altered && is_blank(fdget(order, po::receipts_left, 1))) fdput(order, po::receipts_left, 0, "-1");
     for (u16 line = 1; line <= fdlin(order, po::pls_mark); ++line) {

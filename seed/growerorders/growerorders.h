@@ -165,7 +165,12 @@ private:
     void ask_about_draws(MMD* now);
     bool forgets_payment(MMD* now) const;
     bool draw_anew(MMD* now);  // null: it ends
-    Drawn loads_found(MMD* contract) const;
+    struct Found {
+        seed::Draws by;
+        DMA document;
+        std::vector<seed::SeedDraw> lines;
+    };
+    std::vector<Found> found_now(MMD* contract) const;
     bool keep_lists(MMD* now);
     bool is_typed(int number, bool is_link) const;
 
