@@ -31,6 +31,7 @@ public:
     // One line, as the user leaves it. An empty mask and title take what the dictionary suggests.
     std::string resolve_line(u16 prompt, size_t line);
     void suggest(u16 prompt, size_t line);
+    void forget_suggested(u16 prompt, size_t line, const std::string& before);
     std::vector<size_t> questions_for_days(bool orders_by_day);  // those whose answers records' days are compared with
 
     std::string marked(std::string_view text) const;  // puts "$" around every reference

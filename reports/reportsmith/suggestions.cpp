@@ -56,13 +56,18 @@ std::string Resolver::suggested_mask(const std::string& text, const Places& foun
     return is_day ? "' /  /   '" : usual_mask(false);
 }
 
+static u16 mask_beside(u16 prompt)
+{
+    return prompt == rgp_header_data     ? u16(rgp_header_mask)
+           : prompt == rgp_body_data     ? u16(rgp_body_mask)
+           : prompt == rgp_sub_data_item ? u16(rgp_sub_mask)
+                                         : u16(0);
+}
+
 // An empty mask and an empty title take what the dictionary knows of the value.
 void Resolver::suggest(u16 prompt, size_t line)
 {
-    const u16 mask = prompt == rgp_header_data     ? u16(rgp_header_mask)
-                     : prompt == rgp_body_data     ? u16(rgp_body_mask)
-                     : prompt == rgp_sub_data_item ? u16(rgp_sub_mask)
-                                                   : u16(0);
+    const u16 mask = mask_beside(prompt);
     const std::string text = marked(report_.at(prompt, line));
     auto found = references_in(text);
     if (is_statement(text) && !found.empty()) {
@@ -81,4 +86,24 @@ void Resolver::suggest(u16 prompt, size_t line)
     if (report_.at(mask, line).empty()) report_.put(mask, line, suggested_mask(text, found, wanted));
     if (prompt == rgp_body_data && report_.at(rgp_body_title, line).empty() && wanted.value)
         report_.put(rgp_body_title, line, title);
+}
+
+// Other data than before: what was suggested for those, and nobody has changed, makes room.
+void Resolver::forget_suggested(u16 prompt, size_t line, const std::string& before)
+{
+    const u16 mask = mask_beside(prompt);
+    if (!mask || trimmed(before).empty() || before == report_.at(prompt, line)) return;
+    std::vector<std::pair<u16, u16>> suggested = {{mask, prompt == rgp_sub_data_item ? rgp_sub_justify : 0}};
+    if (prompt == rgp_body_data)
+        suggested = {{mask, rgp_data_justification}, {rgp_body_title, rgp_title_justification}};
+    Definition then = report_;
+    then.put(prompt, line, before);
+    for (const auto& [place, side] : suggested) then.put(place, line, "");
+    Resolver(names_, then).suggest(prompt, line);
+    const bool was_figure = holds(then.at(mask, line), "#");
+    for (const auto& [place, side] : suggested) {
+        if (report_.at(place, line) != then.at(place, line)) continue;
+        report_.put(place, line, "");
+        if (side && was_figure && report_.at(side, line) == "R") report_.put(side, line, "");
+    }
 }

@@ -135,7 +135,7 @@ void doldol_res()
     const auto names = dictionary_of(get_thread_dbcur());
     std::string typed(ctext(pws->G_kout).line());
     const bool by_key = pws->G_lastkey == KEY_PICKER, by_star = pws->G_lastkey == KEY_STAR;
-    const size_t cursor = std::min<size_t>(std::max<u16>(pws->l_edit, 1) - 1u, typed.size());
+    size_t cursor = std::min<size_t>(std::max<u16>(pws->l_edit, 1) - 1u, typed.size());
     if (by_star && multiplies(typed.substr(0, cursor))) {
         put_typed(typed.insert(cursor, "*"));
         return go_on_at(cursor + 1);
@@ -147,6 +147,10 @@ void doldol_res()
             if (by_star && typed.empty()) typed = ctext(pws->G_old_kout).line();  // the star took it away
             put_typed(typed);
             return go_on_at(typed.size());
+        }
+        if (by_key && !cursor) {  // entered, or F5 was clicked: a whole value is chosen anew, half a sum goes on
+            if (multiplies(typed)) typed.clear();
+            cursor = typed.size();
         }
         typed.insert(cursor, chosen);
         put_typed(typed);
@@ -168,12 +172,15 @@ void doldol_res()
         return;
     }
     fdputf(nullptr, prompt + 1, line, translation.c_str());
+    resolver.forget_suggested(prompt, line, std::string(ctext(pws->G_old_kout).line()));
     resolver.suggest(prompt, line);
     if (by_key || by_star || (pws->G_control & GC_CHANGED)) align_figures(report, prompt, line, translation);
     for (const u16 suggested : {rgp_header_mask, rgp_body_mask, rgp_body_title, rgp_data_justification,
                                 rgp_title_justification, rgp_sub_mask, rgp_sub_justify})
         show_lines(suggested, report.whole(suggested));
     paint_picture();
+    if (prompt == rgp_body_data && !trimmed(typed).empty() && report.at(rgp_body_column, line).empty())
+        message(MSGF_TIMED, "Say at \"Column\" where it begins on the page, else it isn't printed");
 }
 
 // The expression behind the field is tried out, so that a fault shows while the user is still there.
