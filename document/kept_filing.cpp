@@ -462,8 +462,8 @@ void keep_as_new(Kept& m)
             fdput(nullptr, column, 0, "");
             empty_relation(nullptr, column);
         }
-        block.typed_on.reset(row.prompt);
     }
+    block.typed_on.reset();  // that was agreed on the old one
     block.changed = 1;
     if (on_screen(m.pmt.p_DT)) block.typed_on.set(m.pmt.p_DT);
     set_menu_text(m.block.header);

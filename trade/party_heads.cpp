@@ -62,7 +62,8 @@ PartyHeads customer_heads(u16 dbcur, const CustomerHead& head, MMD* customer, MM
     if (via.empty() && company) via = text_in(company, rec::company::values, rec::company::l_ship_via);
     return {{head.ship_via, via},
             head_name(dbcur, head.ship_to, customer, rec::ar::ship_to),
-            head_name(dbcur, head.salesman, customer, rec::ar::salesman)};
+            head_name(dbcur, head.salesman, customer, rec::ar::salesman),
+            {head.their_order, ""}};
 }
 
 std::string settled_on(const Kept& m, u16 terms)

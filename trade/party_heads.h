@@ -31,6 +31,7 @@ void leave_places(const Kept& m, u16 ship_to, MMD* former, MMD* now);
 
 struct CustomerHead {  // prompts
     u16 ship_via, ship_to, salesman;
+    u16 their_order = 0;  // under his number: nobody else's
 };
 PartyHeads customer_heads(u16 dbcur, const CustomerHead& head, MMD* customer, MMD* company = nullptr);
 

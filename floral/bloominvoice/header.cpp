@@ -197,7 +197,7 @@ void Invoice::take_ship_to(DMA place)
 
 PartyHeads Invoice::heads_of(MMD* customer) const
 {
-    return customer_heads(dbcur, {p_.p_SV, p_.p_ST, p_.p_SM}, customer, own_.company_defaults);
+    return customer_heads(dbcur, {p_.p_SV, p_.p_ST, p_.p_SM, p_.p_PO}, customer, own_.company_defaults);
 }
 
 // What was agreed with him becomes the new invoice's.

@@ -129,7 +129,7 @@ bool Invoice::adopt_customer(MMD* order)
 void Invoice::forget_order_head()
 {
     PartyHeads usual = heads_of(partner_of(dbcur, rlget(nullptr, p_.p_NM, 0), rec::name::customer));
-    for (const u16 prompt_number : {p_.p_PO, p_.p_OO, p_.p_OB, p_.p_FO, p_.p_T1}) usual.push_back({prompt_number, ""});
+    for (const u16 prompt_number : {p_.p_OO, p_.p_OB, p_.p_FO, p_.p_T1}) usual.push_back({prompt_number, ""});
     forget_heads(*this, usual);
 }
 
