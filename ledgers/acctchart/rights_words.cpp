@@ -51,11 +51,15 @@ struct Deed {
     const char* word;
     u32 bit;
 };
+// Whoever may do all in one place uses it, too.
+constexpr u32 all_deeds = RIGHT_USE | RIGHT_ADD | RIGHT_CHANGE | RIGHT_VOID | RIGHT_DELETE | RIGHT_REPORT |
+                          RIGHT_REFILE | RIGHT_DELETE_POSTED | RIGHT_FULL;
 constexpr Deed deeds[] = {
-    {"use", RIGHT_USE},          {"add", RIGHT_ADD},       {"change", RIGHT_CHANGE},
-    {"void", RIGHT_VOID},        {"delete", RIGHT_DELETE}, {"refile", RIGHT_REFILE},
-    {"report", RIGHT_REPORT},
-    {"own-only", RIGHT_LIMITED}, {"all", RIGHT_FULL},      {"delete-posted", RIGHT_DELETE_POSTED},
+    {"all", all_deeds},          {"use", RIGHT_USE},
+    {"add", RIGHT_ADD},          {"change", RIGHT_CHANGE},
+    {"void", RIGHT_VOID},        {"delete", RIGHT_DELETE},
+    {"refile", RIGHT_REFILE},    {"report", RIGHT_REPORT},
+    {"own-only", RIGHT_LIMITED}, {"delete-posted", RIGHT_DELETE_POSTED},
 };
 
 // What has no word stays as it is on file.
@@ -73,7 +77,7 @@ std::string in_words(const std::string& grant)
     std::string words = place->word;
     char sign = ':';
     for (const Deed& deed : deeds) {
-        if (!(bits & deed.bit)) continue;
+        if ((bits & deed.bit) != deed.bit) continue;
         words += std::exchange(sign, '+') + std::string(deed.word);
         bits &= ~deed.bit;
     }
