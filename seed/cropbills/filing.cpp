@@ -327,10 +327,11 @@ void SeedBill::remember_freight(MMD* bill, const std::vector<SeedMove>& now) con
     }
 }
 
+// Where nobody has taken any yet, nobody refuses: whoever does takes its freight along, and gives it back with that.
 void SeedBill::ask_about_users(MMD* now)
 {
-    own_.corrects_users =
-        cost_runs(own_.record, now).user_agrees("Seed of this invoice", own_.record ? "since" : "already");
+    const seed::CostRuns runs = cost_runs(own_.record, now);
+    own_.corrects_users = runs.empty() || runs.user_agrees("Seed of this invoice", own_.record ? "since" : "already");
 }
 
 bool SeedBill::move_seed()
