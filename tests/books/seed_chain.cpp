@@ -23,7 +23,8 @@ struct Paper {
         const char* label;
         u16 line;
         const char* function;
-        u32 percent;  // of what stands there
+        u32 percent;                  // of what stands there
+        const char* other = nullptr;  // or this in its place
     };
     std::vector<Column> columns;  // that somebody may mistype
 };
@@ -215,7 +216,8 @@ private:
                 at.type("LD", line, std::string(ctext(stodt(u16(gbl->G_sys_date - 9))).line()), nullptr);
         }
         file(at);
-        keep("conditioning", "RECEIVER", rec::process::file, rec::process::number, {{"GW", 1, "gross_tare", 130}});
+        keep("conditioning", "RECEIVER", rec::process::file, rec::process::number,
+             {{"GW", 1, "gross_tare", 130}, {"IT", 1, "inventory", 0, "ALF100.A2"}});
     }
 
     // All who are due: the advance, or what is left of the price. Answers their statements.
@@ -290,7 +292,10 @@ private:
         at.type("QT", 1, quantity(pounds - day_.any(200)), "quantity");
         file(at);
         keep("conditioning", "PROCESS", rec::process::file, rec::process::number,
-             {{"QF", 1, "quantity", 90}, {"QT", 1, "quantity", 80}});
+             {{"QF", 1, "quantity", 90},
+              {"QT", 1, "quantity", 80},
+              {"IF", 1, "inventory", 0, "ALF100.A2"},
+              {"IT", 1, "inventory", 0, "ALF100.A5"}});
     }
 
     void compose(const std::string& product, const std::string& one, const std::string& other)
@@ -303,7 +308,8 @@ private:
         at.type("IF", 1, one, "inventory");  // as much of each as the recipe says
         at.type("IF", 2, other, "inventory");
         file(at);
-        keep("conditioning", "COMPOSE", rec::process::file, rec::process::number, {{"QT", 1, "quantity", 110}});
+        keep("conditioning", "COMPOSE", rec::process::file, rec::process::number,
+             {{"QT", 1, "quantity", 110}, {"IF", 1, "inventory", 0, "ALF100.A2"}});
     }
 
     std::string sell(const std::vector<std::string>& lots, const std::string& credited)
@@ -332,7 +338,8 @@ private:
         answers.told.clear();
         at.show(paper.number);
         const std::string right = at.text(column.label, column.line);
-        const std::string wrong = std::to_string(s8btd(right.c_str()) * column.percent / 100);
+        const std::string wrong =
+            column.other ? column.other : std::to_string(s8btd(right.c_str()) * column.percent / 100);
         for (const std::string& typed : {wrong, right}) {
             at.show(paper.number);
             at.type(column.label, column.line, typed, column.function);
