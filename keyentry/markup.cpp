@@ -258,6 +258,7 @@ void Markup::centre_vertically()
     if (!(pws_->G_6control & GC6_PRINT_LINE) && !((pws_->G_4control & GC4_TEXT_AT_TOP) && y_given_)) {
         y = top_of(*line_) + line_->d / 2 - (f_->font_result + 1) / 2;
         if (!(pws_->G_9control & GC9_LINES_AS_ARE)) y = std::max(y, 0);
+        if (pws_->G_3control & GC3_PRINTER_METRICS) y = std::max(y, top_of(*line_));  // tall bars go down, as on paper
     }
     text_x_ = left_ + highlight_;
     text_y_ = y + highlight_ + rise_;
