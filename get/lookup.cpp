@@ -73,6 +73,7 @@ DMA add_on_screen(PWS* pws, ctext screen_name, ctext number, u16 behind)
     pws->G_9control |= GC9_WAIT_CHILD;  // the answer is read as soon as the call returns
     {
         const FreeLine line(pws, behind);
+        const Keep clicked(pws->G_mouse_prompt), clicked_line(pws->G_mouse_line);  // where he goes on afterwards
         screen(SCREEN_BY_NAME, 1, 0, screen_name);
     }
     pws->G_control |= GC_CHANGED | GC_STAY;
