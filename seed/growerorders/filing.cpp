@@ -130,7 +130,7 @@ bool SeedOrder::refuses()
 {
     if (is_blank(text_of(p_.p_NM)) || !rlget(nullptr, p_.p_NM, 0))
         return refuse(*this, p_.p_NM,
-                      is_order() ? "Name error: the vendor is missing" : "Name error: the grower is missing");
+                      is_contract() ? "Name error: the grower is missing" : "Name error: the vendor is missing");
     for (u16 line = 1, last = lines(); line <= last; ++line)
         if (lacks_link(p_.p_IN, line))
             return refuse(*this, p_.p_IN, "Inventory error: * lists the varieties. Without one, leave it empty.", line);
