@@ -53,8 +53,6 @@ void BoughtLines::double_line()
     } else {
         for (const LineRun& run : all) double_columns(m_.block, run, m_.pws->G_fldlin);
         drop_machine(m_, bought_columns().item, u16(m_.pws->G_fldlin + 1));
-        for (const u16 column : {bought_columns().billed.date, bought_columns().billed.reference})
-            if (on_screen(column)) open_line({column, column}, u16(m_.pws->G_fldlin + 1));
     }
     show_total();
 }
