@@ -216,8 +216,13 @@ bool Process::line_goes()
     follow_costs(&side, line);
     follow_lines();
     if (is_load) {
+        const bool was_by_deduction = is_by_deduction();
+        follow_safflower();
         follow_loads();
-        if (has_tests()) take_tests();
+        if (has_tests())
+            take_tests();
+        else if (is_by_deduction() != was_by_deduction)
+            follow_fraction();
     }
     return true;
 }

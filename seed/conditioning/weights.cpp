@@ -219,7 +219,8 @@ void Process::follow_safflower()
 {
     if (!on_screen(p_.p_CP)) return;
     bool any = false, any_filed = false;
-    for (u16 line = 1, last = lines(out); line <= last; ++line) any |= is_safflower(dbcur, seed_at(out, line).variety);
+    for (u16 line = 1, last = lines(out); line <= last; ++line)
+        any |= !is_gone(at(out.quantity), line) && is_safflower(dbcur, seed_at(out, line).variety);
     for (u16 line = 1; own_.record && line <= rllin(own_.record, rec::process::out_variety); ++line)
         any_filed |= is_safflower(dbcur, rlget(own_.record, rec::process::out_variety, line));
     const bool is_due_to_it = was_proposed(p_.p_FL, 1) || (any_filed && !was_typed(p_.p_FL, 1));
