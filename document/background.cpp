@@ -178,10 +178,10 @@ void accept(Kept& m, const std::string& notice)
 
 static void tell_refusal(const std::string& why) { message(MSGF_TIMED, (why + ". Nothing was filed.").c_str()); }
 
-void tell_unfiled(const Kept& m, const std::string& why)
+void tell_unfiled(const Kept* m, const std::string& why)
 {
-    if (m.worker)
-        m.worker->refusal = why;  // the clerk has another screen than this
+    if (m && m->worker)
+        m->worker->refusal = why;  // the clerk has another screen than this
     else
         tell_refusal(why);
 }

@@ -36,11 +36,11 @@ static constexpr i64 most_cents = 1'000'000'000'000'000;
 
 static bool is_too_large(const TMS_line& line) { return line.amount > most_cents || line.amount < -most_cents; }
 
-DMA JournalMap::file(const Heading& heading) const
+DMA JournalMap::file(const Heading& heading, const Posted* m) const
 {
     if (std::any_of(lines_.begin(), lines_.end(), is_too_large)) {
         fremod(heading.before);
-        message(MSGF_TIMED, "An amount is larger than any money. Nothing was filed.");
+        tell_unfiled(m, "An amount is larger than any money");
         return 0;
     }
     expects(!sum(), "an entry adds up to zero");
@@ -83,7 +83,7 @@ std::set<DMA> funds_owing(MMD* entry, u16 total)
 bool refuses_other_funds(const Posted& m, const std::set<DMA>& paid_by, const std::set<DMA>& now)
 {
     if (paid_by == now) return false;
-    tell_unfiled(m, "Document is paid by other funds. You should un-pay it first");
+    tell_unfiled(&m, "Document is paid by other funds. You should un-pay it first");
     return true;
 }
 
@@ -119,7 +119,7 @@ DMA JournalMap::file(Posted& m, u16 day, u16 flags)
     const DMA document = entries.list()->MMD_RCD->RCD_mlDMA;
     Heading heading{m.dbcur, day, m.kind.entry_kind, rlget(nullptr, m.pmt.p_NM, 0), document, flags};
     if (!second) heading.before = std::exchange(m.block.entry, nullptr);
-    const DMA entry = file(heading);
+    const DMA entry = file(heading, &m);
     if (entry)
         rlput(entries.list(), POSTED_ENTRIES, second ? std::max<u16>(2, u16(entries.count() + 1)) : u16(1), entry);
     m.block.entry_address = entry;

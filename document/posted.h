@@ -160,7 +160,7 @@ public:
     void turn_around();  // for an automatic reversal
     // Files the entry as the document's first, or with TJ_SECOND its second; 0 = refused, and the user knows.
     DMA file(Posted& m, u16 day, u16 flags = TJ_ORDINARY);
-    DMA file(const Heading& heading) const;  // of a document without a screen
+    DMA file(const Heading& heading, const Posted* m = nullptr) const;  // null: a document without a screen
 
 private:
     std::vector<TMS_line> lines_;

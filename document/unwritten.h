@@ -11,7 +11,7 @@ inline std::string with_reason(std::string text, const std::string& why)
     return why.empty() ? text : text.insert(text.find('.'), ": " + why);
 }
 
-// Why it isn't filed. What is filed behind the screen comes back to that with its reason.
-void tell_unfiled(const Kept& m, const std::string& why);
+// Why it isn't filed. What is filed behind the screen comes back to that with its reason; without one m is null.
+void tell_unfiled(const Kept* m, const std::string& why);
 
 }  // namespace document

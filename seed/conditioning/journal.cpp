@@ -133,7 +133,7 @@ bool Process::post_charges(u16 rows)
         map.add(one.cents, account_at(p_.p_DR, 0));
         map.add(-one.cents, one.account);
         Heading heading{dbcur, day ? day : dttos(text_of(p_.p_DT)), kind.entry_kind, one.name, entries_of(process)};
-        const DMA entry = map.file(heading);
+        const DMA entry = map.file(heading, this);
         if (!entry) return false;
         rlput(entries, POSTED_ENTRIES, u16(std::max<u16>(rllin(entries, POSTED_ENTRIES), 1) + 1), entry);
     }
