@@ -1,5 +1,6 @@
 // What a document posts, line by line, and how funds share in the money it moved.
 #include <cmath>
+#include <numeric>
 #include "posted.h"
 #include "layouts.h"
 #include "unwritten.h"
@@ -60,18 +61,23 @@ DMA JournalMap::file(const Heading& heading, const Posted* m) const
     return trnfil_owned(dbcur, gbl->tjfile[dbcur], &map, owners_.data(), u16(owners_.size()));
 }
 
-std::set<DMA> JournalMap::funds_owing(u16 total) const
+FundShares JournalMap::funds_owing(u16 total) const
 {
     if (!total || total > lines_.size()) return {};
-    const GL owed = line(total).account;
-    if (owed.pc1) return {owed.pc1};
-    std::set<DMA> funds;
+    const auto& [all, owed] = line(total);
+    if (owed.pc1) return {{owed.pc1, all}};
+    FundShares shares;
+    i64 of_none = all;
     for (size_t i = total; i < lines_.size(); ++i)
-        if (const GL& own = lines_[i].account; lines_[i].amount && own.pc1 && own.gl == owed.gl) funds.insert(own.pc1);
-    return funds;
+        if (const auto& [amount, own] = lines_[i]; amount && own.pc1 && own.gl == owed.gl) {
+            shares[own.pc1] += amount;
+            of_none -= amount;
+        }
+    if (of_none) shares[0] = of_none;
+    return shares;
 }
 
-std::set<DMA> funds_owing(MMD* entry, u16 total)
+FundShares funds_owing(MMD* entry, u16 total)
 {
     JournalMap filed;
     for (u16 line = 1; line <= fdlin(entry, rec::tj::amount); ++line)
@@ -80,9 +86,26 @@ std::set<DMA> funds_owing(MMD* entry, u16 total)
     return filed.funds_owing(total);
 }
 
-bool refuses_other_funds(const Posted& m, const std::set<DMA>& paid_by, const std::set<DMA>& now)
+static i64 sum_of(const FundShares& shares)
 {
-    if (paid_by == now) return false;
+    return std::accumulate(shares.begin(), shares.end(), i64(0),
+                           [](i64 sum, const auto& share) { return sum + share.second; });
+}
+
+// The amount may be another one, but for the cent that somebody has to take.
+static bool is_shared_alike(const FundShares& paid_by, const FundShares& now)
+{
+    const auto same_fund = [](const auto& a, const auto& b) { return a.first == b.first; };
+    if (!std::equal(paid_by.begin(), paid_by.end(), now.begin(), now.end(), same_fund)) return false;
+    const double scale = double(sum_of(now)) / double(sum_of(paid_by));
+    return paid_by.size() < 2 || std::all_of(paid_by.begin(), paid_by.end(), [&](const auto& share) {
+               return std::abs(double(share.second) * scale - double(now.at(share.first))) <= 1 + std::abs(scale);
+           });
+}
+
+bool refuses_other_funds(const Posted& m, const FundShares& paid_by, const FundShares& now)
+{
+    if (is_shared_alike(paid_by, now)) return false;
     tell_unfiled(&m, "Document is paid by other funds. You should un-pay it first");
     return true;
 }

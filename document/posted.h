@@ -46,6 +46,8 @@ constexpr Slot goods(u16 relation) { return {As::nothing, Find::item, relation, 
 constexpr Slot address(int field) { return {As::text, Find::address, field}; }
 }  // namespace slots
 
+using FundShares = std::map<DMA, i64>;  // amounts by fund; 0: without one
+
 class Posted : public Kept
 {
 public:
@@ -56,8 +58,8 @@ public:
 
     posted_static& block;
     posted_pmt& pmt;
-    bool has_new_owner = false;  // who has paid nothing of it yet: payments stay with whom it was about before
-    std::optional<std::set<DMA>> paid_by;  // the funds that owed it when it was paid, while it is filed again
+    bool has_new_owner = false;         // who has paid nothing of it yet: payments stay with whom it was about before
+    std::optional<FundShares> paid_by;  // what each fund owed of it when it was paid, while it is filed again
 
     bool is_void() const { return status() & STATUS_VOID; }
 
@@ -156,8 +158,8 @@ public:
     void add(MMD* document, int field, u16 document_line, i64 amount, const GL& account);
     i64 sum() const;
     const TMS_line& line(u16 number) const { return lines_[number - 1u]; }
-    std::set<DMA> funds_owing(u16 total) const;  // those that share in what that line says
-    void turn_around();  // for an automatic reversal
+    FundShares funds_owing(u16 total) const;  // how they share in what that line says
+    void turn_around();                       // for an automatic reversal
     // Files the entry as the document's first, or with TJ_SECOND its second; 0 = refused, and the user knows.
     DMA file(Posted& m, u16 day, u16 flags = TJ_ORDINARY);
     DMA file(const Heading& heading, const Posted* m = nullptr) const;  // null: a document without a screen
@@ -198,9 +200,9 @@ void add_fund_lines(Posted& m, JournalMap& map, const std::vector<FundedLine>& l
 void add_fund_lines(u16 dbcur, JournalMap& map, const std::vector<FundedLine>& lines, const GL& cash);
 
 bool keeps_funds(MMD* company);
-std::set<DMA> funds_owing(MMD* entry, u16 total);
-// A payment took its money from the funds of that day, and they alone may owe what it paid.
-bool refuses_other_funds(const Posted& m, const std::set<DMA>& paid_by, const std::set<DMA>& now);
+FundShares funds_owing(MMD* entry, u16 total);
+// A payment took its money from the funds by their shares of that day, and by those they must still owe what it paid.
+bool refuses_other_funds(const Posted& m, const FundShares& paid_by, const FundShares& now);
 // The same for an invoice: what a fund has sold is owed to it, and its tax and costs are its own.
 void add_fund_lines(u16 dbcur, JournalMap& map, MMD* company, MMD* invoice);
 void add_fund_lines(JournalMap& map, MMD* company, u16 total);  // the same, for one line, which comes first

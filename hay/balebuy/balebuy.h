@@ -82,7 +82,7 @@ private:
     bool leaves_payer();
 
     document::Placing placed_;
-    std::map<DMA, std::set<DMA>> paid_by_, owed_by_;  // the funds for each name: when he was paid, and now
+    std::map<DMA, document::FundShares> paid_by_, owed_by_;  // of each name: when he was paid, and now
 };
 
 void ini();

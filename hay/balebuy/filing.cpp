@@ -94,10 +94,15 @@ bool HayPurchase::take_back_stacks()
 
 // ---- Entries
 
+static void add_shares(FundShares& all, const FundShares& more)
+{
+    for (const auto& [fund, amount] : more) all[fund] += amount;
+}
+
 bool HayPurchase::file_entry(const JournalMap& map, u16 payable, DMA name)
 {
     const u16 flags = u16(TJ_ORDINARY | (is_paid_at_once() ? TJ_PAID : 0));
-    owed_by_[name].merge(map.funds_owing(payable));
+    add_shares(owed_by_[name], map.funds_owing(payable));
     const DMA entry = map.file({dbcur, dttos(text_of(p_.p_DT)), kind.entry_kind, name, own_.address, flags,
                                 std::exchange(own_.entry, nullptr)});
     if (!entry) return false;
@@ -166,7 +171,7 @@ bool HayPurchase::take_back(Fate fate)
     if (fate != Fate::refiled || !keeps_funds(own_.company_defaults)) return take_back_stacks();
     for (const OwedPart& part : parts_of(dbcur, own_.record))
         if (const Record entry(is_paid_to(part.name) ? rcred(dbcur, part.entry) : nullptr); entry)
-            paid_by_[part.name].merge(funds_owing(entry, part.payable));
+            add_shares(paid_by_[part.name], funds_owing(entry, part.payable));
     return take_back_stacks();
 }
 
