@@ -144,7 +144,7 @@ private:
     void give_cash_discount();
     bool is_part_of_order(u16 line) const;
     i64 ordered_before(u16 line) const;
-    std::optional<seed::SeedPrice> agreed_price(const Seed& seed) const override;
+    std::optional<seed::SeedPrice> agreed_price(u16 line, const Seed& seed) const override;
     bool is_agreed(u16 line, Sold now) const override { return now == Sold::less && is_part_of_order(line); }
     void take_counted(u16 line);
     void enter_counter_line(u16 column, u16 line);
@@ -232,7 +232,8 @@ private:
         UnitPrice price;
         char taxable;
     };
-    std::optional<Paid> paid_for(bool (*is_it)(MMD* invoice, u16 line, DMA what), DMA what, u16 above = 0) const;
+    using Fits = std::function<int(MMD* invoice, u16 line)>;  // 0 = not at all
+    std::optional<Paid> paid_for(u16 above, const Fits& fits) const;
     void give_back_as_paid(u16 line, MMD* item, trade::PriceAnswer& answer) const override;
     void turn_quantities(), turn_shown();
     bool list_as_credit();

@@ -54,16 +54,16 @@ bool Invoice::unlist_as_credit()
 }
 
 // He gets what he has paid for it on the invoice that is credited, whatever it costs today.
-std::optional<Invoice::Paid> Invoice::paid_for(bool (*is_it)(MMD* invoice, u16 line, DMA what), DMA what,
-                                               u16 above) const
+std::optional<Invoice::Paid> Invoice::paid_for(u16 above, const Fits& fits) const
 {
     const bool credits = gives_back() && !own_.record && on_screen(p_.p_TO);
     const auto invoice = read_invoice(dbcur, credits ? rlget(nullptr, p_.p_TO, 1) : 0);
     if (!invoice) return {};
     const auto sold_on = [&](u16 line) { return quantity_in(fdget(invoice.record, si::shipped, line)); };
     const u16 line = line_behind(fdlin(invoice.record, si::unit_price), above, [&](u16 at) {
-        return !is_blank(fdget(invoice.record, si::unit_price, at)) && sold_on(at) &&
-               !is_kit_part(fdget(invoice.record, si::line_code, at)[0]) && is_it(invoice.record, at, what);
+        const bool was_paid = !is_blank(fdget(invoice.record, si::unit_price, at)) && sold_on(at) &&
+                              !is_kit_part(fdget(invoice.record, si::line_code, at)[0]);
+        return was_paid ? fits(invoice.record, at) : 0;
     });
     if (!line) return {};
     const Cents worth(-posted_amount({invoice.record, invoice.entry}, si::income_line, line));
@@ -79,8 +79,8 @@ void Invoice::give_back_as_paid(u16 line, MMD* item, PriceAnswer& answer) const
     u16 above = 0;
     for (u16 other = 1; other < line; ++other)
         above += rlget(nullptr, p_.p_IN, other) == wanted && !is_kit_part(text_of(p_.p_KT, other)[0]);
-    const auto is_it = [](MMD* invoice, u16 line, DMA item) { return rlget(invoice, si::item, line) == item; };
-    const std::optional<Paid> paid = paid_for(is_it, wanted, above);
+    const std::optional<Paid> paid =
+        paid_for(above, [wanted](MMD* invoice, u16 at) { return rlget(invoice, si::item, at) == wanted; });
     if (!paid) return;
     answer.price = paid->price;
     if (paid->taxable) answer.taxable = paid->taxable;

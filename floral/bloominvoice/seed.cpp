@@ -4,6 +4,7 @@
 #include "accounting.h"
 #include "../../seed/lines/cost_runs.h"
 #include "../../seed/lines/varieties.h"
+#include "../../trade/invoices.h"
 #include "../../trade/stacks.h"
 #include "rec/seed_si.h"
 #include "rec/doc.h"
@@ -81,25 +82,28 @@ bool Invoice::ship_seed_order(DMA order, MMD* invoice) const
 }
 
 // By whatever name it was ordered, and for another lot if need be.
-std::optional<seed::SeedPrice> Invoice::agreed_price(const Seed& seed) const
+std::optional<seed::SeedPrice> Invoice::agreed_price(u16 line, const Seed& seed) const
 {
     namespace si = rec::seed_si;
-    const auto its_lot = [](MMD* invoice, u16 line, DMA lot) { return lot && rlget(invoice, si::lot, line) == lot; };
-    const auto its_variety = [](MMD* invoice, u16 line, DMA variety) {
-        return seed::is_same_variety(get_thread_dbcur(), rlget(invoice, si::variety, line), variety);
+    u16 above = 0;
+    for (u16 other = 1; other < line; ++other) {
+        const Seed one = seed_at(other);
+        above += one.variety == seed.variety && one.lot == seed.lot;
+    }
+    const auto fits = [&](const Seed& agreed) {
+        return !seed::is_same_variety(dbcur, agreed.variety, seed.variety) ? 0 : agreed.lot == seed.lot ? 2 : 1;
     };
-    std::optional<Paid> paid = paid_for(its_lot, seed.lot);
-    if (!paid) paid = paid_for(its_variety, seed.variety);
+    const std::optional<Paid> paid = paid_for(above, [&](MMD* invoice, u16 at) {
+        return fits({rlget(invoice, si::variety, at), rlget(invoice, si::lot, at)});
+    });
     if (paid) {
         const Record invoice(rcredf(dbcur, rlget(nullptr, p_.p_TO, 1), si::file));
         return seed::SeedPrice{paid->price, seed::measure_in(invoice, si::unit, si::package, paid->line)};
     }
     const Record order(rcredf(dbcur, rlget(nullptr, p_.p_SO, 0), gbl->sofile[dbcur]));
-    u16 found = 0;
-    for (u16 line = order ? rllin(order, so::variety) : u16(0); line; --line)
-        if (seed::is_same_variety(dbcur, rlget(order, so::variety, line), seed.variety) &&
-            (!found || rlget(order, so::lot, found) != seed.lot))
-            found = line;
+    const u16 found = line_behind(order ? rllin(order, so::variety) : u16(0), above, [&](u16 at) {
+        return fits({rlget(order, so::variety, at), rlget(order, so::lot, at)});
+    });
     if (!found || is_blank(fdget(order, so::unit_price, found))) return {};
     return seed::SeedPrice{filed_price(fdget(order, so::unit_price, found)), seed::ordered_in(order, found)};
 }
@@ -153,17 +157,7 @@ void Invoice::enter_seed_order()
     show_total();
 }
 
-// Freight and the like go with the first of the seed.
-static bool has_begun(MMD* order)
-{
-    for (u16 line = 1; line <= rllin(order, so::variety); ++line)
-        if (rlget(order, so::variety, line) && !is_blank(fdget(order, so::first_ordered, line)) &&
-            quantity_in(fdget(order, so::first_ordered, line)) != quantity_in(fdget(order, so::quantity, line)))
-            return true;
-    return false;
-}
-
-// What is still to go, as it was agreed.
+// What is still to go, as it was agreed. Freight and the like go with the first of the seed.
 void Invoice::take_seed_order(MMD* order)
 {
     if (const std::string terms = text_in(order, so::terms); !terms.empty()) agree_on(terms);
@@ -177,13 +171,12 @@ void Invoice::take_seed_order(MMD* order)
     if (owed.gl) set_account(p_.p_TN, 0, owed);
     if (lines()) return;
     u16 line = 0;
-    const bool takes_all = !has_begun(order);
     for (u16 from = 1; from <= std::max(rllin(order, so::variety), fdlin(order, so::unit_price)); ++from) {
         const Seed seed{rlget(order, so::variety, from), rlget(order, so::lot, from)};
         const uchar* const count = fdget(order, so::quantity, from);
         const i64 open = quantity_in(count);
-        const bool is_charge = !seed.variety && takes_all && !is_blank(fdget(order, so::unit_price, from));
-        if (seed.variety ? open <= 0 : !is_charge) continue;
+        const bool is_charge = !seed.variety && !is_blank(fdget(order, so::unit_price, from));
+        if (seed.variety ? open <= 0 : !is_charge || seed::is_charged_beside_seed(dbcur, order)) continue;
         ++line;
         for (const u16 column : {p_.p_QO, p_.p_ND})
             if (seed.variety || !is_blank(count)) set_line(column, line, quantity_text(open).c_str());

@@ -32,7 +32,7 @@ std::optional<UnitPrice> PricedSeed::usual_price(u16 line, i64 quantity) const
 {
     const Seed seed = seed_at(line);
     const uchar level = text_of(columns_.p_PC, line)[0];
-    if (const auto agreed = level == terms_.price_level[0] ? agreed_price(seed) : std::nullopt)
+    if (const auto agreed = level == terms_.price_level[0] ? agreed_price(line, seed) : std::nullopt)
         return cost_in(seed, agreed->price, agreed->in, measure_at(line));
     const SeedPrice usual = price_of(m_.dbcur, seed, level, quantity, measure_at(line));
     const std::optional<UnitPrice> price = cost_in(seed, usual.price, usual.in, measure_at(line));
@@ -88,7 +88,7 @@ void PricedSeed::follow_lot(u16 line, const Seed& before, const Seed& now, std::
     if (is_proposal(columns_.p_DS, line, has_its_words))
         set_line(columns_.p_DS, line, seed::words_for(m_.dbcur, now).c_str());
     set_stock_accounts(line, now);
-    if (!usual_before || !bears_price(line, *usual_before) || agreed_price(now)) return;
+    if (!usual_before || !bears_price(line, *usual_before) || agreed_price(line, now)) return;
     const bool has_its_bags =
         on_screen(columns_.p_HP) && parted(text_in(nullptr, columns_.p_HP, line)).package == measure_of(before).package;
     if (before.lot && has_its_bags && !was_typed(columns_.p_HP, line))

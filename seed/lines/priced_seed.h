@@ -30,7 +30,7 @@ protected:
     std::optional<std::string> usual_level(u16 line) const override;
     void follow_seed_quantity(u16 line, i64 before);
     void enter_seed();
-    virtual std::optional<SeedPrice> agreed_price(const Seed&) const { return {}; }  // on its order
+    virtual std::optional<SeedPrice> agreed_price(u16, const Seed&) const { return {}; }  // on its order
     // Those who sell only seed and those who have items share their programs.
     static void keep_varieties(document::kept_static& block, u16 column, const document::Slot& slot);
 

@@ -239,26 +239,49 @@ static void take(u16 dbcur, std::vector<i64>& open, MMD* order, std::vector<Seed
             }
 }
 
+static bool ships_from(MMD* invoice, DMA order)
+{
+    return rlget(invoice, rec::seed_si::order, 1) == order &&
+           !(fixget<u16>(invoice, rec::seed_si::status) & rec::doc::f_void);
+}
+
 static void add_shipped(std::vector<SeedMove>& shipped, MMD* invoice, DMA order)
 {
-    if (rlget(invoice, rec::seed_si::order, 1) != order ||
-        fixget<u16>(invoice, rec::seed_si::status) & rec::doc::f_void)
-        return;
+    if (!ships_from(invoice, order)) return;
     for (const SeedMove& line : seed_on(invoice, seed_sold))
         if (line.seed.variety) shipped.push_back(line);
 }
 
-static std::vector<SeedMove> shipped_on(u16 dbcur, MMD* order, const std::set<DMA>& without)
+static std::set<DMA> invoices_of_its_seed(u16 dbcur, MMD* order)
 {
     std::set<DMA> invoices;
     for (u16 line = 1; line <= rllin(order, so::variety); ++line)
         for (const DMA name : names_of(dbcur, rlget(order, so::variety, line)))
             for (Walk all(dbcur, gbl->siix3[dbcur], name); const DMA at : all) invoices.insert(at);
+    return invoices;
+}
+
+static std::vector<SeedMove> shipped_on(u16 dbcur, MMD* order, const std::set<DMA>& without)
+{
     std::vector<SeedMove> shipped;
-    for (const DMA at : invoices)
+    for (const DMA at : invoices_of_its_seed(dbcur, order))
         if (const Record one(without.contains(at) ? nullptr : rcred(dbcur, at)); one)
             add_shipped(shipped, one, order->MMD_RCD->RCD_mlDMA);
     return shipped;
+}
+
+bool is_charged_beside_seed(u16 dbcur, MMD* order)
+{
+    namespace si = rec::seed_si;
+    const auto charges = [&](DMA at) {
+        const Record invoice(rcred(dbcur, at));
+        if (!invoice || !ships_from(invoice, order->MMD_RCD->RCD_mlDMA)) return false;
+        for (u16 line = 1; line <= fdlin(invoice, si::unit_price); ++line)
+            if (!rlget(invoice, si::variety, line) && !is_blank(fdget(invoice, si::unit_price, line))) return true;
+        return false;
+    };
+    const std::set<DMA> invoices = invoices_of_its_seed(dbcur, order);
+    return std::any_of(invoices.begin(), invoices.end(), charges);
 }
 
 i64 shipped_beyond(u16 dbcur, MMD* order, u16 line)

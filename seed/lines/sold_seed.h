@@ -23,6 +23,8 @@ struct SeedPrice {
 SeedPrice price_of(u16 dbcur, const Seed& seed, uchar level, i64 quantity, const Measure& in);
 
 Measure ordered_in(MMD* order, u16 line);  // in which a sales order counts it
+// Freight and the like stand on one of its invoices, which is not void.
+bool is_charged_beside_seed(u16 dbcur, MMD* order);
 // How much more went than a line had ordered. Known only where no other one is for the same seed.
 i64 shipped_beyond(u16 dbcur, MMD* order, u16 line);
 // What is still to go of a sales order follows from the invoices that name it. "invoice" is one that is about to be
