@@ -275,6 +275,10 @@ i16 count_recipe()
                 add_recipe(dbcur, ordered, whole_quantity(document::text_in(goods.document, goods.quantity, line)));
         }
     }
+    if (recipe.empty())
+        put_status(!code.empty() && !item                        ? ("There is no item " + plain(code)).c_str()
+                   : kind != "R" && text(p_RECIPE_ORDER).empty() ? "For which order? Kind R needs none"
+                                                                 : "Nothing to print");
     const std::vector<Lines> once = recipe;
     for (i64 copy = std::min<i64>(whole_of(text(p_COPIES)), 99); copy > 1; --copy)
         recipe.insert(recipe.end(), once.begin(), once.end());
