@@ -97,6 +97,7 @@ void Memo::enter_invoice()
         return hold_refused_entry(pws);
     }
     set_link(pmt.p_TO, 0, number_of(invoice).c_str(), invoice.address());
+    if (wants_list) pws->G_action = EXIT_ENTER;  // on to the lines, as when its number is typed
     const bool has_others = block.copied && block.copied != invoice.address() && has_lines();
     if (has_others && user_takes_other_lines(number_of(invoice).c_str(), "invoice")) drop_lines();
     has_lines() ? follow_invoice(invoice) : copy_invoice(invoice);
