@@ -26,14 +26,15 @@ bool HayReceipt::write_own()
 // ---- The rest of what was received
 
 // The last line that still has the customer's own money, but for the one that the clerk is at: 0 = none. What he takes
-// too much there is missing on the first one.
+// too much there is missing on the first one, as far as that has it.
 u16 HayReceipt::line_for_rest(i64 missing) const
 {
     const LineRun run = p_.lines();
     const u16 current = pws->G_prompt >= run.first && pws->G_prompt <= run.last ? pws->G_fldlin : u16(0);
     for (u16 line = line_count(run); line; --line)
         if (line != current && cents_at(p_.p_NA, line) && keeps_money(*this, line)) return line;
-    return missing < 0 && current > 1 && keeps_money(*this, current) ? u16(1) : u16(0);
+    return missing < 0 && current > 1 && keeps_money(*this, current) && cents_at(p_.p_NA, 1) + missing >= 0 ? u16(1)
+                                                                                                            : u16(0);
 }
 
 void HayReceipt::balance_lines(bool at_filing)
