@@ -56,12 +56,14 @@ void SeedBill::show_amount(u16 line)
     const Quantity quantity = counted(line);
     const i64 amount = cents_at(p_.p_AM, line);
     const bool follows = !is_empty(p_.p_UP, line) && amount == amount_of(p_.p_UP, line, quantity);
-    if (amount && quantity && !follows)
+    if (amount && quantity && !follows) {
         put_price_for(p_.p_UP, line, amount, quantity);
-    else if (is_empty(p_.p_UP, line))
+    } else if (is_empty(p_.p_UP, line)) {
         set_line(p_.p_AM, line, "");
-    else
+    } else {
         put_cents(p_.p_AM, line, amount_of(p_.p_UP, line, quantity));
+        note_proposed(p_.p_AM, line);
+    }
     const u16 day = dttos(text_of(p_.p_DT));
     for (const u16 column : {p_.p_UP, p_.p_AM}) StoreBasePrompt(dbcur, day, column, line);
     show_tax(line);
@@ -305,7 +307,9 @@ bool SeedBill::is_beyond_last(u16 line)
 void SeedBill::follow(u16 column, u16 line)
 {
     const bool has_price = !is_empty(p_.p_UP, line);
-    if (column == p_.p_QO) set_line(p_.p_QR, line, text_in(nullptr, p_.p_QO, line).c_str());
+    const bool tells_sum = (column == p_.p_QO || column == p_.p_QR) && was_typed_before(p_.p_AM, line);
+    if (column == p_.p_QO && !was_typed_before(p_.p_QR, line))
+        set_line(p_.p_QR, line, text_in(nullptr, p_.p_QO, line).c_str());
     if (column == p_.p_TX) {
         const i64 amount = cents_at(p_.p_AM, line);
         if (amount)
@@ -313,7 +317,7 @@ void SeedBill::follow(u16 column, u16 line)
         return;
     }
     if (column == p_.p_RA) return show_tax(line);
-    if (has_price && column != p_.p_AM && column != p_.p_DS) set_line(p_.p_AM, line, "");
+    if (has_price && !tells_sum && column != p_.p_AM && column != p_.p_DS) set_line(p_.p_AM, line, "");
     show_amount(line);
     if (cents_at(p_.p_AM, line) && !rlget(nullptr, p_.p_AC, line)) set_account(p_.p_AC, line, usual_account(line));
     show_variance(line);
