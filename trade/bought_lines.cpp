@@ -2,6 +2,7 @@
 #include "bought_lines.h"
 #include "../document/doubled_line.h"
 #include "../document/proposals.h"
+#include "invoices.h"
 #include "orders.h"
 #include "priced_lines.h"
 #include "../document/unit_prices.h"
@@ -138,10 +139,28 @@ void BoughtLines::forget_packing(u16 line)
         if (on_screen(column)) set_line(column, line, "");
 }
 
+void BoughtLines::price_as_on(MMD* agreed, u16 items, int costs, u16 line)
+{
+    const BoughtColumns own = bought_columns();
+    const DMA item = rlget(nullptr, own.item, line);
+    if (!agreed || !item || m_.block.record || was_typed(own.cost, line) || was_typed(own.amount, line)) return;
+    u16 above = 0;
+    for (u16 other = 1; other < line; ++other) above += rlget(nullptr, own.item, other) == item;
+    const u16 from = line_behind(rllin(agreed, items), above, [&](u16 at) {
+        return rlget(agreed, items, at) == item && !is_blank(fdget(agreed, costs, at));
+    });
+    if (!from) return;
+    put_exact_price(own.cost, line, filed_price(fdget(agreed, costs, from)));
+    show_amount(line);
+}
+
 void BoughtLines::take_ordered_lines(MMD* order)
 {
     namespace po = rec::item_po;
-    if (lines()) return;  // the clerk has begun otherwise
+    if (const u16 last = lines()) {  // the clerk has begun otherwise
+        for (u16 line = 1; line <= last; ++line) price_as_on(order, po::item, po::unit_cost, line);
+        return;
+    }
     const u16 count = std::max({rllin(order, po::item), fdlin(order, po::open), fdlin(order, po::description)});
     u16 line = 0;
     for (u16 from = 1; from <= count && line < most_; ++from) {

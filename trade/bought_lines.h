@@ -47,6 +47,8 @@ protected:
     void show_amount(u16 line);
     void take_ordered_lines(MMD* order);  // what is still to come, while there are none here
     void forget_packing(u16 line);        // another quantity was counted
+    // What was typed before its order, or the bill that is credited, was named costs what was agreed there.
+    void price_as_on(MMD* agreed, u16 items, int costs, u16 line);
     void drop_lines();
     bool refuses_lines();  // too many, or with items that nobody knows
 

@@ -182,30 +182,21 @@ void VendorMemo::look_up(u16 prompt_number)
 // Goods go back at what was paid for them on the bill that is credited, whatever they cost since.
 void VendorMemo::take_from_bill(const Invoice& bill, u16 line)
 {
-    const DMA item = rlget(nullptr, pmt.p_IN, line);
-    if (!item || !bill || was_typed(pmt.p_UP, line) || was_typed(pmt.p_XP, line)) return;
-    u16 above = 0;
-    for (u16 other = 1; other < line; ++other) above += rlget(nullptr, pmt.p_IN, other) == item;
-    const u16 bought = line_behind(rllin(bill.record, rec::item_pi::item), above,
-                                   [&](u16 at) { return rlget(bill.record, rec::item_pi::item, at) == item; });
-    if (!bought) return;
-    set_line(pmt.p_UP, line, fdget(bill.record, rec::item_pi::unit_cost, bought));
-    show_amount(line);
+    price_as_on(bill.record, rec::item_pi::item, rec::item_pi::unit_cost, line);
 }
 
 void VendorMemo::enter_item()
 {
-    const DMA before = rlget(nullptr, pmt.p_IN, pws->G_fldlin);
     const u16 line = pws->G_fldlin;
+    const DMA before = rlget(nullptr, pmt.p_IN, line);
     BoughtLines::enter_item();
-    if (block.record || rlget(nullptr, pmt.p_IN, line) == before || !rlget(nullptr, pmt.p_TO, 0)) return;
+    if (rlget(nullptr, pmt.p_IN, line) == before || !rlget(nullptr, pmt.p_TO, 0)) return;
     take_from_bill(credited(), line);
     show_total();
 }
 
 void VendorMemo::follow_invoice(const Invoice& bill)
 {
-    if (block.record) return;
     for (u16 line = 1, last = lines(); line <= last; ++line) take_from_bill(bill, line);
     show_total();
 }
