@@ -144,10 +144,12 @@ private:
     {
         pws->caret_fixed_x = pws->G_mouse_x;  // in whatever line the screen makes current
         pressed_here = is_on_line();
-        if (!is_on_line())
-            pws->did_doubleclick = 0;
-        else
+        if (pressed_here) {
             f->state |= ED_MOUSE_IN;
+        } else {
+            pws->did_doubleclick = 0;
+            if (e.own->help_prompt) unhelp();  // it tells of the field that is left
+        }
         const bool goes_on = std::exchange(pws->did_doubleclick, 0) && timeGetTime() - e.own->last_double < 500;
         if (!goes_on) f->state &= u16(~modes);
         if (!e.is_prompt_line()) return;
