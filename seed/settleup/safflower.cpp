@@ -173,7 +173,11 @@ void enter_contract()
     const std::string typed(ctext(pws->G_kout).line());
     const DMA found = typed.empty() ? 0 : find_text(dbcur, gbl->poix1[dbcur], typed.c_str());
     const Record contract(rcredf(dbcur, found, po::file));
-    if (!contract) return;
+    if (!contract) {
+        set_link(grower, line, "", 0);
+        if (!typed.empty()) message(MSGF_TIMED, "Contract not found");
+        return;
+    }
     const std::string wanted = reinterpret_cast<const char*>(block().variety_name);
     bool has_it = false;
     for (u16 n = 1; n <= rllin(contract, po::variety); ++n)
