@@ -293,7 +293,7 @@ void Process::enter_number()
     if (!filed) {
         const DMA other = find_text(dbcur, gbl->gjix1[dbcur], pws->G_kout);
         const Record entry(other ? rcredf(dbcur, other, gbl->gjfile[dbcur]) : nullptr);
-        if (!entry) return;
+        if (!entry) return document::enter_number(*this);  // it may ask for the list
         const bool is_transfer = fixget<u16>(entry, rec::gj::status) & rec::gj::f_transfer;
         message(MSGF_NOTE, is_transfer ? "Use the inventory transfer screen to view  this record"
                                        : "Use the general journal screen to view  this record");

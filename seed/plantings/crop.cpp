@@ -233,7 +233,7 @@ std::string Crop::described_by() const { return name_on(p_.p_AD); }
 
 u16 Crop::seasons() const
 {
-    return std::max({fdlin(nullptr, p_.p_SE), fdlin(nullptr, p_.p_AC), rllin(nullptr, p_.p_CT)});
+    return std::max({fdlin(nullptr, p_.p_SE), fdlin(nullptr, p_.p_AC), fdlin(nullptr, p_.p_CT)});
 }
 
 void Crop::show_totals()
