@@ -1,6 +1,8 @@
 // What moving goods does to an item: its stock lines by serial number, lot, location and source, and its cost.
 #include "stock_lines.h"
 #include "locked.h"
+#include "rec/company.h"
+#include "rec/one.h"
 
 namespace
 {
@@ -44,6 +46,15 @@ bool is_planned(const Move& m) { return m.plan && m.plan->names_items(); }
 i64 unit_cost(MMD* item) { return fixget<i64>(item, rec::inv::cost); }
 std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 only_part = 0);
 std::optional<i64> move_kit(Move m, MMD* kit, i64 change, std::optional<i64> comes_back_at);
+
+// How goods are costed whose items don't say it themselves.
+u16 usual_costing(u16 dbcur)
+{
+    constexpr u16 ways[] = {0, 0, LAST_FIRST, AVERAGE, UNIT_COST, KEEP_COST};
+    const Record company(rcone(dbcur, rec::one::company));
+    const i64 way = company ? s8btd(fdget(company, rec::company::values, rec::company::l_costing)) : 0;
+    return way > 0 && way < i64(std::size(ways)) ? ways[way] : u16(0);
+}
 
 void remember(const Move& m, MMD* item, i64 change, i64 without_place = 0, i64 without_lot = 0)
 {
@@ -421,7 +432,7 @@ std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 o
                                         : read_to_change(move.dbcur, address, file));
         if (!part) continue;
         Move own = move;
-        own.flags = u16((fixget<u16>(part, rec::inv::flags) & ~CALLERS_OWN) | MARKUP);
+        own.flags = u16((stock_flags(move.dbcur, part) & ~CALLERS_OWN) | MARKUP);
         own.source = 0;
         own.posted.reset();
         own.part_costs = nullptr;
@@ -460,7 +471,7 @@ bool take_rest_of_kit(const Move& m, MMD* kit, __int128 more, u16 depth = 0)
     if (depth >= deepest_kit) return false;
     for (const Moved& one : parts_of(m, kit, one_piece)) {
         const Record part(rcredf(m.dbcur, one.item, file));
-        const u16 flags = part ? fixget<u16>(part, rec::inv::flags) : NO_STOCK;
+        const u16 flags = part ? stock_flags(m.dbcur, part) : NO_STOCK;
         if (!part || (flags & NO_STOCK && !is_planned(m))) {
             if (part && take_rest_of_kit(m, part, more, u16(depth + 1))) return true;
             continue;
@@ -597,7 +608,7 @@ DMA change_item(const Change& c)
     if (state.cost_by_count && !c.is_taken_back()) cost = product_by(second >> 25, c.price_each(), 100);
     Move move{pws,
               dbcur,
-              u16(c.flag | (fixget<u16>(item, rec::inv::flags) & ~CALLERS_OWN)),
+              u16(c.flag | (stock_flags(dbcur, item) & ~CALLERS_OWN)),
               {value_of(c.serial), value_of(c.lot), value_of(c.location)},
               c.document,
               only_compute,
@@ -626,6 +637,12 @@ DMA change_item(const Change& c)
 }
 
 }  // namespace
+
+u16 stock_flags(u16 dbcur, MMD* item)
+{
+    const u16 own = fixget<u16>(item, rec::inv::flags);
+    return own & (LAST_FIRST | AVERAGE | UNIT_COST | KEEP_COST) ? own : u16(own | usual_costing(dbcur));
+}
 
 DMA invmod(ushort flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doubleint* on_hand, doubleint* in_transit,
            doubleint* committed, doubleint* cost, doubleint* cost_adjustment, doubleint* price, DMA document)

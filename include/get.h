@@ -75,7 +75,8 @@ DMA move_stock(ushort flag, DMA* item, DMA* serial, DMA* lot, DMA* location, dou
                doubleint* price, DMA document, std::optional<i64> posted, std::vector<Moved>& moved);
 void invadd(ushort dbcur, ushort flag, doubleint* on_hand, doubleint* cost, doubleint* cost_adjustment, MMD* record,
             DMA* item, DMA* serial, DMA* lot, DMA* location, DMA document);
-i64 worth_in_books(MMD* item);  // cents, of what is in stock of it
+u16 stock_flags(u16 dbcur, MMD* item);  // an item that doesn't say how it is costed is as the company says
+i64 worth_in_books(MMD* item);          // cents, of what is in stock of it
 ushort compose(ushort dbcur, doubleint* on_hand, doubleint* cost, MMD* kit, DMA* item, DMA* serial, DMA* lot,
                DMA* location, ushort line);  // line 0 = all parts
 

@@ -276,7 +276,7 @@ static void note_own_cost(Goods& goods)
     const u16 dbcur = get_thread_dbcur();
     const Record item(rcredf(dbcur, goods.item, gbl->invfile[dbcur]));
     constexpr u16 has_none = rec::inv::f_no_stock | rec::inv::f_average;
-    if (!item || fixget<u16>(item, rec::inv::flags) & has_none || fixget<i32>(item, rec::inv::unit_factor)) return;
+    if (!item || stock_flags(dbcur, item) & has_none || fixget<i32>(item, rec::inv::unit_factor)) return;
     for (u16 line = 1; line <= fdlin(item, rec::inv::stock_quantity); ++line)
         if (s8btd(fdget(item, rec::inv::stock_quantity, line)) > 0 &&
             std::abs(s8btd(fdget(item, rec::inv::stock_cost, line)) - goods.cost) <= 1)
