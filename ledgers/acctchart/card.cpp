@@ -62,7 +62,7 @@ static constexpr Kind cards[] = {
     card_of("CD", "CD", "Check", rights::checks, &GBL::cdfile, &GBL::cdix1, looked_at),
     card_of("CR", "CR", "Receipt", rights::receipts, &GBL::crfile, &GBL::crix1, looked_at),
     settings_of("DEFAULTS", "Company defaults", rec::one::company),
-    settings_of("PREFERENCES", "Preferences", rec::one::company),
+    settings_of("PREFERENCES", "Company settings", rec::one::company),
     settings_of("USERS", "Users and groups", rec::one::users),
 };
 
