@@ -324,7 +324,7 @@ bool Process::refuses()
         return true;
     }
     if (is_missed(now, "file") || comes_too_late(now)) return true;
-    own_.corrects_users = corrected_costs().user_agrees("Seed of this process", "since");
+    own_.corrects_users = corrected_costs().user_agrees("Seed of this process", own_.record ? "since" : "already");
     ask_about_draws(own_.record, now);
     return false;
 }
@@ -388,6 +388,7 @@ bool Process::objects(Fate fate)
     if (ends && was_paid(counted_so_far(), verb)) return true;
     ask_about_draws(ends && !is_void() ? own_.record : nullptr, ends ? nullptr : own_.record);
     ends_ = ends;
+    own_.corrects_users = !ends && corrected_costs().user_agrees("Seed of this process", "since");
     return false;
 }
 

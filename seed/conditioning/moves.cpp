@@ -70,20 +70,50 @@ u16 Process::day_on(u16 line) const
     return own ? own : dttos(text_of(p_.p_DT));
 }
 
-// A process that is corrected makes dearer seed, or cheaper; some of it is gone.
+// What goes in, by the elements of its cost.
+Worth Process::worth_used() const
+{
+    Worth worth{};
+    for (u16 line = 1, last = lines(in); line <= last; ++line) {
+        const Seed seed = seed_at(in, line);
+        const Record stock(rcred(dbcur, seed.lot ? seed.lot : ::master_of(dbcur, seed.variety)));
+        if (!stock) continue;
+        const std::optional<size_t> element = seed::element_of(dbcur, seed);
+        const Worth own = seed::spread_like(value_on(in, line), ::worth_of(dbcur, stock));
+        for (size_t i = 0; i < own.size(); ++i) worth[element.value_or(i)] += own[i];
+    }
+    return worth;
+}
+
+// It has come to cost something else while it was void.
+seed::CostRuns Process::returning_costs(MMD* filed) const
+{
+    seed::CostRuns runs(dbcur, own_.address, true);
+    std::map<DMA, std::pair<Seed, seed::Heaps>> lots;
+    for (const SeedMove& move : moves_on(filed).made) {
+        auto& [seed, came] = lots[move.seed.lot];
+        seed = move.seed;
+        seed::Heap& heap = came[day_of_load(filed, move.of.line)];
+        heap = heap + seed::Heap{move.done.quantity, move.done.worth};
+    }
+    for (const auto& [lot, made] : lots) runs.add_missing(made.first, made.second);
+    return runs;
+}
+
+// A process that is corrected makes dearer seed, or cheaper; some of it is gone. Some was sold before it was entered.
 seed::CostRuns Process::corrected_costs() const
 {
     MMD* const filed = before_ ? before_.get() : own_.record;
     seed::CostRuns runs(dbcur, own_.address, false, before_);
     const Operation done = operation();
-    if (!filed || is_back_ || is_void() || stands_still(typed_status(*this)) ||
-        (is_on(Plant::receiver) && !own_.receivers_have_costs))
-        return runs;
+    if (stands_still(typed_status(*this)) || (is_on(Plant::receiver) && !own_.receivers_have_costs)) return runs;
+    if (is_back_ || is_void()) return returning_costs(filed);
     struct Made {
         Seed seed;
         seed::Heap was, is;
         seed::Heaps more;
     };
+    const Worth used = worth_used();
     std::map<DMA, Made> lots;
     for (const SeedMove& old : moves_on(filed).made) {
         Made& made = lots[old.seed.lot];
@@ -98,14 +128,20 @@ seed::CostRuns Process::corrected_costs() const
         Made& made = lots[seed.lot];
         made.seed = seed;
         const bool has_worth = !its.posts_nothing || its.has_cost_all_same;
-        const seed::Heap heap{converted(seed, number_at(out.quantity, line), measure_at(out, line), {}).value_or(0),
-                              seed::spread_like(has_worth ? value_on(out, line) : i64(0), made.was.worth)};
+        const seed::Heap heap{
+            converted(seed, number_at(out.quantity, line), measure_at(out, line), {}).value_or(0),
+            seed::spread_like(has_worth ? value_on(out, line) : i64(0), made.was.quantity ? made.was.worth : used)};
         made.is = made.is + heap;
         seed::Heap& more = made.more[day_on(line)];
         more = more + heap;
     }
-    for (const auto& [lot, made] : lots)
-        if (lot && made.seed.lot && made.is.quantity > 0 && made.was.quantity > 0) runs.add(made.seed, made.more);
+    for (const auto& [lot, made] : lots) {
+        if (!lot || !made.seed.lot || made.is.quantity <= 0) continue;
+        if (made.was.quantity > 0)
+            runs.add(made.seed, made.more);
+        else
+            runs.add_missing(made.seed, made.more);
+    }
     return runs;
 }
 

@@ -20,7 +20,7 @@ void SeedBill::show_own()
 {
     MMD* const bill = own_.record;
     const Filed filed{bill, own_.entry};
-    own_.paid_done = own_.was_cash = own_.corrects_users = 0;
+    own_.paid_done = own_.was_cash = 0;
     std::string numbers;
     for (const std::string& number : texts_in(bill, pi::vendor_numbers))
         numbers += (numbers.empty() ? "" : ",") + number;

@@ -190,10 +190,12 @@ bool SeedBill::objects(Fate fate)
     if (fate != Fate::unvoided && status() & STATUS_CLOSED && !is_paid_at_once() && !trade::user_changes_paid())
         return true;
     const bool ends = fate != Fate::unvoided;
+    own_.corrects_users = 0;
     if (!ends) {
         const Record back = copy_of(own_.record);
         kind.status.put(back, status() & ~u32(STATUS_VOID));
         ask_about_draws(nullptr, back);
+        ask_about_users(back);
     } else if (!is_void()) {
         ask_about_draws(own_.record, nullptr);
     }
@@ -279,6 +281,7 @@ seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
         return lots;
     };
     seed::CostRuns runs(dbcur);
+    const bool returns = before && kind.status.of(before) & STATUS_VOID;  // with the days on which freight had run on
     const std::map<DMA, Bought> was = by_lot(before, moves_on(before));
     const auto day_of = [](u16 received, u16 posted) { return received ? received : posted; };
     const Record entry = before ? entry_of(dbcur, before) : Record();
@@ -291,12 +294,12 @@ seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
     for (const auto& [lot, bought] : is) {
         const auto found = was.find(lot);
         const Bought old = found == was.end() ? Bought() : found->second;
-        if (const Worth more = bought.freight - old.freight; more != Worth{})
+        if (const Worth more = bought.freight - old.freight; more != Worth{} && !returns)
             for (const auto& [since, part] :
                  seed::by_day(old.carried.empty() ? runs.came_to(bought.seed) : old.carried, seed::sum(more)))
                 runs.add(bought.seed, since, {0, seed::spread_like(part, more)});
         if (old.came == seed::Heap())
-            runs.add_missing(bought.seed, day, bought.came);
+            runs.add_missing(bought.seed, {{day, bought.came}});
         else if (bought.came.quantity && old.came.quantity)
             runs.exchange(bought.seed, day_before, old.came, day, bought.came);
     }

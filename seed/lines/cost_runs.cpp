@@ -406,11 +406,11 @@ void CostRuns::exchange(const Seed& seed, u16 day_before, const Heap& before, u1
     add(seed, more);
 }
 
-void CostRuns::add_missing(const Seed& seed, u16 day, const Heap& more)
+void CostRuns::add_missing(const Seed& seed, const Heaps& more)
 {
     const Record lot(rcredf(dbcur_, seed.lot, rec::lot::file));
-    if (more.quantity <= 0 || !lot || fixget<i64>(lot, rec::lot::on_hand) >= 0) return;
-    add(seed, day, more);
+    const bool comes = std::ranges::any_of(more, [](const auto& one) { return one.second.quantity > 0; });
+    if (comes && lot && fixget<i64>(lot, rec::lot::on_hand) < 0) add(seed, more);
 }
 
 Came CostRuns::came_to(const Seed& seed)

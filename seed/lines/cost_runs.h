@@ -39,7 +39,7 @@ public:
     void add(const Seed& seed, u16 day, const Heap& more) { add(seed, Heaps{{day, more}}); }
     void exchange(const Seed& seed, u16 day_before, const Heap& before, u16 day, const Heap& now);
     // So much comes into a lot from which more was taken than it had: who took that is told what it costs.
-    void add_missing(const Seed& seed, u16 day, const Heap& more);
+    void add_missing(const Seed& seed, const Heaps& more);
     // What a grower's statement, or a trucker's bill, made seed cost where that went: it ends, or comes back.
     void add_remembered(MMD* bill, bool ends);
     Came came_to(const Seed& seed);  // all of it, until now

@@ -168,7 +168,8 @@ Worth cost_from_now(const Taking& taking, const Bears& before, const Bears& now)
     const i64 rounded = std::max({was.taken, is.taken, quantity});
     if (!was.missing || std::abs(sum(taking.has - was.all())) <= rounding(rounded))
         return or_nothing(taking.has + is.all() - was.all(), rounded);
-    return or_nothing(is.worth + part_of(taking.has - was.worth, is.missing, was.missing), rounded);
+    const Worth told = or_nothing(is.worth + part_of(taking.has - was.worth, is.missing, was.missing), rounded);
+    return std::abs(sum(told - taking.has)) <= rounding(rounded) ? taking.has : told;
 }
 
 }  // namespace seed

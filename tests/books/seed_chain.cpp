@@ -292,10 +292,7 @@ private:
         at.type("QT", 1, quantity(pounds - day_.any(200)), "quantity");
         file(at);
         keep("conditioning", "PROCESS", rec::process::file, rec::process::number,
-             {{"QF", 1, "quantity", 90},
-              {"QT", 1, "quantity", 80},
-              {"IF", 1, "inventory", 0, "ALF100.A2"},
-              {"IT", 1, "inventory", 0, "ALF100.A5"}});
+             {{"QF", 1, "quantity", 90}, {"QT", 1, "quantity", 80}, {"IT", 1, "inventory", 0, "ALF100.A5"}});
     }
 
     void compose(const std::string& product, const std::string& one, const std::string& other)
