@@ -48,6 +48,7 @@ private:
     std::vector<u16> links() const override;
     std::array<u16, 4> goods() const override { return {l_item, l_parts, l_parts + 1, l_parts + 2}; }
     Picked take_order(MMD* order) override;
+    i64 invoice_total(MMD* order) const;  // with its freight
     void propose_numbers(std::vector<Picked>& list) const override;
     std::string why_not(const Picked& picked) const override;
     bool make(const Picked& picked, document::Making& invoice) override;

@@ -117,6 +117,20 @@ static Agreed agreed_for(u16 dbcur, MMD* order)
     return agreed_with(name ? linked(dbcur, name, rec::name::vendor) : Record());
 }
 
+// All of the trucker's freight comes with the first goods.
+static i64 freight_to_come(MMD* order)
+{
+    return fixget<u16>(order, rec::item_po::last_invoice) ? 0
+                                                          : i64(s8btd(fdget(order, rec::item_po::freight_total, 1)));
+}
+
+i64 Selection::invoice_total(MMD* order) const
+{
+    i64 total = freight_to_come(order);
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_XP); ++line) total += cents_at(p_.p_XP, line);
+    return total;
+}
+
 Picked Selection::take_order(MMD* order)
 {
     namespace po = rec::item_po;
@@ -128,9 +142,7 @@ Picked Selection::take_order(MMD* order)
     if (terms.empty()) terms = terms_of(agreed_for(dbcur, order), own_.company_defaults);
     put_text(picked, f_terms, terms);
     put_text(picked, f_header, text_in(order, po::header));
-    i64 total = 0;
-    for (u16 line = 1; line <= fdlin(nullptr, p_.p_XP); ++line) total += cents_at(p_.p_XP, line);
-    if (total) put_text(picked, f_total, std::to_string(total));
+    if (const i64 total = invoice_total(order)) put_text(picked, f_total, std::to_string(total));
     return picked;
 }
 
@@ -149,9 +161,8 @@ void Selection::propose_numbers(std::vector<Picked>& list) const
 void Selection::show_total()
 {
     if (!own_.at) return;
-    i64 total = 0;
-    for (u16 line = 1; line <= fdlin(nullptr, p_.p_XP); ++line) total += cents_at(p_.p_XP, line);
-    lines_changed(total);
+    const Record order(rcredf(dbcur, rlget(nullptr, heads[0], own_.at), gbl->pofile[dbcur]));
+    lines_changed(invoice_total(order));
 }
 
 void Selection::enter_amount()
@@ -224,8 +235,7 @@ bool Selection::make(const Picked& picked, Making& made)
     GL centres{}, owed{};
     centres.pc1 = gbl->G_default_PC;
     if (!address || !post_bought(map, bill, bought, {}, centres)) return false;
-    const i64 freight = s8btd(fdget(order, rec::item_po::freight_total, 1));
-    if (freight && !fixget<u16>(order, rec::item_po::last_invoice))  // all of it comes with the first goods
+    if (const i64 freight = freight_to_come(order))
         map.add(bill, pi::freight_line, 1, freight,
                 with_centres(centres, company_account(own_.company_defaults, rec::company::l_freight)));
     const InvoicedLines received(bill, received_slots, pi::description, pi::unit_cost,
