@@ -38,6 +38,7 @@ struct keyentry_static {
     uchar home_again;                         // Home of the window menu counts twice
     uchar new_text;                           // the text of a macro begins: it replaces the line
     u16 emptied_above, emptied_at;            // lines emptied above the cursor with its own, the first from a column
+    u16 clicked_prompt, clicked_line;         // the field in which the last click was, until the next key
     u32 last_idle, last_repeat, last_double;  // times, in ms
     u16 editing;                              // fields being edited, one inside the other
     HWND caret_window;                        // where the caret was made, and how high

@@ -75,7 +75,10 @@ private:
         f->value = value;
         pws->l_keyhit = i16(key);
         found_untouched = !(f->state & ED_TOUCHED);
-        if (!e.own->mouse_key) f->state &= u16(~modes);  // they are the mouse's, and end with the first key
+        if (!e.own->mouse_key) {
+            f->state &= u16(~modes);  // they are the mouse's, and end with the first key
+            e.own->clicked_prompt = 0;
+        }
         if (pws->G_auto_mode) runs_functions = false;
         if (!std::exchange(e.own->new_text, 0)) return;
         AtPrompt here(pws, pmt, line);
@@ -138,15 +141,21 @@ private:
         if ((f->state & ED_TOUCHED) && is_on_line()) f->state |= ED_MOUSE_IN;
     }
 
-    inline static thread_local bool pressed_here = false;  // the button went down in the field that was being edited
+    inline static thread_local bool corrects = false;  // the button went down where it places the caret
+
+    // Where the cursor came by itself the first click selects, too: what is proposed there is replaced, not corrected.
+    bool is_first_click() const
+    {
+        const bool clicked = e.own->clicked_prompt == pws->G_prompt && e.own->clicked_line == pws->G_fldlin;
+        return found_untouched && !clicked && is_taken_whole(e);
+    }
 
     void press()
     {
         pws->caret_fixed_x = pws->G_mouse_x;  // in whatever line the screen makes current
-        pressed_here = is_on_line();
-        if (pressed_here) {
-            f->state |= ED_MOUSE_IN;
-        } else {
+        corrects = is_on_line() && !is_first_click();
+        if (corrects) f->state |= ED_MOUSE_IN;
+        if (!is_on_line()) {
             pws->did_doubleclick = 0;
             if (e.own->help_prompt) unhelp();  // it tells of the field that is left
         }
@@ -170,7 +179,7 @@ private:
     void release_in_amount()
     {
         const bool dragged = pws->G_drag_x1 && pws->G_drag_prompt == pws->G_prompt;
-        if (dragged && !pressed_here && only_shook() && !(pws->G_control & GC_CHANGED)) {
+        if (dragged && !corrects && only_shook() && !(pws->G_control & GC_CHANGED)) {
             f->state &= u16(~ED_TOUCHED);
             pws->G_drag_x2 = pws->G_drag_x1;
             put_cursor(e, 1);
@@ -216,6 +225,8 @@ private:
         if (key == MOUSE_DRAG && (pws->G_8control & GC8_SECOND_MOVES)) f->exit_code = EXIT_MOVED;
         if (key != MOUSE_RELEASE) return;
         pws->G_8control &= ~GC8_SECOND_MOVES;
+        e.own->clicked_prompt = is_on_line() ? pws->G_prompt : u16(0);
+        e.own->clicked_line = pws->G_fldlin;
         if (e.at_right() || is_taken_whole(e)) release_in_amount();
     }
 
