@@ -690,11 +690,15 @@ void end(Kept& m)
         return;
     }
     const WithBits keeps_notice(m.pws->G_2control, told_while_writing(m));
+    const std::string done = filed_name(m);
     m.release();
     block.address = 0;
     empty_screen(m);
     page(1);
     cursor_after_filing(m.pws, m.cursor());
+    say_filed(done + (ending->fate == Fate::voided     ? " is void"
+                      : ending->fate == Fate::unvoided ? " is no longer void"
+                                                       : " deleted"));
 }
 
 }  // namespace document
