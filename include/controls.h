@@ -477,6 +477,7 @@ constexpr u16 MMDF_SCREEN = 0x1000;  // record of a running or starting screen
 constexpr u32 DIR_COMPLETE = 0x100;    // last call, dma 0
 constexpr u32 DIR_FOR_PIPE = 0x200;    // serves another station's request and is not shown
 constexpr u32 DIR_SEVERAL = 0x400;     // several choices, one after the other
+constexpr u32 DIR_COMES_BACK = 0x800;  // after each choice, until the user leaves it: F10 does, and files
 constexpr u32 DIR_SET_UP = 0x20000;    // filled in by the caller, not yet opened
 constexpr u32 DIR_OPEN = 0x8000000;    // a list is open; a program's clear closes it unless GC8_KEEP_SEARCH
 constexpr u32 DIR_TAKEN = 0x80000000;  // with DIR_SEVERAL: taken, not given back

@@ -39,6 +39,8 @@ public:
     bool lists(DMA value) { return in_dir(&map_, value) != 0; }
     bool empty() const { return rows_ == 0; }
 
+    void comes_back() { map_.flags |= DIR_COMES_BACK; }  // before the first row is added
+
     void add(DMA value, std::initializer_list<ctext> texts)
     {
         int column = 0;

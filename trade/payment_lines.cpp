@@ -603,6 +603,7 @@ public:
                         {"Description", COL_TEXT, 250},
                         {"Balance", COL_MONEY, 120}})
     {
+        list_.comes_back();
     }
 
     DMA choice()

@@ -3,6 +3,7 @@
 #include <unordered_map>
 #include "table.h"
 #include "unseen.h"
+#include "waiting_events.h"
 #include "../../screen/painting/painting.h"
 #include "rec/screen.h"
 
@@ -205,6 +206,10 @@ public:
                 return table_.missed;
             });
             table_.missed = false;
+            if (answer == Table::elsewhere && files(key)) {
+                queue_event(list_.caller, key);
+                return leave(nullptr);
+            }
             if (answer == Table::nothing || answer == Table::elsewhere) continue;
             if (answer == Table::left) return leave(nullptr);
             const Row row = row_at(table_.current);
@@ -217,6 +222,12 @@ public:
     }
 
 private:
+    bool files(u16 key) const
+    {
+        constexpr u16 keys[] = {KEY_FILE, KEY_FILE_STAY, KEY_FILE_CTRL, KEY_FILE_COPY};
+        return list_.flags().load() & DIR_COMES_BACK && std::ranges::find(keys, key) != std::end(keys);
+    }
+
     // Who looks for another lot of a variety, or for its neighbour, begins where he is. "ALF200.B1" stands under ALF200.
     void light_what_stood()
     {
