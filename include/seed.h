@@ -20,7 +20,8 @@ struct Measure {
     std::string package = {};  // with ":" and its place; empty: the lot's, its master's, the variety's
 };
 DMA master_of(u16 dbcur, DMA variety);  // which has the lots and costs of its substitutes; else itself
-Measure measure_of(const Seed& seed);   // in which it is in stock
+std::vector<DMA> names_of(u16 dbcur, DMA variety);  // that, then all its substitutes
+Measure measure_of(const Seed& seed);               // in which it is in stock
 // What people type for that of which something is the price or the cost: "L", "U" for a bag as it is kept there, "50LB" for
 // one of fifty pounds. Nothing: a word of which nobody can say how much it is.
 std::optional<Measure> measure_typed(const Measure& own, std::string_view text);

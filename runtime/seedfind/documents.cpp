@@ -327,20 +327,19 @@ DMA master_of(u16 dbcur, DMA variety)
     return master ? master : variety;
 }
 
+std::vector<DMA> names_of(u16 dbcur, DMA variety)
+{
+    std::vector<DMA> names{master_of(dbcur, variety)};
+    const Record master(rcredf(dbcur, names[0], gbl->invfile[dbcur]));
+    for (u16 line = 1; master && line <= rllin(master, rec::variety::substitutes); ++line)
+        if (const DMA other = rlget(master, rec::variety::substitutes, line)) names.push_back(other);
+    return names;
+}
+
 std::vector<DMA> names_of(u16 dbcur, const Seed& seed)
 {
-    DMA variety = seed.variety;
-    if (const Record lot(seed.lot ? rcredf(dbcur, seed.lot, gbl->lotfile[dbcur]) : nullptr); lot)
-        variety = rlget(lot, rec::lot::variety, 1);
-    Record record(rcredf(dbcur, variety, gbl->invfile[dbcur]));
-    if (const DMA master = record ? rlget(record, rec::variety::master, 1) : 0) {
-        variety = master;
-        record.reset(rcredf(dbcur, master, gbl->invfile[dbcur]));
-    }
-    std::vector<DMA> names{variety};
-    for (u16 line = 1; record && line <= rllin(record, rec::variety::substitutes); ++line)
-        if (const DMA other = rlget(record, rec::variety::substitutes, line)) names.push_back(other);
-    return names;
+    const Record lot(seed.lot ? rcredf(dbcur, seed.lot, gbl->lotfile[dbcur]) : nullptr);
+    return names_of(dbcur, lot ? rlget(lot, rec::lot::variety, 1) : seed.variety);
 }
 
 u16 day_of_load(MMD* process, u16 line)

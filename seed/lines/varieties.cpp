@@ -125,16 +125,6 @@ bool is_same_variety(u16 dbcur, DMA one, DMA other)
     return one == other || (one && other && master_of(dbcur, one) == master_of(dbcur, other));
 }
 
-std::vector<DMA> names_of(u16 dbcur, DMA variety)
-{
-    if (!variety) return {};
-    std::vector<DMA> names = {master_of(dbcur, variety)};
-    const Record master(rcredf(dbcur, names[0], rec::variety::file));
-    for (u16 line = 1; master && line <= rllin(master, rec::variety::substitutes); ++line)
-        names.push_back(rlget(master, rec::variety::substitutes, line));
-    return names;
-}
-
 // Its seed, a price or its costs: what is "U" is as large as the package says.
 static bool counts_in_bags(MMD* lot)
 {

@@ -59,10 +59,9 @@ std::string squeezed(const std::string& words);  // as kinds are compared: in ca
 void leave_account(u16 dbcur, u16 prompt, u16 line, const Seed& before);
 
 bool is_same_seed(u16 dbcur, DMA lot, DMA other);  // one lot, or a lot and its sub-lot
-using ::master_of;
+using ::master_of, ::names_of;
 Record stocked_variety(u16 dbcur, DMA variety);       // that one: what its substitutes show but for their names
 bool is_same_variety(u16 dbcur, DMA one, DMA other);  // under whatever names
-std::vector<DMA> names_of(u16 dbcur, DMA variety);    // its master, and all substitutes of that; none for no variety
 
 // Those of them that leave it to their master or variety how large their bags are. Before that one says otherwise, they
 // say it themselves: their seed stays in the bags in which it is.

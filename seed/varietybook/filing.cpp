@@ -39,7 +39,7 @@ bool names(u16 dbcur, MMD* document, const std::function<bool(DMA)>& is_it)
 // Seed of a substitute is its master's. What was moved under one of the two names stays there.
 static bool has_moved(u16 dbcur, DMA variety)
 {
-    for (MMD* const index : {gbl->siix3[dbcur], gbl->piix3[dbcur], gbl->procix7[dbcur]}) {
+    for (MMD* const index : {gbl->siix3[dbcur], gbl->piix3[dbcur], gbl->procix7[dbcur], gbl->gjix2[dbcur]}) {
         Walk lines(dbcur, index, variety);
         if (*lines.begin()) return true;
     }
