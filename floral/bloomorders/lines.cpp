@@ -9,13 +9,13 @@ using namespace trade;
 namespace bloomorders
 {
 
-// A line without a quantity counts as one, but says so nowhere.
+// A line without a quantity counts as one, but says so nowhere. What was typed as its sum waits for how many they are.
 void Order::show_amount(u16 line)
 {
-    if (is_blank(text_of(p_.p_QO, line)))
-        set_line(p_.p_XP, line, "");
-    else
+    if (!is_blank(text_of(p_.p_QO, line)))
         PricedLines::show_amount(line);
+    else if (cents_at(p_.p_XP, line) != price_of_all(price_at(line), one_piece))
+        set_line(p_.p_XP, line, "");
 }
 
 void Order::show_total()
