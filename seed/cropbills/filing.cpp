@@ -325,7 +325,11 @@ void SeedBill::remember_freight(MMD* bill, const std::vector<SeedMove>& now) con
             return old.seed.variety == seed.variety && old.seed.lot == seed.lot;
         });
         std::string days = same == before.end() ? "" : text_in(before_, pi::ran_from, u16(same - before.begin() + 1));
-        if (days.empty() && own_.corrects_users) days = seed::came_text(runs.came_to(seed));
+        if (days.empty() && own_.corrects_users) {
+            seed::Came came = runs.came_to(seed);
+            if (came.empty()) came[dttos(text_of(p_.p_DT))] = 1;  // the trucker's bill was first
+            days = seed::came_text(came);
+        }
         fdput(bill, pi::ran_from, line, days.c_str());
     }
 }
