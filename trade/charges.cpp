@@ -137,6 +137,7 @@ private:
     void add_hay(MMD* purchase)
     {
         namespace hay = rec::hay_pi;
+        const DocumentSlots& at = document_slots(dbcur_, hay::file);
         for (const OwedPart& part : parts_of(dbcur_, purchase)) {
             const Record entry(rcred(dbcur_, part.entry));
             const u16 posted = charged_on(purchase, part);
@@ -146,7 +147,7 @@ private:
                 text_in(purchase, hay::number) + "-" + linked_name(dbcur_, entry, rec::tj::name);
             const u16 line = u16(part.is_hauling ? line_of_freight + part.line - 1 : part.line);
             add(purchase, {Charge::purchase, line, 0, one_piece, cost, cost, caption,
-                           part.is_hauling ? "Hauling" : text_in(purchase, hay::description, part.line)});
+                           part.is_hauling ? "Hauling" : words_of(purchase, at, part.line)});
         }
     }
 

@@ -106,7 +106,7 @@ void HayBill::list_row(PickList& list, DMA address, const Filed& filed)
     for (const OwedPart& part : parts_of(dbcur, bill)) total += part.owed;
     const bool is_settled = kind.status.of(bill) & (hay::f_paid | STATUS_VOID);
     list_bill(*this, list, address, filed,
-              {text_in(bill, hay::number), text_in(bill, hay::description), total, is_settled});
+              {text_in(bill, hay::number), words_of(bill, document_slots(dbcur, hay::file), 1), total, is_settled});
 }
 
 // ---- Prompts

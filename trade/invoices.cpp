@@ -40,10 +40,7 @@ std::string Invoice::number() const { return text(at->number); }
 std::string Invoice::vendor_number() const { return purchase ? text(at->their_number) : ""; }
 std::string Invoice::description() const  // of his own line
 {
-    const u16 line = parts.empty() ? u16(1) : parts.front().line;
-    const std::string words = text_in(record, at->description, line);
-    const std::string ticket = words.empty() && at->ticket ? text_in(record, at->ticket, line) : "";
-    return ticket.empty() ? words : "Ticket " + ticket;  // by which a farmer knows his load
+    return words_of(record, *at, parts.empty() ? u16(1) : parts.front().line);
 }
 
 std::string Invoice::terms() const

@@ -1,6 +1,5 @@
 // Whom a purchase of hay owes what, in either hay edition.
 #include "owed_parts.h"
-#include "layouts.h"
 #include "rec/broker_pi.h"
 #include "rec/doc.h"
 #include "rec/hay_pi.h"
@@ -67,6 +66,13 @@ i64 sum_paid(std::span<const OwedPart> parts)
 }
 
 }  // namespace
+
+std::string words_of(MMD* document, const DocumentSlots& at, u16 line)
+{
+    const std::string words = text_in(document, at.description, line);
+    const std::string ticket = words.empty() && at.ticket ? text_in(document, at.ticket, line) : "";
+    return ticket.empty() ? words : "Ticket " + ticket;
+}
 
 bool owes_in_parts(u16 dbcur) { return is_brokerage(dbcur) || cmpb(krt_edition(dbcur), "HAY") == 0; }
 

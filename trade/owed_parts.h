@@ -2,6 +2,7 @@
 // of them has an entry of his own in the journal, and is paid for that alone.
 #pragma once
 #include <map>
+#include "layouts.h"
 #include "../document/posted.h"
 
 #pragma GCC visibility push(default)
@@ -23,6 +24,9 @@ bool has_entry_for_all(u16 dbcur, MMD* purchase);          // as those of all ot
 u16 charged_on(MMD* purchase, const OwedPart& part);       // the line of its entry which says what the hay is for
 std::vector<OwedPart> parts_of(u16 dbcur, MMD* purchase);  // those that were posted, in their order
 std::vector<OwedPart> parts_paid_by_checks(u16 dbcur, MMD* purchase);  // without what was paid at once
+
+// What a line says. A load of hay without words is known by its ticket.
+std::string words_of(MMD* document, const DocumentSlots& at, u16 line);
 
 // What a name has got covers his parts in their order. The last one takes what is too much, so that it stays open.
 void spread(std::vector<OwedPart>& parts, DMA name, i64 paid);
