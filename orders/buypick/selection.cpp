@@ -117,11 +117,11 @@ static Agreed agreed_for(u16 dbcur, MMD* order)
     return agreed_with(name ? linked(dbcur, name, rec::name::vendor) : Record());
 }
 
-// All of the trucker's freight comes with the first goods.
+// All of the trucker's freight comes with the first goods. Somebody may have deleted the order since it was listed.
 static i64 freight_to_come(MMD* order)
 {
-    return fixget<u16>(order, rec::item_po::last_invoice) ? 0
-                                                          : i64(s8btd(fdget(order, rec::item_po::freight_total, 1)));
+    if (!order || fixget<u16>(order, rec::item_po::last_invoice)) return 0;
+    return s8btd(fdget(order, rec::item_po::freight_total, 1));
 }
 
 i64 Selection::invoice_total(MMD* order) const
