@@ -122,14 +122,23 @@ void BoughtLines::drop_lines()
         for (const LineRun& run : all) remove_line(run, line);
 }
 
-// So many boxes of so many bunches are all that was ordered. Of a rest nobody knows how it is packed.
-void BoughtLines::take_packing(MMD* order, u16 from, u16 line)
+// So many boxes of so many bunches are all that was ordered, and bills count them so. Of a rest nobody knows how it is
+// packed; other orders only say how many boxes travel.
+static bool is_packed_so(MMD* order, std::span<const int> factors, u16 line)
 {
     namespace po = rec::item_po;
-    const bool is_whole = quantity_in(fdget(order, po::open, from)) == quantity_in(fdget(order, po::ordered, from));
-    constexpr int fields[] = {po::case_a, po::case_b, po::case_c};
+    i64 counted = one_piece;
+    for (const int factor : factors) counted = share(counted, quantity_in(fdget(order, factor, line)), one_piece);
+    return counted == quantity_in(fdget(order, po::ordered, line)) &&
+           counted == quantity_in(fdget(order, po::open, line));
+}
+
+void BoughtLines::take_packing(MMD* order, u16 from, u16 line)
+{
+    constexpr int fields[] = {rec::item_po::case_a, rec::item_po::case_b, rec::item_po::case_c};
+    if (!is_packed_so(order, fields, from)) return;
     for (size_t i = 0; i < bought_columns().packed.size(); ++i)
-        if (is_whole && on_screen(bought_columns().packed[i]))
+        if (on_screen(bought_columns().packed[i]))
             set_line(bought_columns().packed[i], line, text_in(order, fields[i], from).c_str());
 }
 

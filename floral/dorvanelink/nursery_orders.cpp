@@ -38,21 +38,17 @@ enum : u16 {
     p_ORDERED_BY = 15,
     p_SHIP_VIA = 21,
     p_COMMENT = 26,
-    p_SOURCE = 29,
-    p_CROSS_DOCK,
-    p_SHIP_DATE,
-    p_QUANTITY,
+    p_QUANTITY = 32,
     p_ITEM = 34,
     p_DESCRIPTION = 38,
     p_REFERENCE = 40,
     p_COST,
-    p_FREIGHT = 51,
     p_FAX = 71
 };
 }
 namespace bill
 {
-enum : u16 { p_NUMBER = 9, p_ORDER = 12, p_FREIGHT = 73 };
+enum : u16 { p_NUMBER = 9, p_ORDER = 12 };
 }
 namespace popup
 {
@@ -268,14 +264,11 @@ void NurseryOrders::fill(Desk& desk, DMA nursery, const Lines& lines)
         const i64 price = is_his ? s8btd(fdget(order_, item_so::unit_price, line)) : 0;
         const i64 cost = document::shows_cents(order::p_COST) ? document::share(price, 1, 100) : price;
         desk.enter(order::p_COST, at, std::to_string(cost).c_str());
-        if (is_his || is_olmstar_)
-            desk.put(order::p_FREIGHT, at, document::text_in(order_, item_so::user + 5, line).c_str());
-        desk.put(order::p_SOURCE, at, id_of(dbcur, rlget(order_, item_so::second_source, line)).c_str());
-        desk.put(order::p_CROSS_DOCK, at, id_of(dbcur, rlget(order_, item_so::cross_dock, line)).c_str());
-        sent.lines.push_back({rlget(order_, item_so::ship_from, line), grower_of(line)});
+        sent.lines.push_back({rlget(order_, item_so::ship_from, line), grower_of(line),
+                              rlget(order_, item_so::second_source, line), rlget(order_, item_so::cross_dock, line),
+                              is_his || is_olmstar_ ? document::text_in(order_, item_so::user + 5, line) : ""});
     }
     desk.put(order::p_REFERENCE, 1, document::text_in(order_, item_so::user).c_str());
-    desk.put(order::p_SHIP_DATE, 1, shipped ? document::short_date(shipped).c_str() : "");
 }
 
 void NurseryOrders::order_from(DMA nursery)
@@ -386,15 +379,12 @@ bool NurseryOrders::bill()
     const std::vector<std::string> earlier = earlier_bills();
     Desk desk("PI");
     for (const std::string& question : agreed_) desk.agree_to(question.c_str());
-    const Record record(rcred(dbcur, find_text(dbcur, gbl->poix1[dbcur], sent.number.c_str())));
     const auto tell_nursery = [&] {
         return answer != 'A' || (post_items(dbcur, sent) && post_customer(dbcur, sent) && post_order(dbcur, sent));
     };
     const auto bill_anew = [&] {
         if (!drop_bills(desk, earlier)) return false;
         desk.enter(bill::p_ORDER, 1, sent.number.c_str());
-        for (u16 line = 1; line <= fdlin(record, item_po::freight_total); ++line)
-            desk.put(bill::p_FREIGHT, line, fdget(record, item_po::freight_total, line));
         return desk.file(tell_nursery);
     };
     if (replace_asking(desk, "Bill for order " + sent.number, bill_anew)) return true;

@@ -186,15 +186,12 @@ bool post_order(u16 dbcur, const SentOrder& order)
     put(f_quantity, whole(record, item_po::ordered));
     const std::string notes = whole(record, item_po::co);
     put(f_notes, notes + (notes.empty() ? "" : "\xFF") + order.note);
-    put(f_second_source, whole(record, item_po::case_a));
     put(f_flags, std::to_string((order.flag_128 ? 128 : 0) + (order.flag_256 ? 256 : 0)));
     const Record ship_to(rcred(dbcur, rlget(sales_order, item_so::ship_to, 1)));
     put(f_ship_to_name, document::text_in(ship_to, name::full_name).substr(0, 59));
     put(f_words, whole(record, item_po::description));
-    put(f_cross_dock, whole(record, item_po::case_b));
     put(f_arrives, day(sales_order, item_so::expires));
     put(f_reference, document::text_in(sales_order, item_so::user));
-    put(f_freight, whole(record, item_po::freight_total));
     put(f_popup_text, order.popup_text);
     // Each stands beside its quantity, also behind a line without an item.
     for (u16 line = 1; line <= fdlin(record, item_po::ordered); ++line) {
@@ -203,9 +200,13 @@ bool post_order(u16 dbcur, const SentOrder& order)
         const i64 price = i64(document::filed_price(fdget(record, item_po::unit_cost, line)));
         if (item) fdputf(fields, f_price, line, with_point(price).c_str());
         if (line > order.lines.size()) continue;
-        const SentOrder::Line& links = order.lines[line - 1u];
-        fdputf(fields, f_ship_from, line, id_of(dbcur, links.second_nursery).c_str());
-        fdputf(fields, f_nursery, line, id_of(dbcur, links.nursery).c_str());
+        const SentOrder::Line& from = order.lines[line - 1u];
+        for (const auto& [field, name] : {std::pair{f_ship_from, from.ship_from},
+                                          {f_nursery, from.nursery},
+                                          {f_second_source, from.second_source},
+                                          {f_cross_dock, from.cross_dock}})
+            fdputf(fields, field, line, id_of(dbcur, name).c_str());
+        fdputf(fields, f_freight, line, from.agreed.c_str());
     }
     expect_answer(record);
     return post_fields(dbcur, order, message::k_order, fields, "B" + order_part(order.number.c_str()) + "P.KAV") &&

@@ -12,9 +12,10 @@ struct SentOrder {
     // As the user has answered in the order's popup.
     std::string note, popup_text;
     bool flag_128 = false, flag_256 = false;
-    // Of each of its lines: the links ship_from and nursery of the sales order's line it came from.
+    // What its lines don't keep of those of the sales order from which they came.
     struct Line {
-        DMA second_nursery = 0, nursery = 0;
+        DMA ship_from = 0, nursery = 0, second_source = 0, cross_dock = 0;
+        std::string agreed;  // for one
     };
     std::vector<Line> lines;
 };
