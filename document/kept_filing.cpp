@@ -167,6 +167,7 @@ const char* named_on(const Mapped& row)
     if (action(row.prompt) & PA_VANISHED) return nullptr;
     switch (row.slot.find) {
         case Find::item:
+        case Find::own_items:
         case Find::seed:
             return "Inventory";
         case Find::name:
@@ -176,6 +177,7 @@ const char* named_on(const Mapped& row)
         case Find::account:
         case Find::kept_account:
         case Find::kept_accounts:
+        case Find::own_accounts:
             return "Account";
         case Find::nothing:
             return row.links_behind ? "Account" : nullptr;  // a profit centre
@@ -185,7 +187,7 @@ const char* named_on(const Mapped& row)
 }
 
 // All of it was on file when it was typed. Without what another station has deleted since, the document would be on no
-// job or posted to suspense.
+// job or posted to suspense. What was gone before the record was opened is no longer shown, and keeps nobody from filing.
 bool names_deleted_ones(Kept& m)
 {
     std::set<DMA> known;
@@ -194,7 +196,7 @@ bool names_deleted_ones(Kept& m)
         const char* const called = named_on(row);
         for (u16 behind = 0; called && behind <= m.links_behind(row.prompt); ++behind)
             for (u16 line = 1, place = u16(row.prompt + behind); line <= rllin(nullptr, place); ++line) {
-                if (!is_gone(rlget(nullptr, place, line))) continue;
+                if (is_blank(text_of(row.prompt, line)) || !is_gone(rlget(nullptr, place, line))) continue;
                 const std::string typed(ctext(text_of(row.prompt, line)).line());
                 const std::string told = called + (" error: \"" + typed) + "\" names what was deleted meanwhile";
                 return refuse(m, row.prompt, told.c_str(), line);

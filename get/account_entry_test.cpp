@@ -124,6 +124,9 @@ TEST_F(Accounts, TextsAndRecordsKeepReferences)
         EXPECT_STREQ(reinterpret_cast<char*>(GetRelGL(flag, record, 10, 2, &again, shown)), expected[flag]);
         EXPECT_STREQ(reinterpret_cast<char*>(GetSubrelGL(flag, record, 20, 2, &again, shown)), expected[flag]);
     }
+    rlput(record, 20, 7, 8000000);  // deleted since
+    GetSubrelGL(0, record, 20, 2, &again, nullptr);
+    EXPECT_EQ(again.gl, 0u);
     gl.pc1 = 0;  // what stands behind a missing centre goes with it
     EXPECT_STREQ(reinterpret_cast<char*>(dspaccount(&gl, shown, sizeof shown)), "4000+J77");
     EXPECT_EQ(gl.pc2, 0u);

@@ -1,5 +1,6 @@
 // Account references: an account, up to four profit centres and a job, as text and in the relations of a record.
 #include "lookup.h"
+#include "on_file.h"
 #include "walk.h"
 #include "rec/gl.h"
 #include "rec/job.h"
@@ -137,11 +138,14 @@ void number_text(u16 dbcur, GL* gl, uchar* string)
     add_job(dbcur, gl, text);
 }
 
+// Who reads a customer's or vendor's own account takes the usual one when it has been deleted since: what is posted to
+// nothing would end on suspense, and be owed by nobody.
 uchar* read_reference(u16 flag, MMD* record, u16 relation, u16 line, GL* gl, uchar* string, PlaceOf place)
 {
     for (int member = 0; member < 6; ++member) {
         const auto [at, n] = place(relation, line, member);
-        *member_of(gl, member) = moves(flag, member) ? rlget(record, at, n) : 0;
+        const DMA link = moves(flag, member) ? rlget(record, at, n) : 0;
+        *member_of(gl, member) = krt_is_on_file(0, link) ? link : 0;
     }
     if (string) number_text(krt_pws()->G_dbapl, gl, string);
     return string;
