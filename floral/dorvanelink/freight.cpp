@@ -273,10 +273,8 @@ void make_freight_pi()
     if (!(yesno(MSGF_BOX, question.c_str()) & 0xFF)) return;
     stop_funcs();
     auto run = std::make_unique<FreightBill>();
-    const Record order(rcred(dbcur, rlget(nullptr, bill::p_ORDER, 1)));
-    const std::string of_order = document::text_in(order, item_po::freight_total);
     run->trucker = document::text_in(carrier, name::id).substr(0, 9);
-    run->amount = of_order.empty() ? text(bill::p_FREIGHT) : of_order;
+    run->amount = text(bill::p_FREIGHT);  // that of the order, unless the trucker has asked another one
     const std::string vendor = text(bill::p_VENDOR);
     const Record from(rcred(dbcur, name_with_id(dbcur, vendor.c_str())));
     run->number = text(bill::p_NUMBER);
