@@ -133,11 +133,17 @@ bool follows_price(MMD* item)
     return fixget<u32>(item, rec::inv::flags2) & (rec::inv::f2_amount | rec::inv::f2_by_count);
 }
 
+DMA own_account(MMD* record, int relation, u16 line)
+{
+    const DMA account = rlget(record, u16(relation), line);
+    return krt_is_on_file(get_thread_dbcur(), account) ? account : 0;
+}
+
 GL account_of_item(MMD* item, const ItemAccount& which, MMD* company, const GL& sale)
 {
     const GL usual = company_account(company, which.of_company);
     GL account{};
-    account.gl = rlget(item, rec::inv::accounts, which.of_item);
+    account.gl = own_account(item, rec::inv::accounts, which.of_item);
     account.pc1 = rlget(item, rec::inv::accounts, u16(which.of_item + 1));
     if (!account.gl) account.gl = usual.gl;
     if (!account.pc1) account = with_centres(sale, account);
@@ -148,7 +154,7 @@ GL account_of_goods(u16 dbcur, MMD* item)
 {
     const Record company(rcone(dbcur, rec::one::company));
     const bool is_work = fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock;
-    if (!is_work || rlget(item, rec::inv::accounts, 1)) return account_of_item(item, stock_account, company);
+    if (!is_work || own_account(item, rec::inv::accounts, 1)) return account_of_item(item, stock_account, company);
     GL centre{};
     centre.pc1 = rlget(item, rec::inv::accounts, 2);
     return centre;

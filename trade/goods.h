@@ -42,6 +42,7 @@ struct ItemAccount {
     int of_company;
 };
 constexpr ItemAccount stock_account = {1, rec::company::l_inventory}, cost_account = {3, rec::company::l_cost_of_goods};
+DMA own_account(MMD* record, int relation, u16 line);  // null also when it has been deleted since
 // Account and centre, each for itself: the item's own, else the company's. Before that a centre follows from the sale.
 // Whatever goods come in or leave on asks here: they would else come back to another account than they left.
 GL account_of_item(MMD* item, const ItemAccount& which, MMD* company, const GL& sale = {});

@@ -1,6 +1,7 @@
 // Freight by a trucker's rates, quantities of boxes, bunches and stems, and a bill for the trucker.
 #include <cmath>
 #include "../../document/kept.h"
+#include "../../trade/goods.h"
 #include "accounting.h"
 #include "entries.h"
 #include "freight.h"
@@ -115,7 +116,7 @@ i64 product(i64 a, i64 b, i64 c) { return a * b * c / 1'000'000; }
 DMA account_of_services(u16 dbcur, DMA vendor, u16 company_line)
 {
     const Record name(rcred(dbcur, vendor)), role(rcred(dbcur, rlget(name, name::vendor, 1)));
-    if (const DMA own_account = rlget(role, ap::expense_account, 1)) return own_account;
+    if (const DMA own = trade::own_account(role, ap::expense_account, 1)) return own;
     return rlget(Record(rcone(dbcur, one::company)), company::accounts, company_line);
 }
 

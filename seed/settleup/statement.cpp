@@ -140,8 +140,8 @@ void Statement::put_terms()
     const Record name(rcredf(p_.dbcur, p_.payee.name, rec::name::file));
     const Record vendor = name ? linked(p_.dbcur, name, rec::name::vendor) : Record();
     std::string terms = vendor ? text_in(vendor, rec::ap::da) : "", due_text;
-    if (vendor && rlget(vendor, rec::ap::payable_account, 1)) {
-        owed_.gl = rlget(vendor, rec::ap::payable_account, 1);
+    if (const DMA own = vendor ? trade::own_account(vendor, rec::ap::payable_account, 1) : 0) {
+        owed_.gl = own;
         owed_.pc1 = rlget(vendor, rec::ap::payable_account, 2);
     }
     u16 due = made_.day;
