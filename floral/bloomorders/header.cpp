@@ -204,6 +204,8 @@ void Order::take_quote(DMA quote)
             set_link(agreed[i], 0, values[i].first.c_str(), values[i].second);
     set(p_.p_FL, "");
     set_link(p_.p_QT, 0, number.c_str(), quote);
+    for (u16 line = 1; line <= rllin(nullptr, p_.p_IN); ++line)  // quotes don't say who grows and ships it
+        if (const Record item = item_at(line)) find_sources(line, item);
     share_out_ordered();
     show_total();
     go_to(pws, p_.p_IN);
