@@ -105,7 +105,7 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
     const auto price = [&](const StockLine& line) {
         if (state.cost_by_count) return cost;
         if (line.quantity < 0 && !average) return line.cost;
-        const bool own = !average && m.flags & (UNIT_COST | KEEP_COST);
+        const bool own = !average && m.flags & (UNIT_COST | KEEP_COST) && unit_cost(item);  // nobody has said one yet
         return average > 0 ? average : own || line.cost < 0 ? unit_cost(item) : line.cost;  // 0: they were free
     };
     i64 left = change;

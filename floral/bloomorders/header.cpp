@@ -192,6 +192,7 @@ void Order::take_quote(DMA quote)
     std::pair<std::string, DMA> values[std::size(agreed)];
     for (size_t i = 0; !own_.record && i < std::size(agreed); ++i)
         values[i] = {text_in(nullptr, agreed[i]), rlget(nullptr, agreed[i], 0)};
+    const std::bitset<512> typed = own_.typed_on;
     open(*this, quote);
     if (!own_.record) return;
     const u16 expires = fixget<u16>(own_.record, rec::item_so::expires);
@@ -200,8 +201,10 @@ void Order::take_quote(DMA quote)
     keep_as_new(*this);
     for (size_t i = 0; i < count; ++i) set(kept[i], texts[i].c_str());
     for (size_t i = 0; i < std::size(agreed); ++i)
-        if (on_screen(agreed[i]) && is_blank(text_of(agreed[i])))
+        if (on_screen(agreed[i]) && is_blank(text_of(agreed[i]))) {
             set_link(agreed[i], 0, values[i].first.c_str(), values[i].second);
+            own_.typed_on[agreed[i]] = typed[agreed[i]];
+        }
     set(p_.p_FL, "");
     set_link(p_.p_QT, 0, number.c_str(), quote);
     for (u16 line = 1; line <= rllin(nullptr, p_.p_IN); ++line)  // quotes don't say who grows and ships it

@@ -163,7 +163,7 @@ bool store_cost(Journal& m, DMA item, i64 cost)
 {
     Record record;
     if (!hold_other(m.dbcur, item, record)) return false;
-    if (!record || fixget<u16>(record, rec::inv::flags) & rec::inv::f_fixed_cost) return true;
+    if (!record || stock_flags(m.dbcur, record) & rec::inv::f_fixed_cost) return true;
     fixput<i64>(record, rec::inv::cost, cost);
     return rcwrt(m.dbcur, record) != 0;
 }

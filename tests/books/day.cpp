@@ -921,6 +921,10 @@ void Day::change_recipe(MMD* kit, const std::vector<DMA>& items)
 void Day::change_item()
 {
     const u16 company = get_thread_dbcur();
+    if (Record defaults(chance(30) ? rconel(company, rec::one::company) : nullptr); defaults) {
+        fdput(defaults, rec::company::values, rec::company::l_costing, std::to_string(1 + any(5)).c_str());
+        rcwrtd(company, defaults.release());
+    }
     std::vector<DMA> items;
     each(rec::inv::file, [&](DMA at, MMD*) { items.push_back(at); });
     Record item(rcredlf(company, one_of(items), rec::inv::file));
