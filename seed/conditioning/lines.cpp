@@ -185,16 +185,18 @@ void Process::enter_seed()
     follow_lines();
 }
 
-// Comes out in other bags: as much seed as was proposed, for as much.
+// Comes out in other bags, or out of bags: as much seed as was proposed, for as much.
 void Process::follow_bags(u16 line, const Seed& seed, const Measure& before)
 {
     const Measure now = measure_at(out, line);
-    if (before.unit != now.unit || before.package.empty() || before.package == now.package) return;
+    if (before.package.empty() || (before.unit == now.unit && before.package == now.package)) return;
     const i64 proposed = as_it_comes_out(line, number_at(in.quantity, line));
     if (converted(seed, number_at(out.quantity, line), before, now) == proposed)
         put_number(out.quantity, line, proposed);
     const UnitPrice cost(number_at(out.cost, line));
+    const bool is_proposed = was_proposed(at(out.cost), line);
     show_cost(out, line, cost_in(seed, cost, before, now).value_or(UnitPrice()));
+    if (is_proposed) note_proposed(at(out.cost), line);
 }
 
 void Process::place_seed(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package)
@@ -229,10 +231,11 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
     const bool is_other = now.variety != before.variety, is_other_lot = now.lot != before.lot;
     if (is_other)
         for (const auto account : {side.stock, side.offset}) put_account(at(account), line, {}, "");
-    if (&side == &in && (is_other || is_other_lot) && is_empty(at(side.quantity), line))  // pounds don't become bags
+    const Measure measure_before = measure_at(side, line);
+    const bool is_open = is_empty(at(side.quantity), line) || was_proposed(at(side.quantity), line);
+    if ((is_other || is_other_lot) && (&side == &in || lot) && is_open)  // pounds don't become bags, nor bags pounds
         set_line(at(side.unit), line, "");
     if (is_other_lot) seed::leave_account(dbcur, at(side.stock), line, before);
-    const Measure measure_before = measure_at(side, line);
     const std::string package_before = text_in(nullptr, at(side.package), line),
                       place_before = text_in(nullptr, at(side.place), line);
     if (is_other || is_other_lot)
