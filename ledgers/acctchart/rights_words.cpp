@@ -60,6 +60,7 @@ constexpr Deed deeds[] = {
     {"void", RIGHT_VOID},        {"delete", RIGHT_DELETE},
     {"refile", RIGHT_REFILE},    {"report", RIGHT_REPORT},
     {"own-only", RIGHT_LIMITED}, {"delete-posted", RIGHT_DELETE_POSTED},
+    {"supervise", RIGHT_FULL},
 };
 
 // What has no word stays as it is on file.
