@@ -281,9 +281,9 @@ GL ordered_account(MMD* order, const OrderKind& kind, u16 line)
 {
     GL account{};
     DMA* const parts[] = {&account.gl, &account.pc1, &account.pc2, &account.pc3, &account.pc4};
-    const DMA links[] = {rlget(order, kind.accounts, u16(2 * line - 1)), rlget(order, kind.accounts, u16(2 * line)),
-                         rlget(order, kind.centres[0], line), rlget(order, kind.centres[1], line),
-                         rlget(order, kind.centres[2], line)};
+    const DMA links[] = {own_account(order, kind.accounts, u16(2 * line - 1)),
+                         rlget(order, kind.accounts, u16(2 * line)), rlget(order, kind.centres[0], line),
+                         rlget(order, kind.centres[1], line), rlget(order, kind.centres[2], line)};
     for (size_t i = 0; i < std::size(parts) && links[i]; ++i) *parts[i] = links[i];
     account.job = rlget(order, kind.jobs, line);
     return account;

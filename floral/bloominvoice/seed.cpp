@@ -167,7 +167,7 @@ void Invoice::take_seed_order(MMD* order)
     for (const auto& [prompt_number, relation] : {std::pair{p_.p_ST, so::ship_to}, {p_.p_SM, so::salesman}})
         if (const Record name = linked(dbcur, order, u16(relation)); name && on_screen(prompt_number))
             set_name(prompt_number, 0, name);
-    const GL owed{rlget(order, so::receivable, 1), rlget(order, so::receivable, 2)};
+    const GL owed{own_account(order, so::receivable, 1), rlget(order, so::receivable, 2)};
     if (owed.gl) set_account(p_.p_TN, 0, owed);
     if (lines()) return;
     u16 line = 0;
@@ -190,10 +190,11 @@ void Invoice::take_seed_order(MMD* order)
         for (const auto& [column, field] : agreed)
             if (const std::string text = text_in(order, field, from); on_screen(column) && !text.empty())
                 set_line(column, line, text.c_str());
-        const GL sale{rlget(order, so::account, from), rlget(order, so::pc1, from)};
+        const GL sale{own_account(order, so::account, from), rlget(order, so::pc1, from)};
         if (sale.gl) set_account(p_.p_AC, line, sale);
         put_price(line, filed_price(fdget(order, so::unit_price, from)));
         show_amount(line);
+        give_defaults(line);
     }
 }
 

@@ -87,7 +87,8 @@ bool Order::passes_hold(MMD* customer)
 
 void Order::take_customer(DMA before, MMD* customer)
 {
-    take_order_customer(*this, {{p_.p_SV, p_.p_ST, p_.p_SM, p_.p_PO}, p_.p_TR, p_.p_TA}, own_.receivable, before, customer);
+    take_order_customer(*this, {{p_.p_SV, p_.p_ST, p_.p_SM, p_.p_PO}, p_.p_TR, p_.p_TA}, own_.receivable, before,
+                        customer);
     if (fixget<u16>(customer, rec::ar::flags) & rec::ar::f_cash_only)
         message(MSGF_ATTENTION | MSGF_TIMED,
                 "Customer may not charge on account.\n"
@@ -174,7 +175,8 @@ DMA Order::named_quote()
 PartyHeads Order::heads_for(DMA quote) const
 {
     const Record record(rcredf(dbcur, quote, gbl->sofile[dbcur]));
-    const Record customer = partner_of(dbcur, record ? rlget(record, rec::item_so::customer, 1) : 0, rec::name::customer);
+    const Record customer =
+        partner_of(dbcur, record ? rlget(record, rec::item_so::customer, 1) : 0, rec::name::customer);
     PartyHeads heads = customer_heads(dbcur, {p_.p_SV, p_.p_ST, p_.p_SM, p_.p_PO}, customer);
     heads.push_back({p_.p_TR, customer ? terms_of_order(customer) : ""});
     return heads;

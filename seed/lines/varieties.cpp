@@ -3,6 +3,7 @@
 #include <cmath>
 #include "../../document/links.h"
 #include "../../document/proposals.h"
+#include "on_file.h"
 #include "rec/lot.h"
 #include "rec/one.h"
 #include "rec/variety.h"
@@ -303,6 +304,7 @@ GL account_in(MMD* record, u16 first, u16 line)
     GL account{};
     for (DMA GL::*const part : {&GL::gl, &GL::pc1, &GL::pc2, &GL::pc3, &GL::pc4, &GL::job})
         account.*part = rlget(record, first++, line);
+    if (!krt_is_on_file(get_thread_dbcur(), account.gl)) account.gl = 0;
     return account;
 }
 
