@@ -457,7 +457,8 @@ void SeedBill::enter_seed()
     show_total();
     if (!goes_on) return;
     if (!rlget(nullptr, p_.p_AC, line)) return go_to(pws, p_.p_AC, line);
-    go_to(pws, p_.p_QO, is_empty(p_.p_QO, line) && is_empty(p_.p_QR, line) ? line : u16(line + 1));
+    if (is_empty(p_.p_QO, line) && is_empty(p_.p_QR, line)) return go_to(pws, p_.p_QO, line);
+    go_to(pws, p_.p_IN, u16(line + (is_commission(u16(line + 1)) ? 2 : 1)));
 }
 
 // ---- The sales for which it was bought
