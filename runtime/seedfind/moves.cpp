@@ -738,35 +738,39 @@ bool write_settings(u16 dbcur, MMD* company)
            });
 }
 
-// Sub-lots count as their master says, where they say nothing themselves.
-static i64 in_sub_lots(u16 dbcur, DMA variety, MMD* before, MMD* now, MMD* in)
+// Sub-lots count as their master says, where they say nothing themselves: also those that it left in another variety.
+static std::vector<Record> sub_lots(u16 dbcur, MMD* master)
 {
-    i64 more = 0;
-    each_lot(dbcur, variety, [&](MMD* lot) {
-        if (rlget(lot, rec::lot::master, 1) != now->MMD_RCD->RCD_mlDMA || !on_hand_of(lot)) return;
-        more += counted_in(in_stock(dbcur, lot, {now}), on_hand_of(lot), in) -
-                counted_in(in_stock(dbcur, lot, {before}), on_hand_of(lot), in);
-    });
-    return more;
+    std::vector<Record> found;
+    for (Walk parts(dbcur, gbl->lotix3[dbcur], master->MMD_RCD->RCD_mlDMA); const DMA part : parts)
+        if (Record lot(rcredf(dbcur, part, gbl->lotfile[dbcur])); lot && on_hand_of(lot))
+            found.push_back(std::move(lot));
+    return found;
 }
 
 bool follow_lot(u16 dbcur, MMD* before, MMD* now)
 {
-    const DMA was_in = before ? rlget(before, rec::lot::variety, 1) : 0,
-              is_in = now ? rlget(now, rec::lot::variety, 1) : 0;
-    bool packs_anew = false;  // then its sub-lots do, too, also those it leaves in another variety
+    const auto variety_of = [](MMD* lot) { return lot ? rlget(lot, rec::lot::variety, 1) : 0; };
+    const DMA was_in = variety_of(before), is_in = variety_of(now);
+    std::vector<Record> parts;
     if (before && now) {
         const InStock a = in_stock(dbcur, before), b = in_stock(dbcur, now);
-        packs_anew = a.package != b.package || a.seed_count != b.seed_count;
+        if (a.package != b.package || a.seed_count != b.seed_count) parts = sub_lots(dbcur, now);
     }
-    const auto counted = [dbcur](MMD* lot, MMD* in) { return counted_in(in_stock(dbcur, lot), on_hand_of(lot), in); };
-    const auto follow = [&](DMA in) {
-        return !in || add_to_variety(dbcur, in, [&](MMD* variety) {
-            return (in == is_in ? counted(now, variety) : 0) - (in == was_in ? counted(before, variety) : 0) +
-                   (packs_anew ? in_sub_lots(dbcur, in, before, now, variety) : 0);
-        });
+    std::set<DMA> varieties{was_in, is_in};
+    for (const Record& part : parts) varieties.insert(variety_of(part));
+    varieties.erase(0);
+    const auto counted = [dbcur](MMD* lot, MMD* in, const Beside& beside = {}) {
+        return counted_in(in_stock(dbcur, lot, beside), on_hand_of(lot), in);
     };
-    return follow(was_in) && (was_in == is_in || follow(is_in));
+    return std::ranges::all_of(varieties, [&](DMA in) {
+        return add_to_variety(dbcur, in, [&](MMD* variety) {
+            i64 more = (in == is_in ? counted(now, variety) : 0) - (in == was_in ? counted(before, variety) : 0);
+            for (const Record& part : parts)
+                if (variety_of(part) == in) more += counted(part, variety, {now}) - counted(part, variety, {before});
+            return more;
+        });
+    });
 }
 
 // ---- The same for scripts and other libraries

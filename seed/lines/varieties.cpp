@@ -150,13 +150,14 @@ std::vector<DMA> packed_as_told(u16 dbcur, std::span<const DMA> lots)
     return found;
 }
 
-bool stay_packed(u16 dbcur, std::span<const DMA> lots)
+bool stay_packed(u16 dbcur, std::span<const DMA> lots, const char* unsaid)
 {
-    return std::ranges::all_of(packed_as_told(dbcur, lots), [dbcur](DMA address) {
+    return std::ranges::all_of(packed_as_told(dbcur, lots), [dbcur, unsaid](DMA address) {
         Record lot;
         if (!hold_other(dbcur, address, lot)) return false;
         if (!lot) return true;
-        const std::string package = measure_of({rlget(lot, rec::lot::variety, 1), address}).package;
+        std::string package = measure_of({rlget(lot, rec::lot::variety, 1), address}).package;
+        if (package.empty()) package = unsaid;
         if (package.empty()) return true;
         fdput(lot, rec::lot::package, 1, package.c_str());
         return rcwrt(dbcur, lot) != 0;

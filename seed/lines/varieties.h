@@ -66,7 +66,7 @@ bool is_same_variety(u16 dbcur, DMA one, DMA other);  // under whatever names
 // Those of them that leave it to their master or variety how large their bags are. Before that one says otherwise, they
 // say it themselves: their seed stays in the bags in which it is.
 std::vector<DMA> packed_as_told(u16 dbcur, std::span<const DMA> lots);
-bool stay_packed(u16 dbcur, std::span<const DMA> lots);  // false: another user has one, and was named
+bool stay_packed(u16 dbcur, std::span<const DMA> lots, const char* unsaid = "");  // false: another user has one
 
 // Other records that a document names, by their numbers and line by line.
 void show_numbers(u16 dbcur, MMD* record, u16 relation, u16 prompt);

@@ -203,9 +203,11 @@ bool Lot::leave_others()
 bool Lot::write_own()
 {
     MMD* const lot = own_.record;
-    // Those left behind in another variety would not be found when this one is packed anew there.
+    // Those left behind in another variety would not be found when this one is packed anew there. Bags of which nobody
+    // says how large they are count as a pound.
     const bool leaves = before_ && rlget(before_, rl::variety, 1) != variety();
-    if (before_ && (leaves || packs_otherwise(before_)) && !seed::stay_packed(dbcur, sub_lots())) return false;
+    if (before_ && (leaves || packs_otherwise(before_)) && !seed::stay_packed(dbcur, sub_lots(), leaves ? "1LB" : ""))
+        return false;
     write_measure(lot);
     write_tests(lot);
     write_links(lot);
@@ -403,27 +405,18 @@ void Lot::log_ended(u16 event) const { FileExceptionalEvent(own_.record, nullptr
 
 static bool agrees(const char* question) { return noyes(MSGF_BOX | MSGF_QUESTION, question) & 0xFF; }
 
+// Also in the variety that it has left.
 std::vector<DMA> Lot::sub_lots() const
 {
     std::vector<DMA> found;
-    for (Walk lots(dbcur, gbl->lotix2[dbcur], rlget(own_.record, rl::variety, 1)); const DMA address : lots) {
-        const Record lot(rcredf(dbcur, address, file()));
-        if (lot && rlget(lot, rl::master, 1) == own_.address) found.push_back(address);
-    }
+    for (Walk parts(dbcur, gbl->lotix3[dbcur], own_.address); const DMA part : parts) found.push_back(part);
     return found;
-}
-
-// Also in the variety that it has left.
-bool Lot::is_master() const
-{
-    for (Walk parts(dbcur, gbl->lotix3[dbcur], own_.address); [[maybe_unused]] const DMA at : parts) return true;
-    return false;
 }
 
 const Ending* Lot::choose_ending()
 {
     if (!may(kind.right, deletes.right)) return nullptr;
-    if (is_master()) {  // they keep only what differs from it
+    if (!sub_lots().empty()) {  // they keep only what differs from it
         message(MSGF_NOTE | MSGF_LOG, "This lot has sub-lots, which would lose what it says for them.");
         return nullptr;
     }

@@ -180,7 +180,6 @@ private:
     bool packs_otherwise(MMD* lot) const;
     bool is_elsewhere() const;  // where the user may not work
     std::vector<DMA> sub_lots() const;
-    bool is_master() const;
     const char* why_no_sub_lot(DMA master) const;
     void write_measure(MMD* lot) const;
     void write_tests(MMD* lot) const;
