@@ -199,11 +199,12 @@ enum : u16 {
 
 void pi_order()
 {
+    PWS* const pws = krt_pws();
+    if (text(bill::p_ORDER) == ctext(pws->G_old_kout).line()) return;  // no such order: this one stays as it was billed
     const Record order(rcred(get_thread_dbcur(), rlget(nullptr, bill::p_ORDER, 1)));
     if (!order || fixget<u16>(order, item_po::last_invoice)) return;  // it came with the first goods
     fdput(nullptr, bill::p_FREIGHT, 0, fdget(order, item_po::freight_total, 0));
     prompt(PF_VALUE, bill::p_FREIGHT);
-    PWS* const pws = krt_pws();
     cpn(text(bill::p_FREIGHT).c_str(), pws->G_kout, 2049);
     const AtPrompt there(pws, bill::p_FREIGHT, 1);
     entrypoint("billdesk", "quantity", "");  // the total takes it in

@@ -173,9 +173,11 @@ void Bill::enter_order()
     }
     const bool has_others = own_.order_as_taken && before && before != found && lines();
     if (has_others && user_takes_other_lines(fdget(order, rec::item_po::number, 1))) drop_lines();
+    const bool is_as_filed = own_.record && rlget(own_.record, rec::item_pi::order, 1) == found;
+    const i64 filed = is_as_filed ? posted_amount({own_.record, own_.entry}, rec::item_pi::freight_line, 1) : 0;
     if (const Record wrong(before && before != found ? rcredf(dbcur, before, gbl->pofile[dbcur]) : nullptr);
         wrong && cents_at(p_.p_FA, 0) == s8btd(fdget(wrong, rec::item_po::freight_total, 1)))
-        set(p_.p_FA, "");  // its trucker has not brought these
+        put_cents(p_.p_FA, 0, filed);  // the wrong one's trucker has not brought these
     take_order(order);
     own_.order_as_taken = own_.record ? 0 : still_to_come(order, purchase_orders);
     set_link(p_.p_PO, 0, fdget(order, rec::item_po::number, 1), found);
