@@ -20,6 +20,22 @@ static u16 lines_of(MMD* contract)
     return std::max(fdlin(contract, po::open_quantity), fdlin(contract, po::description));
 }
 
+// 0: the line's contract, if any, says no price for that.
+UnitPrice SeedOrder::agreed_cost(const Seed& seed, u16 line) const
+{
+    const Record contract(rcredf(dbcur, rlget(nullptr, p_.p_PC, line), file()));
+    const std::string number = text_in(nullptr, p_.p_PN, line);  // blank where the contract was named behind the seed
+    for (u16 from = 1; contract && from <= lines_of(contract); ++from) {
+        const bool is_meant = number.empty() ? seed::is_line_open(contract, from)
+                                             : seed::line_numbered(contract, u16(s8btd(number.c_str()))) == from;
+        if (!is_meant || !seed::is_same_variety(dbcur, rlget(contract, po::variety, from), seed.variety)) continue;
+        const Measure its = seed::measure_in(contract, po::unit, po::package, from);
+        return cost_in(seed, filed_price(fdget(contract, po::unit_cost, from)), its, measure_on(line))
+            .value_or(UnitPrice());
+    }
+    return 0;
+}
+
 // ---- Which one
 
 DMA SeedOrder::choose_contract()
@@ -145,7 +161,15 @@ void SeedOrder::pull_lines(MMD* contract)
     };
     bool has_quantities = false;
     for (u16 line = 1, last = lines(); line <= last; ++line) has_quantities |= !is_blank(text_of(p_.p_QO, line));
-    if (has_quantities) return set_link(p_.p_PC, current, fdget(contract, po::number, 1), address);
+    if (has_quantities) {  // what was typed stays, at the price that was agreed for it
+        const Seed seed = seed::linked_seed(p_.p_IN, current);
+        const bool is_proposed =
+            seed.variety && rlget(nullptr, p_.p_PC, current) != address &&
+            (has_usual_price(seed, current) || price_at(p_.p_UC, current) == agreed_cost(seed, current));
+        set_link(p_.p_PC, current, fdget(contract, po::number, 1), address);
+        if (is_proposed) propose_cost(seed, current);
+        return;
+    }
     u16 line = current;
     for (u16 from = 1, last = lines_of(contract); from <= last; ++from)
         if (seed::is_line_open(contract, from) &&

@@ -116,6 +116,7 @@ private:
     // Lines
     u16 lines() const;
     void show_cost(u16 line, UnitPrice cost) override;
+    UnitPrice agreed_cost(const Seed& seed, u16 line) const;
     void propose_cost(const Seed& seed, u16 line);
     void take_ordered(u16 line);
     i64 came_when_filed(u16 line) const;  // as the line counts now

@@ -47,13 +47,8 @@ void SeedOrder::show_total()
 
 void SeedOrder::propose_cost(const Seed& seed, u16 line)
 {
-    const Record contract(rcredf(dbcur, rlget(nullptr, p_.p_PC, line), po::file));
-    const u16 from = contract ? seed::line_numbered(contract, u16(s8btd(text_of(p_.p_PN, line)))) : u16(0);
-    const bool is_agreed = from && seed::is_same_variety(dbcur, rlget(contract, po::variety, from), seed.variety);
-    const UnitPrice agreed = is_agreed ? filed_price(fdget(contract, po::unit_cost, from)) : UnitPrice();
-    if (!agreed) return propose_price(seed, line);
-    const Measure its = seed::measure_in(contract, po::unit, po::package, from);
-    show_cost(line, cost_in(seed, agreed, its, measure_on(line)).value_or(UnitPrice()));
+    if (const UnitPrice agreed = agreed_cost(seed, line)) return show_cost(line, agreed);
+    propose_price(seed, line);
 }
 
 void SeedOrder::set_account_of(const Seed& seed, u16 line)
@@ -92,8 +87,7 @@ void SeedOrder::enter_seed()
         return show_total();
     }
     const bool is_agreed = rlget(nullptr, p_.p_PC, line) && seed::is_same_variety(dbcur, before.variety, now.variety);
-    const bool is_of_lot =
-        has_usual_price(before, line);  // a contract that was named later has agreed on no price here
+    const bool is_of_lot = has_usual_price(before, line);  // its contract, if any, has agreed on none
     if ((other || other_lot) && is_of_lot) set_line(p_.p_UC, line, "");
     if ((other || other_lot) && !is_agreed) leave_price(before, now, line);
     if (is_empty(p_.p_UC, line) && on_screen(p_.p_CP)) set_line(p_.p_CP, line, "");
