@@ -1,5 +1,6 @@
 // Orders and contracts on which seed has come: found, and what is open of them taken over.
 #include "cropbills.h"
+#include "../../document/proposals.h"
 #include "../../trade/goods.h"
 #include "../../trade/orders.h"
 #include "../lines/varieties.h"
@@ -79,7 +80,7 @@ void SeedBill::take_line(MMD* order, u16 from, u16 line)
     set_link(p_.p_PO, line, fdget(order, po::number, 1), order->MMD_RCD->RCD_mlDMA);
     set_line(p_.p_PN, line, std::to_string(seed::number_of(order, from)).c_str());
     propose_live_factor(line);
-    set_line(p_.p_AM, line, "");
+    set_line(was_typed(p_.p_AM, line) ? p_.p_UP : p_.p_AM, line, "");
     show_amount(line);
     const GL account = seed::account_in(order, po::account, from);
     set_account(p_.p_AC, line, account.gl ? account : usual_account(line));

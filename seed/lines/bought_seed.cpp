@@ -221,10 +221,16 @@ DMA BoughtSeed::choose_open(DMA vendor, const char* price, const std::function<b
     return row ? orders[row - 1] : 0;
 }
 
+// What was counted or agreed on before somebody names its order is what came.
 void BoughtSeed::take_open_line(MMD* order, u16 from, u16 line)
 {
     const auto take = [&](u16 column, int field) { set_line(column, line, text_in(order, field, from).c_str()); };
-    for (const u16 quantity : seed_columns().quantities) take(quantity, po::open_quantity);
+    const auto is_settled = [&](u16 column) {
+        return was_typed(column, line) || (m_.block.record && !is_empty(column, line));
+    };
+    const Measure before = measure_on(line);
+    const bool is_counted = std::ranges::any_of(seed_columns().quantities, is_settled),
+               has_price = is_settled(seed_columns().price);
     take(seed_columns().unit, po::unit);
     take(seed_columns().words, po::description);
     for (const u16 column : {seed_columns().package, seed_columns().place})
@@ -239,7 +245,10 @@ void BoughtSeed::take_open_line(MMD* order, u16 from, u16 line)
         set_link(seed_columns().seed, line, text.c_str(), variety->MMD_RCD->RCD_mlDMA);
         rlput(nullptr, u16(seed_columns().seed + 1), line, lot ? lot->MMD_RCD->RCD_mlDMA : 0);
     }
-    if (const uchar* const cost = fdget(order, po::unit_cost, from); !is_blank(cost)) {
+    recount(linked_seed(seed_columns().seed, line), before, line);
+    if (!is_counted)
+        for (const u16 quantity : seed_columns().quantities) take(quantity, po::open_quantity);
+    if (const uchar* const cost = fdget(order, po::unit_cost, from); !is_blank(cost) && !has_price) {
         put_exact_price(seed_columns().price, line, filed_price(cost));
         forget_who_said(seed_columns().price, line);
         StoreBasePromptThenExchange(m_.dbcur, dttos(text_of(m_.pmt.p_DT)), seed_columns().price, line);
