@@ -142,10 +142,10 @@ bool Document::add_received(const Seed& seed, i64 quantity, const std::string& s
 void Document::add_shipped(const Found& one)
 {
     MMD* const process = process_.record();
-    const Record lot(rcredf(dbcur_, one.seed.lot, rec::lot::file));
     ++line_;
     fdput(process, ps::in_quantity, line_, std::to_string(one.quantity).c_str());
-    fdput(process, ps::in_cost, line_, text_in(lot, rec::lot::unit_cost).c_str());
+    const i64 cost = unit_cost_of(one.seed, {'U', one.place});
+    fdput(process, ps::in_cost, line_, cost ? std::to_string(cost).c_str() : "");
     fdput(process, ps::in_unit, line_, "U");
     fdput(process, ps::in_package, line_, one.place.c_str());
     fdput(process, ps::in_codes, line_, "CMT");
