@@ -358,7 +358,15 @@ bool CostRuns::put(const SeedMove& move, const Worth& worth, bool stays)
     return std::exchange(known->second.worth, worth) != worth;
 }
 
-// What came out of it, each by what it was worth. Of what had cost nothing each pound is alike.
+// Of what had cost nothing each pound is alike, but of screenings and what else takes no cost.
+static i64 weight_taking_cost(MMD* process, const SeedMove& made)
+{
+    if (made.done.quantity <= 0 || CheckFlagString(fdget(process, rec::process::out_codes, made.of.line), "LOC,T"))
+        return 0;
+    return converted(made.seed, made.done.quantity, {}, {'L', ""}).value_or(made.done.quantity);
+}
+
+// What came out of it, each by what it was worth.
 std::vector<Seed> CostRuns::share_out(DMA address)
 {
     const Record process(rcred(dbcur_, address));
@@ -374,8 +382,8 @@ std::vector<Seed> CostRuns::share_out(DMA address)
     if (stays)
         for (SeedMove& line : made) line.done.worth = line.done.worth + later_cost_in(stock(line.seed), line);
     const bool has_worth = std::ranges::any_of(made, worth_of);
-    const auto weight = [has_worth](const SeedMove& line) {
-        return has_worth ? worth_of(line) : std::max<i64>(line.done.quantity, 0);
+    const auto weight = [&](const SeedMove& line) {
+        return has_worth ? worth_of(line) : weight_taking_cost(process, line);
     };
     i64 all = 0;
     for (const SeedMove& line : made) all += weight(line);
