@@ -168,9 +168,9 @@ bool is_complete(MMD* order, const OrderKind& kind)
     return true;
 }
 
-bool is_standing(MMD* order, const OrderKind& kind)
+bool is_standing(MMD* order, const OpenOrder& kind)
 {
-    return !is_blank(fdget(order, kind.cycle, 1));  // the same goods each time
+    return kind.cycle && !is_blank(fdget(order, kind.cycle, 1));  // the same goods each time
 }
 
 void put_flag(MMD* order, u16 flag, bool on)
@@ -350,14 +350,15 @@ InvoicedLines::InvoicedLines(MMD* invoice, const GoodsSlots& slots, int descript
     }
 }
 
-static bool is_quote(MMD* order, const OrderKind& kind)
+static bool is_quote(MMD* order, const OpenOrder& kind)
 {
-    return kind.file == rec::item_so::file && fixget<u16>(order, rec::item_so::status) & rec::item_so::f_quote;
+    return kind.ordered && kind.file == rec::item_so::file &&
+           fixget<u16>(order, rec::item_so::status) & rec::item_so::f_quote;
 }
 
 constexpr int half = 32;  // of a state: above what is to come, below at which prices
 
-u64 still_to_come(MMD* order, const OrderKind& kind)
+u64 still_to_come(MMD* order, const OpenOrder& kind)
 {
     std::string open(ctext(fdget(order, kind.open, 0)).whole());
     if (is_quote(order, kind)) {
@@ -368,7 +369,7 @@ u64 still_to_come(MMD* order, const OrderKind& kind)
     return u64(make_hash(open.c_str()) | 1) << half | make_hash(fdget(order, kind.price, 0));
 }
 
-bool is_anothers_order(const Kept& m, u16 prompt_number, u16 relation, const OrderKind& kind)
+bool is_anothers_order(const Kept& m, u16 prompt_number, u16 relation, const OpenOrder& kind)
 {
     const DMA address = rlget(nullptr, prompt_number, 0), party = rlget(nullptr, m.pmt.p_NM, 0);
     const Record order(address ? rcredf(m.dbcur, address, kind.file) : nullptr);
@@ -379,7 +380,7 @@ bool is_anothers_order(const Kept& m, u16 prompt_number, u16 relation, const Ord
 
 // What has become of the order since it was taken over, which is as it is now; empty: nothing. The clerk himself may have
 // changed it from here.
-static std::string changed_since(u16 dbcur, DMA address, const OrderKind& kind, u64& taken_over)
+static std::string changed_since(u16 dbcur, DMA address, const OpenOrder& kind, u64& taken_over)
 {
     const Record order(address && taken_over ? rcredf(dbcur, address, kind.file) : nullptr);
     const u64 now = order ? still_to_come(order, kind) : taken_over, before = std::exchange(taken_over, now);
@@ -389,7 +390,7 @@ static std::string changed_since(u16 dbcur, DMA address, const OrderKind& kind, 
     return changed + " of this " + what + " have changed meanwhile. ";
 }
 
-bool refuses_order_drawn_on(u16 dbcur, DMA address, const OrderKind& kind, u64& taken_over)
+bool refuses_order_drawn_on(u16 dbcur, DMA address, const OpenOrder& kind, u64& taken_over)
 {
     u64 now = taken_over;
     const std::string changed = changed_since(dbcur, address, kind, now);
@@ -398,7 +399,7 @@ bool refuses_order_drawn_on(u16 dbcur, DMA address, const OrderKind& kind, u64& 
     return false;
 }
 
-bool refuses_overtaken_order(u16 dbcur, DMA address, const OrderKind& kind, u64 taken_over)
+bool refuses_overtaken_order(u16 dbcur, DMA address, const OpenOrder& kind, u64 taken_over)
 {
     const std::string changed = changed_since(dbcur, address, kind, taken_over);
     if (!changed.empty()) message(MSGF_TIMED, (changed + "Nothing was filed.").c_str());

@@ -40,23 +40,23 @@ constexpr OrderLists sales_lists = {rec::item_so::item,
 // Keeps the order in these lists, or takes it out. False: one of them could not be written, and the user knows why.
 bool list_in_goods(u16 dbcur, MMD* order, const OrderLists& lists, bool listed);
 
-struct OrderKind {  // where both kinds of orders keep what invoices change
+struct OpenOrder {  // where orders of any edition keep what is still to come; 0 = they have no such thing
     u16 file;
-    int ordered, open, beyond, description, price, cycle, invoices_left;
+    int open, price, ordered, cycle;
+    u16 party;
+};
+struct OrderKind : OpenOrder {  // where both kinds of orders keep what invoices change
+    int beyond, description, invoices_left;
     int expected;        // how many of an item are ordered, in its record
     u16 is_backordered;  // bit of the status; 0 = none
     const OrderLists& lists;
     u16 accounts, centres[3], jobs;  // of the lines
-    u16 party;
-    u16 drawn_as;  // where lines named another serial number, lot or place when they were invoiced
+    u16 drawn_as;                    // where lines named another serial number, lot or place when they were invoiced
 };
-constexpr OrderKind purchase_orders = {rec::item_po::file,
-                                       rec::item_po::ordered,
-                                       rec::item_po::open,
+constexpr OrderKind purchase_orders = {{rec::item_po::file, rec::item_po::open, rec::item_po::unit_cost,
+                                        rec::item_po::ordered, rec::item_po::cycle, rec::item_po::vendor},
                                        rec::item_po::beyond,
                                        rec::item_po::description,
-                                       rec::item_po::unit_cost,
-                                       rec::item_po::cycle,
                                        rec::item_po::invoices_left,
                                        rec::inv::on_order,
                                        0,
@@ -64,15 +64,11 @@ constexpr OrderKind purchase_orders = {rec::item_po::file,
                                        rec::item_po::line_account,
                                        {rec::item_po::line_pc2, rec::item_po::line_pc3, rec::item_po::line_pc4},
                                        rec::item_po::line_job,
-                                       rec::item_po::vendor,
                                        rec::item_po::drawn_as};
-constexpr OrderKind sales_orders = {rec::item_so::file,
-                                    rec::item_so::ordered,
-                                    rec::item_so::open,
+constexpr OrderKind sales_orders = {{rec::item_so::file, rec::item_so::open, rec::item_so::unit_price,
+                                     rec::item_so::ordered, rec::item_so::cycle, rec::item_so::customer},
                                     rec::item_so::beyond,
                                     rec::item_so::description,
-                                    rec::item_so::unit_price,
-                                    rec::item_so::cycle,
                                     rec::item_so::invoices_left,
                                     rec::inv::on_sales_order,
                                     rec::item_so::f_backordered,
@@ -80,7 +76,6 @@ constexpr OrderKind sales_orders = {rec::item_so::file,
                                     rec::item_so::line_account,
                                     {rec::item_so::line_pc2, rec::item_so::line_pc3, rec::item_so::line_pc4},
                                     rec::item_so::line_job,
-                                    rec::item_so::customer,
                                     rec::item_so::drawn_as};
 
 // Another quantity is ordered on a line of the screen: as many more or fewer are still to come, or to go. Whoever has
@@ -139,12 +134,12 @@ InvoicedLines::JobOf jobs_posted(MMD* invoice, MMD* entry, int posted_as);  // t
 
 // Two clerks who take over the same order would deliver or receive it twice. What is still to come, and at which
 // prices, as a number that changes with them; the second one is asked. True: he thinks better of it.
-u64 still_to_come(MMD* order, const OrderKind& kind);
-bool refuses_order_drawn_on(u16 dbcur, DMA order, const OrderKind& kind, u64& taken_over);
-bool refuses_overtaken_order(u16 dbcur, DMA order, const OrderKind& kind, u64 taken_over);  // since he was asked; told
+u64 still_to_come(MMD* order, const OpenOrder& kind);
+bool refuses_order_drawn_on(u16 dbcur, DMA order, const OpenOrder& kind, u64& taken_over);
+bool refuses_overtaken_order(u16 dbcur, DMA order, const OpenOrder& kind, u64 taken_over);  // since he was asked; told
 // The order on a prompt of an invoice is not his whom that is about. Once it was filed so, another one may deliver, or
 // get, the rest. The relation keeps the order on the invoice.
-bool is_anothers_order(const Kept& invoice, u16 prompt, u16 relation, const OrderKind& kind);
+bool is_anothers_order(const Kept& invoice, u16 prompt, u16 relation, const OpenOrder& kind);
 // An invoice draws on one order: goods of another one would never be taken from it.
 bool user_takes_other_lines(ctext number, const std::string& document = "order");
 // No order was found, or another's: the lines are still those of the one before.

@@ -222,6 +222,7 @@ private:
 
     // Seed
     void enter_seed_order();
+    const trade::OpenOrder& open_orders() const;
     void take_seed_order(MMD* order);
     bool move_seed();
     bool ship_seed_order(DMA order, MMD* invoice) const;

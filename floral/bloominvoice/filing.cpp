@@ -96,22 +96,18 @@ bool Invoice::refuses()
         return true;
     }
     if (lacks_link(p_.p_SO, 1)) return refuse(*this, p_.p_SO, "Order not found");
-    if (own_.sells_seed)
-        return own_.po_required && is_blank(text_of(p_.p_PO)) &&
-               refuse(*this, p_.p_PO, "Customer requires purchase order");
-    if (is_anothers_order(*this, p_.p_SO, si::order, sales_orders))
+    if (is_anothers_order(*this, p_.p_SO, si::order, open_orders()))
         return refuse(*this, p_.p_SO, "Sales order doesn't belong to customer");
     if (own_.po_required && is_blank(text_of(p_.p_PO)))
         return refuse(*this, p_.p_PO, "Customer requires purchase order");
-    if (!refuses_order_drawn_on(dbcur, rlget(nullptr, p_.p_SO, 0), sales_orders, own_.order_as_taken)) return false;
+    if (!refuses_order_drawn_on(dbcur, rlget(nullptr, p_.p_SO, 0), open_orders(), own_.order_as_taken)) return false;
     pws->G_control |= GC_STAY;
     return true;
 }
 
 bool Invoice::is_overtaken() const
 {
-    return !own_.sells_seed &&
-           refuses_overtaken_order(dbcur, rlget(nullptr, p_.p_SO, 0), sales_orders, own_.order_as_taken);
+    return refuses_overtaken_order(dbcur, rlget(nullptr, p_.p_SO, 0), open_orders(), own_.order_as_taken);
 }
 
 const char* Invoice::says_nothing() const

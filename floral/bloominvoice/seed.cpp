@@ -76,6 +76,12 @@ bool Invoice::stays_as_filed()
 
 // ---- Orders
 
+const OpenOrder& Invoice::open_orders() const
+{
+    static constexpr OpenOrder seed_orders = {so::file, so::quantity, so::unit_price, 0, 0, so::customer};
+    return own_.sells_seed ? seed_orders : sales_orders;
+}
+
 bool Invoice::ship_seed_order(DMA order, MMD* invoice) const
 {
     return !order || seed::ship_from_order(dbcur, order, invoice, own_.address, seed_before_);
@@ -153,6 +159,7 @@ void Invoice::enter_seed_order()
     if (before && before != found) forget_order_head();
     const bool were_typed = lines();
     take_seed_order(order);
+    own_.order_as_taken = own_.record ? 0 : still_to_come(order, open_orders());
     if (were_typed) price_usual_lines(usual);  // as it was agreed
     show_total();
 }
