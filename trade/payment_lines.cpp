@@ -247,15 +247,17 @@ i64 left_undiscounted(const Posted& m, const Payments& p, const Invoice& invoice
     return left > unclear ? left : 0;
 }
 
-// Why an invoice gets too much now. Null: it doesn't, or this document had paid as much before.
-static const char* paid_before(const Payments& p, const LineEffects& lines, const Invoice& invoice)
+// Why an invoice gets too much now. Null: it doesn't, this document had paid as much before, or somebody wants it so.
+static const char* paid_before(const Payments& p, const LineEffects& lines, const Invoice& invoice, bool is_proposed)
 {
     const i64 total = p.due(invoice, invoice.total()), more = -lines.on(invoice.address());
     if (!more || (more < 0) != (total < 0)) return nullptr;
     if (invoice.is_void()) return " is void";
     if (invoice.flags() & rec::doc::f_paid) return " is already paid";
     const i64 left = open_amount(p, lines, invoice);
-    return invoice.paid() && left && (left < 0) != (total < 0) ? " is already paid in part" : nullptr;
+    if (!left || (left < 0) == (total < 0)) return nullptr;
+    if (invoice.paid()) return " is already paid in part";
+    return is_proposed ? " comes to less by now" : nullptr;
 }
 
 bool refuses_to_pay_again(const Posted& m, const Payments& p, const char* verb, std::string (*number)(const Invoice&))
@@ -266,7 +268,8 @@ bool refuses_to_pay_again(const Posted& m, const Payments& p, const char* verb, 
         const DMA document = rlget(nullptr, p.documents, line);
         if (!document || !asked.insert(document).second) continue;
         const Invoice invoice = read_invoice(m, document);
-        const char* const paid = invoice ? paid_before(p, lines, invoice) : nullptr;
+        const bool is_proposed = !m.block.record && !was_typed(p.amounts, line) && !was_typed(p.nets, line);
+        const char* const paid = invoice ? paid_before(p, lines, invoice, is_proposed) : nullptr;
         if (paid && !user_agrees(("?Invoice " + number(invoice) + paid + " - " + verb + " anyway").c_str()))
             return true;
     }
