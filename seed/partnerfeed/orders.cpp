@@ -289,7 +289,7 @@ private:
     void split_by_store(const Segment& s);
     void put_quantity(u16 line, i64 quantity);
     void name_store(const std::string& id);
-    UnitPrice list_price(MMD* variety, const Measure& in) const;
+    UnitPrice list_price(const Seed& seed, i64 quantity, const Measure& in) const;
     void finish();
     Seed seed_on(u16 line) const { return {rlget(order_, so::variety, line), 0}; }
 
@@ -318,16 +318,11 @@ void Ordering::name_store(const std::string& id)
     if (comment.find("FOR STORE #") == comment.npos) add_comment(1, ", For store # " + id);
 }
 
-UnitPrice Ordering::list_price(MMD* variety, const Measure& in) const
+// As on orders that are typed.
+UnitPrice Ordering::list_price(const Seed& seed, i64 quantity, const Measure& in) const
 {
-    for (u16 line = 1; line <= fdlin(variety, rec::variety::price); ++line) {
-        if (fdget(variety, rec::variety::price_level, line)[0] != uchar(ship_code_)) continue;
-        const std::string unit = text_in(variety, rec::variety::price_unit, line);
-        const Seed seed{variety->MMD_RCD->RCD_mlDMA, 0};
-        const Measure priced = seed::priced_in({measure_of(seed).unit, in.package}, unit);
-        return cost_in(seed, filed_price(fdget(variety, rec::variety::price, line)), priced, in).value_or(UnitPrice());
-    }
-    return 0;
+    const seed::SeedPrice ours = seed::price_of(dbcur_, seed, uchar(ship_code_), quantity, in);
+    return cost_in(seed, ours.price, ours.in, in).value_or(UnitPrice());
 }
 
 void Ordering::take_line(const Segment& s)
@@ -351,7 +346,7 @@ void Ordering::take_line(const Segment& s)
             quantity = counted_in(seed, quantity, single, sold);
             price = cost_in(seed, price, single, sold).value_or(UnitPrice());
         }
-        if (const UnitPrice ours = list_price(stocked, sold); price != ours) {
+        if (const UnitPrice ours = list_price(seed, quantity, sold); price != ours) {
             const auto shown = [](i64 one) { return trimmed(listed_amount(share(one, 1, 100))); };
             unpriced_ += (unpriced_.empty() ? "" : "; ") + part + " at " + shown(price) + ", ours is " + shown(ours);
             price = 0;
