@@ -1,6 +1,7 @@
 // The lots of a variety as its screen lists them: one line for each place where some of it lies.
 #include "varietybook.h"
 #include "../lines/germination.h"
+#include "../lines/sold_seed.h"
 #include "../lines/varieties.h"
 #include "rec/lot.h"
 #include "rec/name.h"
@@ -30,7 +31,6 @@ struct Promised {  // by package and place
 };
 
 std::string amount(i64 value) { return value ? std::to_string(value) : ""; }
-i64 number(MMD* record, int field) { return s8btd(fdget(record, field, 1)); }
 
 std::string short_number(i64 value, int decimals)
 {
@@ -252,17 +252,13 @@ private:
             row.at(73) = tested.substr(0, 2) + tested.substr(tested.size() - 2);
     }
 
-    // The lot's own price, its master's, or that of the variety.
+    // Of one, for whom the variety's first price is: a lot may have another one for others, or from many on.
     i64 price(const Measure& shown) const
     {
-        MMD* const from = number(lot_, rl::price) ? lot_ : master_ && number(master_, rl::price) ? master_ : record_;
-        const bool is_own = from != record_;
-        const UnitPrice price(number(from, is_own ? rl::price : rv::price));
-        const std::string unit = text_in(from, is_own ? rl::price_unit : rv::price_unit);
-        if (!price) return 0;
-        // A bag is as large as those of whoever says the price.
-        const Measure in = seed::priced_in(measure_of({variety_, is_own ? from->MMD_RCD->RCD_mlDMA : 0}), unit);
-        return cost_in({variety_, address_}, price, in, shown).value_or(UnitPrice());
+        const Seed seed{variety_, address_};
+        const seed::SeedPrice price =
+            seed::price_of(dbcur_, seed, fdget(record_, rv::price_level, 1)[0], one_piece, shown);
+        return cost_in(seed, price.price, price.in, shown).value_or(UnitPrice());
     }
 
     // "trt(fungicide),ctd,rls"
