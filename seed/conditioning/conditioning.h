@@ -172,7 +172,6 @@ private:
     void show_values_filed() const;
     void show_value_taken(u16 line) const;
     const Side& side_of(u16 prompt) const;
-    std::optional<UnitPrice> cost_without_own(MMD* lot, const Seed& seed, const Measure& wanted) const;
     UnitPrice usual_cost(const Seed& seed, const Measure& wanted) const;
     void show_cost(const Side& side, u16 line, UnitPrice cost);
     GL offset_of(const Seed& seed) const;
@@ -226,6 +225,7 @@ private:
     bool takes_share(const Operation& done, u16 line) const;
     i64 value_left() const;
     void share_out() const;
+    void keep_typed_cost(u16 line) const;
     void leave_share(const std::string& codes_before, u16 line) const;
     void follow_lines() const;
     void part_labels() const;

@@ -30,12 +30,21 @@ void Process::show_value(const Side& side, u16 line) const
 
 bool Process::shares_all(const Operation& done) const { return done.spreads || is_on(Plant::compose); }
 
-// A cost that is typed on a line stands, and the others share the rest. Emptied, it has its share again.
 bool Process::takes_share(const Operation& done, u16 line) const
 {
     const Operation its = codes_on(out, line);
-    const bool is_typed = pws->G_prompt == p_.p_AT && line == pws->G_fldlin && number_at(out.cost, line);
-    return (shares_all(done) || its.spreads) && seed_at(out, line).variety && !its.leaves_value() && !is_typed;
+    return (shares_all(done) || its.spreads) && seed_at(out, line).variety && !its.leaves_value();
+}
+
+// A cost that is typed on a line stands, also on file, and the others share the rest. Emptied, it has its share again.
+void Process::keep_typed_cost(u16 line) const
+{
+    const std::string codes = text_in(nullptr, p_.p_CT, line);
+    uchar others[1000];
+    if (number_at(out.cost, line) && takes_share(operation(), line))
+        set_line(p_.p_CT, line, with_code(codes, "LOC").c_str());
+    else if (!number_at(out.cost, line) && ClearFlagString(cpn(codes.c_str(), others, 999), "LOC"))
+        set_line(p_.p_CT, line, others);
 }
 
 // What goes in, less what comes out.
@@ -91,6 +100,7 @@ void Process::enter_cost()
     if (column == p_.p_AF || column == p_.p_AT) {
         StoreBasePrompt(dbcur, dttos(text_of(p_.p_DT)), column, line);
         show_value(side_of(column), line);
+        if (column == p_.p_AT) keep_typed_cost(line);
     }
     follow_costs();
     follow_lines();

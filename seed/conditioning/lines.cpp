@@ -37,27 +37,6 @@ const Side& Process::side_of(u16 prompt_number) const
 
 // ---- What it costs
 
-// What this process has brought into a lot, or taken from it at another cost, doesn't tell what it costs: that is what
-// it did before.
-std::optional<UnitPrice> Process::cost_without_own(MMD* lot, const Seed& seed, const Measure& wanted) const
-{
-    const Moves filed = moves_on(own_.record);
-    const auto is_its = [&](const SeedMove& move) { return move.seed.lot == seed.lot; };
-    if (is_void() || (std::ranges::none_of(filed.made, is_its) && std::ranges::none_of(filed.used, is_its))) return {};
-    i64 quantity = fixget<i64>(lot, rec::lot::on_hand), worth = 0;
-    for (u16 element = 1; element <= fdlin(lot, rec::lot::worth); ++element)
-        worth += s8btd(fdget(lot, rec::lot::worth, element));
-    for (const std::vector<SeedMove>* const moves : {&filed.used, &filed.made})
-        for (const SeedMove& move : *moves) {
-            if (move.seed.lot != seed.lot) continue;
-            quantity -= move.done.quantity;
-            for (const i64 cents : move.done.worth) worth -= cents;
-        }
-    if (quantity <= 0) return {};
-    if (worth <= 0) return UnitPrice();
-    return cost_in(seed, price_of_one(worth, Quantity(quantity)), {}, wanted);
-}
-
 UnitPrice Process::usual_cost(const Seed& seed, const Measure& wanted) const
 {
     const Record variety = seed::stocked_variety(dbcur, seed.variety), lot = lot_of(dbcur, seed);
@@ -65,7 +44,11 @@ UnitPrice Process::usual_cost(const Seed& seed, const Measure& wanted) const
     const Measure its = measure_of({seed.variety, 0});  // standards are for one of the variety, however the lot counts
     if (lot && GetStandardCost(seed.variety, seed.lot, &standard))
         return cost_in(seed, UnitPrice(std::llround(standard * 10000)), its, wanted).value_or(UnitPrice());
-    if (lot) return cost_without_own(lot, seed, wanted).value_or(unit_cost_of(seed, wanted));
+    if (lot) {
+        Moves own = is_void() ? Moves() : moves_on(own_.record);
+        own.used.insert(own.used.end(), own.made.begin(), own.made.end());
+        return seed::cost_without(dbcur, own.used, seed, wanted);
+    }
     if (!variety) return 0;
     const i64 usual = s8btd(fdget(variety, rec::variety::standard_cost, 1));
     const UnitPrice cost(usual ? usual : s8btd(fdget(variety, rec::variety::unit_cost, 1)));
@@ -138,6 +121,17 @@ void Process::follow_operation(const Operation& before)
             set_account(offset, line, usual_offset(operation(), *side, seed, nullptr));
             note_proposed(offset, line);
         }
+    if (own_.record || own_.lets_quantity_open) return;
+    // What is packed anew comes out as it goes in, what is cleaned is weighed.
+    for (u16 line = 1, last = lines(out); line <= last; ++line) {
+        if (!is_proposal(at(out.quantity), line)) continue;
+        if (follows_input(operation(), line, number_at(in.quantity, line))) {
+            propose_output_quantity(line);
+        } else if (was_proposed(at(out.quantity), line)) {
+            put_number(out.quantity, line, 0);
+            show_value(out, line);
+        }
+    }
 }
 
 // ---- Entering it

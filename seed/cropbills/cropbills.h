@@ -131,6 +131,7 @@ private:
     void show_amount(u16 line);
     void show_tax(u16 line);
     void show_total() override;
+    std::vector<SeedMove> filed_moves() const override { return moves_on(own_.record); }
     void settle_paid(i64 total);
     i64 paid_by_documents();
     i64 paid_by_others() const;

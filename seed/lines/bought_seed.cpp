@@ -4,6 +4,7 @@
 #include "../../document/proposals.h"
 #include "../../document/unit_prices.h"
 #include "../../trade/goods.h"
+#include "seed_lines.h"
 #include "varieties.h"
 #include "rec/lot.h"
 #include "rec/seed_po.h"
@@ -34,7 +35,7 @@ UnitPrice BoughtSeed::usual_cost(const Seed& seed, const Measure& wanted) const
     if (double standard = 0; lot && GetStandardCost(seed.variety, seed.lot, &standard))
         cost = cost_in(seed, UnitPrice(std::llround(standard * 10000)), measure_of({seed.variety, 0}), wanted)
                    .value_or(cost);
-    if (lot && !cost) cost = unit_cost_of(seed, wanted);
+    if (lot && !cost) cost = cost_without(m_.dbcur, filed_moves(), seed, wanted);
     if (const DMA master = lot && !cost ? rlget(lot, rec::lot::master, 1) : 0)
         cost = unit_cost_of({seed.variety, master}, wanted);
     if (cost || !variety) return cost;

@@ -1,6 +1,7 @@
 // Seed on the lines of documents.
 #include "seed_lines.h"
 #include <set>
+#include "moving_average.h"
 #include "varieties.h"
 #include "rec/lot.h"
 #include "rec/process.h"
@@ -186,6 +187,22 @@ bool exchange_seed(u16 dbcur, const std::vector<SeedMove>& before, std::vector<S
     SeedStep step(dbcur);
     return take_back(step, gone) && std::ranges::all_of(come, [&](SeedMove* line) { return step.move(*line); }) &&
            step.write(true) && are_there(dbcur, come, before);
+}
+
+UnitPrice cost_without(u16 dbcur, std::span<const SeedMove> own, const Seed& seed, const Measure& wanted)
+{
+    const Record lot(rcredf(dbcur, seed.lot, rec::lot::file));
+    const auto is_its = [&](const SeedMove& move) { return move.seed.lot == seed.lot; };
+    if (!lot || std::ranges::none_of(own, is_its)) return unit_cost_of(seed, wanted);
+    i64 quantity = fixget<i64>(lot, rec::lot::on_hand), worth = sum(::worth_of(dbcur, lot));
+    for (const SeedMove& move : own) {
+        if (!is_its(move)) continue;
+        quantity -= move.done.quantity;
+        worth -= sum(move.done.worth);
+    }
+    if (quantity <= 0) return unit_cost_of(seed, wanted);
+    if (worth <= 0) return {};
+    return cost_in(seed, price_of_one(worth, Quantity(quantity)), {}, wanted).value_or(unit_cost_of(seed, wanted));
 }
 
 std::optional<size_t> element_of(u16 dbcur, const Seed& used)

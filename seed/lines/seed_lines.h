@@ -22,6 +22,9 @@ bool is_as_much(const SeedMove& line, const SeedMove& old);                    /
 bool exchange_seed(u16 dbcur, const std::vector<SeedMove>& before, std::vector<SeedMove>& now);
 bool take_back_all(u16 dbcur, std::span<const SeedMove> lines);  // their document ends
 bool repeat_all(u16 dbcur, std::span<const SeedMove> lines);     // it is no longer void
+// What a document has brought into a lot, or taken from it at another cost, doesn't tell what it costs: that is what it
+// did before, where there was any.
+UnitPrice cost_without(u16 dbcur, std::span<const SeedMove> own, const Seed& seed, const Measure& wanted);
 // Bags and chemicals are one element each of what they are made into; seed keeps its own.
 std::optional<size_t> element_of(u16 dbcur, const Seed& used);
 // What a process only promises stands in the lists of its lots and varieties: as it was, and as it is. Null: nothing.
