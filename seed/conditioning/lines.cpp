@@ -185,8 +185,10 @@ void Process::follow_bags(u16 line, const Seed& seed, const Measure& before)
     const Measure now = measure_at(out, line);
     if (before.package.empty() || (before.unit == now.unit && before.package == now.package)) return;
     const i64 proposed = as_it_comes_out(line, number_at(in.quantity, line));
+    const bool is_open = was_proposed(at(out.quantity), line);
     if (converted(seed, number_at(out.quantity, line), before, now) == proposed)
         put_number(out.quantity, line, proposed);
+    if (is_open) note_proposed(at(out.quantity), line);
     const UnitPrice cost(number_at(out.cost, line));
     const bool is_proposed = was_proposed(at(out.cost), line);
     show_cost(out, line, cost_in(seed, cost, before, now).value_or(UnitPrice()));
