@@ -219,6 +219,17 @@ void say_price_units(u16 dbcur, MMD* lot, const Measure& in)
     say_price_units(dbcur, lot, in, {lot, rec::lot::price, rec::lot::price_unit});
 }
 
+void take_off_first(u16 dbcur, MMD* record, const PriceColumns& at, u16 line, i64 percent)
+{
+    const auto unit = [&](u16 of) { return on_screen(at.unit) ? text_in(nullptr, at.unit, of) : ""; };
+    if (on_screen(at.unit) && unit(line).empty()) set_line(at.unit, line, unit(1).c_str());
+    const Measure own = measure_of(dbcur, record);
+    const UnitPrice first(s8btd(text_of(at.price)));
+    const i64 whole =
+        cost_in(dbcur, record, first, priced_in(own, unit(1)), priced_in(own, unit(line))).value_or(first);
+    set_line(at.price, line, std::to_string(whole - share(whole, percent, 10000)).c_str());
+}
+
 std::string package_of(u16 dbcur, MMD* lot)
 {
     const Record master = lot ? linked(dbcur, lot, rec::lot::master) : Record();

@@ -31,6 +31,8 @@ struct PriceColumns {
 };
 // The same for prices that stand there. False: it counts and is packed alike.
 bool say_price_units(u16 dbcur, MMD* lot, const Measure& in, const PriceColumns& at);
+// On the screen a further price may be the first one less so many hundredths of a percent, in whatever unit it is.
+void take_off_first(u16 dbcur, MMD* record, const PriceColumns& at, u16 line, i64 percent);
 std::string package_of(u16 dbcur, MMD* lot);  // its own, else its master's; null: none
 Record whole_lot(u16 dbcur, DMA lot);         // as its screen shows it, with what its master says for it
 i64 pure_live_of(DMA lot);                    // 10,000 = all of it is pure and germinates; 0: nobody has tested it

@@ -82,10 +82,7 @@ void Lot::enter_price()
             message(MSGF_TIMED, "Can't use a percentage on the first line");
             return set_line(p_.p_PM, 1, "");
         }
-        const i64 first = cents_at(p_.p_SP, 1);
-        put_cents(p_.p_SP, line, first - share(first, cents_at(p_.p_PM, line), 10000));
-        if (on_screen(p_.p_UP) && is_blank(text_of(p_.p_UP, line)))
-            set_line(p_.p_UP, line, text_in(nullptr, p_.p_UP).c_str());
+        seed::take_off_first(dbcur, as_typed(measure()), {nullptr, p_.p_SP, p_.p_UP}, line, cents_at(p_.p_PM, line));
     }
     StoreBasePrompt(dbcur, 0, p_.p_SP, line);
 }

@@ -139,7 +139,7 @@ static void recount_breaks(u16 dbcur, MMD* before, MMD* now)
 // As it is on file, in the measure that was typed.
 Record Variety::as_counted_now() const
 {
-    Record now = copy_of(own_.record);
+    Record now = own_.record ? copy_of(own_.record) : Record(make_record());
     fixput<u16>(now, rv::unit, unit_word(text_of(at_unit)[0]));
     for (const auto& [prompt, field] :
          {std::pair{at_package, rv::package}, {at_package2, rv::package2}, {at_seed_count, rv::seed_count}})

@@ -98,8 +98,6 @@ void Variety::enter_seed()
 
 // ---- Prices
 
-static i64 less_percent(i64 price, i64 percent) { return price - share(price, percent, 10000); }
-
 // What was counted before the first lot came, or sold without one, can still be put right.
 bool Variety::may_type_on_hand(MMD* record) const
 {
@@ -128,9 +126,7 @@ void Variety::enter_price()
         message(MSGF_TIMED, "Can't use a percentage on the first line");
         return;
     }
-    uchar digits[32];
-    set_line(at_price, line, s8dtb(less_percent(cents_at(at_price, 1), cents_at(prompt, line)), digits, 31));
-    if (is_blank(text_of(at_price_unit, line))) set_line(at_price_unit, line, text_in(nullptr, at_price_unit).c_str());
+    seed::take_off_first(dbcur, as_counted_now(), {nullptr, at_price, at_price_unit}, line, cents_at(prompt, line));
     StoreBasePrompt(dbcur, 0, at_price, line);
 }
 
