@@ -358,15 +358,14 @@ bool CostRuns::put(const SeedMove& move, const Worth& worth, bool stays)
     return std::exchange(known->second.worth, worth) != worth;
 }
 
-// Of what had cost nothing each pound is alike, but of screenings and what else takes no cost.
-static i64 weight_taking_cost(MMD* process, const SeedMove& made)
+// Screenings and what else takes no cost keep what was typed for them.
+static bool takes_cost(MMD* process, const SeedMove& made)
 {
-    if (made.done.quantity <= 0 || CheckFlagString(fdget(process, rec::process::out_codes, made.of.line), "LOC,T"))
-        return 0;
-    return converted(made.seed, made.done.quantity, {}, {'L', ""}).value_or(made.done.quantity);
+    return made.done.quantity > 0 &&
+           !CheckFlagString(fdget(process, rec::process::out_codes, made.of.line), "LOC,T");
 }
 
-// What came out of it, each by what it was worth.
+// What came out of it, each by what it was worth. Of what had cost nothing each pound is alike.
 std::vector<Seed> CostRuns::share_out(DMA address)
 {
     const Record process(rcred(dbcur_, address));
@@ -381,9 +380,14 @@ std::vector<Seed> CostRuns::share_out(DMA address)
         }
     if (stays)
         for (SeedMove& line : made) line.done.worth = line.done.worth + later_cost_in(stock(line.seed), line);
-    const bool has_worth = std::ranges::any_of(made, worth_of);
+    const auto takes = [&](const SeedMove& line) { return takes_cost(process, line); };
+    const bool any_takes = std::ranges::any_of(made, takes);
+    const bool has_worth =
+        std::ranges::any_of(made, [&](const SeedMove& line) { return takes(line) && worth_of(line); });
     const auto weight = [&](const SeedMove& line) {
-        return has_worth ? worth_of(line) : weight_taking_cost(process, line);
+        if (!takes(line)) return any_takes ? i64(0) : worth_of(line);
+        if (has_worth) return worth_of(line);
+        return converted(line.seed, line.done.quantity, {}, {'L', ""}).value_or(line.done.quantity);
     };
     i64 all = 0;
     for (const SeedMove& line : made) all += weight(line);
