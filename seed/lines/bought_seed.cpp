@@ -238,10 +238,11 @@ void BoughtSeed::take_open_line(MMD* order, u16 from, u16 line)
         if (on_screen(column)) set_line(column, line, "");
     show_package(text_in(order, po::package, from), line);
     if (const Record variety = linked(m_.dbcur, order, po::variety, from)) {
-        const Seed typed = linked_seed(seed_columns().seed, line);  // an order for any lot leaves the one that came
-        const bool is_its = is_same_variety(m_.dbcur, typed.variety, variety->MMD_RCD->RCD_mlDMA);
+        const Seed came = linked_seed(seed_columns().seed, line);
+        const bool is_its = is_same_variety(m_.dbcur, came.variety, variety->MMD_RCD->RCD_mlDMA);
         const DMA ordered = rlget(order, po::lot, from);
-        const Record lot(rcredf(m_.dbcur, ordered || !is_its ? ordered : typed.lot, rec::lot::file));
+        const bool stays = is_its && came.lot && (!ordered || is_settled(seed_columns().seed));
+        const Record lot(rcredf(m_.dbcur, stays ? came.lot : ordered, rec::lot::file));
         const std::string text = text_in(variety, rec::variety::number) + (lot ? "." + text_in(lot, 1) : "");
         set_link(seed_columns().seed, line, text.c_str(), variety->MMD_RCD->RCD_mlDMA);
         rlput(nullptr, u16(seed_columns().seed + 1), line, lot ? lot->MMD_RCD->RCD_mlDMA : 0);
