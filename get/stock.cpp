@@ -399,7 +399,6 @@ std::vector<Moved> parts_of(const Move& m, MMD* kit, i64 quantity, u16 only_part
         std::erase_if(parts, [](const Moved& part) { return !part.quantity; });
         return parts;
     }
-    if (fixget<u16>(kit, rec::inv::flags) & rec::inv::f_kit) return parts;
     const u16 last = only_part ? only_part : rllin(kit, rec::inv::part);
     for (u16 n = only_part ? only_part : u16(1); n <= last; ++n)
         parts.push_back({rlget(kit, rec::inv::part, n),
@@ -640,7 +639,9 @@ DMA change_item(const Change& c)
 
 u16 stock_flags(u16 dbcur, MMD* item)
 {
-    const u16 own = fixget<u16>(item, rec::inv::flags);
+    u16 own = fixget<u16>(item, rec::inv::flags);
+    // Whoever sells a kit takes its parts off their shelves: one that is bought comes to stand there.
+    if (own & rec::inv::f_kit && rlget(item, rec::inv::part, 1)) own |= NO_STOCK;
     return own & (LAST_FIRST | AVERAGE | UNIT_COST | KEEP_COST) ? own : u16(own | usual_costing(dbcur));
 }
 

@@ -204,7 +204,8 @@ void PricedLines::price_line(u16 line, MMD* item, bool is_new)
     const uchar code = text_of(c_.p_KT, line)[0];
     const bool priced_with_kit = code == PART_OF_WHOLE || code == PART_PRICED;
     if (on_screen(c_.p_UC) && (is_new || !was_typed(c_.p_UC, line))) {
-        const UnitPrice cost = code == PART_OF_WHOLE ? UnitPrice() : cost_of(leaving(line));
+        const bool costs_elsewhere = code == PART_OF_WHOLE || code == KIT;  // with its kit, or its parts
+        const UnitPrice cost = costs_elsewhere ? UnitPrice() : cost_of(leaving(line));
         if (cost || (is_new && code != PART_OF_WHOLE)) put_cost(c_.p_UC, line, cost, "0");
         note_proposed(c_.p_UC, line);
     }
