@@ -160,6 +160,7 @@ private:
     void take_lines(MMD* order);
     void drop_lines_of(DMA order);
     void take_line(MMD* order, u16 from, u16 line);
+    std::string open_on(MMD* order, u16 from) const override;
 
     // To the record
     void show_links(MMD* bill);

@@ -12,6 +12,7 @@
 #include "rec/company.h"
 #include "rec/gl.h"
 #include "rec/lot.h"
+#include "rec/seed_po.h"
 #include "rec/tj.h"
 #include "rec/variety.h"
 
@@ -454,8 +455,13 @@ void SeedBill::enter_seed()
     }
     if (now.variety != before.variety || now.lot != before.lot || is_empty(p_.p_UP, line))
         place_seed(line, before, now, package);
+    // More of an order that is billed above: its number stood there before anything else.
+    const Record order(before.variety || !is_empty(p_.p_PN, line)
+                           ? nullptr
+                           : rcredf(dbcur, rlget(nullptr, p_.p_PO, line), rec::seed_po::file));
+    if (order) take_lines(order);
     show_total();
-    if (!goes_on) return;
+    if (!goes_on || (order && !is_empty(p_.p_PN, line))) return;
     if (!rlget(nullptr, p_.p_AC, line)) return go_to(pws, p_.p_AC, line);
     if (is_empty(p_.p_QO, line) && is_empty(p_.p_QR, line)) return go_to(pws, p_.p_QO, line);
     go_to(pws, p_.p_IN, u16(line + (is_commission(u16(line + 1)) ? 2 : 1)));

@@ -222,6 +222,8 @@ DMA BoughtSeed::choose_open(DMA vendor, const char* price, const std::function<b
     return row ? orders[row - 1] : 0;
 }
 
+std::string BoughtSeed::open_on(MMD* order, u16 from) const { return text_in(order, po::open_quantity, from); }
+
 // What was counted or agreed on before somebody names its order is what came.
 void BoughtSeed::take_open_line(MMD* order, u16 from, u16 line)
 {
@@ -249,7 +251,7 @@ void BoughtSeed::take_open_line(MMD* order, u16 from, u16 line)
     }
     recount(linked_seed(seed_columns().seed, line), before, line);
     if (!is_counted)
-        for (const u16 quantity : seed_columns().quantities) take(quantity, po::open_quantity);
+        for (const u16 quantity : seed_columns().quantities) set_line(quantity, line, open_on(order, from).c_str());
     if (const uchar* const cost = fdget(order, po::unit_cost, from); !is_blank(cost) && !has_price) {
         put_exact_price(seed_columns().price, line, filed_price(cost));
         forget_who_said(seed_columns().price, line);
