@@ -35,7 +35,7 @@ Worth part_of(const Worth& worth, i64 factor, i64 divisor)
     return part;
 }
 
-i64 rounding(i64 quantity) { return 1 + std::abs(quantity) / 1000000; }
+i64 rounding(i64 quantity) { return 1 + std::abs(quantity) / 500000; }
 
 // Nothing costs less than nothing, but for those cents: they come back with the rest.
 Worth or_nothing(const Worth& worth, i64 quantity) { return sum(worth) < -rounding(quantity) ? Worth{} : worth; }

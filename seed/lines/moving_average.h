@@ -17,7 +17,7 @@ Worth operator-(Worth a, const Worth& b);
 i64 sum(const Worth& worth);
 Worth part_of(const Worth& worth, i64 factor, i64 divisor);
 
-i64 rounding(i64 quantity);                          // a unit cost is rounded: so many cents it may be off
+i64 rounding(i64 quantity);                          // unit costs are rounded, twice between units: cents it may be off
 Worth or_nothing(const Worth& worth, i64 quantity);  // that seed has cost
 
 struct Heap {
