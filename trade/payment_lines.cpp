@@ -398,14 +398,10 @@ bool copy_line(Posted& m, const Payments& p)
         message(p.told_beyond_last_line.flags, p.told_beyond_last_line.text);
         return true;
     }
-    open_line(p.run, next);
-    const bool pays = rlget(nullptr, p.documents, line);
-    for (u16 column = p.run.first; column <= p.run.last; ++column) {
-        const bool is_money = column >= p.amounts && column < p.accounts;
-        if (pays && (column == p.documents || is_money)) continue;  // an invoice is paid once
-        const std::string text = reinterpret_cast<const char*>(text_of(column, line));
-        set_line(column, next, text.c_str());
-        rlput(nullptr, column, next, rlget(nullptr, column, line));
+    double_columns(m.block, p.run, line);
+    if (rlget(nullptr, p.documents, line)) {  // an invoice is paid once
+        clear_line({p.documents, p.documents}, next);
+        clear_line({p.amounts, u16(p.accounts - 1)}, next);
     }
     return true;
 }
