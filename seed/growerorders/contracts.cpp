@@ -1,5 +1,6 @@
 // The purchase contract on which a line of an order draws: found, and taken over.
 #include "growerorders.h"
+#include "../../document/proposals.h"
 #include "../../document/unit_prices.h"
 #include "../../trade/goods.h"
 #include "../../trade/orders.h"
@@ -57,7 +58,7 @@ void SeedOrder::enter_contract()
     const std::string typed(ctext(pws->G_kout).line());
     const DMA before = rlget(nullptr, p_.p_PC, line);
     DMA address = 0;
-    if (typed.empty()) return rlput(nullptr, p_.p_PC, line, 0);
+    if (typed.empty()) return name_contract(line, "", 0);
     if (typed.ends_with('*')) {
         address = choose_contract();
         if (!address) {
@@ -149,6 +150,20 @@ void SeedOrder::pull_line(MMD* contract, u16 from, u16 line)
     set_account(p_.p_AC, line, account.gl ? account : own_.other_account);
 }
 
+// What was typed stays, at the price that was agreed for it.
+void SeedOrder::name_contract(u16 line, ctext number, DMA address)
+{
+    const Seed seed = seed::linked_seed(p_.p_IN, line);
+    const bool is_other = rlget(nullptr, p_.p_PC, line) != address,
+               is_proposed = has_usual_price(seed, line) ||
+                             (!was_typed(p_.p_UC, line) && price_at(p_.p_UC, line) == agreed_cost(seed, line));
+    set_link(p_.p_PC, line, number, address);
+    if (!is_other) return;
+    if (on_screen(p_.p_PN)) set_line(p_.p_PN, line, "");
+    if (seed.variety && is_proposed) propose_cost(seed, line);
+    show_total();
+}
+
 void SeedOrder::pull_lines(MMD* contract)
 {
     const u16 current = pws->G_fldlin;
@@ -161,15 +176,7 @@ void SeedOrder::pull_lines(MMD* contract)
     };
     bool has_quantities = false;
     for (u16 line = 1, last = lines(); line <= last; ++line) has_quantities |= !is_blank(text_of(p_.p_QO, line));
-    if (has_quantities) {  // what was typed stays, at the price that was agreed for it
-        const Seed seed = seed::linked_seed(p_.p_IN, current);
-        const bool is_proposed =
-            seed.variety && rlget(nullptr, p_.p_PC, current) != address &&
-            (has_usual_price(seed, current) || price_at(p_.p_UC, current) == agreed_cost(seed, current));
-        set_link(p_.p_PC, current, fdget(contract, po::number, 1), address);
-        if (is_proposed) propose_cost(seed, current);
-        return;
-    }
+    if (has_quantities) return name_contract(current, fdget(contract, po::number, 1), address);
     u16 line = current;
     for (u16 from = 1, last = lines_of(contract); from <= last; ++from)
         if (seed::is_line_open(contract, from) &&
