@@ -99,6 +99,7 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
     get_static& state = *m.pws->gets;
     StockLines stock(item);
     std::vector<StockLine>& lines = stock.lines;
+    if (!(m.flags & NO_STOCK)) stock.settle(false);  // the last to leave take along what those before them had cost more
     if (m.pws->G_7control & GC7_FIRST_COST && !lines.empty()) cost = lines[0].cost;
     const __int128 worth = stock.worth(), in_books = stock.in_books();
     const i64 average = m.flags & AVERAGE ? stock.average() : 0, usual = average > 0 ? average : unit_cost(item);
