@@ -319,7 +319,7 @@ private:
     std::string statements_on(const std::map<DMA, i64>& contracts, Which which) const;
     bool was_paid(const std::map<DMA, i64>& contracts,
                   const std::string& verb) const;  // true: the clerk thought better of it
-    bool comes_too_late(MMD* now) const;
+    bool comes_too_late(MMD* now, const std::string& verb) const;
     bool comes_again(MMD* now) const;
     bool keep_history(MMD* process, bool stands) const;
     bool keep_recipe() const;

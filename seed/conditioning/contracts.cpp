@@ -67,18 +67,21 @@ bool Process::was_paid(const std::map<DMA, i64>& contracts, const std::string& v
     return !paid.empty() && !user_agrees(("Growers were paid for it by " + paid + " - " + verb + " anyway").c_str());
 }
 
-// Growers are settled with once: what comes later is paid, or charged, when the settlement is made anew.
-bool Process::comes_too_late(MMD* now) const
+// Growers are settled with once: what comes later is paid, or charged, when the settlement is made anew. Unless it was void
+// meanwhile, and comes back to the one that has paid for it.
+bool Process::comes_too_late(MMD* now, const std::string& verb) const
 {
     std::map<DMA, i64> contracts = counts_for_growers(now, on_screen(p_.p_TG) && text_of(p_.p_TG)[0] == 'Y');
     const std::map<DMA, i64> before = counted_so_far();
     if (contracts == before) return false;
     std::map<DMA, i64> left = before;  // for whoever had an advance on them, nothing has come any more
     std::erase_if(left, [&](const auto& one) { return contracts.contains(one.first); });
-    if (was_paid(left, "file")) return true;
-    const std::string settled = statements_on(contracts, std::mem_fn(&seed::GrowersStatement::settles));
-    return !settled.empty() &&
-           !user_agrees(("Growers were settled with by " + settled + ", which stays as it is - file anyway").c_str());
+    if (was_paid(left, verb)) return true;
+    const std::string settled = statements_on(contracts, [&](const seed::GrowersStatement& one) {
+        return one.settles() && !(is_void() && one.paid_for.contains(own_.address));
+    });
+    const std::string text = "Growers were settled with by " + settled + ", which stays as it is - " + verb + " anyway";
+    return !settled.empty() && !user_agrees(text.c_str());
 }
 
 // Growers are paid for what comes on a contract. Seed that came on it as a load would be paid for again when it is clean,

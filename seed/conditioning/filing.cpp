@@ -323,7 +323,7 @@ bool Process::refuses()
         go_to(pws, p_.p_GC);
         return true;
     }
-    if (is_missed(now, "file") || comes_too_late(now)) return true;
+    if (is_missed(now, "file") || comes_too_late(now, "file")) return true;
     own_.corrects_users = corrected_costs().user_agrees("Seed of this process", own_.record ? "since" : "already");
     ask_about_draws(own_.record, now);
     return false;
@@ -385,7 +385,7 @@ bool Process::objects(Fate fate)
     const bool ends = fate != Fate::unvoided;
     const std::string verb = fate == Fate::voided ? "void" : "delete";
     if (ends && is_missed(nullptr, verb.c_str())) return true;
-    if (ends && was_paid(counted_so_far(), verb)) return true;
+    if (ends ? was_paid(counted_so_far(), verb) : comes_too_late(own_.record, "unvoid")) return true;
     ask_about_draws(ends && !is_void() ? own_.record : nullptr, ends ? nullptr : own_.record);
     ends_ = ends;
     own_.corrects_users = !ends && corrected_costs().user_agrees("Seed of this process", "since");
