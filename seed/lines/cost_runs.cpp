@@ -112,6 +112,21 @@ constexpr u16 first_day = 10000;  // days are remembered in five figures
 // A lot, or bags and chemicals that stand in none.
 static DMA stock_of(u16 dbcur, const Seed& seed) { return seed.lot ? seed.lot : master_of(dbcur, seed.variety); }
 
+// Screenings and what else takes no cost keep what was typed for them.
+static bool takes_cost(MMD* process, const SeedMove& made)
+{
+    return made.done.quantity > 0 && !CheckFlagString(fdget(process, rec::process::out_codes, made.of.line), "LOC,T");
+}
+
+// Moved, treated or cleaned, all of it is where it was: nobody else bears what it costs.
+static bool comes_back_whole(u16 dbcur, MMD* process, const Seed& used)
+{
+    const std::vector<SeedMove> made = seed_on(process, seed_made);
+    const auto is_back = [&](const SeedMove& line) { return stock_of(dbcur, line.seed) == stock_of(dbcur, used); };
+    return std::ranges::any_of(made, is_back) &&
+           std::ranges::all_of(made, [&](const auto& line) { return is_back(line) || !takes_cost(process, line); });
+}
+
 struct CostRuns::History {
     std::deque<Told> moves;  // they stay where they are: a lot may have thousands
     std::map<Line, Worth> later;
@@ -124,7 +139,7 @@ CostRuns::Told CostRuns::told_of(u16 dbcur, const SeedMove& move, MMD* document)
     const Record journal = is_process ? linked(dbcur, document, rec::process::gj) : Record();
     const Record entry = is_process && !journal ? Record() : entry_of(dbcur, is_process ? journal : document);
     return {.move = move,
-            .is_process = is_process,
+            .comes_back = move.of.slots == &seed_used && comes_back_whole(dbcur, document, move.seed),
             .is_void = is_process ? is_void_process(document)
                                   : is_sale && fixget<u16>(document, rec::seed_si::status) & rec::doc::f_void,
             .is_sealed = !entry || fixget<u16>(entry, rec::tj::flags) & rec::tj::f_exported,
@@ -239,13 +254,10 @@ CostRuns::Stock& CostRuns::stock(const Seed& seed)
             for (const SeedMove& move : seed_on(before_, *slots))
                 if (stock_of(dbcur_, move.seed) == address) stock.own.push_back(told_of(dbcur_, move, before_));
     std::vector<const Told*> all;
-    std::set<DMA> returned;  // by the same document: moved within the lot
     for (const Told& told : stock.history->moves)
         if (!before_ || told.move.of.document != filed_) all.push_back(&told);
     for (const Told& told : stock.own) all.push_back(&told);
-    for (const Told* const told : all)
-        if (told->move.of.slots == &seed_made) returned.insert(told->move.of.document);
-    for (const Told* const told : all) add_move(stock, *told, first, returned.contains(told->move.of.document));
+    for (const Told* const told : all) add_move(stock, *told, first);
     stock.came[first_day] = stock.came[first_day] + first;
     std::ranges::sort(stock.takers, {}, [](const Taker& one) {
         return std::tuple(one.taking.day, one.taking.document, one.move->of.line);
@@ -261,7 +273,7 @@ bool CostRuns::is_closed_on(const Told& told)
     return known->second || told.posted < first_open_;
 }
 
-void CostRuns::add_move(Stock& stock, const Told& told, Heap& first, bool within)
+void CostRuns::add_move(Stock& stock, const Told& told, Heap& first)
 {
     const SeedMove& move = told.move;
     const bool is_sale = move.of.slots == &seed_sold, is_used = move.of.slots == &seed_used;
@@ -273,10 +285,10 @@ void CostRuns::add_move(Stock& stock, const Told& told, Heap& first, bool within
             stock.came[day].worth = stock.came[day].worth + spread_like(cents, worth);
         return;
     }
-    if (move.of.slots == &seed_made) {
+    if (move.of.slots == &seed_made || told.comes_back) {
         if (is_void) return;
         stock.came[told.dated] = stock.came[told.dated] + Heap{move.done.quantity, worth};
-        stock.made.push_back({{move.of.document, {move.of.slots, move.of.line}}, told.dated});
+        if (!told.comes_back) stock.made.push_back({{move.of.document, {move.of.slots, move.of.line}}, told.dated});
         return;
     }
     if (!move.done.quantity) {  // money alone: it stays as it is
@@ -288,12 +300,11 @@ void CostRuns::add_move(Stock& stock, const Told& told, Heap& first, bool within
         came = came + Heap{move.done.quantity, worth};
         return;
     }
-    Taker taker{&move, {}, is_closed_on(told) && !is_void && (is_sale || is_used) && !within};
-    within |= move.of.document == filed_;
+    Taker taker{&move, {}, is_closed_on(told) && !is_void && (is_sale || is_used)};
     taker.taking = {.day = told.posted ? told.posted : told.dated,
                     .quantity = -move.done.quantity,
                     .has = cost_of(move) + (move.done.quantity < 0 ? Worth{} - later : later),
-                    .stays = within || !(is_sale || is_used),
+                    .stays = move.of.document == filed_ || !(is_sale || is_used),
                     .is_void = is_void,
                     .document = move.of.document,
                     .came_back_of = told.credited};
@@ -304,8 +315,8 @@ void CostRuns::add_move(Stock& stock, const Told& told, Heap& first, bool within
 void CostRuns::run(const Seed& seed)
 {
     std::vector<Seed> next{seed};
-    std::map<DMA, int> turns;  // seed may come back to where it was taken from: each time less of it
-    constexpr int enough = 12;
+    std::map<DMA, int> turns;    // seed may come back to where it was taken from: each time less of it
+    constexpr int enough = 300;  // when nine tenths of it do, it takes 130 to the last cent
     while (!next.empty()) {
         const Seed now = next.front();
         next.erase(next.begin());
@@ -356,13 +367,6 @@ bool CostRuns::put(const SeedMove& move, const Worth& worth, bool stays)
         known = parts_.emplace(line, Part{move, {}, stays}).first;
     }
     return std::exchange(known->second.worth, worth) != worth;
-}
-
-// Screenings and what else takes no cost keep what was typed for them.
-static bool takes_cost(MMD* process, const SeedMove& made)
-{
-    return made.done.quantity > 0 &&
-           !CheckFlagString(fdget(process, rec::process::out_codes, made.of.line), "LOC,T");
 }
 
 // What came out of it, each by what it was worth. Of what had cost nothing each pound is alike.

@@ -65,10 +65,11 @@ private:
     using Line = std::pair<DMA, std::pair<const SeedSlots*, u16>>;
     struct Told {  // a move, with what its document says of it
         SeedMove move;
-        bool is_process, is_void, is_sealed;  // in books that nobody opens again
-        u16 posted, received, dated;          // days; 0: none
-        DMA credited;                         // of what comes back, whose sale it was
-        Came ran;                             // of money without seed
+        bool comes_back;              // all of it, by the same process
+        bool is_void, is_sealed;      // in books that nobody opens again
+        u16 posted, received, dated;  // days; 0: none
+        DMA credited;                 // of what comes back, whose sale it was
+        Came ran;                     // of money without seed
     };
     struct History;
     struct Taker {
@@ -89,7 +90,7 @@ private:
     static Told told_of(u16 dbcur, const SeedMove& move, MMD* document);
     std::shared_ptr<const History> history_of(const Seed& seed, MMD* record) const;
     static Worth later_cost_in(const Stock& stock, const SeedMove& move);
-    void add_move(Stock& stock, const Told& told, Heap& first, bool within);
+    void add_move(Stock& stock, const Told& told, Heap& first);
     bool is_closed_on(const Told& told);
     void run(const Seed& seed);
     std::set<DMA> bear(Stock& stock);          // processes that pass on what they bear
