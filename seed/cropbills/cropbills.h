@@ -3,12 +3,14 @@
 #pragma once
 #include "../../document/posted.h"
 #include "../../trade/bills.h"
+#include "../../trade/orders.h"
 #include "../lines/bought_seed.h"
 #include "../lines/cost_runs.h"
 #include "../lines/growers_paid.h"
 #include "../lines/redrawing.h"
 #include "../lines/seed_lines.h"
 #include "rec/seed_pi.h"
+#include "rec/seed_po.h"
 
 namespace cropbills
 {
@@ -26,6 +28,11 @@ struct TaxRates {  // percent with 4 decimals
     i64 seed, other_goods, words;
 };
 
+struct TakenOrder {  // by a new bill
+    DMA order;
+    u64 as_taken;  // what was still to come
+};
+
 }  // namespace cropbills
 
 struct CropbillsStatic : document::posted_static, seed::Answered {
@@ -39,6 +46,7 @@ struct CropbillsStatic : document::posted_static, seed::Answered {
     u16 paid_done;  // what checks have paid was compared with what the invoice says
     u16 was_cash;   // it was paid at once, by the terms it had
     uchar scan_lead;
+    std::array<cropbills::TakenOrder, 40> taken_over;
     uchar user_units[10][100];
     u16 corrects_users;  // what the seed costs runs on into what was made of it
 };
@@ -48,6 +56,8 @@ namespace cropbills
 
 using document::Fate, document::Filed, document::Touched;
 namespace pi = rec::seed_pi;
+constexpr trade::OpenOrder open_orders = {
+    rec::seed_po::file, rec::seed_po::open_quantity, rec::seed_po::unit_cost, 0, 0, rec::seed_po::vendor};
 
 class SeedBill final : public document::On<document::Posted, &PWS::Cropbills>, public seed::BoughtSeed
 {
@@ -156,6 +166,7 @@ private:
     // Orders
     DMA choose_order();
     bool belongs_to_vendor(MMD* order);
+    void remember_taken(MMD* order);
     void take_heading(MMD* order);
     void take_lines(MMD* order);
     void drop_lines_of(DMA order);
@@ -174,6 +185,7 @@ private:
     bool draw_anew(MMD* before, MMD* now);
     bool lacks_lot();
     bool has_others_order();
+    bool refuses_orders_drawn_on();
     std::vector<SeedMove> moves_typed(MMD* bill) const;
     std::vector<SeedMove> moves_on(MMD* bill) const;
     seed::CostRuns cost_runs(MMD* before, MMD* now) const;

@@ -21,6 +21,7 @@ void SeedBill::show_own()
     MMD* const bill = own_.record;
     const Filed filed{bill, own_.entry};
     own_.paid_done = own_.was_cash = 0;
+    own_.taken_over = {};
     std::string numbers;
     for (const std::string& number : texts_in(bill, pi::vendor_numbers))
         numbers += (numbers.empty() ? "" : ",") + number;

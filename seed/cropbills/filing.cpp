@@ -64,8 +64,20 @@ void SeedBill::ask_about_draws(MMD* before, MMD* now)
     all.ask(own_);
 }
 
+// Two who bill the same order would pay for its seed twice.
+bool SeedBill::refuses_orders_drawn_on()
+{
+    const std::set<DMA> orders = seed::links_in(nullptr, p_.p_PO);
+    return std::ranges::any_of(own_.taken_over, [&](TakenOrder& one) {
+        return orders.contains(one.order) && trade::refuses_order_drawn_on(dbcur, one.order, open_orders, one.as_taken);
+    });
+}
+
 bool SeedBill::is_overtaken() const
 {
+    const std::set<DMA> orders = seed::links_in(nullptr, p_.p_PO);
+    for (const auto& [order, as_taken] : own_.taken_over)
+        if (orders.contains(order) && trade::refuses_overtaken_order(dbcur, order, open_orders, as_taken)) return true;
     const Record now = typed_bill();
     seed::Redrawing all = drawing(own_.record, now);
     all.take_answers(own_.answers);
@@ -139,7 +151,8 @@ bool SeedBill::refuses()
     show_total();
     if (lacks_account(*this, p_.p_FA, p_.p_FC)) return true;
     if (!rlget(nullptr, p_.p_TN, 0)) return refuse(*this, p_.p_TN, account_error);
-    if (is_paid_at_once() && !own_.sure && !user_agrees("This is a CASH purchase invoice. File anyway")) {
+    if ((is_paid_at_once() && !own_.sure && !user_agrees("This is a CASH purchase invoice. File anyway")) ||
+        refuses_orders_drawn_on()) {
         pws->G_control |= GC_STAY;
         return true;
     }

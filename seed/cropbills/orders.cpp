@@ -50,6 +50,16 @@ bool SeedBill::belongs_to_vendor(MMD* order)
     return false;
 }
 
+// As it was when the first of its lines came here.
+void SeedBill::remember_taken(MMD* order)
+{
+    const DMA address = order->MMD_RCD->RCD_mlDMA;
+    if (own_.record || seed::links_in(nullptr, p_.p_PO).contains(address)) return;
+    const auto place = std::ranges::find_if(
+        own_.taken_over, [address](const TakenOrder& one) { return !one.order || one.order == address; });
+    if (place != own_.taken_over.end()) *place = {address, trade::still_to_come(order, open_orders)};
+}
+
 void SeedBill::take_heading(MMD* order)
 {
     for (const auto& [prompt_number, relation] : {std::pair{p_.p_ST, po::ship_to}, {p_.p_SM, po::salesman}}) {
@@ -153,6 +163,7 @@ void SeedBill::enter_order()
     }
     if (found == before) return set_link(p_.p_PO, line, fdget(order, po::number, 1), found);
     if (!belongs_to_vendor(order)) return go_to(pws, p_.p_PO, line);
+    remember_taken(order);
     take_heading(order);
     const bool has_its_lines = before && !own_.record && !is_blank(text_of(p_.p_PN, line));
     if (has_its_lines && trade::user_takes_other_lines(fdget(order, po::number, 1))) drop_lines_of(before);

@@ -189,6 +189,7 @@ bool SeedBill::is_final()
 void SeedBill::put_defaults()
 {
     own_.forget();
+    own_.taken_over = {};
     own_.paid_done = own_.was_cash = own_.corrects_users = 0;
     own_.owed.read(own_.company_defaults);
     own_.line_account = trade::usual_expense({}, own_.company_defaults);
@@ -208,6 +209,7 @@ void SeedBill::recall(const Kept& typed)
     own_.terms = was.terms;
     own_.paid_done = was.paid_done;
     own_.was_cash = was.was_cash;
+    own_.taken_over = was.taken_over;
 }
 
 // The next bill has another number of the vendor's, and nobody has paid it.
