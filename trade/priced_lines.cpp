@@ -252,7 +252,8 @@ std::vector<PricedLines::UsualLine> PricedLines::usual_lines() const
                       account_text(account_at(c_.p_AC, line)) == account_text(usual_income(line));
         const std::optional<std::string> level = usual_level(line);
         own.level = !was_typed(c_.p_PC, line) && level && !cmpb(text_of(c_.p_PC, line), level->c_str());
-        own.price = own.level ? has_usual_price(line) : bears_own_price(line);
+        const bool is_unsaid = is_blank(text_of(c_.p_PC, line));  // what is made like a seed order, which keeps no level
+        own.price = own.level || is_unsaid ? has_usual_price(line) : bears_own_price(line);
     }
     return usual;
 }

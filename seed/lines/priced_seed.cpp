@@ -31,7 +31,8 @@ void PricedSeed::show_cost_of(u16 line)
 std::optional<UnitPrice> PricedSeed::usual_price(u16 line, i64 quantity) const
 {
     const Seed seed = seed_at(line);
-    const uchar level = text_of(columns_.p_PC, line)[0];
+    const uchar* const own = text_of(columns_.p_PC, line);  // orders of seed don't keep it
+    const uchar level = is_blank(own) ? terms_.price_level[0] : own[0];
     if (const auto agreed = level == terms_.price_level[0] ? agreed_price(line, seed) : std::nullopt)
         return cost_in(seed, agreed->price, agreed->in, measure_at(line));
     const SeedPrice usual = price_of(m_.dbcur, seed, level, quantity, measure_at(line));
