@@ -105,7 +105,7 @@ static bool is_shared_alike(const FundShares& paid_by, const FundShares& now)
 
 bool refuses_other_funds(const Posted& m, const FundShares& paid_by, const FundShares& now)
 {
-    if (is_shared_alike(paid_by, now)) return false;
+    if (paid_by == now || is_shared_alike(paid_by, now)) return false;
     tell_unfiled(&m, "Document is paid by other funds. You should un-pay it first");
     return true;
 }
