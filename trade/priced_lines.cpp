@@ -433,6 +433,7 @@ void PricedLines::take_out(u16 line)
     UsualPrices usual = are_priced_together() ? usual_prices(line) : UsualPrices();
     for (const u16 gone : {c_.p_QO, c_.p_ND, c_.p_UP, c_.p_UC, c_.p_XP, c_.p_KP})
         if (on_screen(gone)) set_line(gone, line, "");
+    if (text_of(c_.p_KT, line)[0] == LINE_BOX) set_line(c_.p_KT, line, "");  // those below it move up
     rlput(nullptr, c_.p_IN, line, 0);
     follow_prices(usual, Sold::less);
     show_total();
