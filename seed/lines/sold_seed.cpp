@@ -36,11 +36,14 @@ void cost_as_sold(u16 dbcur, DMA address, std::vector<SeedMove>& back)
     const std::vector<SeedMove> sold = seed_on(invoice, seed_sold);
     for (SeedMove& line : back) {
         if (line.quantity <= 0) continue;
+        const auto is_its_lot = [&](const SeedMove& one) { return one.seed.lot == line.seed.lot; };
+        const bool into_other = std::ranges::none_of(sold, is_its_lot);  // returns may have a lot of their own
         i64 quantity = 0;
         Worth worth{};
         for (const SeedMove& one : sold) {
-            if (one.seed.lot != line.seed.lot || !is_same_variety(dbcur, one.seed.variety, line.seed.variety)) continue;
-            quantity -= one.done.quantity;
+            if (!is_same_variety(dbcur, one.seed.variety, line.seed.variety) || !(into_other || is_its_lot(one)))
+                continue;
+            quantity += counted_in(line.seed, -one.done.quantity, measure_of(one.seed), {});
             worth = worth - one.done.worth - later_cost(dbcur, one);
         }
         const std::optional<i64> own = converted(line.seed, line.quantity, line.measure, {});
