@@ -294,6 +294,7 @@ bool Statement::bring_worth(u16 at, const Delivery& delivery, i64 value)
                   .quantity = Quantity(p_.payee.part(delivery.quantity)),
                   .measure = delivery.in,
                   .posted = value - sum_of(against),
+                  .shares = {1},  // the price, also where only its treatment has cost anything
                   .stays = true};
     if (!move_seed(p_.dbcur, move)) return false;
     moves_.resize(at);
