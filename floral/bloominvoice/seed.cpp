@@ -178,12 +178,14 @@ void Invoice::take_seed_order(MMD* order)
     if (owed.gl) set_account(p_.p_TN, 0, owed);
     if (lines()) return;
     u16 line = 0;
+    std::optional<bool> are_charged;  // all its invoices are read for that: once, and only where something is to charge
     for (u16 from = 1; from <= std::max(rllin(order, so::variety), fdlin(order, so::unit_price)); ++from) {
         const Seed seed{rlget(order, so::variety, from), rlget(order, so::lot, from)};
         const uchar* const count = fdget(order, so::quantity, from);
         const i64 open = quantity_in(count);
         const bool is_charge = !seed.variety && !is_blank(fdget(order, so::unit_price, from));
-        if (seed.variety ? open <= 0 : !is_charge || seed::is_charged_beside_seed(dbcur, order)) continue;
+        if (is_charge && !are_charged) are_charged = seed::is_charged_beside_seed(dbcur, order);
+        if (seed.variety ? open <= 0 : !is_charge || *are_charged) continue;
         ++line;
         for (const u16 column : {p_.p_QO, p_.p_ND})
             if (seed.variety || !is_blank(count)) set_line(column, line, quantity_text(open).c_str());
