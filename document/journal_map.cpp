@@ -239,7 +239,7 @@ std::vector<Weight> funds_owed(MMD* entry, i16 total)
 }
 
 // The funds of an invoice's own lines. Freight and tax without a fund follow them in proportion; freight that has one
-// is no matter of theirs.
+// is paid by that.
 std::vector<Weight> weights_of(u16 dbcur, const FundedLine& paid)
 {
     std::vector<Weight> weights;
@@ -259,20 +259,21 @@ std::vector<Weight> weights_of(u16 dbcur, const FundedLine& paid)
         if (number > 0) weights.push_back({fund_of(number), amount_of(number)});
     }
     const i16 freight = at.freight ? sbtos(fdget(invoice, at.freight, 1)) : i16(0);
-    if (fund_of(freight)) weights.push_back({0, amount_of(freight)});
+    if (const DMA fund = fund_of(freight)) weights.push_back({fund, amount_of(freight)});
     return weights;
 }
 
-// Cuts an amount by weight so that the pieces add up to it, to the cent.
+// Cuts an amount by weight so that the pieces add up to it, to the cent. With what was cut before they add up, too.
 template <class Take>
-void cut(i64 amount, const std::vector<Weight>& weights, Take take)
+void cut(i64 amount, const std::vector<Weight>& weights, Take take, i64 before = 0)
 {
     i64 total = 0, passed = 0, given = 0;
     for (const Weight& weight : weights) total += weight.amount;
     if (!total) return;
+    const auto passed_of = [&](i64 all) { return i64(std::round(double(all) * double(passed) / double(total))); };
     for (const Weight& weight : weights) {
         passed += weight.amount;
-        const i64 so_far = i64(std::round(double(amount) * double(passed) / double(total)));
+        const i64 so_far = passed_of(before + amount) - passed_of(before);
         if (weight.fund) take(weight.fund, so_far - given);
         given = so_far;
     }
@@ -285,13 +286,13 @@ struct Shares {
 
     void follow(const TMS_line& beside, const std::vector<Weight>& lines)
     {
+        if (beside.account.pc1) return owed.push_back({beside.account.pc1, beside.amount});
         i64 of_none = beside.amount;
-        if (!beside.account.pc1)  // else it is no matter of theirs
-            cut(beside.amount, lines, [&](DMA fund, i64 part) {
-                moves.add(beside.account.gl, fund, part);
-                owed.push_back({fund, part});
-                of_none -= part;
-            });
+        cut(beside.amount, lines, [&](DMA fund, i64 part) {
+            moves.add(beside.account.gl, fund, part);
+            owed.push_back({fund, part});
+            of_none -= part;
+        });
         owed.push_back({0, of_none});
     }
 
@@ -321,10 +322,11 @@ void add_fund_lines(u16 dbcur, JournalMap& map, const std::vector<FundedLine>& l
             continue;
         }
         const std::vector<Weight> weights = weights_of(dbcur, line);
-        cut(line.amount, weights, [&](DMA fund, i64 part) {
+        const auto pay = [&](DMA fund, i64 part) {
             moves.add(cash.gl, fund, -part);
             moves.add(line.account.gl, fund, part);
-        });
+        };
+        cut(line.amount, weights, pay, line.before);
         cut(line.discount, weights, [&](DMA fund, i64 part) {
             moves.add(cash.gl, fund, -part);
             if (loose_discount) moves.add(line.discount_account.gl, fund, part);

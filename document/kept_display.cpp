@@ -57,6 +57,7 @@ void begin(Kept& m)
     start_search(block.sr, m.pmt, block.header);
     empty_screen(m);
     block.hot_print = {};
+    if (m.kind.print_kind == HOT_DOCUMENT) set_hot_print(m.pws, "", HOT_DOCUMENT, m.file());  // not all of them
     const DMA handed = handed_record(m.pws, m.kind.file_name);
     if (!handed || !is_mine(m, handed)) return;
     block.hot_print.keep(m.pws);

@@ -193,7 +193,8 @@ struct FundedLine {
     i64 discount;
     DMA document;
     DMA entry = 0;  // of the name that is paid, where each vendor has his own
-    u16 total = 0;  // its line that says what he is owed
+    u16 total = 0;   // its line that says what he is owed
+    i64 before = 0;  // what others have paid of that
 };
 // Each fund (profit centre 1) gets its share of the money that moved on a cash account without one.
 void add_fund_lines(Posted& m, JournalMap& map, const std::vector<FundedLine>& lines, const GL& cash);

@@ -144,8 +144,7 @@ uchar* read_reference(u16 flag, MMD* record, u16 relation, u16 line, GL* gl, uch
 {
     for (int member = 0; member < 6; ++member) {
         const auto [at, n] = place(relation, line, member);
-        const DMA link = moves(flag, member) ? rlget(record, at, n) : 0;
-        *member_of(gl, member) = krt_is_on_file(0, link) ? link : 0;
+        *member_of(gl, member) = moves(flag, member) ? krt_link_on_file(record, at, n) : 0;
     }
     if (string) number_text(krt_pws()->G_dbapl, gl, string);
     return string;

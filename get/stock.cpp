@@ -197,7 +197,8 @@ void receive(const Move& m, MMD* item, i64 quantity, i64& cost, i64 adjustment)
         stock.store();
         remember(m, item, quantity);
     }
-    if (cost) follow_cost_with_prices(item, cost);  // what was free is not sold for nothing
+    const i64 usual = unit_cost(item) ? unit_cost(item) : cost;  // what came back says nothing about it
+    if (usual) follow_cost_with_prices(item, usual);             // what was free is not sold for nothing
 }
 
 // ---- Documents that are corrected or end
@@ -460,7 +461,8 @@ std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 o
         rcwrtd(move.dbcur, part.release());
     }
     const i64 cost = divided(value, quantity);
-    if (!move.only_compute && !is_planned(move)) fixput<i64>(kit, rec::inv::cost, cost);
+    const bool has_own = move.comes_back && move.kit_cost_now;  // which its parts share only but for rounding
+    if (!move.only_compute && !is_planned(move)) fixput<i64>(kit, rec::inv::cost, has_own ? move.kit_cost : cost);
     return cost;
 }
 

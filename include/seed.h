@@ -19,7 +19,7 @@ struct Measure {
     uchar unit = 0;            // letter; 0 = as it is in stock
     std::string package = {};  // with ":" and its place; empty: the lot's, its master's, the variety's
 };
-DMA master_of(u16 dbcur, DMA variety);  // which has the lots and costs of its substitutes; else itself
+DMA master_of(u16 dbcur, DMA variety);              // which has the lots and costs of its substitutes; else itself
 std::vector<DMA> names_of(u16 dbcur, DMA variety);  // that, then all its substitutes
 Measure measure_of(const Seed& seed);               // in which it is in stock
 // What people type for that of which something is the price or the cost: "L", "U" for a bag as it is kept there, "50LB" for
@@ -71,7 +71,8 @@ struct SeedMove {
         const struct SeedSlots* slots = nullptr;
         DMA document = 0;
         u16 line = 0;
-    } of = {};  // where it stands on file
+    } of = {};            // where it stands on file
+    UnitPrice price = 0;  // for which it is sold
 };
 // False: another user holds the lot or its variety, or the quantity can't be converted. The user was told, and nothing may
 // be filed.
@@ -138,6 +139,7 @@ struct SeedSlots {
     int sign;                                  // 1 where lines bring seed, -1 where they take it
     bool typed;                                // quantities with their point; else 4 implied decimals
     int live_mark = 0, live_factor = 0;        // where a line may count pure live seed
+    int price = 0;                             // of what is sold
 };
 extern const SeedSlots seed_sold, seed_bought, seed_used, seed_made;  // on SI and PI; in and out on PROCESS
 extern const SeedSlots seed_booked;                                   // in the journal alone

@@ -231,6 +231,7 @@ public:
         has_whole_lines_ = !parts && pieces.size() > 1 && pieces.back().empty();
         if (has_whole_lines_) pieces.pop_back();
         for (std::string& piece : pieces) {
+            if (!joins_cells(piece)) return false;
             if (!is_whole() || piece.find_first_not_of(" \t") == piece.npos) continue;
             const std::optional<std::string> typed = as_typed(e, piece);
             if (!typed) return false;
@@ -286,6 +287,16 @@ private:
         *e.f->value = 0;
         e.f->state &= u16(~ED_DECIMALS);
         put_cursor(e, 1);
+    }
+
+    // Cells beside one another in a spreadsheet. Lot B1 and a quantity of 6 aren't lot B16.
+    bool joins_cells(std::string& row) const
+    {
+        row.erase(row.find_last_not_of('\t') + 1);
+        row.erase(0, row.find_first_not_of('\t'));
+        if (row.find('\t') != row.npos && names_records(e)) return false;
+        std::ranges::replace(row, '\t', ' ');
+        return true;
     }
 
     static std::vector<std::string> pieces_of(std::string_view text)

@@ -98,6 +98,7 @@ TEST_F(Clipboard, PastedTextIsTakenWholeOrRefused)
         {"(###) ###-####", "206 555 1234 ext. 5", ""},
         {"*****", "longer than it", ""},
         {"**********", "de la cruz", "DE LA CRUZ", PA_UPPER},
+        {"**********", "\tred\tblue\t", "red blue"},  // cells of a spreadsheet
     };
     for (const auto& c : cases) {
         pf_test_clipboard(c.clipboard);
@@ -250,6 +251,9 @@ TEST_F(Clipboard, AccountsArePastedOverOthers)
     lines({"1400", "1000", "6000", "5000"});
     field.exit_chars = lists_by_star;
     pf_test_clipboard("1010\r\n6010");
+    press("<^v><esc>");
+    EXPECT_EQ(all(), "1400|1010|6010|5000");
+    pf_test_clipboard("101\t0");  // with the figure that stood beside it
     press("<^v><esc>");
     EXPECT_EQ(all(), "1400|1010|6010|5000");
 }

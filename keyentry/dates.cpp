@@ -74,6 +74,14 @@ bool complete_date(Edit& e, bool tells)
     return true;
 }
 
+void complete_year(Edit& e)
+{
+    const std::string typed(ctext(e.f->value).line());
+    if (typed.length() != 2 || typed.find_first_not_of("0123456789") != typed.npos) return;
+    cpn(((typed[0] < '8' ? "20" : "19") + typed).c_str(), e.f->value, 4);
+    settle(e);
+}
+
 // Minutes end at 59, and hours that have two places at 24, or at 12 with "A" or "P".
 static bool is_time(const Edit& e)
 {
@@ -89,8 +97,8 @@ bool complete_time(Edit& e, bool tells)
 {
     uchar* value = e.f->value;
     const size_t digits = strspn(reinterpret_cast<char*>(value), "0123456789");
-    const bool whole = e.at_right() || e.is_free_text() || digits == 0 || digits > 3 ||
-                       e.f->max_chars < e.length() + 4 - int(digits);
+    const bool whole =
+        e.at_right() || e.is_free_text() || digits == 0 || digits > 3 || e.f->max_chars < e.length() + 4 - int(digits);
     if (!whole) {
         std::string time(reinterpret_cast<char*>(value));
         if (digits != 2) time.insert(0, "0");

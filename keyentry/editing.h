@@ -111,9 +111,8 @@ bool has_all_decimals(const Edit& e);              // the cursor stands behind t
 bool fills_decimals(const PWS* pws);               // digits are units, else the last ones are decimals
 int fixed_decimals(const PWS* pws, const INP* f);  // at the end of an amount that is typed in whole units
 
-
 // ---- ranges.cpp
-int month_named(std::string name);  // "jan", "January"; 0 = none
+int month_named(std::string name);                 // "jan", "January"; 0 = none
 std::optional<Action> type_range(Edit& e, u16 c);  // into an amount or date that is looked for; none: it isn't
 bool delete_from_range(Edit& e, int column);       // false: it is none
 void end_half_range(Edit& e);                      // when its field is left
@@ -147,9 +146,11 @@ void repaint(Edit& e);
 // ---- dates.cpp
 bool complete_date(Edit& e, bool tells = true);  // false = no such day, told to the user
 bool complete_time(Edit& e, bool tells = true);
+void complete_year(Edit& e);
 
 // ---- pasted.cpp
-std::optional<std::string> as_typed(const Edit& e, std::string_view pasted);  // into an amount or a date; none = neither
+std::optional<std::string> as_typed(const Edit& e,
+                                    std::string_view pasted);  // into an amount or a date; none = neither
 
 // ---- calculator.cpp
 enum Calculated { NOT_FOR_IT, TYPE_IT, USED_UP, ENDED };

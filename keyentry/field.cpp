@@ -1,6 +1,6 @@
 // The field editor: shows one line of a field in its box and lets the user edit it.
 #include "editing.h"
-#include "code_prompts.h"
+#include "own_attributes.h"
 
 keyentry_static* block_of(PWS* pws)
 {
@@ -206,6 +206,7 @@ static bool gives_up(const Edit& e)
 static bool complete(Edit& e, bool tells = true)
 {
     if (e.is(PA_DATE)) return complete_date(e, tells);
+    if (e.is_high(PAH_YEAR)) complete_year(e);
     return !e.is_high(PAH_TIME) || complete_time(e, tells);
 }
 

@@ -1,4 +1,5 @@
 // What keys do to the value of a field.
+#include "own_attributes.h"
 #include "typing_fixture.h"
 
 using typing_test::Typing;
@@ -101,6 +102,7 @@ static const Case times[] = {
     {"##:##*", "", "7:30p", "0730P", 5, EXIT_ENTER, 0, PAH_TIME},
     {"##:##*", "", "9<enter>", "0900", 2, EXIT_ENTER, 0, PAH_TIME},
     {"##:##*", "", "2500<enter>0775<enter>1730<enter>", "1730", 5, EXIT_ENTER, 0, PAH_TIME},
+    {"****", "", "26<enter>", "2026", 3, EXIT_ENTER, 0, PAH_YEAR},
 };
 
 // The last date typed is December 15, 2013.
@@ -117,8 +119,8 @@ static const Case dates[] = {
     {"##/##/####", "", "-12-/5<enter>", "12052013", 4, EXIT_ENTER, PA_DATE},
     {"##/##/##", "", "115<enter>", "110513", 4, EXIT_ENTER, PA_DATE},
     {"##/##/####", "", "00<enter>7<enter>", "12072013", 2, EXIT_ENTER, PA_DATE},  // no such day: the cursor stays
-    {"##/##/####", "", "139999<enter><esc>", "", 1, EXIT_ESC, PA_DATE},  // half a date would be filed as none
-    {"##/##/####", "", "1301<enter><esc>", "", 1, EXIT_ESC, PA_DATE},  // there is no month 13
+    {"##/##/####", "", "139999<enter><esc>", "", 1, EXIT_ESC, PA_DATE},           // half a date would be filed as none
+    {"##/##/####", "", "1301<enter><esc>", "", 1, EXIT_ESC, PA_DATE},             // there is no month 13
     {"##/##/####", "", "131<enter>", "01312013", 4, EXIT_ENTER, PA_DATE},
     {"##/##/####", "", "1<esc>", "12012013", 2, EXIT_ESC, PA_DATE},
     {"", "", "131<enter>", "01312013", 4, EXIT_ENTER, PA_DATE},  // the screen has none

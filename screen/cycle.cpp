@@ -1,7 +1,7 @@
 // One round of a running screen: defaults, the lit line, the cursor, the next event.
 #include "cycle.h"
 #include "print.h"
-#include "../keyentry/code_prompts.h"
+#include "../keyentry/own_attributes.h"
 
 static uchar no_mask[] = "~";  // an empty value shows nothing, not the points and dashes of its picture
 
@@ -191,7 +191,7 @@ void Cycle::fill_in_dates()
 void Cycle::set_options()
 {
     inp.options = (low(A) & 0xB40A0804) | PA_DISPLAY;
-    inp.options2 = high(A) & (0x8000A | high(PAH_CODE));
+    inp.options2 = high(A) & (0x8000A | high(PAH_CODE | PAH_YEAR));
     if ((A & PAH_FIGURE) && (pws->G_3control & GC3_HIDE_FIGURES)) {
         p->action |= PA_DISPLAY;
         A |= PA_DISPLAY;

@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <set>
 #include "goods.h"
+#include "layouts.h"
 #include "owed_parts.h"
 #include "../document/links.h"
 #include "orders.h"
@@ -11,6 +12,14 @@
 
 namespace trade
 {
+
+bool is_posted(MMD* document, u16 line, i64 amount, const GL& account)
+{
+    const DocumentSlots& at = document_slots(get_thread_dbcur(), document->MMD_RCD->RCD_fl);
+    const auto says = [&](int field) { return field && !is_blank(fdget(document, field, line)); };
+    return amount ||
+           (account.gl && (says(at.quantity) || says(at.price) || (at.item && rlget(document, at.item, line))));
+}
 
 // ---- On the document
 

@@ -49,11 +49,9 @@ struct BilledColumns {
 void show_billed(MMD* document, const BilledSlots& slots, const BilledColumns& columns);
 void store_billed(MMD* document, const BilledSlots& slots, const BilledColumns& columns);
 
-// What turned out to cost nothing still says for which job its customer has paid.
-inline bool is_posted(MMD* purchase, u16 line, i64 amount)
-{
-    return amount || rlget(purchase, rec::item_pi::billed_on, line);
-}
+// The entry alone knows on which account a line stands, and for which job: also of what hasn't come yet, or turned out to
+// cost nothing. Mere words have none.
+bool is_posted(MMD* document, u16 line, i64 amount, const GL& account);
 
 // ---- On sales orders
 

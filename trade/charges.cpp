@@ -170,11 +170,15 @@ private:
             const u16 posted = fdlin(document, lines_at) ? u16(sbtol(fdget(document, lines_at, line))) : line;
             if (!posted || posted == freight || rlget(entry, rec::tj::job, posted) != address_) continue;
             const i64 cents = s8btd(fdget(entry, rec::tj::amount, posted));
+            const DMA item = rlget(document, is_journal ? gj::item : pi::item, line);
+            const bool is_given = is_journal && item,
+                       is_billed = rlget(document, billed_slots(dbcur_, kind).order, line);
+            if (!cents && !is_given && !is_billed) continue;  // it hasn't come yet
             const i64 cost = are_goods ? -cents : cents;
             const Quantity quantity = is_journal ? -Quantity(s8btd(fdget(document, gj::quantity, line)))
                                                  : quantity_in(fdget(document, pi::received, line));
-            add(document, {kind, line, rlget(document, is_journal ? gj::item : pi::item, line), quantity, cost, cost,
-                           caption, text_in(document, is_journal ? gj::description : pi::description, line)});
+            add(document, {kind, line, item, quantity, cost, cost, caption,
+                           text_in(document, is_journal ? gj::description : pi::description, line)});
         }
         if (!freight || rlget(entry, rec::tj::job, freight) != address_) return;
         const i64 cost = s8btd(fdget(entry, rec::tj::amount, freight));

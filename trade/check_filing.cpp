@@ -51,11 +51,12 @@ void store_block(Posted& m)
 // The next check from this template is due one interval after this one.
 bool mark_template(Posted& m)
 {
-    const DMA address = Check::started()->recurDMA;  // kept until the check is on file, for another try
+    const DMA started_from = Check::started()->recurDMA;  // kept until the check is on file, for another try
+    const DMA address = started_from ? started_from : template_of(m, text_of(m.pmt.p_NO));
     if (!address) return true;
     Record original;
     if (!hold_other(m.dbcur, address, original)) return false;
-    if (!original) return true;
+    if (!original || (!started_from && !is_due_again(original))) return true;
     stamp_template(m, original);
     return rcwrt(m.dbcur, original) != 0;
 }
@@ -147,7 +148,7 @@ bool Check::take_back(Fate fate)
     }
     if (fate == Fate::refiled)
         goods = std::move(lines);
-    else if (!take_back_all(lines))
+    else if (!take_back_all(lines) || !make_due_again(*this, fate))
         return false;
     return take_back_payments(*this, payments());
 }

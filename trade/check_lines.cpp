@@ -35,6 +35,7 @@ void drop_line(Posted& m, u16 line)
 {
     if (!begin_change(m)) return;
     cashout_static& b = *Check::started();
+    drop_credits(m, payments(), line);
     set_line(b.pmt.p_NA, line, "");
     const Record vendor = partner_of(m.dbcur, rlget(nullptr, b.pmt.p_NM, 0), rec::name::vendor);
     stop_leading(payments(), b.pmt.p_IN, line, usual_expense(agreed_with(vendor), b.company_defaults), b.glvendgross);
@@ -87,7 +88,8 @@ void Check::did_it_change()
 {
     if (!begin_change(*this)) return;
     const u16 last_used = p_.p_LI;
-    if (pws->G_prompt == last_used && on_screen(last_used)) set_line(last_used, 2, "");  // the day that one paid
+    for (u16 line = 2; pws->G_prompt == last_used && on_screen(last_used) && line <= 4; ++line)
+        set_line(last_used, line, "");  // what its last check had paid
     if (copy_line(*this, payments())) show_totals();
 }
 
@@ -138,11 +140,9 @@ std::string description_in_list(const Invoice& invoice)
 
 u16 date_in_list(const Invoice& invoice) { return invoice.due(); }
 
-u16 hold_bit() { return gbl->G_modules[1] & MOD1_HOLD_IS_200 ? 0x200 : 0x80; }
-
 bool may_pay_hold(const Invoice& invoice)
 {
-    if (invoice.is_layaway() || !(invoice.flags() & hold_bit())) return true;
+    if (!invoice.is_on_hold()) return true;
     message(MSGF_NOTE, "Invoice status is HOLD, don't pay");
     if (!invoice.purchase) return true;
     if (!holds(rights::vendors, RIGHT_CHANGE)) {

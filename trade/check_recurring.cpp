@@ -164,16 +164,47 @@ void start_from(Posted& m, MMD* original, MMD* entry)
     b.typed_on.set(p.p_NM);
 }
 
+// Behind the days that a template has paid: the last one before its newest check, and the number of that.
+constexpr u16 paid_before = 3, newest_check = 4;
+
 }  // namespace
 
 void stamp_template(Posted& m, MMD* original)
 {
     const Record entry = entry_of(m.dbcur, original);
-    const u16 planned = next_date(original, entry);
+    const u16 planned = next_date(original, entry), before = last_paid_day(original, entry);
     const uchar* const date = text_of(m.pmt.p_DT);
     fdput(original, rec::cd::last_used, 0, date);
     if (sbtos(fdget(original, rec::cd::day_of_month, 1)) > 0 && dttos(date) < planned)
         fdput(original, rec::cd::last_used, 2, stodt2000(planned));
+    fdput(original, rec::cd::last_used, paid_before, stodt2000(before));
+    fdput(original, rec::cd::last_used, newest_check, text_of(m.pmt.p_NO));
+}
+
+DMA template_of(Posted& m, ctext number)
+{
+    uchar key[64] = {1};
+    for (DMA address = ixstep(m.dbcur, gbl->cdix2[m.dbcur], key, 0); address && *number;
+         address = ixstep(m.dbcur, gbl->cdix2[m.dbcur], key, 1)) {
+        const Record original(rcredf(m.dbcur, address, m.file()));
+        if (original && !cmpb(fdget(original, rec::cd::last_used, newest_check), number)) return address;
+    }
+    return 0;
+}
+
+bool is_due_again(MMD* original) { return is_blank(fdget(original, rec::cd::last_used, paid_before)); }
+
+bool make_due_again(Posted& m, Fate fate)
+{
+    const std::string number = text_in(m.block.record, rec::cd::number);
+    const DMA address = template_of(m, number.c_str());
+    Record original;
+    if (address && !hold_other(m.dbcur, address, original)) return false;
+    if (!original || is_due_again(original)) return true;
+    const std::string before = text_in(original, rec::cd::last_used, paid_before);
+    fdput(original, rec::cd::last_used, 0, before.c_str());
+    if (fate == Fate::voided) fdput(original, rec::cd::last_used, newest_check, number.c_str());  // it may come back
+    return rcwrt(m.dbcur, original) != 0;
 }
 
 void Check::start_recurring()

@@ -161,6 +161,9 @@ void take_payee(Posted& m, DMA address);  // with the address that the payee wan
 std::string invoice_number(const Invoice& invoice);
 void show_like(Posted& m, const Filed& filed);  // payee, lines and money, without invoices
 void stamp_template(Posted& m, MMD* original);  // used by the check on the screen
+DMA template_of(Posted& m, ctext number);       // whose newest check that is; 0 = of none
+bool is_due_again(MMD* original);               // that check is void
+bool make_due_again(Posted& m, Fate fate);      // what the filed check was made from, when it ends
 
 }  // namespace trade::checks
 #pragma GCC visibility pop

@@ -7,6 +7,7 @@
 #include "rec/gl.h"
 #include "rec/inv.h"
 #include "rec/one.h"
+#include "rec/tj.h"
 
 GBL* gbl = KRT_get_global();  // no load routine: nothing is exported by number here
 
@@ -48,7 +49,7 @@ std::optional<UnitPrice> move(u16 flags, Goods& g, i64 quantity, UnitPrice one)
         quantity = share(quantity, g.pieces, one_piece);
         cost = share(cost, one_piece, g.pieces);
     } else if (g.as_bought) {
-        flags |= g.bought_by ? STOCK_AS_BOUGHT : u16(STOCK_AS_BOUGHT | STOCK_KEEPS_COST);
+        flags |= g.bought_by && !g.is_outdated ? STOCK_AS_BOUGHT : u16(STOCK_AS_BOUGHT | STOCK_KEEPS_COST);
         if (g.bought_by && quantity > 0 && forgets_cost(item)) g.cost_before = fixget<i64>(item, rec::inv::cost);
     }
     const DMA moved = move_stock(flags, &g.item, &g.serial, &g.lot, g.place ? &g.place : nullptr, &quantity, &cost,
@@ -133,17 +134,11 @@ bool follows_price(MMD* item)
     return fixget<u32>(item, rec::inv::flags2) & (rec::inv::f2_amount | rec::inv::f2_by_count);
 }
 
-DMA own_account(MMD* record, int relation, u16 line)
-{
-    const DMA account = rlget(record, u16(relation), line);
-    return krt_is_on_file(get_thread_dbcur(), account) ? account : 0;
-}
-
 GL account_of_item(MMD* item, const ItemAccount& which, MMD* company, const GL& sale)
 {
     const GL usual = company_account(company, which.of_company);
     GL account{};
-    account.gl = own_account(item, rec::inv::accounts, which.of_item);
+    account.gl = krt_link_on_file(item, rec::inv::accounts, which.of_item);
     account.pc1 = rlget(item, rec::inv::accounts, u16(which.of_item + 1));
     if (!account.gl) account.gl = usual.gl;
     if (!account.pc1) account = with_centres(sale, account);
@@ -154,7 +149,7 @@ GL account_of_goods(u16 dbcur, MMD* item)
 {
     const Record company(rcone(dbcur, rec::one::company));
     const bool is_work = fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock;
-    if (!is_work || own_account(item, rec::inv::accounts, 1)) return account_of_item(item, stock_account, company);
+    if (!is_work || krt_link_on_file(item, rec::inv::accounts, 1)) return account_of_item(item, stock_account, company);
     GL centre{};
     centre.pc1 = rlget(item, rec::inv::accounts, 2);
     return centre;
@@ -485,6 +480,37 @@ static void move_as_corrected(Goods& g, const std::vector<Goods>& gone)
     if (g.as_bought && old != gone.end()) g.pieces = old->pieces;
 }
 
+// Where goods of a later day are still here, their bill tells what one costs.
+static bool came_before_others(const Goods& g)
+{
+    const u16 dbcur = get_thread_dbcur();
+    const auto day_of = [dbcur](DMA document) {
+        const Record bill(document ? rcred(dbcur, document) : nullptr);
+        const Record entry = bill ? entry_of(dbcur, bill) : Record();
+        return entry ? fixget<u16>(entry, rec::tj::date) : u16(0);
+    };
+    const Record item(rcredf(dbcur, g.item, gbl->invfile[dbcur]));
+    const u16 own = g.as_bought ? day_of(g.bought_by) : u16(0);
+    for (u16 line = 1; own && line <= rllin(item, rec::inv::stock_source); ++line)
+        if (day_of(rlget(item, rec::inv::stock_source, line)) > own) return true;
+    return false;
+}
+
+// Of what is bought the last bill tells the cost, and with it the price: not an older one that is corrected.
+static bool is_outdated(const Goods& g, const std::vector<Goods>& gone)
+{
+    const auto is_it = [&g](const Goods& old) { return old.item == g.item; };
+    if (std::ranges::none_of(gone, is_it)) return false;  // as on whatever is new
+    const u16 dbcur = get_thread_dbcur();
+    const i64 cost = fixget<i64>(Record(rcredf(dbcur, g.item, gbl->invfile[dbcur])), rec::inv::cost);
+    const auto tells = [cost](const Goods& old) {
+        const i64 one = old.moved_at.value_or(UnitPrice());
+        return std::abs((old.pieces ? share(one, one_piece, old.pieces) : one) - cost) <= 1;
+    };
+    return std::ranges::none_of(gone, [&](const Goods& old) { return is_it(old) && tells(old); }) ||
+           came_before_others(g);
+}
+
 bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
 {
     const auto has_moved = [](const Goods& g) { return g.moved_at.has_value(); };
@@ -511,6 +537,7 @@ bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
         }
         if (same->is_back) {
             move_as(g, *same);
+            g.is_outdated = came_before_others(g);
             come.push_back(&g);
         } else {
             g.moved_at = same->moved_at;
@@ -523,6 +550,7 @@ bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
         gone.erase(same);
     }
     std::erase_if(gone, [](const Goods& g) { return g.is_back; });
+    for (Goods* const g : come) g->is_outdated |= g->as_bought && is_outdated(*g, gone);
     return take_back_all(gone) &&
            std::all_of(come.begin(), come.end(), [](Goods* g) { return move_goods(*g).has_value(); });
 }

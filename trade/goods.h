@@ -23,6 +23,7 @@ struct Goods {
     bool has_place = true;              // false: the document keeps none
     bool at_cost = false;               // they move at exactly that cost, since it is what the document posts
     bool as_bought = false;             // counted and priced as vendors do: a keg is so many pounds in stock
+    bool is_outdated = false;           // a later bill has told what one costs
     Quantity pieces = 0;                // in stock, of one as bought when it came; 0: as many as the item says today
     std::optional<i64> cost_before;     // of work, until this bill told another; of goods that left at another one
     std::vector<Moved> moved = {};      // itself or its parts, when it came or went; empty: as the item says today
@@ -42,7 +43,6 @@ struct ItemAccount {
     int of_company;
 };
 constexpr ItemAccount stock_account = {1, rec::company::l_inventory}, cost_account = {3, rec::company::l_cost_of_goods};
-DMA own_account(MMD* record, int relation, u16 line);  // null also when it has been deleted since
 // Account and centre, each for itself: the item's own, else the company's. Before that a centre follows from the sale.
 // Whatever goods come in or leave on asks here: they would else come back to another account than they left.
 GL account_of_item(MMD* item, const ItemAccount& which, MMD* company, const GL& sale = {});

@@ -21,6 +21,11 @@ u16 Invoice::flags() const
     return u16((all & ~rec::doc::f_paid) | (total() == paid() ? rec::doc::f_paid : 0));
 }
 bool Invoice::is_layaway() const { return flags() & at->layaway; }
+bool Invoice::is_on_hold() const
+{
+    const u16 hold = gbl->G_modules[1] & MOD1_HOLD_IS_200 ? 0x200 : 0x80;
+    return !is_layaway() && flags() & hold;
+}
 bool Invoice::is_memo() const { return flags() & rec::doc::f_memo; }
 i64 Invoice::paid() const
 {

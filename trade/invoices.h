@@ -24,6 +24,7 @@ struct Invoice {
     bool is_void() const;  // a layaway's entry is out of the books until it is paid; that is no void
     bool is_layaway() const;
     bool is_memo() const;
+    bool is_on_hold() const;  // and not to be paid
     i64 total() const;
     i64 paid() const;
     u16 total_line() const;             // of the entry; 0 = paid in cash from the start

@@ -182,8 +182,8 @@ bool Memo::write_own()
     placed_ = Placing(*this, account_at(pmt.p_TN, 0));
     for (u16 line = 1; line <= last; ++line) {
         const i64 amount = -stored() * cents_at(pmt.p_XP, line);
-        if (ledger.purchases ? is_posted(memo, line, amount) : amount != 0)
-            map.add(memo, ledger.line, line, amount, placed_(account_at(pmt.p_AC, line)));
+        if (const GL account = account_at(pmt.p_AC, line); is_posted(memo, line, amount, account))
+            map.add(memo, ledger.line, line, amount, placed_(account));
         post_goods(map, line, moved[line - 1u]);
     }
     post_totals(map);

@@ -108,7 +108,9 @@ void Memo::enter_invoice()
 void Memo::copy_line(const Filed& invoice, u16 from, u16 to)
 {
     const i64 amount = posted_amount(invoice, ledger.line, from);
-    set_line(pmt.p_DS, to, fdget(invoice.document, ledger.description, from));
+    const uchar* const words = fdget(invoice.document, ledger.description, from);
+    const DocumentSlots& slots = document_slots(dbcur, invoice.document->MMD_RCD->RCD_fl);
+    set_line(pmt.p_DS, to, is_blank(words) ? ctext(words_of(invoice.document, slots, from).c_str()) : ctext(words));
     const uchar* const price = fdget(invoice.document, ledger.price, from);
     const Quantity sold = quantity_in(fdget(invoice.document, ledger.quantity, from));
     const i64 worth = std::abs(amount);

@@ -120,6 +120,7 @@ void Memo::show_own()
     }
     for (const u16 total : {pmt.p_TT, pmt.p_GT})
         put_cents(total, 0, stored() * posted_amount(filed, ledger.total_line, 1), "0");
+    set_account(pmt.p_TN, 0, account_with(name ? linked(dbcur, name, ledger.role) : Record()));
     show_posted_account(filed, ledger.total_line, 1, pmt.p_TN);
 }
 

@@ -96,7 +96,8 @@ protected:
     // What a program says
     virtual u16 used_lines() const = 0;
     virtual void drop_lines() = 0;
-    virtual void take_party(MMD* party) = 0;  // what was agreed with the customer or vendor
+    virtual void take_party(MMD* party) = 0;        // what was agreed with the customer or vendor
+    virtual GL account_with(MMD* party) const = 0;  // on which he owes, or is owed
     virtual void show_totals(bool keeps_tax = false) = 0;
     virtual void copy_line(const Filed& invoice, u16 from, u16 to);  // of the invoice that is corrected
     virtual void copy_rest(const Filed& invoice, u16 last);

@@ -3,6 +3,7 @@
 #include <map>
 #include <set>
 #include "../document/links.h"
+#include "on_file.h"
 #include "order_rest.h"
 #include "priced_lines.h"
 #include "rec/item_si.h"
@@ -62,6 +63,11 @@ static i64 moved_on(MMD* order, const OrderKind& kind, u16 line)
     return decimals_in(fdget(order, kind.ordered, line)) - decimals_in(fdget(order, kind.open, line));
 }
 
+i64 came_of(MMD* order, const OrderKind& kind, u16 line)
+{
+    return moved_on(order, kind, line) + decimals_in(fdget(order, kind.beyond, line));
+}
+
 // The line of the kit that a part belongs to; 0 = it is none.
 u16 kit_of(MMD* order, const OrderKind& kind, u16 line)
 {
@@ -92,7 +98,7 @@ static i64 all_moved(MMD* order, const OrderKind& kind, u16 line)
     const auto goods = ordered_on(order, kind, line);
     for (u16 other = 1; other <= ordered_lines(order, kind); ++other)
         if (other != line && ordered_on(order, kind, other) == goods) return moved_on(order, kind, line);
-    return moved_on(order, kind, line) + decimals_in(fdget(order, kind.beyond, line));
+    return came_of(order, kind, line);
 }
 
 // Lines may stand elsewhere than on file.
@@ -281,7 +287,7 @@ GL ordered_account(MMD* order, const OrderKind& kind, u16 line)
 {
     GL account{};
     DMA* const parts[] = {&account.gl, &account.pc1, &account.pc2, &account.pc3, &account.pc4};
-    const DMA links[] = {own_account(order, kind.accounts, u16(2 * line - 1)),
+    const DMA links[] = {krt_link_on_file(order, kind.accounts, u16(2 * line - 1)),
                          rlget(order, kind.accounts, u16(2 * line)), rlget(order, kind.centres[0], line),
                          rlget(order, kind.centres[1], line), rlget(order, kind.centres[2], line)};
     for (size_t i = 0; i < std::size(parts) && links[i]; ++i) *parts[i] = links[i];

@@ -78,6 +78,9 @@ constexpr OrderKind sales_orders = {{rec::item_so::file, rec::item_so::open, rec
                                     rec::item_so::line_job,
                                     rec::item_so::drawn_as};
 
+// How many of a line have come, or gone, with those beyond what was ordered; 4 decimals.
+i64 came_of(MMD* order, const OrderKind& kind, u16 line);
+
 // Another quantity is ordered on a line of the screen: as many more or fewer are still to come, or to go. Whoever has
 // corrected that first finds it as he said.
 struct OrderedColumns {

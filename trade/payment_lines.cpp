@@ -371,7 +371,7 @@ u16 place_memos(Posted& m, const Payments& p, const Invoice& invoice, u16 line,
     return line;
 }
 
-i64 drop_companions(const Posted& m, const Payments& p, DMA invoice, u16 line)
+i64 drop_companions(const Posted& m, const Payments& p, DMA invoice, u16 line, bool with_parts)
 {
     std::vector<DMA> credits;
     if (const Invoice dropped = read_invoice(m.dbcur, invoice))
@@ -380,13 +380,22 @@ i64 drop_companions(const Posted& m, const Payments& p, DMA invoice, u16 line)
     const auto came_along = [&](u16 other) {
         const DMA link = rlget(nullptr, p.documents, other);
         if (!link || was_typed(p.documents, other)) return false;
-        if (link == invoice) return was_proposed(p.documents, other);
+        if (link == invoice) return with_parts && was_proposed(p.documents, other);
         // Of what is on file nobody knows who has placed it, but a credit beside its invoice is there for that one.
         return std::ranges::find(credits, link) != credits.end();
     };
     i64 dropped = 0;
     for (; came_along(u16(line + 1)); remove_line(p.run, u16(line + 1))) dropped += cents_at(p.nets, u16(line + 1));
     return dropped;
+}
+
+void drop_credits(const Posted& m, const Payments& p, u16 line)
+{
+    const DMA invoice = rlget(nullptr, p.documents, line);
+    u16 paid_on = 0;
+    for (u16 other = 1; other <= rllin(nullptr, p.documents); ++other)
+        paid_on += rlget(nullptr, p.documents, other) == invoice;
+    if (invoice && paid_on == 1) drop_companions(m, p, invoice, line, false);
 }
 
 bool copy_line(Posted& m, const Payments& p)

@@ -312,13 +312,18 @@ bool post_payments(PayingDocument& m, const Payments& p)
         const Invoice invoice = paid ? read_invoice(m, paid) : Invoice();
         FundedLine posted{placed(account_at(p.accounts, line)), p.sign() * cents_at(p.amounts, line),
                           discount ? placed(p.discount_account(line)) : GL{}, discount, paid};
+        if (invoice) {
+            const i64 at_once = invoice.entry_amount(invoice.at->cash_line);
+            posted.before = p.sign() * p.due(invoice, invoice.paid() - (invoice.purchase ? -at_once : at_once));
+        }
         if (invoice && !invoice.parts.empty()) {
             posted.entry = invoice.entry->MMD_RCD->RCD_mlDMA;
             posted.total = invoice.total_line();
         }
         const DMA owner = posted.amount ? other_owner(m, posted, invoice) : 0;
         m.owners.push_back(owner ? owner : rlget(nullptr, m.pmt.p_NM, 0));
-        if (posted.amount) keep(rec::cd::line, line, map.add(posted.amount, posted.account, owner));
+        const bool waits = !paid && posted.account.gl;  // for its amount, as on a check of every month
+        if (posted.amount || waits) keep(rec::cd::line, line, map.add(posted.amount, posted.account, owner));
         if (posted.discount) keep(rec::cd::disc_line, line, map.add(posted.discount, posted.discount_account));
         if (paid) rlput(document, rec::cd::document, line, paid);
         lines.push_back(posted);

@@ -131,7 +131,8 @@ std::vector<Invoice> memos_to_place(const Posted& m, const Payments& p, const In
 u16 place_memos(Posted& m, const Payments& p, const Invoice& invoice, u16 line,
                 bool (*place)(Posted&, const Invoice&, u16 line));
 // Another invoice was meant: what came along with that one, and nobody has typed, goes. Answers what it was worth.
-i64 drop_companions(const Posted& m, const Payments& p, DMA invoice, u16 line);
+i64 drop_companions(const Posted& m, const Payments& p, DMA invoice, u16 line, bool with_parts = true);
+void drop_credits(const Posted& m, const Payments& p, u16 line);  // with the last line that pays their invoice
 
 struct InvoiceEntry {  // what follows on what is typed in the column of invoices
     void (*drop_line)(Posted&, u16 line);

@@ -1,6 +1,7 @@
 // Prices, in the order in which a clerk would look them up.
 #include "pricing.h"
 #include "goods.h"
+#include "on_file.h"
 #include "special_prices.h"
 #include "rec/ar.h"
 #include "rec/inv.h"
@@ -122,9 +123,9 @@ UnitPrice sale_price(MMD* item, u16 day, UnitPrice price)
 static GL income_of(MMD* item, MMD* table, u16 line)
 {
     GL account{};
-    account.gl = own_account(table, inv::price_account, line);
+    account.gl = krt_link_on_file(table, inv::price_account, line);
     account.pc1 = rlget(table, inv::price_pc, line);
-    if (!account.gl) account.gl = own_account(item, inv::accounts, 5);
+    if (!account.gl) account.gl = krt_link_on_file(item, inv::accounts, 5);
     if (!account.pc1) account.pc1 = rlget(item, inv::accounts, 6);
     return account;
 }

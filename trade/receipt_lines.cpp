@@ -115,6 +115,7 @@ void drop_line(Posted& m, u16 line)
 {
     if (!begin_change(m)) return;
     cashin_static& b = *Receipt::started();
+    drop_credits(m, payments(), line);
     set_line(b.pmt.p_NA, line, "");
     stop_leading(payments(), b.pmt.p_SK, line, b.of_customer, b.Rglcustgross);
     b.fixed_cr_amount = 0;

@@ -6,6 +6,7 @@
 #include "rec/company.h"
 #include "rec/gl.h"
 #include "rec/inv.h"
+#include "rec/name.h"
 #include "rec/one.h"
 
 namespace trade
@@ -41,12 +42,14 @@ void SalesTerms::read_tax(u16 dbcur, DMA name, DMA ship_to, u16 day)
     tax_district[0] = 0;
     const double rate = GetTaxratesRate(dbcur, name, ship_to, day, &tax_account, &exempt, tax_district, 9);
     tax_rate = std::llround(rate * 1'000'000);
-    taxable = exempt ? 'N' : 'Y';
+    // Who buys to sell again pays no tax, wherever the goods go, and nobody does for those of an exempt school.
+    const Record place(rcredf(dbcur, ship_to, gbl->namefile[dbcur])), owner = linked(dbcur, place, rec::name::customer);
+    taxable = exempt || (owner && !is_blank(fdget(owner, rec::ar::tax_number, 1))) ? 'N' : 'Y';
 }
 
-void SalesTerms::read(u16 dbcur, DMA name, MMD* customer)
+void SalesTerms::read(u16 dbcur, DMA name, MMD* customer, DMA ship_to)
 {
-    read_tax(dbcur, name, 0, 0);
+    read_tax(dbcur, name, ship_to, 0);
     after_discount = undiscounted;
     customer_income = {};
     account_mask[0] = 0;
@@ -129,6 +132,18 @@ char taxed(const SalesTerms& terms, MMD* item, const PriceAnswer& answer)
 {
     if (terms.taxable == 'N' || fixget<u16>(item, rec::inv::flags) & rec::inv::f_not_taxable) return 'N';
     return answer.taxable ? answer.taxable : 'Y';
+}
+
+i64 tax_rate_charged(const document::Filed& invoice, i64 usual)
+{
+    namespace si = rec::item_si;
+    const i64 rate = tax_rate_of(invoice.document, usual), tax = -document::posted_amount(invoice, si::tax_line, 1);
+    i64 taxable = 0;
+    for (u16 line = 1; line <= fdlin(invoice.document, si::income_line); ++line)
+        if (fdget(invoice.document, si::taxable, line)[0] == 'Y')
+            taxable -= document::posted_amount(invoice, si::income_line, line);
+    const bool is_usual = !taxable || std::abs(share(taxable, rate, 1'000'000) - tax) <= 1;
+    return is_usual ? rate : share(tax, 1'000'000, taxable);
 }
 
 }  // namespace trade

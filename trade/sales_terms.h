@@ -1,5 +1,6 @@
 // What was agreed with a customer, or holds where nothing was: prices, taxes, accounts, terms and names.
 #pragma once
+#include "../document/posted.h"
 #include "../document/kept.h"
 #include "pricing.h"
 #include "rec/item_si.h"
@@ -22,8 +23,8 @@ struct SalesTerms {          // what holds for all lines of one customer
     DMA short_ones[20];  // items and their parts of which the clerk knows that there are too few; the newest first
 
     void put_usual(MMD* company);
-    void read(u16 dbcur, DMA name, MMD* customer);             // null: the usual ones
-    void read_tax(u16 dbcur, DMA name, DMA ship_to, u16 day);  // it may depend on where the goods go, and when
+    void read(u16 dbcur, DMA name, MMD* customer, DMA ship_to = 0);  // null: the usual ones
+    void read_tax(u16 dbcur, DMA name, DMA ship_to, u16 day);        // it may depend on where the goods go, and when
     void keep_short(DMA item);
     bool is_known_short(DMA item) const;
     char usual_tax() const { return taxable == 'N' ? 'N' : 'Y'; }  // of a line without an item
@@ -45,6 +46,9 @@ inline i64 tax_rate_of(MMD* invoice, i64 usual)
     const u16 filed = fixget<u16>(invoice, rec::item_si::tax_rate);
     return filed == filed_tax_rate(usual) ? usual : filed * 10;
 }
+
+// By which it was taxed indeed: another tax may have been typed.
+i64 tax_rate_charged(const document::Filed& invoice, i64 usual);
 
 }  // namespace trade
 #pragma GCC visibility pop

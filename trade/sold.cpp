@@ -1,8 +1,10 @@
 // Goods on the lines of sales invoices.
 #include "sold.h"
+#include "billed.h"
 #include "priced_lines.h"
 #include "rec/aux.h"
 #include "rec/inv.h"
+#include "rec/item_so.h"
 #include "rec/name.h"
 
 namespace trade
@@ -23,7 +25,8 @@ void post_sold(JournalMap& map, MMD* invoice, std::span<const SoldLine> lines, c
     for (const SoldLine& line : lines) {
         const i64 cost = cost_on(number < moved.size() ? moved[number] : Goods(), line.own_cost);
         ++number;
-        if (line.amount) map.add(invoice, si::income_line, number, -line.amount, with_centres(centres, line.income));
+        if (is_posted(invoice, number, line.amount, line.income))
+            map.add(invoice, si::income_line, number, -line.amount, with_centres(centres, line.income));
         if (!cost) continue;
         map.add(invoice, si::cost_line, number, cost, with_centres(centres, line.cost));
         map.add(invoice, si::stock_line, number, -cost, with_centres(centres, line.stock));
@@ -140,16 +143,23 @@ bool stops_at_none()
     return get_pref(nullptr, -1, "STOP NEGATIVE INVENTORY", wanted)[0] == 'Y';
 }
 
+bool keeps_rest(u16 dbcur, DMA order)
+{
+    const Record record(order ? rcredf(dbcur, order, gbl->sofile[dbcur]) : nullptr);
+    return order && !(record && fixget<u16>(record, rec::item_so::status) & rec::item_so::f_quote);
+}
+
 std::map<DMA, i64> spoken_for(MMD* invoice)
 {
     std::map<DMA, i64> items;
     if (DatabaseIsSeedCompany()) return items;
-    const bool put_by = fixget<u16>(invoice, si::status) & si::f_layaway;
+    const bool put_by = fixget<u16>(invoice, si::status) & si::f_layaway,
+               is_to_come = !keeps_rest(get_thread_dbcur(), rlget(invoice, si::order, 1));
     for (u16 line = 1; line <= rllin(invoice, si::item); ++line) {
         const i64 shipped = quantity_in(fdget(invoice, si::shipped, line));
         const i64 ordered = quantity_in(fdget(invoice, si::ordered, line));
         i64 open = put_by ? shipped : 0;
-        if (!rlget(invoice, si::order, 1)) open += std::max<i64>(ordered - shipped, 0);
+        if (is_to_come) open += std::max<i64>(ordered - shipped, 0);
         if (const DMA item = rlget(invoice, si::item, line); item && open) items[item] += open;
     }
     return items;

@@ -53,6 +53,7 @@ std::string shortage_of(const Missing& one);  // in words
 bool user_goes_without(const std::vector<Goods>& came);
 bool stops_at_none();  // the firm sells nothing that is not there
 
+bool keeps_rest(u16 dbcur, DMA order);  // what didn't go is still to come on it; a quote is done with
 // Put by, or still to come; orders speak for theirs themselves. By item, 4 decimals.
 std::map<DMA, i64> spoken_for(MMD* invoice);
 // False: an item could not be written, and the user knows why.

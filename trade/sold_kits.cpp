@@ -151,8 +151,20 @@ u16 PricedLines::expand_kit(MMD* kit, u16 header)
         if (const Record item = cents_at(c_.p_KP, part) ? item_at(part) : Record())  // those below count now, too
             place_price(part, answer_for(part, item, quantity_in(text_of(c_.p_QO, part))));
     if (all.code == PART_OF_WHOLE && on_screen(c_.p_UC)) put_cents(c_.p_UC, header, all.cost, "0");
+    ship_parts(header);  // whoever says first that fewer go than are ordered
     show_amount(header);
     return last;
+}
+
+void PricedLines::ship_parts(u16 kit)
+{
+    const i64 ordered = quantity_in(text_of(c_.p_QO, kit));
+    if (!on_screen(c_.p_ND) || is_blank(text_of(c_.p_ND, kit)) || !ordered) return;
+    for (const auto& [part, goes] : parts_with(kit, quantity_in(text_of(c_.p_ND, kit)), ordered)) {
+        if (is_blank(text_of(c_.p_QO, part))) continue;  // mere words
+        set_line(c_.p_ND, part, quantity_text(goes).c_str());
+        show_amount(part);
+    }
 }
 
 }  // namespace trade

@@ -1,7 +1,7 @@
 // Reads the texts of screens and menus.
 #include <filesystem>
 #include "screen_builder.h"
-#include "../../keyentry/code_prompts.h"
+#include "../../keyentry/own_attributes.h"
 
 namespace
 {
@@ -55,6 +55,7 @@ constexpr attribute attributes[] = {
     {"decimals_4", PA_DECIMALS_4},
     {"markup", u64(PAH_MARKUP)},
     {"code", u64(PAH_CODE)},
+    {"year", u64(PAH_YEAR)},
     {"no_redisplay", PA_NO_REDISPLAY},
 };
 }  // namespace

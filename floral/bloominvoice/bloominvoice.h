@@ -3,6 +3,7 @@
 #pragma once
 #include <map>
 #include "../../document/posted.h"
+#include "../../trade/invoices.h"
 #include "../../trade/party_heads.h"
 #include "../../trade/priced_lines.h"
 #include "../../trade/sales_blocks.h"
@@ -53,6 +54,7 @@ public:
     bool take_back(document::Fate fate) override;
     const trade::GoodsSlots* goods_slots() const override { return &trade::sold_slots; }
     bool objects(document::Fate fate) override;
+    void begin_copy() override;
     void keep_copy() override;
     void after_filing() override;
     i32 search_own(const document::Filed& filed, u16 prompt) override;
@@ -144,7 +146,7 @@ private:
     void give_cash_discount();
     bool is_part_of_order(u16 line) const;
     i64 ordered_before(u16 line) const;
-    std::optional<seed::SeedPrice> agreed_price(u16 line, const Seed& seed) const override;
+    std::optional<seed::SeedPrice> agreed_price(u16 line, const Seed& seed, const Measure& in) const override;
     bool is_agreed(u16 line, Sold now) const override { return now == Sold::less && is_part_of_order(line); }
     void take_counted(u16 line);
     void enter_counter_line(u16 column, u16 line);
@@ -167,7 +169,7 @@ private:
     void take_new_owner(const Owner& before, MMD* customer);
     void read_tax(), take_filed_rate();
     bool finds_filed_tax(const Owner& before);
-    void take_ship_to(DMA place);
+    void take_ship_to();
     void go_on_from_address();
     bool user_passes_hold(MMD* customer);
     void sell_for_cash(), sell_once(), refuse_credit();
@@ -228,14 +230,17 @@ private:
     bool ship_seed_order(DMA order, MMD* invoice) const;
 
     // Given back
+    trade::Invoice credited() const;  // by the one on the screen, until that is filed
     struct Paid {
         u16 line;
         UnitPrice price;
         char taxable;
+        GL income;
     };
     using Fits = std::function<int(MMD* invoice, u16 line)>;  // 0 = not at all
     std::optional<Paid> paid_for(u16 above, const Fits& fits) const;
     void give_back_as_paid(u16 line, MMD* item, trade::PriceAnswer& answer) const override;
+    void cost_as_sold(std::vector<trade::Goods>& back) const;
     void turn_quantities(), turn_shown();
     bool list_as_credit();
     bool unlist_as_credit();

@@ -4,6 +4,7 @@
 #include "../../document/proposals.h"
 #include "../../trade/payments.h"
 #include "../../trade/sales_orders.h"
+#include "on_file.h"
 #include "rec/doc.h"
 #include "rec/tj.h"
 
@@ -53,11 +54,16 @@ bool Invoice::unlist_as_credit()
     return !credited || list_in(dbcur, credited, si::memos, own_.address, false);
 }
 
-// He gets what he has paid for it on the invoice that is credited, whatever it costs today.
-std::optional<Invoice::Paid> Invoice::paid_for(u16 above, const Fits& fits) const
+trade::Invoice Invoice::credited() const
 {
     const bool credits = gives_back() && !own_.record && on_screen(p_.p_TO);
-    const auto invoice = read_invoice(dbcur, credits ? rlget(nullptr, p_.p_TO, 1) : 0);
+    return read_invoice(dbcur, credits ? rlget(nullptr, p_.p_TO, 1) : 0);
+}
+
+// He gets what he has paid for it on the invoice that is credited, whatever it costs today, from the income of that.
+std::optional<Invoice::Paid> Invoice::paid_for(u16 above, const Fits& fits) const
+{
+    const auto invoice = credited();
     if (!invoice) return {};
     const auto sold_on = [&](u16 line) { return quantity_in(fdget(invoice.record, si::shipped, line)); };
     const u16 line = line_behind(fdlin(invoice.record, si::unit_price), above, [&](u16 at) {
@@ -70,7 +76,8 @@ std::optional<Invoice::Paid> Invoice::paid_for(u16 above, const Fits& fits) cons
     const UnitPrice one = filed_price(fdget(invoice.record, si::unit_price, line));
     const bool is_whole = price_of_all(one, sold_on(line)) == worth;  // else something was given off
     return Paid{line, is_whole ? one : price_of_one(worth, sold_on(line)),
-                char(fdget(invoice.record, si::taxable, line)[0])};
+                char(fdget(invoice.record, si::taxable, line)[0]),
+                account_posted({invoice.record, invoice.entry}, si::income_line, line)};
 }
 
 void Invoice::give_back_as_paid(u16 line, MMD* item, PriceAnswer& answer) const
@@ -84,6 +91,31 @@ void Invoice::give_back_as_paid(u16 line, MMD* item, PriceAnswer& answer) const
     if (!paid) return;
     answer.price = paid->price;
     if (paid->taxable) answer.taxable = paid->taxable;
+    if (krt_is_on_file(dbcur, paid->income.gl)) answer.income = paid->income;
+}
+
+// On its shelf it is worth what it was when it left, whatever such goods cost by now.
+void Invoice::cost_as_sold(std::vector<Goods>& back) const
+{
+    const bool credits = gives_back() && on_screen(p_.p_TO);
+    const auto invoice = read_invoice(dbcur, credits ? rlget(nullptr, p_.p_TO, 1) : 0);
+    const std::vector<Goods> sold = invoice ? goods_on(invoice.record, sold_slots) : std::vector<Goods>();
+    const auto is_part = [](MMD* document, size_t line) {
+        return is_kit_part(fdget(document, si::line_code, u16(line))[0]);
+    };
+    for (size_t line = 1; line <= back.size() && !sold.empty(); ++line) {
+        Goods& own = back[line - 1];
+        if (!own.moves()) continue;
+        u16 above = 0;
+        for (size_t other = 1; other < line; ++other)
+            above += back[other - 1].item == own.item && is_part(own_.record, other) == is_part(own_.record, line);
+        const u16 from = line_behind(u16(sold.size()), above, [&](u16 at) {
+            const Goods& then = sold[at - 1u];
+            if (then.item != own.item || !then.moved_at) return 0;
+            return 1 + (then.serial == own.serial) + 2 * (is_part(invoice.record, at) == is_part(own_.record, line));
+        });
+        if (from) own.cost = *sold[from - 1u].moved_at;
+    }
 }
 
 void Invoice::enter_credited()
@@ -95,6 +127,7 @@ void Invoice::enter_credited()
     const std::vector<UsualLine> usual = usual_lines();
     set_link(p_.p_TO, 1, number.c_str(), 0);
     if (number.empty()) {
+        read_tax();
         price_usual_lines(usual);
         return show_totals(was_typed(p_.p_TA, 1));
     }
@@ -109,6 +142,7 @@ void Invoice::enter_credited()
     }
     set_link(p_.p_TO, 1, invoice.number().c_str(), found);
     if (!gives_back()) take_terms((text_in(nullptr, p_.p_TR) + ",CRMEMO").c_str());
+    read_tax();
     price_usual_lines(usual);
     show_totals(was_typed(p_.p_TA, 1));
 }

@@ -298,6 +298,7 @@ bool Invoice::write_own()
     own_.change = own_.pos_mode ? cents_at(p_.p_CD, 0) : 0;
     store_status();
     std::vector<Goods> now = goods_sold(invoice);
+    cost_as_sold(now);
     if ((!lacks_knowingly_ && supply.refuses_sold_meanwhile(now)) || !exchange_goods(goods, now) ||
         !speak_for(spoken_before_, spoken_for(invoice)) || !move_seed())
         return false;

@@ -170,7 +170,8 @@ void Invoice::refuse_credit()
 void Invoice::read_customer(MMD* name, MMD* customer)
 {
     set(p_.p_POUND, name ? address_line(name).c_str() : "");
-    own_.terms.read(dbcur, name ? name->MMD_RCD->RCD_mlDMA : 0, customer);
+    const DMA place = own_.record ? rlget(own_.record, rec::item_si::ship_to, 1) : 0;
+    own_.terms.read(dbcur, name ? name->MMD_RCD->RCD_mlDMA : 0, customer, place);
     own_.credit_limit = customer ? i64(s8btd(fdget(customer, rec::ar::credit_limit, 1))) : 0;
     own_.balance = customer ? fixget<i64>(customer, rec::ar::balance) : 0;
     own_.po_required = customer && fixget<u16>(customer, rec::ar::flags) & rec::ar::f_po_required;
@@ -178,20 +179,25 @@ void Invoice::read_customer(MMD* name, MMD* customer)
     offer_places(*this, p_.p_ST, customer, rec::ar::ship_to);
 }
 
-// Where the goods go may be taxed otherwise.
+// Where the goods go may be taxed otherwise. What comes back is taxed as it was.
 void Invoice::read_tax()
 {
     own_.terms.read_tax(dbcur, rlget(nullptr, p_.p_NM, 0), rlget(nullptr, p_.p_ST, 0), dttos(text_of(p_.p_DT)));
+    GL account = own_.terms.tax_account;
+    if (const auto invoice = credited()) {
+        const Filed filed{invoice.record, invoice.entry};
+        own_.terms.tax_rate = tax_rate_charged(filed, own_.terms.tax_rate);
+        if (const GL charged = account_posted(filed, rec::item_si::tax_line, 1); charged.gl) account = charged;
+    }
     put_cents(p_.p_XR, 0, own_.terms.tax_rate);
-    if (own_.terms.tax_account.gl) set_account(p_.p_TC, 0, own_.terms.tax_account);
+    if (account.gl) set_account(p_.p_TC, 0, account);
 }
 
-void Invoice::take_ship_to(DMA place)
+void Invoice::take_ship_to()
 {
+    const std::vector<UsualLine> usual = usual_lines();
     read_tax();
-    const Record name(rcredf(dbcur, place, gbl->namefile[dbcur]));
-    if (const Record customer = linked(dbcur, name, rec::name::customer))
-        own_.terms.taxable = is_blank(fdget(customer, rec::ar::tax_number, 1)) ? 'Y' : 'N';
+    price_usual_lines(usual);
     show_total();
 }
 
@@ -314,7 +320,8 @@ void Invoice::enter_name()
     if (prompt_number != p_.p_NM) {
         DMA chosen;
         const Entry entry = document::enter_name(pws, LK_EMPTY_OK, 0, chosen);
-        if (prompt_number == p_.p_ST && entry == Entry::chosen && !own_.record) take_ship_to(chosen);
+        const bool is_said = entry == Entry::chosen || entry == Entry::none;
+        if (prompt_number == p_.p_ST && is_said && !own_.record) take_ship_to();
         return;
     }
     const DMA before = rlget(nullptr, p_.p_NM, 0);

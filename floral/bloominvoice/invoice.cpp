@@ -216,6 +216,15 @@ void Invoice::put_defaults()
     if (on_screen(p_.p_SID)) set(p_.p_SID, gbl->G_station_id);
 }
 
+// What did not go out is still to come on the order, which the copy doesn't name.
+void Invoice::begin_copy()
+{
+    const bool is_to_come = keeps_rest(dbcur, rlget(nullptr, p_.p_SO, 0));
+    for (u16 line = 1; is_to_come && line <= lines(); ++line)
+        if (const std::string shipped = text_in(nullptr, p_.p_ND, line); !shipped.empty())
+            set_line(p_.p_QO, line, shipped.c_str());
+}
+
 // Who has sold it and paid it is another matter.
 void Invoice::keep_copy()
 {
@@ -388,7 +397,7 @@ void Invoice::list_row(PickList& list, DMA address, const Filed& filed)
     const i64 total = posted_amount(filed, si::total_line, 1) + posted_amount(filed, si::cash_line, 1);
     const std::string amount = kind.status.of(filed.document) & STATUS_VOID ? "VOID" : listed_amount(total);
     list.add(address, {short_date(date_of(filed)).c_str(), fdget(filed.document, si::number, 1), whom.c_str(),
-                       fdget(filed.document, si::description, 1), amount.c_str()});
+                       words_of(filed.document, document_slots(dbcur, si::file), 1).c_str(), amount.c_str()});
 }
 
 }  // namespace bloominvoice

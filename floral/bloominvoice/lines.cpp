@@ -235,12 +235,7 @@ void Invoice::take_shipped(u16 line)
 {
     if (is_blank(text_of(p_.p_ND, line)) && !is_blank(text_of(p_.p_QO, line))) set_line(p_.p_ND, line, "0");
     supply.sell_what_is_there(line);
-    const i64 ordered = quantity_in(text_of(p_.p_QO, line)), shipped = counted(line);
-    if (text_of(p_.p_KT, line)[0] == KIT)
-        for (const auto& [part, goes] : parts_with(line, shipped, ordered)) {
-            set_line(p_.p_ND, part, quantity_text(goes).c_str());
-            show_amount(part);
-        }
+    if (text_of(p_.p_KT, line)[0] == KIT) ship_parts(line);
     show_amount(line);
 }
 
@@ -279,6 +274,7 @@ void Invoice::take_column(u16 column, u16 line)
     if (column == p_.p_XP) return take_amount(line);
     if (column == p_.p_UC) return take_cost(line);
     if (on_screen(column) && column == p_.p_HP && !seed::takes_package(pws, seed_at(line))) return;
+    if (on_screen(column) && column == p_.p_UM && !seed::takes_unit(pws, seed_at(line))) return;
     if (on_screen(column) && (column == p_.p_UM || column == p_.p_HP)) return follow_measure(line);
     if (column == p_.p_PC && !is_blank(text_of(column, line)))
         return own_.sells_seed ? price_seed(line) : price_again(line);

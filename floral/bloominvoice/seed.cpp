@@ -6,6 +6,7 @@
 #include "../../seed/lines/varieties.h"
 #include "../../trade/invoices.h"
 #include "../../trade/stacks.h"
+#include "on_file.h"
 #include "rec/seed_si.h"
 #include "rec/doc.h"
 #include "rec/hay_si.h"
@@ -41,13 +42,14 @@ bool Invoice::move_seed()
         }
         seed_before_.clear();
     }
-    if (!is_back_ && gives_back()) seed::cost_as_sold(dbcur, rlget(invoice, rec::item_si::memos, 1), seed_);
+    if (!is_back_) seed::cost_as_sold(dbcur, gives_back() ? rlget(invoice, rec::item_si::memos, 1) : 0, seed_);
     if (!is_back_) seed::cost_as_taken(dbcur, seed_before_, seed_);
     if (!seed::exchange_seed(dbcur, seed_before_, seed_)) return false;
+    seed::store_seed(invoice, seed_sold, seed_);
+    if (!seed::sell_anew(dbcur, invoice, seed_before_)) return false;
     if (!(is_back_ ? seed::take_later_costs(dbcur, invoice, false)
                    : seed::move_later_costs(dbcur, seed_before_, seed_)))
         return false;
-    seed::store_seed(invoice, seed_sold, seed_);
     const DMA before = rlget(invoice, rec::item_si::order, 1), now = gives_back() ? 0 : rlget(nullptr, p_.p_SO, 0);
     empty_relation(invoice, rec::item_si::order);
     if (now) rlput(invoice, rec::item_si::order, 1, now);
@@ -88,7 +90,7 @@ bool Invoice::ship_seed_order(DMA order, MMD* invoice) const
 }
 
 // By whatever name it was ordered, and for another lot if need be.
-std::optional<seed::SeedPrice> Invoice::agreed_price(u16 line, const Seed& seed) const
+std::optional<seed::SeedPrice> Invoice::agreed_price(u16 line, const Seed& seed, const Measure& in) const
 {
     namespace si = rec::seed_si;
     u16 above = 0;
@@ -96,11 +98,17 @@ std::optional<seed::SeedPrice> Invoice::agreed_price(u16 line, const Seed& seed)
         const Seed one = seed_at(other);
         above += one.variety == seed.variety && one.lot == seed.lot;
     }
-    const auto fits = [&](const Seed& agreed) {
-        return !seed::is_same_variety(dbcur, agreed.variety, seed.variety) ? 0 : agreed.lot == seed.lot ? 2 : 1;
+    // What was agreed for any lot is more his than another's, and more so under the same name and in the same bags.
+    const auto fits = [&](const Seed& agreed, const Measure& of) {
+        if (!seed::is_same_variety(dbcur, agreed.variety, seed.variety)) return 0;
+        const bool is_as_agreed = agreed.variety == seed.variety && of.unit == in.unit &&
+                                  seed::parted(of.package).package == seed::parted(in.package).package;
+        if (agreed.lot && agreed.lot != seed.lot) return 1 + is_as_agreed;
+        return 3 + (agreed.lot == seed.lot) + 2 * is_as_agreed;
     };
     const std::optional<Paid> paid = paid_for(above, [&](MMD* invoice, u16 at) {
-        return fits({rlget(invoice, si::variety, at), rlget(invoice, si::lot, at)});
+        return fits({rlget(invoice, si::variety, at), rlget(invoice, si::lot, at)},
+                    seed::measure_in(invoice, si::unit, si::package, at));
     });
     if (paid) {
         const Record invoice(rcredf(dbcur, rlget(nullptr, p_.p_TO, 1), si::file));
@@ -108,7 +116,7 @@ std::optional<seed::SeedPrice> Invoice::agreed_price(u16 line, const Seed& seed)
     }
     const Record order(rcredf(dbcur, rlget(nullptr, p_.p_SO, 0), gbl->sofile[dbcur]));
     const u16 found = line_behind(order ? rllin(order, so::variety) : u16(0), above, [&](u16 at) {
-        return fits({rlget(order, so::variety, at), rlget(order, so::lot, at)});
+        return fits({rlget(order, so::variety, at), rlget(order, so::lot, at)}, seed::ordered_in(order, at));
     });
     if (!found || is_blank(fdget(order, so::unit_price, found))) return {};
     return seed::SeedPrice{filed_price(fdget(order, so::unit_price, found)), seed::ordered_in(order, found)};
@@ -174,7 +182,7 @@ void Invoice::take_seed_order(MMD* order)
     for (const auto& [prompt_number, relation] : {std::pair{p_.p_ST, so::ship_to}, {p_.p_SM, so::salesman}})
         if (const Record name = linked(dbcur, order, u16(relation)); name && on_screen(prompt_number))
             set_name(prompt_number, 0, name);
-    const GL owed{own_account(order, so::receivable, 1), rlget(order, so::receivable, 2)};
+    const GL owed{krt_link_on_file(order, so::receivable, 1), rlget(order, so::receivable, 2)};
     if (owed.gl) set_account(p_.p_TN, 0, owed);
     if (lines()) return;
     u16 line = 0;
@@ -199,7 +207,7 @@ void Invoice::take_seed_order(MMD* order)
         for (const auto& [column, field] : agreed)
             if (const std::string text = text_in(order, field, from); on_screen(column) && !text.empty())
                 set_line(column, line, text.c_str());
-        const GL sale{own_account(order, so::account, from), rlget(order, so::pc1, from)};
+        const GL sale{krt_link_on_file(order, so::account, from), rlget(order, so::pc1, from)};
         if (sale.gl) set_account(p_.p_AC, line, sale);
         put_price(line, filed_price(fdget(order, so::unit_price, from)));
         show_amount(line);

@@ -87,10 +87,14 @@ private:
     void show_seed_order();
     bool write_seed_order();
     i64 gone_when_filed(u16 line) const;  // as the line counts now
+    i64 gone_unordered(u16 line) const;
+    void enter_ordered_seed();
+    void open_seed_anew(u16 line, u16 was);  // as which it was filed; 0: it is new
     void take_ordered_seed(u16 line);
     void take_measure(u16 line);
 
     trade::DrawnState drawn_;
+    bool was_complete_ = false;  // an order of seed
 };
 
 void ini();

@@ -100,9 +100,11 @@ void Order::enter_name()
     if (leads_elsewhere(pws) || change_refused(*this)) return;
     if (pws->G_prompt != p_.p_NM) {
         DMA chosen;
-        document::enter_name(pws, LK_EMPTY_OK, 0, chosen);
-        if (pws->G_prompt != p_.p_ST) return;
+        const std::vector<UsualLine> usual = usual_lines();
+        const Entry entry = document::enter_name(pws, LK_EMPTY_OK, 0, chosen);
+        if (pws->G_prompt != p_.p_ST || (entry != Entry::chosen && entry != Entry::none)) return;
         read_tax();
+        price_usual_lines(usual);
         return show_total();
     }
     const DMA before = rlget(nullptr, p_.p_NM, 0);

@@ -123,7 +123,7 @@ void Order::open_item_anew(u16 line)
 void Order::enter_item()
 {
     if (enters_nothing(pws) || change_refused(*this)) return;
-    if (own_.sells_seed) return enter_seed();
+    if (own_.sells_seed) return enter_ordered_seed();
     const u16 line = pws->G_fldlin;
     const DMA before = rlget(nullptr, p_.p_IN, line);
     const auto boxes = [this] { return std::ranges::count(ctext(fdget(nullptr, p_.p_KT, 0)).whole(), char(LINE_BOX)); };
@@ -204,6 +204,7 @@ void Order::take_column(u16 column, u16 line)
         return;
     }
     if (own_.sells_seed && on_screen(column) && column == p_.p_HP && !seed::takes_package(pws, seed_at(line))) return;
+    if (own_.sells_seed && on_screen(column) && column == p_.p_UM && !seed::takes_unit(pws, seed_at(line))) return;
     if (own_.sells_seed && on_screen(column) && (column == p_.p_UM || column == p_.p_HP)) return take_measure(line);
     if (own_.sells_seed && column == p_.p_PC) return price_seed(line);
     if (column == p_.p_PC && !is_blank(text_of(column, line))) return price_again(line);

@@ -369,7 +369,10 @@ bool Order::write_own()
 
 bool Order::take_back(Fate)
 {
-    if (own_.sells_seed) return seed::list_committed(dbcur, own_.record, false);
+    if (own_.sells_seed) {
+        was_complete_ = seed::is_complete(own_.record);
+        return seed::list_committed(dbcur, own_.record, false);
+    }
     drawn_.take(own_.record, sales_orders);
     return list_in_goods(dbcur, own_.record, sales_lists, false) && list_on_quote(false);
 }

@@ -1,6 +1,7 @@
 // Orders of a seed house: varieties and lots, by unit and package. Lots and varieties list what they are promised to.
 #include "bloomorders.h"
 #include "accounting.h"
+#include "../../seed/lines/varieties.h"
 #include "rec/seed_so.h"
 
 using namespace trade;
@@ -22,10 +23,44 @@ i64 Order::gone_when_filed(u16 line) const
 {
     MMD* const filed = own_.record;
     const u16 was = filed ? filed_line(filed, so::variety, p_.p_IN, line) : u16(0);
-    if (!was) return 0;
-    const i64 gone = decimals_in(fdget(filed, so::first_ordered, was)) - decimals_in(fdget(filed, so::quantity, was)) +
-                     seed::shipped_beyond(dbcur, filed, was);
-    return counted_in(seed_at(line), gone, seed::ordered_in(filed, was), measure_at(line));
+    if (!was) return gone_unordered(line);
+    const i64 open = decimals_in(fdget(filed, so::quantity, was)),
+              gone = counted_in(seed_at(line), decimals_in(fdget(filed, so::first_ordered, was)) - open,
+                                seed::ordered_in(filed, was), measure_at(line));
+    return open ? gone : gone + seed::shipped_beyond(dbcur, filed, seed_at(line).variety, measure_at(line));
+}
+
+// What had gone before the order named it counts once it does.
+i64 Order::gone_unordered(u16 line) const
+{
+    MMD* const filed = own_.record;
+    const DMA variety = seed_at(line).variety;
+    if (!filed || !variety) return 0;
+    for (const DMA other : seed::links_in(filed, so::variety))
+        if (seed::is_same_variety(dbcur, other, variety)) return 0;
+    return seed::shipped_beyond(dbcur, filed, variety, measure_at(line));
+}
+
+// Another variety goes for the rest of the line. If it was meant from the beginning, what has gone of it counts now.
+void Order::open_seed_anew(u16 line, u16 was)
+{
+    MMD* const filed = own_.record;
+    if (!filed || is_blank(text_of(p_.p_QO, line))) return;
+    const auto quantity = [&](int field) { return was ? decimals_in(fdget(filed, field, was)) : 0; };
+    const i64 rest = std::max<i64>(quantity(so::first_ordered) - quantity(so::quantity), 0),
+              own = filed_line(filed, so::variety, p_.p_IN, line) ? 0 : gone_unordered(line), gone = own ? own : rest;
+    set_line(p_.p_ND, line, quantity_text(std::max<i64>(decimals_in(text_of(p_.p_QO, line)) - gone, 0)).c_str());
+}
+
+void Order::enter_ordered_seed()
+{
+    const u16 line = pws->G_fldlin;
+    const DMA before = rlget(nullptr, p_.p_IN, line);
+    u16 was = before && own_.record ? filed_line(own_.record, so::variety, p_.p_IN, line) : u16(0);
+    if (before && !was) was = line;  // another one had been typed there already
+    enter_seed();
+    if (const DMA now = rlget(nullptr, p_.p_IN, line); now && !seed::is_same_variety(dbcur, before, now))
+        open_seed_anew(line, was);
 }
 
 void Order::take_measure(u16 line)
@@ -54,6 +89,7 @@ bool Order::write_seed_order()
     fdput(order, so::customer_po, 1, (number.empty() ? "" : "," + number).c_str());
     if (is_blank(fdget(order, so::crop_year, 1)))
         fdput(order, so::crop_year, 1, std::to_string(GetCropYear(dttos(text_of(p_.p_SD)))).c_str());
+    seed::follow_rest(order, was_complete_);
     own_.written = 1;
     seed::follow_lots(dbcur, order, so::variety, so::lot);
     return seed::list_committed(dbcur, order, true);

@@ -109,20 +109,17 @@ bool Conversion::read_order()
     return true;
 }
 
-// Among all that the customer was sold, however long ago.
+// The latest one, where it went in parts.
 DMA Conversion::find_invoice() const
 {
-    const Record order(rcred(dbcur, order_));
-    const DMA customer = rlget(order, item_so::customer, 1);
     DMA found = 0;
-    for (Walk sales(dbcur, gbl->tjix3[dbcur], u16(TJ_SALES), customer); const DMA at : sales) {
-        const Record posted(rcred(dbcur, at));
-        const DMA address = rlget(posted, tj::document, 1);
-        const Record document(rcredf(dbcur, address, gbl->sifile[dbcur]));
+    u16 latest = 0;
+    for (Walk sales(dbcur, gbl->siix5[dbcur], order_); const DMA at : sales) {
+        const Record sold(rcred(dbcur, at));
         constexpr u16 others = item_si::f_layaway | 0x1 | 0x120;  // void ones, and memos
-        if (document && rlget(document, item_si::order, 1) == order_ &&
-            !(fixget<u16>(document, item_si::status) & others))
-            found = address;
+        if (!sold || fixget<u16>(sold, item_si::status) & others) continue;
+        const u16 day = fixget<u16>(Record(rcred(dbcur, rlget(sold, item_si::journal, 1))), tj::date);
+        if (day >= latest) found = at, latest = day;
     }
     return found;
 }

@@ -1,10 +1,12 @@
 // Freight by a trucker's rates, quantities of boxes, bunches and stems, and a bill for the trucker.
 #include <cmath>
 #include "../../document/kept.h"
+#include "../../trade/freight.h"
 #include "../../trade/goods.h"
 #include "accounting.h"
 #include "entries.h"
 #include "freight.h"
+#include "on_file.h"
 #include "partners.h"
 #include "plain_text.h"
 #include "rec/ap.h"
@@ -116,7 +118,7 @@ i64 product(i64 a, i64 b, i64 c) { return a * b * c / 1'000'000; }
 DMA account_of_services(u16 dbcur, DMA vendor, u16 company_line)
 {
     const Record name(rcred(dbcur, vendor)), role(rcred(dbcur, rlget(name, name::vendor, 1)));
-    if (const DMA own = trade::own_account(role, ap::expense_account, 1)) return own;
+    if (const DMA own = krt_link_on_file(role, ap::expense_account, 1)) return own;
     return rlget(Record(rcone(dbcur, one::company)), company::accounts, company_line);
 }
 
@@ -192,22 +194,16 @@ enum : u16 {
     p_DESCRIPTION = 33,
     p_AMOUNT = 36,
     p_ACCOUNT,
-    p_FREIGHT = 44
+    p_FREIGHT = 44,
+    p_TRUCKERS = 75
 };
 }
 }  // namespace
 
 void pi_order()
 {
-    PWS* const pws = krt_pws();
-    if (text(bill::p_ORDER) == ctext(pws->G_old_kout).line()) return;  // no such order: this one stays as it was billed
-    const Record order(rcred(get_thread_dbcur(), rlget(nullptr, bill::p_ORDER, 1)));
-    if (!order || fixget<u16>(order, item_po::last_invoice)) return;  // it came with the first goods
-    fdput(nullptr, bill::p_FREIGHT, 0, fdget(order, item_po::freight_total, 0));
-    prompt(PF_VALUE, bill::p_FREIGHT);
-    cpn(text(bill::p_FREIGHT).c_str(), pws->G_kout, 2049);
-    const AtPrompt there(pws, bill::p_FREIGHT, 1);
-    entrypoint("billdesk", "quantity", "");  // the total takes it in
+    const bool is_found = text(bill::p_ORDER) != ctext(krt_pws()->G_old_kout).line();  // else all stays as it was billed
+    if (is_found) entrypoint("billdesk", "take_freight", "");
 }
 
 void pi_qty_cols()
@@ -231,6 +227,8 @@ public:
     std::string number;  // of the bill for the goods
     std::string trucker, amount, terms, their_number, ship_via;
     std::vector<std::string> words;  // line by line
+    DMA order = 0;
+    std::string order_number;
 
 private:
     void fill(document::Desk& desk) const;
@@ -252,6 +250,9 @@ void FreightBill::fill(document::Desk& desk) const
     desk.enter(bill::p_AMOUNT, 1, amount.c_str());
     const Record account(rcred(dbcur, account_of_services(dbcur, desk.link(bill::p_VENDOR), company::l_freight)));
     desk.enter(bill::p_ACCOUNT, 1, fdget(account, 1, 1));
+    if (!order) return;
+    document::set_link(bill::p_ORDER, 0, order_number.c_str(), order);  // whose freight is asked here, and nowhere else
+    document::set(bill::p_TRUCKERS, "Y");
 }
 
 void FreightBill::work()
@@ -276,7 +277,12 @@ void make_freight_pi()
     stop_funcs();
     auto run = std::make_unique<FreightBill>();
     run->trucker = document::text_in(carrier, name::id).substr(0, 9);
+    run->order = rlget(nullptr, bill::p_ORDER, 1);
+    run->order_number = text(bill::p_ORDER);
     run->amount = text(bill::p_FREIGHT);  // that of the order, unless the trucker has asked another one
+    if (const i64 agreed = trade::freight_to_come(dbcur, Record(rcred(dbcur, run->order)));
+        run->amount.empty() && agreed)
+        run->amount = std::to_string(agreed);
     const std::string vendor = text(bill::p_VENDOR);
     const Record from(rcred(dbcur, name_with_id(dbcur, vendor.c_str())));
     run->number = text(bill::p_NUMBER);

@@ -2,6 +2,7 @@
 // user sees each order before he answers for the nursery.
 #include "../../document/kept.h"
 #include "../../document/unit_prices.h"
+#include "../../trade/freight.h"
 #include "accounting.h"
 #include "entries.h"
 #include "mail.h"
@@ -123,6 +124,7 @@ private:
     void send_to_customer();
     void fax_to(MMD* customer);
     std::vector<DMA> nurseries() const;
+    void tell_of_others() const;
     DMA grower_of(u16 line) const { return partners::grower_of(dbcur, order_, line); }
     Lines lines_for(DMA nursery) const;
     void order_from(DMA nursery);
@@ -151,11 +153,28 @@ void NurseryOrders::work()
     is_olmstar_ = srhsn(name_of(dbcur, rlget(order_, item_so::ship_to, 1)).c_str(), "OLMSTAR");
     send_to_customer();
     const std::vector<DMA> all = nurseries();
-    if (all.empty()) krt_tell_user(("No line of order " + number_ + " names a nursery. None has an order now.").c_str());
+    if (all.empty())
+        krt_tell_user(("No line of order " + number_ + " names a nursery. None has an order now.").c_str());
     for (size_t n = 0; n < std::min(all.size(), most_nurseries); ++n) order_from(all[n]);
     std::string left_out;
     for (size_t n = most_nurseries; n < all.size(); ++n) left_out += "\r" + name_of(dbcur, all[n]);
     if (!left_out.empty()) krt_tell_user(("Six nurseries have their orders. Order by hand from" + left_out).c_str());
+    if (!all.empty()) tell_of_others();
+}
+
+// What lies on no shelf of ours comes from nowhere, unless a line names who grows it.
+void NurseryOrders::tell_of_others() const
+{
+    std::string without;
+    for (u16 line = 1; line <= rllin(order_, item_so::item); ++line) {
+        const Record item(rcred(dbcur, rlget(order_, item_so::item, line)));
+        if (!item || grower_of(line) || rlget(order_, item_so::ship_from, line) || rllin(item, inv::part)) continue;
+        if (trade::may_run_out(item) &&
+            trade::pieces_in_stock(item) < trade::decimals_in(fdget(order_, item_so::open, line)))
+            without += "\r" + document::text_in(item, inv::number);
+    }
+    if (!without.empty())
+        krt_tell_user(("No nursery is named for these, and none has an order for them:" + without).c_str());
 }
 
 // ---- The customer's copy
@@ -343,7 +362,8 @@ std::vector<std::string> NurseryOrders::earlier_bills() const
     const DMA order = find_text(dbcur, gbl->poix1[dbcur], sent.number.c_str());
     if (!order) return numbers;
     for (Walk bills(dbcur, gbl->piix5[dbcur], order); const DMA at : bills)
-        numbers.push_back(document::text_in(Record(rcred(dbcur, at)), item_pi::number));
+        if (const Record bill(rcred(dbcur, at)); bill && !trade::is_truckers(bill))
+            numbers.push_back(document::text_in(bill, item_pi::number));
     return numbers;
 }
 

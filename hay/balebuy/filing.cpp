@@ -115,17 +115,15 @@ bool HayPurchase::file_entry(const JournalMap& map, u16 payable, DMA name)
 // Whoever is named has an entry, also where nothing is owed: it keeps his name.
 bool HayPurchase::post_farmer(u16 line)
 {
-    const DMA farmer = rlget(nullptr, p_.p_NM, line);
-    if (!farmer) return true;
     JournalMap map;
     const i64 amount = cents_at(p_.p_AM, line), fee = cents_at(p_.p_SF, line);
-    if (amount || rlget(nullptr, p_.p_AC, line))
-        map.add(own_.record, hay::entry, line, amount, placed_(account_at(p_.p_AC, line)));
+    if (const GL account = account_at(p_.p_AC, line); is_posted(own_.record, line, amount, account))
+        map.add(own_.record, hay::entry, line, amount, placed_(account));
     if (fee) map.add(-fee, placed_(own_.scalefee_gl));
     map.add(own_.record, hay::payable_entry, line, -map.sum(), placed_(account_at(p_.p_TN, 0)));
     const u16 payable = u16(sbtos(fdget(own_.record, hay::payable_entry, line)));
     add_fund_lines(map, own_.company_defaults, payable);
-    return file_entry(map, payable, farmer);
+    return file_entry(map, payable, rlget(nullptr, p_.p_NM, line));
 }
 
 bool HayPurchase::post_trucker(u16 line)
@@ -158,9 +156,11 @@ bool HayPurchase::write_own()
     store_linked(bill, hay::to_stack, p_.p_TS);
     store_billed(bill, billed_hay, billed_columns());
     for (u16 line = 1, last = lines(); line <= last; ++line)
-        if (!post_farmer(line)) return false;
+        if (rlget(nullptr, p_.p_NM, line) && !post_farmer(line)) return false;
     for (u16 line = 1, last = rllin(nullptr, p_.p_TK); line <= last; ++line)
         if (!post_trucker(line)) return false;
+    const bool only_moves_hay = !rllin(bill, POSTED_ENTRIES);  // an entry of nothing keeps its day and account
+    if (only_moves_hay && !post_farmer(1)) return false;
     return !leaves_payer() && settle() && move_stacks();
 }
 

@@ -64,6 +64,11 @@ void HayCheck::show_own()
 
 // ---- Lines
 
+static std::string on_ticket(const std::string& hay, const std::string& ticket)
+{
+    return ticket.empty() ? hay : hay + " - Wt Tk#" + ticket;
+}
+
 // "10 Bales - Wt Tk#601". What was filed here has one entry for all lines.
 static std::string hay_in(MMD* bill, u16 line)
 {
@@ -76,14 +81,14 @@ static std::string hay_in(MMD* bill, u16 line)
         const std::string ticket = text_in(bill, pi::ticket, n);
         if (!ticket.empty() && tickets.size() < most_tickets) tickets += (tickets.empty() ? "" : ", ") + ticket;
     }
-    return bales ? std::to_string(bales) + " Bales - Wt Tk#" + tickets : "";
+    return bales ? on_ticket(std::to_string(bales) + " Bales", tickets) : "";
 }
 
 void HayCheck::say_part(const Invoice& invoice, const OwedPart& part, u16 line)
 {
     MMD* const bill = invoice.record;
     const std::string hay =
-        part.is_hauling ? "Hauling - Wt Tk#" + text_in(bill, pi::ticket, part.line) : hay_in(bill, part.line);
+        part.is_hauling ? on_ticket("Hauling", text_in(bill, pi::ticket, part.line)) : hay_in(bill, part.line);
     const std::string words = hay.empty() ? invoice.description() : hay;
     set_line(p_.p_DS, line, words.c_str());
     const DMA address = rlget(bill, part.is_hauling ? pi::header_stack : pi::stack, part.line);

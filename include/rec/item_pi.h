@@ -13,11 +13,12 @@ constexpr int unit_cost = 5;              // lines, 4 implied decimals
 // journal lines; journal line; empty total_line = cash invoice
 constexpr int line = 6, freight_line = 7, total_line = 8;
 constexpr int header = 9, terms = 11, ship_via = 12;
-constexpr int user = 14;                         // "#0" to "#9"
-constexpr int moved_at = 24;                     // lines, 4 implied decimals; what one of the goods cost in stock
-constexpr int bill_amount = 26, bill_date = 27;  // cents, lines, MMDDYYYY; job billing; kept by other programs
-constexpr int bill_reference = 28;               // lines; by which sales orders know a line that they bill
+constexpr int user = 14;                             // "#0" to "#9"
+constexpr int moved_at = 24;                         // lines, 4 implied decimals; what one of the goods cost in stock
+constexpr int bill_amount = 26, bill_date = 27;      // cents, lines, MMDDYYYY; job billing; kept by other programs
+constexpr int bill_reference = 28;                   // lines; by which sales orders know a line that they bill
 constexpr int boxes = 29, bunches = 30, stems = 31;  // lines; factors of the quantity, at a florist's broker
+constexpr int truckers = 32;                         // "Y": for the freight of the order, and nothing of its goods
 
 // Relations
 constexpr int journal = 1;                                  // links TJ; L1 entry, then reversals

@@ -2,6 +2,7 @@
 #include <set>
 #include "acctchart.h"
 #include "../../document/named.h"
+#include "../../document/posted.h"
 #include "../../trade/payroll.h"
 #include "plain_text.h"
 #include "rec/company.h"
@@ -15,6 +16,7 @@
 #include "rec/users.h"
 #include "sealed.h"
 #include "seed.h"
+#include "stacks.h"
 
 using namespace trade;
 
@@ -575,12 +577,22 @@ const Ending* Card::choose_ending()
 
 // ---- Finding
 
-PickList Card::make_list() const { return PickList(pws, {{"Number", COL_TEXT, 140}, {"Description", COL_TEXT, 300}}); }
+static bool keeps_stacks(const Kind& kind) { return cmpb(kind.screen, "STACK") == 0; }
 
-// Where no field describes them, by the first thing that is typed there: whose stack it is.
+PickList Card::make_list() const
+{
+    if (keeps_stacks(kind)) return PickList(pws, stacks_on_file(dbcur).columns);
+    return PickList(pws, {{"Number", COL_TEXT, 140}, {"Description", COL_TEXT, 300}});
+}
+
+// Where no field describes them, by what they have posted, or by the first thing that is typed there.
 std::string Card::described(MMD* record) const
 {
-    if (prompt_with(block, 'F', 2) || kind.read_only) return text_in(record, 2);
+    if (prompt_with(block, 'F', 2)) return text_in(record, 2);
+    if (kind.read_only) {
+        const Record entry = document::entry_of(dbcur, record);
+        return entry ? entry_in_words(dbcur, entry) : text_in(record, 2);
+    }
     std::string words;
     for_each_slot(block, [&](u16 p, const CardSlot& slot) {
         if (!words.empty() || action(p) & PA_DISPLAY || (slot.kind == 'F' && slot.number == kind.number)) return;
@@ -593,6 +605,7 @@ std::string Card::described(MMD* record) const
 
 void Card::list_row(PickList& list, DMA address, const Filed& filed)
 {
+    if (keeps_stacks(kind)) return stacks_on_file(dbcur).row(list, address, filed.document);
     const std::string words = described(filed.document);
     const std::string first_day = is_described_by_day(block) ? short_date(dttos(words.c_str())) : "";
     list.add(address, {fdget(filed.document, 1, 1), (first_day.empty() ? words : first_day).c_str()});

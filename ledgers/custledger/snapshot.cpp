@@ -1,5 +1,6 @@
 // The customer's history: every invoice, receipt and open order with its figures, on page 5 and for reports.
 #include "../../trade/goods.h"
+#include "../../trade/owed_parts.h"
 #include "../../document/history.h"
 #include "custledger.h"
 #include "layouts.h"
@@ -139,7 +140,7 @@ private:
         }
         const bool waits = fixget<u16>(invoice, at_.status) & (rec::doc::f_memo | at_.layaway);
         if (!waits) add_payment(invoice, amount, row);  // nobody is late with what he has to his credit, or put by
-        for (u16 line = 1; line <= 2; ++line) add_remark(row.remark, fdget(invoice, at_.description, line), ", ");
+        for (u16 line = 1; line <= 2; ++line) add_remark(row.remark, words_of(invoice, at_, line).c_str(), ", ");
     }
 
     static bool is_freight(const uchar* description)

@@ -52,6 +52,7 @@ private:
     u16 used_lines() const override { return lines(); }
     void drop_lines() override { PricedLines::drop_lines(); }
     void take_party(MMD* customer) override;
+    GL account_with(MMD* customer) const override;
     void copy_line(const Filed& invoice, u16 from, u16 to) override;
     void copy_rest(const Filed& invoice, u16 last) override;
     void follow_invoice(const trade::Invoice& invoice) override;
@@ -59,6 +60,7 @@ private:
     void shown() override;
     void keep_copy() override;
     void show_totals(bool keeps_tax = false) override;
+    i64 tax_on(const trade::SalesTotals& totals) const;
     trade::Goods goods_at(u16 line) const override;
     UnitPrice cost_on(const Filed& filed, u16 line) const override;
     i64 given_in_cash() const override { return document::cents_at(p_.p_CA, 0); }
@@ -76,6 +78,7 @@ private:
     void item_placed(u16 line, MMD* item, const trade::PriceAnswer&) override { take_costs(item, line); }
 
     void take_costs(MMD* item, u16 line);
+    void take_cost_accounts(MMD* item, u16 line);
     void take_from_invoice(const trade::Invoice& invoice, u16 line);
     void keep_kit_price(u16 kit);
     void take_amount(u16 line);

@@ -73,8 +73,13 @@ void CustomerMemo::take_party(MMD* customer)
     GetTaxratesRate(dbcur, rlget(nullptr, p_.p_NM, 0), 0, dttos(text_of(p_.p_DT)), &district, nullptr,
                     own_.tax_district, 9);
     set_account(p_.p_TC, 0, district.gl ? district : agreed_account(customer, rec::ar::tax_account, own_.tax));
-    set_account(p_.p_TN, 0, agreed_account(customer, rec::ar::receivable_account, own_.total_account));
+    set_account(p_.p_TN, 0, account_with(customer));
     show_totals(false);
+}
+
+GL CustomerMemo::account_with(MMD* customer) const
+{
+    return agreed_account(customer, rec::ar::receivable_account, own_.total_account);
 }
 
 // ---- From file
@@ -114,6 +119,19 @@ i32 CustomerMemo::search_own(const Filed& filed, u16 prompt_number)
 
 // ---- Totals
 
+static i64 tax_charged(const Invoice& i) { return i.is_void() ? 0 : -i.entry_amount(rec::item_si::tax_line); }
+static i64 goods_charged(const Invoice& i) { return i.is_void() ? 0 : i.total() - tax_charged(i); }
+
+// Goods come back piece by piece, and each piece has its tax in whole cents: the last one takes what is left of it.
+i64 CustomerMemo::tax_on(const SalesTotals& totals) const
+{
+    const i64 tax = totals.tax(own_.terms.tax_rate);
+    const Invoice sale = own_.is_debit ? Invoice() : credited();
+    if (!sale || !tax || totals.sum != left_by_memos(*this, sale, goods_charged)) return tax;
+    const i64 left = left_by_memos(*this, sale, tax_charged);
+    return std::abs(left - tax) <= rllin(sale.record, sale.memos()) ? left : tax;
+}
+
 void CustomerMemo::show_totals(bool keeps_tax)
 {
     screen_totals();  // a kit that is sold by its parts costs what they do
@@ -123,7 +141,7 @@ void CustomerMemo::show_totals(bool keeps_tax)
         totals.sum += amount;
         if (text_of(p_.p_TX, line)[0] == 'Y') totals.taxable += amount;
     }
-    if (!keeps_tax) put_cents(p_.p_TA, 0, totals.tax(own_.terms.tax_rate));
+    if (!keeps_tax) put_cents(p_.p_TA, 0, tax_on(totals));
     const i64 sum = totals.sum + cents_at(p_.p_TA, 0);
     if (own_.cash_follows) put_cents(p_.p_CA, 0, sum - std::clamp<i64>(sum, 0, own_.on_account));
     put_cents(p_.p_GT, 0, sum, "0");

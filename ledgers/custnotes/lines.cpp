@@ -57,16 +57,20 @@ void CustomerMemo::enter_item()
 // and services only where they name some.
 void CustomerMemo::take_costs(MMD* item, u16 line)
 {
-    const u16 flags = fixget<u16>(item, rec::inv::flags);
-    if (text_of(p_.p_KT, line)[0] == KIT) {
+    if (text_of(p_.p_KT, line)[0] == KIT)
         set_line(p_.p_HC, line, "");
-        put_account(p_.p_HC, line, {});
-        return put_account(p_.p_HI, line, {});
-    }
-    const bool has_stock = !(flags & rec::inv::f_no_stock) || rlget(item, rec::inv::part, 1);
-    put_cents(p_.p_HC, line, own_.is_debit ? cost_of(leaving(line)) : fixget<i64>(item, rec::inv::cost));
+    else
+        put_cents(p_.p_HC, line, own_.is_debit ? cost_of(leaving(line)) : fixget<i64>(item, rec::inv::cost));
+    take_cost_accounts(item, line);
+}
+
+void CustomerMemo::take_cost_accounts(MMD* item, u16 line)
+{
+    const bool is_kit = text_of(p_.p_KT, line)[0] == KIT,
+               is_counted = !(fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock);
+    const bool has_stock = is_counted || rlget(item, rec::inv::part, 1);
     for (const GoodsColumn& of : goods_columns()) {
-        const bool has_account = has_stock || rlget(item, rec::inv::accounts, of.of.of_item);
+        const bool has_account = !is_kit && (has_stock || rlget(item, rec::inv::accounts, of.of.of_item));
         put_account(of.column, line, has_account ? goods_account(item, of, line) : GL{});
     }
 }
@@ -136,7 +140,14 @@ void CustomerMemo::show_line(const Filed& filed, u16 line)
     show_posted_account(filed, rec::item_si::stock_line, line, p_.p_HI, false);
 }
 
-void CustomerMemo::shown() { keep_cost_of_deleted(block.record, p_.p_IN, p_.p_KT, p_.p_HC); }
+// Goods that were worth nothing were posted nowhere: more of them go on with the accounts of their item.
+void CustomerMemo::shown()
+{
+    keep_cost_of_deleted(block.record, p_.p_IN, p_.p_KT, p_.p_HC);
+    for (u16 line = 1; line <= rllin(nullptr, p_.p_IN); ++line)
+        if (const Record item = rlget(nullptr, p_.p_HI, line) ? Record() : item_at(line))
+            take_cost_accounts(item, line);
+}
 
 void CustomerMemo::keep_copy() { forget_cost_of_deleted(p_.p_KT); }
 
@@ -180,7 +191,7 @@ void CustomerMemo::copy_rest(const Filed& invoice, u16 last)
     for (u16 line = 1; line <= last; ++line) keep_kit_price(line);
     const i64 in_cash = posted_amount(invoice, rec::item_si::cash_line, 1);
     const bool was_cash = own_.payment.terms_flags & TERMS_CASH;
-    own_.terms.tax_rate = tax_rate_of(invoice.document, own_.terms.tax_rate);
+    own_.terms.tax_rate = tax_rate_charged(invoice, own_.terms.tax_rate);
     put_cents(p_.p_TA, 0, -posted_amount(invoice, rec::item_si::tax_line, 1));
     show_posted_account(invoice, rec::item_si::tax_line, 1, p_.p_TC);
     own_.cash_follows = was_cash || in_cash;

@@ -99,7 +99,8 @@ private:
         if (voided) row.remark += "Void,";
         if (!touched) row.remark += "Cash Purchase,";
         if (!voided) count_purchase(bill, row);
-        add_remark(row.remark, all_lines(bill.record, bill.at->description).c_str(), ",");
+        const std::string words = all_lines(bill.record, bill.at->description);
+        add_remark(row.remark, (words.empty() ? bill.description() : words).c_str(), ",");
     }
 
     void count_purchase(const trade::Invoice& bill, HistoryRow& row)

@@ -168,7 +168,13 @@ void VendorMemo::take_party(MMD* vendor)
     take_terms(agreed.terms);
     if (block.record) return;  // it stays on its accounts
     take_usual(agreed.expense.gl ? agreed.expense : block.usual_account);
-    set_account(pmt.p_TN, 0, agreed.payable.gl ? agreed.payable : block.total_account);
+    set_account(pmt.p_TN, 0, account_with(vendor));
+}
+
+GL VendorMemo::account_with(MMD* vendor) const
+{
+    const Agreed agreed = agreed_with(vendor);
+    return agreed.payable.gl ? agreed.payable : block.total_account;
 }
 
 void VendorMemo::look_up(u16 prompt_number)

@@ -43,6 +43,7 @@ private:
     u16 used_lines() const override { return lines(); }
     void drop_lines() override { BoughtLines::drop_lines(); }
     void take_party(MMD* vendor) override;
+    GL account_with(MMD* vendor) const override;
     void show_totals(bool = false) override { show_total(); }
     void show_total() override;
     void copy_rest(const Filed& invoice, u16 last) override;

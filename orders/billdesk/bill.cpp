@@ -23,6 +23,7 @@ static constexpr Prompt prompts[] = {
     {"#", &Prompts::p_POUND},
     {"VI:18", &Prompts::p_VI, once(text(pi::vendor_number)), "runs=vendorinvoice"},
     {"PO:12", &Prompts::p_PO, once(documents(pi::order))},
+    {"OF:75?", &Prompts::p_OF, once(text(pi::truckers))},
     {"TR:14", &Prompts::p_TR, text(pi::terms)},
     {"SV:19", &Prompts::p_SV, text(pi::ship_via)},
     {"A:24?", &Prompts::p_A, text(pi::boxes)},

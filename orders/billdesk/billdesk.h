@@ -12,6 +12,7 @@ struct Prompts : document::posted_pmt {
     u16 p_VI, p_PO, p_TR, p_SV;                    // his own number; the order
     u16 p_QO, p_QR, p_IN, p_DS, p_UP, p_AM, p_AC;  // columns of the lines: ordered, received ...
     u16 p_A, p_B, p_C;                             // the same at a florist's: boxes, bunches and stems
+    u16 p_OF;                                      // there a trucker may bill the freight of another's order
     u16 p_JBD, p_JBR;                              // billed to a job
     u16 p_FA, p_FC, p_PD, p_TT, p_TN;              // freight and its account, paid, total and where it is owed
 };
@@ -67,6 +68,7 @@ public:
     void enter_terms();
     void enter_account();
     void enter_order();
+    void take_freight();
 
 private:
     trade::BillHead head() const { return {p_.p_VI, p_.p_NM}; }
@@ -79,6 +81,9 @@ private:
     DMA choose_order() const;
     void take_order(MMD* order);
     bool draw_on_order();
+    bool is_for_freight() const;
+    bool user_bills_freight(MMD* order) const;
+    bool charges_freight_again(ctext what) const;
 };
 
 void ini();

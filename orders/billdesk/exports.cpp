@@ -24,5 +24,6 @@ static const krt_export table[] = {
     ENTRY_AS(24, "vendorinvoice", Shared::run<&Bill::enter_vendor_number>),
     SHARED_ENTRY(25, superedit_tj),
     SERVICE_AS(26, "billdesk_mmd", Shared::next_record),
+    ENTRY_AS(27, "take_freight", Shared::run<&Bill::take_freight>),
 };
 EXPORTS("billdesk", 172, 172, table)

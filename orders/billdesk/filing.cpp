@@ -3,6 +3,7 @@
 #include "on_file.h"
 #include "../../document/proposals.h"
 #include "../../trade/bills.h"
+#include "../../trade/freight.h"
 #include "../../trade/orders.h"
 #include "../../trade/payments.h"
 #include "../../trade/sold.h"
@@ -53,13 +54,16 @@ bool Bill::refuses()
         return true;
     }
     if (lacks_link(p_.p_PO, 1)) return refuse(*this, p_.p_PO, "Purchase order not found");
-    if (is_anothers_order(*this, p_.p_PO, pi::order, purchase_orders))
+    if (!is_for_freight() && is_anothers_order(*this, p_.p_PO, pi::order, purchase_orders))
         return refuse(*this, p_.p_PO, "Purchase order doesn't belong to vendor");
     show_total();
     if (lacks_account(*this, p_.p_FA, p_.p_FC)) return true;
     if (!rlget(nullptr, p_.p_TN, 0)) return refuse(*this, p_.p_TN, account_error);
     if (keeps_billed_lines(*this, billed_purchases, bought_columns().billed)) return true;
+    const bool charged = own_.record && rlget(own_.record, pi::order, 1) == rlget(nullptr, p_.p_PO, 0) &&
+                         sbtol(fdget(own_.record, pi::freight_line, 1));
     if (!refuses_less_than_credited(*this, cents_at(p_.p_TT, 0)) &&
+        (charged || is_for_freight() || !charges_freight_again("File anyway")) &&
         !refuses_order_drawn_on(dbcur, rlget(nullptr, p_.p_PO, 0), purchase_orders, own_.order_as_taken))
         return false;
     pws->G_control |= GC_STAY;
@@ -75,7 +79,7 @@ const char* Bill::says_nothing() const { return cents_at(p_.p_TT, 0) ? nullptr :
 
 bool Bill::objects(Fate fate)
 {
-    if (fate == Fate::unvoided) return false;
+    if (fate == Fate::unvoided) return charges_freight_again("Bring this one back anyway");
     if (has_effect() && !user_goes_without(goods_bought({own_.record, own_.entry}))) return true;
     if (own_.paid && !user_changes_paid()) return true;
     return !is_void() && (refuses_to_leave_memos(*this) || stays_as_billed(dbcur, own_.record, billed_purchases, fate));
@@ -101,6 +105,7 @@ bool Bill::draw_on_order()
     empty_relation(own_.record, pi::order);
     if (!address) return true;
     rlput(own_.record, pi::order, 1, address);
+    if (is_truckers(own_.record)) return true;
     const InvoicedLines received(own_.record, received_slots, pi::description, pi::unit_cost,
                                  [this](u16 line) { return account_at(p_.p_AC, line).job; });
     const u16 day = dttos(text_of(p_.p_DT));
@@ -117,7 +122,7 @@ bool Bill::take_back(Fate fate)
 {
     const InvoicedLines received(own_.record, received_slots, pi::description, pi::unit_cost,
                                  jobs_posted(own_.record, own_.entry, pi::line));
-    const DMA order = rlget(own_.record, pi::order, 1);
+    const DMA order = is_truckers(own_.record) ? 0 : rlget(own_.record, pi::order, 1);
     const bool draws_again = fate == Fate::refiled && rlget(nullptr, p_.p_PO, 0) == order;
     if (order &&
         !give_back_to_order(dbcur, order, received.goods, purchase_orders, received.words, own_.address, draws_again))

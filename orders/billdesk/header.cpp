@@ -1,6 +1,8 @@
 // Whom it is from, his number and terms, the accounts, and the order whose goods it bills.
 #include "billdesk.h"
+#include "../../document/proposals.h"
 #include "../../trade/bills.h"
+#include "../../trade/freight.h"
 #include "../../trade/orders.h"
 #include "../../trade/payments.h"
 #include "rec/company.h"
@@ -142,6 +144,49 @@ void Bill::take_order(MMD* order)
     take_ordered_lines(order);
 }
 
+bool Bill::is_for_freight() const { return on_screen(p_.p_OF) && !is_blank(text_of(p_.p_OF)); }
+
+static std::string freight_stands_on(MMD* order, MMD* bill)
+{
+    return "The freight of order " + text_in(order, rec::item_po::number) + " stands on invoice " +
+           text_in(bill, rec::item_pi::number) + ". ";
+}
+
+// Another's order on his bill is one that he has brought.
+bool Bill::user_bills_freight(MMD* order) const
+{
+    if (!on_screen(p_.p_OF) || !s8btd(fdget(order, rec::item_po::freight_total, 1))) {
+        message(MSGF_TIMED, "Order does not belong to vendor");
+        return false;
+    }
+    const Record other = bill_for_freight(dbcur, order, own_.address);
+    const std::string why = other ? freight_stands_on(order, other) : "This order is another vendor's. ";
+    return user_agrees((why + (other ? "Is this a further bill for it" : "Is this the bill for its freight")).c_str());
+}
+
+// It was asked elsewhere while this bill lay on the screen, or was void.
+bool Bill::charges_freight_again(ctext what) const
+{
+    const DMA address = rlget(nullptr, p_.p_PO, 0);
+    const Record order(address && on_screen(p_.p_OF) ? rcredf(dbcur, address, gbl->pofile[dbcur]) : nullptr);
+    const bool charges = order && (is_for_freight() || cents_at(p_.p_FA, 0));
+    const Record other = charges ? bill_for_freight(dbcur, order, own_.address) : Record();
+    return other && !user_agrees((freight_stands_on(order, other) + std::string(what.line())).c_str());
+}
+
+// What the trucker asks for the order's goods, unless the clerk has typed it. A bill on file keeps what it charged.
+void Bill::take_freight()
+{
+    const DMA address = rlget(nullptr, p_.p_PO, 0);
+    const Record order(address ? rcredf(dbcur, address, gbl->pofile[dbcur]) : nullptr);
+    if (!order || !on_screen(p_.p_OF) || was_typed(p_.p_FA, 1) || (is_for_freight() && lines())) return;
+    const bool is_as_filed = own_.record && rlget(own_.record, rec::item_pi::order, 1) == address;
+    put_cents(p_.p_FA, 0,
+              is_as_filed ? posted_amount({own_.record, own_.entry}, rec::item_pi::freight_line, 1)
+                          : freight_to_come(dbcur, order, own_.address));
+    show_total();
+}
+
 void Bill::enter_order()
 {
     if (is_looked_for(*this) || leads_elsewhere(pws) || goes_back(pws)) return;
@@ -160,10 +205,8 @@ void Bill::enter_order()
     }
     const DMA vendor = rlget(nullptr, p_.p_NM, 0);
     const Record name = linked(dbcur, order, rec::item_po::vendor);
-    if (vendor && (!name || name->MMD_RCD->RCD_mlDMA != vendor)) {
-        message(MSGF_TIMED, "Order does not belong to vendor");
-        return keep_order(pws, p_.p_PO, before);
-    }
+    const bool is_his = !vendor || (name && name->MMD_RCD->RCD_mlDMA == vendor);
+    if (!is_his && !user_bills_freight(order)) return keep_order(pws, p_.p_PO, before);
     if (name && !vendor) {
         const Record seller = linked(dbcur, name, rec::name::vendor);
         if (seller && !passes_hold(seller)) return keep_order(pws, p_.p_PO, before);
@@ -171,13 +214,13 @@ void Bill::enter_order()
         set(p_.p_POUND, address_line(name).c_str());
         take_vendor(seller, 0);
     }
+    if (on_screen(p_.p_OF)) set(p_.p_OF, is_his ? "" : "Y");
+    if (!is_his) {
+        own_.order_as_taken = 0;
+        return set_link(p_.p_PO, 0, fdget(order, rec::item_po::number, 1), found);
+    }
     const bool has_others = own_.order_as_taken && before && before != found && lines();
     if (has_others && user_takes_other_lines(fdget(order, rec::item_po::number, 1))) drop_lines();
-    const bool is_as_filed = own_.record && rlget(own_.record, rec::item_pi::order, 1) == found;
-    const i64 filed = is_as_filed ? posted_amount({own_.record, own_.entry}, rec::item_pi::freight_line, 1) : 0;
-    if (const Record wrong(before && before != found ? rcredf(dbcur, before, gbl->pofile[dbcur]) : nullptr);
-        wrong && cents_at(p_.p_FA, 0) == s8btd(fdget(wrong, rec::item_po::freight_total, 1)))
-        put_cents(p_.p_FA, 0, filed);  // the wrong one's trucker has not brought these
     take_order(order);
     own_.order_as_taken = own_.record ? 0 : still_to_come(order, purchase_orders);
     set_link(p_.p_PO, 0, fdget(order, rec::item_po::number, 1), found);

@@ -10,6 +10,7 @@ namespace buypick
 struct Prompts : trade::picks_pmt {
     u16 p_ID, p_VI, p_VN;  // whose orders; his number of the shown invoice; ours, in the list
     u16 p_A, p_B, p_C;     // boxes, bunches and stems of a line
+    u16 p_FA;              // the trucker's freight
 };
 
 }  // namespace buypick
@@ -48,6 +49,7 @@ private:
     std::vector<u16> links() const override;
     std::array<u16, 4> goods() const override { return {l_item, l_parts, l_parts + 1, l_parts + 2}; }
     Picked take_order(MMD* order) override;
+    i64 freight_of(MMD* order) const;
     i64 invoice_total(MMD* order) const;  // with its freight
     void propose_numbers(std::vector<Picked>& list) const override;
     std::string why_not(const Picked& picked) const override;

@@ -1,6 +1,7 @@
 // Which purchase orders are listed, their lines as they will be billed, and the invoices made of them.
 #include "buypick.h"
 #include "../../trade/bills.h"
+#include "../../trade/freight.h"
 #include "printing.h"
 #include "rec/company.h"
 #include "rec/name.h"
@@ -11,13 +12,13 @@ namespace buypick
 {
 
 static constexpr Prompt prompts[] = {
-    {"ED", &Prompts::p_ED},    {"ID", &Prompts::p_ID}, {"SI", &Prompts::p_SI}, {"IV", &Prompts::p_IV},
-    {"CC", &Prompts::p_CYCLE}, {"LD", &Prompts::p_LD}, {"NA", &Prompts::p_NA}, {"VN", &Prompts::p_VN},
-    {"DE", &Prompts::p_DE},    {"IT", &Prompts::p_IT}, {"F1", &Prompts::p_F1}, {"F2", &Prompts::p_F2},
-    {"PO", &Prompts::p_ORDER}, {"DA", &Prompts::p_DT}, {"VI", &Prompts::p_VI}, {"QO", &Prompts::p_QO},
-    {"IN+3", &Prompts::p_IN},  {"DS", &Prompts::p_DS}, {"UC", &Prompts::p_UP}, {"LA", &Prompts::p_XP},
-    {"AC+5", &Prompts::p_AC},  {"GT", &Prompts::p_GT}, {"A?", &Prompts::p_A},  {"B?", &Prompts::p_B},
-    {"C?", &Prompts::p_C},
+    {"ED", &Prompts::p_ED},    {"ID", &Prompts::p_ID},  {"SI", &Prompts::p_SI}, {"IV", &Prompts::p_IV},
+    {"CC", &Prompts::p_CYCLE}, {"LD", &Prompts::p_LD},  {"NA", &Prompts::p_NA}, {"VN", &Prompts::p_VN},
+    {"DE", &Prompts::p_DE},    {"IT", &Prompts::p_IT},  {"F1", &Prompts::p_F1}, {"F2", &Prompts::p_F2},
+    {"PO", &Prompts::p_ORDER}, {"DA", &Prompts::p_DT},  {"VI", &Prompts::p_VI}, {"QO", &Prompts::p_QO},
+    {"IN+3", &Prompts::p_IN},  {"DS", &Prompts::p_DS},  {"UC", &Prompts::p_UP}, {"LA", &Prompts::p_XP},
+    {"AC+5", &Prompts::p_AC},  {"GT", &Prompts::p_GT},  {"A?", &Prompts::p_A},  {"B?", &Prompts::p_B},
+    {"C?", &Prompts::p_C},     {"FA?", &Prompts::p_FA},
 };
 PROMPTS(prompts)
 
@@ -117,16 +118,12 @@ static Agreed agreed_for(u16 dbcur, MMD* order)
     return agreed_with(name ? linked(dbcur, name, rec::name::vendor) : Record());
 }
 
-// All of the trucker's freight comes with the first goods. Somebody may have deleted the order since it was listed.
-static i64 freight_to_come(MMD* order)
-{
-    if (!order || fixget<u16>(order, rec::item_po::last_invoice)) return 0;
-    return s8btd(fdget(order, rec::item_po::freight_total, 1));
-}
+// Only a broker's orders have a trucker's; others may keep something of their own there.
+i64 Selection::freight_of(MMD* order) const { return on_screen(p_.p_FA) ? freight_to_come(dbcur, order) : 0; }
 
 i64 Selection::invoice_total(MMD* order) const
 {
-    i64 total = freight_to_come(order);
+    i64 total = freight_of(order);
     for (u16 line = 1; line <= fdlin(nullptr, p_.p_XP); ++line) total += cents_at(p_.p_XP, line);
     return total;
 }
@@ -235,7 +232,7 @@ bool Selection::make(const Picked& picked, Making& made)
     GL centres{}, owed{};
     centres.pc1 = gbl->G_default_PC;
     if (!address || !post_bought(map, bill, bought, {}, centres)) return false;
-    if (const i64 freight = freight_to_come(order))
+    if (const i64 freight = freight_of(order))
         map.add(bill, pi::freight_line, 1, freight,
                 with_centres(centres, company_account(own_.company_defaults, rec::company::l_freight)));
     const InvoicedLines received(bill, received_slots, pi::description, pi::unit_cost,

@@ -35,9 +35,9 @@ void Quote::enter_number()
 
 // ---- The customer
 
-void Quote::read_customer(DMA name, MMD* customer)
+void Quote::read_customer(DMA name, MMD* customer, DMA ship_to)
 {
-    own_.terms.read(dbcur, name, customer);
+    own_.terms.read(dbcur, name, customer, ship_to);
     own_.terms.price_level[1] = 0;  // a letter
 }
 
@@ -45,9 +45,13 @@ void Quote::enter_name()
 {
     if (leads_elsewhere(pws) || change_refused(*this)) return;
     if (pws->G_prompt != p_.p_NM) {
-        DMA chosen;
-        document::enter_name(pws, LK_EMPTY_OK, 0, chosen);
-        return;
+        DMA place;
+        const std::vector<UsualLine> usual = usual_lines();
+        const Entry entry = document::enter_name(pws, LK_EMPTY_OK, 0, place);
+        if (pws->G_prompt != p_.p_ST || (entry != Entry::chosen && entry != Entry::none)) return;
+        own_.terms.read_tax(dbcur, rlget(nullptr, p_.p_NM, 0), rlget(nullptr, p_.p_ST, 0), 0);
+        price_usual_lines(usual);
+        return show_total();
     }
     const DMA before = rlget(nullptr, p_.p_NM, 0);
     const std::vector<UsualLine> usual = usual_lines();
@@ -65,7 +69,7 @@ void Quote::enter_name()
     set(p_.p_POUND, address_line(name).c_str());
     if (!own_.record || name->MMD_RCD->RCD_mlDMA != before)
         take_order_customer(*this, {{p_.p_SV, p_.p_ST, p_.p_SM}, p_.p_TR, p_.p_TA}, own_.receivable, before, chosen);
-    read_customer(name->MMD_RCD->RCD_mlDMA, chosen);
+    read_customer(name->MMD_RCD->RCD_mlDMA, chosen, rlget(nullptr, p_.p_ST, 0));
     price_usual_lines(usual);
     show_total();
 }

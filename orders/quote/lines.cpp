@@ -65,7 +65,9 @@ void Quote::enter_account()
 {
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
     GL account;
-    if (document::enter_account(*this, account) == Entry::chosen) put_account(column, line, account);
+    if (document::enter_account(*this, account) != Entry::chosen) return;
+    put_account(column, line, account);
+    if (column == p_.p_AC) own_.terms.income = account;  // the next lines are of the same kind
 }
 
 void Quote::enter_item()

@@ -162,7 +162,8 @@ void Quote::show_own()
     if (name) set(p_.p_POUND, address_line(name).c_str());
     // The screen does not name him yet.
     read_customer(rlget(own_.record, rec::item_so::customer, 1),
-                  name ? linked(dbcur, name, rec::name::customer) : Record());
+                  name ? linked(dbcur, name, rec::name::customer) : Record(),
+                  rlget(own_.record, rec::item_so::ship_to, 1));
     for (u16 line = 1; line <= rllin(own_.record, rec::item_so::made); ++line) {
         const Record made = linked(dbcur, own_.record, rec::item_so::made, line);
         if (!made) continue;

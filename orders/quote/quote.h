@@ -45,7 +45,7 @@ public:
 private:
     bool is_order() const;  // looked at here, but kept by another screen
     // The customer
-    void read_customer(DMA name, MMD* customer);
+    void read_customer(DMA name, MMD* customer, DMA ship_to);
     // Lines
     void show_amount(u16 line) override;  // its profit
     void take_profit(u16 line);

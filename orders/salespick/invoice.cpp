@@ -76,6 +76,7 @@ bool Selection::make(const Picked& picked, Making& made)
     fdput(invoice, si::terms, 1, ucl(shown));
     fixput<u16>(invoice, si::due, dttos(get_duedate(&terms, stodt2000(day, date))));
     fixput<u16>(invoice, si::order_date, fixget<u16>(order, rec::item_so::date));
+    fixput<u16>(invoice, si::ship_date, fixget<u16>(order, rec::item_so::ship_date));
     fixput<u16>(invoice, si::tax_rate, filed_tax_rate(s8btd(text(picked, f_tax_rate).c_str())));
     const i64 tax = s8btd(text(picked, f_tax).c_str()), total = s8btd(text(picked, f_total).c_str());
     const bool is_put_by = terms.terms_flags & TERMS_LAYAWAY;  // goods and books wait until receipts have paid for it

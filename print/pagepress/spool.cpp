@@ -124,8 +124,9 @@ static void print_thread(void* workspace)
     close_database();
     pws->G_10control |= GC10_PRINT_ENDED;
     r.ptr_thread_id = 0;
-    r.ptr_thread_on = 0;
-    SetEvent(r.spool_done);
+    const HANDLE done = r.spool_done;
+    r.ptr_thread_on = 0;  // from now on the report may be gone
+    SetEvent(done);
 }
 
 static bool start_printing(PWS* pws, run_static& r)

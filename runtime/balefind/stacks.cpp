@@ -1,6 +1,5 @@
 // Stacks of either hay edition: found by their number, and changed by what was bought.
 #include "stacks.h"
-#include "numbered.h"
 #include "rec/bstack.h"
 #include "rec/name.h"
 #include "rec/stack.h"
@@ -132,10 +131,15 @@ void drop_purchase(MMD* stack, const HayMove& move)
 
 }  // namespace
 
-DMA find_stack(u16 dbcur, u32 flags, const StackFilter& filter)
+Numbered stacks_on_file(u16 dbcur, const StackFilter& filter)
 {
     const bool is_brokerage = cmpb(krt_edition(dbcur), "BROKERAGE") == 0;
-    return enter_numbered(flags, is_brokerage ? broker_stacks(dbcur) : hay_stacks(dbcur, filter));
+    return is_brokerage ? broker_stacks(dbcur) : hay_stacks(dbcur, filter);
+}
+
+DMA find_stack(u16 dbcur, u32 flags, const StackFilter& filter)
+{
+    return enter_numbered(flags, stacks_on_file(dbcur, filter));
 }
 
 std::string whose_stack(u16 dbcur, DMA address, const StackFilter& filter)

@@ -40,7 +40,6 @@ void replace_all(std::string& text, std::string_view from, std::string_view to)
 
 std::vector<std::string> lines_of(std::string text)
 {
-    if (!text.empty() && (text[0] == '?' || text[0] == '!')) text.erase(0, 1);
     replace_all(text, "\r\n", "\xFE");
     replace_all(text, "\xC3\xBE", "\xFE");  // as an editor writes that byte
     replace_all(text, "[QUENVALE]", "Quenvale");
@@ -126,7 +125,7 @@ Layout lay_out(const PWS* pws, const Notice& notice)
     l.line = std::max(measure_text(1, "Xg", "", 0, l.size, 0x10000), least) + 3;
     l.margin = notice.keeps_aside && notice.choices.empty() ? l.line / 2 : l.line * 3 / 4;
     l.sign = l.line + 6;
-    l.lines = wrapped(lines_of(notice.text), notice.is_plain, l.size, window.right * 2 / 3);
+    l.lines = wrapped(lines_of(words_of(notice.text.c_str())), notice.is_plain, l.size, window.right * 2 / 3);
 
     i32 width = 0;
     for (const std::string& line : l.lines)

@@ -70,5 +70,6 @@ void take_away_later(PWS* pws, u32 seconds, u32 ms_after_key = 0);
 u16 ask(PWS* pws, Notice& notice, ctext letters = nullptr);
 
 bool is_heard(ctext text);  // by this thread itself: nothing is shown
+std::string words_of(ctext text);  // without the "?" or "!" in front, which says how its box looks
 void write_log(u32 flags, ctext text);
 void tell_later(const std::string& text);  // on the screen in front then, or in the frame

@@ -99,9 +99,16 @@ static thread_local Hearing* hearing;
 void krt_hear(Hearing* given) { hearing = given; }
 Hearing* krt_hearing() { return hearing; }
 
+std::string words_of(ctext text)
+{
+    std::string words(text.whole());
+    if (words.starts_with('?') || words.starts_with('!')) words.erase(0, 1);
+    return words;
+}
+
 bool is_heard(ctext text)
 {
-    if (hearing && text.given()) hearing->said += std::string(text.whole()) + "\n";
+    if (hearing && text.given()) hearing->said += words_of(text) + "\n";
     return hearing;
 }
 

@@ -232,7 +232,7 @@ u16 yes_or_no(u32 flags, ctext text, u16 row, u16 col, bool preset)
 {
     if (is_heard(text)) {
         const bool yes = is_agreed(text);
-        if (!yes) krt_hearing()->refused = text.whole();
+        if (!yes) krt_hearing()->refused = words_of(text);
         return yes;
     }
     write_log(flags, text);

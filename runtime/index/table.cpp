@@ -418,6 +418,7 @@ constexpr Index table[] = {
     index(rec::item_si::file, rec::item_si::put_by, nullptr, plain | 1 << hay, {links, is_put_by, rec::item_si::serial},
           {line_link(rec::item_si::serial)}),
     index(rec::item_pi::file, 5, &GBL::piix5, plain, with_link(rec::item_pi::order), {link(rec::item_pi::order)}),
+    index(rec::item_si::file, 5, &GBL::siix5, 1 << floral, with_link(rec::item_si::order), {link(rec::item_si::order)}),
     index(rec::inv::file, 1, &GBL::invix1, but_seed, each_record, {text(20, rec::inv::number)}),
     index(rec::inv::file, 2, &GBL::invix2, but_seed, with_text(rec::inv::category), {text(20, rec::inv::category)}),
     index(rec::inv::file, 3, &GBL::invix3, but_seed, each_line(rec::inv::codes), {line_text(20, rec::inv::codes)}),

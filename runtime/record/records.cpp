@@ -432,6 +432,12 @@ bool krt_is_on_file(u16 dbcur, DMA address)
     return file && read(*file, address, [](const uchar*, u32, u32) {});
 }
 
+DMA krt_link_on_file(MMD* record, u16 relation, u16 line)
+{
+    const DMA link = rlget(record, relation, line);
+    return krt_is_on_file(get_thread_dbcur(), link) ? link : 0;
+}
+
 u32 krt_reading(u16 dbcur)
 {
     Connection* const file = connection(dbcur);

@@ -87,7 +87,7 @@ private:
     {
         auto* own = static_cast<OwnContext*>(context);
         run_static* done = std::exchange(own->pws_->stt, own->outer_);
-        if (!done) return;
+        if (!done || done->ptr_thread_on) return;  // its pages are still being printed while the system ends
         for (MMD* block : {done->env_MMD, done->pg_MMD, done->rd_MMD, done->wk1_MMD, done->wk2_MMD}) fremod(block);
         HeapFree(own->pws_->heap_handle, 0, done);
     }
@@ -143,7 +143,8 @@ void run_main(const std::shared_ptr<const Program>& code, const std::shared_ptr<
     fremod(before);
     run.print_from = ctext(pws->s_hot_print).line();
     run.print_to = ctext(pws->e_hot_print).line();
-    run.print_kind = pws->hot_print_type;
+    // Who asks for papers by their name means all of them, whatever the screen behind shows.
+    run.print_kind = run.print_from.empty() && pws->G_lastkey != KEY_PRINT ? u16(0) : pws->hot_print_type;
     payroll_check_for_admin();
     run.on_own_screen = false;
     wait_for_filed();

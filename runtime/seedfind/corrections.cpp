@@ -54,8 +54,7 @@ GL own_account_of(u16 dbcur, const Seed& seed, SeedAccount which)
     GL account{};
     const auto take = [&](MMD* record, u16 accounts, u16 centres) {
         if (!record || account.gl) return;
-        account.gl = rlget(record, accounts, line);
-        if (!krt_is_on_file(dbcur, account.gl)) account.gl = 0;  // it may have been deleted since
+        account.gl = krt_link_on_file(record, accounts, line);
         account.pc1 = account.gl ? rlget(record, centres, line) : 0;
     };
     if (const Record lot(which == SeedAccount::sale ? nullptr : rcredf(dbcur, seed.lot, gbl->lotfile[dbcur])); lot) {

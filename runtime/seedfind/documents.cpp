@@ -23,7 +23,8 @@ const SeedSlots seed_sold{rec::seed_si::variety,
                           -1,
                           true,
                           rec::seed_si::pls_mark,
-                          rec::seed_si::pls_factor};
+                          rec::seed_si::pls_factor,
+                          rec::seed_si::unit_price};
 const SeedSlots seed_bought{rec::seed_pi::variety,
                             rec::seed_pi::lot,
                             rec::seed_pi::received,
@@ -118,6 +119,8 @@ static SeedMove line_typed(MMD* document, const SeedSlots& slots, u16 n)
     line.of = {&slots, document->MMD_RCD ? document->MMD_RCD->RCD_mlDMA : 0, n};
     line.seed = {rlget(document, slots.variety, n), rlget(document, slots.lot, n)};
     if (!line.seed.variety && !line.seed.lot) return line;
+    if (const uchar* const price = slots.price ? fdget(document, slots.price, n) : nullptr)
+        line.price = UnitPrice(s8btd(srhc(price, '.') ? rshift(price, 4) : ctext(price)));
     const uchar* const quantity = fdget(document, slots.quantity, n);
     constexpr i64 one = 10000;
     const bool is_empty = quantity[0] == 0 || quantity[0] >= 254;

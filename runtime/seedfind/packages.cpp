@@ -13,7 +13,7 @@ static constexpr UnitName unit_names[] = {
 
 static uchar unit_named(std::string_view word)
 {
-    if (word.size() > 1 && word.ends_with('S')) word.remove_suffix(1);
+    if (word.size() > 2 && word.ends_with('S')) word.remove_suffix(1);  // "CS" is a case
     if (word.size() > 4 && word.ends_with("SEED")) word.remove_suffix(4);  // "80 M SEEDS"
     for (const UnitName& unit : unit_names)
         if (word == unit.name) return unit.letter;
@@ -104,7 +104,7 @@ std::optional<Size> size_typed(std::string_view text)
     const Pieces p = cut(line);
     const Ratio number = decimal_number(p.number);
     if (!number && !p.number.empty()) return {};
-    for (const char* const name : {"U", "UNIT", "UNITS", "E", "EACH"})
+    for (const char* const name : {"U", "UNIT", "UNITS", "E", "EA", "EACH"})
         if (p.word == name) return Size{number, uchar(name[0])};
     const bool names_bag = number && p.word.find_first_of("0123456789") == p.word.npos;  // "50LBBAG"
     const uchar unit = names_bag ? package_in(line).unit : unit_named(p.word);

@@ -8,6 +8,7 @@
 #include "rec/company.h"
 #include "rec/name.h"
 #include "rec/one.h"
+#include "rec/seed_po.h"
 #include "rec/variety.h"
 
 namespace conditioning
@@ -131,8 +132,28 @@ bool Process::is_charged_to_nobody()
     if (!charges || stands_still(typed_status(*this))) return false;
     if (!rlget(nullptr, p_.p_GC, 1) && !rlget(nullptr, p_.p_NM, 0))
         return refuse(*this, p_.p_NM, "Who owes what the cleaning costs? Type the customer, or take the charges off.");
+    if (charges_others()) return true;
     const u16 day = on_screen(p_.p_DT2) ? dttos(text_of(p_.p_DT2)) : u16(0);
     return day && day != dttos(text_of(p_.p_DT)) && !period_allows(day, "Date of the charges", "file");
+}
+
+// Growers of the first contract owe all of it, also what the seed of others has cost that was cleaned with theirs.
+bool Process::charges_others() const
+{
+    const DMA first = rlget(nullptr, p_.p_GC, 1);
+    if (!first || (own_.record && fixget<u16>(own_.record, pr::status) & pr::f_charges)) return false;
+    const auto growers_of = [this](DMA contract) {
+        return seed::growers_on(Record(rcredf(dbcur, contract, rec::seed_po::file)));
+    };
+    for (u16 line = 2; line <= rllin(nullptr, p_.p_GC); ++line) {
+        const DMA other = rlget(nullptr, p_.p_GC, line);
+        if (!other || other == first || growers_of(other) == growers_of(first)) continue;
+        const std::string text = "Growers of " + text_in(nullptr, p_.p_GC, 1) + " would owe all charges, those of " +
+                                 text_in(nullptr, p_.p_GC, line) +
+                                 " none.\xFETo charge both, file a process for each. File anyway";
+        return !user_agrees(text.c_str());
+    }
+    return false;
 }
 
 // ---- What came out

@@ -215,8 +215,10 @@ private:
     void find_proposals() const;
     void propose_rest(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package);
     void show_grams() const;
+    DMA recipe_kept() const;  // 0: there is none
     void take_recipe();
     void follow_product();
+    void keep_part(u16 line, const Measure& before);
     i64 as_it_comes_out(u16 line, i64 quantity) const;
     bool follows_input(const Operation& done, u16 line, i64 before) const;
 
@@ -264,6 +266,7 @@ private:
     void store_charge_heading(MMD* process) const;
     void show_charge_heading() const;
     bool is_charged_to_nobody();
+    bool charges_others() const;
     void show_loads(MMD* process) const;
     void take_lots_of_trucks();
     void show_tests() const;
@@ -276,7 +279,7 @@ private:
     bool has_one_contract() const;  // for all lines
     DMA choose_contract();
     UnitPrice agreed_cost(MMD* contract, u16 from, const Seed& seed, const Measure& wanted) const;
-    u16 line_on(MMD* contract, DMA variety) const;  // 0: there is none
+    u16 line_on(MMD* contract, const Seed& seed) const;  // 0: there is none
     void take_line(MMD* contract, u16 from, u16 line);
     void take_load(MMD* contract);
     void exchange_loads(MMD* before, MMD* now);
@@ -319,6 +322,7 @@ private:
     std::string statements_on(const std::map<DMA, i64>& contracts, Which which) const;
     bool was_paid(const std::map<DMA, i64>& contracts,
                   const std::string& verb) const;  // true: the clerk thought better of it
+    bool leaves_cost(MMD* now, const std::string& verb) const;
     bool comes_too_late(MMD* now, const std::string& verb) const;
     bool comes_again(MMD* now) const;
     bool keep_history(MMD* process, bool stands) const;

@@ -67,21 +67,42 @@ bool Process::was_paid(const std::map<DMA, i64>& contracts, const std::string& v
     return !paid.empty() && !user_agrees(("Growers were paid for it by " + paid + " - " + verb + " anyway").c_str());
 }
 
+// A settlement has given the seed its cost, in the lot that its load named then.
+bool Process::leaves_cost(MMD* now, const std::string& verb) const
+{
+    if (!own_.record || is_void()) return false;
+    const auto lots_of = [](MMD* process) {
+        std::map<std::pair<DMA, DMA>, i64> lots;
+        for (const auto& [contract, loads] : seed::loads_drawn(process))
+            for (const seed::SeedDraw& load : loads)
+                lots[{contract, load.seed.lot ? load.seed.lot : load.seed.variety}] += load.quantity;
+        return lots;
+    };
+    if (lots_of(own_.record) == lots_of(now)) return false;
+    const std::string settled = statements_on(counted_so_far(), [&](const seed::GrowersStatement& one) {
+        return one.settles() && one.paid_for.contains(own_.address);
+    });
+    const std::string text = "Growers were settled with by " + settled +
+                             ": what the seed has cost stays with its former lot until these are void and the growers "
+                             "paid anew - " +
+                             verb + " anyway";
+    return !settled.empty() && !user_agrees(text.c_str());
+}
+
 // Growers are settled with once: what comes later is paid, or charged, when the settlement is made anew. Unless it was void
 // meanwhile, and comes back to the one that has paid for it.
 bool Process::comes_too_late(MMD* now, const std::string& verb) const
 {
     std::map<DMA, i64> contracts = counts_for_growers(now, on_screen(p_.p_TG) && text_of(p_.p_TG)[0] == 'Y');
     const std::map<DMA, i64> before = counted_so_far();
-    if (contracts == before) return false;
+    if (contracts == before) return leaves_cost(now, verb);
     std::map<DMA, i64> left = before;  // for whoever had an advance on them, nothing has come any more
     std::erase_if(left, [&](const auto& one) { return contracts.contains(one.first); });
     if (was_paid(left, verb)) return true;
     const std::string settled = statements_on(contracts, [&](const seed::GrowersStatement& one) {
         return one.settles() && !(is_void() && one.paid_for.contains(own_.address));
     });
-    const std::string text = "Growers were settled with by " + settled + ", which stays as it is - " + verb + " anyway";
-    return !settled.empty() && !user_agrees(text.c_str());
+    return seed::leaves_as_settled(settled, verb);
 }
 
 // Growers are paid for what comes on a contract. Seed that came on it as a load would be paid for again when it is clean,
@@ -233,7 +254,7 @@ void Process::follow_contract(MMD* before, MMD* now) const
 {
     for (u16 line = 1, last = lines(out); line <= last; ++line) {
         const Seed seed = seed_at(out, line);
-        const u16 was = line_on(before, seed.variety), is = line_on(now, seed.variety);
+        const u16 was = line_on(before, seed), is = line_on(now, seed);
         const Measure measure = measure_at(out, line);
         if (!was || !is || number_at(out.cost, line) != agreed_cost(before, was, seed, measure)) continue;
         put_number(out.cost, line, agreed_cost(now, is, seed, measure));
@@ -241,11 +262,10 @@ void Process::follow_contract(MMD* before, MMD* now) const
     }
 }
 
-u16 Process::line_on(MMD* contract, DMA variety) const
+u16 Process::line_on(MMD* contract, const Seed& seed) const
 {
-    for (u16 line = 1; contract && line <= rllin(contract, po::variety); ++line)
-        if (seed::is_same_variety(dbcur, rlget(contract, po::variety, line), variety)) return line;
-    return 0;
+    const std::vector<u16> its = seed::lines_for(dbcur, contract, seed);
+    return its.empty() ? u16(0) : its.front();
 }
 
 void Process::take_line(MMD* contract, u16 from, u16 line)
@@ -317,7 +337,7 @@ void Process::take_open_lines(MMD* contract, u16 line)
 void Process::show_zone(MMD* contract) const
 {
     if (!on_screen(p_.p_CD) || !operation().cleans) return;
-    const u16 from = line_on(contract, rlget(nullptr, p_.p_IF, 1));
+    const u16 from = line_on(contract, seed_at(in, 1));
     const std::string zone = from ? text_in(contract, po::zone, from) : "";
     for (u16 line = 1; !zone.empty() && line <= fdlin(nullptr, p_.p_CD); ++line)
         if (text_in(nullptr, p_.p_CD, line).starts_with("ZONE"))

@@ -63,7 +63,7 @@ static DMA lot_named(u16 dbcur, DMA variety, const std::string& number)
 
 bool Process::lacks_lot()
 {
-    static constexpr char required[] = "Lot number required.\r(Non-seed items require\ra variety status of 7.)";
+    static constexpr char required[] = "Lot number required.\r(Non-seed items require\ra variety status of NSD.)";
     for (u16 line = 1, last = lines(in); line <= last; ++line)
         if (needs_lot(in, line)) return refuse(*this, p_.p_IF, required, line);
     const Record model(rcredf(dbcur, first_lot(), rec::lot::file));
@@ -176,7 +176,7 @@ void Process::touches(Touched& t) const
     if (own_.record) touch(own_.record, pr::in_variety, pr::out_variety, pr::contract);
     touch(nullptr, p_.p_IF, p_.p_IT, p_.p_GC);
     if (own_.corrects_users) corrected_.emplace(corrected_costs()).touches(t);
-    if (!is_on(Plant::receiver)) return;
+    if (!is_on(Plant::receiver) && !ends_) return;
     const Record now = ends_ ? Record() : typed_process();
     runs_.emplace(cost_runs(own_.record && !is_void() ? own_.record : nullptr, now)).touches(t);
 }
@@ -411,7 +411,7 @@ bool Process::keep_history(MMD* process, bool stands) const
 bool Process::keep_recipe() const
 {
     const DMA product = rlget(nullptr, p_.p_IT, 1);
-    if (!is_on(Plant::compose) || !product || GetRegistry(dbcur, nullptr, 0, product, "COMPOSE", 0)) return true;
+    if (!is_on(Plant::compose) || !product || recipe_kept()) return true;
     namespace rg = rec::registry;
     const Record recipe(rcalc(dbcur, gbl->registryfile[dbcur]));
     fdput(recipe, rg::key, 1, "COMPOSE");

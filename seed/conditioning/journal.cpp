@@ -90,9 +90,8 @@ std::vector<Process::Share> Process::shares_of_charges(MMD* contract) const
         (cents < 0 ? discounts : charged) += cents;
     }
     i64 rest = charged + discounts;
-    const std::vector<seed::GrowerShare> growers = seed::growers_on(contract);
-    for (size_t i = 0; i < std::min<size_t>(growers.size(), 4) && total < seed::whole_share; ++i) {
-        const seed::GrowerShare& grower = growers[i];
+    for (const seed::GrowerShare& grower : seed::growers_on(contract)) {
+        if (total >= seed::whole_share) break;
         const i64 own = grower.share ? grower.share : seed::whole_share;
         total += own;
         i64 part = share(own, charged, seed::whole_share);

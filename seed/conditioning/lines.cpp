@@ -198,11 +198,15 @@ void Process::follow_bags(u16 line, const Seed& seed, const Measure& before)
 void Process::place_seed(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package)
 {
     const bool takes_all = &side == &in && now.lot != before.lot && was_proposed(at(in.quantity), line);
-    const bool comes_out = takes_all && follows_input(operation(), line, number_at(in.quantity, line));
+    const i64 quantity = number_at(in.quantity, line);
+    const bool comes_out = &side == &in && quantity && follows_input(operation(), line, quantity);
     if (takes_all) set_line(at(in.quantity), line, "");
+    const Measure measure_before = measure_at(side, line);
     place_line(side, line, before, now, package);
+    if (&side == &in && is_on(Plant::compose) && before.variety) keep_part(line, measure_before);
     propose_rest(side, line, before, now, package);
     if (comes_out) propose_output_quantity(line);
+    if (&side == &in) show_value_taken(line);
     follow_costs();
 }
 
@@ -213,7 +217,7 @@ UnitPrice Process::cost_of_load(u16 line, const Seed& seed, const Measure& measu
         if (other != line && seed_at(out, other).lot == seed.lot && !is_proposal(at(out.cost), other))
             return UnitPrice(number_at(out.cost, other));
     const Record lot = lot_of(dbcur, seed), contract(rcredf(dbcur, rlget(nullptr, p_.p_GC, 1), rec::seed_po::file));
-    const u16 agreed = line_on(contract, seed.variety);
+    const u16 agreed = line_on(contract, seed);
     const bool has_seed = lot && fixget<i64>(lot, rec::lot::on_hand);  // then another load costs what it does
     const UnitPrice usual = usual_cost(seed, measure);
     return agreed && !(has_seed && usual) ? agreed_cost(contract, agreed, seed, measure) : usual;
@@ -234,6 +238,9 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
     if (is_other_lot) seed::leave_account(dbcur, at(side.stock), line, before);
     const std::string package_before = text_in(nullptr, at(side.package), line),
                       place_before = text_in(nullptr, at(side.place), line);
+    const bool is_its = before.variety && seed::is_same_variety(dbcur, before.variety, now.variety),
+               has_usual_bags = package_before == seed::usual_package(dbcur, before),
+               keeps_bags = is_its && !is_proposal(at(side.package), line, has_usual_bags);
     if (is_other || is_other_lot)
         for (const auto column : {side.package, side.place}) set_line(at(column), line, "");
     set_line(u16(at(side.seed) + 1), line, seed::described(dbcur, variety).c_str());
@@ -253,7 +260,7 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
                         {text_in(stocked, rec::variety::package), text_in(stocked, rec::variety::package2)});
     const auto packed = std::ranges::find_if(packages, [](const std::string& text) { return !text.empty(); });
     const auto [its_package, place] = seed::parted(packed == packages.end() ? "" : *packed);
-    fill(at(side.package), line, its_package);
+    fill(at(side.package), line, keeps_bags ? package_before : its_package);
     const bool is_its_place =
         before.lot && place_before == seed::parted(seed::package_of(dbcur, lot_of(dbcur, before))).place;
     const bool stays = !(is_other || is_other_lot) || !is_proposal(at(side.place), line, is_its_place);
@@ -274,7 +281,7 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
         note_proposed(at(side.cost), line);
     }
     set_accounts(side, line, now, contract && own_.reserve.gl ? &own_.reserve : nullptr);
-    if (const u16 agreed = line_on(contract, now.variety); agreed && on_screen(p_.p_PL) && is_empty(p_.p_PL, 1)) {
+    if (const u16 agreed = line_on(contract, now); agreed && on_screen(p_.p_PL) && is_empty(p_.p_PL, 1)) {
         const std::string there = seed::parted(text_in(contract, rec::seed_po::package, agreed)).place;
         if (!there.empty()) set(p_.p_PL, there.c_str());
     }

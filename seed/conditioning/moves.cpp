@@ -34,7 +34,8 @@ std::vector<SeedMove> Process::typed_moves(const Side& side) const
         move.seed = seed_at(side, line);
         move.quantity = goes_in ? -number_at(side.quantity, line) : number_at(side.quantity, line);
         move.measure = measure_at(side, line);
-        move.measure.package = text_in(own_.record, goes_in ? pr::in_package : pr::out_package, line);
+        if (const std::string place = text_in(nullptr, at(side.place), line); !place.empty())
+            move.measure.package += ":" + place;
     }
     return moves;
 }
@@ -45,6 +46,10 @@ std::vector<SeedMove> Process::typed_moves(const Side& side) const
 seed::CostRuns Process::cost_runs(MMD* before, MMD* now) const
 {
     seed::CostRuns runs(dbcur, own_.address, is_back_ || !before, before);  // a new one is not in its lot yet
+    if (!is_on(Plant::receiver) && before && !now)  // a cost that ends does so for those, too, who bear their part of it
+        for (const SeedMove& move : moves_on(before).made)
+            if (move.seed.lot && !move.done.quantity)
+                runs.add(move.seed, day_of_load(before, move.of.line), seed::Heap() - seed::Heap{0, move.done.worth});
     if (!is_on(Plant::receiver) || own_.receivers_have_costs) return runs;
     std::map<DMA, std::pair<Seed, seed::Heaps>> lots;
     const auto add = [&](MMD* process, const std::vector<SeedMove>& loads, const auto& quantity_of) {
@@ -96,7 +101,13 @@ seed::CostRuns Process::returning_costs(MMD* filed) const
         seed::Heap& heap = came[day_of_load(filed, move.of.line)];
         heap = heap + seed::Heap{move.done.quantity, move.done.worth};
     }
-    for (const auto& [lot, made] : lots) runs.add_missing(made.first, made.second);
+    for (const auto& [lot, made] : lots) {
+        const auto comes = [](const auto& one) { return one.second.quantity != 0; };
+        if (std::ranges::any_of(made.second, comes))
+            runs.add_missing(made.first, made.second);
+        else if (lot)
+            runs.add(made.first, made.second);
+    }
     return runs;
 }
 
@@ -115,8 +126,10 @@ seed::CostRuns Process::corrected_costs() const
     };
     const Worth used = worth_used();
     std::map<DMA, Made> lots;
-    for (const SeedMove& old : moves_on(filed).made) {
+    const std::vector<SeedMove> made_before = moves_on(filed).made;
+    for (const SeedMove& old : made_before) {
         Made& made = lots[old.seed.lot];
+        made.seed = old.seed;
         const seed::Heap its{old.done.quantity, old.done.worth};
         made.was = made.was + its;
         seed::Heap& more = made.more[day_of_load(filed, old.of.line)];
@@ -128,16 +141,19 @@ seed::CostRuns Process::corrected_costs() const
         Made& made = lots[seed.lot];
         made.seed = seed;
         const bool has_worth = !its.posts_nothing || its.has_cost_all_same;
-        const seed::Heap heap{
-            converted(seed, number_at(out.quantity, line), measure_at(out, line), {}).value_or(0),
-            seed::spread_like(has_worth ? value_on(out, line) : i64(0), made.was.quantity ? made.was.worth : used)};
+        const std::optional<i64> comes =
+            its.stays ? 0  // the seed was there, and costs something else
+                      : converted(seed, number_at(out.quantity, line), measure_at(out, line), {});
+        const seed::Heap heap{comes.value_or(0),
+                              seed::spread_like(has_worth ? value_on(out, line) : i64(0),
+                                                made.was.quantity || its.stays ? made.was.worth : used)};
         made.is = made.is + heap;
         seed::Heap& more = made.more[day_on(line)];
         more = more + heap;
     }
     for (const auto& [lot, made] : lots) {
-        if (!lot || !made.seed.lot || made.is.quantity <= 0) continue;
-        if (made.was.quantity > 0)
+        if (!lot || made.is.quantity < 0) continue;
+        if (!made_before.empty())  // it may have come out into another lot
             runs.add(made.seed, made.more);
         else
             runs.add_missing(made.seed, made.more);

@@ -94,7 +94,7 @@ Record Process::contract_behind(const Seed& seed) const
         const Operation done = Operation::read(receipt ? ctext(fdget(receipt, pr::codes, 1)).line() : "");
         if (!done.receives || !done.in_process || !done.posts_nothing) continue;
         Record found = linked(dbcur, receipt, pr::contract);
-        if (line_on(found, seed.variety)) contract = std::move(found);
+        if (line_on(found, seed)) contract = std::move(found);
     }
     return contract;
 }
@@ -278,12 +278,23 @@ void Process::show_grams() const
     if (on_screen(p_.p_OP)) set(p_.p_OP, std::to_string(grams * 11 / 10).c_str());
 }
 
+// Of the product on the screen, by whatever name it is sold.
+DMA Process::recipe_kept() const
+{
+    const DMA product = rlget(nullptr, p_.p_IT, 1);
+    DMA entry = 0;
+    if (!product || GetRegistry(dbcur, &entry, 0, product, "COMPOSE", 0)) return entry;
+    for (const DMA name : seed::names_of(dbcur, product))
+        if (GetRegistry(dbcur, &entry, 0, name, "COMPOSE", 0)) return entry;
+    return 0;
+}
+
 // What it is made of, as the first one that was composed.
 void Process::take_recipe()
 {
     show_grams();
-    DMA entry = 0;
-    if (rlget(nullptr, p_.p_IF, 1) || !GetRegistry(dbcur, &entry, 0, rlget(nullptr, p_.p_IT, 1), "COMPOSE", 0)) return;
+    const DMA entry = rlget(nullptr, p_.p_IF, 1) ? 0 : recipe_kept();
+    if (!entry) return;
     const Record recipe(rcred(dbcur, entry));
     for (u16 line = 1, to = 1; recipe && line <= rllin(recipe, rec::registry::inputs); ++line) {
         const Seed seed{rlget(recipe, rec::registry::inputs, line), 0};

@@ -93,7 +93,12 @@ void Process::enter_package()
         follow_bags(line, seed, {unit, before});
     } else {
         const UnitPrice cost(number_at(side.cost, line));
+        const i64 as_much = counted_in(seed, number_at(side.quantity, line), {unit, before}, {unit, package});
+        const bool goes_in = &side == &in && before != package;
+        if (goes_in && is_on(Plant::compose)) keep_part(line, {unit, before});
         show_cost(side, line, cost_in(seed, cost, {unit, before}, {unit, package}).value_or(UnitPrice()));
+        if (goes_in && !is_on(Plant::compose) && follows_input(operation(), line, as_much))
+            propose_output_quantity(line);
     }
     follow_costs();
     follow_lines();
@@ -134,10 +139,12 @@ i64 Process::weight_at(const Side& side, u16 line) const
 }
 
 // The parts of a recipe stay in their proportion: all seed in them weighs what the product does. Bags and chemicals go
-// along. Where nobody has said how much it takes, it takes as much as there is of the product.
+// along. Where nobody has said how much it takes, it takes as much as there is of the product. While that is typed anew
+// they wait: nothing would say any more in which proportion they stood.
 void Process::follow_product()
 {
     const i64 product = number_at(out.quantity, 1), weight = weight_at(out, 1);
+    if (!product) return;
     const Measure of_product = measure_at(out, 1);
     i64 parts = 0;
     for (u16 line = 1, last = lines(in); line <= last; ++line)
@@ -154,6 +161,14 @@ void Process::follow_product()
     show_speed();
 }
 
+// A product needs as much of it in whatever bags it lies, unless somebody has counted them.
+void Process::keep_part(u16 line, const Measure& before)
+{
+    const i64 part = number_at(in.quantity, line);
+    if (!part || was_typed(at(in.quantity), line)) return;
+    put_number(in.quantity, line, converted(seed_at(in, line), part, before, measure_at(in, line)).value_or(part));
+}
+
 // In the bags of what comes out.
 i64 Process::as_it_comes_out(u16 line, i64 quantity) const
 {
@@ -166,6 +181,7 @@ i64 Process::as_it_comes_out(u16 line, i64 quantity) const
 bool Process::follows_input(const Operation& done, u16 line, i64 before) const
 {
     if (!done.relocates && is_supply(seed_at(in, line))) return false;
+    if (!seed_at(out, line).variety) return false;  // it comes out with another line
     const i64 there = number_at(out.quantity, line);
     const bool is_as_much = before && there == as_it_comes_out(line, before);
     if (done.relocates || done.repacks) return is_as_much || !there;
@@ -227,18 +243,24 @@ bool Process::line_goes()
     return true;
 }
 
-// On file it has taken its seed at the cost of that day.
+// On file it has taken its seed at the cost of that day, also when another lot was meant.
 void Process::show_value_taken(u16 line) const
 {
     show_value(in, line);
-    const std::vector<SeedMove> filed = moves_on(own_.record).used;
-    if (line > filed.size() || number_at(in.cost, line) != s8btd(fdget(own_.record, rec::process::in_cost, line)))
-        return;
+    const auto [filed, made] = moves_on(own_.record);
     const std::vector<SeedMove> typed = typed_moves(in);
-    if (line > typed.size()) return;
+    if (line > filed.size() || line > typed.size() || was_typed(at(in.cost), line)) return;
+    const SeedMove& was = filed[line - 1u];
     std::vector<SeedMove> now{typed[line - 1u]};
-    seed::cost_as_taken(dbcur, std::span(&filed[line - 1u], 1), now);
-    if (const i64 value = -now[0].posted.value_or(0)) put_value(in, line, value);
+    const auto is_in_it = [&now](const SeedMove& one) { return one.seed.lot == now[0].seed.lot; };
+    if (now[0].seed.lot != was.seed.lot && std::ranges::any_of(made, is_in_it)) return;  // that tells nothing of the lot
+    seed::cost_as_taken(dbcur, std::span(&was, 1), now);
+    if (seed::is_as_much(now[0], was)) now[0].posted = seed::sum(was.done.worth);
+    if (!now[0].posted) return;
+    put_value(in, line, -*now[0].posted);
+    if (typed[line - 1u].seed.lot == was.seed.lot) return;
+    put_number(in.cost, line, price_of_one(-*now[0].posted, Quantity(number_at(in.quantity, line))));
+    note_proposed(at(in.cost), line);
 }
 
 void Process::enter_quantity()

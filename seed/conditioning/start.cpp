@@ -424,9 +424,19 @@ void Process::keep_copy()
     for (const Side* const side : {&in, &out})  // seed costs what it does today
         for (u16 line = 1, last = lines(*side); line <= last; ++line)
             if (const Seed seed = seed_at(*side, line);
-                seed.variety && !(side == &out && (done.revalues || codes_on(out, line).leaves_value())))
+                seed.variety && !(side == &out && (done.revalues || codes_on(out, line).leaves_value()))) {
                 show_cost(*side, line, usual_cost(seed, measure_at(*side, line)));
+                note_proposed(at(side->cost), line);
+            }
+    follow_costs();
     follow_lines();
+    // A contract tells who shares it, and a copy begins without one.
+    if (!is_on(Plant::receiver) || !on_screen(p_.p_GL) || is_blank(text_of(p_.p_GL))) return;
+    for (u16 grower = std::max<u16>(rllin(nullptr, p_.p_NM), 1); grower > 1; --grower)
+        for (const u16 column : columns_of_list(p_.p_NM)) remove_line({column, column}, grower);
+    for (const u16 told : {p_.p_PA, p_.p_GL, p_.p_MF, p_.p_MP, p_.p_DF, p_.p_GN})
+        if (on_screen(told)) set(told, "");
+    message(MSGF_TIMED, "Growers are paid by contract: name that of the new load.");
 }
 
 }  // namespace conditioning

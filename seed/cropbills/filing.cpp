@@ -2,6 +2,7 @@
 // made of it since.
 #include "cropbills.h"
 #include "../../document/unit_prices.h"
+#include "../../trade/billed.h"
 #include "../../trade/goods.h"
 #include "../../trade/payments.h"
 #include "../lines/varieties.h"
@@ -55,7 +56,7 @@ seed::Drawn SeedBill::drawn_by(MMD* bill) const
 
 seed::Redrawing SeedBill::drawing(MMD* before, MMD* now) const
 {
-    return {dbcur, Draws::invoice, own_.address, drawn_by(before), drawn_by(now), true, now != nullptr};
+    return {dbcur, Draws::invoice, own_.address, drawn_by(before), drawn_by(now)};
 }
 
 void SeedBill::ask_about_draws(MMD* before, MMD* now)
@@ -301,9 +302,11 @@ seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
     const u16 day = day_of(on_screen(p_.p_RD) ? dttos(text_of(p_.p_RD)) : u16(0), dttos(text_of(p_.p_DT))),
               day_before =
                   entry ? day_of(fixget<u16>(before, pi::received_on), fixget<u16>(entry, rec::tj::date)) : day;
-    std::map<DMA, Bought> is = by_lot(bill, moves_typed(bill));
-    for (const auto& [lot, old] : was)  // what was carried turned out to be other seed
-        if (!old.carried.empty()) is.try_emplace(lot, Bought{.seed = old.seed, .came = {}});
+    const std::map<DMA, Bought> typed = by_lot(bill, moves_typed(bill));
+    std::map<DMA, Bought> is = typed;
+    for (const auto& [lot, old] : was) is.try_emplace(lot, Bought{.seed = old.seed, .came = {}});
+    // What was bought or carried turned out to be other seed.
+    const auto is_other = [&](DMA lot) { return before && !returns && was.contains(lot) != typed.contains(lot); };
     for (const auto& [lot, bought] : is) {
         const auto found = was.find(lot);
         const Bought old = found == was.end() ? Bought() : found->second;
@@ -311,10 +314,10 @@ seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
             for (const auto& [since, part] :
                  seed::by_day(old.carried.empty() ? runs.came_to(bought.seed) : old.carried, seed::sum(more)))
                 runs.add(bought.seed, since, {0, seed::spread_like(part, more)});
-        if (old.came == seed::Heap())
-            runs.add_missing(bought.seed, {{day, bought.came}});
-        else if (bought.came.quantity && old.came.quantity)
+        if (is_other(lot) || (bought.came.quantity && old.came.quantity))
             runs.exchange(bought.seed, day_before, old.came, day, bought.came);
+        else if (old.came == seed::Heap())
+            runs.add_missing(bought.seed, {{day, bought.came}});
     }
     return runs;
 }
@@ -398,7 +401,7 @@ bool SeedBill::post()
         const GL account = account_at(p_.p_AC, line);
         const i64 amount = cents_at(p_.p_AM, line);
         variances.push_back(variance_of(line));
-        if (amount || account.gl) map.add(bill, pi::entry, line, amount, account);
+        if (trade::is_posted(bill, line, amount, account)) map.add(bill, pi::entry, line, amount, account);
     }
     for (u16 line = 1; line <= last; ++line) {
         const i64 variance = variances[line - 1u];

@@ -115,7 +115,9 @@ void SeedBill::take_line(MMD* order, u16 from, u16 line)
 void SeedBill::take_lines(MMD* order)
 {
     const u16 first = pws->G_fldlin;
-    const DMA wanted = rlget(nullptr, p_.p_IN, first);
+    const Seed wanted = seed::linked_seed(p_.p_IN, first);
+    const Measure came = was_typed(p_.p_HP, first) ? measure_on(first) : Measure();
+    const std::vector<u16> its = seed::lines_for(dbcur, order, wanted, seed::Lines::open, came);
     const auto is_free = [this](u16 line) {
         return !rlget(nullptr, p_.p_IN, line) && is_blank(text_of(p_.p_DS, line)) && is_blank(text_of(p_.p_UP, line));
     };
@@ -129,8 +131,7 @@ void SeedBill::take_lines(MMD* order)
     const u16 last = std::max(fdlin(order, po::open_quantity), fdlin(order, po::description));
     u16 line = first;
     for (u16 from = 1; from <= last; ++from) {
-        if (!seed::is_line_open(order, from) ||
-            (wanted ? !seed::is_same_variety(dbcur, rlget(order, po::variety, from), wanted) : is_billed(from)))
+        if (!seed::is_line_open(order, from) || (wanted.variety ? !std::ranges::count(its, from) : is_billed(from)))
             continue;
         if (line != first && !is_free(line)) open_line(columns(), line);
         take_line(order, from, line);

@@ -305,6 +305,9 @@ bool Contract::refuses()
     if (lacks_link(p_.p_VA, 1)) return refuse(*this, p_.p_VA, "Variety error");
     for (u16 line = 1; line <= fdlin(nullptr, p_.p_CC); ++line)
         if (lacks_link(p_.p_CC, line)) return refuse(*this, p_.p_CC, "Contract not found", line);
+    for (u16 line = 1; on_screen(p_.p_UM) && line <= fdlin(nullptr, p_.p_UM); ++line)
+        if (const std::string unit = text_in(nullptr, p_.p_UM, line); !unit.empty() && !seed::unit_typed(unit))
+            return refuse(*this, p_.p_UM, seed::no_unit, line);
     number_seasons();
     keep_price();
     if (lacks_season()) return true;

@@ -51,16 +51,26 @@ void Contract::show_orders(const std::vector<DMA>& orders)
         const Record order(rcredf(dbcur, address, po::file));
         if (!order) continue;
         const bool is_named = names(order, own_.address);
+        const Measure here = seed::measure_in(nullptr, p_.p_UM, p_.p_HP, 1);  // others may have ordered in bags
+        const auto seed_on = [&](u16 line) {
+            return Seed{rlget(order, po::variety, line), rlget(order, po::lot, line)};
+        };
+        const auto ordered_in = [&](u16 line) { return seed::measure_in(order, po::unit, po::package, line); };
         const auto whole_units = [&](int field, u16 line) {
             const uchar* const text = fdget(order, field, line);
-            return is_blank(text) ? "" : std::to_string(share(quantity_in(text), 1, 10000));
+            const i64 quantity = counted_in(seed_on(line), quantity_in(text), ordered_in(line), here);
+            return is_blank(text) ? "" : std::to_string(share(quantity, 1, 10000));
+        };
+        const auto price = [&](u16 line) {
+            const uchar* const text = fdget(order, po::unit_cost, line);
+            const auto one = cost_in(seed_on(line), UnitPrice(s8btd(text)), ordered_in(line), here);
+            return is_blank(text) ? "" : std::to_string(one.value_or(UnitPrice()));
         };
         for (u16 line = 1; line <= std::max(rllin(order, po::pcontract), u16(1)); ++line)
             if (!is_named ? line == 1 : rlget(order, po::pcontract, line) == own_.address)
                 lines.push_back({text_in(order, po::crop_year), text_in(order, po::land_number, line),
-                                 text_in(order, po::acres, line), text_in(order, po::unit_cost, line),
-                                 whole_units(po::ordered, line), whole_units(po::open_quantity, line),
-                                 text_in(order, po::number), address,
+                                 text_in(order, po::acres, line), price(line), whole_units(po::ordered, line),
+                                 whole_units(po::open_quantity, line), text_in(order, po::number), address,
                                  bool(CheckFlagString(fdget(order, po::codes, 1), "0,1"))});
     }
     std::ranges::stable_sort(lines, {}, &Line::season);

@@ -1,6 +1,7 @@
 // Who grows it and how they share it, the variety with what is usual for it, and the crops under the contract.
 #include "cropdeals.h"
 #include "numbered.h"
+#include "../../document/proposals.h"
 #include "../../trade/goods.h"
 #include "../lines/varieties.h"
 #include "rec/ccontract.h"
@@ -161,7 +162,9 @@ void Contract::take_seasons(MMD* crop, u16 line)
         set_link(p_.p_CR, line, fdget(crop, rc::number, 1), address);
         set_line(p_.p_YR, line, std::to_string(season.year).c_str());
         set_line(p_.p_AC, line, trade::quantity_text(season.acres * 100).c_str());
-        if (season.rate) set_line(p_.p_QN, line, trade::quantity_text(season.acres * season.rate).c_str());
+        const Measure in{seed::measure_in(nullptr, p_.p_UM, p_.p_UM, line).unit, text_in(nullptr, p_.p_HP)};
+        const i64 comes = counted_in({rlget(nullptr, p_.p_VA, 1), 0}, season.acres * season.rate, {'L'}, in);
+        if (comes && !was_typed(p_.p_QN, line)) set_line(p_.p_QN, line, trade::quantity_text(comes).c_str());
         ++line;
     }
     if (is_blank(text_of(p_.p_FS)) && !taken.empty()) set(p_.p_FS, std::to_string(taken.front().year).c_str());

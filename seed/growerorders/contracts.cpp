@@ -26,15 +26,12 @@ UnitPrice SeedOrder::agreed_cost(const Seed& seed, u16 line) const
 {
     const Record contract(rcredf(dbcur, rlget(nullptr, p_.p_PC, line), file()));
     const std::string number = text_in(nullptr, p_.p_PN, line);  // blank where the contract was named behind the seed
-    for (u16 from = 1; contract && from <= lines_of(contract); ++from) {
-        const bool is_meant = number.empty() ? seed::is_line_open(contract, from)
-                                             : seed::line_numbered(contract, u16(s8btd(number.c_str()))) == from;
-        if (!is_meant || !seed::is_same_variety(dbcur, rlget(contract, po::variety, from), seed.variety)) continue;
-        const Measure its = seed::measure_in(contract, po::unit, po::package, from);
-        return cost_in(seed, filed_price(fdget(contract, po::unit_cost, from)), its, measure_on(line))
-            .value_or(UnitPrice());
-    }
-    return 0;
+    std::vector<u16> its = seed::lines_for(dbcur, contract, seed, seed::Lines::open, measure_on(line));
+    if (contract && !number.empty()) its = {seed::line_numbered(contract, u16(s8btd(number.c_str())))};
+    const u16 from = its.empty() ? u16(0) : its.front();
+    if (!from || !seed::is_same_variety(dbcur, rlget(contract, po::variety, from), seed.variety)) return 0;
+    const Measure in = seed::measure_in(contract, po::unit, po::package, from);
+    return cost_in(seed, filed_price(fdget(contract, po::unit_cost, from)), in, measure_on(line)).value_or(UnitPrice());
 }
 
 // ---- Which one
@@ -167,7 +164,9 @@ void SeedOrder::name_contract(u16 line, ctext number, DMA address)
 void SeedOrder::pull_lines(MMD* contract)
 {
     const u16 current = pws->G_fldlin;
-    const DMA wanted = rlget(nullptr, p_.p_IN, current), address = contract->MMD_RCD->RCD_mlDMA;
+    const DMA address = contract->MMD_RCD->RCD_mlDMA;
+    const Seed wanted = seed::linked_seed(p_.p_IN, current);
+    const std::vector<u16> its = seed::lines_for(dbcur, contract, wanted, seed::Lines::open);
     const auto is_there = [&](u16 from) {
         const std::string number = std::to_string(seed::number_of(contract, from));
         for (u16 line = 1; on_screen(p_.p_PN) && line <= rllin(nullptr, p_.p_PC); ++line)
@@ -179,8 +178,7 @@ void SeedOrder::pull_lines(MMD* contract)
     if (has_quantities) return name_contract(current, fdget(contract, po::number, 1), address);
     u16 line = current;
     for (u16 from = 1, last = lines_of(contract); from <= last; ++from)
-        if (seed::is_line_open(contract, from) &&
-            (!wanted || seed::is_same_variety(dbcur, rlget(contract, po::variety, from), wanted)) && !is_there(from))
+        if (seed::is_line_open(contract, from) && (!wanted.variety || std::ranges::count(its, from)) && !is_there(from))
             pull_line(contract, from, line++);
     if (line == current) set_link(p_.p_PC, current, fdget(contract, po::number, 1), address);
 }

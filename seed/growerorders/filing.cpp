@@ -126,6 +126,24 @@ bool SeedOrder::forgets_payment(MMD* now) const
                             .c_str());
 }
 
+// Growers are settled with once: another price or share counts when they are paid anew.
+bool SeedOrder::comes_too_late(MMD* now) const
+{
+    if (!own_.record || !on_screen(p_.p_PA)) return false;
+    const auto shares = [](MMD* order) {
+        std::map<DMA, i64> parts;
+        for (const seed::GrowerShare& one : seed::growers_on(order)) parts[one.name] += one.share;
+        return parts;
+    };
+    bool is_agreed_anew = shares(own_.record) != shares(now);
+    for (u16 line = 1; line <= rllin(own_.record, po::variety); ++line)
+        is_agreed_anew |= s8btd(fdget(own_.record, po::unit_cost, line)) != s8btd(fdget(now, po::unit_cost, line));
+    if (!is_agreed_anew) return false;
+    std::vector<seed::GrowersStatement> paid = seed::statements_on(dbcur, own_.record);
+    std::erase_if(paid, [](const seed::GrowersStatement& one) { return !one.settles(); });
+    return seed::leaves_as_settled(seed::numbers_of(dbcur, paid), "file");
+}
+
 bool SeedOrder::refuses()
 {
     if (is_blank(text_of(p_.p_NM)) || !rlget(nullptr, p_.p_NM, 0))
@@ -139,7 +157,7 @@ bool SeedOrder::refuses()
     const Record now = typed_order();
     const auto is_given_up = [](MMD* order) { return CheckFlagString(fdget(order, po::codes, 1), "0,C") != 0; };
     if ((own_.record && is_given_up(now) && !is_given_up(own_.record) && keeps_for_growers(own_.record, "File")) ||
-        forgets_payment(now)) {
+        forgets_payment(now) || comes_too_late(now)) {
         pws->G_control |= GC_STAY;
         return true;
     }

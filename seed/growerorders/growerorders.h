@@ -116,6 +116,8 @@ private:
     // Lines
     u16 lines() const;
     void show_cost(u16 line, UnitPrice cost) override;
+    // Of what the line counts; in: where they name no measure. 0: they tell how it will be found.
+    UnitPrice price_said(const std::string& words, const Measure& in, u16 line) const;
     UnitPrice agreed_cost(const Seed& seed, u16 line) const;
     void propose_cost(const Seed& seed, u16 line);
     void take_ordered(u16 line);
@@ -166,6 +168,7 @@ private:
     seed::Redrawing drawing(MMD* now) const;
     void ask_about_draws(MMD* now);
     bool forgets_payment(MMD* now) const;
+    bool comes_too_late(MMD* now) const;
     bool draw_anew(MMD* now);  // null: it ends
     struct Found {
         seed::Draws by;

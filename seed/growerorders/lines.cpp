@@ -6,6 +6,7 @@
 #include "../../trade/order_rest.h"
 #include "../../trade/orders.h"
 #include "../lines/sold_seed.h"
+#include "plain_text.h"
 #include "rec/company.h"
 #include "rec/lot.h"
 #include "rec/pcontract.h"
@@ -197,6 +198,25 @@ void SeedOrder::follow_factor(u16 column, u16 line)
     }
 }
 
+// "2.10", "$2.10/LB" or "MARKET, 2.10". Other words tell how it will be found: "MARKET NOV 15" is none of fifteen.
+UnitPrice SeedOrder::price_said(const std::string& words, const Measure& in, u16 line) const
+{
+    std::string text = without_blanks(words);
+    for (size_t comma = 0; (comma = text.find(',', comma)) != text.npos; ++comma)
+        if (std::ranges::count_if(text.substr(comma + 1, 3), isdigit) == 3) text.erase(comma, 1);  // 1,250.00
+    const size_t comma = text.rfind(',');
+    if (comma != text.npos && text.find_first_of("$.", comma) == text.npos) return {};  // "2,10", "POOL, 26"
+    text.erase(0, comma + 1);
+    std::erase(text, '$');
+    const size_t end = std::min(text.find_first_not_of("0123456789."), text.size());
+    const bool has_slash = text.substr(end).starts_with('/');
+    const std::string of = text.substr(end + has_slash);
+    const std::optional<Measure> its = measure_typed(in, of);
+    if (!its || (of.size() == 1 && !has_slash)) return {};  // "85c" are cents, not for a hundred thousand seeds
+    const UnitPrice price(decimals_in(ctext(text.substr(0, end).c_str())));
+    return cost_in(seed::linked_seed(p_.p_IN, line), price, *its, measure_on(line)).value_or(UnitPrice());
+}
+
 void SeedOrder::enter_line()
 {
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
@@ -222,9 +242,11 @@ void SeedOrder::enter_line()
         for (const u16 quantity : {p_.p_QO, p_.p_ND})
             if (is_empty(quantity, line)) set_line(quantity, line, text_in(nullptr, p_.p_OQ, line).c_str());
     if (column == p_.p_CP) {
-        std::string digits = text_in(nullptr, p_.p_CP, line);
-        std::erase_if(digits, [](char c) { return !std::isdigit(uchar(c)) && c != '.'; });
-        put_exact_price(p_.p_UC, line, UnitPrice(decimals_in(ctext(digits.c_str()))));
+        const std::string words = text_in(nullptr, column, line);
+        const UnitPrice said = price_said(words, measure_on(line), line);
+        if (!said && words.find_first_of("123456789") != words.npos)
+            message(MSGF_TIMED, "That names no price yet. 2.10 is one, and so is 210/100L for a hundred pounds.");
+        put_exact_price(p_.p_UC, line, said);
         StoreBasePrompt(dbcur, dttos(text_of(p_.p_DT)), p_.p_UC, line);
     }
     if (column == p_.p_UC) show_cost(line, price_at(p_.p_UC, line));

@@ -4,6 +4,7 @@
 #include "../../document/unit_prices.h"
 #include "../../trade/goods.h"
 #include "../lines/production.h"
+#include "../lines/seasons.h"
 #include "rec/name.h"
 #include "rec/pcontract.h"
 #include "rec/variety.h"
@@ -43,9 +44,8 @@ void SeedOrder::enter_production_contract()
 bool SeedOrder::take_line(MMD* contract, u16 line)
 {
     set_link(p_.p_PD, line, fdget(contract, pc::number, 1), contract->MMD_RCD->RCD_mlDMA);
-    const bool runs = take_season(contract, line);
     take_agreed(contract, line);
-    return runs;
+    return take_season(contract, line);
 }
 
 // ---- Whether it is this grower's, and for this seed
@@ -127,9 +127,10 @@ void SeedOrder::leave_season(MMD* contract, u16 line)
     if (says(p_.p_QO, pc::quantity, season) && says(p_.p_ND, pc::quantity, season))
         gone.insert(gone.end(), {p_.p_QO, p_.p_ND, p_.p_OQ, p_.p_QA, p_.p_UM});
     if (on_screen(p_.p_AR) && says(p_.p_AR, pc::acres, season)) gone.push_back(p_.p_AR);
-    const UnitPrice price(decimals_in(fdget(contract, pc::price, priced)));
-    if (price && price_at(p_.p_UC, line) == price && !was_typed(p_.p_UC, line) && !was_typed(p_.p_CP, line))
-        gone.insert(gone.end(), {p_.p_UC, p_.p_CP});
+    const std::string words = text_in(contract, pc::price, priced);
+    const bool is_its =
+        !words.empty() && price_at(p_.p_UC, line) == price_said(words, seed::agreed_in(contract, season), line);
+    if (is_its && !was_typed(p_.p_UC, line) && !was_typed(p_.p_CP, line)) gone.insert(gone.end(), {p_.p_UC, p_.p_CP});
     for (const u16 column : gone)
         if (on_screen(column)) set_line(column, line, "");
     leave_growers(seed::growers_on(contract, seed::production_growers));
@@ -156,18 +157,23 @@ bool SeedOrder::take_season(MMD* contract, u16 line)
     if (on_screen(p_.p_PY)) set(p_.p_PY, std::to_string(year).c_str());
     const auto [season, priced, runs] = agreed_for(contract, line);
     const std::string quantity = text_in(contract, pc::quantity, season), acres = text_in(contract, pc::acres, season);
-    if (is_blank(text_of(p_.p_ND, line)))
+    const Measure in = seed::agreed_in(contract, season);
+    if (is_blank(text_of(p_.p_ND, line))) {
         for (const u16 column : {p_.p_QO, p_.p_ND, p_.p_OQ})
             if (on_screen(column)) set_line(column, line, quantity.c_str());
+        set_line(p_.p_UM, line, std::string(1, char(in.unit)).c_str());
+    }
     propose(p_.p_AR, acres);
     const i64 factor = decimals_in(fdget(contract, pc::acres, season));
     if (factor && !quantity.empty())
-        propose(p_.p_QA, quantity_text(share(quantity_in(fdget(contract, pc::quantity, season)), 10000, factor)));
-    const std::string unit = text_in(contract, pc::unit, season);
-    propose(p_.p_UM, unit.empty() ? "L" : unit);
+        propose(p_.p_QA, quantity_text(share(quantity_in(text_of(p_.p_QO, line)), 10000, factor)));
+    propose(p_.p_UM, std::string(1, char(in.unit)));
     const bool is_usual = was_proposed(p_.p_UC, line) && !was_typed(p_.p_CP, line);  // what such seed costs others
-    if ((is_blank(text_of(p_.p_UC, line)) || is_usual) && !is_blank(fdget(contract, pc::price, priced)))
-        show_cost(line, UnitPrice(decimals_in(fdget(contract, pc::price, priced))));
+    const std::string words = text_in(contract, pc::price, priced);
+    if ((!is_blank(text_of(p_.p_UC, line)) && !is_usual) || words.empty()) return runs;
+    const UnitPrice price = price_said(words, in, line);
+    show_cost(line, price);
+    if (!price && on_screen(p_.p_CP)) set_line(p_.p_CP, line, words.c_str());
     return runs;
 }
 

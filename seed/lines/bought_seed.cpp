@@ -29,19 +29,13 @@ Measure BoughtSeed::measure_on(u16 line) const
 
 UnitPrice BoughtSeed::usual_cost(const Seed& seed, const Measure& wanted) const
 {
-    const Record variety = stocked_variety(m_.dbcur, seed.variety);
     const Record lot(rcredf(m_.dbcur, seed.lot, rec::lot::file));
     UnitPrice cost = 0;
     if (double standard = 0; lot && GetStandardCost(seed.variety, seed.lot, &standard))
         cost = cost_in(seed, UnitPrice(std::llround(standard * 10000)), measure_of({seed.variety, 0}), wanted)
                    .value_or(cost);
     if (lot && !cost) cost = cost_without(m_.dbcur, filed_moves(), seed, wanted);
-    if (const DMA master = lot && !cost ? rlget(lot, rec::lot::master, 1) : 0)
-        cost = unit_cost_of({seed.variety, master}, wanted);
-    if (cost || !variety) return cost;
-    const uchar* const standard = fdget(variety, rec::variety::standard_cost, 1);
-    const UnitPrice price(s8btd(is_blank(standard) ? fdget(variety, rec::variety::unit_cost, 1) : standard));
-    return cost_in(seed, price, measure_of({seed.variety, 0}), wanted).value_or(UnitPrice());
+    return cost ? cost : cost_of_others(m_.dbcur, seed, wanted);
 }
 
 void BoughtSeed::convert_cost(u16 line, const Measure& from, const Measure& to)
@@ -105,23 +99,23 @@ void BoughtSeed::fill(const Seed& seed, const std::string& package, u16 line)
     if (is_empty(seed_columns().words, line))
         set_line(seed_columns().words, line, described(m_.dbcur, variety).c_str());
     if (is_empty(seed_columns().unit, line)) propose(seed_columns().unit, line, usual_unit(m_.dbcur, seed).c_str());
-    // Ten bags come in the bags of the lot, whichever its variety usually has.
     const Packed packed = parted(package.empty() ? package_of(m_.dbcur, lot) : package);
     const auto complete = [&](u16 column, const std::string& text) {
         if (on_screen(column) && is_empty(column, line) && !text.empty()) set_line(column, line, text.c_str());
     };
     complete(seed_columns().package, packed.package);
-    for (const int field : {rec::variety::package, rec::variety::package2})
-        complete(seed_columns().package, text_in(stocked, field));
+    complete(seed_columns().package, usual_package(m_.dbcur, seed));
     complete(seed_columns().place, packed.place);
     propose_live_factor(line);
 }
 
-// Ten bags stay as much seed, and are not ten pounds where the other lot is counted in pounds.
-bool BoughtSeed::recount(const Seed& seed, const Measure& before, u16 line)
+// Ten bags stay as much seed, and are not ten pounds where the other lot is counted in pounds. Its bags may be others,
+// unless somebody has said in which ones they came.
+bool BoughtSeed::recount(const Seed& seed, const Measure& before, u16 line, bool has_bags)
 {
     const Measure now = measure_on(line);
-    if (!before.unit || now.unit == before.unit || !converted(seed, one_piece, before, now)) return false;
+    if (!before.unit || (now.unit == before.unit && !has_bags) || !converted(seed, one_piece, before, now))
+        return false;
     for (const u16 column : seed_columns().quantities)
         if (!is_empty(column, line))
             set_line(column, line,
@@ -136,10 +130,13 @@ bool BoughtSeed::describe(const Seed& before, const Seed& now, const std::string
     const bool other = now.variety != before.variety;
     if (other) set_line(seed_columns().words, line, "");
     if (other || now.lot != before.lot) {
+        const u16 bags = seed_columns().package;
+        const bool is_its = !before.variety || is_same_variety(m_.dbcur, before.variety, now.variety),
+                   has_usual_bags = text_in(nullptr, bags, line) == usual_package(m_.dbcur, before);
+        if (!is_its || is_proposal(bags, line, has_usual_bags)) forget_package(line);
         const bool is_usual =
             before.variety && text_in(nullptr, seed_columns().unit, line) == usual_unit(m_.dbcur, before);
         if (!is_ordered && is_proposal(seed_columns().unit, line, is_usual)) set_line(seed_columns().unit, line, "");
-        forget_package(line);
     }
     fill(now, package, line);
     return recount(now, counted_in, line);
@@ -168,12 +165,6 @@ void BoughtSeed::store_packages(MMD* document, int field, u16 lines) const
 }
 
 // ---- From orders and contracts
-
-bool is_line_open(MMD* order, u16 line)
-{
-    return quantity_in(fdget(order, po::open_quantity, line)) > 0 &&
-           !CheckFlagString(fdget(order, po::line_codes, line), "C");
-}
 
 u32 flags_on(MMD* bill, u16 line)
 {
@@ -229,16 +220,20 @@ void BoughtSeed::take_open_line(MMD* order, u16 from, u16 line)
 {
     const auto take = [&](u16 column, int field) { set_line(column, line, text_in(order, field, from).c_str()); };
     const auto is_settled = [&](u16 column) {
-        return was_typed(column, line) || (m_.block.record && !is_empty(column, line));
+        const bool is_filed = m_.block.record && !was_proposed(column, line);
+        return was_typed(column, line) || (is_filed && !is_empty(column, line));
     };
     const Measure before = measure_on(line);
     const bool is_counted = std::ranges::any_of(seed_columns().quantities, is_settled),
-               has_price = is_settled(seed_columns().price);
+               has_price = is_settled(seed_columns().price), has_bags = is_settled(seed_columns().package);
+    const bool has_place = on_screen(seed_columns().place) && (has_bags || is_settled(seed_columns().place));
+    const std::string place = has_place ? text_in(nullptr, seed_columns().place, line) : "";
     take(seed_columns().unit, po::unit);
     take(seed_columns().words, po::description);
     for (const u16 column : {seed_columns().package, seed_columns().place})
         if (on_screen(column)) set_line(column, line, "");
     show_package(text_in(order, po::package, from), line);
+    if (!place.empty()) set_line(seed_columns().place, line, place.c_str());
     if (const Record variety = linked(m_.dbcur, order, po::variety, from)) {
         const Seed came = linked_seed(seed_columns().seed, line);
         const bool is_its = is_same_variety(m_.dbcur, came.variety, variety->MMD_RCD->RCD_mlDMA);
@@ -249,7 +244,7 @@ void BoughtSeed::take_open_line(MMD* order, u16 from, u16 line)
         set_link(seed_columns().seed, line, text.c_str(), variety->MMD_RCD->RCD_mlDMA);
         rlput(nullptr, u16(seed_columns().seed + 1), line, lot ? lot->MMD_RCD->RCD_mlDMA : 0);
     }
-    recount(linked_seed(seed_columns().seed, line), before, line);
+    recount(linked_seed(seed_columns().seed, line), before, line, has_bags);
     if (!is_counted)
         for (const u16 quantity : seed_columns().quantities) set_line(quantity, line, open_on(order, from).c_str());
     if (const uchar* const cost = fdget(order, po::unit_cost, from); !is_blank(cost) && !has_price) {
@@ -298,7 +293,8 @@ void BoughtSeed::enter_unit()
         }
         return convert_cost(line, {now.unit, before}, {now.unit, package});
     }
-    Measure to = now;
+    if (!std::isdigit(now.unit) && !takes_unit(pws, linked_seed(seed_columns().seed, line))) return;
+    Measure to = measure_on(line);
     if (std::isdigit(now.unit)) {
         if (!is_user_unit(to.package)) return set_line(column, line, before.c_str());
         to.unit = 'E';

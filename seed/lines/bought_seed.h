@@ -18,8 +18,6 @@ struct BoughtSeedColumns {
     int price_at;
 };
 
-bool is_line_open(MMD* order, u16 line);
-
 // Letters of an invoice, or of a line, say what is different with it.
 constexpr u32 f_not_here = 0x8000, receives_nothing = rec::seed_pi::f_hold | rec::seed_pi::f_unposted;
 u32 flags_on(MMD* bill, u16 line);
@@ -68,7 +66,7 @@ private:
     void convert_cost(u16 line, const Measure& from, const Measure& to);
     void forget_package(u16 line);
     void fill(const Seed& seed, const std::string& package, u16 line);
-    bool recount(const Seed& seed, const Measure& before, u16 line);
+    bool recount(const Seed& seed, const Measure& before, u16 line, bool has_bags = false);
     void show_package(const std::string& text, u16 line);
     bool is_user_unit(std::string& package);
 

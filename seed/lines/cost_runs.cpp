@@ -5,6 +5,7 @@
 #include "../../document/making.h"
 #include "bought_seed.h"
 #include "on_file.h"
+#include "varieties.h"
 #include "rec/doc.h"
 #include "rec/lot.h"
 #include "rec/process.h"
@@ -129,6 +130,7 @@ static bool comes_back_whole(u16 dbcur, MMD* process, const Seed& used)
 
 struct CostRuns::History {
     std::deque<Told> moves;  // they stay where they are: a lot may have thousands
+    std::set<DMA> sales;
     std::map<Line, Worth> later;
 };
 
@@ -149,6 +151,7 @@ CostRuns::Told CostRuns::told_of(u16 dbcur, const SeedMove& move, MMD* document)
                      : is_process                ? fixget<u16>(document, rec::process::date)
                                                  : u16(0),
             .credited = is_sale && move.done.quantity > 0 ? rlget(document, rec::seed_si::memos, 1) : 0,
+            .has_credits = is_sale && move.done.quantity < 0 && rllin(document, rec::seed_si::memos),
             .ran = is_bill && !move.done.quantity ? came_of(document, move.of.line) : Came()};
 }
 
@@ -221,6 +224,7 @@ std::shared_ptr<const CostRuns::History> CostRuns::history_of(const Seed& seed, 
                 document.reset(rcred(dbcur_, move.of.document));
             if (!document) return;
             const DMA by = move.of.slots == &seed_booked ? rlget(document, rec::seed_gj::borne_by, move.of.line) : 0;
+            if (!by && move.of.slots == &seed_sold && move.done.quantity < 0) history->sales.insert(read);
             if (!by) return void(history->moves.push_back(told_of(dbcur_, move, document)));
             Worth& later = history->later[{by, side_and_line(document, move.of.line)}];
             later = later + move.done.worth;
@@ -234,7 +238,7 @@ std::shared_ptr<const CostRuns::History> CostRuns::history_of(const Seed& seed, 
 Worth CostRuns::later_cost_in(const Stock& stock, const SeedMove& move)
 {
     if (!stock.history || stock.history->later.empty()) return {};
-    const auto found = stock.history->later.find({move.of.document, {move.of.slots, move.of.line}});
+    const auto found = stock.history->later.find(line_of(move));
     return found == stock.history->later.end() ? Worth() : found->second;
 }
 
@@ -255,7 +259,7 @@ CostRuns::Stock& CostRuns::stock(const Seed& seed)
                 if (stock_of(dbcur_, move.seed) == address) stock.own.push_back(told_of(dbcur_, move, before_));
     std::vector<const Told*> all;
     for (const Told& told : stock.history->moves)
-        if (!before_ || told.move.of.document != filed_) all.push_back(&told);
+        if (!is_written_anew(told.move.of.document)) all.push_back(&told);
     for (const Told& told : stock.own) all.push_back(&told);
     for (const Told* const told : all) add_move(stock, *told, first);
     stock.came[first_day] = stock.came[first_day] + first;
@@ -264,6 +268,8 @@ CostRuns::Stock& CostRuns::stock(const Seed& seed)
     });
     return stock;
 }
+
+bool CostRuns::is_written_anew(DMA document) const { return document && document == (before_ ? filed_ : left_out_); }
 
 bool CostRuns::is_closed_on(const Told& told)
 {
@@ -285,10 +291,12 @@ void CostRuns::add_move(Stock& stock, const Told& told, Heap& first)
             stock.came[day].worth = stock.came[day].worth + spread_like(cents, worth);
         return;
     }
-    if (move.of.slots == &seed_made || told.comes_back) {
+    const bool is_of_other = told.credited && !stock.history->sales.contains(told.credited);
+    if (move.of.slots == &seed_made || told.comes_back || is_of_other) {
         if (is_void) return;
-        stock.came[told.dated] = stock.came[told.dated] + Heap{move.done.quantity, worth};
-        if (!told.comes_back) stock.made.push_back({{move.of.document, {move.of.slots, move.of.line}}, told.dated});
+        const u16 day = is_of_other ? told.posted : told.dated;
+        stock.came[day] = stock.came[day] + Heap{move.done.quantity, worth};
+        if (!told.comes_back) stock.made.push_back({line_of(move), day});
         return;
     }
     if (!move.done.quantity) {  // money alone: it stays as it is
@@ -300,7 +308,7 @@ void CostRuns::add_move(Stock& stock, const Told& told, Heap& first)
         came = came + Heap{move.done.quantity, worth};
         return;
     }
-    Taker taker{&move, {}, is_closed_on(told) && !is_void && (is_sale || is_used)};
+    Taker taker{&move, {}, is_closed_on(told) && !is_void && (is_sale || is_used), is_used || told.has_credits};
     taker.taking = {.day = told.posted ? told.posted : told.dated,
                     .quantity = -move.done.quantity,
                     .has = cost_of(move) + (move.done.quantity < 0 ? Worth{} - later : later),
@@ -321,8 +329,8 @@ void CostRuns::run(const Seed& seed)
         const Seed now = next.front();
         next.erase(next.begin());
         if (++turns[stock_of(dbcur_, now)] > enough) continue;
-        for (const DMA process : bear(stock(now)))
-            for (const Seed& made : share_out(process)) {
+        for (const DMA document : bear(stock(now)))
+            for (const Seed& made : pass_on(document)) {
                 const auto same = [&](const Seed& one) { return stock_of(dbcur_, one) == stock_of(dbcur_, made); };
                 if (std::ranges::none_of(next, same)) next.push_back(made);
             }
@@ -338,7 +346,7 @@ std::vector<const Taking*> CostRuns::takings_of(const Stock& stock)
 
 std::set<DMA> CostRuns::bear(Stock& stock)
 {
-    std::set<DMA> processes;
+    std::set<DMA> documents;
     const std::vector<const Taking*> takings = takings_of(stock);
     if (stock.before.empty()) stock.before = costs_of(stock.came, takings);
     Heaps came = stock.came;
@@ -352,15 +360,16 @@ std::set<DMA> CostRuns::bear(Stock& stock)
         const Worth more = cost_from_now(taker.taking, stock.before[at], bears[at]) - taker.taking.has;
         if (taker.is_closed && sum(more)) closed_.insert(text_in(Record(rcred(dbcur_, taker.taking.document)), 1));
         if (taker.taking.stays) continue;
-        if (put(*taker.move, more, taker.is_closed) && taker.move->of.slots == &seed_used)
-            processes.insert(taker.taking.document);
+        if (put(*taker.move, more, taker.is_closed) && taker.passes_on) documents.insert(taker.taking.document);
     }
-    return processes;
+    return documents;
 }
+
+CostRuns::Line CostRuns::line_of(const SeedMove& move) { return {move.of.document, {move.of.slots, move.of.line}}; }
 
 bool CostRuns::put(const SeedMove& move, const Worth& worth, bool stays)
 {
-    const Line line{move.of.document, {move.of.slots, move.of.line}};
+    const Line line = line_of(move);
     auto known = parts_.find(line);
     if (known == parts_.end()) {
         if (worth == Worth{}) return false;  // as nearly all that a lot ever had
@@ -369,10 +378,68 @@ bool CostRuns::put(const SeedMove& move, const Worth& worth, bool stays)
     return std::exchange(known->second.worth, worth) != worth;
 }
 
-// What came out of it, each by what it was worth. Of what had cost nothing each pound is alike.
-std::vector<Seed> CostRuns::share_out(DMA address)
+std::vector<Seed> CostRuns::pass_on(DMA address)
 {
-    const Record process(rcred(dbcur_, address));
+    const Record document(rcred(dbcur_, address));
+    return document->MMD_RCD->RCD_fl == rec::process::file ? share_out(document)
+                                                           : give_back(document, seed_on(document, seed_sold));
+}
+
+static bool was_sold_from(std::span<const SeedMove> sold, const Seed& seed)
+{
+    return std::ranges::any_of(sold, [&](const SeedMove& one) { return one.seed.lot == seed.lot; });
+}
+
+// So much of it, in stock where it comes back. Nothing: there was none.
+static std::optional<Worth> cost_when_sold(u16 dbcur, std::span<const SeedMove> sold, const Seed& back, i64 quantity)
+{
+    const bool into_other = !was_sold_from(sold, back);  // returns may have a lot of their own
+    i64 all = 0;
+    Worth worth{};
+    for (const SeedMove& one : sold) {
+        if (!is_same_variety(dbcur, one.seed.variety, back.variety) || !(into_other || one.seed.lot == back.lot))
+            continue;
+        all += counted_in(back, -one.done.quantity, measure_of(one.seed), {});
+        worth = worth - one.done.worth;
+    }
+    return all > 0 ? std::optional(part_of(worth, quantity, all)) : std::nullopt;
+}
+
+// What came back into its own lot is told there.
+std::vector<Seed> CostRuns::give_back(MMD* invoice, std::vector<SeedMove> before)
+{
+    std::vector<SeedMove> now = seed_on(invoice, seed_sold);
+    std::vector<Seed> changed;
+    bool are_told = false;
+    const auto tell = [&](SeedMove& one) { one.done.worth = one.done.worth + later_cost_in(stock(one.seed), one); };
+    for (u16 line = 1; line <= rllin(invoice, rec::seed_si::memos); ++line) {
+        const Record credit = linked(dbcur_, invoice, rec::seed_si::memos, line);
+        for (const SeedMove& back : credit ? seed_on(credit, seed_sold) : std::vector<SeedMove>()) {
+            if (back.done.quantity <= 0 || was_sold_from(now, back.seed)) continue;
+            if (!std::exchange(are_told, true)) {
+                std::ranges::for_each(before, tell);
+                std::ranges::for_each(now, tell);
+                for (SeedMove& one : now)
+                    if (const auto part = parts_.find(line_of(one)); part != parts_.end())
+                        one.done.worth = one.done.worth - part->second.worth;
+            }
+            const auto cost = [&](const std::vector<SeedMove>& of) {
+                return cost_when_sold(dbcur_, of, back.seed, back.done.quantity).value_or(Worth());
+            };
+            const Worth has = back.done.worth + later_cost_in(stock(back.seed), back),
+                        more = or_nothing(has + cost(now) - cost(before), back.done.quantity) - has;
+            const bool stays = is_closed_on(told_of(dbcur_, back, credit));
+            if (stays && sum(more)) closed_.insert(text_in(credit, 1));
+            if (put(back, more, stays)) changed.push_back(back.seed);
+        }
+    }
+    return changed;
+}
+
+// What came out of it, each by its weight; by what it was worth where somebody has typed that.
+std::vector<Seed> CostRuns::share_out(MMD* process)
+{
+    const DMA address = process->MMD_RCD->RCD_mlDMA;
     std::vector<SeedMove> made = seed_on(process, seed_made);
     bool stays = false;
     Worth rest{};
@@ -385,13 +452,31 @@ std::vector<Seed> CostRuns::share_out(DMA address)
     if (stays)
         for (SeedMove& line : made) line.done.worth = line.done.worth + later_cost_in(stock(line.seed), line);
     const auto takes = [&](const SeedMove& line) { return takes_cost(process, line); };
+    const auto pounds_of = [&](const SeedMove& line) {
+        return converted(line.seed, line.done.quantity, {}, {'L', ""}).value_or(line.done.quantity);
+    };
     const bool any_takes = std::ranges::any_of(made, takes);
-    const bool has_worth =
-        std::ranges::any_of(made, [&](const SeedMove& line) { return takes(line) && worth_of(line); });
+    i64 cost = 0, pounds = 0;
+    for (const SeedMove& line : made)
+        if (takes(line)) cost += worth_of(line), pounds += pounds_of(line);
+    const auto by_weight = [&](i64 all) {  // as it is shared out on the screen
+        std::vector<i64> parts;
+        i64 counted = 0, given = 0;
+        for (const SeedMove& line : made) {
+            if (takes(line)) counted += pounds_of(line);
+            const i64 until = share(all, counted, pounds);
+            parts.push_back(until - std::exchange(given, until));
+        }
+        return parts;
+    };
+    const auto is_alike = [&](const SeedMove& line, i64 part) {
+        return !takes(line) || std::abs(worth_of(line) - part) <= 1;
+    };
+    const bool is_by_weight = any_takes && std::ranges::equal(made, by_weight(cost), is_alike);
+    const std::vector<i64> now = by_weight(cost + sum(rest));
     const auto weight = [&](const SeedMove& line) {
         if (!takes(line)) return any_takes ? i64(0) : worth_of(line);
-        if (has_worth) return worth_of(line);
-        return converted(line.seed, line.done.quantity, {}, {'L', ""}).value_or(line.done.quantity);
+        return is_by_weight ? now[size_t(&line - made.data())] - worth_of(line) : worth_of(line);
     };
     i64 all = 0;
     for (const SeedMove& line : made) all += weight(line);
@@ -402,7 +487,8 @@ std::vector<Seed> CostRuns::share_out(DMA address)
         part = or_nothing(line.done.worth + part, line.done.quantity) - line.done.worth;
         all -= own;
         rest = rest - part;
-        if (own && put(line, part, stays) && !is_void_process(process)) changed.push_back(line.seed);
+        if ((own || (is_by_weight && takes(line))) && put(line, part, stays) && !is_void_process(process))
+            changed.push_back(line.seed);
     }
     return changed;
 }
@@ -454,8 +540,14 @@ std::optional<Worth> CostRuns::cost_had_it_taken(const SeedMove& line, i64 quant
     const Bears now = costs_of(from.came, takings)[at];
     const Taking& was = own->taking;
     const Worth later = later_cost_in(from, *own->move);  // stays in the journal
+    const Record stock(rcred(dbcur_, stock_of(dbcur_, line.seed)));
+    const i64 there = fixget<i64>(stock, line.seed.lot ? rec::lot::on_hand : rec::variety::on_hand);
+    const Worth rest = ::worth_of(dbcur_, stock);
+    if (there > 0 && there + was.quantity == quantity) return rest + was.has;  // nothing is left of it, nor of its cost
+    const bool took_all = !there && rest == Worth{};
     // Whoever paid more for a pound than moves tell did so for each pound.
     const auto of_each = [&](const Worth& more) {
+        if (took_all) return Worth{};
         return std::abs(sum(more)) <= rounding(was.quantity) ? more : part_of(more, quantity, was.quantity);
     };
     if (before.is_known() && now.is_known()) return now.all() + of_each(was.has - before.all()) + later;
@@ -465,9 +557,32 @@ std::optional<Worth> CostRuns::cost_had_it_taken(const SeedMove& line, i64 quant
     return with_missing(now) + of_each(was.has - with_missing(before)) + later;
 }
 
+std::optional<Worth> CostRuns::cost_had_it_named(const Seed& seed, i64 quantity, const SeedMove& in_place_of)
+{
+    const Record document(rcred(dbcur_, in_place_of.of.document)), lot(rcredf(dbcur_, seed.lot, rec::lot::file));
+    if (!document || !lot) return {};
+    const Told told = told_of(dbcur_, in_place_of, document);
+    if (fixget<i64>(lot, rec::lot::on_hand) <= quantity && !told.has_credits) return {};  // it takes all that there is
+    const Taking own{
+        .day = told.posted ? told.posted : told.dated, .quantity = quantity, .document = in_place_of.of.document};
+    const Stock& from = stock(seed);
+    std::vector<const Taking*> takings = takings_of(from);
+    const auto since = std::ranges::find_if(takings, [&](const Taking* one) {
+        return std::pair(one->day, one->document) > std::pair(own.day, own.document);
+    });
+    const size_t at = size_t(since - takings.begin());
+    takings.insert(since, &own);
+    const Bears bears = costs_of(from.came, takings)[at];
+    const Worth today = part_of(::worth_of(dbcur_, lot), quantity, fixget<i64>(lot, rec::lot::on_hand));
+    // But for rounding it costs the same today: then that is what it had cost when it was typed first.
+    if (bears.missing || std::abs(sum(bears.worth - today)) <= rounding(quantity)) return {};
+    return bears.worth;
+}
+
 void cost_as_taken(u16 dbcur, std::span<const SeedMove> before, std::vector<SeedMove>& now)
 {
-    CostRuns runs(dbcur);
+    CostRuns runs(dbcur), runs_without(dbcur);
+    if (!before.empty()) runs_without.leave_out(before.front().of.document);
     std::vector<bool> known(before.size());
     std::vector<SeedMove*> others;
     const auto find = [&](auto&& is_it) {
@@ -482,13 +597,81 @@ void cost_as_taken(u16 dbcur, std::span<const SeedMove> before, std::vector<Seed
         const SeedMove* const was = find([&](const SeedMove& one) {
             return one.seed.lot == is->seed.lot && one.seed.variety == is->seed.variety && one.done.quantity < 0;
         });
-        if (!was || is->quantity == was->quantity) continue;
         const std::optional<i64> quantity = converted(is->seed, -is->quantity, is->measure, {});
-        const std::optional<Worth> cost = quantity ? runs.cost_had_it_taken(*was, *quantity) : std::nullopt;
+        if (!quantity || before.empty() || (was && is->quantity == was->quantity)) continue;
+        const std::optional<Worth> cost = was ? runs.cost_had_it_taken(*was, *quantity)
+                                              : runs_without.cost_had_it_named(is->seed, *quantity, before.front());
         if (!cost) continue;
         is->posted = -sum(*cost);
         std::ranges::copy(*cost, std::begin(is->shares));
     }
+}
+
+// A lot whose seed is sold before its price is known costs nothing yet, and is told once it is.
+static bool has_never_had_any(u16 dbcur, const Seed& seed)
+{
+    const Record stock(rcred(dbcur, stock_of(dbcur, seed)));
+    if (!stock || unit_cost_of(seed, {}) || fixget<i64>(stock, seed.lot ? rec::lot::on_hand : rec::variety::on_hand))
+        return false;
+    bool has_moved = false;
+    each_move_since(dbcur, seed, 0, [&](const SeedMove&) { has_moved = true; });
+    return !has_moved;
+}
+
+void cost_as_sold(u16 dbcur, DMA address, std::vector<SeedMove>& back)
+{
+    const Record invoice(address ? rcred(dbcur, address) : nullptr);
+    std::vector<SeedMove> sold = invoice ? seed_on(invoice, seed_sold) : std::vector<SeedMove>();
+    for (SeedMove& line : sold)
+        if (line.seed.variety) line.done.worth = line.done.worth + later_cost(dbcur, line);
+    for (SeedMove& line : back) {
+        const std::optional<i64> own =
+            line.quantity > 0 ? converted(line.seed, line.quantity, line.measure, {}) : std::nullopt;
+        if (!own) continue;
+        if (const std::optional<Worth> cost = cost_when_sold(dbcur, sold, line.seed, *own); cost) {
+            line.posted = sum(*cost);
+            std::ranges::copy(*cost, std::begin(line.shares));
+        } else if (has_never_had_any(dbcur, line.seed))
+            line.posted = price_of_all(cost_of_others(dbcur, line.seed, {}), Quantity(*own));
+    }
+}
+
+bool sell_anew(u16 dbcur, MMD* invoice, const std::vector<SeedMove>& before)
+{
+    if (before.empty() || !rllin(invoice, rec::seed_si::memos)) return true;
+    CostRuns runs(dbcur);
+    if (!rcwrt(dbcur, invoice)) return false;
+    runs.add_sold(invoice, before);
+    return runs.carry_out(invoice);
+}
+
+void CostRuns::add_sold(MMD* invoice, const std::vector<SeedMove>& before)
+{
+    for (const Seed& back : give_back(invoice, before)) run(back);
+    for (const SeedMove& sold : seed_on(invoice, seed_sold))
+        if (sold.seed.lot && !was_sold_from(before, sold.seed)) come_to_own_lot(sold);
+}
+
+// What came back of a sale lies in the lot of which that turns out to have been: until now it had a cost of its own there,
+// and the sale none.
+void CostRuns::come_to_own_lot(const SeedMove& sold)
+{
+    Stock& own = stock(sold.seed);
+    if (!own.before.empty()) return;
+    std::vector<const Taking*> takings = takings_of(own);
+    std::deque<Taking> other;
+    std::vector<size_t> back;
+    for (size_t at = 0; at < takings.size(); ++at) {
+        const bool is_back = takings[at]->quantity < 0 && takings[at]->came_back_of == sold.of.document;
+        if (!is_back && takings[at]->document != sold.of.document) continue;
+        if (is_back) back.push_back(at);
+        takings[at] = &other.emplace_back(*takings[at]);
+        (is_back ? other.back().stays : other.back().is_void) = true;
+    }
+    if (back.empty()) return;
+    own.before = costs_of(own.came, takings);
+    for (const size_t at : back) own.before[at] = {.worth = takings[at]->has, .taken = own.before[at].taken};
+    run(sold.seed);
 }
 
 void CostRuns::add_remembered(MMD* bill, bool ends)
@@ -630,6 +813,7 @@ bool CostRuns::post_later_costs(MMD* cause) const
                        part.line.done.quantity < 0 ? Worth{} - part.worth : part.worth))
             return false;
     if (!later.keep()) return false;
+    if (cause->MMD_RCD->RCD_fl == rec::seed_si::file) return true;
     const u16 list = list_of_later_costs(cause);
     return rlput(cause, list, u16(rllin(cause, list) + 1), later.address()), true;
 }

@@ -1,6 +1,6 @@
 // The way of a cost through the stock: seed that was bought turns out to cost more, or less, when some of it is sold
 // already, or made into something else. Whoever took of it since takes on his part, at the average that a lot has; and
-// so does what was made of it. A void document remembers its part, for when it comes back.
+// so does what was made of it, or came back into another lot. A void document remembers its part, for when it comes back.
 #pragma once
 #include <map>
 #include <memory>
@@ -33,6 +33,7 @@ public:
     CostRuns(CostRuns&&) = default;
     // Documents before that day stay as they are, too, like those of closed books.
     void leave_before(u16 first_open) { first_open_ = first_open; }
+    void leave_out(DMA document) { left_out_ = document; }  // it names other lots already than it has taken from
 
     // So much more, or less, came on these days than documents say by now. Asked before the lot changes.
     void add(const Seed& seed, const Heaps& more);
@@ -42,9 +43,12 @@ public:
     void add_missing(const Seed& seed, const Heaps& more);
     // What a grower's statement, or a trucker's bill, made seed cost where that went: it ends, or comes back.
     void add_remembered(MMD* bill, bool ends);
-    Came came_to(const Seed& seed);  // all of it, until now
+    void add_sold(MMD* invoice, const std::vector<SeedMove>& before);  // which was corrected, and is written
+    Came came_to(const Seed& seed);                                    // all of it, until now
     // What a line would cost, had it taken so much from the beginning. Nothing: that isn't told by moves.
     std::optional<Worth> cost_had_it_taken(const SeedMove& line, i64 quantity);
+    // The same of a lot that was named since, in place of another one.
+    std::optional<Worth> cost_had_it_named(const Seed& seed, i64 quantity, const SeedMove& in_place_of);
 
     bool empty() const;
     std::string users() const;                             // documents whose cost changes: "7003, P8004"
@@ -69,6 +73,7 @@ private:
         bool is_void, is_sealed;      // in books that nobody opens again
         u16 posted, received, dated;  // days; 0: none
         DMA credited;                 // of what comes back, whose sale it was
+        bool has_credits;             // of what was sold, some came back
         Came ran;                     // of money without seed
     };
     struct History;
@@ -76,25 +81,31 @@ private:
         const SeedMove* move;
         Taking taking;
         bool is_closed;  // the books of its time are
+        bool passes_on;  // what it bears: processes, and sales of which some came back
     };
     struct Stock {
         Heaps came, more;                        // as it is on file; and what changes of it
         std::shared_ptr<const History> history;  // on file; others may look at the same
         std::deque<Told> own;                    // of the document that is being written anew
-        std::vector<std::pair<Line, u16>> made;  // what came out of processes, whose cost may change
+        std::vector<std::pair<Line, u16>> made;  // what came out of other lots, whose cost may change
         std::deque<Taker> takers;
         std::deque<Bears> before;
     };
     static std::vector<const Taking*> takings_of(const Stock& stock);
     Stock& stock(const Seed& seed);
+    static Line line_of(const SeedMove& move);
     static Told told_of(u16 dbcur, const SeedMove& move, MMD* document);
     std::shared_ptr<const History> history_of(const Seed& seed, MMD* record) const;
     static Worth later_cost_in(const Stock& stock, const SeedMove& move);
     void add_move(Stock& stock, const Told& told, Heap& first);
+    bool is_written_anew(DMA document) const;
     bool is_closed_on(const Told& told);
     void run(const Seed& seed);
-    std::set<DMA> bear(Stock& stock);          // processes that pass on what they bear
-    std::vector<Seed> share_out(DMA process);  // to what was made
+    std::set<DMA> bear(Stock& stock);                                         // documents that pass on what they bear
+    std::vector<Seed> pass_on(DMA document);                                  // to other lots
+    std::vector<Seed> share_out(MMD* process);                                // to what was made
+    std::vector<Seed> give_back(MMD* invoice, std::vector<SeedMove> before);  // to what a customer returned
+    void come_to_own_lot(const SeedMove& sold);
     bool put(const SeedMove& line, const Worth& worth, bool stays);
     bool post_later_costs(MMD* cause) const;
 
@@ -102,6 +113,7 @@ private:
     const DMA filed_;
     const bool comes_back_;
     MMD* const before_;
+    DMA left_out_ = 0;
     u16 first_open_ = 0;
     std::map<u16, bool> closed_days_;
     std::map<Line, Part> parts_;
@@ -126,6 +138,11 @@ std::string later_documents(u16 dbcur, MMD* document);
 // Lines on which another quantity is typed by now cost what they would have from the beginning, whatever the lot has come
 // to cost since.
 void cost_as_taken(u16 dbcur, std::span<const SeedMove> before, std::vector<SeedMove>& now);
+// What comes back costs what it left at, where its invoice is known. Else it costs what its lot does; a new one, what such
+// seed usually does.
+void cost_as_sold(u16 dbcur, DMA invoice, std::vector<SeedMove>& back);
+// An invoice on which another lot is typed by now: what came back of it costs what that does.
+bool sell_anew(u16 dbcur, MMD* invoice, const std::vector<SeedMove>& before);
 
 }  // namespace seed
 #pragma GCC visibility pop

@@ -155,4 +155,10 @@ std::string numbers_of(u16 dbcur, std::span<const GrowersStatement> statements)
     return numbers;
 }
 
+bool leaves_as_settled(const std::string& numbers, const std::string& verb)
+{
+    const std::string text = "Growers were settled with by " + numbers + ", which stays as it is - " + verb + " anyway";
+    return !numbers.empty() && !user_agrees(text.c_str());
+}
+
 }  // namespace seed

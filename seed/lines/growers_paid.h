@@ -32,6 +32,8 @@ struct GrowersStatement {
 std::vector<GrowersStatement> statements_on(u16 dbcur, MMD* contract);  // the last one first; void ones left out
 std::set<DMA> receivers_paid(u16 dbcur, MMD* statement);
 std::string numbers_of(u16 dbcur, std::span<const GrowersStatement> statements);  // for whoever is asked about them
+// What comes after a settlement counts when that is made anew. True: the clerk thought better of it.
+bool leaves_as_settled(const std::string& numbers, const std::string& verb);
 
 }  // namespace seed
 #pragma GCC visibility pop

@@ -54,6 +54,7 @@ public:
         for (; first_waiting_ < waiting_.size() && there_.quantity > 0; ++first_waiting_) {
             const auto& [at, price] = waiting_[first_waiting_];
             Bears& cost = costs_[at];
+            settle_returned(at, price);
             fill(cost);
             tell(cost, price);
             if (cost.missing) break;
@@ -103,6 +104,21 @@ private:
         there_.quantity -= taken;
     }
 
+    // What came back before it had come at all leaves nothing to fill: he who took it, and what came back, cost what comes.
+    void settle_returned(size_t at, const Heap& price)
+    {
+        const auto found = returned_.find(at);
+        if (found == returned_.end()) return;
+        for (const auto& [back, missing] : found->second) {
+            for (Bears* const cost : {&costs_[at], &costs_[back]}) {
+                cost->worth = cost->worth + part_of(there_.worth, missing, there_.quantity);
+                cost->missing -= missing;
+            }
+            tell(costs_[back], price);
+        }
+        returned_.erase(found);
+    }
+
     void come_back(size_t at)
     {
         const Taking& back = *takings_[at];
@@ -116,7 +132,8 @@ private:
             left = {left.worth + costs_[n].worth, left.missing + costs_[n].missing, left.told + costs_[n].told,
                     left.is_told && costs_[n].is_known(), taken_};
         };
-        if (const auto sold = sold_.find(back.came_back_of); back.came_back_of && sold != sold_.end())
+        const auto sold = back.came_back_of ? sold_.find(back.came_back_of) : sold_.end();
+        if (sold != sold_.end())
             for (const size_t n : sold->second) {
                 is_known = !takings_[n]->stays;
                 add(n);
@@ -131,7 +148,16 @@ private:
             cost = {part_of(left.worth, -back.quantity, quantity),
                     document::share(left.missing, -back.quantity, quantity),
                     part_of(left.told, -back.quantity, quantity), left.is_told, taken_};
-        if (!back.is_void) come({-back.quantity, back.stays ? back.has : cost.all()});
+        if (back.is_void) return;
+        if (back.stays || !is_known || sold == sold_.end() || !cost.missing)
+            return come({-back.quantity, back.stays ? back.has : cost.all()});
+        cost.missing = 0;
+        for (const size_t n : sold->second)
+            if (const i64 missing = document::share(costs_[n].missing, -back.quantity, quantity)) {
+                returned_[n].emplace_back(at, missing);
+                cost.missing += missing;
+            }
+        come({-back.quantity - cost.missing, cost.worth});
     }
 
     const std::span<const Taking* const> takings_;
@@ -142,6 +168,7 @@ private:
     size_t last_at_ = 0;
     std::unordered_map<DMA, std::vector<size_t>> sold_;  // by the document that took it
     std::vector<std::pair<size_t, Heap>> waiting_;       // each with what seed had cost when it was taken
+    std::unordered_map<size_t, std::vector<std::pair<size_t, i64>>> returned_;  // of those: which, and how much
     size_t first_waiting_ = 0;
 };
 
@@ -166,7 +193,10 @@ Worth cost_from_now(const Taking& taking, const Bears& before, const Bears& now)
     if (!was.is_known() && is.is_known()) was.told = part_of(is.all(), was.missing, quantity);
     if (!is.is_known() && was.is_known()) is.told = part_of(was.all(), is.missing, quantity);
     const i64 rounded = std::max({was.taken, is.taken, quantity});
-    if (!was.missing || std::abs(sum(taking.has - was.all())) <= rounding(rounded))
+    const auto agrees = [&](const Bears& one) { return std::abs(sum(taking.has - one.all())) <= rounding(rounded); };
+    // He was left alone when it changed, as by a bill that was void for a while, and needn't follow it back.
+    if (!is.missing && agrees(is) && !agrees(was)) return taking.has;
+    if (!was.missing || agrees(was))
         return or_nothing(taking.has + is.all() - was.all(), rounded);
     const Worth told = or_nothing(is.worth + part_of(taking.has - was.worth, is.missing, was.missing), rounded);
     return std::abs(sum(told - taking.has)) <= rounding(rounded) ? taking.has : told;

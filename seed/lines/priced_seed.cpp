@@ -30,25 +30,39 @@ void PricedSeed::show_cost_of(u16 line)
 // Orders and price lists may count in another measure than the line. Who types another level wants the price of that.
 std::optional<UnitPrice> PricedSeed::usual_price(u16 line, i64 quantity) const
 {
+    return usual_price(line, quantity, measure_at(line));
+}
+
+std::optional<UnitPrice> PricedSeed::usual_price(u16 line, i64 quantity, const Measure& in) const
+{
     const Seed seed = seed_at(line);
     const uchar* const own = text_of(columns_.p_PC, line);  // orders of seed don't keep it
     const uchar level = is_blank(own) ? terms_.price_level[0] : own[0];
-    if (const auto agreed = level == terms_.price_level[0] ? agreed_price(line, seed) : std::nullopt)
-        return cost_in(seed, agreed->price, agreed->in, measure_at(line));
-    const SeedPrice usual = price_of(m_.dbcur, seed, level, quantity, measure_at(line));
-    const std::optional<UnitPrice> price = cost_in(seed, usual.price, usual.in, measure_at(line));
+    if (const auto agreed = level == terms_.price_level[0] ? agreed_price(line, seed, in) : std::nullopt)
+        return cost_in(seed, agreed->price, agreed->in, in);
+    const SeedPrice usual = price_of(m_.dbcur, seed, level, quantity, in);
+    const std::optional<UnitPrice> price = cost_in(seed, usual.price, usual.in, in);
     if (!price) return price;
     return UnitPrice(share(*price, terms_.after_discount, undiscounted));
 }
 
-// Who has said what a bag costs means the one that stands there in the end. In another unit it is as much for as much.
+// Who has said what a bag costs means the one that stands there in the end. In another unit it is as much for as much; so
+// it is in other bags where it was agreed before.
 void PricedSeed::follow_measure(u16 line)
 {
-    if (!was_typed(columns_.p_UP, line)) return price_seed(line);
-    if (m_.pws->G_prompt == columns_.p_UM && !is_blank(m_.pws->G_old_kout)) {
-        const Measure now = measure_at(line), before{uchar(std::toupper(m_.pws->G_old_kout[0])), now.package};
+    if (!seed_at(line).variety) return show_amount(line);
+    const std::string was(ctext(m_.pws->G_old_kout).line());
+    const Measure now = measure_at(line);
+    Measure before = now;
+    const bool is_unit = m_.pws->G_prompt == columns_.p_UM;
+    if (is_unit)
+        before.unit = was.empty() ? uchar(0) : uchar(std::toupper(uchar(was[0])));
+    else
+        before.package = was;
+    const std::optional<UnitPrice> usual = usual_price(line, counted(line), before);
+    if (is_proposal(columns_.p_UP, line, usual && bears_price(line, *usual))) return price_seed(line);
+    if (!was.empty() && (is_unit || !was_typed(columns_.p_UP, line)))
         if (const auto price = cost_in(seed_at(line), price_at(line), before, now)) put_price(line, *price);
-    }
     show_cost_of(line);
     show_amount(line);
 }
@@ -89,7 +103,7 @@ void PricedSeed::follow_lot(u16 line, const Seed& before, const Seed& now, std::
     if (is_proposal(columns_.p_DS, line, has_its_words))
         set_line(columns_.p_DS, line, seed::words_for(m_.dbcur, now).c_str());
     set_stock_accounts(line, now);
-    if (!usual_before || !bears_price(line, *usual_before) || agreed_price(line, now)) return;
+    if (!usual_before || !bears_price(line, *usual_before) || agreed_price(line, now, measure_at(line))) return;
     const bool has_its_bags =
         on_screen(columns_.p_HP) && parted(text_in(nullptr, columns_.p_HP, line)).package == measure_of(before).package;
     if (before.lot && has_its_bags && !was_typed(columns_.p_HP, line))
@@ -126,10 +140,12 @@ void PricedSeed::place_seed(u16 line, const Seed& seed)
     const Measure stock = measure_of(seed);
     const char unit[] = {char(usual.in.unit ? usual.in.unit : stock.unit), 0};
     // A hundred pounds of another variety are no hundred bags.
-    const Measure counted_in{measure_at(line).unit, stock.package};
+    const Measure counted_in{on_screen(columns_.p_UM) ? unit_typed(text_in(nullptr, columns_.p_UM, line)) : uchar(0),
+                             stock.package};
     const bool is_counted = wanted && counted_in.unit && converted(seed, one_piece, counted_in, {});
     if (on_screen(columns_.p_UM) && !is_counted) set_line(columns_.p_UM, line, unit);
-    if (on_screen(columns_.p_HP)) set_line(columns_.p_HP, line, stock.package.c_str());
+    const bool has_bags = on_screen(columns_.p_HP) && was_typed(columns_.p_HP, line);  // they stand before the seed
+    if (on_screen(columns_.p_HP) && !has_bags) set_line(columns_.p_HP, line, stock.package.c_str());
     const GL sale = account_of(dbcur, seed, SeedAccount::sale);
     set_line_account(line, terms_.customer_income.gl ? terms_.customer_income : sale);
     set_stock_accounts(line, seed);
@@ -150,9 +166,10 @@ void PricedSeed::enter_seed()
     const char unit[] = {char(measure_at(line).unit), 0};
     const Entry entry = seed::enter_seed(pws, LK_EMPTY_OK, unit, seed, package);
     if (entry == Entry::refused || entry == Entry::only_looked) return;
-    if (entry == Entry::chosen && !is_same_variety(m_.dbcur, seed.variety, before.variety))
+    if (entry == Entry::chosen && !is_same_variety(m_.dbcur, seed.variety, before.variety)) {
+        if (before.variety && on_screen(columns_.p_HP)) set_line(columns_.p_HP, line, "");  // those bags were for that
         place_seed(line, seed);
-    else if (entry == Entry::chosen && (seed.lot != before.lot || seed.variety != before.variety))
+    } else if (entry == Entry::chosen && (seed.lot != before.lot || seed.variety != before.variety))
         follow_lot(line, before, seed, usual_before);
     if (entry == Entry::chosen && package.find(':') != package.npos && on_screen(columns_.p_HP)) {
         const Measure usual = measure_at(line);

@@ -30,12 +30,14 @@ protected:
     std::optional<std::string> usual_level(u16 line) const override;
     void follow_seed_quantity(u16 line, i64 before);
     void enter_seed();
-    virtual std::optional<SeedPrice> agreed_price(u16, const Seed&) const { return {}; }  // on its order
+    // On its order.
+    virtual std::optional<SeedPrice> agreed_price(u16, const Seed&, const Measure&) const { return {}; }
     // Those who sell only seed and those who have items share their programs.
     static void keep_varieties(document::kept_static& block, u16 column, const document::Slot& slot);
 
 private:
     std::optional<UnitPrice> usual_price(u16 line, i64 quantity) const;
+    std::optional<UnitPrice> usual_price(u16 line, i64 quantity, const Measure& in) const;
     void follow_lot(u16 line, const Seed& before, const Seed& now, std::optional<UnitPrice> usual_before);
     void show_cost_of(u16 line);
     void set_stock_accounts(u16 line, const Seed& seed);

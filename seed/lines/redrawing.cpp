@@ -7,9 +7,8 @@ namespace seed
 
 using namespace document;
 
-Redrawing::Redrawing(u16 dbcur, Draws by, DMA document, const Drawn& before, const Drawn& now, bool may_close,
-                     bool stands)
-    : dbcur_(dbcur), by_(by), document_(document), may_close_(may_close), stands_(stands)
+Redrawing::Redrawing(u16 dbcur, Draws by, DMA document, const Drawn& before, const Drawn& now, bool may_close)
+    : dbcur_(dbcur), by_(by), document_(document), may_close_(may_close)
 {
     for (const auto& [order, lines] : before) all_[order].before = lines;
     for (const auto& [order, lines] : now) all_[order].now = lines;
@@ -24,7 +23,7 @@ DrawResult Redrawing::draw_on(MMD* order, Exchange& exchange) const
         result = give_back(order, by_, exchange.before, exchange.back, document_);
         if (!result.asks.empty()) exchange.unanswered = &exchange.back;
     }
-    const bool asks_to_open = stands_ && by_ == Draws::invoice;  // all of it has come on another order, or not at all
+    const bool asks_to_open = by_ == Draws::invoice;  // all of it has come on another order, or not at all
     if (exchange.unanswered || (exchange.now.empty() && !asks_to_open)) return result;
     result = draw(order, by_, exchange.now, exchange.anew, may_close_, document_);
     if (!result.asks.empty()) exchange.unanswered = &exchange.anew;

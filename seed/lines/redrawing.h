@@ -22,9 +22,8 @@ struct Answered {
 class Redrawing
 {
 public:
-    // document: whose draws the orders keep. A new one has no address before it is written. stands: it isn't void now.
-    Redrawing(u16 dbcur, Draws by, DMA document, const Drawn& before, const Drawn& now, bool may_close = true,
-              bool stands = false);
+    // document: whose draws the orders keep. A new one has no address before it is written.
+    Redrawing(u16 dbcur, Draws by, DMA document, const Drawn& before, const Drawn& now, bool may_close = true);
 
     void ask(Answered& clerk);  // on copies of the orders
 
@@ -51,7 +50,7 @@ private:
     const u16 dbcur_;
     const Draws by_;
     const DMA document_;
-    const bool may_close_, stands_;
+    const bool may_close_;
     std::map<DMA, Exchange> all_;
     std::string remarks_;
 };

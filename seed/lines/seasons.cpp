@@ -1,6 +1,7 @@
 // Seasons of crops, and of the contracts under which they grow.
 #include "seasons.h"
 #include "../../trade/goods.h"
+#include "varieties.h"
 #include "rec/crop.h"
 #include "rec/pcontract.h"
 
@@ -118,8 +119,7 @@ public:
     Season at(u16 line) const override
     {
         const i64 acres = decimals_at(contract_, pc::acres, line) / 100;
-        return {year_at(line), acres, share(decimals_at(contract_, pc::quantity, line), 1, acres),
-                rlget(contract_, pc::crop, line)};
+        return {year_at(line), acres, share(pounds_at(line), 1, acres), rlget(contract_, pc::crop, line)};
     }
     void put(u16 line, const Season& season) override
     {
@@ -129,12 +129,24 @@ public:
         rlput(contract_, pc::crop, line, season.other);
         if (is_blank(fdget(contract_, pc::quantity, line)) && season.pounds()) {
             take_from_others(season);
-            fdput(contract_, pc::quantity, line, std::to_string(season.pounds()).c_str());
+            put_pounds(line, season.pounds() * 10000);
         }
         if (is_blank(fdget(contract_, pc::unit, line))) fdput(contract_, pc::unit, line, "L");
     }
 
 private:
+    i64 pounds_at(u16 line) const  // 4 decimals
+    {
+        const Seed seed{rlget(contract_, pc::variety, 1), 0};
+        return counted_in(seed, decimals_at(contract_, pc::quantity, line), agreed_in(contract_, line), {'L'});
+    }
+    void put_pounds(u16 line, i64 pounds)
+    {
+        const Seed seed{rlget(contract_, pc::variety, 1), 0};
+        const i64 quantity = counted_in(seed, pounds, {'L'}, agreed_in(contract_, line));
+        fdput(contract_, pc::quantity, line, trade::quantity_text(quantity).c_str());
+    }
+
     // Of what was agreed for the season, the first field has all, and the next one brings what that doesn't.
     void take_from_others(const Season& season)
     {
@@ -148,10 +160,10 @@ private:
             const std::vector<Season> sown = seasons_with(seasons_of_crop(crop), own);
             const auto same = std::ranges::find(sown, season.year, &Season::year);
             if (same == sown.end() || !same->pounds()) continue;
-            const i64 agreed = decimals_at(contract_, pc::quantity, line);
+            const i64 agreed = pounds_at(line);
             const i64 taken = std::min(agreed - same->pounds() * 10000, brought);
             if (taken <= 0) continue;
-            fdput(contract_, pc::quantity, line, trade::quantity_text(agreed - taken).c_str());
+            put_pounds(line, agreed - taken);
             brought -= taken;
         }
     }
@@ -179,6 +191,11 @@ std::vector<Season> seasons_with(std::vector<Season> all, DMA other)
 {
     std::erase_if(all, [other](const Season& season) { return season.other != other || !season.year; });
     return all;
+}
+
+Measure agreed_in(MMD* contract, u16 season)
+{
+    return {measure_in(contract, pc::unit, pc::package, season).unit, text_in(contract, pc::package)};
 }
 
 bool runs_in(MMD* contract, u16 year)

@@ -3,6 +3,7 @@
 #pragma once
 #include <span>
 #include "../../document/document.h"
+#include "seed.h"
 
 #pragma GCC visibility push(default)
 namespace seed
@@ -19,6 +20,7 @@ std::vector<Season> seasons_of_crop(MMD* crop);
 std::vector<Season> seasons_of_contract(MMD* contract);
 std::vector<Season> seasons_with(std::vector<Season> all, DMA other);
 bool runs_in(MMD* contract, u16 year);
+Measure agreed_in(MMD* contract, u16 season);  // it may be so many bags
 
 // The lines of one that name the other follow what that says about both; true when any has changed. Seasons stay on the
 // contract as they were agreed when nothing grows in them any more.

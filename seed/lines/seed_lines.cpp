@@ -205,6 +205,17 @@ UnitPrice cost_without(u16 dbcur, std::span<const SeedMove> own, const Seed& see
     return cost_in(seed, price_of_one(worth, Quantity(quantity)), {}, wanted).value_or(unit_cost_of(seed, wanted));
 }
 
+UnitPrice cost_of_others(u16 dbcur, const Seed& seed, const Measure& wanted)
+{
+    const Record lot(rcredf(dbcur, seed.lot, rec::lot::file)), variety = stocked_variety(dbcur, seed.variety);
+    const DMA master = lot ? rlget(lot, rec::lot::master, 1) : 0;
+    if (const UnitPrice cost = master ? unit_cost_of({seed.variety, master}, wanted) : UnitPrice(); cost || !variety)
+        return cost;
+    const uchar* const standard = fdget(variety, rec::variety::standard_cost, 1);
+    const UnitPrice price(s8btd(is_blank(standard) ? fdget(variety, rec::variety::unit_cost, 1) : standard));
+    return cost_in(seed, price, measure_of({seed.variety, 0}), wanted).value_or(UnitPrice());
+}
+
 std::optional<size_t> element_of(u16 dbcur, const Seed& used)
 {
     const Record variety = stocked_variety(dbcur, used.variety);

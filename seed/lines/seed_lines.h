@@ -25,6 +25,8 @@ bool repeat_all(u16 dbcur, std::span<const SeedMove> lines);     // it is no lon
 // What a document has brought into a lot, or taken from it at another cost, doesn't tell what it costs: that is what it
 // did before, where there was any.
 UnitPrice cost_without(u16 dbcur, std::span<const SeedMove> own, const Seed& seed, const Measure& wanted);
+// Seed that has cost nothing yet: as its master lot, else as its variety usually does.
+UnitPrice cost_of_others(u16 dbcur, const Seed& seed, const Measure& wanted);
 // Bags and chemicals are one element each of what they are made into; seed keeps its own.
 std::optional<size_t> element_of(u16 dbcur, const Seed& used);
 // What a process only promises stands in the lists of its lots and varieties: as it was, and as it is. Null: nothing.

@@ -105,6 +105,16 @@ void add_drawn(MMD* order, u16 line, const DrawnBy& more)
     put_drawn(order, line, drawn);
 }
 
+// 2: it names the seed as the document does, and counts it as that does. 1: it names it so.
+int likeness(MMD* order, u16 line, const Seed& seed, const Measure& measure)
+{
+    if (rlget(order, po::variety, line) != seed.variety) return 0;
+    const Measure in = measure_in(order, po::unit, po::package, line);
+    const bool has_bags = in.unit == 'U' || in.unit == 'E';
+    const bool is_alike = !has_bags || parted(in.package).package == parted(measure.package).package;
+    return 1 + (in.unit == measure.unit && is_alike);
+}
+
 enum class Fit { no, wrong_lot, wrong_date, yes };
 
 class Drawing
@@ -237,11 +247,8 @@ private:
         put_beyond(line, rest.beyond);
     }
 
-    DMA lot_on(u16 line) const  // one that was deleted is no lot: any will do
-    {
-        const DMA lot = rlget(order_, po::lot, line);
-        return lot && krt_is_on_file(dbcur_, lot) ? lot : 0;
-    }
+    // Of one that was deleted, any will do.
+    DMA lot_on(u16 line) const { return krt_link_on_file(order_, po::lot, line); }
 
     bool is_alike(u16 line, u16 other) const
     {
@@ -379,13 +386,15 @@ private:
     Fit scan(u16 first, const Turn& turn)
     {
         Fit refused = Fit::no;
-        for (u16 line = first, last = lines(); line <= last && rest_ && result.asks.empty(); ++line) {
-            const Fit found = fit(line, turn);
-            if (found == Fit::yes)
-                take(line, turn);
-            else if (refused == Fit::no)
-                refused = found;
-        }
+        for (const int alike : {2, 1, 0})  // the same seed may stand there under two names, or in two kinds of bags
+            for (u16 line = first, last = lines(); line <= last && rest_ && result.asks.empty(); ++line) {
+                if (likeness(order_, line, line_->seed, line_->measure) != alike) continue;
+                const Fit found = fit(line, turn);
+                if (found == Fit::yes)
+                    take(line, turn);
+                else if (refused == Fit::no)
+                    refused = found;
+            }
         return refused;
     }
 
@@ -441,7 +450,10 @@ private:
     bool relax(Turn& turn)
     {
         if (refused_ == Fit::wrong_date) return turn.any_date = true;
-        if (refused_ == Fit::wrong_lot) return turn.any_lot = true;
+        if (refused_ == Fit::wrong_lot) {  // what is for any lot is more its own than what is for another one
+            (turn.no_lot ? turn.any_lot : turn.no_lot) = true;
+            return true;
+        }
         if (preferred_) {
             preferred_ = 0;
             return true;
@@ -690,6 +702,50 @@ u16 line_numbered(MMD* order, u16 number)
     return 0;
 }
 
+bool is_line_open(MMD* order, u16 line)
+{
+    return quantity_in(fdget(order, po::open_quantity, line)) > 0 &&
+           !CheckFlagString(fdget(order, po::line_codes, line), "C");
+}
+
+std::vector<u16> lines_for(u16 dbcur, MMD* order, const Seed& seed, Lines which, const Measure& counted_in)
+{
+    enum { its_lot, its_family, any_lot, another };
+    std::array<std::vector<u16>, another + 1> found;
+    for (u16 line = 1; order && line <= rllin(order, po::variety); ++line) {
+        if (!is_same_variety(dbcur, rlget(order, po::variety, line), seed.variety)) continue;
+        if (which == Lines::open && !is_line_open(order, line)) continue;
+        const DMA lot = krt_link_on_file(order, po::lot, line);
+        const bool is_its = !seed.lot || lot == seed.lot;
+        found[is_its                               ? its_lot
+              : !lot                               ? any_lot
+              : is_same_seed(dbcur, seed.lot, lot) ? its_family
+                                                   : another]
+            .push_back(line);
+    }
+    const auto best = std::ranges::find_if(found, [](const auto& lines) { return !lines.empty(); });
+    if (best == found.end()) return {};
+    const auto alike = [&](u16 line) { return likeness(order, line, seed, counted_in); };
+    const int most = alike(*std::ranges::max_element(*best, {}, alike));
+    std::erase_if(*best, [&](u16 line) { return alike(line) < most; });
+    return *best;
+}
+
+void move_lot(MMD* order, DMA lot, DMA variety)
+{
+    const bool is_contract = CheckFlagString(fdget(order, po::codes, 1), "5");
+    for (u16 line = 1; line <= rllin(order, po::lot); ++line) {
+        if (rlget(order, po::lot, line) != lot) continue;
+        if (!is_contract && text_in(order, po::lot_given, line) == std::to_string(lot)) {
+            rlput(order, po::lot, line, 0);
+            fdput(order, po::lot_given, line, "");
+            continue;
+        }
+        rlput(order, po::variety, line, variety);
+        if (!is_blank(fdget(order, po::parted, line))) fdput(order, po::parted, line, for_other_variety);
+    }
+}
+
 // A substitute stands in the lists of its master.
 static std::set<DMA> varieties_on(u16 dbcur, MMD* order, bool only_open)
 {
@@ -778,6 +834,20 @@ static std::vector<u16> places_before(MMD* before, MMD* order)
             for (u16 was = 1; was <= old_last; ++was) place(line, was, how);
     }
     return places;
+}
+
+// The last of it got the lot that came. When more is wanted, any lot will do for that, as before.
+static void free_given_lots(MMD* before, MMD* order, const std::vector<u16>& places)
+{
+    for (u16 line = 1; line <= places.size(); ++line) {
+        const u16 was = places[line - 1u];
+        const std::string given = text_in(order, po::lot_given, line);
+        if (!was || given.empty() || quantity_in(fdget(before, po::open_quantity, was)) > 0 ||
+            quantity_in(fdget(order, po::open_quantity, line)) <= 0)
+            continue;
+        if (std::to_string(rlget(order, po::lot, line)) == given) rlput(order, po::lot, line, 0);
+        fdput(order, po::lot_given, line, "");
+    }
 }
 
 // An order that is corrected to what has come has as much less beyond it. What documents drew counts in its unit.
@@ -880,6 +950,7 @@ void follow_lines(MMD* before, MMD* order, const std::function<bool(int number, 
     free_parts(before, order, places);
     follow_parts(before, order, places);
     follow_came(before, order, places);
+    free_given_lots(before, order, places);
 }
 
 }  // namespace seed

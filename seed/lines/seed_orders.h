@@ -41,6 +41,17 @@ inline constexpr char reopens_orders[] =
 u16 number_of(MMD* order, u16 line);
 u16 line_numbered(MMD* order, u16 number);  // 0: there is none
 
+bool is_line_open(MMD* order, u16 line);
+enum class Lines : u8 { all, open };
+// Those for its lot; where there is none, those for any lot, else for others of its variety. Without a lot: for all of them.
+// Of these, the ones under its own name, and in its own bags if they are given, where the same seed stands there twice.
+std::vector<u16> lines_for(u16 dbcur, MMD* order, const Seed& seed, Lines which = Lines::all,
+                           const Measure& counted_in = {});
+
+// The lot goes to another variety. Where it only came on a line for any lot, what was ordered stays what it was; but growers
+// are paid for what they have grown.
+void move_lot(MMD* order, DMA lot, DMA variety);
+
 void touch_draw(Touched& t, u16 dbcur, DMA order);                       // and what lists it
 void touch_varieties(Touched& t, u16 dbcur, MMD* record, u16 relation);  // null: of a prompt
 // In the varieties of its open lines, and in no other. before: the order as its lines were, when it is filed again.

@@ -1,10 +1,10 @@
 // Selling seed.
 #include "sold_seed.h"
-#include "cost_runs.h"
 #include "varieties.h"
 #include <numeric>
 #include <ranges>
 #include <set>
+#include "../../document/unit_prices.h"
 #include "../../trade/goods.h"
 #include "picklist.h"
 #include "rec/company.h"
@@ -28,31 +28,6 @@ static Record variety_of(u16 dbcur, DMA variety) { return Record(rcredf(dbcur, v
 static Record lot_of(u16 dbcur, DMA lot) { return Record(rcredf(dbcur, lot, gbl->lotfile[dbcur])); }
 
 i64 cost_of(const SeedMove& sold) { return -std::accumulate(sold.done.worth.begin(), sold.done.worth.end(), i64(0)); }
-
-void cost_as_sold(u16 dbcur, DMA address, std::vector<SeedMove>& back)
-{
-    const Record invoice(address ? rcred(dbcur, address) : nullptr);
-    if (!invoice) return;
-    const std::vector<SeedMove> sold = seed_on(invoice, seed_sold);
-    for (SeedMove& line : back) {
-        if (line.quantity <= 0) continue;
-        const auto is_its_lot = [&](const SeedMove& one) { return one.seed.lot == line.seed.lot; };
-        const bool into_other = std::ranges::none_of(sold, is_its_lot);  // returns may have a lot of their own
-        i64 quantity = 0;
-        Worth worth{};
-        for (const SeedMove& one : sold) {
-            if (!is_same_variety(dbcur, one.seed.variety, line.seed.variety) || !(into_other || is_its_lot(one)))
-                continue;
-            quantity += counted_in(line.seed, -one.done.quantity, measure_of(one.seed), {});
-            worth = worth - one.done.worth - later_cost(dbcur, one);
-        }
-        const std::optional<i64> own = converted(line.seed, line.quantity, line.measure, {});
-        if (quantity <= 0 || !own) continue;
-        const Worth part = part_of(worth, *own, quantity);
-        line.posted = sum(part);
-        std::copy(part.begin(), part.end(), line.shares);
-    }
-}
 
 std::string seed_text(u16 dbcur, const Seed& seed)
 {
@@ -209,7 +184,8 @@ Measure ordered_in(MMD* order, u16 line)
 }
 
 // What was shipped goes to order lines of its lot first, then to its master's or sub-lots', then to those of any lot: first
-// to lines with the same name and bags. The rest came in place of another lot. What goes beyond them all was not ordered.
+// to lines with the same name and bags, and of these to those of its price. The rest came in place of another lot. What goes
+// beyond them all was not ordered.
 static void take(u16 dbcur, std::vector<i64>& open, MMD* order, std::vector<SeedMove>& shipped)
 {
     enum { its_lot, same_seed, no_lot, other_lot };
@@ -225,14 +201,19 @@ static void take(u16 dbcur, std::vector<i64>& open, MMD* order, std::vector<Seed
         return rlget(order, so::variety, at) == line.seed.variety && in.unit == line.measure.unit &&
                parted(in.package).package == parted(line.measure.package).package;
     };
-    constexpr std::pair<int, bool> turns[] = {{its_lot, true},   {same_seed, true},  {no_lot, true},
-                                              {its_lot, false},  {same_seed, false}, {no_lot, false},
-                                              {other_lot, true}, {other_lot, false}};
-    for (const auto& [fit, as_ordered] : turns)
+    enum { any_bags, as_ordered, at_its_price };
+    const auto suits = [&](u16 at, const SeedMove& line, int how) {
+        return how == any_bags || (is_as_ordered(at, line) &&
+                                   (how == as_ordered || filed_price(fdget(order, so::unit_price, at)) == line.price));
+    };
+    constexpr std::pair<int, int> turns[] = {{its_lot, at_its_price}, {its_lot, as_ordered},  {same_seed, at_its_price},
+                                             {same_seed, as_ordered}, {no_lot, at_its_price}, {no_lot, as_ordered},
+                                             {its_lot, any_bags},     {same_seed, any_bags},  {no_lot, any_bags},
+                                             {other_lot, as_ordered}, {other_lot, any_bags}};
+    for (const auto& [fit, how] : turns)
         for (SeedMove& line : shipped)
             for (u16 at = 1; at <= open.size() && line.quantity < 0; ++at) {
-                if (open[at - 1u] <= 0 || !fits(at, line.seed, fit) || (as_ordered && !is_as_ordered(at, line)))
-                    continue;
+                if (open[at - 1u] <= 0 || !fits(at, line.seed, fit) || !suits(at, line, how)) continue;
                 const Measure there = ordered_in(order, at);
                 const i64 rest = -line.quantity, wanted = counted_in(line.seed, rest, line.measure, there),
                           taken = std::min(open[at - 1u], wanted);
@@ -255,19 +236,21 @@ static void add_shipped(std::vector<SeedMove>& shipped, MMD* invoice, DMA order)
         if (line.seed.variety) shipped.push_back(line);
 }
 
-static std::set<DMA> invoices_of_its_seed(u16 dbcur, MMD* order)
+static std::set<DMA> invoices_of(u16 dbcur, const std::set<DMA>& varieties)
 {
     std::set<DMA> invoices;
-    for (u16 line = 1; line <= rllin(order, so::variety); ++line)
-        for (const DMA name : names_of(dbcur, rlget(order, so::variety, line)))
+    for (const DMA variety : varieties)
+        for (const DMA name : names_of(dbcur, variety))
             for (Walk all(dbcur, gbl->siix3[dbcur], name); const DMA at : all) invoices.insert(at);
     return invoices;
 }
 
-static std::vector<SeedMove> shipped_on(u16 dbcur, MMD* order, const std::set<DMA>& without)
+static std::vector<SeedMove> shipped_on(u16 dbcur, MMD* order, const std::set<DMA>& without, DMA also_of = 0)
 {
+    std::set<DMA> varieties = links_in(order, so::variety);
+    if (also_of) varieties.insert(also_of);
     std::vector<SeedMove> shipped;
-    for (const DMA at : invoices_of_its_seed(dbcur, order))
+    for (const DMA at : invoices_of(dbcur, varieties))
         if (const Record one(without.contains(at) ? nullptr : rcred(dbcur, at)); one)
             add_shipped(shipped, one, order->MMD_RCD->RCD_mlDMA);
     return shipped;
@@ -283,21 +266,47 @@ bool is_charged_beside_seed(u16 dbcur, MMD* order)
             if (!rlget(invoice, si::variety, line) && !is_blank(fdget(invoice, si::unit_price, line))) return true;
         return false;
     };
-    const std::set<DMA> invoices = invoices_of_its_seed(dbcur, order);
+    const std::set<DMA> invoices = invoices_of(dbcur, links_in(order, so::variety));
     return std::any_of(invoices.begin(), invoices.end(), charges);
 }
 
-i64 shipped_beyond(u16 dbcur, MMD* order, u16 line)
+static std::vector<i64> ordered_on(MMD* order)
 {
-    const DMA variety = rlget(order, so::variety, line);
-    if (!variety || quantity_in(fdget(order, so::quantity, line))) return 0;
-    for (u16 other = 1; other <= rllin(order, so::variety); ++other)
-        if (other != line && is_same_variety(dbcur, rlget(order, so::variety, other), variety)) return 0;
-    i64 gone = 0;
-    for (const SeedMove& one : shipped_on(dbcur, order, {}))
-        if (is_same_variety(dbcur, one.seed.variety, variety))
-            gone -= counted_in(one.seed, one.quantity, one.measure, ordered_in(order, line));
-    return std::max<i64>(gone - quantity_in(fdget(order, so::first_ordered, line)), 0);
+    std::vector<i64> ordered(std::max(rllin(order, so::variety), fdlin(order, so::quantity)));
+    for (u16 line = 1; line <= ordered.size(); ++line)
+        if (rlget(order, so::variety, line)) ordered[line - 1u] = quantity_in(fdget(order, so::first_ordered, line));
+    return ordered;
+}
+
+i64 shipped_beyond(u16 dbcur, MMD* order, DMA variety, const Measure& in)
+{
+    std::vector<SeedMove> shipped = shipped_on(dbcur, order, {}, variety);
+    std::vector<i64> open = ordered_on(order);
+    take(dbcur, open, order, shipped);
+    i64 beyond = 0;
+    for (const SeedMove& line : shipped)
+        if (line.quantity < 0 && is_same_variety(dbcur, line.seed.variety, variety))
+            beyond += counted_in(line.seed, -line.quantity, line.measure, in);
+    return beyond;
+}
+
+bool is_complete(MMD* order)
+{
+    bool has_seed = false;
+    for (u16 line = 1; line <= rllin(order, so::variety); ++line) {
+        if (!rlget(order, so::variety, line)) continue;
+        if (quantity_in(fdget(order, so::quantity, line)) > 0) return false;
+        has_seed = true;
+    }
+    return has_seed;
+}
+
+void follow_rest(MMD* order, bool was_complete)
+{
+    const bool complete = is_complete(order);
+    if (!complete && !was_complete) return;
+    const u16 status = fixget<u16>(order, so::status);
+    fixput<u16>(order, so::status, u16(complete ? status | so::f_closed : status & ~so::f_closed));
 }
 
 bool ship_from_order(u16 dbcur, DMA address, MMD* invoice, DMA gone, std::span<const SeedMove> before)
@@ -306,12 +315,10 @@ bool ship_from_order(u16 dbcur, DMA address, MMD* invoice, DMA gone, std::span<c
     if (!hold_other(dbcur, address, order)) return false;
     if (!order) return true;
     const u16 lines = std::max(rllin(order, so::variety), fdlin(order, so::quantity));
-    std::vector<i64> ordered(lines);
-    for (u16 line = 1; line <= lines; ++line) {
+    for (u16 line = 1; line <= lines; ++line)
         if (is_blank(fdget(order, so::first_ordered, line)))
             fdput(order, so::first_ordered, line, text_in(order, so::quantity, line).c_str());
-        if (rlget(order, so::variety, line)) ordered[line - 1u] = quantity_in(fdget(order, so::first_ordered, line));
-    }
+    std::vector<i64> ordered = ordered_on(order);
     std::vector<SeedMove> shipped = shipped_on(dbcur, order, {gone, invoice ? invoice->MMD_RCD->RCD_mlDMA : 0});
     const auto still_open = [&](std::vector<SeedMove> gone_by_now) {
         std::vector<i64> open = ordered;
@@ -326,14 +333,15 @@ bool ship_from_order(u16 dbcur, DMA address, MMD* invoice, DMA gone, std::span<c
         if (ordered[line - 1u]) ordered[line - 1u] += quantity_in(fdget(order, so::quantity, line)) - usual[line - 1u];
     if (invoice) add_shipped(shipped, invoice, address);
     const std::vector<i64> open = still_open(std::move(shipped));
-    bool is_done = true;
+    const bool was_complete = is_complete(order);
     for (u16 line = 1; line <= lines; ++line) {
         if (!rlget(order, so::variety, line)) continue;
-        fdput(order, so::quantity, line, open[line - 1u] ? quantity_text(open[line - 1u]).c_str() : "0");
-        is_done &= open[line - 1u] <= 0;
+        const i64 before = quantity_in(fdget(order, so::quantity, line));
+        const i64 most = std::max<i64>(quantity_in(fdget(order, so::first_ordered, line)), before);
+        const i64 now = std::min(open[line - 1u], most);
+        fdput(order, so::quantity, line, now ? quantity_text(now).c_str() : "0");
     }
-    const u16 status = fixget<u16>(order, so::status);
-    fixput<u16>(order, so::status, u16(is_done ? status | so::f_closed : status & ~so::f_closed));
+    follow_rest(order, was_complete);
     return rcwrt(dbcur, order) && list_committed(dbcur, order, true);
 }
 

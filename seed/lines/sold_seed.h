@@ -7,8 +7,6 @@ namespace seed
 {
 
 i64 cost_of(const SeedMove& sold);  // in cents, of what has left
-// What comes back costs what it left at, where its invoice is known.
-void cost_as_sold(u16 dbcur, DMA invoice, std::vector<SeedMove>& back);
 
 std::string seed_text(u16 dbcur, const Seed& seed);  // "ALF100.A1"
 std::string words_for(u16 dbcur, const Seed& seed);  // "Valley Green, ALFALFA"
@@ -25,8 +23,12 @@ SeedPrice price_of(u16 dbcur, const Seed& seed, uchar level, i64 quantity, const
 Measure ordered_in(MMD* order, u16 line);  // in which a sales order counts it
 // Freight and the like stand on one of its invoices, which is not void.
 bool is_charged_beside_seed(u16 dbcur, MMD* order);
-// How much more went than a line had ordered. Known only where no other one is for the same seed.
-i64 shipped_beyond(u16 dbcur, MMD* order, u16 line);
+// How much more of a variety went on a sales order than its lines had ordered, or without any for it.
+i64 shipped_beyond(u16 dbcur, MMD* order, DMA variety, const Measure& in);
+// Nothing of its seed is still to go: then it closes, and opens again for what is ordered later. What the clerk has closed
+// while some was open stays closed.
+bool is_complete(MMD* order);
+void follow_rest(MMD* order, bool was_complete);
 // What is still to go of a sales order follows from the invoices that name it. "invoice" is one that is about to be
 // written, or the address of one that no longer counts; "before" is what it had shipped until now. False: another user
 // holds the order, and was named.

@@ -239,6 +239,15 @@ std::string package_of(u16 dbcur, MMD* lot)
     return "";
 }
 
+std::string usual_package(u16 dbcur, const Seed& seed)
+{
+    const Record stocked = stocked_variety(dbcur, seed.variety), lot(rcredf(dbcur, seed.lot, rec::lot::file));
+    std::string package = parted(package_of(dbcur, lot)).package;
+    for (const int field : {rec::variety::package, rec::variety::package2})
+        if (package.empty() && stocked) package = text_in(stocked, field);
+    return package;
+}
+
 Record whole_lot(u16 dbcur, DMA address)
 {
     Record lot(rcredf(dbcur, address, rec::lot::file));
@@ -288,15 +297,35 @@ static bool calls_bags_so(const Seed& seed, const std::string& packed)
     return seed.variety && bags_in(measure_of(seed).package) == bags;
 }
 
-bool takes_package(PWS* pws, const Seed& seed)
+static bool refuse_typed(PWS* pws, const char* why)
 {
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
-    const std::string typed = text_in(nullptr, column, line);
-    if (is_package(typed) || calls_bags_so(seed, typed)) return true;
     set_line(column, line, std::string(ctext(pws->G_old_kout).line()).c_str());
-    message(MSGF_TIMED, no_package);
+    message(MSGF_TIMED, why);
     go_to(pws, column, line);
     return false;
+}
+
+bool takes_package(PWS* pws, const Seed& seed)
+{
+    const std::string typed = text_in(nullptr, pws->G_prompt, pws->G_fldlin);
+    return is_package(typed) || calls_bags_so(seed, typed) || refuse_typed(pws, no_package);
+}
+
+uchar unit_typed(std::string_view text)
+{
+    const std::optional<Measure> typed = measure_typed({}, text);
+    return typed && typed->package.empty() ? typed->unit : uchar(0);
+}
+
+bool takes_unit(PWS* pws, const Seed& seed)
+{
+    const std::string typed = text_in(nullptr, pws->G_prompt, pws->G_fldlin);
+    if (!seed.variety || typed.empty()) return true;
+    const char unit[] = {char(unit_typed(typed)), 0};
+    if (!unit[0]) return refuse_typed(pws, no_unit);
+    set_line(pws->G_prompt, pws->G_fldlin, unit);
+    return true;
 }
 
 Packed parted(const std::string& packed)
@@ -315,8 +344,7 @@ GL account_in(MMD* record, u16 first, u16 line)
 {
     GL account{};
     for (DMA GL::*const part : {&GL::gl, &GL::pc1, &GL::pc2, &GL::pc3, &GL::pc4, &GL::job})
-        account.*part = rlget(record, first++, line);
-    if (!krt_is_on_file(get_thread_dbcur(), account.gl)) account.gl = 0;
+        account.*part = krt_link_on_file(record, first++, line);
     return account;
 }
 

@@ -34,19 +34,23 @@ bool say_price_units(u16 dbcur, MMD* lot, const Measure& in, const PriceColumns&
 // On the screen a further price may be the first one less so many hundredths of a percent, in whatever unit it is.
 void take_off_first(u16 dbcur, MMD* record, const PriceColumns& at, u16 line, i64 percent);
 std::string package_of(u16 dbcur, MMD* lot);  // its own, else its master's; null: none
+std::string usual_package(u16 dbcur, const Seed& seed);  // ten bags come in those of the lot, else of the variety
 Record whole_lot(u16 dbcur, DMA lot);         // as its screen shows it, with what its master says for it
 i64 pure_live_of(DMA lot);                    // 10,000 = all of it is pure and germinates; 0: nobody has tested it
 Seed linked_seed(u16 prompt, u16 line);       // as it was entered there
 
 // To whom types one that nobody can measure.
 constexpr char no_measure[] = "Nobody can say how much that is. Type 100L for a hundred pounds.",
-               no_package[] = "Nobody can say how much is in that. Type 50LB for a bag of fifty pounds.";
+               no_package[] = "Nobody can say how much is in that. Type 50LB for a bag of fifty pounds.",
+               no_unit[] = "Nobody can say how much that is. Type U for bags, L for pounds: F1 tells the others.";
 
 struct Packed {
     std::string package, place;
 };
 // The one that was typed under the cursor. False: nobody can say how much is in it, and the one before stands there again.
 bool takes_package(PWS* pws, const Seed& seed);
+bool takes_unit(PWS* pws, const Seed& seed);  // the same; "LB" becomes L. Words without seed may have any
+uchar unit_typed(std::string_view text);      // 0: none, or none that anybody can measure
 Packed parted(const std::string& packed);                          // "50LB:BARN 2" is a package, and where it stands
 Measure measure_in(MMD* record, int unit, int package, u16 line);  // pounds where it says none; null: on the screen
 GL account_in(MMD* record, u16 first, u16 line);                   // its parts stand in neighbouring relations

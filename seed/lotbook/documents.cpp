@@ -20,8 +20,7 @@ struct Columns {  // of a file's lines
     int file;
     u16 variety, lot;
 };
-static constexpr Columns columns[] = {{rec::seed_po::file, rec::seed_po::variety, rec::seed_po::lot},
-                                      {rec::seed_so::file, rec::seed_so::variety, rec::seed_so::lot},
+static constexpr Columns columns[] = {{rec::seed_so::file, rec::seed_so::variety, rec::seed_so::lot},
                                       {rec::seed_pi::file, rec::seed_pi::variety, rec::seed_pi::lot},
                                       {rec::seed_si::file, rec::seed_si::variety, rec::seed_si::lot},
                                       {rec::seed_gj::file, rec::seed_gj::variety, rec::seed_gj::lot},
@@ -67,6 +66,7 @@ bool Documents::move(MMD* document, DMA variety) const
     const Record before = copy_of(document);
     const bool is_sale = file == rec::seed_so::file;
     if (is_sale && !seed::list_committed(dbcur_, document, false)) return false;
+    if (file == rec::seed_po::file) seed::move_lot(document, lot_, variety);
     for (const Columns& of : columns)
         for (u16 line = 1; of.file == file && line <= rllin(document, of.variety); ++line) {
             const DMA named = rlget(document, of.variety, line);

@@ -90,6 +90,7 @@ public:
     // Stock and costs
     void enter_unit();
     void note_unit();
+    bool counts_as_pounds(const Measure& in) const;
     void show_in_package();
     void add_up();
     void double_line();

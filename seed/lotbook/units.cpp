@@ -69,13 +69,29 @@ bool Lot::takes_own_unit(uchar digit)
     return true;
 }
 
+// Of pounds that became bags on this screen nobody has said yet how large these are.
+bool Lot::counts_as_pounds(const Measure& in) const
+{
+    const auto is_unsized_bag = [](const Measure& of) {
+        return (of.unit == 'U' || of.unit == 'E') && of.package.empty();
+    };
+    return is_unsized_bag(measure_of(dbcur, as_typed(in))) && !is_unsized_bag(measure_of(dbcur, own_.record));
+}
+
 void Lot::enter_unit()
 {
     if (leads_elsewhere(pws) || is_looked_for(*this) || change_refused(*this)) return;
     const u16 column = pws->G_prompt;
-    const Measure before = {own_.unit, reinterpret_cast<char*>(own_.package)};
+    Measure before = {own_.unit, reinterpret_cast<char*>(own_.package)};
+    if (!is_new() && !has_typed(p_.p_OH) && counts_as_pounds(before)) before.unit = 'L';
     if (const uchar digit = text_of(p_.p_UM)[0]; std::isdigit(digit) && !takes_own_unit(digit)) {
         message(MSGF_NOTE | MSGF_LOG, "No definition for that unit of measure");
+        return go_to(pws, p_.p_UM);
+    }
+    const std::string typed = text_in(nullptr, p_.p_UM);
+    if (column == p_.p_UM && typed.size() > 1 && !seed::unit_typed(typed)) {  // a "BAG" is no bushel
+        set(p_.p_UM, std::string{char(before.unit)}.c_str());
+        message(MSGF_NOTE | MSGF_LOG, seed::no_unit);
         return go_to(pws, p_.p_UM);
     }
     Measure now = measure();

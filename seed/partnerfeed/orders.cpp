@@ -318,6 +318,13 @@ void Ordering::name_store(const std::string& id)
     if (comment.find("FOR STORE #") == comment.npos) add_comment(1, ", For store # " + id);
 }
 
+// What is counted in no case is single bags, unless he says a weight: "LB".
+static Measure single(const std::string& said, const std::string& package)
+{
+    const uchar unit = seed::unit_typed(said);
+    return {unit && unit != 'U' ? unit : uchar('E'), package};
+}
+
 // As on orders that are typed.
 UnitPrice Ordering::list_price(const Seed& seed, i64 quantity, const Measure& in) const
 {
@@ -341,10 +348,10 @@ void Ordering::take_line(const Segment& s)
         if (package.empty()) package = text_in(stocked, rec::variety::package);
         const Seed seed{variety->MMD_RCD->RCD_mlDMA, 0};
         const Measure sold{'U', package},
-            single{uchar(rules_ & counts_pounds && package == "50LB" ? 'L' : 'E'), package};
+            own = rules_ & counts_pounds && package == "50LB" ? Measure{'L', package} : single(s[4], package);
         if (s[4] != "CA") {
-            quantity = counted_in(seed, quantity, single, sold);
-            price = cost_in(seed, price, single, sold).value_or(UnitPrice());
+            quantity = counted_in(seed, quantity, own, sold);
+            price = cost_in(seed, price, own, sold).value_or(UnitPrice());
         }
         if (const UnitPrice ours = list_price(seed, quantity, sold); price != ours) {
             const auto shown = [](i64 one) { return trimmed(listed_amount(share(one, 1, 100))); };
@@ -415,7 +422,7 @@ void Ordering::split_by_store(const Segment& s)
     const std::string package = text_in(order_, so::package, line_);
     i64 rest = trade::quantity_in(fdget(order_, so::quantity, line_));
     for (size_t n = 4; n + 1 <= s.elements.size() && !s[n + 1].empty(); n += 2) {
-        const i64 wanted = figure(s[n + 1]), quantity = counted_in(seed, wanted, {'E', package}, {'U', package});
+        const i64 wanted = figure(s[n + 1]), quantity = counted_in(seed, wanted, single(s[2], package), {'U', package});
         put_quantity(line_, quantity);
         if (const DMA store = by_id(dbcur_, s[n].substr(0, 20))) rlput(order_, so::store, line_, store);
         rest -= quantity;
@@ -496,6 +503,7 @@ bool Ordering::make(const std::string& wished, bool again)
 
 void create_orders()
 {
+    if (!may(rights::sales_orders, RIGHT_ADD)) return;
     PWS* const pws = krt_pws();
     const u16 dbcur = pws->G_dbapl;
     if (!(noyes(MSGF_PLACED | MSGF_BOX, "Create transactions", 12, 30) & 0xFF)) return;

@@ -341,6 +341,7 @@ void size_bags(u16 dbcur, std::vector<Received>& rows)
 
 void take_in()
 {
+    if (!may(rights::processing, RIGHT_ADD)) return;
     constexpr size_t most_lines = 50;
     const u16 dbcur = krt_pws()->G_dbapl;
     const std::string name = typed_file(receiving_prompt, "Receiving filename is required");
@@ -486,6 +487,7 @@ void send_out()
     if (is_on(receiving_button)) return take_in();
     if (!is_on(shipping_button))
         return void(message(MSGF_NOTE | MSGF_LOG, "You must select either shipping or receiving"));
+    if (!may(rights::processing, RIGHT_ADD)) return;
     const u16 dbcur = krt_pws()->G_dbapl;
     const std::string name = typed_file(shipping_prompt, "Import filename is required");
     const std::string answer = name.empty() ? "" : typed_file(export_prompt, "Export filename is required");

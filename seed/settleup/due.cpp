@@ -3,6 +3,7 @@
 #include <cmath>
 #include "../../document/unit_prices.h"
 #include "../../trade/goods.h"
+#include "../lines/seed_orders.h"
 #include "../lines/varieties.h"
 #include "walk.h"
 #include "rec/gj.h"
@@ -45,25 +46,20 @@ i64 Due::left(u16 kind, i64 fraction) const
 namespace
 {
 
-// A contract may have the same seed at two prices, by lots; a load of another lot has that of the variety, and one of
-// another variety that of its kind, as which it was received.
+// A contract may have the same seed at two prices, by lots. A load of another variety has that of its kind, as which it was
+// received.
 u16 line_for(u16 dbcur, MMD* contract, const Seed& seed)
 {
+    if (const std::vector<u16> its = seed::lines_for(dbcur, contract, seed); !its.empty()) return its.front();
     const auto kind_of = [dbcur](DMA variety) {
         const Record record(rcredf(dbcur, variety, rec::variety::file));
         return record ? seed::squeezed(text_in(record, rec::variety::kind)) : "";
     };
-    u16 by_variety = 0, by_kind = 0;
-    for (u16 line = rllin(contract, po::variety); line; --line) {
-        const DMA variety = rlget(contract, po::variety, line);
-        if (!seed::is_same_variety(dbcur, variety, seed.variety)) {
-            if (variety && kind_of(variety) == kind_of(seed.variety)) by_kind = line;
-            continue;
-        }
-        if (seed.lot && rlget(contract, po::lot, line) == seed.lot) return line;
-        by_variety = line;
-    }
-    return by_variety ? by_variety : by_kind;
+    for (u16 line = 1; line <= rllin(contract, po::variety); ++line)
+        if (const DMA variety = rlget(contract, po::variety, line);
+            variety && kind_of(variety) == kind_of(seed.variety))
+            return line;
+    return 0;
 }
 
 uchar unit_at(MMD* record, int field, u16 line)

@@ -4,6 +4,7 @@
 #include "../../document/making.h"
 #include "../../trade/goods.h"
 #include "../lines/varieties.h"
+#include "on_file.h"
 #include "rec/ap.h"
 #include "rec/lot.h"
 #include "rec/name.h"
@@ -140,7 +141,7 @@ void Statement::put_terms()
     const Record name(rcredf(p_.dbcur, p_.payee.name, rec::name::file));
     const Record vendor = name ? linked(p_.dbcur, name, rec::name::vendor) : Record();
     std::string terms = vendor ? text_in(vendor, rec::ap::da) : "", due_text;
-    if (const DMA own = vendor ? trade::own_account(vendor, rec::ap::payable_account, 1) : 0) {
+    if (const DMA own = vendor ? krt_link_on_file(vendor, rec::ap::payable_account, 1) : 0) {
         owed_.gl = own;
         owed_.pc1 = rlget(vendor, rec::ap::payable_account, 2);
     }

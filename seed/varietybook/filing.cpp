@@ -2,6 +2,7 @@
 #include "varietybook.h"
 #include "../lines/recounting.h"
 #include "../lines/varieties.h"
+#include "plain_text.h"
 #include "walk.h"
 #include "rec/lot.h"
 #include "rec/process.h"
@@ -161,8 +162,7 @@ std::set<DMA> Variety::documents_to_recount(MMD* before, MMD* now) const
 // Nothing is lost in a unit that says nothing about what is there.
 bool Variety::lacks_count()
 {
-    const uchar letter = text_of(at_unit)[0];
-    if (!is_blank(text_of(at_unit)) && letter != 'L' && !unit_word(letter))
+    if (!is_blank(text_of(at_unit)) && !seed::unit_typed(text_in(nullptr, at_unit)))
         return refuse(*this, at_unit, "There is no such unit. F1 tells which there are.");
     own_.recounts = 0;
     if (!own_.record || rlget(own_.record, rv::master, 1)) return false;
@@ -188,6 +188,14 @@ bool Variety::has_strange_measure()
     for (u16 line = 1; own_.typed_on[at_price_unit] && line <= fdlin(nullptr, at_price_unit); ++line)
         if (!measure_typed({}, text_in(nullptr, at_price_unit, line)))
             return refuse(*this, at_price_unit, seed::no_measure, line);
+    const std::string rate = without_blanks(text_in(nullptr, at_commission));  // ".05/U", "1.5%"
+    if (own_.record && without_blanks(text_in(own_.record, rv::commission_rate)) == rate) return false;
+    const size_t number = std::min(rate.find_first_not_of("0123456789."), rate.size());
+    const std::string of = rate.substr(number);
+    if (!of.empty() && of != "%" && of[0] != '/')
+        return refuse(*this, at_commission, "Type a percentage, or a rate and its unit: .05/U");
+    if (of.starts_with('/') && !measure_typed({}, of.substr(1)))
+        return refuse(*this, at_commission, seed::no_measure);
     return false;
 }
 

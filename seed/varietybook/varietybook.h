@@ -38,6 +38,7 @@ enum At : u16 {
     at_seed_count = 86,
     at_package = 90,
     at_tax_rate = 94,
+    at_commission = 100,
     at_tax_account = 101,
     at_price_percent = 103,
     at_price_level = 104,

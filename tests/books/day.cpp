@@ -874,6 +874,7 @@ void Day::reword(size_t which)
     Clerk& at = *clerks_[d.desk];
     at.show(d.number);
     if ((is_invoice(d.desk) || for_customers(d.desk)) && at.text("DS").empty()) return;  // words would begin a line
+    if (d.desk == bills && at.text("AC").empty()) return;                                // other words get an account
     const DMA address = at.block().address;
     const std::string before = all_about(address);
     const bool names_goods = is_order(d.desk) && at.text("IN").empty();  // what came of them stands by their words

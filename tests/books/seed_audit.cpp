@@ -326,14 +326,24 @@ static bool is_agreed(DMA contract, DMA variety, const std::string& words = "")
 }
 
 // A bill may bring something else on the line that it names, as long as that stands: one in its place has a new number.
-static bool has_line(DMA order, const std::string& number)
+static u16 line_named(MMD* order, const std::string& number)
 {
-    const Record record(number.empty() ? nullptr : rcred(0, order));
-    const u16 last = record ? fdlin(record, rec::seed_po::line_number) : u16(0);
-    bool found = record && !last;
-    for (u16 line = 1; line <= last && !found; ++line)
-        found = line_of(record, rec::seed_po::line_number, line) == number;
-    return found;
+    namespace po = rec::seed_po;
+    const u16 last = order ? std::max(fdlin(order, po::ordered), rllin(order, po::variety)) : u16(0);
+    for (u16 line = 1, place = 0; line <= last; ++line) {
+        place = u16(place + line_of(order, po::parted, line).empty());
+        const std::string own = line_of(order, po::line_number, line);
+        if (number == (own.empty() ? std::to_string(place) : own)) return line;
+    }
+    return 0;
+}
+
+// It counts there as what was ordered, whose thousand seeds weigh something else.
+static bool drew_as_another(MMD* order, u16 line, DMA document, DMA variety)
+{
+    const std::string drawn = "," + line_of(order, rec::seed_po::drawn, line);
+    return master_of(rlget(order, rec::seed_po::variety, line)) != master_of(variety) &&
+           drawn.find("," + std::to_string(document) + ":") != drawn.npos;
 }
 
 // Another variety of the same kind may stand for what was agreed: the clerk is asked.
@@ -375,11 +385,11 @@ void SeedAudit::watch()
 
 // What a document that stands brings on an order, as its lines say.
 struct Brought {
-    i64 agreed = 0;            // of varieties on the order
-    std::vector<i64> fitting;  // of these what its lots allow, each time that they were others
-    bool is_asked_about = false;
+    i64 agreed = 0;               // of varieties on the order
+    std::vector<i64> fitting;     // of these what its lots allow, each time that they were others
+    bool is_for_another = false;  // variety, or may be
     std::string lines;
-    std::set<DMA> varieties;
+    std::map<DMA, std::set<DMA>> lots;  // by variety: seeds of one may be larger than those of another
 };
 using BroughtBy = std::map<std::pair<DMA, DMA>, Brought>;  // by order and document
 
@@ -398,8 +408,8 @@ static BroughtBy brought_on_orders(const std::map<DMA, std::set<SeedAudit::Lots>
             for (size_t i = 0; const SeedAudit::Lots& lots : seen->second)
                 brought.fitting[i++] += !needs_lot || takes_lot(lots, seed) ? pounds : 0;
         }
-        brought.varieties.insert(master_of(seed.variety));
-        brought.is_asked_about |= was_asked_about(Record(rcred(0, on)), seed);
+        brought.lots[master_of(seed.variety)].insert(seed.lot);
+        brought.is_for_another |= was_asked_about(Record(rcred(0, on)), seed);
         for (const i64 part : {i64(seed.variety), i64(seed.lot), quantity}) brought.lines += std::to_string(part) + " ";
         brought.lines += unit + " " + package + "\n";
     };
@@ -420,11 +430,13 @@ static BroughtBy brought_on_orders(const std::map<DMA, std::set<SeedAudit::Lots>
         for (u16 line = 1; line <= rllin(bill, order); ++line) {
             const DMA on = rlget(bill, order, line), its = rlget(bill, variety, line);
             const i64 quantity = typed_quantity(line_of(bill, received, line));
-            if (on && quantity && (its || !line_of(bill, description, line).empty()))
-                add(on, bill, {its, rlget(bill, lot, line)}, quantity, line_of(bill, unit, line),
-                    line_of(bill, package, line),
-                    is_agreed(on, its, line_of(bill, description, line)) || has_line(on, line_of(bill, po_line, line)),
-                    false);
+            if (!on || !quantity || (!its && line_of(bill, description, line).empty())) continue;
+            const Record ordered(rcred(0, on));
+            const u16 named = line_named(ordered, line_of(bill, po_line, line));
+            add(on, bill, {its, rlget(bill, lot, line)}, quantity, line_of(bill, unit, line),
+                line_of(bill, package, line), named || is_agreed(on, its, line_of(bill, description, line)), false);
+            const DMA own = bill->MMD_RCD->RCD_mlDMA;
+            all[{on, own}].is_for_another |= named && drew_as_another(ordered, named, own, its);
         }
     });
     each(rec::process::file, [&](DMA, MMD* receipt) {
@@ -447,14 +459,14 @@ static BroughtBy brought_on_orders(const std::map<DMA, std::set<SeedAudit::Lots>
 }
 
 struct OnOrder {
-    i64 otherwise = 0;         // what is no longer open and what came beyond, less what documents drew: as typed
-    std::map<DMA, i64> drawn;  // by document, in thousandths of a pound
+    i64 otherwise = 0;  // what is no longer open and what came beyond, less what documents drew: as typed
+    // By document, in thousandths of a pound: the least and the most, as nobody knows which of its lots came on a line.
+    std::map<DMA, std::pair<i64, i64>> drawn;
     std::set<DMA> drawers;
     bool has_weight = true;  // who orders by the thousand seeds, or pallets, may get nothing by the pound
-    std::map<DMA, std::set<DMA>> varieties;  // of the lines on which each drew
 };
 
-static OnOrder kept_on(MMD* order)
+static OnOrder kept_on(MMD* order, const BroughtBy& brought)
 {
     namespace po = rec::seed_po;
     OnOrder kept;
@@ -476,9 +488,17 @@ static OnOrder kept_on(MMD* order)
             const i64 quantity = s8btd(one.substr(one.find(':') + 1).c_str());
             kept.otherwise -= quantity;
             const DMA document = DMA(s8btd(one.substr(0, one.find(':')).c_str()));
-            kept.varieties[document].insert(master_of(seed.variety));
-            kept.drawn[document] +=
-                weight(seed, quantity, line_of(order, po::unit, line), line_of(order, po::package, line));
+            std::set<DMA> lots{seed.lot};
+            if (const auto by = brought.find({order->MMD_RCD->RCD_mlDMA, document}); !seed.lot && by != brought.end())
+                if (const auto came = by->second.lots.find(master_of(seed.variety)); came != by->second.lots.end())
+                    lots = came->second;
+            std::set<i64> weights;
+            for (const DMA lot : lots)
+                weights.insert(weight({seed.variety, lot}, quantity, line_of(order, po::unit, line),
+                                      line_of(order, po::package, line)));
+            auto& [least, most] = kept.drawn[document];
+            least += *weights.begin();
+            most += *weights.rbegin();
         });
     }
     each_part(line_of(order, po::drawers),
@@ -499,7 +519,7 @@ std::string SeedAudit::orders_fault(bool was_recounted)
     each(rec::seed_po::file, [&](DMA at, MMD* order) {
         const std::string name = "order " + line_of(order, 1);
         const bool was_typed = std::exchange(typed_[at], typed[at]) != typed[at];
-        const OnOrder kept = kept_on(order);
+        const OnOrder kept = kept_on(order, brought);
         std::string unknown;  // of documents that were never filed here, only when they end or are corrected
         for (auto one = brought.lower_bound({at, 0}); one != brought.end() && one->first.first == at; ++one) {
             if (kept.drawers.contains(one->first.second)) continue;
@@ -518,7 +538,7 @@ std::string SeedAudit::orders_fault(bool was_recounted)
         for (const auto& [document, drawn] : kept.drawn)
             if (!kept.drawers.contains(document)) fault += name + " keeps what a document drew that it doesn't know\n";
         for (auto one = brought.lower_bound({at, 0}); one != brought.end() && one->first.first == at; ++one) {
-            const auto& [agreed, fitting, is_asked_about, lines, varieties] = one->second;
+            const auto& [agreed, fitting, is_for_another, lines, lots] = one->second;
             const DMA document = one->first.second;
             const bool is_known = brought_.contains(one->first);
             if (std::exchange(brought_[one->first], lines) == lines) continue;
@@ -527,16 +547,13 @@ std::string SeedAudit::orders_fault(bool was_recounted)
             if (is_known && before != typed_before.end() && before->second == typed[document]) continue;
             if (!kept.drawers.contains(document)) continue;
             const auto found = kept.drawn.find(document);
-            const i64 drawn = found == kept.drawn.end() ? 0 : found->second;
-            // An invoice may bring something else on the line that it names, and counts there as what was ordered.
-            const auto on = kept.varieties.find(document);
-            if (on != kept.varieties.end() && !std::ranges::includes(varieties, on->second)) continue;
-            if (!kept.has_weight || was_typed || was_recounted || is_asked_about ||
-                std::abs(drawn - agreed) <= rounded ||
-                std::ranges::any_of(fitting, [&](i64 pounds) { return std::abs(drawn - pounds) <= rounded; }))
+            const auto [least, most] = found == kept.drawn.end() ? std::pair<i64, i64>() : found->second;
+            const auto is_drawn = [&](i64 pounds) { return pounds >= least - rounded && pounds <= most + rounded; };
+            if (!kept.has_weight || was_typed || was_recounted || is_for_another || is_drawn(agreed) ||
+                std::ranges::any_of(fitting, is_drawn))
                 continue;
             fault += called(Record(rcred(0, document))) + " brings " + std::to_string(agreed) +
-                     " thousandths of a pound on " + name + " and drew " + std::to_string(drawn) + "\n";
+                     " thousandths of a pound on " + name + " and drew " + std::to_string(least) + "\n";
         }
     });
     return fault;

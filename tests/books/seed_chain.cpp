@@ -126,11 +126,13 @@ public:
         const bool is_short = day_.chance(30);  // more is treated than was cleaned
         process("I,K", {clean, "BAG50", "COAT1"}, treated, (is_short ? 4000 : 1500) + day_.any(1000));
         compose(mixture, treated, load);
-        const std::string invoice = sell({mixture, clean}, "");
-        credit_ = std::to_string(20 + day_.any(100));
-        const std::string credit = sell({mixture}, invoice);
+        const std::string invoice = sell({mixture, clean}, 200 + day_.any(100));
+        credit_ = 20 + day_.any(100);
+        const std::string returned = day_.chance(50) ? make_lot("MIX1", "R") : mixture,
+                          credit = sell({returned}, credit_, invoice);
+        if (returned != mixture) sell({returned}, 1 + day_.any(credit_));
         settled_ = pay("LATER PAYMENTS");
-        if (const std::string fault = pay_anew() + credit_anew(mixture, invoice, credit); !fault.empty())
+        if (const std::string fault = pay_anew() + credit_anew(returned, invoice, credit); !fault.empty())
             return "chain " + number_ + ", " + fault;
         if (is_closed_later_) return within_closed_books();
         for (size_t left = papers_.size(); left; --left)
@@ -258,7 +260,7 @@ private:
         answers.ending = 'V';
         at.press("delet");
         at.press("clear");
-        sell({lot}, credited);
+        sell({lot}, credit_, credited);
         const std::string fault = unlike(picture(), before);
         return fault.empty() ? "" : "credit entered anew:\n" + fault + answers.told;
     }
@@ -309,7 +311,7 @@ private:
              {{"QT", 1, "quantity", 110}, {"IF", 1, "inventory", 0, "ALF100.A2"}});
     }
 
-    std::string sell(const std::vector<std::string>& lots, const std::string& credited)
+    std::string sell(const std::vector<std::string>& lots, u32 pounds, const std::string& credited = "")
     {
         Clerk& at = day_.clerk("bloominvoice", "SI");
         at.press("clear");
@@ -319,7 +321,7 @@ private:
         for (u16 line = 1; line <= lots.size(); ++line) {
             at.type("IN", line, lots[line - 1u], "inventory");
             at.type("UM", line, "L", "quantity");
-            at.type("QO", line, credited.empty() ? std::to_string(200 + day_.any(100)) : credit_, "quantity");
+            at.type("QO", line, std::to_string(pounds), "quantity");
         }
         file(at);
         if (credited.empty()) keep("bloominvoice", "SI", rec::seed_si::file, 1, {{"QS", 1, "quantity", 70}});
@@ -376,7 +378,7 @@ private:
     std::string contract_;
     bool is_paid_at_once_ = false;
     std::vector<Paper> papers_;
-    std::string credit_;
+    u32 credit_ = 0;
     const std::string advanced_ = std::to_string(5000 + 100 * day_.any(30));
     std::vector<std::string> statements_, settled_;
 };

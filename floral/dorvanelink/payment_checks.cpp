@@ -1,0 +1,215 @@
+// The checks for those to whom something is due.
+#include <sstream>
+#include "accounting.h"
+#include "entries.h"
+#include "freight.h"
+#include "partners.h"
+#include "payments.h"
+#include "plain_text.h"
+#include "rec/cd.h"
+#include "rec/company.h"
+#include "rec/one.h"
+#include "rec/tj.h"
+#include "unseen.h"
+#include "walk.h"
+#include "writers.h"
+
+namespace partners
+{
+
+using document::Desk;
+using document::text_in;
+using namespace rec;
+
+namespace
+{
+
+namespace check
+{
+enum : u16 {
+    p_NUMBER = 10,
+    p_PAYEE,
+    p_BANK = 16,
+    p_MEMO = 24,
+    p_INVOICE = 29,
+    p_DESCRIPTION,
+    p_AMOUNT,
+    p_PERCENT = 33,
+    p_DISCOUNT,
+    p_ACCOUNT = 38
+};
+}
+
+std::string commission_words(i64 rate)
+{
+    return "DV Rivuvu commission at " + trimmed(document::listed_amount(rate, "##^##%"));
+}
+
+}  // namespace
+
+std::string Payments::account(u16 line) const
+{
+    const DMA at = rlget(Record(rcone(dbcur, one::company)), company::accounts, line);
+    return text_in(Record(rcred(dbcur, at)), 1);
+}
+
+// For him by this receipt, or for an order, whatever has become of them.
+std::vector<std::string> Payments::made(const std::string& by, DMA to, char step) const
+{
+    std::vector<std::string> checks;
+    std::istringstream numbers(marked(dbcur, by, std::to_string(to) + step));
+    for (std::string number; std::getline(numbers, number, '|');)
+        if (!number.empty()) checks.push_back(number);
+    return checks;
+}
+
+// What stands on them under these words; nothing where no such line does.
+std::optional<i64> Payments::had(const std::vector<std::string>& checks, const std::string& words) const
+{
+    std::optional<i64> sum;
+    for (const std::string& number : checks) {
+        const Record check(rcred(dbcur, find_text(dbcur, gbl->cdix1[dbcur], number.c_str())));
+        if (!check || fixget<u16>(check, cd::status) & cd::f_void) continue;
+        const Record entry(rcred(dbcur, rlget(check, cd::journal, 1)));
+        for (u16 line = 1; line <= fdlin(check, cd::description); ++line)
+            if (const u16 at = u16(number_in(check, cd::line, line)); text_in(check, cd::description, line) == words)
+                sum = sum.value_or(0) + (at ? number_in(entry, tj::amount, at) : 0);
+    }
+    return sum;
+}
+
+bool Payments::write_check(DMA to, char step, const std::function<bool(Desk&)>& fill,
+                           std::span<const CheckLine> for_orders)
+{
+    Desk desk("CD");
+    desk.agree_to("uses different checks");
+    desk.enter(check::p_PAYEE, 1, id_of(dbcur, to).c_str());
+    desk.enter(check::p_BANK, 1, account(company::l_receipts_cash).c_str());
+    const bool is_filled = fill(desk);
+    desk.put(check::p_MEMO, 1, name_of(dbcur, customer_).c_str());
+    const std::string number = desk.text(check::p_NUMBER);
+    if (is_filled) desk.why();
+    const std::string key = std::to_string(to) + step;
+    const auto mark_all = [&] {
+        const auto add_to = [&](const std::string& by) {
+            return mark(dbcur, by, key, marked(dbcur, by, key) + '|' + number);
+        };
+        return add_to(run()) && std::ranges::all_of(for_orders, [&](const CheckLine& line) {
+                   return line.order.empty() || add_to("FOR" + line.order);
+               });
+    };
+    if (is_filled && file_asking(desk, "Check for " + name_of(dbcur, to), mark_all))
+        return checks_.push_back(number), true;
+    krt_tell_user(("The check for " + name_of(dbcur, to) + " is not filed.\r" + desk.why()).c_str());
+    return false;
+}
+
+void Payments::add_line(Desk& desk, u16 line, const std::string& words, i64 amount, const std::string& account) const
+{
+    desk.enter(check::p_DESCRIPTION, line, words.c_str());
+    desk.enter(check::p_AMOUNT, line, std::to_string(amount).c_str());
+    desk.enter(check::p_ACCOUNT, line, account.c_str());
+}
+
+void Payments::pay_nursery(const Payee& one)
+{
+    i64 sum = 0, paid = 0;
+    std::vector<CheckLine> lines;
+    for (const CheckLine& line : one.lines) {
+        const bool stands = line.bill.empty() ? had(made(run(), one.name, 'N'), line.words).has_value() : line.is_paid;
+        (stands ? paid : sum) += line.amount;
+        if (!stands) lines.push_back(line);
+    }
+    commission_ += document::share(paid, rate_, whole_rate);
+    if (lines.empty()) return;
+    const i64 commission = document::share(sum, rate_, whole_rate);
+    i64 left = -commission;
+    for (const CheckLine& line : lines)
+        left += line.amount - line.credit - document::share(line.amount, line.short_by, whole);
+    if (left < 0 && lines.back().bill.empty()) return owe(one.name, lines.front().bill.empty());
+    const auto fill = [&](Desk& desk) {
+        u16 at = 0;
+        for (const CheckLine& line : lines) {
+            ++at;
+            if (!line.bill.empty()) desk.enter(check::p_INVOICE, at, line.bill.c_str());
+            if (!line.bill.empty() && !desk.link(check::p_INVOICE, at)) return false;  // it would stay open
+            desk.enter(check::p_AMOUNT, at, std::to_string(line.amount).c_str());
+            if (line.short_by) desk.enter(check::p_PERCENT, at, std::to_string(line.short_by).c_str());
+            if (line.credit) desk.enter(check::p_DISCOUNT, at, std::to_string(line.credit).c_str());
+            if (desk.text(check::p_ACCOUNT, at).empty())
+                desk.enter(check::p_ACCOUNT, at,
+                           at > 1 ? desk.text(check::p_ACCOUNT, at - 1u).c_str() : account(company::l_payable).c_str());
+            desk.enter(check::p_DESCRIPTION, at, line.words.c_str());
+        }
+        if (commission) add_line(desk, at + 1u, commission_words(rate_), -commission, account(company::l_income));
+        return true;
+    };
+    if (!write_check(one.name, 'N', fill, lines)) return;
+    commission_ += commission;
+    if (!made("OWED", one.name, 'N').empty()) mark(dbcur, "OWED", std::to_string(one.name) + 'N', "");
+}
+
+// Who has to give back more than he gets is paid nothing.
+void Payments::owe(DMA nursery, bool is_all)
+{
+    const std::vector<std::string> earlier = made("OWED", nursery, 'N');
+    const std::string key = std::to_string(nursery) + 'N';
+    if (std::ranges::find(earlier, receipt_) == earlier.end())
+        mark(dbcur, "OWED", key, marked(dbcur, "OWED", key) + '|' + receipt_);
+    without_check_ +=
+        "\r" + name_of(dbcur, nursery) + " gets no check: it has more to give back.\rThat goes off its next one.";
+    if (!is_all) without_check_ += "\rOnce it has that, F7 pays its share of receipt " + receipt_ + ".";
+}
+
+// What goes to others has left the firm; what goes to itself is cash as before, and cents that rounding leaves stay.
+void Payments::pay_others(const Payee& one, const std::string& heading, char step, u16 company_line, i64 more)
+{
+    std::vector<CheckLine> lines = one.lines;
+    lines.insert(lines.begin(), CheckLine{{}, heading, more});
+    i64 sum = 0;
+    for (CheckLine& line : lines) sum += line.amount -= had(made(run(), one.name, step), line.words).value_or(0);
+    if (!one.name || sum < (step == 'E' ? few_cents : 1)) return;
+    const std::string booked_to =
+        one.name == own_.name ? account(company::l_cash)
+                              : text_in(Record(rcred(dbcur, account_of_services(dbcur, one.name, company_line))), 1);
+    const auto fill = [&](Desk& desk) {
+        u16 at = 0;
+        for (const CheckLine& line : lines) {
+            if (line.amount)
+                add_line(desk, ++at, line.words, line.amount, booked_to);
+            else if (!at)
+                desk.enter(check::p_DESCRIPTION, ++at, line.words.c_str());
+        }
+        return true;
+    };
+    write_check(one.name, step, fill, lines);
+}
+
+void Payments::work()
+{
+    broker_.name = name_with_id(dbcur, setting("BROKER ID").c_str());
+    own_.name = own_name(dbcur);
+    if (!read_receipt()) return;
+    balance();
+    if (!is_agreed()) return;
+    const Turn turn;
+    for (const Payee& one : nurseries_) pay_nursery(one);
+    pay_others({own_.name, {}}, commission_words(rate_), 'C', 0, commission_);
+    pay_others(own_, "DV Rivuvu extra from broker sale", 'E', 0, others_);
+    pay_others(broker_, "Broker Commission", 'B', company::l_expense);
+    for (const Payee& one : carriers_) pay_others(one, "Freight Charges", 'F', company::l_freight);
+    std::string made;
+    for (const std::string& number : checks_) made += (made.empty() ? "" : ", ") + number;
+    made = made.empty() ? "No checks are due for receipt " + receipt_ : "Checks for receipt " + receipt_ + ": " + made;
+    krt_tell_user((made + without_check_).c_str());
+}
+
+// On the screen of receipts, for the one that was filed or is shown.
+void pay_on_receipt()
+{
+    const std::string number = filed_number();
+    if (number.empty()) return;
+    if (auto once = UnderWay::by_key("PAY" + number)) begin(std::make_unique<Payments>(number, std::move(once)));
+}
+
+}  // namespace partners

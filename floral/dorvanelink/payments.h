@@ -1,0 +1,110 @@
+// A customer has paid: the nurseries whose goods he got are paid in turn, less the broker's commission, and so are those
+// who shipped them.
+#pragma once
+#include <set>
+#include <span>
+#include "../../document/desk.h"
+#include "run.h"
+
+namespace partners
+{
+
+constexpr i64 whole = 1'000'000;    // 100 % of a discount
+constexpr i64 whole_rate = 10'000;  // and of a commission
+constexpr i64 few_cents = 11;       // rounding leaves less
+
+struct CheckLine {
+    std::string bill, words;
+    i64 amount = 0, short_by = 0, credit = 0;  // short_by: part of the amount that the customer did not pay
+    std::string order;                         // of which others than the nurseries get something; or the memo
+    bool is_paid = false;                      // by this receipt, when its key was pressed before
+};
+struct Payee {
+    DMA name = 0;
+    std::vector<CheckLine> lines;
+};
+
+struct Receipt;
+
+inline i64 number_in(MMD* record, int field, u16 line = 1) { return s8btd(fdget(record, field, line)); }
+
+// Checks are remembered by the receipt that made them, and by the order, invoice or memo that they are for, whichever
+// receipt that was; with the payee and why he gets it: N nursery, C commission, E what is left to us, B broker, F freight.
+class Payments : public Run
+{
+public:
+    Payments(std::string receipt, std::unique_ptr<UnderWay> once) : receipt_(std::move(receipt)), once_(std::move(once))
+    {
+    }
+    void work() override;
+
+private:
+    struct Sale {  // a sales order of which something was paid
+        std::string number, their_number, depot;
+        bool has_truckers_bill = false;  // which is paid by itself
+        std::string words() const { return depot + "DV Order: " + number + ", Customer PO: " + their_number; }
+        std::string words_for_others() const { return number + ", PO: " + their_number; }
+    };
+    struct Grower {
+        DMA name;
+        i64 cost = 0, less = 0;  // what he has sent, and what of that others get, or was never agreed
+    };
+    struct Discounts {
+        i64 all = 0, open = 0;  // open: no nursery was paid with that receipt
+    };
+    struct Memo {
+        DMA record, owed_by;  // by one nursery alone, since an earlier receipt
+        i64 percent;
+    };
+    struct Bill {
+        DMA nursery;
+        CheckLine line;
+        i64 less = 0;      // beside what is less for all of the order
+        i64 credited = 0;  // on the check that paid it
+    };
+
+    std::string account(u16 line) const;
+    Payee& payee(std::vector<Payee>& among, DMA name);
+    Sale sale_of(MMD* order) const;
+
+    bool read_receipt();
+    DMA grower_of_item(MMD* order, DMA item) const;
+    void add_memos(const Receipt& receipt, DMA owed_by = 0);
+    void read_memo(const Memo& one);
+    void read_sale(DMA order, i64 discount);  // or an invoice that has none
+    DMA sale_with(MMD* invoice) const;
+    Discounts discounts_before(const std::set<DMA>& receipts, DMA sale, const std::vector<Grower>& growers);
+    i64 credit_on(DMA bill, MMD* record) const;
+    i64 add_bills(std::vector<Bill>& bills, const Grower& grower, Sale& sale);
+    bool is_paid_here(MMD* bill, DMA nursery) const;
+    std::vector<std::string> made_elsewhere(const std::string& order, DMA to, char step) const;
+    i64 share_of(Payee& one, char step, const Sale& sale, i64 all) const;
+    void leave_to_us(const Sale& sale, i64 all);
+    DMA carrier_of(MMD* order, const Sale& sale);
+    void balance();
+    bool is_agreed() const;
+
+    void pay_nursery(const Payee& one);
+    void owe(DMA nursery, bool is_all);
+    void pay_others(const Payee& one, const std::string& heading, char step, u16 company_line = 0, i64 more = 0);
+    void add_line(document::Desk& desk, u16 line, const std::string& words, i64 amount,
+                  const std::string& account) const;
+    std::string run() const { return "PAY" + receipt_; }
+    std::vector<std::string> made(const std::string& by, DMA to, char step) const;
+    std::optional<i64> had(const std::vector<std::string>& checks, const std::string& words) const;
+    bool write_check(DMA to, char step, const std::function<bool(document::Desk&)>& fill,
+                     std::span<const CheckLine> for_orders = {});
+
+    const std::string receipt_;
+    const std::unique_ptr<UnderWay> once_;
+    std::vector<std::string> errors_, checks_;
+    std::string without_check_;  // what is told of them
+    std::vector<Payee> nurseries_, carriers_;
+    std::vector<Memo> memos_;
+    Payee broker_, own_;
+    DMA customer_ = 0;
+    i64 rate_ = 0, commission_ = 0;
+    i64 left_ = 0, others_ = 0;  // when all have theirs; and what of it is for no order and no invoice
+};
+
+}  // namespace partners
