@@ -197,6 +197,7 @@ private:
     // What a line begins with
     i64 there_is(const Seed& seed, const std::string& package, const Measure& wanted) const;
     void propose_clean(const Seed& seed, u16 line);
+    std::vector<Record> contracts_behind(const Seed& seed) const;
     Record contract_behind(const Seed& seed) const;
     void move_contracts(u16 from, u16 until);
     void open_contract(u16 line);

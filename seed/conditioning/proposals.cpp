@@ -84,19 +84,29 @@ void Process::propose_clean(const Seed& seed, u16 line)
     }
 }
 
-// On which contract the lot came: the last of its receipts says so.
-Record Process::contract_behind(const Seed& seed) const
+// On which contracts the lot came, by its loads that stand.
+std::vector<Record> Process::contracts_behind(const Seed& seed) const
 {
-    Record contract;
-    if (!own_.reserve.gl || !seed.lot) return contract;
+    std::vector<Record> contracts;
+    if (!own_.reserve.gl || !seed.lot) return contracts;
     for (Walk receipts(dbcur, gbl->procix7[dbcur], seed.variety, seed.lot); const DMA address : receipts) {
         const Record receipt(rcredf(dbcur, address, file()));
-        const Operation done = Operation::read(receipt ? ctext(fdget(receipt, pr::codes, 1)).line() : "");
+        if (!receipt || fixget<u16>(receipt, pr::status) & pr::f_void) continue;
+        const Operation done = Operation::read(ctext(fdget(receipt, pr::codes, 1)).line());
         if (!done.receives || !done.in_process || !done.posts_nothing) continue;
-        Record found = linked(dbcur, receipt, pr::contract);
-        if (line_on(found, seed)) contract = std::move(found);
+        for (u16 load = 1; load <= rllin(receipt, pr::out_lot); ++load) {
+            if (rlget(receipt, pr::out_lot, load) != seed.lot) continue;
+            Record contract(rcredf(dbcur, seed::contract_of(receipt, load), rec::seed_po::file));
+            if (line_on(contract, seed)) contracts.push_back(std::move(contract));
+        }
     }
-    return contract;
+    return contracts;
+}
+
+Record Process::contract_behind(const Seed& seed) const  // the last of them
+{
+    std::vector<Record> contracts = contracts_behind(seed);
+    return contracts.empty() ? Record() : std::move(contracts.back());
 }
 
 void Process::find_contract_of(const Seed& seed, u16 line)

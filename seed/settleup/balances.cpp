@@ -46,18 +46,24 @@ void list_document(MMD* request, const Invoice& invoice, i64 open)
     fdput(request, pr::doc_date, line, stodt(invoice.date()));
 }
 
-// His documents of a kind that are neither void nor paid; memos stand with the invoice that they correct.
+// His documents of a kind that are neither void nor paid. Memos stand with the invoice that they correct, as long as that is
+// open itself.
 std::vector<DMA> open_documents(u16 dbcur, u16 kind, DMA name)
 {
-    constexpr u16 left_out = rec::doc::f_void | rec::doc::f_paid | rec::doc::f_memo;
+    constexpr u16 left_out = rec::doc::f_void | rec::doc::f_paid;
     std::vector<DMA> open;
     for (Walk his(dbcur, gbl->tjix3[dbcur], kind, name); const DMA at : his) {
         const Record entry(rcred(dbcur, at));
         const DMA address = entry ? rlget(entry, rec::tj::document, 1) : 0;
         const Invoice invoice = trade::read_invoice(dbcur, address);
         if (!invoice || invoice.flags() & left_out || std::ranges::find(open, address) != open.end()) continue;
+        const bool is_memo = invoice.is_memo();
+        if (is_memo) {
+            const Invoice corrected = trade::read_invoice(dbcur, rlget(invoice.record, invoice.memos(), 1));
+            if (corrected && !(corrected.flags() & left_out)) continue;
+        }
         open.push_back(address);
-        for (u16 line = 1; line <= rllin(invoice.record, invoice.memos()); ++line)
+        for (u16 line = 1; !is_memo && line <= rllin(invoice.record, invoice.memos()); ++line)
             if (const DMA memo = rlget(invoice.record, invoice.memos(), line)) open.push_back(memo);
     }
     return open;
