@@ -393,6 +393,7 @@ void file()
         if (is_sound) msg_window("Report Form Is Saved.", 13, 24, 1);
         return;
     }
+    if (!made.advice.empty()) tell(made.advice);
     const std::string name = path.substr(path.rfind('\\') + 1, path.size() - path.rfind('\\') - 5);
     const bool is_registered = register_program(path, report.at(rgp_report_name));
     if (!is_registered) return;

@@ -70,9 +70,13 @@ void show_lines(u16 number, const std::string& whole)
 
 void tell(const std::string& text) { message(MSGF_WARNING, text.c_str()); }
 
+// What has a mask is printed, at the beginning where no place was typed for it.
 void take_shown_subtotal(Lines& into)
 {
     for (const u16 part : subtotal_parts) into.put_whole(part, whole_of(part));
+    for (size_t line = 1; line <= into.count(rgp_sub_mask); ++line)
+        for (const u16 place : {rgp_sub_row, rgp_sub_col})
+            if (!into.at(rgp_sub_mask, line).empty() && into.at(place, line).empty()) into.put(place, line, "1");
 }
 
 Definition report_on_form()
@@ -117,6 +121,10 @@ void go_to_complaint(const Complaint& complaint)
 {
     PWS* pws = krt_pws();
     if (!complaint.prompt) return;
+    if (complaint.subtotal) {
+        show_subtotal(complaint.subtotal);
+        paint_picture();
+    }
     const u16 own = pws->pmtrec[complaint.prompt] ? pws->pmtrec[complaint.prompt]->page : u16(0);
     if (own) swap_page(own);
     pws->G_prompt = complaint.prompt;

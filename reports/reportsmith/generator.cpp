@@ -248,10 +248,13 @@ void Generator::check_expressions()
     check(report_, rgp_start_index_data, rgp_start_index_translation, nothing);
     check(report_, rgp_end_index_data, rgp_end_index_translation, nothing);
     check(report_, rgp_launch_default, rgp_launch_default_translation, nothing);
-    for (const Lines& subtotal : report_.subtotals) {
+    for (size_t n = 1; n <= report_.subtotals.size(); ++n) {
+        const Lines& subtotal = report_.subtotals[n - 1];
+        const size_t before = complaints.size();
         check(subtotal, rgp_sub_break_data, rgp_sub_break_translation, nothing);
         check(subtotal, rgp_sub_target_data, rgp_sub_target_translation, nothing);
         check(subtotal, rgp_sub_data_item, rgp_sub_data_translation, nothing);
+        place_in_subtotal(complaints, before, n);
     }
 }
 
@@ -266,7 +269,11 @@ void Generator::check_masks()
         }
     };
     check_places(report_, rgp_body_mask, rgp_body_translation);
-    for (const Lines& subtotal : report_.subtotals) check_places(subtotal, rgp_sub_mask, rgp_sub_data_translation);
+    for (size_t n = 1; n <= report_.subtotals.size(); ++n) {
+        const size_t before = complaints.size();
+        check_places(report_.subtotals[n - 1], rgp_sub_mask, rgp_sub_data_translation);
+        place_in_subtotal(complaints, before, n);
+    }
 }
 
 std::string Generator::program()

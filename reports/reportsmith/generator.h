@@ -42,6 +42,7 @@ public:
     Generator(u16 database, Definition& report, const std::string& select_file);
     std::string program();  // its lines, each with its tag
     std::vector<Complaint> complaints;
+    std::string advice;  // on what runs, but hardly as it was meant
 
 private:
     void read_choices();
@@ -115,6 +116,7 @@ private:
     std::vector<std::string> variables_;                       // of the body columns, "dbl_var(1)"
     std::vector<std::string> remembered_;                      // statements that keep values for OLD()
     std::vector<std::pair<size_t, size_t>> remembered_links_;  // subtotal and item whose click opens the last record
+    std::map<std::string, size_t> printed_by_;                 // sums, and the first subtotal that prints them
     std::string index_file_, index_name_, range_, range_end_, range_start_;
     u16 range_type_ = 0;
     bool exports_ = false, wraps_ = false, is_sorted_ = false, has_filters_ = false, has_lines_ = false;
@@ -128,6 +130,7 @@ private:
 struct Written {
     std::string text, right;  // that its files ask for, as the form has it
     std::vector<Complaint> complaints;
+    std::string advice;
 };
 Written written_report(u16 database, Definition& report);
 std::string refused_to_writer(const program::Program& made);  // empty = he may file it

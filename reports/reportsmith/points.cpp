@@ -10,6 +10,7 @@ struct Number {
     u32 taken_out = 0;     // decimals of a product that were too many
     bool is_plain = true;  // as it was written, in the measure of what stands beside it: AMOUNT+500 adds 5.00
     bool is_text = false, is_own = false;  // a value of the report's own; nobody knows its decimals
+    bool is_of_line = false, is_of_whole = false;
 };
 
 struct Unclear {  // better left as it was written
@@ -39,11 +40,11 @@ public:
                 ++at_;
                 continue;
             }
-            has_changed_ = is_worked_ = false;
+            has_changed_ = is_worked_ = is_repeated_ = false;
             try {
                 const Number number = sum();
                 if (!ends_value()) throw Unclear();
-                found.push_back({from, at_, number.decimals, is_worked_,
+                found.push_back({from, at_, number.decimals, is_worked_, is_repeated_,
                                  has_changed_ ? number.script : text_.substr(from, at_ - from)});
             } catch (const Unclear&) {
                 at_ = from;
@@ -120,7 +121,10 @@ private:
             if (decimals && (!result.decimals || decimals < result.decimals)) result.decimals = decimals;
             result.is_plain &= part.number.is_plain;
             result.is_own |= part.number.is_own;
+            result.is_of_line |= part.number.is_of_line;
+            result.is_of_whole |= part.number.is_of_whole;
         }
+        is_repeated_ |= result.is_of_line && result.is_of_whole;
         for (const Part& part : parts) {
             std::string script = part.number.script;
             if (part.number.is_text) {  // which "+" would join
@@ -246,13 +250,15 @@ private:
         return {.script = text_.substr(from, at_ - from),
                 .decimals = kept.decimals,
                 .is_plain = !kept.is_known || kept.is_day,
-                .is_text = kept.is_quantity};
+                .is_text = kept.is_quantity,
+                .is_of_line = kept.is_of_line,
+                .is_of_whole = kept.is_of_whole};
     }
 
     const std::string& text_;
     const std::function<Kept(std::pair<size_t, size_t>)>& kept_;
     size_t at_ = 0;
-    bool has_changed_ = false, is_worked_ = false;
+    bool has_changed_ = false, is_worked_ = false, is_repeated_ = false;
 };
 
 }  // namespace

@@ -5,14 +5,16 @@
 
 struct Working {  // an expression that works with numbers, in a text that is marked
     size_t from = 0, to = 0;
-    u32 decimals = 0;        // which the result has, but not its point
-    bool is_worked = false;  // multiplied, divided, or added up from quantities
-    std::string script;      // the same with the points where they belong
+    u32 decimals = 0;          // which the result has, but not its point
+    bool is_worked = false;    // multiplied, divided, or added up from quantities
+    bool is_repeated = false;  // an amount of the whole record is added to that of each of its lines
+    std::string script;        // the same with the points where they belong
 };
 
 struct Kept {  // what is known of a reference
     u32 decimals = 0;
     bool is_day = false, is_text = false, is_quantity = false, is_known = false;
+    bool is_of_line = false, is_of_whole = false;  // an amount
 };
 
 // Those of a text, from left to right. What holds values that nobody knows the points of is left out.

@@ -236,10 +236,15 @@ std::string Resolver::marked(std::string_view text) const
 
 // ---- Writing them as script
 
+void place_in_subtotal(std::vector<Complaint>& complaints, size_t first, size_t subtotal)
+{
+    for (; first < complaints.size(); ++first) complaints[first].subtotal = subtotal;
+}
+
 void Resolver::complain(const std::string& text)
 {
     for (const Complaint& known : complaints)
-        if (known.prompt == prompt_ && known.line == line_ && known.text == text) return;
+        if (known.prompt == prompt_ && known.line == line_ && known.text == text && !known.subtotal) return;
     complaints.push_back({prompt_, line_, text});
 }
 
@@ -510,15 +515,31 @@ static std::string with_days(const std::string& text, bool follows_day)
 std::vector<Working> Resolver::workings_of(const std::string& text)
 {
     return workings_in(text, [&](const std::pair<size_t, size_t>& place) -> Kept {
-        const Variable* const value = known(text, place).value;
+        const Wanted wanted = known(text, place);
+        const Variable* const value = wanted.value;
         if (!value || value->is_relation()) return {};
-        const bool is_day = value->tells_day();
+        const bool is_day = value->tells_day(), is_amount = !is_day && value->implied_decimals() == 2;
+        const bool is_of_line = value->is_multi && !wanted.steps.back().has_subscript;
         return {.decimals = is_day ? 0 : value->implied_decimals(),
                 .is_day = is_day,
                 .is_text = value->type == rec::repvar::t_string && !is_day,
                 .is_quantity = value->is_quantity,
-                .is_known = true};
+                .is_known = true,
+                .is_of_line = is_amount && is_of_line,
+                .is_of_whole = is_amount && !is_of_line};
     });
+}
+
+// The profit of an invoice of three lines isn't its amount less the cost of each.
+std::string Resolver::advice(const std::string& column)
+{
+    const std::string text = marked(column);
+    const std::vector<Working> workings = workings_of(text);
+    if (std::ranges::none_of(workings, &Working::is_repeated)) return {};
+    const Wanted wanted = known(text, references_in(text)[0]);
+    const bool has_line_total = !wanted.steps.empty() && names_.find(wanted.steps.back().file, "LINE TOTAL");
+    return std::string("The amount of the whole record counts again for each of its lines") +
+           (has_line_total ? ": take LINE TOTAL" : "");
 }
 
 std::string Resolver::translated(const std::string& text, Use use)
@@ -721,14 +742,26 @@ bool Resolver::resolve_all()
     targets(report_, rgp_filter_data, rgp_filter_target, rgp_filter_target_translation);
     targets(report_, 0, rgp_start_index_data, rgp_start_index_translation);
     targets(report_, 0, rgp_end_index_data, rgp_end_index_translation);
-    for (Lines& subtotal : report_.subtotals) {
+    for (size_t n = 1; n <= report_.subtotals.size(); ++n) {
+        Lines& subtotal = report_.subtotals[n - 1];
+        const size_t before = complaints.size();
         translate_lines(subtotal, rgp_sub_break_data, rgp_sub_break_translation, Use::compared);
         targets(subtotal, rgp_sub_break_data, rgp_sub_target_data, rgp_sub_target_translation);
+        for (size_t line = 1; line <= subtotal.count(rgp_sub_break_data); ++line) {
+            const std::string& data = subtotal.at(rgp_sub_break_data, line);
+            const Variable* const value = alone(data).value;
+            const bool is_text = value && (value->tells_day() || value->type == rec::repvar::t_string);
+            if (!is_text || !subtotal.at(rgp_sub_operator, line).empty()) continue;
+            prompt_ = rgp_sub_break_data;
+            line_ = line;
+            complain("Say CHANGED(" + capitals(data) + "): a new group begins when it does.");
+        }
         translate_lines(subtotal, rgp_sub_data_item, rgp_sub_data_translation, Use::printed);
         subtotal.clear(rgp_sub_hotspot_data);
         for (size_t line = 1; line <= subtotal.count(rgp_sub_data_item); ++line)
             if (subtotal.is_yes(rgp_sub_hot_spot, line))
                 subtotal.put(rgp_sub_hotspot_data, line, translated(subtotal.at(rgp_sub_data_item, line), Use::linked));
+        place_in_subtotal(complaints, before, n);
     }
     return complaints.empty();
 }

@@ -12,7 +12,9 @@ struct Complaint {  // what the user should mend, and where
     u16 prompt = 0;
     size_t line = 0;
     std::string text;
+    size_t subtotal = 0;  // that it stands in
 };
+void place_in_subtotal(std::vector<Complaint>& complaints, size_t first, size_t subtotal);
 
 // In a sort, a range or a comparison dates are day numbers; as a title or a value they are read by people.
 enum class Use { printed, compared, linked };
@@ -32,6 +34,7 @@ public:
     std::string resolve_line(u16 prompt, size_t line);
     void suggest(u16 prompt, size_t line);
     void forget_suggested(u16 prompt, size_t line, const std::string& before);
+    std::string advice(const std::string& column);               // on what would add up wrong, or empty
     std::vector<size_t> questions_for_days(bool orders_by_day);  // those whose answers records' days are compared with
 
     std::string marked(std::string_view text) const;  // puts "$" around every reference

@@ -14,12 +14,12 @@ constexpr std::pair<u16, const char*> places[] = {
     {rgp_start_index_data, "Start of the range"},
     {rgp_end_index_data, "End of the range"},
     {rgp_launch_default, "Question"},
-    {rgp_sub_break_data, "Subtotal condition"},
-    {rgp_sub_target_data, "Subtotal condition"},
-    {rgp_sub_data_item, "Subtotal item"},
+    {rgp_sub_break_data, "condition"},
+    {rgp_sub_target_data, "condition"},
+    {rgp_sub_data_item, "item"},
     {rgp_freeform_code, "Own code"},
     {rgp_body_mask, "Column"},
-    {rgp_sub_mask, "Subtotal item"},
+    {rgp_sub_mask, "item"},
 };
 
 }  // namespace
@@ -28,7 +28,8 @@ std::string complaint_text(const Complaint& complaint)
 {
     for (const auto& [prompt, name] : places)
         if (prompt == complaint.prompt && complaint.line)
-            return std::string(name) + " " + std::to_string(complaint.line) + ": " + complaint.text;
+            return (complaint.subtotal ? "Subtotal " + std::to_string(complaint.subtotal) + ", " : "") + name + " " +
+                   std::to_string(complaint.line) + ": " + complaint.text;
     return complaint.text;
 }
 
@@ -44,6 +45,7 @@ Written written_report(u16 database, Definition& report)
     Generator generator(database, report, resolver.select_file());
     const std::string program = generator.complaints.empty() ? generator.program() : "";
     made.complaints = generator.complaints;
+    made.advice = generator.advice;
     if (!made.complaints.empty()) return made;
     report.clear(rgp_code_listing);
     made.text = written_definition(report) + program;

@@ -639,10 +639,20 @@ void Generator::subtotal(size_t number)
     if (prints && controls & (line_after | page_after)) code(controls & line_after ? "linefeed(1)" : "formfeed(1)");
 
     // What was printed begins anew, or everything.
-    for (const std::string& name : total_names(report_))
-        if (controls & clears_totals ||
-            std::ranges::any_of(made.printed, [&](auto& text) { return is_name_in(text, name); }))
-            code(name + " = 0");
+    for (const std::string& name : total_names(report_)) {
+        const bool is_printed = std::ranges::any_of(made.printed, [&](auto& text) { return is_name_in(text, name); });
+        if (is_printed || controls & clears_totals) code(name + " = 0");
+        const auto [first, is_first] =
+            is_printed ? printed_by_.emplace(name, number) : std::pair(printed_by_.end(), true);
+        if (is_first || !advice.empty()) continue;
+        advice = "Subtotals " + std::to_string(first->second) + " and " + std::to_string(number) + " both print " +
+                 name +
+                 ", which begins anew behind each.\xFE"
+                 "In the group's, type another name at \"Total\" beside " +
+                 name +
+                 ",\xFE"
+                 "and print that name in the one that adds up all groups.";
+    }
     code("return");
 }
 

@@ -26,10 +26,6 @@ void store_shown_subtotal()
         number = count + 1;
         for (const u16 place : {rgp_subtotal_number, rgp_subtotal_loaded}) show_lines(place, std::to_string(number));
     }
-    for (size_t line = 1; line <= subtotal.count(rgp_sub_mask); ++line)
-        for (const u16 place : {rgp_sub_row, rgp_sub_col})
-            if (!subtotal.at(rgp_sub_mask, line).empty() && subtotal.at(place, line).empty())
-                subtotal.put(place, line, "1");
     fdput(nullptr, rgp_subtotal_store, u16(number), packed_subtotal(subtotal, number).c_str());
 }
 

@@ -181,6 +181,8 @@ void doldol_res()
     paint_picture();
     if (prompt == rgp_body_data && !trimmed(typed).empty() && report.at(rgp_body_column, line).empty())
         message(MSGF_TIMED, "Say at \"Column\" where it begins on the page, else it isn't printed");
+    else if (const std::string advice = prompt == rgp_body_data ? resolver.advice(typed) : ""; !advice.empty())
+        message(MSGF_TIMED, advice.c_str());
 }
 
 // The expression behind the field is tried out, so that a fault shows while the user is still there.
