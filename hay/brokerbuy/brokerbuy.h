@@ -67,6 +67,7 @@ private:
 
     trade::BilledColumns billed_columns() const { return {p_.p_JBD, p_.p_JBR, p_.p_AC, p_.p_FC}; }
     i64 pounds_priced(u16 line) const;
+    void warn_of_ton_price(u16 line) const;
     void show_amount(u16 line);
     void take_tons(u16 line);
     void typed(u16 column, u16 line);

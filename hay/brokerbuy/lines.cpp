@@ -81,6 +81,15 @@ void Purchase::show_totals()
     put_cents(p_.p_PD, 0, is_paid_at_once() ? total : own_.paid);
 }
 
+// Everybody talks of hay by the ton, also where no stack is named: 12.5 tons at 200 had come to five million.
+void Purchase::warn_of_ton_price(u16 line) const
+{
+    constexpr i64 dollar = 100;  // no pound of hay costs so much
+    if (pounds_priced(line) != 1 || cents_at(p_.p_QR, line) < pounds_a_ton || cents_at(p_.p_UP, line) < dollar) return;
+    message(MSGF_NOTE,
+            "Without a stack this is the price of a pound.\rWhere a ton has a price, type the sum under Amount.");
+}
+
 // ---- What is typed
 
 // "12.5T" are tons.
@@ -113,6 +122,7 @@ void Purchase::typed(u16 column, u16 line)
         show_amount(line);
         note_proposed(p_.p_AM, line);
     }
+    if (column == p_.p_UP || weighs_anew) warn_of_ton_price(line);
     const bool has_money = cents_at(p_.p_UP, line) || cents_at(p_.p_AM, line);
     if (has_money && !rlget(nullptr, p_.p_AC, line)) propose_account(p_.p_AC, line, own_.line_gl);
 }
