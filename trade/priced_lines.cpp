@@ -239,6 +239,29 @@ GL PricedLines::usual_income(u16 line) const
     return terms_.masked(income_of_line(line, answer.income));
 }
 
+bool PricedLines::is_taxed_as_usual(u16 line) const
+{
+    return !was_typed(c_.p_TX, line) && text_of(c_.p_TX, line)[0] == u8(usual_tax(line));
+}
+
+bool PricedLines::tax_elsewhere(const std::function<void()>& go_elsewhere)
+{
+    SoldGroups groups;
+    const Keep counted(groups_, &groups);
+    std::vector<u16> usual;
+    for (u16 line = 1; line <= lines(); ++line)
+        if (is_taxed_as_usual(line)) usual.push_back(line);
+    go_elsewhere();
+    bool has_changed = false;
+    for (const u16 line : usual) {
+        const std::string before = text_in(nullptr, c_.p_TX, line);
+        set_line(c_.p_TX, line, "");
+        give_defaults(line);
+        has_changed |= text_in(nullptr, c_.p_TX, line) != before;
+    }
+    return has_changed;
+}
+
 std::vector<PricedLines::UsualLine> PricedLines::usual_lines() const
 {
     std::vector<UsualLine> usual(lines());
@@ -246,7 +269,7 @@ std::vector<PricedLines::UsualLine> PricedLines::usual_lines() const
     const Keep counted(groups_, &groups);
     for (u16 line = 1; line <= usual.size(); ++line) {
         UsualLine& own = usual[line - 1u];
-        own.tax = !was_typed(c_.p_TX, line) && text_of(c_.p_TX, line)[0] == u8(usual_tax(line));
+        own.tax = is_taxed_as_usual(line);
         if (m_.block.record) continue;
         own.account = !was_typed(c_.p_AC, line) && rlget(nullptr, c_.p_AC, line) &&
                       account_text(account_at(c_.p_AC, line)) == account_text(usual_income(line));

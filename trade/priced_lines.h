@@ -122,6 +122,8 @@ protected:
     // Before another one is named. On a filed document prices and accounts were agreed; taxes depend on who buys.
     std::vector<UsualLine> usual_lines() const;
     void price_usual_lines(const std::vector<UsualLine>& before);  // as they come to him
+    // The goods go elsewhere: lines that were taxed as usual still are. False: none is taxed otherwise than before.
+    bool tax_elsewhere(const std::function<void()>& go_elsewhere);
     void take_out(u16 line);  // before it is deleted. Its parts go with a kit; they would leave for nothing
     DMA centre_of_parts(u16 line) const;
     GL income_of_line(u16 line, GL account) const;  // what it leaves open
@@ -207,6 +209,7 @@ private:
     UsualPrices usual_prices(u16 changing) const;
     void follow_prices(UsualPrices& before, Sold now, u16 first_new = 1, u16 last_new = 0);  // new lines have theirs
     char usual_tax(u16 line) const;
+    bool is_taxed_as_usual(u16 line) const;
     void set_income_account(u16 line, const PriceAnswer& answer);
     void drop_machine(u16 line);
     void warn_of_shortage(MMD* item, Quantity quantity);

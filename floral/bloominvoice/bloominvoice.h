@@ -167,8 +167,8 @@ private:
     };
     Owner owner_shown() const;
     void take_new_owner(const Owner& before, MMD* customer);
-    void read_tax(), take_filed_rate();
-    bool finds_filed_tax(const Owner& before);
+    void read_tax(), read_tax_of_place(), take_filed_rate();
+    bool finds_filed_tax();
     void take_ship_to();
     void go_on_from_address();
     bool user_passes_hold(MMD* customer);
@@ -186,7 +186,7 @@ private:
     bool user_takes_order(MMD* order, bool& lent);
     bool adopt_customer(MMD* order);
     void price_as_ordered(MMD* order);
-    void tax_as_usual();
+    void tax_as_usual(), tax_as_ordered(DMA place);
     void forget_order_head();
     void take_order_head(MMD* order);
     void show_quote(MMD* order);

@@ -1,5 +1,6 @@
 // Whom the invoice is for, what his record says of prices, tax and credit, and how he pays.
 #include "bloominvoice.h"
+#include "../../document/proposals.h"
 #include "../../trade/payments.h"
 #include "rec/ar.h"
 #include "rec/company.h"
@@ -193,12 +194,20 @@ void Invoice::read_tax()
     if (account.gl) set_account(p_.p_TC, 0, account);
 }
 
+// At the rate that was typed, or filed.
+void Invoice::read_tax_of_place()
+{
+    const i64 rate = own_.terms.tax_rate;
+    read_tax();
+    if (!own_.record && !own_.typed_on[p_.p_XR]) return;
+    own_.terms.tax_rate = rate;
+    put_cents(p_.p_XR, 0, rate);
+}
+
 void Invoice::take_ship_to()
 {
-    const std::vector<UsualLine> usual = usual_lines();
-    read_tax();
-    price_usual_lines(usual);
-    show_total();
+    const bool is_taxed_anew = tax_elsewhere([this] { read_tax_of_place(); });
+    show_totals(!is_taxed_anew || was_typed(p_.p_TA, 1) || finds_filed_tax());
 }
 
 PartyHeads Invoice::heads_of(MMD* customer) const
@@ -281,11 +290,11 @@ void Invoice::take_new_owner(const Owner& before, MMD* customer)
     show_cash_account();
 }
 
-// Whose name was only typed again, or lost for a moment, is taxed as before, also where the tax was typed.
-bool Invoice::finds_filed_tax(const Owner& before)
+// Whose name, or the place of whose goods, was lost for a moment is taxed as before, also where the tax was typed.
+bool Invoice::finds_filed_tax()
 {
     if (!own_.record || has_other_name(*this)) return false;
-    if (rlget(nullptr, p_.p_NM, 0) == before.name) return true;
+    if (on_screen(p_.p_ST) && rlget(nullptr, p_.p_ST, 0) != rlget(own_.record, rec::item_si::ship_to, 1)) return false;
     for (const u16 typed : {p_.p_TA, p_.p_TX, p_.p_XR})
         if (on_screen(typed) && own_.typed_on[typed]) return false;
     const Filed filed{own_.record, own_.entry};
@@ -321,7 +330,7 @@ void Invoice::enter_name()
         DMA chosen;
         const Entry entry = document::enter_name(pws, LK_EMPTY_OK, 0, chosen);
         const bool is_said = entry == Entry::chosen || entry == Entry::none;
-        if (prompt_number == p_.p_ST && is_said && !own_.record) take_ship_to();
+        if (prompt_number == p_.p_ST && is_said) take_ship_to();
         return;
     }
     const DMA before = rlget(nullptr, p_.p_NM, 0);
@@ -350,12 +359,15 @@ void Invoice::enter_name()
     } else if (!own_.record) {
         take_customer(customer);
     }
-    if (own_.record)
+    if (own_.record) {
         take_new_owner(owner, customer);
-    else
+        read_tax_of_place();
+    } else {
         read_tax();
+    }
     if (name || before) price_usual_lines(usual);
-    show_totals(finds_filed_tax(owner));
+    const bool is_same = own_.record && rlget(nullptr, p_.p_NM, 0) == before;
+    show_totals(is_same || finds_filed_tax());
     if (name || own_.pos_mode || pws->G_action != EXIT_ENTER) return;
     page(ck_whichpage(p_.p_OO));  // whoever buys once has his address here
     go_to(pws, p_.p_OO);

@@ -160,7 +160,10 @@ void Invoice::show_totals(bool tax_typed)
         sum += amount;
         if (text_of(p_.p_TX, line)[0] == 'Y') taxable += amount;
     }
-    if (!tax_typed) put_cents(p_.p_TA, 0, share(taxable, own_.terms.tax_rate, 1'000'000));
+    if (!tax_typed) {
+        put_cents(p_.p_TA, 0, share(taxable, own_.terms.tax_rate, 1'000'000));
+        note_proposed(p_.p_TA, 1);
+    }
     const i64 total = cards.follow_sale(sum + cents_at(p_.p_TA, 0));
     put_cents(p_.p_GT, 0, total, "0");
     if (on_screen(p_.p_SU)) put_cents(p_.p_SU, 0, total - cents_at(p_.p_TA, 0), "0");

@@ -268,6 +268,13 @@ void Invoice::tax_as_usual()
     }
 }
 
+// What was to go to another place than it does now was taxed as is usual there.
+void Invoice::tax_as_ordered(DMA place)
+{
+    own_.terms.read_tax(dbcur, rlget(nullptr, p_.p_NM, 0), place, 0);
+    tax_elsewhere([this] { read_tax_of_place(); });
+}
+
 void Invoice::enter_order()
 {
     const TellsDriver when_done(pws);
@@ -295,8 +302,11 @@ void Invoice::enter_order()
             ? (is_quote(order) ? "This quote has been completed" : "This sales order has been completed")
         : has_expired(order, own_.screen_date) ? "This quote has expired"
                                                : nullptr;
-    if (before && before != found) forget_order_head();
-    if (!lent) take_order_head(order);  // what was agreed with its own customer, and his place, are not this one's
+    tax_elsewhere([&] {
+        if (before && before != found) forget_order_head();
+        if (!lent) take_order_head(order);  // what was agreed with its own customer, and his place, are not this one's
+        read_tax_of_place();
+    });
     show_quote(order);
     const Record other(before && before != found ? rcredf(dbcur, before, gbl->sofile[dbcur]) : nullptr);
     const bool has_others = own_.order_as_taken && other && !is_quote(other) && lines();
@@ -305,6 +315,7 @@ void Invoice::enter_order()
     take_ordered_lines(order);
     if (!takes_lines) price_as_ordered(order);
     if (takes_lines && lent) tax_as_usual();
+    if (takes_lines && !lent) tax_as_ordered(rlget(order, so::ship_to, 1));
     for (u16 line = 1; takes_lines && line <= lines(); ++line)  // nobody knew them when it was ordered
         if (lacks_part(line)) choose_parts(line);
     own_.order_as_taken = own_.record ? 0 : still_to_come(order, sales_orders);

@@ -168,7 +168,12 @@ void Invoice::enter_seed_order()
     const bool were_typed = lines();
     take_seed_order(order);
     own_.order_as_taken = own_.record ? 0 : still_to_come(order, open_orders());
-    if (were_typed) price_usual_lines(usual);  // as it was agreed
+    if (were_typed) {
+        read_tax_of_place();
+        price_usual_lines(usual);  // as it was agreed
+    } else {
+        tax_as_ordered(rlget(order, so::ship_to, 1));
+    }
     show_total();
 }
 

@@ -100,11 +100,9 @@ void Order::enter_name()
     if (leads_elsewhere(pws) || change_refused(*this)) return;
     if (pws->G_prompt != p_.p_NM) {
         DMA chosen;
-        const std::vector<UsualLine> usual = usual_lines();
         const Entry entry = document::enter_name(pws, LK_EMPTY_OK, 0, chosen);
         if (pws->G_prompt != p_.p_ST || (entry != Entry::chosen && entry != Entry::none)) return;
-        read_tax();
-        price_usual_lines(usual);
+        tax_elsewhere([this] { read_tax(); });
         return show_total();
     }
     const DMA before = rlget(nullptr, p_.p_NM, 0);
@@ -211,6 +209,7 @@ void Order::take_quote(DMA quote)
         }
     set(p_.p_FL, "");
     set_link(p_.p_QT, 0, number.c_str(), quote);
+    tax_elsewhere([this] { read_tax(); });
     for (u16 line = 1; line <= rllin(nullptr, p_.p_IN); ++line)  // quotes don't say who grows and ships it
         if (const Record item = item_at(line)) find_sources(line, item);
     share_out_ordered();

@@ -46,11 +46,11 @@ void Quote::enter_name()
     if (leads_elsewhere(pws) || change_refused(*this)) return;
     if (pws->G_prompt != p_.p_NM) {
         DMA place;
-        const std::vector<UsualLine> usual = usual_lines();
         const Entry entry = document::enter_name(pws, LK_EMPTY_OK, 0, place);
         if (pws->G_prompt != p_.p_ST || (entry != Entry::chosen && entry != Entry::none)) return;
-        own_.terms.read_tax(dbcur, rlget(nullptr, p_.p_NM, 0), rlget(nullptr, p_.p_ST, 0), 0);
-        price_usual_lines(usual);
+        tax_elsewhere([this] {
+            own_.terms.read_tax(dbcur, rlget(nullptr, p_.p_NM, 0), rlget(nullptr, p_.p_ST, 0), 0);
+        });
         return show_total();
     }
     const DMA before = rlget(nullptr, p_.p_NM, 0);
