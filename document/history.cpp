@@ -81,12 +81,11 @@ i64 RunningBalance::add(MMD* entry, AccountTypes& types, u32 type, int sign, boo
     for (u16 line = 1; line <= lines; ++line) {
         if (!(types.of(rlget(entry, rec::tj::account, line)) & type)) continue;
         if (counted_for(entry, line) != name) continue;
-        const i64 cents = s8btd(fdget(entry, rec::tj::amount, line)) * sign;
-        sum += cents;
-        balance += cents;
-        highest = std::max(highest, balance);
+        sum += s8btd(fdget(entry, rec::tj::amount, line)) * sign;
         *touched = true;
     }
+    balance += sum;
+    highest = std::max(highest, balance);  // a grower's statement comes and goes on many lines
     return sum;
 }
 

@@ -69,18 +69,23 @@ std::vector<DMA> open_documents(u16 dbcur, u16 kind, DMA name)
     return open;
 }
 
+// What he was paid too much for another crop is owed like an invoice: its statement stands open below nothing.
 i64 owes_us(u16 dbcur, DMA name, MMD* request, bool in_cents)
 {
     i64 sum = 0;
-    for (const DMA address : open_documents(dbcur, TJ_SALES, name)) {
-        const Invoice invoice = trade::read_invoice(dbcur, address);
-        const i64 open = invoice ? invoice.total() - invoice.paid() : 0;
-        if (!open || invoice.is_void()) continue;
+    const auto add = [&](const Invoice& invoice, i64 open) {
+        if (!open || invoice.is_void()) return;
         sum += open;
-        if (!request) continue;
+        if (!request) return;
         list_document(request, invoice, open);
         if (in_cents) fdput(request, pr::doc_open, fdlin(request, pr::doc_number), std::to_string(open).c_str());
-    }
+    };
+    for (const DMA address : open_documents(dbcur, TJ_SALES, name))
+        if (const Invoice invoice = trade::read_invoice(dbcur, address)) add(invoice, invoice.total() - invoice.paid());
+    for (const DMA address : open_documents(dbcur, TJ_PURCHASE, name))
+        if (const Invoice bill = trade::read_invoice(dbcur, address);
+            bill && !is_blank(fdget(bill.record, rec::seed_pi::paid_as, 1)))
+            add(bill, std::max<i64>(bill.paid() - bill.total(), 0));
     return sum;
 }
 

@@ -30,12 +30,13 @@ static constexpr Place checks{&GBL::cdfile, &GBL::cdix1, cd::number, "cd", "no"}
 namespace
 {
 
-struct Applied {  // of an invoice that he owes
+struct Applied {  // of an invoice that he owes, or of a statement by which he had too much
     Invoice invoice;
     i64 cents;
 };
 
 i64 open_of(const Invoice& invoice) { return invoice.total() - invoice.paid(); }
+i64 owed_on(const Invoice& invoice) { return invoice.purchase ? -open_of(invoice) : open_of(invoice); }
 
 // What was chosen. Credits come on top; invoices are settled as far as that reaches: nobody gets a check for less than
 // nothing.
@@ -47,8 +48,8 @@ bool take_applied(u16 dbcur, MMD* request, i64 owes, std::vector<Applied>& all)
             const i64 chosen = s8btd(fdget(request, pr::doc_open, line));
             if (!address || !chosen || (chosen < 0) != credits) continue;
             Invoice invoice = trade::read_invoice(dbcur, address);
-            if (!invoice || invoice.purchase || invoice.is_void()) continue;
-            const i64 open = open_of(invoice),
+            if (!invoice || invoice.is_void()) continue;
+            const i64 open = owed_on(invoice),
                       cents = credits ? std::clamp<i64>(open, chosen, 0) : std::min({chosen, open, owes});
             if (credits ? !cents : cents <= 0) continue;
             invoice.record.reset(rcredl(dbcur, address));
@@ -147,7 +148,8 @@ std::string write_check(const Payment& p, const Made& made, const CheckHead& hea
     u16 line = 1;
     for (const Applied& one : applied) {
         rlput(check, cd::document, ++line, one.invoice.address());
-        fdput(check, cd::description, line, ("Invoice " + one.invoice.number()).c_str());
+        fdput(check, cd::description, line,
+              ((one.invoice.purchase ? "Statement " : "Invoice ") + one.invoice.number()).c_str());
         map.add(check, cd::line, line, -one.cents, one.invoice.account());
         funded.push_back({one.invoice.account(), -one.cents, {}, 0, one.invoice.address()});
     }
@@ -157,7 +159,7 @@ std::string write_check(const Payment& p, const Made& made, const CheckHead& hea
     if (!making.post(map, {p.dbcur, head.day, TJ_CHECK, p.payee.name, 0}) || !making.keep(head.number.c_str()))
         return {};
     for (Applied& one : applied)
-        if (!mark_paid(p.dbcur, one.invoice, one.cents, making.address())) return {};
+        if (!mark_paid(p.dbcur, one.invoice, one.invoice.purchase ? -one.cents : one.cents, making.address())) return {};
     if (!statement || !mark_paid(p.dbcur, statement, owes, making.address())) return {};
     move_series(p.dbcur, making.number());
     return making.number();

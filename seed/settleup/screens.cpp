@@ -132,14 +132,17 @@ void show_sums(const Prompts& p)
 {
     const u16 dbcur = krt_pws()->G_dbapl;
     const bool has_checks = on_screen(p.owes) && block().writes_checks;
-    std::map<DMA, i64> owed;
+    std::map<DMA, i64> owed, too_much;  // by a contract of the same list, which is settled first
     i64 sum = 0;
+    for (u16 line = 1; line <= rllin(nullptr, p.payee); ++line)
+        if (!is_blank(text_of(p.paid, line)))
+            too_much[rlget(nullptr, p.payee, line)] += std::max<i64>(-cents_at(p.left, line), 0);
     for (u16 line = 1; line <= rllin(nullptr, p.payee); ++line) {
         const bool is_marked = !is_blank(text_of(p.paid, line)), waits = has_checks && is_paid_later(dbcur, p, line);
         i64 left = cents_at(p.left, line);
         if (has_checks) {
             const DMA payee = rlget(nullptr, p.payee, line);
-            if (!owed.contains(payee)) owed[payee] = to_settle(dbcur, payee);
+            if (!owed.contains(payee)) owed[payee] = to_settle(dbcur, payee) + too_much[payee];
             left += cents_at(p.owes, line);
             const i64 owes = waits || left <= 0 ? 0 : std::min(owed[payee], left);
             if (is_marked) owed[payee] -= owes;
@@ -520,6 +523,7 @@ void pay_due()
                                                           : "Nobody is marked who gets anything.") +
                                         waiting)
                                            .c_str()));
+    std::ranges::stable_partition(all, [&](const Due& due) { return due.left(kind, fraction) < 0; });
     pws->s_hot_print[0] = pws->e_hot_print[0] = block().first_statement[0] = block().last_statement[0] = 0;
     number_checks();
     const Run run = pay_all(p, all, kind, fraction);
