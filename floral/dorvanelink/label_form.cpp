@@ -10,6 +10,7 @@
 #include "rec/one.h"
 #include "rec/item_si.h"
 #include "rec/item_so.h"
+#include "unseen.h"
 #include "walk.h"
 
 namespace partners
@@ -83,18 +84,34 @@ void append(std::string& text, const std::string& more)
     if (!more.empty()) text += (text.empty() ? "" : " ") + more;
 }
 
+// What stands below the bars of all items.
+struct Wording {
+    std::string about;
+    Lines typed;
+    Lines with(Lines words) const
+    {
+        words.insert(words.end(), typed.begin(), typed.end());
+        return words;
+    }
+};
+Wording wording()
+{
+    Wording made{text(p_CUSTOMER), {}};
+    append(made.about, text(p_SHIP_TO));
+    append(made.about, text(p_REFERENCE));
+    if (!text(p_CD).empty()) append(made.about, "CD " + text(p_CD));
+    for (const u16 prompt : {p_WORDS, p_MORE_WORDS})
+        for (u16 line = 1; line <= fdlin(nullptr, prompt); ++line) made.typed.push_back(plain(text(prompt, line)));
+    return made;
+}
+
 void add_items(u16 dbcur)
 {
     const std::string first = text(p_FROM), last = text(p_TO);
     const bool from_first = first == "(FIRST)", to_last = last == "(LAST)";
     if (first.empty()) return;
-    std::string about = text(p_CUSTOMER);
-    append(about, text(p_SHIP_TO));
-    append(about, text(p_REFERENCE));
-    if (!text(p_CD).empty()) append(about, "CD " + text(p_CD));
-    Lines words = words_of(dbcur, text(p_LABEL));
-    for (const u16 prompt : {p_WORDS, p_MORE_WORDS})
-        for (u16 line = 1; line <= fdlin(nullptr, prompt); ++line) words.push_back(plain(text(prompt, line)));
+    const Wording below = wording();
+    const Lines words = below.with(words_of(dbcur, text(p_LABEL)));
     uchar key[64] = {};
     if (!from_first) keytext(first.c_str(), key, 20);
     MMD* const index = gbl->invix1[dbcur];
@@ -103,9 +120,41 @@ void add_items(u16 dbcur)
         const std::string code = document::text_in(item, inv::number);
         if (!to_last && cmpbn(code.c_str(), last.empty() ? first.c_str() : last.c_str()) > 0) return;
         if (code != item_of_logins)
-            add(label_of(document::text_in(item, inv::description), code, about, words),
+            add(label_of(document::text_in(item, inv::description), code, below.about, words),
                 std::max<i64>(whole_of(text(p_COUNT)), 1));
     }
+}
+
+// Lines of the list that get labels: all with an item, or those that have a point.
+struct Chosen {
+    std::vector<u16> lines;
+    bool only_marked = false;
+};
+Chosen chosen_lines()
+{
+    Chosen made;
+    const u16 last = fdlin(nullptr, p_ITEM);
+    for (u16 line = 1; line <= last; ++line) made.only_marked |= text(p_ONLY, line) == ".";
+    for (u16 line = 1; line <= last; ++line)
+        if (!text(p_ITEM, line).empty() && (!made.only_marked || text(p_ONLY, line) == ".")) made.lines.push_back(line);
+    return made;
+}
+i64 labels_on(u16 line) { return std::min(whole_of(text(p_LINE_COUNT, line)), most_labels); }
+Lines words_on(u16 dbcur, u16 line)
+{
+    const std::string own = text(p_LINE_LABEL, line);
+    return words_of(dbcur, own.empty() ? text(p_LABEL) : own);
+}
+
+// Who types a number, and no range of items, means the goods that it lists.
+bool means_listed_goods() { return !text(p_NUMBER).empty() && text(p_FROM) == "(FIRST)" && text(p_TO) == "(LAST)"; }
+
+void add_listed_goods(u16 dbcur)
+{
+    const Wording below = wording();
+    for (const u16 line : chosen_lines().lines)
+        add(label_of(text(p_DESCRIPTION, line), text(p_ITEM, line), below.about, below.with(words_on(dbcur, line))),
+            labels_on(line));
 }
 
 struct Goods {  // lines of an order or an invoice
@@ -170,13 +219,10 @@ void add_boxes(u16 dbcur)
     const std::string number = text(p_NUMBER);
     BoxNumbers numbers(dbcur, is_invoice, number);
     if (!numbers) return document::tell_locked(krt_locked_by());
-    bool only_marked = false;
-    for (u16 line = 1; line <= fdlin(nullptr, p_ITEM); ++line) only_marked |= text(p_ONLY, line) == ".";
-    for (u16 line = 1; line <= fdlin(nullptr, p_ITEM); ++line) {
-        if (text(p_ITEM, line).empty() || (only_marked && text(p_ONLY, line) != ".")) continue;
-        const i64 count = std::min(whole_of(text(p_LINE_COUNT, line)), most_labels);
-        const std::string own = text(p_LINE_LABEL, line);
-        const Lines words = words_of(dbcur, own.empty() ? text(p_LABEL) : own);
+    const Chosen chosen = chosen_lines();
+    for (const u16 line : chosen.lines) {
+        const i64 count = labels_on(line);
+        const Lines words = words_on(dbcur, line);
         for (i64 box = 1; box <= count; ++box) {
             std::string about = "Box " + std::to_string(box) + " of " + std::to_string(count) + "  " + number;
             append(about, text(p_REFERENCE));
@@ -184,7 +230,7 @@ void add_boxes(u16 dbcur)
                 (is_invoice ? "BI " : "BO ") + number + ":" + std::to_string(numbers.of(line, box));
             add(label_of(text(p_DESCRIPTION, line), code, about, words), 1);
         }
-        if (!only_marked) numbers.end(line, count);
+        if (!chosen.only_marked) numbers.end(line, count);
     }
     numbers.keep();
 }
@@ -239,6 +285,9 @@ void fill_labels()
         if (item) document::set_line(p_LINE_COUNT, line, std::to_string(whole_quantity(quantity)).c_str());
     }
     for (u16 column = p_ONLY; column <= p_LINE_LABEL; ++column) prompt(PF_VALUE, column);
+    if (!goods.document && !text(p_NUMBER).empty() && !krt_hearing())
+        ::message(MSGF_TIMED, text(p_OF_INVOICE) == "X" ? "No invoice has this number"
+                                                      : "No order has this number. X at Invoice looks among these.");
 }
 
 i16 count_labels()
@@ -247,6 +296,8 @@ i16 count_labels()
     printed.clear();
     if (text(p_OF_ORDER) == "X" || text(p_OF_INVOICE) == "X")
         add_boxes(dbcur);
+    else if (means_listed_goods())
+        add_listed_goods(dbcur);
     else
         add_items(dbcur);
     return i16(printed.size());
