@@ -63,9 +63,14 @@ struct Turn {
     bool any_lot = false, any_date = false;
     bool other = false;   // another variety of the same kind
     bool beyond = false;  // also where nothing is open
+    bool filled = false;  // what had been for any lot until others came
 };
-constexpr Turn of_receipts[] = {
-    {}, {.no_lot = true}, {.beyond = true}, {.no_lot = true, .beyond = true}, {.other = true, .beyond = true}};
+constexpr Turn of_receipts[] = {{},
+                                {.no_lot = true},
+                                {.beyond = true},
+                                {.no_lot = true, .beyond = true},
+                                {.other = true, .beyond = true},
+                                {.beyond = true, .filled = true}};
 constexpr Turn of_invoices[] = {{}, {.named = true}, {.any_lot = true, .other = true}};
 
 // Lines of words alone count pieces. Of what has no quantity there, nothing has come.
@@ -192,11 +197,18 @@ public:
     void settle()
     {
         for (u16 line = 1, last = lines(); line <= last; ++line)
-            for (u16 other = 1; other <= last && came(line) < 0; ++other) {
-                const i64 amount = is_alike(line, other) ? std::min(-came(line), came(other)) : 0;
-                if (amount <= 0) continue;
-                put_came(line, came(line) + amount);
-                put_came(other, came(other) - amount);
+            for (u16 other = 1; other <= last && came(line) < 0; ++other)
+                if (is_alike(line, other)) move_came(other, line, std::min(-came(line), came(other)));
+    }
+
+    // Something is open again: what had come beyond other lines takes it, as if it came now.
+    void place_beyond()
+    {
+        for (u16 line = 1, last = lines(); line <= last; ++line)
+            for (u16 other = 1; other <= last && beyond(line) > 0; ++other) {
+                const i64 amount = may_stand_for(other, line) ? std::min(beyond(line), open(other)) : 0;
+                move_came(line, other, amount);
+                move_drawn(line, other, amount);
             }
     }
 
@@ -247,14 +259,40 @@ private:
         put_beyond(line, rest.beyond);
     }
 
+    void move_came(u16 from, u16 to, i64 quantity)
+    {
+        if (quantity <= 0) return;
+        put_came(from, came(from) - quantity);
+        put_came(to, came(to) + quantity);
+    }
+
     // Of one that was deleted, any will do.
     DMA lot_on(u16 line) const { return krt_link_on_file(order_, po::lot, line); }
 
-    bool is_alike(u16 line, u16 other) const
+    bool is_same_in(int field, u16 line, u16 other) const
     {
-        const auto same = [&](int field) { return text_in(order_, field, line) == text_in(order_, field, other); };
-        return lot_on(line) == lot_on(other) && same(po::unit) && same(po::package) &&
+        return text_in(order_, field, line) == text_in(order_, field, other);
+    }
+    bool is_same_seed_on(u16 line, u16 other) const  // of any lot
+    {
+        return is_same_in(po::unit, line, other) && is_same_in(po::package, line, other) &&
                is_same_variety(dbcur_, rlget(order_, po::variety, line), rlget(order_, po::variety, other));
+    }
+    bool is_alike(u16 line, u16 other) const { return lot_on(line) == lot_on(other) && is_same_seed_on(line, other); }
+
+    bool was_for_any_lot(u16 line) const
+    {
+        return !lot_on(line) || !is_blank(fdget(order_, po::lot_given, line)) ||
+               !is_blank(fdget(order_, po::parted, line));
+    }
+
+    // Growers bring the lot that was agreed; for others any will do.
+    bool may_stand_for(u16 line, u16 other) const
+    {
+        const bool is_given_up = by_ != Draws::receipt && CheckFlagString(fdget(order_, po::line_codes, line), "C");
+        return line != other && !is_given_up && is_same_seed_on(line, other) &&
+               (by_ != Draws::receipt || was_for_any_lot(line) || lot_on(line) == lot_on(other)) &&
+               (rlget(order_, po::variety, line) || is_same_in(po::description, line, other));
     }
 
     bool agrees(const std::string& question)
@@ -268,6 +306,20 @@ private:
     void keep_drawn(u16 line, i64 quantity)
     {
         if (document_) add_drawn(order_, line, {{document_, quantity}});
+    }
+
+    void move_drawn(u16 from, u16 to, i64 quantity)
+    {
+        if (quantity <= 0) return;
+        DrawnBy rest = drawn_on(order_, from), moved;
+        for (auto& [document, drawn] : rest) {
+            const i64 amount = std::clamp<i64>(drawn, 0, quantity);
+            moved[document] = amount;
+            drawn -= amount;
+            quantity -= amount;
+        }
+        put_drawn(order_, from, rest);
+        add_drawn(order_, to, moved);
     }
 
     // All that a receipt had brought goes to the first line of its seed, as long as none of them is for a lot.
@@ -299,7 +351,7 @@ private:
 
     bool lot_fits(u16 line, const Turn& turn) const
     {
-        if (turn.any_lot) return true;
+        if (turn.any_lot || (turn.filled && was_for_any_lot(line))) return true;
         const DMA lot = lot_on(line);
         const bool any_will_do = by_ == Draws::invoice || (by_ == Draws::order && preferred_);
         return turn.no_lot || !line_->seed.lot ? !lot
@@ -515,6 +567,8 @@ private:
                 if (std::to_string(rlget(order_, po::lot, line)) == given) rlput(order_, po::lot, line, 0);
                 fdput(order_, po::lot_given, line, "");
             }
+            const bool is_shared = open(line) > 0 && came(line) > 0;  // with what had come beyond other lines
+            if (is_shared && !is_blank(fdget(order_, po::parted, line))) rlput(order_, po::lot, line, 0);
         }
         taken_.clear();
         for (u16 line = lines(); line > 1; --line)
@@ -641,6 +695,7 @@ DrawResult change(MMD* order, Draws by, std::span<const SeedDraw> lines, const s
         drawing.add(lines[back ? lines.size() - 1 - i : i]);
         if (!drawing.result.asks.empty()) return drawing.result;
     }
+    drawing.place_beyond();
     if (!back && !lines.empty()) drawing.keep_document();
     drawing.close(may_close);
     return drawing.result;

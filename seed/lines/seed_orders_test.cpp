@@ -6,6 +6,7 @@
 #include "rec/one.h"
 #include "rec/seed_po.h"
 #include "rec/variety.h"
+#include <random>
 
 using namespace seed;
 namespace po = rec::seed_po;
@@ -140,16 +141,46 @@ TEST_F(Contract, AReceiptThatIsTakenBackLeavesNoLotBehind)
     }
 }
 
-// The second lot had found no line left for it, so nothing of it goes back.
-TEST_F(Contract, LinesGoBackInTheOtherOrder)
+// The second lot had found no line left for it.
+TEST_F(Contract, ALotThatCameWhenAllWasFilledStandsForTheOneThatGoes)
 {
     set("SPLITPOLINE=Y");
     add_line(alfalfa, 0, "1000", "1000");
-    const std::vector<SeedDraw> received = {of(alfalfa, lot, 1000), of(alfalfa, second_lot, 200)};
-    draw(order, Draws::receipt, received, "");
+    const SeedDraw first = of(alfalfa, lot, 1000), second = of(alfalfa, second_lot, 200);
+    draw(order, Draws::receipt, {&first, 1}, "", true, 800);
+    draw(order, Draws::receipt, {&second, 1}, "", true, 808);
     EXPECT_EQ(lines(), "1000/0a closed");
-    give_back(order, Draws::receipt, received, "");
-    EXPECT_EQ(text(order, po::open_quantity, 1), "1000");
+    give_back(order, Draws::receipt, {&first, 1}, "", 800);
+    EXPECT_EQ(lines(), "1000/800 closed");
+}
+
+// Documents of up to two lots come, are corrected and go, by chance.
+TEST_F(Contract, WhatIsOpenFollowsFromWhatCameInWhateverOrder)
+{
+    std::mt19937 dice;
+    for (int round = 0; round < 600; ++round) {
+        set(round % 2 ? "SPLITPOLINE=Y" : "SPLITPOLINE=N");
+        order.reset(rcalc(db, po::file));
+        add_line(alfalfa, 0, "100", "100");
+        std::map<DMA, std::vector<SeedDraw>> came;
+        const Draws by = std::array{Draws::receipt, Draws::invoice, Draws::order}[size_t(round / 2 % 3)];
+        std::string story;
+        for (int step = 0; step < 12; ++step) {
+            const DMA document = 800 + 8 * (dice() % 4);
+            if (came.contains(document)) give_back(order, by, came[document], "", document);
+            came[document].clear();
+            for (const DMA its : {lot, second_lot})
+                if (const i64 quantity = dice() % 8 * 10) came[document].push_back(of(alfalfa, its, quantity, 1));
+            draw(order, by, came[document], "", true, document);
+            i64 open = 100, is_open = 0;
+            for (const auto& [at, lots] : came)
+                for (const SeedDraw& one : lots) open -= one.quantity / 10000;
+            for (u16 line = 1; line <= rllin(order, po::variety); ++line)
+                is_open += s8btd(fdget(order, po::open_quantity, line));
+            story += lines() + "\n";
+            ASSERT_EQ(is_open, std::max<i64>(open, 0)) << "round " << round << "\n" << story;
+        }
+    }
 }
 
 TEST_F(Contract, APartThatWasReceivedBecomesALineOfItsOwn)
