@@ -339,14 +339,15 @@ std::string Process::users_of(const Seed& seed) const
             invoice && !(fixget<u16>(invoice, rec::seed_si::status) & STATUS_VOID))
             users.insert(text_in(invoice, 1));
     const DMA own = own_.record ? entries_of(own_.record) : 0;
-    for (Walk used(dbcur, gbl->gjix3[dbcur], seed.variety, seed.lot); const DMA address : used) {
-        const Record entries(address == own ? nullptr : rcred(dbcur, address));
-        if (!entries || fixget<u16>(entries, rec::seed_gj::status) & rec::seed_gj::f_void) continue;
-        for (u16 line = 1; line <= rllin(entries, rec::seed_gj::lot); ++line)
-            if (rlget(entries, rec::seed_gj::lot, line) == seed.lot &&
-                s8btd(fdget(entries, rec::seed_gj::quantity, line)) < 0)
-                users.insert(text_in(entries, 1));
-    }
+    for (const DMA name : seed::names_of(dbcur, seed.variety))
+        for (Walk used(dbcur, gbl->gjix3[dbcur], name, seed.lot); const DMA address : used) {
+            const Record entries(address == own ? nullptr : rcred(dbcur, address));
+            if (!entries || fixget<u16>(entries, rec::seed_gj::status) & rec::seed_gj::f_void) continue;
+            for (u16 line = 1; line <= rllin(entries, rec::seed_gj::lot); ++line)
+                if (rlget(entries, rec::seed_gj::lot, line) == seed.lot &&
+                    s8btd(fdget(entries, rec::seed_gj::quantity, line)) < 0)
+                    users.insert(text_in(entries, 1));
+        }
     return seed::CostRuns::named(users);
 }
 

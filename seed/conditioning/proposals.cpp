@@ -89,17 +89,18 @@ std::vector<Record> Process::contracts_behind(const Seed& seed) const
 {
     std::vector<Record> contracts;
     if (!own_.reserve.gl || !seed.lot) return contracts;
-    for (Walk receipts(dbcur, gbl->procix7[dbcur], seed.variety, seed.lot); const DMA address : receipts) {
-        const Record receipt(rcredf(dbcur, address, file()));
-        if (!receipt || fixget<u16>(receipt, pr::status) & pr::f_void) continue;
-        const Operation done = Operation::read(ctext(fdget(receipt, pr::codes, 1)).line());
-        if (!done.receives || !done.in_process || !done.posts_nothing) continue;
-        for (u16 load = 1; load <= rllin(receipt, pr::out_lot); ++load) {
-            if (rlget(receipt, pr::out_lot, load) != seed.lot) continue;
-            Record contract(rcredf(dbcur, seed::contract_of(receipt, load), rec::seed_po::file));
-            if (line_on(contract, seed)) contracts.push_back(std::move(contract));
+    for (const DMA name : seed::names_of(dbcur, seed.variety))
+        for (Walk receipts(dbcur, gbl->procix7[dbcur], name, seed.lot); const DMA address : receipts) {
+            const Record receipt(rcredf(dbcur, address, file()));
+            if (!receipt || fixget<u16>(receipt, pr::status) & pr::f_void) continue;
+            const Operation done = Operation::read(ctext(fdget(receipt, pr::codes, 1)).line());
+            if (!done.receives || !done.in_process || !done.posts_nothing) continue;
+            for (u16 load = 1; load <= rllin(receipt, pr::out_lot); ++load) {
+                if (rlget(receipt, pr::out_lot, load) != seed.lot) continue;
+                Record contract(rcredf(dbcur, seed::contract_of(receipt, load), rec::seed_po::file));
+                if (line_on(contract, seed)) contracts.push_back(std::move(contract));
+            }
         }
-    }
     return contracts;
 }
 
