@@ -50,17 +50,19 @@ void follow_expense(u16 accounts, std::initializer_list<u16> goods, const GL& be
     }
 }
 
-bool deals_despite_hold(MMD* vendor)
+bool deals_despite_hold(MMD* vendor, const std::string& who)
 {
+    const std::string whose = who.empty() ? "" : who + ":\xFE";
     if (!CheckFlagString(fdget(vendor, rec::ap::codes, 0), "A")) return true;
     if (!holds(rights::vendors, RIGHT_CHANGE)) {
         message(MSGF_ATTENTION | MSGF_NOTE | MSGF_LOG,
-                "Vendor has a hold on all activity.\nYou are not authorized to proceed.");
+                (whose + "Vendor has a hold on all activity.\nYou are not authorized to proceed.").c_str());
         return false;
     }
     return noyes(MSGF_ATTENTION | MSGF_BOX | MSGF_QUESTION,
-                 "Vendor has a hold on all activity.\xFE"
-                 "Are you authorized to proceed") &
+                 (whose + "Vendor has a hold on all activity.\xFE"
+                          "Are you authorized to proceed")
+                     .c_str()) &
            0xFF;
 }
 

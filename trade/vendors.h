@@ -22,7 +22,7 @@ GL expense_of(u16 dbcur, DMA name, MMD* company);          // the same, of whoev
 void follow_expense(u16 accounts, std::initializer_list<u16> goods, const GL& before, const GL& now);
 
 // Who may do so is asked; others are refused. False: he is left alone.
-bool deals_despite_hold(MMD* vendor);
+bool deals_despite_hold(MMD* vendor, const std::string& who = "");  // who: where several are dealt with at once
 
 // The vendor of this station's last purchase, whom "+" names once more.
 class LastVendor

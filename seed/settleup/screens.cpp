@@ -8,6 +8,7 @@
 #include "../../document/posted.h"
 #include "../../document/said.h"
 #include "../../trade/goods.h"
+#include "../../trade/vendors.h"
 #include "rec/name.h"
 #include "rec/payreq.h"
 #include "rec/process.h"
@@ -446,6 +447,20 @@ static void number_checks()
     if (!is_indirt() && b.writes_checks && is_blank(text_of(first_check))) set(first_check, next_check().c_str());
 }
 
+// Nothing is paid to whom a hold is on, unless somebody may say so.
+static void leave_out_held(u16 dbcur, std::vector<Due>& all)
+{
+    std::map<DMA, bool> is_dealt_with;
+    for (const Due& due : all) {
+        const Record name(is_dealt_with.contains(due.payee.name) ? nullptr : rcred(dbcur, due.payee.name));
+        if (!name) continue;
+        const Record vendor = linked(dbcur, name, rec::name::vendor);
+        is_dealt_with[due.payee.name] =
+            !vendor || trade::deals_despite_hold(vendor, text_in(name, rec::name::full_name));
+    }
+    std::erase_if(all, [&](const Due& due) { return !is_dealt_with[due.payee.name]; });
+}
+
 // Each is on file before the next one begins.
 static Run pay_all(const Prompts& p, const std::vector<Due>& all, u16 kind, i64 fraction)
 {
@@ -523,6 +538,8 @@ void pay_due()
                                                           : "Nobody is marked who gets anything.") +
                                         waiting)
                                            .c_str()));
+    leave_out_held(dbcur, all);
+    if (all.empty()) return;
     std::ranges::stable_partition(all, [&](const Due& due) { return due.left(kind, fraction) < 0; });
     pws->s_hot_print[0] = pws->e_hot_print[0] = block().first_statement[0] = block().last_statement[0] = 0;
     number_checks();
