@@ -240,7 +240,9 @@ private:
     using Fits = std::function<int(MMD* invoice, u16 line)>;  // 0 = not at all
     std::optional<Paid> paid_for(u16 above, const Fits& fits) const;
     void give_back_as_paid(u16 line, MMD* item, trade::PriceAnswer& answer) const override;
-    void cost_as_sold(std::vector<trade::Goods>& back) const;
+    void cost_as_sold(std::vector<trade::Goods>& back);
+    GL placed_as_sold(const GL& account) const;
+    void take_credited_accounts();
     void turn_quantities(), turn_shown();
     bool list_as_credit();
     bool unlist_as_credit();

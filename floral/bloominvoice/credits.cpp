@@ -5,7 +5,9 @@
 #include "../../trade/payments.h"
 #include "../../trade/sales_orders.h"
 #include "on_file.h"
+#include "rec/ar.h"
 #include "rec/doc.h"
+#include "rec/gl.h"
 #include "rec/tj.h"
 
 using namespace trade;
@@ -94,8 +96,9 @@ void Invoice::give_back_as_paid(u16 line, MMD* item, PriceAnswer& answer) const
     if (krt_is_on_file(dbcur, paid->income.gl)) answer.income = paid->income;
 }
 
-// On its shelf it is worth what it was when it left, whatever such goods cost by now.
-void Invoice::cost_as_sold(std::vector<Goods>& back) const
+// On its shelf it is worth what it was when it left, whatever such goods cost by now, and that leaves the account of
+// costs on which it stands.
+void Invoice::cost_as_sold(std::vector<Goods>& back)
 {
     const bool credits = gives_back() && on_screen(p_.p_TO);
     const auto invoice = read_invoice(dbcur, credits ? rlget(nullptr, p_.p_TO, 1) : 0);
@@ -114,8 +117,34 @@ void Invoice::cost_as_sold(std::vector<Goods>& back) const
             if (then.item != own.item || !then.moved_at) return 0;
             return 1 + (then.serial == own.serial) + 2 * (is_part(invoice.record, at) == is_part(own_.record, line));
         });
-        if (from) own.cost = *sold[from - 1u].moved_at;
+        if (!from) continue;
+        own.cost = *sold[from - 1u].moved_at;
+        for (const auto& [column, field] : {std::pair{p_.p_HC, si::cost_line}, {p_.p_HI, si::stock_line}})
+            if (const GL account = account_posted({invoice.record, invoice.entry}, field, from);
+                krt_is_on_file(dbcur, account.gl) && !was_typed(column, u16(line)))
+                put_account(column, u16(line), account);
     }
+}
+
+// A credit is posted in the profit centers of its sale.
+GL Invoice::placed_as_sold(const GL& account) const
+{
+    const auto invoice = credited();
+    if (!invoice) return account;
+    const Filed sale{invoice.record, invoice.entry};
+    const GL owed = account_posted(sale, si::total_line, 1);
+    return with_centres(owed.gl ? owed : account_posted(sale, si::cash_line, 1), account);
+}
+
+// What is taken off what he owes is taken off where he owes it.
+void Invoice::take_credited_accounts()
+{
+    const auto invoice = credited();
+    const GL owed = invoice ? account_posted({invoice.record, invoice.entry}, si::total_line, 1) : GL{};
+    const bool is_owed = account_type(dbcur, krt_is_on_file(dbcur, owed.gl) ? owed.gl : 0) & rec::gl::f_receivable;
+    const GL usual = agreed_account(customer(), rec::ar::receivable_account, own_.receivable);
+    if (!own_.typed_on[p_.p_TN]) set_account(p_.p_TN, 0, is_owed ? owed : placed_as_sold(usual));
+    if (!own_.typed_on[p_.p_CC]) show_cash_account();
 }
 
 void Invoice::enter_credited()
@@ -127,6 +156,7 @@ void Invoice::enter_credited()
     const std::vector<UsualLine> usual = usual_lines();
     set_link(p_.p_TO, 1, number.c_str(), 0);
     if (number.empty()) {
+        take_credited_accounts();
         read_tax();
         price_usual_lines(usual);
         return show_totals(was_typed(p_.p_TA, 1));
@@ -142,6 +172,7 @@ void Invoice::enter_credited()
     }
     set_link(p_.p_TO, 1, invoice.number().c_str(), found);
     if (!gives_back()) take_terms((text_in(nullptr, p_.p_TR) + ",CRMEMO").c_str());
+    take_credited_accounts();
     read_tax();
     price_usual_lines(usual);
     show_totals(was_typed(p_.p_TA, 1));

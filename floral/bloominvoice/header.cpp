@@ -88,7 +88,7 @@ void Invoice::show_cash_account()
     const bool is_deposit = own_.pos_mode && own_.payment.terms_flags & TERMS_LAYAWAY && own_.typed_on[p_.p_TE];
     if (is_deposit && (shown == own_.cash.gl || shown == own_.card.gl))
         return set_account(p_.p_CC, 0, till.paid_by('0') || till.paid_by('1') ? own_.cash : own_.card);
-    if (is_paid_at_once()) set_account(p_.p_CC, 0, is_paid_by_card() ? own_.card : own_.cash);
+    if (is_paid_at_once()) set_account(p_.p_CC, 0, placed_as_sold(is_paid_by_card() ? own_.card : own_.cash));
 }
 
 // Without credit every sale is paid at once, by card if he likes.
