@@ -167,8 +167,9 @@ bool is_complete(MMD* order, const OrderKind& kind)
         std::max({fdlin(order, kind.open), rllin(order, kind.lists.item), fdlin(order, kind.description)});
     for (u16 line = 1; line <= lines; ++line) {
         const uchar* const open = fdget(order, kind.open, line);
-        const bool says_nothing =
-            is_blank(open) && !rlget(order, kind.lists.item, line) && !s8btd(fdget(order, kind.price, line));
+        // Words alone order nothing, and neither does a number that was typed below the last goods.
+        const bool says_nothing = !rlget(order, kind.lists.item, line) && !s8btd(fdget(order, kind.price, line)) &&
+                                  (is_blank(open) || is_blank(fdget(order, kind.description, line)));
         if (!says_nothing && quantity_in(open)) return false;
     }
     return true;
