@@ -114,6 +114,7 @@ public:
     Quantity counted(u16 line) const override { return trade::quantity_in(document::text_of(p_.p_ND, line)); }
     void show_amount(u16 line) override;
     bool gives_back() const;
+    bool is_sale() const override { return !gives_back(); }
     i64 sign() const { return gives_back() ? -1 : 1; }
     i64 paid_by_others() const;  // on receipts
     i64 given_at_once() const;   // by what is on file

@@ -206,6 +206,7 @@ void Invoice::take_seed_order(MMD* order)
             set_link(p_.p_IN, line, seed::seed_text(dbcur, seed).c_str(), seed.variety);
             rlput(nullptr, u16(p_.p_IN + 1), line, seed.lot);
             place_seed(line, seed);
+            warn_of_lot(seed.lot);  // since it was ordered
         }
         const std::pair<u16, int> agreed[] = {
             {p_.p_DS, so::description}, {p_.p_UM, so::unit}, {p_.p_HP, so::package}, {p_.p_TX, so::taxable}};

@@ -153,6 +153,12 @@ void PricedSeed::place_seed(u16 line, const Seed& seed)
     give_defaults(line);
 }
 
+// It may be rejected, or not for sale.
+void PricedSeed::warn_of_lot(DMA lot) const
+{
+    if (lot && is_sale()) LotWarnings(whole_lot(m_.dbcur, lot));
+}
+
 void PricedSeed::enter_seed()
 {
     PWS* const pws = m_.pws;
@@ -178,6 +184,7 @@ void PricedSeed::enter_seed()
     }
     if (entry == Entry::chosen) show_cost_of(line);  // of that lot
     if (entry == Entry::none) give_defaults(line);
+    if (entry == Entry::chosen && seed.lot != before.lot) warn_of_lot(seed.lot);
     show_total();
     if (!goes_on) return;
     if (entry == Entry::none) return go_to(pws, columns_.p_DS, line);

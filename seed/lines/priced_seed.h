@@ -30,6 +30,8 @@ protected:
     std::optional<std::string> usual_level(u16 line) const override;
     void follow_seed_quantity(u16 line, i64 before);
     void enter_seed();
+    void warn_of_lot(DMA lot) const;
+    virtual bool is_sale() const { return true; }  // else it comes back
     // On its order.
     virtual std::optional<SeedPrice> agreed_price(u16, const Seed&, const Measure&) const { return {}; }
     // Those who sell only seed and those who have items share their programs.
