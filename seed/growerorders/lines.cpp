@@ -248,6 +248,15 @@ void SeedOrder::enter_line()
             message(MSGF_TIMED, "That names no price yet. 2.10 is one, and so is 210/100L for a hundred pounds.");
         put_exact_price(p_.p_UC, line, said);
         StoreBasePrompt(dbcur, dttos(text_of(p_.p_DT)), p_.p_UC, line);
+        // Seed of one lot has one price, whichever truck has brought it.
+        const Seed its = seed::linked_seed(p_.p_IN, line);
+        for (u16 other = 1, last = lines(); its.lot && other <= last; ++other) {
+            if (other == line || seed::linked_seed(p_.p_IN, other).lot != its.lot ||
+                text_in(nullptr, p_.p_UM, other) != text_in(nullptr, p_.p_UM, line))
+                continue;
+            set_line(column, other, words.c_str());
+            put_exact_price(p_.p_UC, other, said);
+        }
     }
     if (column == p_.p_UC) show_cost(line, price_at(p_.p_UC, line));
     if (column == p_.p_AR || column == p_.p_QA) follow_factor(column, line);

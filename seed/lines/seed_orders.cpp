@@ -459,10 +459,32 @@ private:
         if (turn.named && matched_) return;  // what stands there now is another seed, which came on a line of its own
         if (by_ == Draws::invoice && !turn.named && !turn.other && preferred_) take_preferred(turn);
         const size_t before = taken_.size();
+        if (by_ == Draws::receipt && !back_ && !turn.other && !turn.beyond) take_left_behind(turn);
         scan(1, turn);
         if (by_ != Draws::receipt || back_ || turn.beyond || taken_.size() == before) return;
         turn.beyond = true;  // more came than was ordered of this
         scan(1, turn);
+    }
+
+    // A load that went back has left a part whose price is another one than that of the rest. When it comes again, corrected
+    // or no longer void, its growers get that price.
+    void take_left_behind(const Turn& turn)
+    {
+        const std::string lot = std::to_string(line_->seed.lot);
+        for (u16 line = 2; line_->seed.lot && line <= lines() && rest_; ++line)
+            if (!lot_on(line) && text_in(order_, po::lot_given, line) == lot && fit(line, turn) == Fit::yes)
+                take(line, turn);
+    }
+
+    // Seed of one lot has one price, whichever truck has brought it.
+    void take_price_of_lot(u16 line)
+    {
+        for (u16 other = 1, last = lines(); by_ == Draws::receipt && other <= last; ++other) {
+            if (other == line || !is_alike(line, other)) continue;
+            for (const int field : {po::unit_cost, po::cost_text})
+                fdput(order_, field, line, text_in(order_, field, other).c_str());
+            return;
+        }
     }
 
     // What was parted from the preferred line for the same lot comes before it.
@@ -565,7 +587,8 @@ private:
             const bool is_free = open(line) >= ordered(line) || (!line_ && drawn_on(order_, line).empty());
             if (!given.empty() && (is_free || (open(line) > 0 && is_its_lot))) {
                 if (std::to_string(rlget(order_, po::lot, line)) == given) rlput(order_, po::lot, line, 0);
-                fdput(order_, po::lot_given, line, "");
+                const bool keeps_price = by_ == Draws::receipt && !is_blank(fdget(order_, po::parted, line));
+                if (!keeps_price) fdput(order_, po::lot_given, line, "");
             }
             const bool is_shared = open(line) > 0 && came(line) > 0;  // with what had come beyond other lines
             if (is_shared && !is_blank(fdget(order_, po::parted, line))) rlput(order_, po::lot, line, 0);
@@ -592,6 +615,8 @@ private:
         if (lot_on(whole) || !std::ranges::all_of(parts_fields, is_same)) {
             fdput(order_, po::parted, line, "1");
             rlput(order_, po::variety, line, rlget(order_, po::variety, whole));
+            if (const DMA lot = lot_on(line); lot && by_ == Draws::receipt)
+                fdput(order_, po::lot_given, line, std::to_string(lot).c_str());  // whose price it has
             return rlput(order_, po::lot, line, 0);
         }
         const i64 all_came = came(whole) + came(line);
@@ -620,7 +645,8 @@ private:
         if (!is_its_seed && (open(line) <= 0 || !is_same_kind(line))) return;
         if (open(line) <= 0) {
             fdput(order_, po::lot_given, line, std::to_string(line_->seed.lot).c_str());
-            return rlput(order_, po::lot, line, line_->seed.lot);
+            rlput(order_, po::lot, line, line_->seed.lot);
+            return take_price_of_lot(line);
         }
         const i64 parted = std::min(amount, ordered(line));  // more may be open than was ordered
         if (parted <= 0) return;
@@ -639,6 +665,7 @@ private:
         keep_drawn(own, parted);
         rlput(order_, po::variety, own, line_->seed.variety);
         rlput(order_, po::lot, own, line_->seed.lot);
+        take_price_of_lot(own);
     }
     void make_room(u16 line)
     {
