@@ -8,6 +8,7 @@
 #include "freight.h"
 #include "on_file.h"
 #include "partners.h"
+#include "payments.h"
 #include "plain_text.h"
 #include "rec/ap.h"
 #include "rec/company.h"
@@ -198,12 +199,30 @@ enum : u16 {
     p_TRUCKERS = 75
 };
 }
+
+std::string paid_by(const std::string& check, const std::string& order)
+{
+    return "Check " + check + " has paid the freight of order " + order + ". ";
+}
 }  // namespace
 
+// A receipt may have paid the trucker before he, or the nursery, asks it.
 void pi_order()
 {
-    const bool is_found = text(bill::p_ORDER) != ctext(krt_pws()->G_old_kout).line();  // else all stays as it was billed
-    if (is_found) entrypoint("billdesk", "take_freight", "");
+    const std::string order = text(bill::p_ORDER);
+    if (order == ctext(krt_pws()->G_old_kout).line()) return;  // all stays as it was billed
+    const u16 dbcur = get_thread_dbcur();
+    const bool is_truckers = !text(bill::p_TRUCKERS).empty();
+    const DMA carrier =
+        is_truckers ? rlget(nullptr, bill::p_VENDOR, 0) : trucker(dbcur, document::text_of(bill::p_SHIP_VIA));
+    const std::string check = check_for_freight(dbcur, carrier, order);
+    const bool is_owed =
+        check.empty() ||
+        (is_truckers && document::user_agrees((paid_by(check, order) + "Is this a further bill for it").c_str()));
+    if (is_owed) entrypoint("billdesk", "take_freight", "");
+    if (is_owed || !is_truckers) return;
+    document::set_link(bill::p_ORDER, 0, "", 0);
+    document::set(bill::p_TRUCKERS, "");
 }
 
 void pi_qty_cols()
@@ -270,9 +289,12 @@ void make_freight_pi()
     const u16 dbcur = get_thread_dbcur();
     if (is_somebody_at_work()) return stop_funcs();
     const Record carrier(rcred(dbcur, trucker(dbcur, document::text_of(bill::p_SHIP_VIA))));
+    const std::string order = text(bill::p_ORDER),
+                      check = check_for_freight(dbcur, carrier ? carrier->MMD_RCD->RCD_mlDMA : 0, order);
     const std::string question =
-        carrier ? "Create a freight purchase invoice for " + document::text_in(carrier, name::full_name)
-                : "Create a purchase invoice for freight";
+        (check.empty() ? "" : paid_by(check, order)) +
+        (carrier ? "Create a freight purchase invoice for " + document::text_in(carrier, name::full_name)
+                 : "Create a purchase invoice for freight");
     if (!(yesno(MSGF_BOX, question.c_str()) & 0xFF)) return;
     stop_funcs();
     auto run = std::make_unique<FreightBill>();

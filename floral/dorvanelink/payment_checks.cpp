@@ -47,6 +47,25 @@ std::string commission_words(i64 rate)
 
 }  // namespace
 
+static std::vector<std::string> checks_marked(u16 dbcur, const std::string& by, DMA to, char step)
+{
+    std::vector<std::string> checks;
+    std::istringstream numbers(marked(dbcur, by, std::to_string(to) + step));
+    for (std::string number; std::getline(numbers, number, '|');)
+        if (!number.empty()) checks.push_back(number);
+    return checks;
+}
+
+std::string check_for_freight(u16 dbcur, DMA trucker, const std::string& purchase_order)
+{
+    const std::string sale = purchase_order.substr(0, purchase_order.rfind('-'));  // behind it stands the nursery's ID
+    for (const std::string& number : checks_marked(dbcur, "FOR" + sale, trucker, 'F'))
+        if (const Record check(rcred(dbcur, find_text(dbcur, gbl->cdix1[dbcur], number.c_str())));
+            check && !(fixget<u16>(check, cd::status) & cd::f_void))
+            return number;
+    return {};
+}
+
 std::string Payments::account(u16 line) const
 {
     const DMA at = rlget(Record(rcone(dbcur, one::company)), company::accounts, line);
@@ -56,11 +75,7 @@ std::string Payments::account(u16 line) const
 // For him by this receipt, or for an order, whatever has become of them.
 std::vector<std::string> Payments::made(const std::string& by, DMA to, char step) const
 {
-    std::vector<std::string> checks;
-    std::istringstream numbers(marked(dbcur, by, std::to_string(to) + step));
-    for (std::string number; std::getline(numbers, number, '|');)
-        if (!number.empty()) checks.push_back(number);
-    return checks;
+    return checks_marked(dbcur, by, to, step);
 }
 
 // What stands on them under these words; nothing where no such line does.

@@ -28,6 +28,9 @@ struct Receipt;
 
 inline i64 number_in(MMD* record, int field, u16 line = 1) { return s8btd(fdget(record, field, line)); }
 
+// The check by which a receipt has paid him the freight of a purchase order; empty: none stands.
+std::string check_for_freight(u16 dbcur, DMA trucker, const std::string& purchase_order);
+
 // Checks are remembered by the receipt that made them, and by the order, invoice or memo that they are for, whichever
 // receipt that was; with the payee and why he gets it: N nursery, C commission, E what is left to us, B broker, F freight.
 class Payments : public Run
