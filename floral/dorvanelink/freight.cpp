@@ -125,19 +125,25 @@ DMA account_of_services(u16 dbcur, DMA vendor, u16 company_line)
 
 // ---- On purchase orders
 
+// Else F7 would seem to do nothing.
+static void tell_why(const char* text) { ::message(MSGF_TIMED, text); }
+
 void calc_freight()
 {
     enum : u16 { p_SHIP_VIA = 21, p_BOXES = 29, p_ITEM = 34, p_BOX = 39, p_FREIGHT = 51 };
     const u16 dbcur = get_thread_dbcur();
     if (cmpbn(get_screen_name(0), "PO")) return;
     const Record carrier(rcred(dbcur, trucker(dbcur, document::text_of(p_SHIP_VIA))));
-    if (!carrier) return;
+    if (!carrier) return tell_why("Ship via names the trucker whose rates count");
     std::vector<std::string> notes;
     for (u16 line = 1; line <= fdlin(carrier, name::notes); ++line)
         notes.push_back(document::text_in(carrier, name::notes, line));
     const Rates rates = rates_of(notes);
+    if (!rates.cube && !rates.bucket && !rates.box)
+        return tell_why("This trucker's notes tell no rates: BOX=3, BUCKET=2 or CUBE=1.25");
+    if (text(p_BOXES, 1).empty()) return tell_why("How many boxes travel? That stands under Boxes.");
     i64 total = 0;
-    for (u16 line = 1; (rates.cube || rates.bucket || rates.box) && !text(p_BOXES, line).empty(); ++line) {
+    for (u16 line = 1; !text(p_BOXES, line).empty(); ++line) {
         if (text(p_BOX, line).empty()) {
             const Record item(rcred(dbcur, rlget(nullptr, p_ITEM, line)));
             document::set_line(p_BOX, line, packed(document::text_in(item, inv::unit)).c_str());
