@@ -457,17 +457,17 @@ private:
         if (!rest_ || !result.asks.empty() || (back_ && turn.beyond && !turn.other)) return;
         if (back_ && by_ == Draws::receipt && turn.other && matched_) return;  // the rest had come on no line
         if (turn.named && matched_) return;  // what stands there now is another seed, which came on a line of its own
-        if (by_ == Draws::invoice && !turn.named && !turn.other && preferred_) take_preferred(turn);
         const size_t before = taken_.size();
-        if (by_ == Draws::receipt && !back_ && !turn.other && !turn.beyond) take_left_behind(turn);
+        if (!back_ && !turn.named && !turn.other && !turn.beyond) take_left_behind(turn);
+        if (by_ == Draws::invoice && !turn.named && !turn.other && preferred_) take_preferred(turn);
         scan(1, turn);
         if (by_ != Draws::receipt || back_ || turn.beyond || taken_.size() == before) return;
         turn.beyond = true;  // more came than was ordered of this
         scan(1, turn);
     }
 
-    // A load that went back has left a part whose price is another one than that of the rest. When it comes again, corrected
-    // or no longer void, its growers get that price.
+    // What went back has left a part whose price is another one than that of the rest. When it comes again, corrected or no
+    // longer void, it has that price: growers are paid by it.
     void take_left_behind(const Turn& turn)
     {
         const std::string lot = std::to_string(line_->seed.lot);
@@ -587,7 +587,7 @@ private:
             const bool is_free = open(line) >= ordered(line) || (!line_ && drawn_on(order_, line).empty());
             if (!given.empty() && (is_free || (open(line) > 0 && is_its_lot))) {
                 if (std::to_string(rlget(order_, po::lot, line)) == given) rlput(order_, po::lot, line, 0);
-                const bool keeps_price = by_ == Draws::receipt && !is_blank(fdget(order_, po::parted, line));
+                const bool keeps_price = by_ != Draws::order && !is_blank(fdget(order_, po::parted, line));
                 if (!keeps_price) fdput(order_, po::lot_given, line, "");
             }
             const bool is_shared = open(line) > 0 && came(line) > 0;  // with what had come beyond other lines
@@ -615,7 +615,7 @@ private:
         if (lot_on(whole) || !std::ranges::all_of(parts_fields, is_same)) {
             fdput(order_, po::parted, line, "1");
             rlput(order_, po::variety, line, rlget(order_, po::variety, whole));
-            if (const DMA lot = lot_on(line); lot && by_ == Draws::receipt)
+            if (const DMA lot = lot_on(line); lot && by_ != Draws::order)
                 fdput(order_, po::lot_given, line, std::to_string(lot).c_str());  // whose price it has
             return rlput(order_, po::lot, line, 0);
         }
