@@ -11,7 +11,7 @@ struct DocumentSlots {  // 0 = it keeps none
     int description, ordered;
     int open;      // of an order: what is still to come
     int quantity;  // of an invoice: what came or went
-    int price, unit, taxable, marks;
+    int price, unit, package, taxable, marks;
     int code, part_price;  // of a kit and its parts
     int unit_cost;         // of an order: what one costs us
     // Numbers of lines of the entry

@@ -83,6 +83,16 @@ std::string load_of(MMD* sale, const DocumentSlots& at, u16 line)
     return load;
 }
 
+// For which the price is: ten of 5LB, or one of them.
+std::string bag_of(MMD* document, const DocumentSlots& at, u16 line)
+{
+    const std::string unit = at.package ? text_in(document, at.unit, line) : "";
+    if (unit != "U" && unit != "E") return "";
+    std::string bag = text_in(document, at.package, line);
+    bag.resize(std::min(bag.find(':'), bag.size()));  // without its place
+    return unit == "E" ? bag.substr(bag.find('/') + 1) : bag;
+}
+
 Line read_line(const Printed& p, const DocumentSlots& at, u16 line)
 {
     const u16 dbcur = get_thread_dbcur();
@@ -99,6 +109,7 @@ Line read_line(const Printed& p, const DocumentSlots& at, u16 line)
         read.place = text_in(place, rec::aux::number);
     if (at.marks) read.marks = text_in(p.record, at.marks, line);
     if (at.unit) read.unit = text_in(p.record, at.unit, line);
+    if (const std::string bag = bag_of(p.record, at, line); !bag.empty()) read.words.push_back(bag);
     read.is_taxed = at.taxable && *fdget(p.record, at.taxable, line) != 'N';
     const u16 posted = at.line && p.entry ? u16(sbtol(fdget(p.record, at.line, line))) : u16(0);
     if (const Record account = posted ? linked(dbcur, p.entry, rec::tj::account, posted) : Record())

@@ -75,6 +75,7 @@ constexpr DocumentSlots item_sales = {.number = item_si::number,
 constexpr DocumentSlots seed_sales = [] {
     DocumentSlots at = item_sales;
     at.unit = seed_si::unit;
+    at.package = seed_si::package;
     at.item = seed_si::variety;
     at.location = seed_si::lot;
     at.memo_screen = nullptr;
@@ -132,6 +133,7 @@ constexpr DocumentSlots seed_purchases = {.number = seed_pi::number,
                                           .quantity = seed_pi::received,
                                           .price = seed_pi::unit_price,
                                           .unit = seed_pi::unit,
+                                          .package = seed_pi::package,
                                           .line = seed_pi::entry,
                                           .freight = seed_pi::freight_entry,
                                           .tax = seed_pi::tax_entry,
@@ -206,6 +208,7 @@ constexpr DocumentSlots seed_sales_orders = {.number = seed_so::number,
                                              .open = seed_so::quantity,
                                              .price = seed_so::unit_price,
                                              .unit = seed_so::unit,
+                                             .package = seed_so::package,
                                              .taxable = seed_so::taxable,
                                              .status = seed_so::status,
                                              .name = seed_so::customer,
@@ -234,6 +237,7 @@ constexpr DocumentSlots seed_purchase_orders = {.number = seed_po::number,
                                                 .open = seed_po::open_quantity,
                                                 .price = seed_po::unit_cost,
                                                 .unit = seed_po::unit,
+                                                .package = seed_po::package,
                                                 .status_letters = seed_po::codes,
                                                 .name = seed_po::vendor,
                                                 .item = seed_po::variety,

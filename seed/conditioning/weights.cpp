@@ -164,7 +164,10 @@ void Process::enter_weight()
     }
     if (line_goes() || is_looked_for(*this) || change_refused(*this)) return;
     if (!(pws->G_control & GC_CHANGED)) return;
-    if (column == p_.p_DK || column == p_.p_MO) return take_tests();
+    if (column == p_.p_DK || column == p_.p_MO) {
+        seed::take_percent(column, line);
+        return take_tests();
+    }
     take_weight(column, line);
 }
 

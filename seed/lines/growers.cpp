@@ -129,6 +129,13 @@ void spread_shares(u16 prompt, u16 line)
 }
 
 // On a receiver all loads are of one contract.
+void take_percent(u16 column, u16 line)
+{
+    std::string typed = text_in(nullptr, column, line);
+    std::ranges::replace(typed, ',', '.');
+    set_line(column, line, typed.c_str());
+}
+
 DMA contract_of(MMD* process, u16 line)
 {
     namespace pr = rec::process;

@@ -893,13 +893,16 @@ static std::vector<u16> places_before(MMD* before, MMD* order)
     const auto lines = [](MMD* of) {
         return std::max({fdlin(of, po::ordered), fdlin(of, po::description), rllin(of, po::variety)});
     };
-    // What is as it was has not become another line. Where only what came still stands, its variety was corrected.
-    enum class Alike { fully, in_seed, in_variety, in_what_came };
+    // What is as it was has not become another line, nor has one of which only the lot was corrected. Where only what came
+    // still stands, its variety was.
+    enum class Alike { fully, but_for_lot, in_seed, in_variety, in_what_came };
     const auto is_same = [&](u16 was, u16 line, Alike how) {
         const auto same = [&](int field) { return text_in(before, field, was) == text_in(order, field, line); };
         if (how == Alike::in_what_came) return taken_of(before, was) && taken_of(before, was) == taken_of(order, line);
         if (rlget(before, po::variety, was) != rlget(order, po::variety, line)) return false;
         if (how == Alike::in_variety) return true;
+        if (how == Alike::but_for_lot)
+            return was == line && same(po::ordered) && same(po::open_quantity) && same(po::unit);
         return rlget(before, po::lot, was) == rlget(order, po::lot, line) && same(po::description) &&
                (how == Alike::in_seed || (same(po::ordered) && same(po::open_quantity)));
     };
@@ -910,7 +913,7 @@ static std::vector<u16> places_before(MMD* before, MMD* order)
         if (was <= old_last && !places[line - 1u] && !taken[was] && is_same(was, line, how))
             taken[places[line - 1u] = was] = true;
     };
-    for (const Alike how : {Alike::fully, Alike::in_seed, Alike::in_variety, Alike::in_what_came}) {
+    for (const Alike how : {Alike::fully, Alike::but_for_lot, Alike::in_seed, Alike::in_variety, Alike::in_what_came}) {
         for (u16 line = 1; line <= last; ++line) place(line, line, how);
         for (u16 line = 1; line <= last; ++line)
             for (u16 was = 1; was <= old_last; ++was) place(line, was, how);

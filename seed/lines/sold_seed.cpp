@@ -309,6 +309,22 @@ void follow_rest(MMD* order, bool was_complete)
     fixput<u16>(order, so::status, u16(complete ? status | so::f_closed : status & ~so::f_closed));
 }
 
+// Lots that have changed places on their order have as much to go as before, all in all.
+static void cancel_out(MMD* order, std::vector<i64>& typed)
+{
+    const auto seed_on_line = [order](size_t at) {
+        const Measure in = ordered_in(order, u16(at + 1));
+        return std::tuple(rlget(order, so::variety, u16(at + 1)), in.unit, in.package);
+    };
+    for (size_t more = 0; more < typed.size(); ++more)
+        for (size_t less = 0; less < typed.size(); ++less) {
+            if (typed[more] <= 0 || typed[less] >= 0 || seed_on_line(more) != seed_on_line(less)) continue;
+            const i64 both = std::min(typed[more], -typed[less]);
+            typed[more] -= both;
+            typed[less] += both;
+        }
+}
+
 bool ship_from_order(u16 dbcur, DMA address, MMD* invoice, DMA gone, std::span<const SeedMove> before)
 {
     Record order;
@@ -329,8 +345,11 @@ bool ship_from_order(u16 dbcur, DMA address, MMD* invoice, DMA gone, std::span<c
     std::vector<SeedMove> shipped_before = shipped;
     shipped_before.insert(shipped_before.end(), before.begin(), before.end());
     const std::vector<i64> usual = still_open(std::move(shipped_before));
+    std::vector<i64> typed(lines);
     for (u16 line = 1; line <= lines; ++line)
-        if (ordered[line - 1u]) ordered[line - 1u] += quantity_in(fdget(order, so::quantity, line)) - usual[line - 1u];
+        if (ordered[line - 1u]) typed[line - 1u] = quantity_in(fdget(order, so::quantity, line)) - usual[line - 1u];
+    cancel_out(order, typed);
+    for (u16 line = 1; line <= lines; ++line) ordered[line - 1u] += typed[line - 1u];
     if (invoice) add_shipped(shipped, invoice, address);
     const std::vector<i64> open = still_open(std::move(shipped));
     const bool was_complete = is_complete(order);

@@ -318,9 +318,10 @@ void Ordering::name_store(const std::string& id)
     if (comment.find("FOR STORE #") == comment.npos) add_comment(1, ", For store # " + id);
 }
 
-// What is counted in no case is single bags, unless he says a weight: "LB".
+// What is counted in no case is single bags, unless he says a weight: "LB", or "CW", a hundred of them.
 static Measure single(const std::string& said, const std::string& package)
 {
+    if (said == "CW") return {'U', "100LB"};
     const uchar unit = seed::unit_typed(said);
     return {unit && unit != 'U' ? unit : uchar('E'), package};
 }

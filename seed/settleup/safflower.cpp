@@ -200,6 +200,7 @@ void enter_safflower_weight()
     PWS* const pws = krt_pws();
     const u16 line = pws->G_fldlin;
     if (pws->G_action == EXIT_DELETE_LINE || !(pws->G_control & GC_CHANGED)) return;
+    if (pws->G_prompt == moisture || pws->G_prompt == dirt) seed::take_percent(pws->G_prompt, line);
     const i64 load = s8btd(text_of(full, line)) - s8btd(text_of(empty, line));
     if (is_blank(text_of(full, line)) || is_blank(text_of(empty, line)) || load <= 0) return;
     const auto percent = [line](u16 column) {
