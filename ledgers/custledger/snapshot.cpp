@@ -124,6 +124,7 @@ private:
         row.kind = 'I';
         row.number = text_in(invoice, at_.number);
         row.amount = number_text(amount);
+        if (fixget<u16>(invoice, at_.status) & at_.layaway) return add_words(invoice, row);  // nothing is sold yet
         history.add_invoice(row.date);
         if (fixget<u16>(invoice, at_.status) & rec::item_si::f_flagged) {
             ++history.flagged;
@@ -138,8 +139,13 @@ private:
             history.paid = true;
             return;
         }
-        const bool waits = fixget<u16>(invoice, at_.status) & (rec::doc::f_memo | at_.layaway);
-        if (!waits) add_payment(invoice, amount, row);  // nobody is late with what he has to his credit, or put by
+        const bool is_credit = fixget<u16>(invoice, at_.status) & rec::doc::f_memo;
+        if (!is_credit) add_payment(invoice, amount, row);  // nobody is late with what he has to his credit
+        add_words(invoice, row);
+    }
+
+    void add_words(MMD* invoice, HistoryRow& row) const
+    {
         for (u16 line = 1; line <= 2; ++line) add_remark(row.remark, words_of(invoice, at_, line).c_str(), ", ");
     }
 
