@@ -52,8 +52,12 @@ std::optional<UnitPrice> move(u16 flags, Goods& g, i64 quantity, UnitPrice one)
         flags |= g.bought_by && !g.is_outdated ? STOCK_AS_BOUGHT : u16(STOCK_AS_BOUGHT | STOCK_KEEPS_COST);
         if (g.bought_by && quantity > 0 && forgets_cost(item)) g.cost_before = fixget<i64>(item, rec::inv::cost);
     }
+    // A kit that comes back is posted at what it had cost: its parts share that, whatever they cost today.
+    const bool has_own_cost = quantity > 0 && cost > 0 && !(flags & STOCK_TAKEN_BACK) && rllin(item, rec::inv::part);
+    std::optional<i64> posted = g.posted;
+    if (!posted && has_own_cost && !follows_price(item)) posted = price_of_all(UnitPrice(cost), Quantity(quantity));
     const DMA moved = move_stock(flags, &g.item, &g.serial, &g.lot, g.place ? &g.place : nullptr, &quantity, &cost,
-                                 &price, g.bought_by, g.posted, g.moved);
+                                 &price, g.bought_by, posted, g.moved);
     if (!moved) return {};
     return UnitPrice(quantity == counted ? cost : share(cost, quantity, counted));  // of one as the document counts
 }
