@@ -204,13 +204,17 @@ void add_to(std::vector<TMS_line>& sums, const GL& account, i64 cents);
 bool was_put_by(u16 dbcur, MMD* invoice, MMD* receipt, DMA account, DMA layaway);
 // All that was, with the profit centers and jobs it stands under.
 std::vector<TMS_line> put_by(u16 dbcur, MMD* invoice, DMA layaway);
+std::vector<TMS_line> added_lines(JournalMap& map, u16 behind);  // what a map has behind that line
+// Money that moves from one account to another for an invoice, in the funds that have sold it.
+std::vector<TMS_line> fund_lines(Posted& m, DMA invoice, const TMS_line& from, const GL& to);
 
 struct OwnReceipt {  // that nobody has typed
     DMA name;
     u16 day;
     std::string words;  // of its first line, and of every other one behind it
     std::vector<TMS_line> lines, money;
-    DMA invoice;  // that the first line pays, where there is money
+    DMA invoice;                        // that the first line pays, where there is money
+    std::vector<TMS_line> shares = {};  // of its funds
 };
 DMA file_receipt(u16 dbcur, const OwnReceipt& r);  // 0 = it could not be written
 

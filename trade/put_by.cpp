@@ -48,6 +48,20 @@ std::vector<TMS_line> put_by(u16 dbcur, MMD* invoice, DMA layaway)
     return sums;
 }
 
+std::vector<TMS_line> added_lines(JournalMap& map, u16 behind)
+{
+    std::vector<TMS_line> added;
+    for (u16 line = u16(behind + 1), end = map.add(0, {}); line < end; ++line) added.push_back(map.line(line));
+    return added;
+}
+
+std::vector<TMS_line> fund_lines(Posted& m, DMA invoice, const TMS_line& from, const GL& to)
+{
+    JournalMap map;
+    add_fund_lines(m, map, {{from.account, from.amount, {}, 0, invoice}}, to);
+    return added_lines(map, 0);
+}
+
 DMA file_receipt(u16 dbcur, const OwnReceipt& r)
 {
     const NumberingLock numbers(dbcur, gbl->crfile[dbcur]);
@@ -63,7 +77,8 @@ DMA file_receipt(u16 dbcur, const OwnReceipt& r)
         fdput(receipt, rec::cr::line, line, std::to_string(line).c_str());
     }
     if (!r.money.empty()) fdput(receipt, rec::cr::cash_line, 0, std::to_string(r.lines.size() + 1).c_str());
-    for (const TMS_line& own : r.money) map.add(own.amount, own.account);
+    for (const std::vector<TMS_line>* more : {&r.money, &r.shares})
+        for (const TMS_line& own : *more) map.add(own.amount, own.account);
     const u16 pays = r.money.empty() ? u16(r.lines.size() + 1) : u16(1);  // without money, a line that only names it
     rlput(receipt, rec::cr::document, pays, r.invoice);
     const DMA address = rcwrt(dbcur, receipt);

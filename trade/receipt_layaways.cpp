@@ -22,6 +22,8 @@ struct Layaway {
     Record invoice, entry;
     GL receivable;
     std::string number;
+
+    DMA address() const { return invoice->MMD_RCD->RCD_mlDMA; }
 };
 
 void set_amount(MMD* entry, u16 line, i64 amount)
@@ -51,22 +53,6 @@ std::vector<TMS_line> money_of_deposit(const Posted& m, const Layaway& l, i64 de
     return is_put_by && !sums.empty() ? sums : std::vector<TMS_line>{{deposit, Receipt::started()->glcash}};
 }
 
-// What a map has behind that line.
-std::vector<TMS_line> added_lines(JournalMap& map, u16 behind)
-{
-    std::vector<TMS_line> added;
-    for (u16 line = u16(behind + 1), end = map.add(0, {}); line < end; ++line) added.push_back(map.line(line));
-    return added;
-}
-
-// Money that moves from one account to another for a layaway, in the funds that have sold it.
-std::vector<TMS_line> fund_lines(Posted& m, const Layaway& l, const TMS_line& from, const GL& to)
-{
-    JournalMap map;
-    add_fund_lines(m, map, {{from.account, from.amount, {}, 0, l.invoice->MMD_RCD->RCD_mlDMA}}, to);
-    return added_lines(map, 0);
-}
-
 void append(MMD* entry, const TMS_line& line)
 {
     const u16 number = u16(fdlin(entry, rec::tj::amount) + 1);
@@ -80,7 +66,8 @@ bool make_deposit_receipt(Posted& m, Layaway& l, i64 deposit)
     const GL put_by_on = Receipt::started()->Rgllay;
     std::vector<TMS_line> money = money_of_deposit(m, l, deposit);
     for (const TMS_line& one : std::vector(money))
-        for (const TMS_line& share : fund_lines(m, l, {-one.amount, put_by_on}, one.account)) money.push_back(share);
+        for (const TMS_line& share : fund_lines(m, l.address(), {-one.amount, put_by_on}, one.account))
+            money.push_back(share);
     const DMA receipt = file_receipt(m.dbcur, {rlget(l.entry, rec::tj::name, 0),
                                                fixget<u16>(l.entry, rec::tj::date),
                                                "Payment on layaway invoice #" + l.number,
@@ -98,10 +85,12 @@ bool fold_deposit(Posted& m, Layaway& l)
     const u16 apart = line_named(l.invoice, rec::item_si::cash_line),
               total = line_named(l.invoice, rec::item_si::total_line);
     const i64 deposit = apart ? s8btd(fdget(l.entry, rec::tj::amount, apart)) : 0;
+    // Its funds share in what is owed once more, with the costs of the goods.
+    for (u16 line = u16(std::max(apart, total) + 1); line <= fdlin(l.entry, rec::tj::amount); ++line)
+        set_amount(l.entry, line, 0);
     if (!deposit) return true;
     set_amount(l.entry, apart, 0);
     set_amount(l.entry, total, deposit + s8btd(fdget(l.entry, rec::tj::amount, total)));
-    for (u16 line = u16(apart + 1); line <= fdlin(l.entry, rec::tj::amount); ++line) set_amount(l.entry, line, 0);
     for (const int field : {rec::item_si::cash_line, rec::item_si::tender_amount, rec::item_si::tender_kind,
                             rec::item_si::tender_reference, rec::item_si::tender_response})
         fddel(l.invoice, u16(field), 0);
@@ -138,7 +127,7 @@ bool move_to_receivables(Posted& m, const Layaway& l)
         fdput(document, rec::cr::description, line, closes_layaway);
         move(sum.amount, sum.account);
         move(-sum.amount, l.receivable);
-        for (const TMS_line& share : fund_lines(m, l, sum, l.receivable)) shares.push_back(share);
+        for (const TMS_line& share : fund_lines(m, l.address(), sum, l.receivable)) shares.push_back(share);
     }
     for (const TMS_line& share : shares) append(entry, share);
     trnpost(m.dbcur, entry);

@@ -270,11 +270,14 @@ void Invoice::store_status()
 // What receipts have put by pays the goods once they are handed over. The last of those receipts would have moved it.
 bool Invoice::move_put_by()
 {
+    if (!rcwrt(dbcur, own_.record)) return false;  // its funds are read from there
     OwnReceipt moves{rlget(nullptr, p_.p_NM, 0), gbl->G_sys_date, closes_layaway, {}, {}, own_.address};
     for (const TMS_line& sum : trade::put_by(dbcur, own_.record, own_.layaway.gl)) {
         if (!sum.amount) continue;
+        const GL owed = placed_(account_at(p_.p_TN, 0));
         moves.lines.push_back(sum);
-        moves.lines.push_back({-sum.amount, placed_(account_at(p_.p_TN, 0))});
+        moves.lines.push_back({-sum.amount, owed});
+        for (const TMS_line& share : fund_lines(*this, own_.address, sum, owed)) moves.shares.push_back(share);
     }
     return moves.lines.empty() || file_receipt(dbcur, moves) != 0;
 }
@@ -309,7 +312,7 @@ bool Invoice::write_own()
     map_lines(map, now);
     map_totals(map);
     const bool put_by = status() & si::f_layaway;
-    if (!put_by) add_fund_lines(dbcur, map, own_.company_defaults, invoice);
+    add_fund_lines(dbcur, map, own_.company_defaults, invoice);
     const u16 paid = status() & rec::doc::f_paid ? u16(TJ_PAID) : u16(0);
     if (put_by && paid)  // a receipt would have handed them over
         message(MSGF_TIMED,

@@ -113,7 +113,7 @@ bool Selection::make(const Picked& picked, Making& made)
     map.add(invoice, si::tax_line, 1, -tax, with_centres(centres, of_tax));
     const Total owed = total_of(own_, picked, terms);
     map.add(invoice, owed.line, 1, -map.sum(), with_centres(centres, owed.account));
-    if (!is_put_by) add_fund_lines(dbcur, map, own_.company_defaults, invoice);
+    add_fund_lines(dbcur, map, own_.company_defaults, invoice);
     Heading heading{dbcur, day, TJ_SALES, picked.party(), address};
     heading.flags = u16(TJ_ORDINARY | (is_settled ? TJ_PAID : 0) | (is_put_by ? TJ_OUT_OF_BOOKS : 0));
     return made.post(map, heading);
