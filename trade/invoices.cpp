@@ -179,6 +179,12 @@ i64 left_by_memos(const Kept& m, const Invoice& invoice, i64 (*amount)(const Inv
 
 static i64 standing_total(const Invoice& i) { return i.is_void() ? 0 : i.total(); }  // somebody may have voided it
 
+// Goods that come back piece by piece are rounded each time: nobody is asked about such a cent.
+static i64 may_be_credited(const Kept& m, const Invoice& invoice)
+{
+    return std::max<i64>(left_by_memos(m, invoice, standing_total), 0) + rllin(invoice.record, invoice.memos());
+}
+
 static bool refuses_credits(const Invoice& invoice)
 {
     return !user_agrees(("?More is credited than invoice " + number_of(invoice) + " comes to - file anyway").c_str());
@@ -197,16 +203,15 @@ bool refuses_too_much_credit(const Kept& m, const Invoice& invoice, i64 credited
         message(MSGF_TIMED, why);
         return true;
     }
-    return invoice && credited > std::max<i64>(left_by_memos(m, invoice, standing_total), 0) &&
-           refuses_credits(invoice);
+    return invoice && credited > may_be_credited(m, invoice) && refuses_credits(invoice);
 }
 
 bool refuses_less_than_credited(const Kept& m, i64 total)
 {
     const Invoice invoice = m.block.record ? read_invoice(m.dbcur, m.block.address) : Invoice();
     const i64 less = invoice ? standing_total(invoice) - total : 0;
-    return less > 0 && rllin(invoice.record, invoice.memos()) &&
-           less > std::max<i64>(left_by_memos(m, invoice, standing_total), 0) && refuses_credits(invoice);
+    return less > 0 && rllin(invoice.record, invoice.memos()) && less > may_be_credited(m, invoice) &&
+           refuses_credits(invoice);
 }
 
 bool has_memos(const Kept& m)

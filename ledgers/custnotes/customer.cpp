@@ -122,14 +122,16 @@ i32 CustomerMemo::search_own(const Filed& filed, u16 prompt_number)
 static i64 tax_charged(const Invoice& i) { return i.is_void() ? 0 : -i.entry_amount(rec::item_si::tax_line); }
 static i64 goods_charged(const Invoice& i) { return i.is_void() ? 0 : i.total() - tax_charged(i); }
 
-// Goods come back piece by piece, and each piece has its tax in whole cents: the last one takes what is left of it.
+// Goods come back piece by piece, and each piece and its tax are whole cents: with the last one goes what is left.
 i64 CustomerMemo::tax_on(const SalesTotals& totals) const
 {
     const i64 tax = totals.tax(own_.terms.tax_rate);
     const Invoice sale = own_.is_debit ? Invoice() : credited();
-    if (!sale || !tax || totals.sum != left_by_memos(*this, sale, goods_charged)) return tax;
-    const i64 left = left_by_memos(*this, sale, tax_charged);
-    return std::abs(left - tax) <= rllin(sale.record, sale.memos()) ? left : tax;
+    if (!sale || !tax) return tax;
+    const i64 rounded = rllin(sale.record, sale.memos()), more = totals.sum - left_by_memos(*this, sale, goods_charged);
+    if (std::abs(more) > rounded) return tax;
+    const i64 left = left_by_memos(*this, sale, tax_charged) - more;
+    return std::abs(left - tax) <= 2 * rounded ? left : tax;
 }
 
 void CustomerMemo::show_totals(bool keeps_tax)
