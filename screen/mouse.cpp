@@ -7,6 +7,9 @@ namespace
 {
 enum result : u16 { NOTHING = 0, CHOSEN = 1, WORKED = 2, WHEEL = 3 };
 
+// A press on a field's arrow has shown its list: when the button comes up, what was chosen there has led on already.
+thread_local bool lists_by_press;
+
 class MouseEvent
 {
 public:
@@ -77,6 +80,7 @@ private:
                 pws->mouse_x = 0;
                 pws->mouse_drag_x = pws->G_mouse_x;
                 pws->mouse_drag_y = pws->G_mouse_y;
+                lists_by_press = false;
                 return press_begins();
             case MOUSE_RIGHT:
                 look();
@@ -85,6 +89,11 @@ private:
                 spot = 0;
                 return CHOSEN;
             case MOUSE_RELEASE:
+                if (std::exchange(lists_by_press, false)) {
+                    pws->l_keyhit = MOUSE_MOVE;
+                    pws->aux_inp.exit_code = 0;
+                    return NOTHING;
+                }
                 return released();
             case MOUSE_DOUBLE:
                 look();
@@ -260,6 +269,7 @@ private:
     {
         if (press_or_double() && spot == pws->G_prompt && line == pws->G_fldlin && is_on_list_arrow(pws)) {
             put_auto_spec_key(pws, KEY_STAR);
+            lists_by_press = true;
             pws->G_lbuttondown = pws->aux_inp.exit_code = 0;
             pws->l_keyhit = MOUSE_MOVE;  // the caret stays where it is
             return true;

@@ -68,7 +68,7 @@ private:
     i32 top_line() const { return counting().topline ? counting().topline : 1; }
     bool filled(i32 prompt, i32 line) const { return line > 0 && has_words(fdget(nullptr, prompt, u16(line))); }
     // Enter leaves such a field at once, as most addresses and telephones have one line: Up and Down reach the others.
-    bool has_own_lines() const { return P == start && !group() && record_of(pws, start)->lines > 1; }
+    bool has_own_lines(i32 prompt) const { return !group(prompt) && record_of(pws, u32(prompt))->lines > 1; }
     bool row_filled(i32 line) const;
     bool goes_on() const;
     i32 behind_run(i32 prompt) const;
@@ -229,6 +229,8 @@ bool Move::click()
     }
     P = clicked;
     if (!has(pws->G_control, GC_LINE_BACK)) L = pws->G_mouse_line;
+    // Nobody counts the lines of an empty box: below its text a click leads to the next one, or names begin with none.
+    if (has_own_lines(P)) L = std::min<i32>(L, fdlin(nullptr, P) + 1);
     pws->G_mouse_prompt = pws->G_mouse_line = 0;
     set(pws->G_control, GC_STAY);
     return false;
@@ -347,7 +349,7 @@ Place Move::down()
     if (passed && ((w & (PA_DISPLAY | PA_LIST_ROW)) || is_bar(w))) return tab();
     if (!by_line(w)) {
         if (extra) return {P, L};
-        if (has_own_lines() && L < record_of(pws, start)->lines && filled(P, L)) return {P, L + 1};
+        if (P == start && has_own_lines(P) && L < record_of(pws, start)->lines && filled(P, L)) return {P, L + 1};
         return {group() ? first_for_cursor(behind_run(P)) : P + 1, L};
     }
     if (group()) return down_in_list();
@@ -379,7 +381,7 @@ Place Move::up()
 {
     if (!by_line(word(P))) {
         if (group()) return previous_prompt();
-        if (has_own_lines() && L > 1) return {P, L - 1};
+        if (P == start && has_own_lines(P) && L > 1) return {P, L - 1};
         const i32 from = named_by(P);
         return {from ? from : P - 1, L};
     }

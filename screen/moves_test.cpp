@@ -130,9 +130,12 @@ TEST_F(Moves, ToTheLastLineOfAListThatIsShown)
 TEST_F(Moves, AClickGoesToItsLine)
 {
     build({{"A"}, {"T", 10, 50, PA_BY_LINE, 0, 5}, {"H", 0, 0, PA_VANISHED}});
-    pws->G_mouse_prompt = 3;
-    pws->G_mouse_line = 2;
-    EXPECT_TRUE((press({2, 1}, EXIT_ESC) == Place{3, 2}));
+    value(3, 1, "x");
+    for (const u16 line : {2, 4}) {  // below its text it goes on with the next line
+        pws->G_mouse_prompt = 3;
+        pws->G_mouse_line = line;
+        EXPECT_TRUE((press({2, 1}, EXIT_ESC) == Place{3, 2}));
+    }
     pws->G_mouse_prompt = 600;  // a button's number is no prompt
     EXPECT_TRUE((press({2, 1}, EXIT_ENTER) == Place{3, 1}));
 }
