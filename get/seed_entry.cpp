@@ -239,7 +239,7 @@ private:
         const SeedCount count = count_seed(dbcur_, {address}, {.in = in, .only_free = true});
         list.add(add_choice(address, {address}),
                  {fdget(record, rec::variety::number, 1), described(record).c_str(), "", "",
-                  quantity_text(count.on_hand).c_str(), quantity_text(count.on_hand - count.committed).c_str(),
+                  quantity_text(count.on_hand).c_str(), quantity_text(count.available()).c_str(),
                   sign_of(in).c_str()});
     }
 
@@ -262,7 +262,7 @@ private:
         list.add(add_choice(lot, whole),
                  {fdget(of, rec::variety::number, 1), described(of).c_str(), number.c_str(),
                   measure_of(dbcur_, record).package.c_str(), quantity_text(count.on_hand).c_str(),
-                  quantity_text(count.on_hand - count.committed).c_str(), sign_of(in).c_str()});
+                  quantity_text(count.available()).c_str(), sign_of(in).c_str()});
         for (u16 line = 1; places > 1 && line <= places; ++line) {
             const std::string place(ctext(fdget(record, rec::lot::sub_package, line)).line());
             const i64 there = s8btd(fdget(record, rec::lot::sub_quantity, line));
@@ -325,7 +325,7 @@ void show_seed_box(u32 flags, u16 dbcur, const Found& found, const Measure& in)
     for (const auto& [label, quantity] : {std::pair{"On Hand", count.on_hand},
                                           {"Committed", count.committed},
                                           {"Expected", count.expected},
-                                          {"Available", count.on_hand - count.committed}})
+                                          {"Available", count.available()}})
         text += "\xFE{" + std::string(label) + ":}{{x76}} " + quantity_text(quantity) + " " + unit;
     errmsg((flags & ~(LK_LOT_WARNINGS | LK_ONLY_PROFIT_CENTRES | LK_THIS_ONLY)) | MSGF_BOX_STAYS,
            text.substr(0, 999).c_str(), 0, 0, "", "");
@@ -336,7 +336,7 @@ void leave_quantities(PWS* pws, u16 dbcur, const Found& found)
     const SeedCount count =
         found.lot ? count_seed(dbcur, {found.variety, found.lot}, {.only_free = true}) : SeedCount{};
     pws->Seedfind->on_hand = count.on_hand;
-    pws->Seedfind->available = count.on_hand - count.committed;
+    pws->Seedfind->available = count.available();
 }
 
 }  // namespace

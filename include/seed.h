@@ -160,10 +160,12 @@ struct Counting {
     bool all_years = false;     // INCLUDEALLCOMMITTED, INCLUDEALLEXPECTED; else up to this crop year
     bool only_package = false;  // of "in"
     bool all_kinds = true;      // false: as the fixed-point calls of scripts count, which know less
-    bool only_free = false;     // what is on hand and committed, for lists that show no more
+    bool only_free = false;     // without what is expected, for lists that show no more
 };
 struct SeedCount {
     i64 on_hand, committed, committed_without_lot, expected, expected_without_lot, consigned, rejected, not_for_sale;
+    // What can be promised: a variety, a lot and each list say it alike.
+    i64 available() const { return on_hand - committed - consigned - rejected - not_for_sale; }
 };
 SeedCount count_seed(u16 dbcur, const Seed& seed, const Counting& how);
 // The lines behind these figures, for lists and boxes: the same rules, so that they add up.

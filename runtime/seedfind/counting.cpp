@@ -164,7 +164,6 @@ private:
     void add_variety(SeedCount& all, MMD* variety)
     {
         all.on_hand = counted(stock_of(0), fixget<i64>(variety, rec::variety::on_hand));
-        if (how_.only_free && !how_.only_package) return;
         i64 in_package = 0;
         for (Walk lots(dbcur_, gbl->lotix2[dbcur_], names_[0]); const DMA address : lots) {
             const Record lot(rcredf(dbcur_, address, gbl->lotfile[dbcur_]));

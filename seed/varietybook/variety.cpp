@@ -262,7 +262,7 @@ SeedCount Variety::count_of(DMA variety, ctext codes) const
 
 i64 Variety::available(const SeedCount& count) const
 {
-    const i64 free = count.on_hand - count.committed - count.consigned - count.rejected - count.not_for_sale;
+    const i64 free = count.available();
     return is_on(own_.company_defaults, "SHOWEXPECTED") ? free + count.expected : free;
 }
 
