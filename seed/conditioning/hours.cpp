@@ -73,8 +73,9 @@ void Process::enter_time()
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
     if (column != p_.p_LH) {
         const u16 key = pws->G_lastkey;
+        const bool is_break = column == p_.p_DN;  // 30: half an hour, at no time of the day
         std::string typed(ctext(pws->G_kout).line());
-        if (pws->G_action == EXIT_CHAR && (key == '+' || key == '-')) {
+        if (pws->G_action == EXIT_CHAR && (key == '+' || key == '-') && !is_break) {
             typed = reinterpret_cast<const char*>(ucl(string_time()));  // "10:42AM"
             std::erase(typed, ':');
             if (!typed.empty()) typed.pop_back();
@@ -82,11 +83,11 @@ void Process::enter_time()
         } else if (!typed.empty() && std::isdigit(uchar(typed.back()))) {
             typed.insert(0, typed.size() < 4 ? 4 - typed.size() : 0, '0');
             const bool is_said = key == 'a' || key == 'A' || key == 'p' || key == 'P';
-            typed += is_said ? char(std::tolower(int(key))) : std::atoi(typed.c_str()) < 1200 ? 'a' : 'p';
+            if (!is_break) typed += is_said ? char(std::tolower(int(key))) : std::atoi(typed.c_str()) < 1200 ? 'a' : 'p';
         }
         if (!typed.empty()) {
             const u16 minutes = tmtos(typed.c_str());
-            set_line(column, line, column == p_.p_DN ? ctext(pws->G_kout) : ctext(stotm(minutes ? minutes : midnight)));
+            set_line(column, line, is_break ? ctext(typed.c_str()) : ctext(stotm(minutes ? minutes : midnight)));
         }
         if (on_screen(p_.p_WH1) && line > 1 && is_blank(text_of(p_.p_WH1, line)))
             set_line(p_.p_WH1, line, text_in(nullptr, p_.p_WH1, u16(line - 1)).c_str());

@@ -2,6 +2,7 @@
 #include "conditioning.h"
 #include "../../document/doubled_line.h"
 #include "../../document/proposals.h"
+#include "../../trade/goods.h"
 #include "../lines/varieties.h"
 #include "rec/variety.h"
 
@@ -33,7 +34,8 @@ void Process::enter_unit()
     // A unit that counts packages is told by the package beside it; any other text is itself what is in one.
     const auto from = measure_typed({0, package}, before), to = measure_typed({0, package}, typed);
     const bool is_known = from && to;
-    const auto quantity = is_known ? converted(seed, number_at(side.quantity, line), *from, *to) : std::nullopt;
+    const i64 counted = number_at(side.quantity, line);
+    const auto quantity = is_known ? converted(seed, counted, *from, *to) : std::nullopt;
     const auto cost = is_known ? cost_as(side, line, *from, *to) : std::nullopt;
     if (!quantity || !cost) {
         set_line(at(side.unit), line, before.c_str());
@@ -46,6 +48,11 @@ void Process::enter_unit()
     if (is_proposed) note_proposed(at(side.cost), line);
     follow_costs();
     follow_lines();
+    // Who has typed 40 and then that they are bags has 40 pounds, and may not see it.
+    if (*quantity != counted)
+        message(MSGF_TIMED, ("The same seed: " + trade::quantity_text(counted) + " " + before + " are " +
+                             trade::quantity_text(*quantity) + " " + typed)
+                                .c_str());
 }
 
 bool Process::is_allowed_place(const std::string& place) const

@@ -202,8 +202,9 @@ DMA BoughtSeed::choose_open(DMA vendor, const char* price, const std::function<b
                 CheckFlagString(fdget(order, po::line_codes, line), "C"))
                 continue;
             const std::string cost = quantity_text(filed_price(fdget(order, po::unit_cost, line)));
+            const std::string open_now = text_in(order, po::open_quantity, line) + " " + text_in(order, po::unit, line);
             orders.push_back(address);
-            list.add(orders.size(), {number ? number : first.c_str(), text_in(order, po::open_quantity, line).c_str(),
+            list.add(orders.size(), {number ? number : first.c_str(), open_now.c_str(),
                                      text_in(order, po::description, line).c_str(), cost.c_str()});
             number = "\" \"";
         }

@@ -62,5 +62,6 @@ static const krt_export table[] = {
     SERVICE(56, lot_germination),
     SERVICE(57, lot_tested),
     SERVICE(58, lot_is_of),
+    SERVICE(59, lot_germinates),
 };
 EXPORTS("lotbook", 112, 112, table)

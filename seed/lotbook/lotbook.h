@@ -248,6 +248,7 @@ const char* lot_package(DMA lot);
 // Of its newest tests, or its master's: hundredths of a percent, and the day.
 i64 lot_purity(DMA lot);
 i64 lot_germination(DMA lot);
+i64 lot_germinates(DMA lot);  // with the hard seeds, as the screens show it
 const char* lot_tested(DMA lot);
 u16 lot_is_of(DMA lot, ctext variety);  // by any of its names; an empty one is that of all
 u32 put_lots_to_sleep(u16 until);       // the empty ones that were last used before that day; answers how many

@@ -102,6 +102,11 @@ static std::string said_of(DMA lot, int field)
 
 i64 lot_purity(DMA lot) { return s8btd(said_of(lot, rl::purity).c_str()); }
 i64 lot_germination(DMA lot) { return s8btd(said_of(lot, rl::germination).c_str()); }
+i64 lot_germinates(DMA lot)
+{
+    const u16 dbcur = get_thread_dbcur();
+    return seed::germination_of(dbcur, Record(rcredf(dbcur, lot, rl::file)));
+}
 const char* lot_tested(DMA lot) { return result(said_of(lot, rl::germ_date)); }
 
 u16 lot_is_of(DMA lot, ctext variety)

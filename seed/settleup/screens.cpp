@@ -423,9 +423,11 @@ std::string waiting_for_price(u16 dbcur, const std::vector<Due>& all, u16 kind)
 
 void tell(const Run& run, bool has_checks, const std::string& waiting)
 {
-    std::string text = run.paid ? std::to_string(run.paid) + (run.paid == 1 ? " payment" : " payments") + " made."
+    const bool waits = run.is_owed && !has_checks;
+    std::string text = run.paid ? std::to_string(run.paid) + (waits ? " statement" : " payment") +
+                                      (run.paid == 1 ? " made." : "s made.")
                                 : "Nobody was paid.";
-    if (run.is_owed && !has_checks)
+    if (waits)
         text += "\rNo checks yet: the statements are on hold among the bills, for somebody who may pay them.";
     if (run.had) text += "\r" + std::to_string(run.had) + " had been paid before.";
     if (run.is_broken_off) text += "\rThe others are still to be paid: F10 goes on with them.";
