@@ -114,7 +114,9 @@ static bool answers_itself(const PWS* pws) { return pws->G_auto_mode && !krt_hea
 
 bool user_agrees(ctext question)
 {
-    return answers_itself(krt_pws()) || noyes(MSGF_BOX | MSGF_QUESTION, question) & 0xFF;
+    if (answers_itself(krt_pws())) return true;
+    redisplay();  // what was typed last has changed sums about which he is asked
+    return noyes(MSGF_BOX | MSGF_QUESTION, question) & 0xFF;
 }
 
 bool user_abandons() { return user_abandons(MSGF_BOX, "Abandon your changes"); }
