@@ -285,6 +285,7 @@ void CostRuns::add_move(Stock& stock, const Told& told, Heap& first)
     const bool is_sale = move.of.slots == &seed_sold, is_used = move.of.slots == &seed_used;
     const bool is_void = (comes_back_ && move.of.document == filed_) || told.is_void;
     const Worth later = is_void ? Worth() : later_cost_in(stock, move), worth = move.done.worth + later;
+    stock.is_taken_anew |= move.of.document == filed_ && move.done.quantity < 0;
     if (!is_void) first = first - Heap{move.done.quantity, worth};
     if (move.of.slots == &seed_bought && !move.done.quantity) {  // where nobody was told, the lot has it
         for (const auto& [day, cents] : by_day(told.ran, sum(worth)))
@@ -344,6 +345,22 @@ std::vector<const Taking*> CostRuns::takings_of(const Stock& stock)
     return takings;
 }
 
+// An empty lot is worth nothing: who took the last of it has the rest, whatever others were told.
+static void leave_nothing(const Heaps& came, std::span<const Taking* const> takings, std::span<Worth> costs)
+{
+    Heap rest;
+    for (const auto& [day, heap] : came) rest = rest + heap;
+    std::optional<size_t> last;
+    for (size_t at = 0; at < takings.size(); ++at) {
+        if (takings[at]->is_void) continue;
+        const bool leaves = takings[at]->quantity > 0, stays = takings[at]->stays;
+        const Worth& cost = stays ? takings[at]->has : costs[at];
+        rest = rest - Heap{takings[at]->quantity, leaves ? cost : Worth{} - cost};
+        if (leaves && !stays) last = at;
+    }
+    if (last && !rest.quantity && sum(rest.worth)) costs[*last] = costs[*last] + rest.worth;
+}
+
 std::set<DMA> CostRuns::bear(Stock& stock)
 {
     std::set<DMA> documents;
@@ -355,9 +372,13 @@ std::set<DMA> CostRuns::bear(Stock& stock)
         if (const auto part = parts_.find(line); part != parts_.end())
             came[day].worth = came[day].worth + part->second.worth;
     const std::deque<Bears> bears = costs_of(came, takings);
+    std::vector<Worth> costs;
+    for (size_t at = 0; at < takings.size(); ++at)
+        costs.push_back(cost_from_now(*takings[at], stock.before[at], bears[at]));
+    if (!stock.is_taken_anew) leave_nothing(came, takings, costs);
     for (size_t at = 0; at < takings.size(); ++at) {
         const Taker& taker = stock.takers[at];
-        const Worth more = cost_from_now(taker.taking, stock.before[at], bears[at]) - taker.taking.has;
+        const Worth more = costs[at] - taker.taking.has;
         if (taker.is_closed && sum(more)) closed_.insert(text_in(Record(rcred(dbcur_, taker.taking.document)), 1));
         if (taker.taking.stays) continue;
         if (put(*taker.move, more, taker.is_closed) && taker.passes_on) documents.insert(taker.taking.document);

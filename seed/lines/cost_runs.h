@@ -90,6 +90,7 @@ private:
         std::vector<std::pair<Line, u16>> made;  // what came out of other lots, whose cost may change
         std::deque<Taker> takers;
         std::deque<Bears> before;
+        bool is_taken_anew = false;  // by the document that is filed: how much is left isn't known yet
     };
     static std::vector<const Taking*> takings_of(const Stock& stock);
     Stock& stock(const Seed& seed);
