@@ -255,7 +255,7 @@ bool bring_back_unfiled(Kept& m)
     block.changed = 1;
     set(m.pmt.p_ATSIGN, block.locked ? "Change:" : "Add:");
     if (block.locked) open_shown(m, false);
-    page(1);
+    begin_pages(m.pws);
     krt_tell_no_more(
         with_reason(document_unwritten, why).c_str());  // it would come over the next filing, which may succeed
     forget_typed_ahead(m.pws);

@@ -155,6 +155,13 @@ u16 Kept::cursor() const
     return on_screen(first) ? first : pmt.p_NO;
 }
 
+// Where the cursor was on the pages of one record says nothing of the next: its lines begin at the first.
+void begin_pages(PWS* pws)
+{
+    page(1);
+    nulls(pws->pageprompt, sizeof pws->pageprompt);
+}
+
 void clear(Kept& m)
 {
     drop_search(m.pws, m.block.sr);
@@ -163,7 +170,7 @@ void clear(Kept& m)
     m.block.filed_at = 0;
     if (PWS* parent = m.pws->parentPWS) parent->G_SuperEditPrompt = 0;
     empty_screen(m);
-    page(1);
+    begin_pages(m.pws);
     cursor_after_filing(m.pws, m.cursor());
     bring_back_unfiled(m);
 }

@@ -606,7 +606,7 @@ void file(Kept& m)
         else if (leave_or_clear(m, filed))
             return;
         const WithBits keeps_remark(m.pws->G_2control, told_while_writing(m));  // on the copy
-        page(1);
+        begin_pages(m.pws);
     }
     cursor_after_filing(m.pws, m.cursor());
     if (!done.empty()) say_filed(done + (is_soon_filed(m) ? " filed" : " is being filed"));
@@ -696,7 +696,7 @@ void end(Kept& m)
     m.release();
     block.address = 0;
     empty_screen(m);
-    page(1);
+    begin_pages(m.pws);
     cursor_after_filing(m.pws, m.cursor());
     say_filed(done + (ending->fate == Fate::voided     ? " is void"
                       : ending->fate == Fate::unvoided ? " is no longer void"

@@ -58,7 +58,7 @@ static void go_on()
     if (!to || here > 512 || !pws->pmtrec[here] || pws->G_control & (GC_STAY | GC_LEAVE)) return;
     const u16 list = pws->pmtrec[here]->group;
     bool stays_in_line = list && pws->pmtrec[to]->group == list;
-    const bool begins_line = stays_in_line && pws->pmtrec[to]->value_box.x < pws->pmtrec[here]->value_box.x;
+    const bool begins_line = stays_in_line && pws->pmtrec[to]->value_box.x <= pws->pmtrec[here]->value_box.x;
     if (begins_line && line_is_empty(pws, list, line)) {
         to = behind_list(pws, list);
         if (!to) return;

@@ -21,6 +21,7 @@ constexpr kind kinds[] = {
     {"text", rv::t_string, "", false},
     {"lines", rv::t_string, "", true},
     {"quantity_lines", rv::t_string, "", true, true},
+    {"phone_lines", rv::t_string, "'(   )   -   '", true},
     {"cents", rv::t_doubleint, two, false},
     {"cents_lines", rv::t_doubleint, two, true},
     {"price", rv::t_doubleint, four, false},

@@ -234,7 +234,6 @@ Counter Employee::counter() const { return own_.id_is_ssn ? Counter() : Named::c
 void Employee::put_defaults()
 {
     own_.photos.shown = 0;
-    pws->pageprompt[1] = 0;  // the payroll page begins at its top again
     Named::put_defaults();
 }
 

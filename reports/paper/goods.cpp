@@ -410,6 +410,16 @@ i64 stock_cents(DMA address)
     return item ? worth_in_books(item) : 0;
 }
 
+i64 stock_on_hand(DMA address)
+{
+    const u16 dbcur = get_thread_dbcur();
+    const Record item(rcredf(dbcur, address, KRT_get_global()->invfile[dbcur]));
+    i64 quantity = 0;
+    for (u16 line = item ? fdlin(item, rec::inv::stock_quantity) : u16(0); line; --line)
+        quantity += s8btd(fdget(item, rec::inv::stock_quantity, line));
+    return quantity;
+}
+
 // Whether anything of what was sold, and of those who buy, is not for this user's eyes.
 i16 limits_sales()
 {

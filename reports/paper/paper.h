@@ -103,9 +103,9 @@ i64 goods_cents(i16 line, i16 what);          // 1 amount; of the whole: 1 witho
 // What lists say of a document, without one being printed: its total; a credit is below 0, and what is void has none.
 i64 document_cents(DMA document);
 i64 posted_cents(ctext posted, i16 line, DMA document);  // of a line that says where in its entry it stands
-i64 line_total(ctext quantity, i64 price);      // cents, of a line that nothing was posted for yet
-const char* ship_line(i16 line);                // where they go, broken into lines of half a sheet
-const char* bill_line(DMA document, i16 line);  // who it is for, broken alike
+i64 line_total(ctext quantity, i64 price);               // cents, of a line that nothing was posted for yet
+const char* ship_line(i16 line);                         // where they go, broken into lines of half a sheet
+const char* bill_line(DMA document, i16 line);           // who it is for, broken alike
 
 // How a counter sale was paid: cash, card, and how much of it was handed over. Line 0 is all of it.
 const char* tender_text(i16 line);
@@ -114,7 +114,8 @@ const char* till_printer();  // of this station; "" = it has none
 
 // What one of an item costs anybody who takes so many of them; 4 decimals. No level: the usual price.
 i64 list_price(DMA item, ctext level, i16 quantity);
-i64 stock_cents(DMA item);  // what is in stock of it is worth in the books
+i64 stock_cents(DMA item);    // what is in stock of it is worth in the books
+i64 stock_on_hand(DMA item);  // of all that came at one cost or another; 4 decimals
 
 // ---- What was charged to a job; the first call names it. Line 0 stands for all of them.
 i16 charged_to(DMA job);

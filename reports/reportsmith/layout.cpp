@@ -178,20 +178,35 @@ std::string item_mask(const std::string& mask, bool is_hot, u32 width)
     return with_markup(is_hot ? hot_mask(limit, piece) : limit + piece);
 }
 
-// What ends at its column never runs over the edge.
-u32 room_of(char justify, const Layout& layout) { return justify == 'L' ? layout.max_width : 0; }
+// Of a text of any length, 0 = no limit. What ends at its column never runs over the edge.
+static u32 room_of(char justify, const Layout& layout) { return justify == 'L' ? layout.max_width : 0; }
 
 // Columns of the page up to the next one: so long may a text be whose mask nobody has changed. It never runs into that.
 // 0 = its mask says how long it is.
+static u32 room_of_text(const Lines& lines, u16 side, u16 mask, u16 place, u16 row, size_t line, i32 next)
+{
+    if (justification(lines, side, line) != 'L' || lines.at(mask, line) != usual_mask(true)) return 0;
+    const i32 column = number_in(lines.at(place, line));
+    for (size_t other = 1; other <= lines.count(place); ++other)
+        if (const i32 at = number_in(lines.at(place, other));
+            at > column && (!row || number_in(lines.at(row, other)) == number_in(lines.at(row, line))))
+            next = std::min(next, at);
+    return u32(std::max(next - column, 3));
+}
+
 static u32 room_of_text(const Definition& report, size_t line)
 {
-    if (justification(report, rgp_data_justification, line) != 'L') return 0;
-    if (report.at(rgp_body_mask, line) != usual_mask(true)) return 0;
-    const i32 column = number_in(report.at(rgp_body_column, line));
-    i32 next = number_in(report.at(rgp_page_width)) + 2;
-    for (size_t other = 1; other <= report.count(rgp_body_column); ++other)
-        if (const i32 at = number_in(report.at(rgp_body_column, other)); at > column) next = std::min(next, at);
-    return u32(std::max(next - column, 3));
+    return room_of_text(report, rgp_data_justification, rgp_body_mask, rgp_body_column, 0, line,
+                        number_in(report.at(rgp_page_width)) + 2);
+}
+
+std::string subtotal_mask(const Definition& report, const Lines& items, size_t line, bool is_hot, const Layout& layout)
+{
+    const u32 room = room_of_text(items, rgp_sub_justify, rgp_sub_mask, rgp_sub_col, rgp_sub_row, line,
+                                  number_in(report.at(rgp_page_width)) + 2);
+    return room ? item_mask("~", is_hot, room)
+                : item_mask(items.at(rgp_sub_mask, line), is_hot,
+                            room_of(justification(items, rgp_sub_justify, line), layout));
 }
 
 std::string printed_mask(const Definition& report, size_t line)

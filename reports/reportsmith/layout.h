@@ -33,7 +33,7 @@ struct Layout {
     std::vector<std::string> pieces;  // the detail line's, by body column
 };
 Layout layout_of(const Definition& report);
-u32 room_of(char justify, const Layout& layout);  // for a text of any length, 0 = no limit
+std::string subtotal_mask(const Definition& report, const Lines& items, size_t line, bool is_hot, const Layout& layout);
 
 std::string printed_mask(const Definition& report, size_t line);  // of a column, as wide as it prints
 // Puts a value at its column, counted from 1.

@@ -339,12 +339,13 @@ void Resolver::name_record(Wanted& wanted) const
     }
 }
 
-std::string Resolver::of_screen(const Step& step, Use use, bool stands_alone) const
+std::string Resolver::of_screen(const Step& step, Use use, bool stands_alone)
 {
     const std::string number = (step.name.size() == 1 ? "0" : "") + step.name;
     const std::string value = "$$prompt " + number + " of rg_report$" +
                               (step.has_subscript ? "(" + step.subscript + ")" : "") + " of screen$";
     const size_t line = size_t(std::max(number_in(step.name), 1));
+    last_question_ = std::max(last_question_, line);
     constexpr u32 is_date = 1 << 7;
     const u32 bits = u32(std::strtoul(report_.at(rgp_launch_prompt_action, line).c_str(), nullptr, 10));
     return bits & is_date && !(use == Use::printed && stands_alone) ? "jdate(" + value + ")" : value;
@@ -763,6 +764,10 @@ bool Resolver::resolve_all()
                 subtotal.put(rgp_sub_hotspot_data, line, translated(subtotal.at(rgp_sub_data_item, line), Use::linked));
         place_in_subtotal(complaints, before, n);
     }
+    const size_t questions = std::max(report_.count(rgp_launch_patch), report_.count(rgp_launch_patch_row));
+    if (last_question_ > questions)
+        complaints.push_back({rgp_launch_patch, questions + 1,
+                              "The answer to question " + std::to_string(last_question_) + " is used: type it here."});
     return complaints.empty();
 }
 

@@ -59,7 +59,7 @@ private:
     size_t phrase_start(const std::string& before, const std::string& file) const;
     size_t file_end(std::string_view text, size_t from, std::string& file) const;
     std::string reference(const std::string& text, Use use, bool stands_alone, bool is_named);
-    std::string of_screen(const Step& step, Use use, bool stands_alone) const;
+    std::string of_screen(const Step& step, Use use, bool stands_alone);
     std::string of_system(const Step& step, Use use, bool stands_alone);
     std::string hot_spot(const Wanted& wanted, const std::string& way);
     bool take_apart(const std::string& text, Wanted& wanted);
@@ -77,7 +77,8 @@ private:
     const Dictionary& names_;
     Definition& report_;
     std::string select_file_;
-    u16 prompt_ = 0;  // being translated
+    size_t last_question_ = 0;  // whose answer is used
+    u16 prompt_ = 0;            // being translated
     size_t line_ = 0;
 };
 

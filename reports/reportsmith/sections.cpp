@@ -577,7 +577,7 @@ void Generator::add_item(SubtotalRow& row, size_t subtotal, size_t line)
         return;
     }
     const bool is_hot = items.is_yes(rgp_sub_hot_spot, line);
-    row.mask += position_code(justify, column, text) + item_mask(text, is_hot, room_of(justify, layout_));
+    row.mask += position_code(justify, column, text) + subtotal_mask(report_, items, line, is_hot, layout_);
     const std::string data = fixed(items.at(rgp_sub_data_translation, line), sorts_lines_);
     if (data.empty()) return;
     if (is_hot) {
