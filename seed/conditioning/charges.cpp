@@ -137,27 +137,32 @@ bool Process::is_charged_to_nobody()
     return day && day != dttos(text_of(p_.p_DT)) && !period_allows(day, "Date of the charges", "file");
 }
 
-// Growers of the first contract owe all of it, also what the seed of others has cost that was cleaned with theirs: in a lot
-// of its own, or in the same one.
+// Growers of the first contract owe all of it, whoever the clerk has named, and also what the seed of others has cost that
+// was cleaned with theirs: in a lot of its own, or in the same one.
 bool Process::charges_others() const
 {
-    const DMA first = rlget(nullptr, p_.p_GC, 1);
+    const DMA first = rlget(nullptr, p_.p_GC, 1), named = rlget(nullptr, p_.p_NM, 0);
     if (!first || (own_.record && fixget<u16>(own_.record, pr::status) & pr::f_charges)) return false;
+    const auto growers_of = [this](DMA contract) {
+        return seed::growers_on(Record(rcredf(dbcur, contract, rec::seed_po::file)));
+    };
+    const std::vector<seed::GrowerShare> growers = growers_of(first);
+    const auto is_refused = [&](const std::string& who, const char* instead) {
+        const std::string text = "Growers of " + text_in(nullptr, p_.p_GC, 1) + " would owe all charges, " + who +
+                                 " none.\xFETo charge " + instead + ". File anyway";
+        return !user_agrees(text.c_str());
+    };
+    if (named && std::ranges::find(growers, named, &seed::GrowerShare::name) == growers.end())
+        return is_refused(text_in(Record(rcred(dbcur, named)), rec::name::full_name), "him, take out the contract");
     std::vector<DMA> others;
     for (u16 line = 2; line <= rllin(nullptr, p_.p_GC); ++line) others.push_back(rlget(nullptr, p_.p_GC, line));
     for (u16 line = 1, last = lines(in); line <= last; ++line)
         for (const Record& contract : contracts_behind(seed_at(in, line)))
             others.push_back(contract->MMD_RCD->RCD_mlDMA);
-    const auto growers_of = [this](DMA contract) {
-        return seed::growers_on(Record(rcredf(dbcur, contract, rec::seed_po::file)));
-    };
-    for (const DMA other : others) {
-        if (!other || other == first || growers_of(other) == growers_of(first)) continue;
-        const std::string text = "Growers of " + text_in(nullptr, p_.p_GC, 1) + " would owe all charges, those of " +
-                                 text_in(Record(rcredf(dbcur, other, rec::seed_po::file)), rec::seed_po::number) +
-                                 " none.\xFETo charge both, file a process for each. File anyway";
-        return !user_agrees(text.c_str());
-    }
+    for (const DMA other : others)
+        if (other && other != first && growers_of(other) != growers)
+            return is_refused("those of " + text_in(Record(rcredf(dbcur, other, rec::seed_po::file)), 1),
+                              "both, file a process for each");
     return false;
 }
 
