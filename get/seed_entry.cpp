@@ -239,8 +239,7 @@ private:
         const SeedCount count = count_seed(dbcur_, {address}, {.in = in, .only_free = true});
         list.add(add_choice(address, {address}),
                  {fdget(record, rec::variety::number, 1), described(record).c_str(), "", "",
-                  quantity_text(count.on_hand).c_str(), quantity_text(count.available()).c_str(),
-                  sign_of(in).c_str()});
+                  quantity_text(count.on_hand).c_str(), quantity_text(count.available()).c_str(), sign_of(in).c_str()});
     }
 
     static std::string described(MMD* variety)

@@ -83,7 +83,8 @@ void Process::enter_time()
         } else if (!typed.empty() && std::isdigit(uchar(typed.back()))) {
             typed.insert(0, typed.size() < 4 ? 4 - typed.size() : 0, '0');
             const bool is_said = key == 'a' || key == 'A' || key == 'p' || key == 'P';
-            if (!is_break) typed += is_said ? char(std::tolower(int(key))) : std::atoi(typed.c_str()) < 1200 ? 'a' : 'p';
+            if (!is_break)
+                typed += is_said ? char(std::tolower(int(key))) : std::atoi(typed.c_str()) < 1200 ? 'a' : 'p';
         }
         if (!typed.empty()) {
             const u16 minutes = tmtos(typed.c_str());

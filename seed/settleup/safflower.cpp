@@ -243,7 +243,7 @@ void FileSafReceiver()
         ++filed;
         remove_line({lot_column, last_column}, line);
     }
-    set_link(lot_column, 1, lot.c_str(), its);  // for the next ones
+    set_link(lot_column, 1, lot.c_str(), its);              // for the next ones
     if (filed && !lines()) go_to(pws, contract_column, 1);  // else the next truck's contract is typed into the last bin
     if (filed)
         say_filed(std::to_string(filed) + (filed == 1 ? " load" : " loads") + " filed, the last one on receiver " +

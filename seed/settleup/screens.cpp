@@ -156,12 +156,19 @@ void show_sums(const Prompts& p)
     if (has_checks || !on_screen(p.owes)) put_cents(p.sum, 0, sum);
 }
 
+// Beside pounds stands what one of them brings, also where bags or bushels were agreed on.
+i64 price_of_pound(const Delivery& one)
+{
+    const i64 counted = one.priced ? one.priced : one.quantity;
+    return one.pounds > 0 ? share(one.price, counted, one.pounds * one.a_price) : i64(one.price);
+}
+
 // Seed of several prices has none of its own.
 std::string price_text(const Due& due)
 {
     for (const Delivery& one : due.deliveries)
-        if (one.price != due.deliveries[0].price) return "";
-    return std::to_string(due.deliveries[0].price);
+        if (std::abs(price_of_pound(one) - price_of_pound(due.deliveries[0])) > 1) return "";  // but for its rounding
+    return std::to_string(price_of_pound(due.deliveries[0]));
 }
 
 // Who had this part of his crop's value before gets nothing now. A settlement also tells who has had too much.
@@ -427,8 +434,7 @@ void tell(const Run& run, bool has_checks, const std::string& waiting)
     std::string text = run.paid ? std::to_string(run.paid) + (waits ? " statement" : " payment") +
                                       (run.paid == 1 ? " made." : "s made.")
                                 : "Nobody was paid.";
-    if (waits)
-        text += "\rNo checks yet: the statements are on hold among the bills, for somebody who may pay them.";
+    if (waits) text += "\rNo checks yet: the statements are on hold among the bills, for somebody who may pay them.";
     if (run.had) text += "\r" + std::to_string(run.had) + " had been paid before.";
     if (run.is_broken_off) text += "\rThe others are still to be paid: F10 goes on with them.";
     for (const std::string& name : run.not_paid) text += "\rNot paid: " + name;
