@@ -332,7 +332,8 @@ static u16 line_named(MMD* order, const std::string& number)
     const u16 last = order ? std::max(fdlin(order, po::ordered), rllin(order, po::variety)) : u16(0);
     for (u16 line = 1, place = 0; line <= last; ++line) {
         place = u16(place + line_of(order, po::parted, line).empty());
-        const std::string own = line_of(order, po::line_number, line);
+        const std::string typed = rlget(order, po::drawn_on, line) ? "" : line_of(order, po::line_no, line),
+                          own = typed.empty() ? line_of(order, po::line_number, line) : typed;
         if (number == (own.empty() ? std::to_string(place) : own)) return line;
     }
     return 0;
@@ -480,6 +481,8 @@ static OnOrder kept_on(MMD* order, const BroughtBy& brought)
         constexpr i64 many = 1000 * 10000;
         kept.has_weight &=
             !seed.variety || weight(seed, many, line_of(order, po::unit, line), line_of(order, po::package, line)) != 0;
+        const bool any_lot = !seed.lot || !line_of(order, po::lot_given, line).empty() ||
+                             !line_of(order, po::parted, line).empty();  // also when others had filled it
         const std::string beyond = line_of(order, po::beyond, line);
         kept.otherwise += typed_quantity(line_of(order, po::ordered, line)) -
                           typed_quantity(line_of(order, po::open_quantity, line)) +
@@ -489,7 +492,7 @@ static OnOrder kept_on(MMD* order, const BroughtBy& brought)
             kept.otherwise -= quantity;
             const DMA document = DMA(s8btd(one.substr(0, one.find(':')).c_str()));
             std::set<DMA> lots{seed.lot};
-            if (const auto by = brought.find({order->MMD_RCD->RCD_mlDMA, document}); !seed.lot && by != brought.end())
+            if (const auto by = brought.find({order->MMD_RCD->RCD_mlDMA, document}); any_lot && by != brought.end())
                 if (const auto came = by->second.lots.find(master_of(seed.variety)); came != by->second.lots.end())
                     lots = came->second;
             std::set<i64> weights;
