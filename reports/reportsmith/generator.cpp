@@ -197,6 +197,17 @@ void Generator::read_choices()
     sorts_lines_ = holds_lines(report_, {rgp_segment_translation});
     has_lines_ = holds_lines(report_, {rgp_body_translation, rgp_segment_translation, rgp_filter_translation,
                                        rgp_filter_target_translation});
+    const auto is_of_lines = [this](std::string text) { return fix_multi(text, false); };
+    bool adds_lines = false;
+    for (size_t line = 1; line <= report_.count(rgp_body_total_names); ++line)
+        adds_lines |=
+            !report_.at(rgp_body_total_names, line).empty() && is_of_lines(report_.at(rgp_body_translation, line));
+    for (size_t line = 1; adds_lines && !sorts_lines_ && line <= report_.count(rgp_filter_translation); ++line)
+        if (is_of_lines(report_.at(rgp_filter_translation, line)))
+            advice =
+                "A document is listed, and added up, with all its lines when one of them fits.\xFE"
+                "Sort by " +
+                capitals(report_.at(rgp_filter_data, line)) + " to have only those that fit.";
     for (const Lines& subtotal : report_.subtotals) {
         roles_.push_back(btflag(subtotal.at(rgp_sub_controls).c_str()));
         has_headings_ |= (roles_.back() & role_heading) != 0;
