@@ -183,15 +183,17 @@ static u32 room_of(char justify, const Layout& layout) { return justify == 'L' ?
 
 // Columns of the page up to the next one: so long may a text be whose mask nobody has changed. It never runs into that.
 // 0 = its mask says how long it is.
-static u32 room_of_text(const Lines& lines, u16 side, u16 mask, u16 place, u16 row, size_t line, i32 next)
+static u32 room_of_text(const Lines& lines, u16 side, u16 mask, u16 place, u16 row, size_t line, i32 edge)
 {
     if (justification(lines, side, line) != 'L' || lines.at(mask, line) != usual_mask(true)) return 0;
     const i32 column = number_in(lines.at(place, line));
+    i32 next = 0;
     for (size_t other = 1; other <= lines.count(place); ++other)
         if (const i32 at = number_in(lines.at(place, other));
             at > column && (!row || number_in(lines.at(row, other)) == number_in(lines.at(row, line))))
-            next = std::min(next, at);
-    return u32(std::max(next - column, 3));
+            next = next ? std::min(next, at) : at;
+    if (!next && edge < column + 3) return 0;  // it stands beyond the page, and is read on the screen
+    return u32(std::max((next ? next : edge) - column, 3));
 }
 
 static u32 room_of_text(const Definition& report, size_t line)

@@ -183,6 +183,12 @@ void doldol_res()
         message(MSGF_TIMED, "Say at \"Column\" where it begins on the page, else it isn't printed");
     else if (const std::string advice = prompt == rgp_body_data ? resolver.advice(typed) : ""; !advice.empty())
         message(MSGF_TIMED, advice.c_str());
+    else if (const i32 width = number_in(report.at(rgp_page_width));
+             prompt == rgp_body_data && width && !trimmed(typed).empty() &&
+             number_in(report.at(rgp_body_column, line)) + 8 > width)
+        message(MSGF_TIMED, ("The page ends at " + std::to_string(width) +
+                             ". A larger \"Page width\" on Report makes it fit the paper")
+                                .c_str());
 }
 
 // The expression behind the field is tried out, so that a fault shows while the user is still there.
