@@ -66,6 +66,14 @@ static Action home_or_end(Edit& e, Action (*move)(Edit&), u16 exit, bool leaves)
     return leaves ? exit : move(e);
 }
 
+static Action mark_all(Edit& e)
+{
+    drop_selection(e.pws);
+    home(e);
+    anchor_selection(e);
+    return end(e);
+}
+
 static Action paged(Edit& e, u16 exit)
 {
     const bool by_arrow = exit != EXIT_NEXT_PAGE && exit != EXIT_PREV_PAGE;
@@ -130,6 +138,8 @@ Action dispatch_key(Edit& e)
     switch (key) {
         case 0:
             return e.own->calc_active ? untouched(REFUSED) : character_key(e, key, touched);
+        case ctrl('A'):
+            return mark_all(e);
         case ctrl('B'):
             return EXIT_SPLIT_LINE;
         case ctrl('C'):
