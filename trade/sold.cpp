@@ -115,9 +115,12 @@ std::vector<Missing> missing_goods(const std::vector<Goods>& before, const std::
             missing.push_back({address, text_in(item, rec::inv::number), true, false});
         for (const auto& [part, quantity] : wanted.parts) {
             const Record record(rcredf(dbcur, part, gbl->invauxfile[dbcur]));
-            if (!record || quantity <= std::max<i64>(parts_on_hand(record), 0)) continue;
-            const bool is_serial = fixget<u16>(record, rec::aux::flags) & rec::aux::f_serial;
-            missing.push_back({part, text_in(record, rec::aux::number), false, is_serial});
+            if (!record) continue;
+            const i64 there = parts_on_hand(record);
+            const bool is_serial = fixget<u16>(record, rec::aux::flags) & rec::aux::f_serial,
+                       is_there_twice = is_serial && quantity < 0 && there - quantity > one_piece;
+            if (quantity > std::max<i64>(there, 0) || is_there_twice)
+                missing.push_back({part, text_in(record, rec::aux::number), false, is_serial, is_there_twice});
         }
     }
     return missing;
@@ -126,7 +129,7 @@ std::vector<Missing> missing_goods(const std::vector<Goods>& before, const std::
 std::string shortage_of(const Missing& one)
 {
     return one.is_item     ? "Insufficient quantity on hand of " + one.number
-           : one.is_serial ? "Serial number " + one.number + " is not in stock"
+           : one.is_serial ? "Serial number " + one.number + (one.is_there_twice ? " is back already" : " is not in stock")
                            : "Insufficient quantity of Lot/Location " + one.number;
 }
 
