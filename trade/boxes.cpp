@@ -1,6 +1,7 @@
 // Goods that are sold in boxes, by the pallet, or by what they have in common: lines that open a box and share its
 // price, tags that stand for all the lots on a pallet, and an item that stands for its whole category.
 #include "priced_lines.h"
+#include "../document/proposals.h"
 #include "rec/aux.h"
 #include "rec/inv.h"
 
@@ -43,8 +44,11 @@ bool PricedLines::opens_box(MMD* item, u16 line)
         set_link(c_.p_IN, box, fdget(item, rec::inv::number, 1), link);
     }
     set_line(c_.p_KT, box, "6");
-    for (const u16 column : {c_.p_QO, c_.p_ND})
-        if (on_screen(column)) set_line(column, box, "1");
+    for (const u16 column : {c_.p_QO, c_.p_ND}) {
+        if (!on_screen(column)) continue;
+        set_line(column, box, "1");
+        note_proposed(column, box);
+    }
     price_line(box, item, true);
     show_total();
     if (m_.pws->G_action == EXIT_ENTER) go_to(m_.pws, c_.p_IN, u16(box + 1));

@@ -468,7 +468,11 @@ std::string PricedLines::words_for(MMD* item, u16) const { return text_in(item, 
 
 u16 PricedLines::take_item(MMD* item, u16 line)
 {
-    if (text_of(c_.p_KT, line)[0] == LINE_BOX) set_line(c_.p_KT, line, "");  // it isn't one any more
+    if (text_of(c_.p_KT, line)[0] == LINE_BOX) {  // it isn't one any more
+        set_line(c_.p_KT, line, "");
+        for (const u16 column : {c_.p_QO, c_.p_ND})
+            if (on_screen(column) && was_proposed(column, line)) set_line(column, line, "");
+    }
     const uchar code = code_in(text_of(c_.p_KT, line));
     set_line(c_.p_DS, line, words_for(item, line).c_str());
     if (code == PART_OF_WHOLE || code == LINE_BY_HAND) return line;
