@@ -93,6 +93,15 @@ std::optional<i64> Payments::had(const std::vector<std::string>& checks, const s
     return sum;
 }
 
+// By the customer: one of his receipts may be typed anew.
+bool Payments::note_left() const
+{
+    const std::vector<std::string> known = made("LEFT", customer_, 'E');
+    const std::string key = std::to_string(customer_) + 'E';
+    return std::ranges::find(known, receipt_) != known.end() ||
+           mark(dbcur, "LEFT", key, marked(dbcur, "LEFT", key) + '|' + receipt_);
+}
+
 bool Payments::write_check(DMA to, char step, const std::function<bool(Desk&)>& fill,
                            std::span<const CheckLine> for_orders)
 {
@@ -109,7 +118,7 @@ bool Payments::write_check(DMA to, char step, const std::function<bool(Desk&)>& 
         const auto add_to = [&](const std::string& by) {
             return mark(dbcur, by, key, marked(dbcur, by, key) + '|' + number);
         };
-        return add_to(run()) && std::ranges::all_of(for_orders, [&](const CheckLine& line) {
+        return add_to(run()) && (step != 'E' || note_left()) && std::ranges::all_of(for_orders, [&](const CheckLine& line) {
                    return line.order.empty() || add_to("FOR" + line.order);
                });
     };

@@ -367,6 +367,18 @@ i64 Payments::add_bills(std::vector<Bill>& bills, const Grower& grower, Sale& sa
     return has_billed_all ? owed : owed + without_others(grower.cost - sum);
 }
 
+// What a receipt left to us that is void now counts for the one that was typed in its place.
+void Payments::take_over_from_void()
+{
+    const std::string ours = std::to_string(own_.name) + 'E';
+    for (const std::string& earlier : made("LEFT", customer_, 'E')) {
+        const std::string by = "PAY" + earlier, checks = marked(dbcur, by, ours);
+        if (checks.empty() || Receipt(dbcur, find_text(dbcur, gbl->crix1[dbcur], earlier.c_str())).stands()) continue;
+        if (mark(dbcur, run(), ours, marked(dbcur, run(), ours) + checks)) mark(dbcur, by, ours, "");
+        note_left();
+    }
+}
+
 bool Payments::read_receipt()
 {
     const Receipt receipt(dbcur, find_text(dbcur, gbl->crix1[dbcur], receipt_.c_str()));
@@ -375,6 +387,7 @@ bool Payments::read_receipt()
     const std::string own_rate = setting((id_of(dbcur, customer_) + "commission").c_str()),
                       usual = setting("defaultcommission");
     constexpr i64 five_percent = 500;
+    take_over_from_void();
     rate_ = !own_rate.empty() ? s8btd(own_rate.c_str()) : !usual.empty() ? s8btd(usual.c_str()) : five_percent;
     std::vector<std::pair<DMA, i64>> sales;  // each once, with the discount on all invoices of an order
     for (u16 line = 1; line <= receipt.lines(); ++line) {

@@ -83,6 +83,8 @@ private:
     std::vector<std::string> made_elsewhere(const std::string& order, DMA to, char step) const;
     i64 share_of(Payee& one, char step, const Sale& sale, i64 all) const;
     void leave_to_us(const Sale& sale, i64 all);
+    void take_over_from_void();
+    bool note_left() const;
     DMA carrier_of(MMD* order, const Sale& sale);
     void balance();
     bool is_agreed() const;
