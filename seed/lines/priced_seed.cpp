@@ -165,13 +165,13 @@ void PricedSeed::enter_seed()
     const u16 line = pws->G_fldlin;
     if (pws->G_action == EXIT_DELETE_LINE || enters_nothing(pws) || is_beyond_last(line) || is_looked_for(m_)) return;
     const Seed before = seed_at(line);
-    const bool goes_on = pws->G_action == EXIT_ENTER;
     const std::optional<UnitPrice> usual_before = before.variety ? usual_price(line, counted(line)) : std::nullopt;
     Seed seed;
     std::string package;
     const char unit[] = {char(measure_at(line).unit), 0};
     const Entry entry = seed::enter_seed(pws, LK_EMPTY_OK, unit, seed, package);
     if (entry == Entry::refused || entry == Entry::only_looked) return;
+    const bool goes_on = pws->G_action == EXIT_ENTER;  // also who has chosen from a list
     if (entry == Entry::chosen && !is_same_variety(m_.dbcur, seed.variety, before.variety)) {
         if (before.variety && on_screen(columns_.p_HP)) set_line(columns_.p_HP, line, "");  // those bags were for that
         place_seed(line, seed);
