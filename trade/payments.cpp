@@ -295,6 +295,21 @@ static DMA other_owner(PayingDocument& m, const FundedLine& posted, const Invoic
     return owner != rlget(nullptr, m.pmt.p_NM, 0) ? owner : 0;
 }
 
+// By those that were filed after this one: each fund's share of a payment stays what it was when the next one came.
+static i64 paid_later(const Posted& m, const Invoice& invoice)
+{
+    i64 sum = 0;
+    for (u16 n = 1; n <= rllin(invoice.record, invoice.payments()); ++n) {
+        const DMA address = rlget(invoice.record, invoice.payments(), n);
+        const Record other(address > m.block.address ? rcred(m.dbcur, address) : nullptr);
+        const Record entry = other && !(m.kind.status.of(other) & STATUS_VOID) ? entry_of(m.dbcur, other) : Record();
+        for (u16 line = 1; entry && line <= rllin(other, rec::cd::document); ++line)
+            if (rlget(other, rec::cd::document, line) == invoice.address())
+                sum += posted_amount({other, entry}, rec::cd::line, line);
+    }
+    return sum;
+}
+
 bool post_payments(PayingDocument& m, const Payments& p)
 {
     MMD* const document = m.block.record;
@@ -315,6 +330,7 @@ bool post_payments(PayingDocument& m, const Payments& p)
         if (invoice) {
             const i64 at_once = invoice.entry_amount(invoice.at->cash_line);
             posted.before = p.sign() * p.due(invoice, invoice.paid() - (invoice.purchase ? -at_once : at_once));
+            if (m.block.IsFundAccounting) posted.before -= paid_later(m, invoice);
         }
         if (invoice && !invoice.parts.empty()) {
             posted.entry = invoice.entry->MMD_RCD->RCD_mlDMA;
