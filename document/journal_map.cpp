@@ -240,20 +240,15 @@ std::vector<Weight> funds_owed(MMD* entry, i16 total)
 
 // The funds of an invoice's own lines. Freight and tax without a fund follow them in proportion; freight that has one
 // is paid by that.
-std::vector<Weight> weights_of(u16 dbcur, const FundedLine& paid)
+std::vector<Weight> weights_on(MMD* invoice, const DocumentSlots& at, const Record& entry, i16 total, bool is_own)
 {
     std::vector<Weight> weights;
-    const Record invoice(rcred(dbcur, paid.document));
-    if (!invoice) return weights;
-    const DocumentSlots& at = document_slots(dbcur, invoice->MMD_RCD->RCD_fl);
-    const Record entry = paid.entry ? Record(rcred(dbcur, paid.entry)) : entry_of(dbcur, invoice);
     if (!entry) return weights;
     const auto fund_of = [&](int number) { return number > 0 ? rlget(entry, rec::tj::pc, u16(number)) : DMA(0); };
     const auto amount_of = [&](i16 number) { return s8btd(fdget(entry, rec::tj::amount, u16(number))); };
-    const i16 total = paid.entry ? i16(paid.total) : sbtos(fdget(invoice, at.total_line, 1));
     if (fund_of(total)) return weights;
     if (const std::vector<Weight> owed = funds_owed(entry, total); !owed.empty()) return owed;
-    if (paid.entry && rllin(invoice, POSTED_ENTRIES) > 1) return {{fund_of(1), amount_of(1)}};
+    if (is_own && rllin(invoice, POSTED_ENTRIES) > 1) return {{fund_of(1), amount_of(total)}};
     for (u16 line = 1; line <= fdlin(invoice, at.line); ++line) {
         const i16 number = sbtos(fdget(invoice, at.line, line));
         if (number > 0) weights.push_back({fund_of(number), amount_of(number)});
@@ -261,6 +256,20 @@ std::vector<Weight> weights_of(u16 dbcur, const FundedLine& paid)
     const i16 freight = at.freight ? sbtos(fdget(invoice, at.freight, 1)) : i16(0);
     if (const DMA fund = fund_of(freight)) weights.push_back({fund, amount_of(freight)});
     return weights;
+}
+
+std::vector<Weight> weights_of(u16 dbcur, const FundedLine& paid)
+{
+    const Record invoice(rcred(dbcur, paid.document));
+    if (!invoice) return {};
+    const DocumentSlots& at = document_slots(dbcur, invoice->MMD_RCD->RCD_fl);
+    if (paid.owed.empty())
+        return weights_on(invoice, at, entry_of(dbcur, invoice), sbtos(fdget(invoice, at.total_line, 1)), false);
+    std::vector<Weight> all;  // a farmer may have brought hay for several funds
+    for (const auto& [entry, total] : paid.owed)
+        for (const Weight& one : weights_on(invoice, at, Record(rcred(dbcur, entry)), i16(total), true))
+            all.push_back(one);
+    return all;
 }
 
 // Cuts an amount by weight so that the pieces add up to it, to the cent. With what was cut before they add up, too.

@@ -192,8 +192,8 @@ struct FundedLine {
     GL discount_account;
     i64 discount;
     DMA document;
-    DMA entry = 0;  // of the name that is paid, where each vendor has his own
-    u16 total = 0;   // its line that says what he is owed
+    // Where each vendor has entries of his own, those of the name that is paid, and their lines that say what he is owed.
+    std::vector<std::pair<DMA, u16>> owed = {};
     i64 before = 0;  // what others have paid of that
 };
 // Each fund (profit centre 1) gets its share of the money that moved on a cash account without one.

@@ -332,10 +332,7 @@ bool post_payments(PayingDocument& m, const Payments& p)
             posted.before = p.sign() * p.due(invoice, invoice.paid() - (invoice.purchase ? -at_once : at_once));
             if (m.block.IsFundAccounting) posted.before -= paid_later(m, invoice);
         }
-        if (invoice && !invoice.parts.empty()) {
-            posted.entry = invoice.entry->MMD_RCD->RCD_mlDMA;
-            posted.total = invoice.total_line();
-        }
+        for (const OwedPart& part : invoice.parts) posted.owed.push_back({part.entry, part.payable});
         const DMA owner = posted.amount ? other_owner(m, posted, invoice) : 0;
         m.owners.push_back(owner ? owner : rlget(nullptr, m.pmt.p_NM, 0));
         const bool waits = !paid && posted.account.gl;  // for its amount, as on a check of every month
