@@ -240,12 +240,13 @@ std::string name_in(const Printed& p, u16 relation)
 
 bool is_marked(const Line& line, const char* any_of) { return line.marks.find_first_of(any_of) != std::string::npos; }
 
-void read_goods(DMA document)
+void read_goods(DMA document, bool only_open = false)
 {
     sheet = {};
     const Printed p = read_document(document);
-    const DocumentSlots& at = slots_of(p);
+    DocumentSlots at = slots_of(p);
     if (!at.number) return;
+    if (only_open) at.quantity = open_of(at, p.record);
     const u16 lines = std::max({fdlin(p.record, counted_in(p, at)), fdlin(p.record, at.price),
                                 fdlin(p.record, at.description), rllin(p.record, at.item)});
     for (u16 line = 1; line <= lines; ++line) sheet.lines.push_back(read_line(p, at, line));
@@ -331,16 +332,23 @@ i64 goods_cents(i16 line, i16 what)
     return what > 0 && size_t(what) <= std::size(sums) ? sums[what - 1] : 0;
 }
 
+static i64 order_cents(DMA order, bool only_open)
+{
+    if (is_void(order)) return 0;
+    const Sheet shown = std::exchange(sheet, {});
+    read_goods(order, only_open);
+    const i64 total = sheet.total;
+    sheet = shown;
+    return total;
+}
+
+i64 open_cents(DMA order) { return order_cents(order, true); }
+
 i64 document_cents(DMA address)
 {
     if (const Invoice invoice = read_invoice(get_thread_dbcur(), address))
         return invoice.is_void() ? 0 : invoice.total();
-    if (is_void(address)) return 0;
-    const Sheet shown = std::exchange(sheet, {});
-    read_goods(address);
-    const i64 total = sheet.total;
-    sheet = shown;
-    return total;
+    return order_cents(address, false);
 }
 
 // Where farmers and truckers have entries of their own, each line is posted in its farmer's.

@@ -102,6 +102,7 @@ const char* goods_words(i16 line, i16 part);  // description, broken into parts 
 i64 goods_cents(i16 line, i16 what);          // 1 amount; of the whole: 1 without tax, tax, total, paid, still to pay
 // What lists say of a document, without one being printed: its total; a credit is below 0, and what is void has none.
 i64 document_cents(DMA document);
+i64 open_cents(DMA order);                               // of what is still to go, or to come
 i64 posted_cents(ctext posted, i16 line, DMA document);  // of a line that says where in its entry it stands
 i64 line_total(ctext quantity, i64 price);               // cents, of a line that nothing was posted for yet
 const char* ship_line(i16 line);                         // where they go, broken into lines of half a sheet

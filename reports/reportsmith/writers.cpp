@@ -71,9 +71,10 @@ static bool is_for_everybody(const program::Function& function)
         "PRIV_OK",       "UNHELP",         "MSG_WINDOW",         "PAUSE", "DADFIL", "BTFLAG", "FLAGTB", "IS_SUBNUM",
         "OPEN_DATABASE", "CLOSE_DATABASE", "CLOSE_ALL_DATABASES"};
     // What the lists that come with the system say of documents: whoever may change one may file it.
-    constexpr std::string_view of_documents[] = {
-        "LETTERHEAD", "MONEY",      "ASKED",     "ASKED_TEXT", "DAY_TEXT",      "OPEN_ON",         "DUE_ON",
-        "OWED_ON",    "OWED_ENTRY", "ENTRY_DUE", "IS_VOID",    "DOCUMENT_NAME", "DOCUMENT_NUMBER", "DOCUMENT_CENTS"};
+    constexpr std::string_view of_documents[] = {"LETTERHEAD",      "MONEY",          "ASKED",     "ASKED_TEXT",
+                                                 "DAY_TEXT",        "OPEN_ON",        "DUE_ON",    "OWED_ON",
+                                                 "OWED_ENTRY",      "ENTRY_DUE",      "IS_VOID",   "DOCUMENT_NAME",
+                                                 "DOCUMENT_NUMBER", "DOCUMENT_CENTS", "OPEN_CENTS"};
     if (function.name == "BALANCE_ON") return may_report_on("GL");
     if (function.name == "LIST_PRICE") return may_report_on("INVENTORY");
     if (function.name == "SRHS_MMD") return false;  // looks into any record
