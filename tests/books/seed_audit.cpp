@@ -329,7 +329,8 @@ static bool is_agreed(DMA contract, DMA variety, const std::string& words = "")
 static u16 line_named(MMD* order, const std::string& number)
 {
     namespace po = rec::seed_po;
-    const u16 last = order ? std::max(fdlin(order, po::ordered), rllin(order, po::variety)) : u16(0);
+    // Of a line without seed and words the clerk may have typed what is open.
+    const u16 last = order ? std::max(fdlin(order, po::open_quantity), rllin(order, po::variety)) : u16(0);
     for (u16 line = 1, place = 0; line <= last; ++line) {
         place = u16(place + line_of(order, po::parted, line).empty());
         const std::string typed = rlget(order, po::drawn_on, line) ? "" : line_of(order, po::line_no, line),
