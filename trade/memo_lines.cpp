@@ -23,8 +23,15 @@ void Memo::enter_name()
         document::enter_name(pws, LK_EMPTY_OK, 3, chosen);
         return;
     }
+    const DMA before = rlget(nullptr, pmt.p_NM, 0);
     Record name;
-    if (const Record party = enter_partner(*this, ledger.role, ledger.party, pmt.p_POUND, name)) take_party(party);
+    if (const Record party = enter_partner(*this, ledger.role, ledger.party, pmt.p_POUND, name))
+        take_party(party, before);
+}
+
+bool Memo::stays_on_accounts(DMA before) const
+{
+    return block.record && (rlget(nullptr, pmt.p_NM, 0) == before || rlget(nullptr, pmt.p_TO, 0));
 }
 
 void Memo::take_terms(const std::string& agreed)

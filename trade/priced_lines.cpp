@@ -270,9 +270,9 @@ std::vector<PricedLines::UsualLine> PricedLines::usual_lines() const
     for (u16 line = 1; line <= usual.size(); ++line) {
         UsualLine& own = usual[line - 1u];
         own.tax = is_taxed_as_usual(line);
-        if (m_.block.record) continue;
         own.account = !was_typed(c_.p_AC, line) && rlget(nullptr, c_.p_AC, line) &&
                       account_text(account_at(c_.p_AC, line)) == account_text(usual_income(line));
+        if (m_.block.record) continue;  // prices were agreed
         const std::optional<std::string> level = usual_level(line);
         own.level = !was_typed(c_.p_PC, line) && level && !cmpb(text_of(c_.p_PC, line), level->c_str());
         const bool is_unsaid = is_blank(text_of(c_.p_PC, line));  // what is made like a seed order, which keeps no level

@@ -119,7 +119,7 @@ protected:
     struct UsualLine {             // nobody has typed or agreed otherwise: so it comes to this customer
         bool price, level, tax, account;
     };
-    // Before another one is named. On a filed document prices and accounts were agreed; taxes depend on who buys.
+    // Before another one is named. On a filed document prices were agreed; taxes and accounts depend on who buys.
     std::vector<UsualLine> usual_lines() const;
     void price_usual_lines(const std::vector<UsualLine>& before);  // as they come to him
     // The goods go elsewhere: lines that were taxed as usual still are. False: none is taxed otherwise than before.

@@ -161,7 +161,7 @@ private:
     trade::PartyHeads heads_of(MMD* customer) const;
     void take_customer(MMD* customer);
     std::string terms_with(DMA name) const;
-    GL tax_account_with(DMA name) const;
+    GL account_with(DMA name, int posted, u16 agreed, const GL& usual) const;
     struct Owner {
         DMA name;
         bool on_his_terms, pays_at_once;

@@ -254,13 +254,13 @@ std::string Invoice::terms_with(DMA name) const
                                                                      : agreed_terms(buyer, own_.company_defaults);
 }
 
-GL Invoice::tax_account_with(DMA name) const
+GL Invoice::account_with(DMA name, int posted, u16 agreed, const GL& usual) const
 {
     const Filed filed{own_.record, own_.entry};
-    const GL posted = account_posted(filed, rec::item_si::tax_line, 1);
-    if (posted.gl && name == party_of(filed)) return posted;
+    const GL his = account_posted(filed, posted, 1);
+    if (his.gl && name == party_of(filed)) return his;
     const Record buyer = linked(dbcur, Record(rcredf(dbcur, name, gbl->namefile[dbcur])), rec::name::customer);
-    return agreed_account(buyer, rec::ar::tax_account, own_.tax);
+    return agreed_account(buyer, agreed, usual);
 }
 
 Invoice::Owner Invoice::owner_shown() const
@@ -278,8 +278,13 @@ void Invoice::take_new_owner(const Owner& before, MMD* customer)
 {
     const DMA now = rlget(nullptr, p_.p_NM, 0);
     if (now == before.name) return;
-    if (account_text(account_at(p_.p_TC, 0)) == account_text(tax_account_with(before.name)))
-        set_account(p_.p_TC, 0, tax_account_with(now));
+    const std::tuple<u16, int, u16, GL> accounts[] = {
+        {p_.p_TC, rec::item_si::tax_line, rec::ar::tax_account, own_.tax},
+        {p_.p_TN, rec::item_si::total_line, rec::ar::receivable_account, own_.receivable}};
+    for (const auto& [prompt_number, posted, agreed, usual] : accounts)
+        if (account_text(account_at(prompt_number, 0)) ==
+            account_text(account_with(before.name, posted, agreed, usual)))
+            set_account(prompt_number, 0, account_with(now, posted, agreed, usual));
     take_heads(*this, heads_of(partner_of(dbcur, before.name, rec::name::customer)), heads_of(customer));
     if (!customer) return;
     own_.cash_only = CASH_NO;

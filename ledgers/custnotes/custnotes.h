@@ -51,7 +51,7 @@ private:
     // As a memo
     u16 used_lines() const override { return lines(); }
     void drop_lines() override { PricedLines::drop_lines(); }
-    void take_party(MMD* customer) override;
+    void take_party(MMD* customer, DMA before) override;
     GL account_with(MMD* customer) const override;
     void copy_line(const Filed& invoice, u16 from, u16 to) override;
     void copy_rest(const Filed& invoice, u16 last) override;
@@ -64,6 +64,11 @@ private:
     trade::Goods goods_at(u16 line) const override;
     UnitPrice cost_on(const Filed& filed, u16 line) const override;
     i64 given_in_cash() const override { return document::cents_at(p_.p_CA, 0); }
+    void put_sale(u16 line, const GL& account) override
+    {
+        put_income(line, account);
+        PricedLines::put_sale(line, account);
+    }
     void put_goods_account(u16 column, u16 line, const GL& account) override
     {
         document::put_account(column, line, account);  // the text says what one costs

@@ -53,7 +53,7 @@ void CustomerMemo::enter_name()
     show_totals();
 }
 
-void CustomerMemo::take_party(MMD* customer)
+void CustomerMemo::take_party(MMD* customer, DMA before)
 {
     if (fixget<u16>(customer, rec::ar::flags) & rec::ar::f_hold &&
         !user_agrees("?Authorization must be obtained to process this sale.\xFE"
@@ -65,10 +65,12 @@ void CustomerMemo::take_party(MMD* customer)
     const i64 rate = own_.terms.tax_rate;
     own_.terms.read(dbcur, rlget(nullptr, p_.p_NM, 0), customer);
     take_terms(agreed_terms(customer));
-    if (own_.record) {  // it stays on its accounts, and at its rate
+    if (stays_on_accounts(before)) {
         own_.terms.tax_rate = rate;
         return;
     }
+    if (own_.record && !has_other_name(*this))
+        own_.terms.tax_rate = tax_rate_of(own_.record, own_.terms.tax_rate);  // whose it was all the time
     GL district;
     GetTaxratesRate(dbcur, rlget(nullptr, p_.p_NM, 0), 0, dttos(text_of(p_.p_DT)), &district, nullptr,
                     own_.tax_district, 9);

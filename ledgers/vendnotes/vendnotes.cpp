@@ -162,12 +162,12 @@ bool VendorMemo::write_own()
 
 // ---- The vendor
 
-void VendorMemo::take_party(MMD* vendor)
+void VendorMemo::take_party(MMD* vendor, DMA before)
 {
     const Agreed agreed = agreed_with(vendor);
     take_terms(agreed.terms);
-    if (block.record) return;  // it stays on its accounts
-    take_usual(agreed.expense.gl ? agreed.expense : block.usual_account);
+    if (stays_on_accounts(before)) return;
+    take_usual(usual_expense(agreed, block.company_defaults), expense_of(dbcur, before, block.company_defaults));
     set_account(pmt.p_TN, 0, account_with(vendor));
 }
 

@@ -42,7 +42,7 @@ private:
     using Filed = document::Filed;
     u16 used_lines() const override { return lines(); }
     void drop_lines() override { BoughtLines::drop_lines(); }
-    void take_party(MMD* vendor) override;
+    void take_party(MMD* vendor, DMA before) override;
     GL account_with(MMD* vendor) const override;
     void show_totals(bool = false) override { show_total(); }
     void show_total() override;

@@ -123,12 +123,12 @@ bool SeedBill::take_vendor(MMD* vendor, DMA before)
     };
     trade::take_heads(*this, heads(trade::partner_of(dbcur, before, rec::name::vendor)), heads(vendor));
     const trade::Agreed agreed = trade::agreed_with(vendor);
+    own_.owed.read(own_.company_defaults, agreed);
     if (own_.record) {
         trade::offer_ship_to(*this, head(), vendor);
         change_terms(trade::terms_from(*this, p_.p_TR, agreed));
         return true;
     }
-    own_.owed.read(own_.company_defaults, agreed);
     trade::take_vendor(*this, head(), before, vendor, own_.terms, own_.owed);
     own_.line_account = trade::usual_expense(agreed, own_.company_defaults);
     if (agreed.payable.gl && !fits_total(agreed.payable))
