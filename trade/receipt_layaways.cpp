@@ -243,7 +243,14 @@ bool user_hands_over(const Posted& m, const Payments& p)
     for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line) {
         const DMA address = rlget(nullptr, p.documents, line);
         const Invoice invoice = address && seen.insert(address).second ? read_invoice(m, address) : Invoice();
-        if (!invoice || invoice.purchase || !invoice.is_layaway() || open_amount(m, p, invoice) > 0) continue;
+        const i64 open = invoice && !invoice.purchase && invoice.is_layaway() ? open_amount(m, p, invoice) : 1;
+        if (open > 0) continue;
+        if (open < 0) {  // it is no sale before it is paid to the cent
+            const std::string paid =
+                "?More is paid than layaway " + invoice.number() + " comes to, and its goods stay here";
+            if (!user_agrees((paid + " - file anyway").c_str())) return false;
+            continue;
+        }
         for (const Missing& one : missing_goods({}, goods_put_by(invoice.record), stops_at_none()))
             if (!user_agrees(("?" + shortage_of(one) + " - hand over anyway").c_str())) return false;
     }
