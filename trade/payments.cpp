@@ -182,6 +182,18 @@ bool has_line_for(const Invoice& invoice, const PaidLines& wanted)
     return wanted.ticket.empty() && !wanted.stack;
 }
 
+i64 open_on_lines(const Invoice& invoice, const PaidLines& wanted, i64 open)
+{
+    if ((wanted.ticket.empty() && !wanted.stack) || invoice.purchase || !has_line_for(invoice, wanted)) return open;
+    i64 there = 0;
+    for (u16 line = 1; invoice.at->line_paid && line <= fdlin(invoice.record, invoice.at->line); ++line) {
+        const i16 number = sbtos(fdget(invoice.record, invoice.at->line, line));
+        if (number > 0 && is_meant(invoice, line, wanted))
+            there -= s8btd(fdget(invoice.entry, rec::tj::amount, u16(number))) + paid_on(invoice, line);
+    }
+    return open < 0 ? std::clamp<i64>(there, open, 0) : std::clamp<i64>(there, 0, open);
+}
+
 bool PayingDocument::pay(const Payments& p, const FundedLine& posted, u16 line)
 {
     if (!posted.document) return true;

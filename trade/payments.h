@@ -45,6 +45,8 @@ struct PaidLines {  // of a sales invoice: which of them a payment is for; empty
 };
 
 bool has_line_for(const Invoice& invoice, const PaidLines& wanted);
+// Of what is open on a document, as far as it stands on the lines that are meant.
+i64 open_on_lines(const Invoice& invoice, const PaidLines& wanted, i64 open);
 
 class PayingDocument : public MovingDocument  // a check or receipt
 {

@@ -1,6 +1,7 @@
 // The lines of a receipt: the invoices it pays, their discounts, and what is left of the money received.
 #include <cmath>
 #include "receipts.h"
+#include "../document/proposals.h"
 #include "../document/unit_prices.h"
 #include "rec/doc.h"
 #include "rec/gl.h"
@@ -297,13 +298,21 @@ i64 credit_behind(Posted& m, const Invoice& invoice, u16 line)
     return credit;
 }
 
+// What the line is for: all of the invoice, or what a scale ticket or a stack that it names has on it. Of a receipt on
+// file its money says that.
+i64 open_for_line(const Posted& m, const Invoice& invoice, u16 line, i64 open)
+{
+    return m.block.record ? open : open_on_lines(invoice, static_cast<const Receipt&>(m).pays_lines(line), open);
+}
+
 // The discount goes with the money that came: whoever pays the rest of an invoice short of its discount gets it,
 // whoever is further behind does not.
 void apply_money(Posted& m, const Invoice& invoice, u16 line)
 {
     const cashin_static& b = *Receipt::started();
     const Prompts& p = b.pmt;
-    const i64 owed = open_amount(m, payments(), invoice), open = shown_for(m, owed);
+    const i64 owed = open_for_line(m, invoice, line, open_amount(m, payments(), invoice));
+    const i64 open = shown_for(m, owed);
     i64 left = money_left(m, p, line) + credit_behind(m, invoice, line);
     if (cents_at(p.p_RA, 0) > 0) left = std::max<i64>(left, 0);  // else it would owe what others got too much
     const bool must_suffice = b.fixed_cr_amount && open > 0;
@@ -345,7 +354,8 @@ void settle_cents(Posted& m, const Invoice& invoice, u16 line)
     const i64 net = cents_at(p.p_NA, line);
     const i64 left = money_left(m, p, 0) + credit_behind(m, invoice, line);  // beyond this line
     set_link(p.p_SI, line, "", 0);
-    const i64 owed = open_amount(m, payments(), invoice), open = shown_for(m, owed);  // with what this line pays
+    const i64 owed = open_for_line(m, invoice, line, open_amount(m, payments(), invoice));  // with what this line pays
+    const i64 open = shown_for(m, owed);
     rlput(nullptr, p.p_SI, line, invoice.address());
     const i64 unpaid = open - cents_at(p.p_AM, line);
     const std::string number = "Invoice " + invoice.number();
@@ -378,11 +388,11 @@ bool place_invoice(Posted& m, const Invoice& invoice, u16 line)
     put_cents(p.p_AM, line, 0);
     put_account(p.p_IA, line, GL{});
     trade::give_account(payments(), line, invoice, Receipt::started()->glar);
+    set_line(p.p_DS, line, invoice.description().c_str());  // it may name a ticket
     apply_money(m, invoice, line);
     rlput(nullptr, p.p_SI, line, invoice.address());
     settle_cents(m, invoice, line);
     set_link(p.p_SI, line, number_of(invoice).c_str(), invoice.address());
-    set_line(p.p_DS, line, invoice.description().c_str());
     static_cast<Receipt&>(m).placed(invoice, line);
     return true;
 }
@@ -491,6 +501,16 @@ void pay_on_account(Posted& m, u16 line)
 }
 
 }  // namespace
+
+void Receipt::propose_anew(u16 line)
+{
+    const Invoice invoice = read_invoice(*this, rlget(nullptr, p_.p_SI, line));
+    if (!invoice || was_typed(p_.p_AM, line) || was_typed(p_.p_NA, line)) return;
+    const i64 stands = worth_of(p_.p_AM, line);
+    if (open_for_line(*this, invoice, line, open_amount(*this, payments(), invoice) + stands) == stands) return;
+    apply_anew(*this, invoice, line);
+    update_unapplied_line(*this);
+}
 
 void Receipt::discount_anew(u16 line, double rate)
 {

@@ -117,6 +117,8 @@ public:
     virtual bool keeps_rest() const;                       // a line has what the others leave of the received amount
     virtual bool is_overspent() const;                     // it was lowered after the invoices were chosen
 
+    void propose_anew(u16 line);  // another part of its invoice is meant, unless somebody has said what is paid
+
     // Prompts
     void did_it_change();
     void enter_name();

@@ -20,6 +20,7 @@ public:
     trade::PaidLines pays_lines(u16 line) const override;
 
     void enter_stack();
+    void enter_amount();  // or the words that say what it is for
 
 private:
     bool is_sold_on(u16 line, DMA stack) const;

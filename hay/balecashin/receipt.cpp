@@ -31,6 +31,12 @@ void BaleReceipt::look_up(u16 prompt_number)
         Receipt::look_up(prompt_number);
 }
 
+void BaleReceipt::enter_amount()
+{
+    if (pws->G_prompt != p_.p_DS || pws->G_action == EXIT_DELETE_LINE) return Receipt::enter_amount();
+    if (!change_refused(*this)) propose_anew(pws->G_fldlin);
+}
+
 // ---- Stacks
 
 bool BaleReceipt::is_sold_on(u16 line, DMA stack) const
@@ -63,7 +69,8 @@ void BaleReceipt::enter_stack()
     const u16 line = pws->G_fldlin;
     Record stack;
     if (trade::enter_stack(*this, {}, stack) != Entry::chosen || !stack) return;
-    if (is_sold_on(line, stack->MMD_RCD->RCD_mlDMA) || may_stand(stack)) return;
+    if (is_sold_on(line, stack->MMD_RCD->RCD_mlDMA)) return propose_anew(line);
+    if (may_stand(stack)) return;
     set_link(stack_prompt, line, "", 0);
     go_to(pws, stack_prompt, line);
 }
