@@ -179,9 +179,22 @@ Payments::Discounts Payments::discounts_before(const std::set<DMA>& receipts, DM
     return sum;
 }
 
+// Goods of an order's line are on one of the invoices that the receipt pays.
+bool Payments::pays_for(const Receipt& receipt, MMD* order, u16 line) const
+{
+    const DMA item = rlget(order, item_so::item, line);
+    for (u16 n = 1; n <= receipt.lines(); ++n) {
+        const Record paid(receipt.invoice(n));
+        if (!paid || sale_with(paid) != order->MMD_RCD->RCD_mlDMA) continue;
+        for (u16 sold = 1; sold <= rllin(paid, item_si::item); ++sold)
+            if (rlget(paid, item_si::item, sold) == item && number_in(paid, item_si::shipped, sold)) return true;
+    }
+    return false;
+}
+
 // An order may go, and be paid, in parts. What others get of it goes off the bills that are paid now, of those whose goods
 // it was agreed for.
-void Payments::read_sale(DMA address, i64 discount)
+void Payments::read_sale(const Receipt& receipt, DMA address, i64 discount)
 {
     i64 paid = 0;
     std::set<DMA> receipts;
@@ -212,6 +225,8 @@ void Payments::read_sale(DMA address, i64 discount)
         if (grower == growers.end()) grower = growers.insert(growers.end(), {nursery});
         grower->cost += usual;
         grower->less += usual - agreed + way + ours;
+        grower->has_sent |= sent_of(order, line) != 0;
+        grower->is_paid_for |= pays_for(receipt, order, line);
     }
     for (Walk all(dbcur, gbl->siix5[dbcur], address); const DMA at : all)
         if (const Record sold(rcred(dbcur, at));
@@ -301,7 +316,8 @@ i64 Payments::credit_on(DMA bill, MMD* record) const
     return sum;
 }
 
-// Returns what he has had for what he has sent, or has still to get with later checks.
+// Returns what he has had for what he has sent, or has still to get with later checks. Who has sent nothing yet waits for
+// those, though his bill may be here.
 i64 Payments::add_bills(std::vector<Bill>& bills, const Grower& grower, Sale& sale)
 {
     const DMA nursery = grower.name;
@@ -331,6 +347,7 @@ i64 Payments::add_bills(std::vector<Bill>& bills, const Grower& grower, Sale& sa
         if (!last.empty())
             doubts.push_back("ERROR: Two purchase invoices for PO " + number + "\rPI: " + last + "\rPI: " + called);
         last = called;
+        if (!grower.has_sent && !fixget<i64>(bill, item_pi::paid)) continue;
         const u16 total_at = u16(number_in(bill, item_pi::total_line));
         i64 total =
             total_at ? -number_in(Record(rcred(dbcur, rlget(bill, item_pi::journal, 1))), tj::amount, total_at) : 0;
@@ -358,10 +375,11 @@ i64 Payments::add_bills(std::vector<Bill>& bills, const Grower& grower, Sale& sa
                              std::max<i64>(document::share(grower.less, total, grower.cost), 0),
                              credited});
     }
+    if (!grower.has_sent && !sum) return 0;
     if (sum != grower.cost) errors_.insert(errors_.end(), doubts.begin(), doubts.end());
     if (last.empty())
         errors_.push_back("ERROR: " + name + "\rPurchase invoice missing for\rpurchase order " + number);
-    else if (bills.size() == before && !is_any_held)
+    else if (bills.size() == before && !is_any_held && grower.is_paid_for)
         errors_.push_back("ERROR: " + name + "\rPurchase invoice " + last + "\rhas been paid before.");
     const bool has_billed_all = fixget<u16>(order, item_po::status) & item_po::f_closed || sum >= grower.cost;
     return has_billed_all ? owed : owed + without_others(grower.cost - sum);
@@ -405,7 +423,7 @@ bool Payments::read_receipt()
         else
             known->second += discount;
     }
-    for (const auto& [sale, discount] : sales) read_sale(sale, discount);
+    for (const auto& [sale, discount] : sales) read_sale(receipt, sale, discount);
     add_memos(receipt);
     for (const Payee& one : nurseries_)
         for (const std::string& earlier : made("OWED", one.name, 'N'))

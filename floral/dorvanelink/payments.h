@@ -51,6 +51,7 @@ private:
     struct Grower {
         DMA name;
         i64 cost = 0, less = 0;  // what he has sent, and what of that others get, or was never agreed
+        bool has_sent = false, is_paid_for = false;  // with this receipt
     };
     struct Discounts {
         i64 all = 0, open = 0;  // open: no nursery was paid with that receipt
@@ -74,7 +75,8 @@ private:
     DMA grower_of_item(MMD* order, DMA item) const;
     void add_memos(const Receipt& receipt, DMA owed_by = 0);
     void read_memo(const Memo& one);
-    void read_sale(DMA order, i64 discount);  // or an invoice that has none
+    void read_sale(const Receipt& receipt, DMA order, i64 discount);  // or an invoice that has none
+    bool pays_for(const Receipt& receipt, MMD* order, u16 line) const;
     DMA sale_with(MMD* invoice) const;
     Discounts discounts_before(const std::set<DMA>& receipts, DMA sale, const std::vector<Grower>& growers);
     i64 credit_on(DMA bill, MMD* record) const;
