@@ -209,7 +209,7 @@ void Payments::read_sale(const Receipt& receipt, DMA address, i64 discount)
         return leave_to_us({text_in(sold, item_si::number), text_in(sold, item_si::customer_po), {}},
                            paid - discount - discounts_before(receipts, address, {}).all);
     }
-    i64 cost = 0, price = 0, freight = 0, brokers = 0;
+    i64 freight = 0, brokers = 0;
     std::vector<Grower> growers;
     for (u16 line = 1; line <= rllin(order, item_so::item); ++line) {
         const auto for_all = [&](int of_one) { return cents_of(sent_of(order, line), order, of_one, line); };
@@ -219,12 +219,12 @@ void Payments::read_sale(const Receipt& receipt, DMA address, i64 discount)
         const DMA nursery = rlget(order, item_so::item, line) ? grower_of(dbcur, order, line) : 0;
         if (!nursery) continue;
         const i64 usual = cost_of_sent(order, line), agreed = for_all(line_price) ? for_all(line_price) : usual;
-        cost += usual;
-        price += agreed;
         auto grower = std::ranges::find(growers, nursery, &Grower::name);
         if (grower == growers.end()) grower = growers.insert(growers.end(), {nursery});
         grower->cost += usual;
         grower->less += usual - agreed + way + ours;
+        grower->freight += way;
+        grower->brokers += ours;
         grower->has_sent |= sent_of(order, line) != 0;
         grower->is_paid_for |= pays_for(receipt, order, line);
     }
@@ -247,8 +247,14 @@ void Payments::read_sale(const Receipt& receipt, DMA address, i64 discount)
     };
     if (carrier && !sale.has_truckers_bill) goes_to(payee(carriers_, carrier), 'F', freight);
     if (broker_.name) goes_to(broker_, 'B', brokers);
-    const i64 ours = cost - price + freight + brokers - to_others;
-    i64 less = std::max<i64>(document::share(ours, due, cost) + still_to_others + discount, 0);
+    i64 less = still_to_others + discount;
+    for (const Bill& bill : bills) {  // and what of his own goods is ours
+        const Grower& grower = *std::ranges::find(growers, bill.nursery, &Grower::name);
+        const i64 to_trucker = carrier && !sale.has_truckers_bill ? grower.freight : 0;
+        const i64 ours = grower.less - to_trucker - (broker_.name ? grower.brokers : 0);
+        less += document::share(ours, bill.line.amount, grower.cost);
+    }
+    less = std::max<i64>(less, 0);
     for (Bill& bill : bills) parts += bill.less += document::share(discount, bill.line.amount, due);
     for (Bill& bill : bills) {
         bill.line.credit = document::share(less, bill.less, parts);

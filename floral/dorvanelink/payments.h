@@ -51,6 +51,7 @@ private:
     struct Grower {
         DMA name;
         i64 cost = 0, less = 0;  // what he has sent, and what of that others get, or was never agreed
+        i64 freight = 0, brokers = 0;  // in that
         bool has_sent = false, is_paid_for = false;  // with this receipt
     };
     struct Discounts {
