@@ -313,7 +313,10 @@ void split_and_find(Entry& e)
         cpn(item.c_str(), text, 80);
         e.item = look_up(e.s, text, 80);
         e.text = reinterpret_cast<char*>(text);
-        if (!e.item && !is_silent(e.s.flags)) e.bad = true;
+        if (!e.item && !is_silent(e.s.flags)) {
+            e.bad = true;
+            parts.clear();  // "2.5" without an item 2 names no part 5 to add
+        }
     }
     if (pws->G_2control & GC2_ITEM_GIVEN && !e.item) e.item = state.aux_dir_item;
     state.aux_dir_item = state.owner_item = e.item;

@@ -158,6 +158,8 @@ void Ticket::make_overtime_line(u16 line, i64 hours, i64 factor, u32 pay_code)
     value(added);
     if (!left)
         for (const u16 column : columns()) remove_line({column, column}, line);
+    else if (pws->G_action == EXIT_PRESS && pws->G_mouse_line > line)
+        ++pws->G_mouse_line;  // what was clicked stands one line further down now
 }
 
 // Midnight ends a day, but work that starts with it begins the next one.
@@ -304,11 +306,20 @@ i32 Ticket::minutes_worked(u16 line) const
     return minutes_between(tmtos(text_of(p_.p_TF, line)), tmtos(text_of(p_.p_TT, line)));
 }
 
-// Enter alone proposes overtime once more, and who has a salary gets it; a ticket only looked at stays as it is.
+// Whoever clicks on, or presses F10, leaves the hours as well, or never comes to them behind the times.
+static bool passes_hours(const PWS* pws)
+{
+    return (pws->G_action == EXIT_PRESS || pws->G_action == EXIT_KEY) && !leads_elsewhere(pws);
+}
+
+// Hours that are only passed by propose overtime once more, and with Enter who has a salary gets it. A ticket that is
+// looked at stays as it is.
 bool Ticket::goes_on_from_hours(u16 line) const
 {
     if (own_.record && !own_.locked) return false;
-    return !is_blank(text_of(p_.p_UN, line)) || (line == 1 && wages().salary);
+    const bool enters = pws->G_action == EXIT_ENTER;
+    if (!is_blank(text_of(p_.p_UN, line))) return enters || passes_hours(pws);
+    return enters && line == 1 && wages().salary;
 }
 
 void Ticket::enter_time()
@@ -340,7 +351,7 @@ void Ticket::enter_time()
     begin_line(line);
     put_usual_rate(line);
     bool made = false;
-    if (column == p_.p_UN) {
+    if (column == p_.p_UN || passes_hours(pws)) {
         made = propose_overtime(line);
         if (!made && is_blank(text_of(p_.p_CD, line)))
             if (const u32 code = wages().pay_code) set_line(p_.p_CD, line, flagtb(code));

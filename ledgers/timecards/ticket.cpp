@@ -132,7 +132,10 @@ void Ticket::put_defaults()
 }
 
 // Tickets that follow one another are about the same days.
-void Ticket::put_further_defaults() { set(p_.p_ED, own_.Send[0] ? ctext(own_.Send) : ctext(own_.dateS)); }
+void Ticket::put_further_defaults()
+{
+    set(p_.p_ED, own_.Send[0] ? ctext(own_.Send) : ctext(stodt2000(gbl->G_sys_date)));
+}
 
 // ---- Showing
 

@@ -2,6 +2,7 @@
 #include "error.h"
 #include "unseen.h"
 #include "waiting_events.h"
+#include "../../screen/painting/painting.h"
 
 namespace
 {
@@ -136,7 +137,11 @@ class Question
 {
 public:
     Question(PWS* pws, Notice& notice, ctext letters) : pws_(pws), notice_(notice), letters_(letters.line()) { show(); }
-    ~Question() { remove_buttons(); }
+    ~Question()
+    {
+        remove_buttons();
+        put_in_front(pws_, let_go_);
+    }
 
     u16 answer()
     {
@@ -171,9 +176,12 @@ private:
     u16 preset() const { return notice_.choices.empty() ? u16(KEY_ENTER) : notice_.choices[notice_.preset].key; }
 
     // A click beside the box puts a notice away, but it answers no question. A release whose press came before the
-    // question was there is none of ours.
+    // question was there is none of ours: it goes back to the screen when "File" or another key was pressed there.
     u16 mouse(u16 event)
     {
+        if (event == mouse_up && !any_press_ && is_push_button(record_of(pws_, clicked_)))
+            let_go_ = {{event, 0, pws_->G_mouse_x, pws_->G_mouse_y}};
+        any_press_ = any_press_ || event == mouse_up || event == mouse_down || event == mouse_double;
         if (pws_->kctrl & made_before) return 0;
         if (event == mouse_double && !was_pressed_) return 0;  // it has called the box up
         if (event == mouse_down || event == mouse_double) {
@@ -217,6 +225,9 @@ private:
     MMD* shown_ = nullptr;
     std::vector<u16> buttons_;
     bool pressed_ = false, was_pressed_ = false;
+    bool any_press_ = false;  // also one that was made before
+    std::vector<InputEvent> let_go_;
+    const u16 clicked_ = pws_->G_mouse_prompt;
     u16 down_ = 0;
 };
 

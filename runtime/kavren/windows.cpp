@@ -298,6 +298,17 @@ void size_changed(PWS* pws, i32 width, i32 depth, bool by_frame)
     queue_key(pws, KEY_RESIZE, 0);
 }
 
+// A click beside a list, or on a screen that waits for another one, is none for it later: "File" had filed what nobody
+// had seen as soon as the list was left.
+bool is_beside_answer(PWS* pws, u16 code)
+{
+    constexpr u16 begin[] = {MOUSE_PRESS,        MOUSE_DOUBLE,   MOUSE_RIGHT,
+                             MOUSE_RIGHT_DOUBLE, MOUSE_WHEEL_UP, MOUSE_WHEEL_DOWN};
+    static bool beside = false;  // until the next click; there is one pointer
+    if (std::ranges::find(begin, code) != std::end(begin)) beside = who_answers(pws) != pws;
+    return beside && code != MOUSE_MOVE;
+}
+
 }  // namespace
 
 bool make_windows()
@@ -352,7 +363,7 @@ i64 screen_window(HWND window, u32 message, u64 what, i64 value)
             break;
         case PFM_MOUSE:
             menu_pointer_left();
-            mouse_moved(pws, u16(what), x, y);
+            if (!is_beside_answer(pws, u16(what))) mouse_moved(pws, u16(what), x, y);
             break;
         case PFM_MODIFIERS:
             modifiers_changed(pws, u16(what));
