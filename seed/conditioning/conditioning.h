@@ -345,6 +345,7 @@ private:
     seed::CostRuns cost_runs(MMD* before, MMD* now) const;
     Worth worth_used() const;
     seed::CostRuns returning_costs(MMD* filed) const;
+    seed::CostRuns ending_costs(MMD* filed) const;
     seed::CostRuns corrected_costs() const;
     u16 day_on(u16 line) const;
     bool move_seed(const Operation& operation);

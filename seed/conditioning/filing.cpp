@@ -389,7 +389,7 @@ bool Process::objects(Fate fate)
     if (ends ? was_paid(counted_so_far(), verb) : comes_too_late(own_.record, "unvoid")) return true;
     ask_about_draws(ends && !is_void() ? own_.record : nullptr, ends ? nullptr : own_.record);
     ends_ = ends;
-    own_.corrects_users = !ends && corrected_costs().user_agrees("Seed of this process", "since");
+    own_.corrects_users = !(ends && is_void()) && corrected_costs().user_agrees("Seed of this process", "since");
     return false;
 }
 
@@ -466,11 +466,13 @@ bool Process::take_back(Fate fate)
     before_ = copy_of(own_.record);
     if (fate == Fate::refiled) return true;
     const Moves moves = moves_on(own_.record);
-    const seed::CostRuns runs = cost_runs(before_, nullptr);
+    const seed::CostRuns runs = cost_runs(before_, nullptr),
+                         others = own_.corrects_users ? corrected_costs() : seed::CostRuns(dbcur);
     return seed::list_promised(dbcur, before_, nullptr, own_.address) && keep_history(before_, false) &&
            draw_anew(before_, nullptr) && seed::take_later_costs(dbcur, before_, true) &&
            seed::take_back_all(dbcur, moves.made) && seed::take_back_all(dbcur, moves.used) &&
-           runs.carry_out(own_.record) && test_mixture(rlget(before_, pr::out_lot, 1), nullptr);
+           runs.carry_out(own_.record) && others.carry_out(own_.record) &&
+           test_mixture(rlget(before_, pr::out_lot, 1), nullptr);
 }
 
 void Process::comes_back()

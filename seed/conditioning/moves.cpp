@@ -101,13 +101,29 @@ seed::CostRuns Process::returning_costs(MMD* filed) const
         seed::Heap& heap = came[day_of_load(filed, move.of.line)];
         heap = heap + seed::Heap{move.done.quantity, move.done.worth};
     }
-    for (const auto& [lot, made] : lots) {
-        const auto comes = [](const auto& one) { return one.second.quantity != 0; };
-        if (std::ranges::any_of(made.second, comes))
-            runs.add_missing(made.first, made.second);
-        else if (lot)
-            runs.add(made.first, made.second);
+    for (const auto& [lot, made] : lots)
+        if (lot) runs.add(made.first, made.second);
+    return runs;
+}
+
+// What came out of one that ends never did: whoever has taken of it since costs what the rest does.
+seed::CostRuns Process::ending_costs(MMD* filed) const
+{
+    seed::CostRuns runs(dbcur, own_.address, false, before_);
+    std::map<DMA, std::pair<Seed, seed::Heaps>> lots;
+    const Moves moves = moves_on(filed);
+    const auto add = [&](const SeedMove& move, u16 day) {
+        seed::Heap& heap = lots[move.seed.lot].second[day];
+        heap = heap - seed::Heap{move.done.quantity, move.done.worth};
+    };
+    for (const SeedMove& move : moves.made) {
+        if (!move.seed.lot || !move.done.quantity) continue;
+        lots[move.seed.lot].first = move.seed;
+        add(move, day_of_load(filed, move.of.line));
     }
+    for (const SeedMove& move : moves.used)  // of the same lot it is there again
+        if (lots.contains(move.seed.lot)) add(move, fixget<u16>(filed, pr::date));
+    for (const auto& [lot, made] : lots) runs.add(made.first, made.second);
     return runs;
 }
 
@@ -118,6 +134,7 @@ seed::CostRuns Process::corrected_costs() const
     seed::CostRuns runs(dbcur, own_.address, false, before_);
     const Operation done = operation();
     if (stands_still(typed_status(*this)) || (is_on(Plant::receiver) && !own_.receivers_have_costs)) return runs;
+    if (ends_) return ending_costs(filed);
     if (is_back_ || is_void()) return returning_costs(filed);
     struct Made {
         Seed seed;

@@ -198,6 +198,7 @@ private:
 
     Record before_;                               // as it was filed last
     bool is_back_ = false;                        // no longer void
+    bool ends_ = false;                           // it is about to be voided or deleted
     mutable std::optional<seed::CostRuns> runs_;  // as they were found once all that they change was held
 };
 

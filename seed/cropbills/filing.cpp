@@ -203,15 +203,16 @@ bool SeedBill::objects(Fate fate)
     if (is_statement() && keeps_statement(fate)) return true;
     if (fate != Fate::unvoided && status() & STATUS_CLOSED && !is_paid_at_once() && !trade::user_changes_paid())
         return true;
-    const bool ends = fate != Fate::unvoided;
+    ends_ = fate != Fate::unvoided;
     own_.corrects_users = 0;
-    if (!ends) {
+    if (!ends_) {
         const Record back = copy_of(own_.record);
         kind.status.put(back, status() & ~u32(STATUS_VOID));
         ask_about_draws(nullptr, back);
         ask_about_users(back);
     } else if (!is_void()) {
         ask_about_draws(own_.record, nullptr);
+        ask_about_users(nullptr);
     }
     return false;
 }
@@ -228,7 +229,7 @@ void SeedBill::touches(Touched& t) const
     if (trade::becomes_anothers(*this, pi::payments)) t.relation(own_.record, pi::payments);
     if (own_.record) costs_back(own_.record, !is_void()).touches(t);
     if (!own_.corrects_users) return;
-    const Record now = typed_bill();
+    const Record now = ends_ ? Record() : typed_bill();
     runs_.emplace(cost_runs(own_.record, now));
     runs_->touches(t);
 }
@@ -302,15 +303,15 @@ seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
     const u16 day = day_of(on_screen(p_.p_RD) ? dttos(text_of(p_.p_RD)) : u16(0), dttos(text_of(p_.p_DT))),
               day_before =
                   entry ? day_of(fixget<u16>(before, pi::received_on), fixget<u16>(entry, rec::tj::date)) : day;
-    const std::map<DMA, Bought> typed = by_lot(bill, moves_typed(bill));
+    const std::map<DMA, Bought> typed = ends_ ? std::map<DMA, Bought>() : by_lot(bill, moves_typed(bill));
     std::map<DMA, Bought> is = typed;
     for (const auto& [lot, old] : was) is.try_emplace(lot, Bought{.seed = old.seed, .came = {}});
-    // What was bought or carried turned out to be other seed.
-    const auto is_other = [&](DMA lot) { return before && !returns && was.contains(lot) != typed.contains(lot); };
+    // What was bought or carried turned out to be other seed, or never came.
+    const auto is_other = [&](DMA lot) { return before && was.contains(lot) != typed.contains(lot); };
     for (const auto& [lot, bought] : is) {
         const auto found = was.find(lot);
         const Bought old = found == was.end() ? Bought() : found->second;
-        if (const Worth more = bought.freight - old.freight; more != Worth{} && !returns)
+        if (const Worth more = bought.freight - old.freight; more != Worth{} && !returns && !ends_)
             for (const auto& [since, part] :
                  seed::by_day(old.carried.empty() ? runs.came_to(bought.seed) : old.carried, seed::sum(more)))
                 runs.add(bought.seed, since, {0, seed::spread_like(part, more)});
@@ -443,9 +444,11 @@ bool SeedBill::take_back(Fate fate)
     before_ = copy_of(own_.record);
     if (!trade::leave_former_owner(*this, fate, pi::payments)) return false;
     if (fate == Fate::refiled) return true;
-    const seed::CostRuns runs = costs_back(before_, true);
+    const seed::CostRuns runs = costs_back(before_, true),
+                         others = own_.corrects_users ? cost_runs(before_, nullptr) : seed::CostRuns(dbcur);
     return keep_history(before_, false) && draw_anew(before_, nullptr) &&
-           seed::take_back_all(dbcur, moves_on(before_)) && runs.carry_out(own_.record);
+           seed::take_back_all(dbcur, moves_on(before_)) && runs.carry_out(own_.record) &&
+           others.carry_out(own_.record);
 }
 
 void SeedBill::comes_back()
