@@ -2,6 +2,7 @@
 #include "payments.h"
 #include "../../document/unit_prices.h"
 #include "../../trade/freight.h"
+#include "../../trade/goods.h"
 #include "../../trade/invoices.h"
 #include "../../trade/orders.h"
 #include "accounting.h"
@@ -72,9 +73,17 @@ i64 cents_of(i64 quantity, MMD* order, int cents_for_one, u16 line)
 
 i64 sent_of(MMD* order, u16 line) { return trade::came_of(order, trade::sales_orders, line); }
 
-i64 cost_of_sent(MMD* order, u16 line)
+i64 cost_of(i64 quantity, MMD* order, u16 line)
 {
-    return document::share(sent_of(order, line), number_in(order, item_so::unit_price, line), 1'000'000);
+    return document::share(quantity, number_in(order, item_so::unit_price, line), 1'000'000);
+}
+
+// What others get of so much of a line, and what was never agreed.
+i64 less_of_line(i64 quantity, MMD* order, u16 line)
+{
+    const i64 agreed = cents_of(quantity, order, line_price, line);
+    return (agreed ? cost_of(quantity, order, line) - agreed : 0) + cents_of(quantity, order, line_freight, line) +
+           cents_of(quantity, order, line_broker, line);
 }
 
 }  // namespace
@@ -187,7 +196,9 @@ bool Payments::pays_for(const Receipt& receipt, MMD* order, u16 line) const
         const Record paid(receipt.invoice(n));
         if (!paid || sale_with(paid) != order->MMD_RCD->RCD_mlDMA) continue;
         for (u16 sold = 1; sold <= rllin(paid, item_si::item); ++sold)
-            if (rlget(paid, item_si::item, sold) == item && number_in(paid, item_si::shipped, sold)) return true;
+            if (rlget(paid, item_si::item, sold) == item &&
+                trade::quantity_in(fdget(paid, item_si::shipped, sold)) != 0)
+                return true;
     }
     return false;
 }
@@ -212,20 +223,16 @@ void Payments::read_sale(const Receipt& receipt, DMA address, i64 discount)
     i64 freight = 0, brokers = 0;
     std::vector<Grower> growers;
     for (u16 line = 1; line <= rllin(order, item_so::item); ++line) {
-        const auto for_all = [&](int of_one) { return cents_of(sent_of(order, line), order, of_one, line); };
-        const i64 way = for_all(line_freight), ours = for_all(line_broker);
-        freight += way;
-        brokers += ours;
+        const i64 sent = sent_of(order, line);
+        freight += cents_of(sent, order, line_freight, line);
+        brokers += cents_of(sent, order, line_broker, line);
         const DMA nursery = rlget(order, item_so::item, line) ? grower_of(dbcur, order, line) : 0;
         if (!nursery) continue;
-        const i64 usual = cost_of_sent(order, line), agreed = for_all(line_price) ? for_all(line_price) : usual;
         auto grower = std::ranges::find(growers, nursery, &Grower::name);
         if (grower == growers.end()) grower = growers.insert(growers.end(), {nursery});
-        grower->cost += usual;
-        grower->less += usual - agreed + way + ours;
-        grower->freight += way;
-        grower->brokers += ours;
-        grower->has_sent |= sent_of(order, line) != 0;
+        grower->cost += cost_of(sent, order, line);
+        grower->less += less_of_line(sent, order, line);
+        grower->has_sent |= sent != 0;
         grower->is_paid_for |= pays_for(receipt, order, line);
     }
     for (Walk all(dbcur, gbl->siix5[dbcur], address); const DMA at : all)
@@ -238,28 +245,20 @@ void Payments::read_sale(const Receipt& receipt, DMA address, i64 discount)
     Sale sale = sale_of(order);
     const DMA carrier = freight ? carrier_of(order, sale) : 0;
     std::vector<Bill> bills;
-    i64 to_nurseries = 0, due = 0, parts = 0, to_others = 0, still_to_others = 0;
-    for (const Grower& grower : growers) to_nurseries += add_bills(bills, grower, sale);
+    i64 to_nurseries = 0, due = 0, to_others = 0;
+    for (const Grower& grower : growers) to_nurseries += add_bills(bills, order, grower, sale);
     for (const Bill& bill : bills) due += bill.line.amount;
     const auto goes_to = [&](Payee& one, char step, i64 all) {
         to_others += all;
-        still_to_others += share_of(one, step, sale, all);
+        share_of(one, step, sale, all);
     };
     if (carrier && !sale.has_truckers_bill) goes_to(payee(carriers_, carrier), 'F', freight);
     if (broker_.name) goes_to(broker_, 'B', brokers);
-    i64 less = still_to_others + discount;
-    for (const Bill& bill : bills) {  // and what of his own goods is ours
-        const Grower& grower = *std::ranges::find(growers, bill.nursery, &Grower::name);
-        const i64 to_trucker = carrier && !sale.has_truckers_bill ? grower.freight : 0;
-        const i64 ours = grower.less - to_trucker - (broker_.name ? grower.brokers : 0);
-        less += document::share(ours, bill.line.amount, grower.cost);
-    }
-    less = std::max<i64>(less, 0);
-    for (Bill& bill : bills) parts += bill.less += document::share(discount, bill.line.amount, due);
     for (Bill& bill : bills) {
-        bill.line.credit = document::share(less, bill.less, parts);
-        less -= bill.line.credit;
-        parts -= bill.less;
+        const i64 granted = document::share(discount, bill.line.amount, due);
+        discount -= granted;
+        due -= bill.line.amount;
+        bill.line.credit = std::max<i64>(bill.less + granted, 0);
         to_nurseries += bill.line.amount - (bill.line.is_paid ? bill.credited : bill.line.credit);
         payee(nurseries_, bill.nursery).lines.push_back(bill.line);
     }
@@ -322,9 +321,29 @@ i64 Payments::credit_on(DMA bill, MMD* record) const
     return sum;
 }
 
+// By what is on the bill, where that costs what the order says: others may have had theirs of his goods already, or still
+// get it of somebody else's.
+i64 Payments::less_of(MMD* bill, i64 total, MMD* sold, const Grower& grower) const
+{
+    i64 cost = 0, less = 0;
+    std::set<u16> known;
+    for (u16 billed = 1; billed <= rllin(bill, item_pi::item); ++billed)
+        for (u16 line = 1; line <= rllin(sold, item_so::item); ++line) {
+            const DMA item = rlget(sold, item_so::item, line);
+            if (!item || item != rlget(bill, item_pi::item, billed) || grower_of(dbcur, sold, line) != grower.name ||
+                !known.insert(line).second)
+                continue;
+            const i64 quantity = trade::quantity_in(fdget(bill, item_pi::received, billed));
+            cost += cost_of(quantity, sold, line);
+            less += less_of_line(quantity, sold, line);
+            break;
+        }
+    return cost == total ? less : document::share(grower.less, total, grower.cost);
+}
+
 // Returns what he has had for what he has sent, or has still to get with later checks. Who has sent nothing yet waits for
 // those, though his bill may be here.
-i64 Payments::add_bills(std::vector<Bill>& bills, const Grower& grower, Sale& sale)
+i64 Payments::add_bills(std::vector<Bill>& bills, MMD* sold, const Grower& grower, Sale& sale)
 {
     const DMA nursery = grower.name;
     const std::string number = sale.number + "-" + id_of(dbcur, nursery), name = name_of(dbcur, nursery);
@@ -378,7 +397,7 @@ i64 Payments::add_bills(std::vector<Bill>& bills, const Grower& grower, Sale& sa
         else
             bills.push_back({nursery,
                              {called, sale.words(), total, 0, 0, {}, is_here},
-                             std::max<i64>(document::share(grower.less, total, grower.cost), 0),
+                             less_of(bill, total, sold, grower),
                              credited});
     }
     if (!grower.has_sent && !sum) return 0;

@@ -51,7 +51,6 @@ private:
     struct Grower {
         DMA name;
         i64 cost = 0, less = 0;  // what he has sent, and what of that others get, or was never agreed
-        i64 freight = 0, brokers = 0;  // in that
         bool has_sent = false, is_paid_for = false;  // with this receipt
     };
     struct Discounts {
@@ -64,7 +63,7 @@ private:
     struct Bill {
         DMA nursery;
         CheckLine line;
-        i64 less = 0;      // beside what is less for all of the order
+        i64 less = 0;      // that others get, or that was never agreed
         i64 credited = 0;  // on the check that paid it
     };
 
@@ -81,7 +80,8 @@ private:
     DMA sale_with(MMD* invoice) const;
     Discounts discounts_before(const std::set<DMA>& receipts, DMA sale, const std::vector<Grower>& growers);
     i64 credit_on(DMA bill, MMD* record) const;
-    i64 add_bills(std::vector<Bill>& bills, const Grower& grower, Sale& sale);
+    i64 add_bills(std::vector<Bill>& bills, MMD* sold, const Grower& grower, Sale& sale);
+    i64 less_of(MMD* bill, i64 total, MMD* sold, const Grower& grower) const;
     bool is_paid_here(MMD* bill, DMA nursery) const;
     std::vector<std::string> made_elsewhere(const std::string& order, DMA to, char step) const;
     i64 share_of(Payee& one, char step, const Sale& sale, i64 all) const;
