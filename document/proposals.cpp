@@ -51,4 +51,12 @@ void propose_account(u16 column, u16 line, const GL& account)
     note_proposed(column, line);
 }
 
+void stay_with_job(u16 column, u16 line, DMA job)
+{
+    GL account = account_at(column, line);
+    if (!job || !account.gl || account.job) return;
+    account.job = job;
+    propose_account(column, line, account);
+}
+
 }  // namespace document

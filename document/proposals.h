@@ -17,6 +17,7 @@ bool is_proposal(u16 column, u16 line, bool is_usual = false);
 bool was_typed_before(u16 column, u16 line);
 void propose(u16 column, u16 line, ctext text);
 void propose_account(u16 column, u16 line, const GL& account);
+void stay_with_job(u16 column, u16 line, DMA job);  // whatever else is bought or sold on that line
 void note_typed(u16 column, u16 line);
 void note_proposed(u16 column, u16 line);  // what stands there now, as a price that was converted
 // Of a line that is being taken out, and still stands.

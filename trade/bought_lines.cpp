@@ -256,11 +256,13 @@ void BoughtLines::enter_item()
     if (is_other)
         for (const u16 column : {bought_columns().words, bought_columns().cost, bought_columns().amount})
             set_line(column, line, "");
+    const DMA job = account_at(bought_columns().account, line).job;
     if (is_other && (before || !is_chosen_account(line))) set_account(bought_columns().account, line, {});
     if (item) {
         DMA parts[] = {goods.serial, goods.lot, goods.place};
         set_line(bought_columns().item, line, item_text(m_.dbcur, item, parts).c_str());
         if (is_blank(text_of(bought_columns().words, line))) open_item(item, parts, line);
+        stay_with_job(bought_columns().account, line, job);
         if (agreed) {  // for any of the category; these have come
             put_exact_price(bought_columns().cost, line, agreed);
             show_amount(line);

@@ -97,7 +97,7 @@ protected:
     virtual u16 used_lines() const = 0;
     virtual void drop_lines() = 0;
     virtual void take_party(MMD* party, DMA before) = 0;  // what was agreed with the customer or vendor
-    virtual GL account_with(MMD* party) const = 0;  // on which he owes, or is owed
+    virtual GL account_with(MMD* party) const = 0;        // on which he owes, or is owed
     virtual void show_totals(bool keeps_tax = false) = 0;
     virtual void copy_line(const Filed& invoice, u16 from, u16 to);  // of the invoice that is corrected
     virtual void copy_rest(const Filed& invoice, u16 last);
@@ -111,7 +111,7 @@ protected:
     virtual bool allows_account(u16 prompt, u32 type);  // else told why
 
     void take_terms(const std::string& agreed);  // of whom it is for; a filed one keeps its own while it is his
-    bool stays_on_accounts(DMA before) const;  // a filed one, while it is his or corrects his invoice
+    bool stays_on_accounts(DMA before) const;    // a filed one, while it is his or corrects his invoice
     i64 owed() const { return block.is_debit ? 1 : -1; }                // it raises or lowers what is owed
     i64 stored() const { return ledger.purchases ? -owed() : owed(); }  // its amounts and quantities on file
     void post(JournalMap& map, int field, u16 line, i64 amount, const GL& account);

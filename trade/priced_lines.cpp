@@ -209,7 +209,11 @@ void PricedLines::price_line(u16 line, MMD* item, bool is_new)
         if (cost || (is_new && code != PART_OF_WHOLE)) put_cost(c_.p_UC, line, cost, "0");
         note_proposed(c_.p_UC, line);
     }
-    if (!priced_with_kit && (is_new || !rlget(nullptr, c_.p_AC, line))) set_income_account(line, answer);
+    if (!priced_with_kit && (is_new || !rlget(nullptr, c_.p_AC, line))) {
+        const DMA job = account_at(c_.p_AC, line).job;
+        set_income_account(line, answer);
+        stay_with_job(c_.p_AC, line, job);
+    }
     if (!priced_with_kit && (is_new || is_blank(text_of(c_.p_TX, line)))) {
         const char letter[] = {taxed(terms_, item, answer), 0};
         set_line(c_.p_TX, line, letter);

@@ -413,9 +413,11 @@ void SeedBill::place_seed(u16 line, const Seed& before, const Seed& now, const s
         set_line(p_.p_AM, line, "");
         if (usual_cost(now, measure_on(line))) propose_price(now, line);
     }
+    const DMA job = account_at(p_.p_AC, line).job;
     if (other_lot) seed::leave_account(dbcur, p_.p_AC, line, before);
     if (other && !was_typed(p_.p_AC, line)) set_account(p_.p_AC, line, {});
     if (!rlget(nullptr, p_.p_AC, line)) propose_account(p_.p_AC, line, usual_account(line));
+    stay_with_job(p_.p_AC, line, job);
     if (const char* const word = on_screen(p_.p_QU) && is_empty(p_.p_QU, line) ? class_of(dbcur, lot) : nullptr)
         set_line(p_.p_QU, line, word);
     if (own_.has_taxes && on_screen(p_.p_RA)) {

@@ -98,8 +98,10 @@ void SeedOrder::enter_seed()
     if (on_screen(p_.p_VP) && is_empty(p_.p_VP, line))
         set_line(p_.p_VP, line, fdget(seed::stocked_variety(dbcur, now.variety), rec::variety::order_text, 1));
     if (is_empty(p_.p_UC, line)) propose_cost(now, line);
+    const DMA job = account_at(p_.p_AC, line).job;
     if (other_lot) seed::leave_account(dbcur, p_.p_AC, line, before);
     if (!rlget(nullptr, p_.p_AC, line) || (other && !was_typed(p_.p_AC, line))) set_account_of(now, line);
+    stay_with_job(p_.p_AC, line, job);
     const DMA grower = grower_of(dbcur, now.lot), grower_before = grower_of(dbcur, before.lot);
     if (other_lot && on_screen(p_.p_PR) && grower_before && rlget(nullptr, p_.p_PR, line) == grower_before)
         set_link(p_.p_PR, line, "", 0);
