@@ -474,7 +474,7 @@ bool ship(u16 dbcur, std::span<const Shipped> rows, const Marks& marks, const st
     if (all.lacking)
         remarks.push_back(std::to_string(all.lacking) + (all.lacking == 1 ? " line is" : " lines are") +
                           " not shipped in full: see * in the answer.");
-    remarks.push_back("DONE!");
+    remarks.push_back(remarks.empty() ? "This file ships no seed." : "DONE!");
     return true;
 }
 
