@@ -142,8 +142,6 @@ void Process::give_up_own()
 // On the receiver and where products are composed, the screen says what is done.
 void Process::make_beside()
 {
-    drop_empty_lines(in);
-    drop_empty_lines(out);
     std::string codes = text_in(nullptr, p_.p_PR);
     if (is_on(Plant::receiver)) {
         for (const char* const code : {"6", "G"}) codes = with_code(codes, code);
@@ -300,6 +298,8 @@ bool Process::refuses()
         for (u16 line = 1, last = lines(*side); line <= last; ++line)
             if (lacks_link(at(side->seed), line) || (number_at(side->quantity, line) && !seed_at(*side, line).variety))
                 return refuse(*this, at(side->seed), "Inventory error: * lists what there is.", line);
+    drop_empty_lines(in);  // contracts move with their seed: what is asked below is about the lines that are filed
+    drop_empty_lines(out);
     if (lacks_account_on(in) || lacks_account_on(out) || lacks_lot() || is_out_of_place(in) || is_out_of_place(out) ||
         is_lighter_full())
         return true;
