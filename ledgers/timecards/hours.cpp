@@ -229,6 +229,15 @@ bool Ticket::propose_overtime(u16 line)
     return made;
 }
 
+// The cursor stays on its line when one is added above.
+void Ticket::ask_about_passed()
+{
+    const u16 line = std::exchange(own_.passed_hours, u16(0)), lines = last_line();
+    if (!line || line > lines || !propose_overtime(line)) return;
+    if (pws->G_fldlin > line) pws->G_fldlin = u16(pws->G_fldlin + last_line() - lines);
+    add_up();
+}
+
 // ---- Prompts of days and times
 
 void Ticket::enter_day()
@@ -326,7 +335,10 @@ void Ticket::enter_time()
 {
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
     if (is_looked_for(*this, p_.p_GL, p_.p_UN) || change_refused(*this)) return;
-    if (pws->G_action == EXIT_DELETE_LINE) return add_up();
+    if (pws->G_action == EXIT_DELETE_LINE) {
+        own_.passed_hours = 0;
+        return add_up();
+    }
     const bool is_typed = pws->G_control & GC_CHANGED, had_letter = std::exchange(own_.after_letter, u16(0));
     if (column != p_.p_UN && !is_typed) {
         if (column == p_.p_TT && had_letter && !pws->G_kout[0]) go_to(pws, column, line);
@@ -351,6 +363,7 @@ void Ticket::enter_time()
     begin_line(line);
     put_usual_rate(line);
     bool made = false;
+    if (own_.passed_hours == line) own_.passed_hours = 0;
     if (column == p_.p_UN || passes_hours(pws)) {
         made = propose_overtime(line);
         if (!made && is_blank(text_of(p_.p_CD, line)))
@@ -360,6 +373,8 @@ void Ticket::enter_time()
     add_up();
     if (!made && column == p_.p_UN && !(work(line).pay_code & NO_RATE) && is_blank(text_of(p_.p_RT, line)))
         go_to(pws, p_.p_RT, line);
+    ask_about_passed();
+    if (column == p_.p_TT && !passes_hours(pws)) own_.passed_hours = pws->G_fldlin;
 }
 
 }  // namespace timecards

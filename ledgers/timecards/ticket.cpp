@@ -127,7 +127,7 @@ void ini_G_timecards()
 
 void Ticket::put_defaults()
 {
-    own_.typed_rate = 0;
+    own_.typed_rate = own_.passed_hours = 0;
     own_.Sgjno[0] = 0;
 }
 
@@ -253,6 +253,7 @@ bool Ticket::refuses()
     for (u16 line = 1; line <= last_line(); ++line)
         if (!is_blank(text_of(p_.p_TT, line)) && minutes_worked(line) <= 0)
             return refuse(*this, p_.p_TT, "Time error", line);
+    ask_about_passed();
     if (Posted::refuses() || keeps_billed_lines(*this, billed_hours, billed_columns())) return true;
     return charges_jobs() && !finds_accounts();
 }

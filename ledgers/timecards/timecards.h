@@ -22,6 +22,7 @@ struct timecards_static : document::posted_static {
     u16 decimals;                                                   // of pay rates
     u16 refile_warned;  // a paycheck that was made of a ticket must be made again
     u16 after_letter;   // "1p" has left its field already: an Enter behind it says the same once more
+    u16 passed_hours;   // the line whose times lead to its hours: whoever clicks on from there was not asked about them
     i64 typed_rate;     // the one that was typed last counts for the lines that follow
     uchar Send[12];     // the next ticket is about the same days
     uchar Sgjno[40];    // number of the labour document, while that is made anew
@@ -111,6 +112,7 @@ private:
     void put_usual_rate(u16 line);
     void pay_instead(const Wages& before);
     bool propose_overtime(u16 line);
+    void ask_about_passed();
     void take_back_overtime(u16 line, i64 hours_before);  // by the times that stood there
     void make_overtime_line(u16 line, i64 hours, i64 factor, u32 pay_code);
 
