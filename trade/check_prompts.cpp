@@ -200,8 +200,10 @@ static void take_stock_account(u16 dbcur, u16 line, MMD* item, DMA item_before)
     const bool is_of_goods = before && rlget(nullptr, column, line) == account_of_goods(dbcur, before).gl;
     const GL account = account_of_goods(dbcur, item);
     if (!account.gl) return;
+    const DMA job = account_at(column, line).job;
     if (is_of_goods) set_account(column, line, {});
     propose_account(column, line, account);
+    stay_with_job(column, line, job);
 }
 
 // A check keeps serial numbers only. Where a machine that goes back stands is known.
