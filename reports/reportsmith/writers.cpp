@@ -71,17 +71,18 @@ static bool is_for_everybody(const program::Function& function)
         "PRIV_OK",       "UNHELP",         "MSG_WINDOW",         "PAUSE", "DADFIL", "BTFLAG", "FLAGTB", "IS_SUBNUM",
         "OPEN_DATABASE", "CLOSE_DATABASE", "CLOSE_ALL_DATABASES"};
     // What the lists that come with the system say of documents: whoever may change one may file it.
-    constexpr std::string_view of_documents[] = {"LETTERHEAD",      "MONEY",          "ASKED",     "ASKED_TEXT",
-                                                 "DAY_TEXT",        "OPEN_ON",        "DUE_ON",    "OWED_ON",
-                                                 "OWED_ENTRY",      "ENTRY_DUE",      "IS_VOID",   "DOCUMENT_NAME",
-                                                 "DOCUMENT_NUMBER", "DOCUMENT_CENTS", "OPEN_CENTS"};
+    constexpr std::string_view of_documents[] = {
+        "LETTERHEAD", "MONEY",     "ASKED",         "ASKED_TEXT",      "DAY_TEXT",       "OPEN_ON",    "DUE_ON",
+        "OWED_ON",    "OWED_PART", "OWED_PARTY",    "OWED_ENTRY",      "ENTRY_DUE",      "IS_VOID",    "PARTY_NAME",
+        "LINE_TOTAL", "JOB_CENTS", "DOCUMENT_NAME", "DOCUMENT_NUMBER", "DOCUMENT_CENTS", "OPEN_CENTS", "POSTED_CENTS"};
+    constexpr std::string_view of_goods[] = {"LIST_PRICE", "STOCK_CENTS", "STOCK_ON_HAND"};
     if (function.name == "BALANCE_ON") return may_report_on("GL");
-    if (function.name == "LIST_PRICE") return may_report_on("INVENTORY");
+    if (std::ranges::find(of_goods, function.name) != std::end(of_goods)) return may_report_on("INVENTORY");
     if (function.name == "SRHS_MMD") return false;  // looks into any record
     constexpr const char* libraries[] = {"string", "using", "reportrunner", "pagepress", "reportsmith"};
     return std::any_of(std::begin(libraries), std::end(libraries), offers) ||
-           std::find(std::begin(of_others), std::end(of_others), function.name) != std::end(of_others) ||
-           std::find(std::begin(of_documents), std::end(of_documents), function.name) != std::end(of_documents);
+           std::ranges::find(of_others, function.name) != std::end(of_others) ||
+           std::ranges::find(of_documents, function.name) != std::end(of_documents);
 }
 
 std::string refused_to_writer(const program::Program& made)
