@@ -1,4 +1,5 @@
 // Invoices and memos: what each says, and what is left of it.
+#include <set>
 #include "invoices.h"
 #include "../document/history.h"
 #include "rec/ar.h"
@@ -43,9 +44,15 @@ u16 Invoice::due() const
 std::string Invoice::text(int field) const { return field ? text_in(record, field) : ""; }
 std::string Invoice::number() const { return text(at->number); }
 std::string Invoice::vendor_number() const { return purchase ? text(at->their_number) : ""; }
-std::string Invoice::description() const  // of his own line
+std::string Invoice::description() const  // of his own line, and by their tickets all loads that are his
 {
-    return words_of(record, *at, parts.empty() ? u16(1) : parts.front().line);
+    const u16 first = parts.empty() ? u16(1) : parts.front().line;
+    std::string words = words_of(record, *at, first);
+    for (std::set<u16> known{first}; const OwedPart& part : parts)
+        if (known.insert(part.line).second && words.starts_with("Ticket "))
+            if (const std::string ticket = text_in(record, at->ticket, part.line); !ticket.empty())
+                words += ", " + ticket;
+    return words;
 }
 
 std::string Invoice::terms() const
