@@ -389,6 +389,8 @@ void keyentry(INP* f)
     }
 
     f->picture = picture;
+    // Clicks alone have typed nothing where nothing stands: who leaves its list is asked nothing, and stays.
+    if (is_taken_whole(e) && !e.length() && !*pws->G_old_kout) touched = 0;
     pws->l_flag = u16((f->state & ~ED_TOUCHED) | touched);
     const bool column_waits = e.is(PA_DISPLAY) && (pws->G_control & GC_KEEP_COLUMN);  // for the next input
     if (!column_waits) pws->l_edit = f->cursor;
