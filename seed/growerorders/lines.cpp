@@ -251,10 +251,12 @@ void SeedOrder::enter_line()
         put_exact_price(p_.p_UC, line, said);
         StoreBasePrompt(dbcur, dttos(text_of(p_.p_DT)), p_.p_UC, line);
         // Seed of one lot has one price, whichever truck has brought it.
-        const Seed its = seed::linked_seed(p_.p_IN, line);
-        for (u16 other = 1, last = lines(); its.lot && other <= last; ++other) {
-            if (other == line || seed::linked_seed(p_.p_IN, other).lot != its.lot ||
-                text_in(nullptr, p_.p_UM, other) != text_in(nullptr, p_.p_UM, line))
+        const auto is_same = [&](u16 other, u16 in) {
+            return text_in(nullptr, in, other) == text_in(nullptr, in, line);
+        };
+        const DMA lot = seed::linked_seed(p_.p_IN, line).lot;
+        for (u16 other = 1, last = lines(); lot && other <= last; ++other) {
+            if (seed::linked_seed(p_.p_IN, other).lot != lot || !is_same(other, p_.p_UM) || !is_same(other, p_.p_HP))
                 continue;
             set_line(column, other, words.c_str());
             put_exact_price(p_.p_UC, other, said);

@@ -128,7 +128,6 @@ void spread_shares(u16 prompt, u16 line)
     if (first < 0) put(line, at(line) + first);  // more than there is
 }
 
-// On a receiver all loads are of one contract.
 void take_percent(u16 column, u16 line)
 {
     std::string typed = text_in(nullptr, column, line);
@@ -136,6 +135,7 @@ void take_percent(u16 column, u16 line)
     set_line(column, line, typed.c_str());
 }
 
+// On a receiver all loads are of one contract.
 DMA contract_of(MMD* process, u16 line)
 {
     namespace pr = rec::process;
