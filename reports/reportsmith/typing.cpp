@@ -179,13 +179,16 @@ void doldol_res()
                                 rgp_title_justification, rgp_sub_mask, rgp_sub_justify})
         show_lines(suggested, report.whole(suggested));
     paint_picture();
+    const i32 width = number_in(report.at(rgp_page_width));
+    const auto is_beyond = [&](size_t column) {
+        constexpr i32 room = 8;  // that a value needs
+        return width && number_in(report.at(rgp_body_column, column)) + room > width;
+    };
     if (prompt == rgp_body_data && !trimmed(typed).empty() && report.at(rgp_body_column, line).empty())
         message(MSGF_TIMED, "Say at \"Column\" where it begins on the page, else it isn't printed");
     else if (const std::string advice = prompt == rgp_body_data ? resolver.advice(typed) : ""; !advice.empty())
         message(MSGF_TIMED, advice.c_str());
-    else if (const i32 width = number_in(report.at(rgp_page_width));
-             prompt == rgp_body_data && width && !trimmed(typed).empty() &&
-             number_in(report.at(rgp_body_column, line)) + 8 > width)
+    else if (prompt == rgp_body_data && !trimmed(typed).empty() && is_beyond(line) && !is_beyond(line - 1u))
         message(MSGF_TIMED, ("The page ends at " + std::to_string(width) +
                              ". A larger \"Page width\" on Report makes it fit the paper")
                                 .c_str());
