@@ -141,7 +141,10 @@ void write_in_background(void* given)
             f.wait_until_given();
             PutPWS(f.own);
             Kept& m = *f.copy;
-            const bool written = (f.is_new || hold_after(m, f.screen, f.locks)) && write(m, f.notice);
+            const bool is_held = f.is_new || hold_after(m, f.screen, f.locks);
+            const bool is_older = is_held && !f.is_new && m.block.record->MMD_age != m.block.version;
+            if (is_older) f.refusal = "This record was changed meanwhile";
+            const bool written = is_held && !is_older && write(m, f.notice);
             m.release();
             if (written) let_go(m, f.locks);
             if (!written) f.why = f.refusal.empty() ? krt_why_unwritten() : f.refusal;
@@ -203,6 +206,7 @@ bool file_in_background(Kept& m, bool waits, std::string& notice)
     // Nobody comes in between: what he changed would be lost.
     for (const DMA address : f->locks)
         if (address) rcdlok(m.dbcur, address);
+    if (!f->is_new) block.version = block.record->MMD_age;
     m.release();
     const auto* const bytes = reinterpret_cast<const uchar*>(&block);
     f->block.assign(bytes, bytes + m.kind.background);
@@ -249,6 +253,7 @@ bool bring_back_unfiled(Kept& m)
     rccpy(f->own->screenRCD, m.pws->screenRCD);
     block.typed_on = f->copy->block.typed_on;
     m.recall(*f->copy);
+    block.version = f->copy->block.version;
     give_back(m, *f);
     const std::string why = f->why;
     end_filing(m);

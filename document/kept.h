@@ -263,6 +263,7 @@ struct kept_static {
     u16 IsDeleting;             // what may no longer be changed can still be ended
     u32 number_time;            // when the next number was last looked up
     u32 filed_at;               // when the clerk was last told that something is filed; in ms
+    u32 version;                // of the record that the screen says, once its lock went through other hands; else 0
     u16 searching;              // keys were just set: the next walk begins at the start
     size_t nothing_yet;         // what a new one says before there is anything to lose
     std::bitset<512> typed_on;  // prompts on which the user typed since the screen was empty

@@ -252,6 +252,7 @@ static void show_record(Kept& m)
     kept_static& block = m.block;
     const kept_pmt& pmt = m.pmt;
     const u32 unwritten = krt_unwritten();
+    block.version = 0;
     m.pws->BaseCurrencyStored = 0;
     const std::string currency = reinterpret_cast<const char*>(text_of(pmt.p_MULTICUR));
     open_shown(m, false);

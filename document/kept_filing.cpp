@@ -124,8 +124,10 @@ bool write_record(Kept& m, u32 flags)
     store_rows(m, block.record);
     if (m.kind.status.codes && on_screen(m.pmt.p_FL)) fdput(block.record, m.kind.status.codes, 1, text_of(m.pmt.p_FL));
     m.kind.status.put(block.record, flags);
-    block.address = rcwrt(m.dbcur, block.record);
-    return block.address && m.write_own() && rcwrt(m.dbcur, block.record);
+    const DMA written = rcwrt(m.dbcur, block.record);
+    if (!written) return false;  // it keeps its place: without one it would be filed a second time
+    block.address = written;
+    return m.write_own() && rcwrt(m.dbcur, block.record);
 }
 
 namespace
@@ -133,8 +135,22 @@ namespace
 
 // ---- What may be filed
 
+// A computer that sleeps, or has lost its line, loses its locks. Where somebody else has filed the record since, what the
+// screen says is older: F10 pressed once more would undo his work.
+bool was_filed_meanwhile(Kept& m)
+{
+    const u32 known = std::exchange(m.block.version, 0);
+    if (!m.block.locked || !known || m.block.record->MMD_age == known) return false;
+    m.block.locked = m.block.changed = 0;
+    show(m);  // takes boxes away
+    message(MSGF_TIMED | MSGF_LOG,
+            "Somebody else has filed this record meanwhile. You see it as it stands now; type your change again.");
+    return true;
+}
+
 bool lock_was_broken(Kept& m)
 {
+    if (was_filed_meanwhile(m)) return true;
     // Somebody had what belongs to it when it could not be filed. Without that it would be made a second time.
     if (m.block.locked && !m.held_beside() && !m.hold_beside()) {
         m.pws->G_control |= GC_STAY;
@@ -431,6 +447,7 @@ void give_up(Kept& m, bool existing)
     for (const MMD* const record : {m.block.record, m.held_beside()})
         if (existing && record && record->MMD_lock) kept.push_back(record->MMD_RCD->RCD_mlDMA);
     for (const DMA address : kept) rcdlok(m.dbcur, address);
+    if (existing && m.block.record) m.block.version = m.block.record->MMD_age;
     m.release();
     if (existing) {
         m.block.record = lock_for_change(m.dbcur, m.block.address, m.kind.right);
@@ -586,7 +603,7 @@ void file(Kept& m)
         const bool waits = block.savscreen || !m.goes_on() || opener_waits(m.pws);
         is_on_file = !in_background || waits;
         if (!(in_background ? file_in_background(m, waits, notice) : write(m, notice))) {
-            set(m.pmt.p_ATSIGN, existing ? "Change:" : "Add:");
+            if (!was_filed_meanwhile(m)) set(m.pmt.p_ATSIGN, existing ? "Change:" : "Add:");
             m.pws->G_control |= GC_STAY;
             return forget_typed_ahead(m.pws);
         }

@@ -197,8 +197,8 @@ System& Day::at(const std::string& user, const std::string& folder)
     return *there;
 }
 
-// "station B": what follows happens where B works, on the same company as at the other stations. "station" alone leads
-// back to the first.
+// "station B": what follows happens where B works, on the same company as at the other stations; on a server he has a
+// computer of his own. "station" alone leads back to the first.
 void Day::station(const std::string& user)
 {
     if (!std::exchange(goes_on_, false)) {  // else he waits for whoever works at the other station
@@ -641,6 +641,10 @@ void Day::play(const std::string& written)
     if (what == "disk") return system_->fill_disk(rest == "full");                        // "disk full", "disk free"
     if (what == "busy") return system_->keep_busy(std::atoi(std::string(rest).c_str()));  // "busy 1000": in ms
     if (what == "database") return system_->turn_database(std::string(rest));             // "database stop", "restart"
+    if (what == "computer") {  // "computer sleeps", with its lid closed; "computer wakes"
+        system_->fall_asleep(goes_on_ = rest == "sleeps");
+        return;
+    }
     if (what == "printer") return Paper::refuse(system_->folder(), rest == "refuses");    // "printer takes"
     if (what == "renew") return system_->renew_screens();
     if (what == "station") return station(std::string(rest));

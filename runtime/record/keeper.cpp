@@ -90,7 +90,7 @@ void look_for_server(Database& database, bool& told)
     Server& server = *database.server;
     if (!server.is_away()) {
         told = false;
-        return;
+        return server.look_after_line();
     }
     if (!std::exchange(told, true)) {
         const i64 answered = server.answered();

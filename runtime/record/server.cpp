@@ -212,7 +212,21 @@ void Server::try_again()
     PGconn* const line = connect(why, is_answer);
     if (!line) return;
     std::lock_guard guard(turn_);
+    if (!away_ && !is_broken()) return PQfinish(line);  // somebody else's call came through meanwhile
     if (take_over(line)) away_ = false;
+}
+
+// Whoever reads his screen or the telephone asks nothing, and would hear too late that a server which had to start anew
+// has forgotten his locks: somebody else changes the document that he has half corrected.
+void Server::look_after_line()
+{
+    {
+        const std::unique_lock guard(turn_, std::try_to_lock);
+        if (!guard) return;
+        PQconsumeInput(line_);
+        if (!is_broken()) return;
+    }
+    try_again();
 }
 
 // A mark behind each: what it did stands, and is seen by the next.

@@ -70,6 +70,7 @@ public:
     std::string refusal();  // why it keeps this computer out; empty = nobody answers
     i64 answered() const { return answered_; }  // when it did last; 0 = never
     void try_again();                           // by the keeper: no step waits for it
+    void look_after_line();                     // which breaks also while nobody asks for anything
     // After a broken line: what this process could not get back.
     std::function<void(const std::vector<u64>&)> on_loss;
 

@@ -155,10 +155,20 @@ void System::renew_screens()
 
 void System::share_company(const System& other)
 {
-    fs::create_directories(folder_);
+    fs::create_directories(folder_ + "/temp");
     company_folder_ = other.company_folder_;
     company_ = other.company_;
-    fs::copy_file(other.folder_ + "/kavren.ini", folder_ + "/kavren.ini", fs::copy_options::overwrite_existing);
+    std::ifstream from(other.folder_ + "/kavren.ini");
+    std::string settings{std::istreambuf_iterator<char>(from), {}};
+    if (std::getenv("KAV_ON_SERVER")) {  // a computer of his own, which fetches the company
+        company_folder_ = folder_;
+        for (size_t at = 0; (at = settings.find(other.folder_, at)) != settings.npos; at += folder_.size())
+            settings.replace(at, other.folder_.size(), folder_);
+        for (const auto& file : fs::directory_iterator(other.company_folder_))
+            if (file.path().extension() == ".R$G")
+                fs::copy_file(file, fs::path(folder_) / file.path().filename(), fs::copy_options::overwrite_existing);
+    }
+    std::ofstream(folder_ + "/kavren.ini") << settings;
 }
 
 void System::start()
@@ -205,6 +215,8 @@ void System::fill_disk(bool full)
     const rlimit room{full ? 0 : RLIM_INFINITY, RLIM_INFINITY};
     prlimit(process_, RLIMIT_FSIZE, &room, nullptr);
 }
+
+void System::fall_asleep(bool does) const { kill(process_, does ? SIGSTOP : SIGCONT); }
 
 void System::keep_busy(int ms) const
 {

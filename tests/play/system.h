@@ -42,6 +42,7 @@ public:
     void start();
     void keep_busy(int ms) const;  // the company's file, as a slow disk does
     void fill_disk(bool full);     // no file can grow, or all can again
+    void fall_asleep(bool does) const;  // or wake
     void leave();                  // as a user who closes the frame
     void cut();                    // at once, as a power cut would
 
