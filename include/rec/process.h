@@ -56,6 +56,8 @@ constexpr int t_ccd = 99, t_pri = 101;       // coating code, priming
 constexpr int in_moved = 103, out_moved = 104;
 constexpr int charged_on = 105;  // MMDDYYYY; the day of the cleaning charges, also while it is void
 constexpr int was_clean = 106;   // millionths; "PE" as it was typed before a load of safflower came
+// 2 lines, day numbers; what left before the first one keeps its cost; the period in which that was answered
+constexpr int left_before = 107;
 // Relations
 constexpr int in_variety = 1, in_lot = 2, out_variety = 3, out_lot = 4;  // by line; variety and lot
 // by line, GL each; accounts "G1", "G2" / "G3", "G4"

@@ -29,7 +29,8 @@ constexpr int moved = 37;    // by line; quantity in stock and 13 amounts, split
 constexpr int paid_as = 38;  // number; of a grower's statement: 1 to 3 his advances, 4 and 5 settled
 constexpr int ran_from =
     39;  // by line, days with their parts; of a statement: since when the cost of what left follows
-constexpr int left_before = 40;  // day number; of a statement: what left before it keeps its cost
+// 2 lines, day numbers; what left before the first one keeps its cost; the period in which that was answered
+constexpr int left_before = 40;
 // Relations
 constexpr int tj = 1;                     // links; line 1 the journal, then reversals
 constexpr int variety = 2, lot = 5;       // by line; variety, lot

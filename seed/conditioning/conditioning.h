@@ -45,8 +45,9 @@ struct ConditioningStatic : document::posted_static, seed::Answered {
     u16 receivers_have_costs, docks_moisture;
     i64 was_clean;       // before a load was taken for safflower
     u16 corrects_users;  // what comes out costs something else by now, and so does what was made of it
-    uchar places[200];   // to which the user is limited
-    uchar types[1000];   // of which one client offers a part
+    seed::FormerPeriods former;
+    uchar places[200];  // to which the user is limited
+    uchar types[1000];  // of which one client offers a part
 };
 
 namespace conditioning
@@ -347,6 +348,8 @@ private:
     seed::CostRuns returning_costs(MMD* filed) const;
     seed::CostRuns ending_costs(MMD* filed) const;
     seed::CostRuns corrected_costs() const;
+    seed::CostRuns costs_of_loads() const;
+    void ask_about_users(const char* when);
     u16 day_on(u16 line) const;
     bool move_seed(const Operation& operation);
 

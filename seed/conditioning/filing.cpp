@@ -174,9 +174,27 @@ void Process::touches(Touched& t) const
     if (own_.record) touch(own_.record, pr::in_variety, pr::out_variety, pr::contract);
     touch(nullptr, p_.p_IF, p_.p_IT, p_.p_GC);
     if (own_.corrects_users) corrected_.emplace(corrected_costs()).touches(t);
-    if (!is_on(Plant::receiver) && !ends_) return;
+    if (is_on(Plant::receiver) || ends_) runs_.emplace(costs_of_loads()).touches(t);
+}
+
+seed::CostRuns Process::costs_of_loads() const
+{
     const Record now = ends_ ? Record() : typed_process();
-    runs_.emplace(cost_runs(own_.record && !is_void() ? own_.record : nullptr, now)).touches(t);
+    return cost_runs(own_.record && !is_void() ? own_.record : nullptr, now);
+}
+
+void Process::ask_about_users(const char* when)
+{
+    own_.former = seed::FormerPeriods::of(own_.record);
+    own_.corrects_users = 0;
+    if (ends_ && is_void()) return;
+    const seed::CostRuns runs[] = {
+        corrected_costs(),
+        is_on(Plant::receiver) || ends_ ? costs_of_loads() : seed::CostRuns(dbcur),
+    };
+    own_.corrects_users = own_.former.ask("Seed of this process", runs)
+                              ? !runs[0].empty()
+                              : runs[0].user_agrees("Seed of this process", when);
 }
 
 bool Process::lacks_account_on(const Side& side)
@@ -324,7 +342,7 @@ bool Process::refuses()
         return true;
     }
     if (is_missed(now, "file") || comes_too_late(now, "file")) return true;
-    own_.corrects_users = corrected_costs().user_agrees("Seed of this process", own_.record ? "since" : "already");
+    ask_about_users(own_.record ? "since" : "already");
     ask_about_draws(own_.record, now);
     return false;
 }
@@ -389,7 +407,7 @@ bool Process::objects(Fate fate)
     if (ends ? was_paid(counted_so_far(), verb) : comes_too_late(own_.record, "unvoid")) return true;
     ask_about_draws(ends && !is_void() ? own_.record : nullptr, ends ? nullptr : own_.record);
     ends_ = ends;
-    own_.corrects_users = !(ends && is_void()) && corrected_costs().user_agrees("Seed of this process", "since");
+    ask_about_users("since");
     return false;
 }
 
@@ -465,6 +483,7 @@ bool Process::take_back(Fate fate)
 {
     before_ = copy_of(own_.record);
     if (fate == Fate::refiled) return true;
+    own_.former.remember(own_.record);
     const Moves moves = moves_on(own_.record);
     const seed::CostRuns runs = cost_runs(before_, nullptr),
                          others = own_.corrects_users ? corrected_costs() : seed::CostRuns(dbcur);

@@ -46,6 +46,7 @@ std::vector<SeedMove> Process::typed_moves(const Side& side) const
 seed::CostRuns Process::cost_runs(MMD* before, MMD* now) const
 {
     seed::CostRuns runs(dbcur, own_.address, is_back_ || !before, before);  // a new one is not in its lot yet
+    runs.leave_before(own_.former.left_before);
     if (!is_on(Plant::receiver) && before && !now)  // a cost that ends does so for those, too, who bear their part of it
         for (const SeedMove& move : moves_on(before).made)
             if (move.seed.lot && !move.done.quantity)
@@ -94,6 +95,7 @@ Worth Process::worth_used() const
 seed::CostRuns Process::returning_costs(MMD* filed) const
 {
     seed::CostRuns runs(dbcur, own_.address, true);
+    runs.leave_before(own_.former.left_before);
     std::map<DMA, std::pair<Seed, seed::Heaps>> lots;
     for (const SeedMove& move : moves_on(filed).made) {
         auto& [seed, came] = lots[move.seed.lot];
@@ -110,6 +112,7 @@ seed::CostRuns Process::returning_costs(MMD* filed) const
 seed::CostRuns Process::ending_costs(MMD* filed) const
 {
     seed::CostRuns runs(dbcur, own_.address, false, before_);
+    runs.leave_before(own_.former.left_before);
     std::map<DMA, std::pair<Seed, seed::Heaps>> lots;
     const Moves moves = moves_on(filed);
     const auto add = [&](const SeedMove& move, u16 day) {
@@ -132,6 +135,7 @@ seed::CostRuns Process::corrected_costs() const
 {
     MMD* const filed = before_ ? before_.get() : own_.record;
     seed::CostRuns runs(dbcur, own_.address, false, before_);
+    runs.leave_before(own_.former.left_before);
     const Operation done = operation();
     if (stands_still(typed_status(*this)) || (is_on(Plant::receiver) && !own_.receivers_have_costs)) return runs;
     if (ends_) return ending_costs(filed);
@@ -245,6 +249,7 @@ bool Process::move_seed(const Operation& done)
         return false;
     store_seed(process, seed_used, now.used);
     store_seed(process, seed_made, now.made);
+    own_.former.remember(process);
     return runs.carry_out(process) && corrected.carry_out(process);
 }
 

@@ -73,7 +73,7 @@ void post_anew(u16 dbcur, MMD* bill, MMD* entry, u16 line, const GL& account, i6
 
 // What a line comes to once it costs so much, and who has taken of its seed.
 struct Corrected {
-    Corrected(u16 dbcur, MMD* bill, MMD* entry, u16 line, UnitPrice agreed)
+    Corrected(u16 dbcur, MMD* bill, MMD* entry, u16 line, UnitPrice agreed, u16 left_before)
         : lines(seed_on(bill, seed_bought)), runs(dbcur)
     {
         lines.resize(std::max<size_t>(lines.size(), line));
@@ -82,6 +82,7 @@ struct Corrected {
         cents = price_of_all(cost, trade::quantity_in(fdget(bill, pi::received, line)));
         more = cents - (entry ? amount_of_entry(entry, bill, pi::entry, line) : 0);
         if (seed::waits(bill, line)) return;
+        runs.leave_before(left_before);
         const u16 received = fixget<u16>(bill, pi::received_on);
         runs.add(seed, received || !entry ? received : fixget<u16>(entry, rec::tj::date),
                  {0, seed::spread_like(more, lines[line - 1u].done.worth)});
@@ -113,12 +114,21 @@ void fix_bill(DMA address, u16 line, i64 new_cost)
     const WithBits after_click(krt_pws()->G_6control, GC6_WAIT_BUTTON);
     const std::optional<i64> agreed = agreed_cost(new_cost);
     if (!agreed) return;
+    seed::FormerPeriods former{};
+    const auto corrected = [&](MMD* bill, MMD* entry) {
+        return Corrected(dbcur, bill, entry, line, UnitPrice(*agreed), former.left_before);
+    };
+    if (const Record bill = read(); bill) {
+        former = seed::FormerPeriods::of(bill);
+        const Corrected now = corrected(bill, entry_of(dbcur, bill));
+        former.ask("Seed of this invoice", std::span(&now.runs, 1));
+    }
 
     Touched touched;
     const auto all = [&](Touched& t) {  // others may have filed it while the question stood
         const Record bill = read();
         if (!bill) return;
-        const Corrected now(dbcur, bill, entry_of(dbcur, bill), line, UnitPrice(*agreed));
+        const Corrected now = corrected(bill, entry_of(dbcur, bill));
         t.address(address);
         t.relation(bill, pi::tj);
         seed::touch_seed(t, dbcur, std::span(&now.lines[line - 1u], 1));
@@ -128,7 +138,7 @@ void fix_bill(DMA address, u16 line, i64 new_cost)
     Record bill, entry;
     if (!hold_other(dbcur, address, bill) || !bill || !hold_other(dbcur, rlget(bill, pi::tj, 1), entry)) return;
     if (!may_correct(bill, entry, line)) return krt_rollback();
-    Corrected now(dbcur, bill, entry, line, UnitPrice(*agreed));
+    Corrected now = corrected(bill, entry);
     SeedMove& own = now.lines[line - 1u];
     const Record bill_before = copy_of(bill), entry_before = copy_of(entry);
     const bool is_free = fixget<u16>(bill, pi::status_high) & 0x8000;
@@ -147,6 +157,7 @@ void fix_bill(DMA address, u16 line, i64 new_cost)
     const GL account = own_account_of(dbcur, own.seed, SeedAccount::stock);
     if (entry)
         post_anew(dbcur, bill, entry, line, own_or_company(account, company, rec::company::l_inventory), now.cents);
+    former.remember(bill);
     if (!now.runs.carry_out(bill) || !rcwrt(dbcur, bill) || !commits()) return krt_rollback();
     FileExceptionalEvent(bill_before, bill, "PI", event_corrected);
     if (entry) FileExceptionalEvent(entry_before, entry, "TJ of PI", event_corrected);

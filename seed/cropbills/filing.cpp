@@ -296,6 +296,7 @@ seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
         return lots;
     };
     seed::CostRuns runs(dbcur);
+    runs.leave_before(own_.former.left_before);
     const bool returns = before && kind.status.of(before) & STATUS_VOID;  // with the days on which freight had run on
     const std::map<DMA, Bought> was = by_lot(before, moves_on(before));
     const auto day_of = [](u16 received, u16 posted) { return received ? received : posted; };
@@ -327,6 +328,7 @@ seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
 seed::CostRuns SeedBill::costs_back(MMD* bill, bool ends) const
 {
     seed::CostRuns runs(dbcur);
+    runs.leave_before(own_.former.left_before);
     if (bill && (!ends || !(kind.status.of(bill) & STATUS_VOID))) runs.add_remembered(bill, ends);
     return runs;
 }
@@ -354,8 +356,14 @@ void SeedBill::remember_freight(MMD* bill, const std::vector<SeedMove>& now) con
 // Where nobody has taken any yet, nobody refuses: whoever does takes its freight along, and gives it back with that.
 void SeedBill::ask_about_users(MMD* now)
 {
-    const seed::CostRuns runs = cost_runs(own_.record, now);
-    own_.corrects_users = runs.empty() || runs.user_agrees("Seed of this invoice", own_.record ? "since" : "already");
+    own_.former = seed::FormerPeriods::of(own_.record);
+    const bool returns = own_.record && is_void();
+    const seed::CostRuns runs[] = {
+        cost_runs(own_.record, now),
+        ends_ || returns ? costs_back(own_.record, !returns) : seed::CostRuns(dbcur),
+    };
+    own_.corrects_users = own_.former.ask("Seed of this invoice", runs) || runs[0].empty() ||
+                          runs[0].user_agrees("Seed of this invoice", own_.record ? "since" : "already");
 }
 
 bool SeedBill::move_seed()
@@ -369,6 +377,7 @@ bool SeedBill::move_seed()
                                 : runs_              ? std::move(*runs_)
                                                      : cost_runs(before_, bill);
     remember_freight(bill, now);
+    own_.former.remember(bill);
     if (!seed::exchange_seed(dbcur, before, now)) return false;
     store_seed(bill, seed_bought, now);
     return rcwrt(dbcur, bill) && again.carry_out(bill) && runs.carry_out(bill);
@@ -444,6 +453,7 @@ bool SeedBill::take_back(Fate fate)
     before_ = copy_of(own_.record);
     if (!trade::leave_former_owner(*this, fate, pi::payments)) return false;
     if (fate == Fate::refiled) return true;
+    own_.former.remember(own_.record);
     const seed::CostRuns runs = costs_back(before_, true),
                          others = own_.corrects_users ? cost_runs(before_, nullptr) : seed::CostRuns(dbcur);
     return keep_history(before_, false) && draw_anew(before_, nullptr) &&

@@ -80,10 +80,14 @@ static i64 worth_of(const SeedMove& line) { return std::max<i64>(sum(cost_of(lin
 
 static bool is_void_process(MMD* process) { return fixget<u16>(process, rec::process::status) & rec::process::f_void; }
 
-std::string CostRuns::users() const
+std::string CostRuns::users() const { return users_among(nullptr); }
+std::string CostRuns::former_users() const { return former_.empty() ? "" : users_among(&former_); }
+
+std::string CostRuns::users_among(const std::set<DMA>* documents) const
 {
     std::set<std::string> users;
     for (const auto& [key, part] : parts_) {
+        if (documents && !documents->contains(key.first)) continue;
         const Record document(sum(part.worth) && !part.stays ? rcred(dbcur_, key.first) : nullptr);
         if (!document) continue;
         const bool is_void = document->MMD_RCD->RCD_fl == rec::process::file
@@ -274,9 +278,10 @@ bool CostRuns::is_written_anew(DMA document) const { return document && document
 bool CostRuns::is_closed_on(const Told& told)
 {
     if (told.is_sealed) return true;
-    const auto [known, is_new] = closed_days_.try_emplace(told.posted);
-    if (is_new) known->second = is_closed(told.posted);
-    return known->second || told.posted < first_open_;
+    const auto [known, is_new] = days_.try_emplace(told.posted);
+    if (is_new) known->second = {is_closed(told.posted) || told.posted < first_open_, told.posted < GetPeriodDates()};
+    if (!known->second.is_closed && known->second.is_former) former_.insert(told.move.of.document);
+    return known->second.is_closed;
 }
 
 void CostRuns::add_move(Stock& stock, const Told& told, Heap& first)
@@ -698,8 +703,6 @@ void CostRuns::come_to_own_lot(const SeedMove& sold)
 void CostRuns::add_remembered(MMD* bill, bool ends)
 {
     const std::vector<SeedMove> lines = seed_on(bill, seed_bought);
-    if (const std::string day = text_in(bill, rec::seed_pi::left_before); !day.empty())
-        leave_before(u16(sbtol(day.c_str())));
     for (u16 line = 1; line <= lines.size(); ++line)
         for (const auto& [day, cents] : ran_by_day(bill, line, lines[line - 1u].posted.value_or(0)))
             add(lines[line - 1u].seed, day, {0, spread_like(ends ? -cents : cents, lines[line - 1u].done.worth)});
@@ -716,6 +719,45 @@ bool CostRuns::user_agrees(const char* what, const char* when) const
                                        " stays, and the difference is posted today.")
                                           .c_str());
     return !empty();  // void ones, too
+}
+
+static int field_of_former(MMD* document)
+{
+    return document->MMD_RCD->RCD_fl == rec::process::file ? rec::process::left_before : rec::seed_pi::left_before;
+}
+
+// Until December 2026 growers' statements didn't say in which period that was answered: it holds.
+FormerPeriods FormerPeriods::of(MMD* document)
+{
+    if (!document) return {};
+    const std::string day = text_in(document, field_of_former(document), 1),
+                      period = text_in(document, field_of_former(document), 2);
+    if (day.empty()) return {};
+    return {u16(sbtol(day.c_str())), period.empty() ? GetPeriodDates() : u16(sbtol(period.c_str()))};
+}
+
+void FormerPeriods::remember(MMD* document) const
+{
+    if (!answered_in) return;
+    fdput(document, field_of_former(document), 1, std::to_string(left_before).c_str());
+    fdput(document, field_of_former(document), 2, std::to_string(answered_in).c_str());
+}
+
+bool FormerPeriods::ask(const char* what, std::span<const CostRuns> runs)
+{
+    std::string users;
+    bool are_left = false;
+    for (const CostRuns& one : runs) {
+        if (const std::string more = one.former_users(); !more.empty()) users += (users.empty() ? "" : ", ") + more;
+        are_left |= left_before && !one.closed().empty();
+    }
+    if (users.empty()) return are_left;
+    const u16 start = GetPeriodDates();
+    if (std::exchange(answered_in, start) == start) return true;
+    const std::string question =
+        std::string(what) + " was sold or used before this period by " + users + ". Correct its cost there, too";
+    if (!(yesno(MSGF_BOX | MSGF_QUESTION, question.c_str()) & 0xFF)) left_before = start;
+    return true;
 }
 
 void CostRuns::touches(Touched& t) const

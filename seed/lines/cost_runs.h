@@ -52,6 +52,7 @@ public:
 
     bool empty() const;
     std::string users() const;                             // documents whose cost changes: "7003, P8004"
+    std::string former_users() const;                      // those of them that are older than this period
     std::string closed() const { return named(closed_); }  // those that stay, since the books of their time are closed
     bool user_agrees(const char* what, const char* when) const;  // "Seed of this invoice", "since"
     void touches(Touched& t) const;
@@ -77,6 +78,9 @@ private:
         Came ran;                     // of money without seed
     };
     struct History;
+    struct Time {
+        bool is_closed, is_former;
+    };
     struct Taker {
         const SeedMove* move;
         Taking taking;
@@ -101,6 +105,7 @@ private:
     void add_move(Stock& stock, const Told& told, Heap& first);
     bool is_written_anew(DMA document) const;
     bool is_closed_on(const Told& told);
+    std::string users_among(const std::set<DMA>* documents) const;
     void run(const Seed& seed);
     std::set<DMA> bear(Stock& stock);                                         // documents that pass on what they bear
     std::vector<Seed> pass_on(DMA document);                                  // to other lots
@@ -116,10 +121,23 @@ private:
     MMD* const before_;
     DMA left_out_ = 0;
     u16 first_open_ = 0;
-    std::map<u16, bool> closed_days_;
+    std::map<u16, Time> days_;
+    std::set<DMA> former_;  // documents of former periods whose books are open
     std::map<Line, Part> parts_;
     std::map<DMA, Stock> stocks_;
     std::set<std::string> closed_;
+};
+
+// Most houses never close their books: whoever changes those of a former period is asked first. His document remembers
+// the answer, for when it is filed again, becomes void or comes back.
+struct FormerPeriods {
+    u16 left_before;  // what left before that day keeps its cost, and the difference is posted today
+    u16 answered_in;  // the period that began then
+
+    static FormerPeriods of(MMD* document);
+    void remember(MMD* document) const;
+    // "Seed of this invoice". True: nothing is left to ask about who has taken of it.
+    bool ask(const char* what, std::span<const CostRuns> runs);
 };
 
 // What a line has come to cost, beside what it did to its lot, since the books of its time were closed. As the lot has it:

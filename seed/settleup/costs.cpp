@@ -107,9 +107,9 @@ seed::CostRuns runs_of(u16 dbcur, const Brought& lot, u16 first_open)
 
 // The statements remember it, also where nobody has taken any yet: whoever does takes its cost along, and gives it back
 // when they are voided. Else he would bear it twice once the growers are paid anew.
-bool run_on(u16 dbcur, const Brought& lot, u16 first_open)
+bool run_on(u16 dbcur, const Brought& lot, const seed::FormerPeriods& former)
 {
-    const auto runs_now = [&] { return runs_of(dbcur, lot, first_open); };
+    const auto runs_now = [&] { return runs_of(dbcur, lot, former.left_before); };
     Touched touched;
     const auto all = [&](Touched& t) {
         for (const Brought::Line& line : lot.lines) {
@@ -127,28 +127,19 @@ bool run_on(u16 dbcur, const Brought& lot, u16 first_open)
         Record statement;
         if (!hold_other(dbcur, line.statement, statement) || !statement) return false;
         fdput(statement, pi::ran_from, line.number, seed::came_text(line.came).c_str());
-        fdput(statement, pi::left_before, 1, std::to_string(first_open).c_str());
+        former.remember(statement);
         if ((!n && !runs.carry_out(statement)) || !rcwrt(dbcur, statement)) return false;
     }
     return true;
 }
 
-// Whoever changes older books is asked first. 0: they are changed, as far as they are open.
-u16 first_open_for(u16 dbcur, const std::map<DMA, Brought>& lots)
+seed::FormerPeriods former_periods_of(u16 dbcur, const std::map<DMA, Brought>& lots)
 {
-    const u16 start = GetPeriodDates();
-    std::string older, closed;
-    for (const auto& [address, lot] : lots) {
-        const auto add = [](std::string& all, const std::string& more) {
-            if (!more.empty()) all += (all.empty() ? "" : ", ") + more;
-        };
-        add(older, runs_of(dbcur, lot, start).closed());
-        add(closed, runs_of(dbcur, lot, 0).closed());
-    }
-    if (older == closed) return 0;
-    const std::string question =
-        "Seed of these growers was sold or used before this period by " + older + ". Correct its cost there, too";
-    return yesno(MSGF_BOX | MSGF_QUESTION, question.c_str()) & 0xFF ? u16(0) : start;
+    std::vector<seed::CostRuns> runs;
+    for (const auto& [address, lot] : lots) runs.push_back(runs_of(dbcur, lot, 0));
+    seed::FormerPeriods former{};
+    former.ask("Seed of these growers", runs);
+    return former;
 }
 
 }  // namespace
@@ -157,10 +148,10 @@ void run_costs_on(u16 dbcur, const std::vector<DMA>& statements)
 {
     std::string left;
     const std::map<DMA, Brought> lots = brought_by(dbcur, statements);
-    const u16 first_open = first_open_for(dbcur, lots);
+    const seed::FormerPeriods former = former_periods_of(dbcur, lots);
     for (const auto& [address, lot] : lots) {
         const OwnStep alone;
-        if (run_on(dbcur, lot, first_open) && commits()) continue;
+        if (run_on(dbcur, lot, former) && commits()) continue;
         krt_rollback();
         left += (left.empty() ? "" : ", ") + text_in(Record(rcred(dbcur, address)), rec::lot::number);
     }

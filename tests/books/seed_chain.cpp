@@ -148,7 +148,13 @@ private:
     std::string within_closed_books()
     {
         begin_period(days_ago(0));
-        gbl->G_environment |= ENV_STRICT_PERIODS;
+        if (number_.back() % 2)
+            gbl->G_environment |= ENV_STRICT_PERIODS;
+        else  // nobody closes them: the clerk leaves them alone
+            answers.says_yes = [] {
+                const std::string asked = answers.told.substr(answers.told.rfind('\n', answers.told.size() - 2) + 1);
+                return asked.find("before this period by") == asked.npos;
+            };
         const Picture before = closed_books();
         std::string changed;
         seen_wrong_ = [&] { changed += unlike(closed_books(), before); };
