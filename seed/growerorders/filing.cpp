@@ -144,6 +144,21 @@ bool SeedOrder::comes_too_late(MMD* now) const
     return seed::leaves_as_settled(seed::numbers_of(dbcur, paid), "file");
 }
 
+// All had come, and now more is ordered: that is to come.
+void SeedOrder::open_for_more()
+{
+    const auto is_filled = [](MMD* order) {
+        return CheckFlagString(fdget(order, po::codes, 1), "1") && !has_rest(order);
+    };
+    if (!own_.record || !is_filled(own_.record) || !has_rest(typed_order())) return;
+    uchar codes[200];
+    cpn(text_of(p_.p_FL), codes, sizeof codes - 1);
+    if (!CheckFlagString(codes, "1")) return;
+    ClearFlagString(codes, "1");
+    SetFlagString(codes, sizeof codes, "3");
+    set_line(p_.p_FL, 1, codes);
+}
+
 bool SeedOrder::refuses()
 {
     if (is_blank(text_of(p_.p_NM)) || !rlget(nullptr, p_.p_NM, 0))
@@ -154,6 +169,7 @@ bool SeedOrder::refuses()
             return refuse(*this, p_.p_IN, "Inventory error: * lists the varieties. Without one, leave it empty.", line);
     remember();
     free_production_contracts();
+    open_for_more();
     const Record now = typed_order();
     const auto is_given_up = [](MMD* order) { return CheckFlagString(fdget(order, po::codes, 1), "0,C") != 0; };
     if ((own_.record && is_given_up(now) && !is_given_up(own_.record) && keeps_for_growers(own_.record, "File")) ||

@@ -62,6 +62,7 @@ public:
     void mark_void() override;
     std::string described_by() const override;
     std::vector<DMA> parties_of(const Filed& filed) const override;  // all growers and landlords
+    void open_for_more();
     bool refuses() override;
     bool is_overtaken() const override;
     const char* says_nothing() const override { return lines() ? nullptr : "Order has no lines"; }
