@@ -70,6 +70,14 @@ bool HayReceipt::keeps_rest() const
     return false;
 }
 
+// It was filed on that line and still stood there. What the lines have left since is none of it: that came already.
+bool HayReceipt::corrects_received(u16 line) const
+{
+    const bool was_filed = sbtos(fdget(block.record, rec::cr::line, line)) > 0 &&
+                           !rlget(block.record, rec::cr::document, line) && s8btd(pws->G_old_kout);
+    return Receipt::corrects_received(line) || (was_filed && keeps_money(*this, line));
+}
+
 bool HayReceipt::is_overspent() const
 {
     if (!own_.fixed_cr_amount || cents_at(p_.p_RA, 0) <= 0) return false;

@@ -24,6 +24,7 @@ public:
     bool pays_for_others() const override { return false; }
     void balance_lines(bool at_filing) override;
     bool keeps_rest() const override;
+    bool corrects_received(u16 line) const override;
     bool is_overspent() const override;
 
 private:

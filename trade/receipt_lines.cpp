@@ -40,13 +40,6 @@ bool draws_on_first(const Posted& m, const Prompts& p, i64 missing)
     return (was_less || (is_in_lines(m) && m.pws->G_fldlin > 1)) && cents_at(p.p_NA, 1) && keeps_money(m, 1);
 }
 
-// Money that was received without an invoice is corrected where it stands, too: it is what came.
-bool corrects_received(const Posted& m, const Prompts& p, u16 line)
-{
-    return line == 1 && m.block.record && !m.block.typed_on.test(p.p_RA) && !rlget(nullptr, p.p_SI, 1) &&
-           !is_unapplied_line(p);
-}
-
 // The received amount less what the other lines have taken of it, for an invoice or for something that was sold.
 i64 money_left(const Posted& m, const Prompts& p, u16 except)
 {
@@ -178,6 +171,11 @@ bool Receipt::keeps_rest() const
     return is_unapplied_line(p_) || (cents_at(p_.p_NA, 1) > 0 && keeps_money(m, 1));
 }
 
+bool Receipt::corrects_received(u16 line) const
+{
+    return line == 1 && !rlget(nullptr, p_.p_SI, 1) && !is_unapplied_line(p_);
+}
+
 bool Receipt::is_overspent() const
 {
     const Posted& m = *this;
@@ -218,7 +216,7 @@ void Receipt::enter_amount()
     else if (!own_.fixed_cr_amount || line != 1 || !is_unapplied_line(p_))  // whose net follows from the others
         money.from_net();
     if (cents_at(p_.p_AM, line)) give_account(*this, line);
-    if (corrects_received(*this, p_, line)) {
+    if (block.record && !block.typed_on.test(p_.p_RA) && corrects_received(line)) {
         const Keep follows(own_.fixed_cr_amount, u16(0));
         update_unapplied_line(*this);
     }

@@ -115,6 +115,7 @@ public:
     virtual bool pays_for_others() const { return true; }  // else their invoices are refused
     virtual void balance_lines(bool at_filing);            // with what was received
     virtual bool keeps_rest() const;                       // a line has what the others leave of the received amount
+    virtual bool corrects_received(u16 line) const;        // money on file without an invoice: it is what came
     virtual bool is_overspent() const;                     // it was lowered after the invoices were chosen
 
     void propose_anew(u16 line);  // another part of its invoice is meant, unless somebody has said what is paid
