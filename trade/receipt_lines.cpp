@@ -527,12 +527,11 @@ void Receipt::discount_anew(u16 line, double rate)
     update_unapplied_line(*this);
 }
 
-// Another invoice was meant on a receipt that is on file: what came stays what came.
+// On a receipt that is on file another invoice was meant, or money paid ahead gets its own: what came stays what came.
 void Receipt::enter_invoice()
 {
-    const u16 line = pws->G_fldlin;
     const bool corrects = block.record && pws->G_action != EXIT_DELETE_LINE && !own_.fixed_cr_amount &&
-                          rlget(nullptr, p_.p_SI, line) && cents_at(p_.p_NA, line);
+                          cents_at(p_.p_NA, pws->G_fldlin);
     if (corrects && change_refused(*this)) return;
     if (corrects) own_.fixed_cr_amount = 1;
     enter_invoices(*this, payments(), {drop_line, pick_invoices, pay_on_account, take_number});
