@@ -709,7 +709,7 @@ void end(Kept& m)
         return;
     }
     const WithBits keeps_notice(m.pws->G_2control, told_while_writing(m));
-    const std::string done = filed_name(m);
+    const std::string done = filed_name(m), remarks = m.remarks();
     m.release();
     block.address = 0;
     empty_screen(m);
@@ -718,6 +718,7 @@ void end(Kept& m)
     say_filed(done + (ending->fate == Fate::voided     ? " is void"
                       : ending->fate == Fate::unvoided ? " is no longer void"
                                                        : " deleted"));
+    if (ending->fate != Fate::deleted && !remarks.empty()) message(MSGF_TIMED, remarks.c_str());
 }
 
 }  // namespace document
