@@ -255,23 +255,26 @@ void put_back(const Move& m, MMD* item, i64 quantity, i64 cost)
     // At what they had cost: the others, which took the markup, take it back.
     const i64 stands_at = m.marked_up ? product_by(cost, m.without_markup, m.marked_up) : cost;
     StockLine back{stands_at, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source};
-    // A vendor's credit was for more or less than they had cost: the others, which made up for it, have theirs again.
-    const __int128 credited = m.posted && !m.marked_up ? one_cent * *m.posted : back.worth();
-    const __int128 more = credited - back.worth(), rounding = one_cent + quantity;  // of the sum, and of each
-    if (more > rounding || -more > rounding) {
-        StockLine shared = back;
-        const __int128 before = stock.worth();
-        stock.join_parted();
-        shared.cost = divided(credited + before - stock.worth(), quantity);
-        if (stock.share_with_others(shared)) back.quantity = 0;
-    }
+    // A vendor's credit was for more or less than they had cost: what he didn't find there is missing at his price.
+    __int128 credited = m.posted && !m.marked_up ? one_cent * *m.posted : back.worth();
+    const i64 price = divided(credited, quantity), missing_at = std::abs(price - back.cost) > 1 ? price : back.cost;
     for (StockLine& line : lines) {  // those that were never there are no longer missing
-        if (line.quantity >= 0 || line.cost != back.cost || !line.same_stock(back) || !back.quantity) continue;
+        if (line.quantity >= 0 || line.cost != missing_at || !line.same_stock(back) || !back.quantity) continue;
         const i64 missing = std::min(-line.quantity, back.quantity);
         line.quantity += missing;
         back.quantity -= missing;
+        credited -= __int128(line.cost) * missing;
     }
     std::erase_if(lines, [](const StockLine& line) { return !line.quantity; });
+    // The others, which made up for the rest of his credit, have their own cost again.
+    const __int128 more = credited - back.worth(), rounding = one_cent + quantity;  // of the sum, and of each
+    if (back.quantity && (more > rounding || -more > rounding)) {
+        StockLine shared = back;
+        const __int128 before = stock.worth();
+        stock.join_parted();
+        shared.cost = divided(credited + before - stock.worth(), back.quantity);
+        if (stock.share_with_others(shared)) back.quantity = 0;
+    }
     if (back.quantity) {
         const bool last = m.flags & LAST_FIRST;
         const auto like = [&](const StockLine& line) {
