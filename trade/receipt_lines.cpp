@@ -503,7 +503,7 @@ void pay_on_account(Posted& m, u16 line)
 void Receipt::propose_anew(u16 line)
 {
     const Invoice invoice = read_invoice(*this, rlget(nullptr, p_.p_SI, line));
-    if (!invoice || was_typed(p_.p_AM, line) || was_typed(p_.p_NA, line)) return;
+    if (!invoice || block.record || was_typed(p_.p_AM, line) || was_typed(p_.p_NA, line)) return;  // what came has come
     const i64 stands = worth_of(p_.p_AM, line);
     if (open_for_line(*this, invoice, line, open_amount(*this, payments(), invoice) + stands) == stands) return;
     apply_anew(*this, invoice, line);
@@ -530,8 +530,8 @@ void Receipt::discount_anew(u16 line, double rate)
 // On a receipt that is on file another invoice was meant, or money paid ahead gets its own: what came stays what came.
 void Receipt::enter_invoice()
 {
-    const bool corrects = block.record && pws->G_action != EXIT_DELETE_LINE && !own_.fixed_cr_amount &&
-                          cents_at(p_.p_NA, pws->G_fldlin);
+    const bool corrects =
+        block.record && pws->G_action != EXIT_DELETE_LINE && !own_.fixed_cr_amount && cents_at(p_.p_NA, pws->G_fldlin);
     if (corrects && change_refused(*this)) return;
     if (corrects) own_.fixed_cr_amount = 1;
     enter_invoices(*this, payments(), {drop_line, pick_invoices, pay_on_account, take_number});

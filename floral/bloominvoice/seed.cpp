@@ -112,14 +112,18 @@ std::optional<seed::SeedPrice> Invoice::agreed_price(u16 line, const Seed& seed,
     });
     if (paid) {
         const Record invoice(rcredf(dbcur, rlget(nullptr, p_.p_TO, 1), si::file));
-        return seed::SeedPrice{paid->price, seed::measure_in(invoice, si::unit, si::package, paid->line)};
+        return seed::SeedPrice{paid->price, seed::measure_in(invoice, si::unit, si::package, paid->line), paid->taxable,
+                               paid->income};
     }
     const Record order(rcredf(dbcur, rlget(nullptr, p_.p_SO, 0), gbl->sofile[dbcur]));
     const u16 found = line_behind(order ? rllin(order, so::variety) : u16(0), above, [&](u16 at) {
         return fits({rlget(order, so::variety, at), rlget(order, so::lot, at)}, seed::ordered_in(order, at));
     });
     if (!found || is_blank(fdget(order, so::unit_price, found))) return {};
-    return seed::SeedPrice{filed_price(fdget(order, so::unit_price, found)), seed::ordered_in(order, found)};
+    return seed::SeedPrice{filed_price(fdget(order, so::unit_price, found)),
+                           seed::ordered_in(order, found),
+                           char(fdget(order, so::taxable, found)[0]),
+                           {krt_link_on_file(order, so::account, found), rlget(order, so::pc1, found)}};
 }
 
 void Invoice::enter_seed_order()

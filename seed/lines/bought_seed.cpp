@@ -88,7 +88,16 @@ void BoughtSeed::forget_package(u16 line)
     const uchar unit = measure_on(line).unit;
     if ((unit != 'U' && unit != 'E') || is_empty(seed_columns().price, line))
         set_line(seed_columns().package, line, "");
-    if (on_screen(seed_columns().place)) set_line(seed_columns().place, line, "");
+}
+
+// Where it goes stays, unless only the former lot has said so.
+void BoughtSeed::forget_place(const Seed& before, bool is_its, u16 line)
+{
+    const u16 place = seed_columns().place;
+    if (!on_screen(place)) return;
+    const Record lot(rcredf(m_.dbcur, before.lot, rec::lot::file));
+    const bool is_usual = text_in(nullptr, place, line) == parted(package_of(m_.dbcur, lot)).place;
+    if (!is_its || is_proposal(place, line, is_usual)) set_line(place, line, "");
 }
 
 void BoughtSeed::fill(const Seed& seed, const std::string& package, u16 line)
@@ -134,6 +143,7 @@ bool BoughtSeed::describe(const Seed& before, const Seed& now, const std::string
         const bool is_its = !before.variety || is_same_variety(m_.dbcur, before.variety, now.variety),
                    has_usual_bags = text_in(nullptr, bags, line) == usual_package(m_.dbcur, before);
         if (!is_its || is_proposal(bags, line, has_usual_bags)) forget_package(line);
+        forget_place(before, is_its, line);
         const bool is_usual =
             before.variety && text_in(nullptr, seed_columns().unit, line) == usual_unit(m_.dbcur, before);
         if (!is_ordered && is_proposal(seed_columns().unit, line, is_usual)) set_line(seed_columns().unit, line, "");

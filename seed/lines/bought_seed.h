@@ -65,6 +65,7 @@ protected:
 private:
     void convert_cost(u16 line, const Measure& from, const Measure& to);
     void forget_package(u16 line);
+    void forget_place(const Seed& before, bool is_its, u16 line);
     void fill(const Seed& seed, const std::string& package, u16 line);
     bool recount(const Seed& seed, const Measure& before, u16 line, bool has_bags = false);
     void show_package(const std::string& text, u16 line);

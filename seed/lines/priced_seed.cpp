@@ -2,6 +2,7 @@
 #include "priced_seed.h"
 #include "../../document/proposals.h"
 #include "accounting.h"
+#include "on_file.h"
 #include "varieties.h"
 
 namespace seed
@@ -150,6 +151,11 @@ void PricedSeed::place_seed(u16 line, const Seed& seed)
     set_line_account(line, terms_.customer_income.gl ? terms_.customer_income : sale);
     set_stock_accounts(line, seed);
     price_seed(line);
+    if (const auto agreed = agreed_price(line, seed, measure_at(line))) {
+        if (agreed->taxable && !was_typed(columns_.p_TX, line))
+            set_line(columns_.p_TX, line, std::string(1, agreed->taxable).c_str());
+        if (krt_is_on_file(dbcur, agreed->income.gl)) set_line_account(line, agreed->income);
+    }
     give_defaults(line);
 }
 

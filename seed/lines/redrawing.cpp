@@ -47,6 +47,9 @@ void Redrawing::ask(Answered& clerk)
                 *exchange.unanswered += answer;
                 continue;
             }
+            if (result.stays_closed && !exchange.before.empty())  // the rest may never come
+                remarks_ += (remarks_.empty() ? "Contract " : "\rContract ") + text_in(order, rec::seed_po::number) +
+                            " stays closed. Is more to come, take 1 out of its codes.";
             if (!result.tells.empty()) remarks_ += (remarks_.empty() ? "" : "\r") + result.tells;
             break;
         }

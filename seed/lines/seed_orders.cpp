@@ -233,9 +233,7 @@ public:
             SetFlagString(codes, sizeof codes, "3");
         }
         result.closed = CheckFlagString(codes, "1");
-        if (by_ == Draws::receipt && back_ && result.closed && !is_complete())  // the rest may never come
-            tell("Contract " + text_in(order_, po::number) +
-                 " stays closed. Is more to come, take 1 out of its codes.");
+        result.stays_closed = by_ == Draws::receipt && result.closed && !is_complete();
         if (closes || opens) fdput(order_, po::codes, 0, codes);
     }
 

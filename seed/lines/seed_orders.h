@@ -23,6 +23,7 @@ struct SeedDraw {
 struct DrawResult {
     std::string asks, tells;  // the first question without an answer: species, or closed; what went beyond
     bool closed = false, changed = false;
+    bool stays_closed = false;  // to growers, though something is open
 };
 // answers: "Y" or "N" to each question, in their order. Each line of another variety is asked about. The order keeps what
 // the document drew, which is what it gives back; of others nobody knows, and their lines are looked for again.

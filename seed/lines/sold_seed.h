@@ -17,6 +17,8 @@ bool lacks_lot(u16 dbcur, const Seed& seed);  // seed that stands in lots can't 
 struct SeedPrice {
     UnitPrice price = 0;
     Measure in;  // of what it is the price
+    char taxable = 0;
+    GL income{};  // both as they were agreed with it, or empty
 };
 SeedPrice price_of(u16 dbcur, const Seed& seed, uchar level, i64 quantity, const Measure& in);
 
