@@ -97,6 +97,7 @@ std::string listed_amount(i64 cents, const char* picture = "#########^##");
 inline bool is_blank(const uchar* text) { return text[0] == 0 || text[0] >= 254; }
 void show_mode(u16 prompt, const char* mode);    // "Add:", "Filing..."
 void go_to(PWS* pws, u16 prompt, u16 line = 1);  // the cursor, after this function
+void begin_pages(PWS* pws);                      // at the first one, each from its top
 struct Box {
     u16 prompt, line;
 };

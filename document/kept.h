@@ -461,7 +461,6 @@ void add_row(Kept& m, const Mapped& row);
 void begin(Kept& m);            // after prompts and accounts: search, empty screen, the record handed down
 void empty_screen(Kept& m);     // "Add:" with the next number
 void clear(Kept& m);            // and drops the search
-void begin_pages(PWS* pws);     // at the first one, each from its top
 bool leave(Kept& m);            // false: the user stays
 bool gives_up(Kept& m);         // what leaving, clearing or browsing would lose, if there is any; false: the user stays
 void nothing_to_lose(Kept& m);  // in what stands on the screen of a new one

@@ -19,7 +19,7 @@ struct HayMove {
 #pragma GCC visibility push(default)
 // The stack typed on the current prompt; 0 = none. Flags LK_, results RES_.
 DMA find_stack(u16 dbcur, u32 flags, const StackFilter& filter = {});
-Numbered stacks_on_file(u16 dbcur, const StackFilter& filter = {});  // as lists show them, with what is left
+Numbered stacks_on_file(u16 dbcur, const StackFilter& filter = {});        // as lists show them, with what is left
 std::string whose_stack(u16 dbcur, DMA stack, const StackFilter& filter);  // in words; empty: theirs, or nobody's
 // False: another user holds the stack. One that was deleted has nothing left to move.
 bool move_hay(u16 dbcur, const HayMove& move);

@@ -221,8 +221,7 @@ bool HayBill::objects(Fate fate)
 {
     if (fate == Fate::unvoided) return false;
     return (bill_.paid && !user_changes_paid()) ||
-           (!is_void() &&
-            (refuses_to_leave_memos(*this) || stays_as_billed(dbcur, bill_.record, billed_hay, fate)));
+           (!is_void() && (refuses_to_leave_memos(*this) || stays_as_billed(dbcur, bill_.record, billed_hay, fate)));
 }
 
 void HayBill::touches(Touched& t) const

@@ -128,9 +128,10 @@ std::vector<Missing> missing_goods(const std::vector<Goods>& before, const std::
 
 std::string shortage_of(const Missing& one)
 {
-    return one.is_item     ? "Insufficient quantity on hand of " + one.number
-           : one.is_serial ? "Serial number " + one.number + (one.is_there_twice ? " is back already" : " is not in stock")
-                           : "Insufficient quantity of Lot/Location " + one.number;
+    return one.is_item ? "Insufficient quantity on hand of " + one.number
+           : one.is_serial
+               ? "Serial number " + one.number + (one.is_there_twice ? " is back already" : " is not in stock")
+               : "Insufficient quantity of Lot/Location " + one.number;
 }
 
 bool user_goes_without(const std::vector<Goods>& came)

@@ -45,7 +45,7 @@ constexpr const char* card_words[] = {"Paid $",        "Refund $",   card_voided
 struct Missing {
     DMA address;
     std::string number;
-    bool is_item, is_serial;    // neither: a lot or a place
+    bool is_item, is_serial;      // neither: a lot or a place
     bool is_there_twice = false;  // a machine that comes back has done so before
 };
 std::vector<Missing> missing_goods(const std::vector<Goods>& before, const std::vector<Goods>& now, bool counts_items);

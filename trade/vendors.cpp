@@ -59,10 +59,9 @@ bool deals_despite_hold(MMD* vendor, const std::string& who)
                 (whose + "Vendor has a hold on all activity.\nYou are not authorized to proceed.").c_str());
         return false;
     }
-    return noyes(MSGF_ATTENTION | MSGF_BOX | MSGF_QUESTION,
-                 (whose + "Vendor has a hold on all activity.\xFE"
-                          "Are you authorized to proceed")
-                     .c_str()) &
+    return noyes(MSGF_ATTENTION | MSGF_BOX | MSGF_QUESTION, (whose + "Vendor has a hold on all activity.\xFE"
+                                                                     "Are you authorized to proceed")
+                                                                .c_str()) &
            0xFF;
 }
 

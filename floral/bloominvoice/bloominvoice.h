@@ -231,7 +231,8 @@ private:
     bool ship_seed_order(DMA order, MMD* invoice) const;
 
     // Given back
-    trade::Invoice credited() const;  // by the one on the screen, until that is filed
+    trade::Invoice named_under_credit() const;
+    trade::Invoice credited() const;  // the same, until the one on the screen is filed
     struct Paid {
         u16 line;
         UnitPrice price;

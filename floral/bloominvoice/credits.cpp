@@ -56,11 +56,12 @@ bool Invoice::unlist_as_credit()
     return !credited || list_in(dbcur, credited, si::memos, own_.address, false);
 }
 
-trade::Invoice Invoice::credited() const
+trade::Invoice Invoice::named_under_credit() const
 {
-    const bool credits = gives_back() && !own_.record && on_screen(p_.p_TO);
-    return read_invoice(dbcur, credits ? rlget(nullptr, p_.p_TO, 1) : 0);
+    return read_invoice(dbcur, gives_back() && on_screen(p_.p_TO) ? rlget(nullptr, p_.p_TO, 1) : 0);
 }
+
+trade::Invoice Invoice::credited() const { return own_.record ? trade::Invoice() : named_under_credit(); }
 
 // He gets what he has paid for it on the invoice that is credited, whatever it costs today, from the income of that.
 std::optional<Invoice::Paid> Invoice::paid_for(u16 above, const Fits& fits) const
@@ -100,8 +101,7 @@ void Invoice::give_back_as_paid(u16 line, MMD* item, PriceAnswer& answer) const
 // costs on which it stands.
 void Invoice::cost_as_sold(std::vector<Goods>& back)
 {
-    const bool credits = gives_back() && on_screen(p_.p_TO);
-    const auto invoice = read_invoice(dbcur, credits ? rlget(nullptr, p_.p_TO, 1) : 0);
+    const auto invoice = named_under_credit();
     const std::vector<Goods> sold = invoice ? goods_on(invoice.record, sold_slots) : std::vector<Goods>();
     const auto is_part = [](MMD* document, size_t line) {
         return is_kit_part(fdget(document, si::line_code, u16(line))[0]);

@@ -287,7 +287,7 @@ void fill_labels()
     for (u16 column = p_ONLY; column <= p_LINE_LABEL; ++column) prompt(PF_VALUE, column);
     if (!goods.document && !text(p_NUMBER).empty() && !krt_hearing())
         ::message(MSGF_TIMED, text(p_OF_INVOICE) == "X" ? "No invoice has this number"
-                                                      : "No order has this number. X at Invoice looks among these.");
+                                                        : "No order has this number. X at Invoice looks among these.");
 }
 
 i16 count_labels()

@@ -118,9 +118,9 @@ bool Payments::write_check(DMA to, char step, const std::function<bool(Desk&)>& 
         const auto add_to = [&](const std::string& by) {
             return mark(dbcur, by, key, marked(dbcur, by, key) + '|' + number);
         };
-        return add_to(run()) && (step != 'E' || note_left()) && std::ranges::all_of(for_orders, [&](const CheckLine& line) {
-                   return line.order.empty() || add_to("FOR" + line.order);
-               });
+        return add_to(run()) && (step != 'E' || note_left()) &&
+               std::ranges::all_of(
+                   for_orders, [&](const CheckLine& line) { return line.order.empty() || add_to("FOR" + line.order); });
     };
     if (is_filled && file_asking(desk, "Check for " + name_of(dbcur, to), mark_all))
         return checks_.push_back(number), true;

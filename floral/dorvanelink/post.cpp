@@ -269,7 +269,8 @@ void send_as_new(u16 dbcur, MMD* sent)
     Outgoing again{fixget<u16>(sent, message::kind), rlget(sent, message::partner, 1),
                    document::text_in(sent, message::name), document::text_in(sent, message::about),
                    bytes_of(file_of(dbcur, document::text_in(sent, message::id)))};
-    if (again.bytes.empty()) return void(::message(MSGF_NOTE, "It was sent long ago, or from another computer. File its document again."));
+    if (again.bytes.empty())
+        return void(::message(MSGF_NOTE, "It was sent long ago, or from another computer. File its document again."));
     Arrived as_read;
     if (read(again.bytes, 0, as_read) && as_read.fields) again.bytes = written(again.kind, as_read.fields);
     if (post(dbcur, again)) send_now(dbcur, again.partner);

@@ -48,9 +48,8 @@ void Quote::enter_name()
         DMA place;
         const Entry entry = document::enter_name(pws, LK_EMPTY_OK, 0, place);
         if (pws->G_prompt != p_.p_ST || (entry != Entry::chosen && entry != Entry::none)) return;
-        tax_elsewhere([this] {
-            own_.terms.read_tax(dbcur, rlget(nullptr, p_.p_NM, 0), rlget(nullptr, p_.p_ST, 0), 0);
-        });
+        tax_elsewhere(
+            [this] { own_.terms.read_tax(dbcur, rlget(nullptr, p_.p_NM, 0), rlget(nullptr, p_.p_ST, 0), 0); });
         return show_total();
     }
     const DMA before = rlget(nullptr, p_.p_NM, 0);

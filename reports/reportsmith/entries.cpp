@@ -207,8 +207,7 @@ void clear()
     designer().position = 0;
     show_report(new_report(folder_on_form(), ""));
     begin_anew();
-    page(1);
-    nulls(pws->pageprompt, sizeof pws->pageprompt);
+    document::begin_pages(pws);
     pws->G_control |= GC_STAY;
     pws->G_prompt = rgp_report_name;
     pws->G_fldlin = 1;

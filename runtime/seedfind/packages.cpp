@@ -13,7 +13,7 @@ static constexpr UnitName unit_names[] = {
 
 static uchar unit_named(std::string_view word)
 {
-    if (word.size() > 2 && word.ends_with('S')) word.remove_suffix(1);  // "CS" is a case
+    if (word.size() > 2 && word.ends_with('S')) word.remove_suffix(1);     // "CS" is a case
     if (word.size() > 4 && word.ends_with("SEED")) word.remove_suffix(4);  // "80 M SEEDS"
     for (const UnitName& unit : unit_names)
         if (word == unit.name) return unit.letter;

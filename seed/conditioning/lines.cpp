@@ -261,8 +261,7 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
     const auto packed = std::ranges::find_if(packages, [](const std::string& text) { return !text.empty(); });
     const auto [its_package, place] = seed::parted(packed == packages.end() ? "" : *packed);
     fill(at(side.package), line, keeps_bags ? package_before : its_package);
-    const bool is_its_place =
-        before.lot && place_before == seed::parted(seed::package_of(dbcur, lot_of(dbcur, before))).place;
+    const bool is_its_place = before.lot && place_before == seed::usual_place(dbcur, before.lot);
     const bool stays = !(is_other || is_other_lot) || !is_proposal(at(side.place), line, is_its_place);
     fill(at(side.place), line, place.empty() && stays ? place_before : place);
     if (&side == &out && !is_load) follow_bags(line, now, measure_before);

@@ -47,7 +47,8 @@ seed::CostRuns Process::cost_runs(MMD* before, MMD* now) const
 {
     seed::CostRuns runs(dbcur, own_.address, is_back_ || !before, before);  // a new one is not in its lot yet
     runs.leave_before(own_.former.left_before);
-    if (!is_on(Plant::receiver) && before && !now)  // a cost that ends does so for those, too, who bear their part of it
+    if (!is_on(Plant::receiver) && before &&
+        !now)  // a cost that ends does so for those, too, who bear their part of it
         for (const SeedMove& move : moves_on(before).made)
             if (move.seed.lot && !move.done.quantity)
                 runs.add(move.seed, day_of_load(before, move.of.line), seed::Heap() - seed::Heap{0, move.done.worth});

@@ -62,7 +62,6 @@ public:
     void mark_void() override;
     std::string described_by() const override;
     std::vector<DMA> parties_of(const Filed& filed) const override;  // all growers and landlords
-    void open_for_more();
     bool refuses() override;
     bool is_overtaken() const override;
     const char* says_nothing() const override { return lines() ? nullptr : "Order has no lines"; }
@@ -170,6 +169,7 @@ private:
     void ask_about_draws(MMD* now);
     bool forgets_payment(MMD* now) const;
     bool comes_too_late(MMD* now) const;
+    void open_for_more();
     bool draw_anew(MMD* now);  // null: it ends
     struct Found {
         seed::Draws by;

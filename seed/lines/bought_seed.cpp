@@ -95,8 +95,7 @@ void BoughtSeed::forget_place(const Seed& before, bool is_its, u16 line)
 {
     const u16 place = seed_columns().place;
     if (!on_screen(place)) return;
-    const Record lot(rcredf(m_.dbcur, before.lot, rec::lot::file));
-    const bool is_usual = text_in(nullptr, place, line) == parted(package_of(m_.dbcur, lot)).place;
+    const bool is_usual = text_in(nullptr, place, line) == usual_place(m_.dbcur, before.lot);
     if (!is_its || is_proposal(place, line, is_usual)) set_line(place, line, "");
 }
 

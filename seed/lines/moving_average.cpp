@@ -196,8 +196,7 @@ Worth cost_from_now(const Taking& taking, const Bears& before, const Bears& now)
     const auto agrees = [&](const Bears& one) { return std::abs(sum(taking.has - one.all())) <= rounding(rounded); };
     // He was left alone when it changed, as by a bill that was void for a while, and needn't follow it back.
     if (!is.missing && agrees(is) && !agrees(was)) return taking.has;
-    if (!was.missing || agrees(was))
-        return or_nothing(taking.has + is.all() - was.all(), rounded);
+    if (!was.missing || agrees(was)) return or_nothing(taking.has + is.all() - was.all(), rounded);
     const Worth told = or_nothing(is.worth + part_of(taking.has - was.worth, is.missing, was.missing), rounded);
     return std::abs(sum(told - taking.has)) <= rounding(rounded) ? taking.has : told;
 }

@@ -151,12 +151,17 @@ void PricedSeed::place_seed(u16 line, const Seed& seed)
     set_line_account(line, terms_.customer_income.gl ? terms_.customer_income : sale);
     set_stock_accounts(line, seed);
     price_seed(line);
-    if (const auto agreed = agreed_price(line, seed, measure_at(line))) {
-        if (agreed->taxable && !was_typed(columns_.p_TX, line))
-            set_line(columns_.p_TX, line, std::string(1, agreed->taxable).c_str());
-        if (krt_is_on_file(dbcur, agreed->income.gl)) set_line_account(line, agreed->income);
-    }
     give_defaults(line);
+}
+
+// Tax and income as they were agreed with the price.
+void PricedSeed::take_agreed(u16 line, const Seed& seed)
+{
+    const auto agreed = agreed_price(line, seed, measure_at(line));
+    if (!agreed) return;
+    if (agreed->taxable && !was_typed(columns_.p_TX, line))
+        set_line(columns_.p_TX, line, std::string(1, agreed->taxable).c_str());
+    if (krt_is_on_file(m_.dbcur, agreed->income.gl)) set_line_account(line, agreed->income);
 }
 
 // It may be rejected, or not for sale.
@@ -181,6 +186,7 @@ void PricedSeed::enter_seed()
     if (entry == Entry::chosen && !is_same_variety(m_.dbcur, seed.variety, before.variety)) {
         if (before.variety && on_screen(columns_.p_HP)) set_line(columns_.p_HP, line, "");  // those bags were for that
         place_seed(line, seed);
+        take_agreed(line, seed);
     } else if (entry == Entry::chosen && (seed.lot != before.lot || seed.variety != before.variety))
         follow_lot(line, before, seed, usual_before);
     if (entry == Entry::chosen && package.find(':') != package.npos && on_screen(columns_.p_HP)) {

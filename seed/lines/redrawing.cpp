@@ -33,6 +33,7 @@ DrawResult Redrawing::draw_on(MMD* order, Exchange& exchange) const
 void Redrawing::ask(Answered& clerk)
 {
     char reopens = 0;  // one answer for all of its orders
+    const auto remark = [this](const std::string& words) { remarks_ += (remarks_.empty() ? "" : "\r") + words; };
     for (auto& [address, exchange] : all_) {
         const Record order(rcredf(dbcur_, address, gbl->pofile[dbcur_]));
         for (;;) {
@@ -48,9 +49,9 @@ void Redrawing::ask(Answered& clerk)
                 continue;
             }
             if (result.stays_closed && !exchange.before.empty())  // the rest may never come
-                remarks_ += (remarks_.empty() ? "Contract " : "\rContract ") + text_in(order, rec::seed_po::number) +
-                            " stays closed. Is more to come, take 1 out of its codes.";
-            if (!result.tells.empty()) remarks_ += (remarks_.empty() ? "" : "\r") + result.tells;
+                remark("Contract " + text_in(order, rec::seed_po::number) +
+                       " stays closed. Is more to come, take 1 out of its codes.");
+            if (!result.tells.empty()) remark(result.tells);
             break;
         }
     }

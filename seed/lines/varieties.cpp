@@ -248,6 +248,11 @@ std::string usual_package(u16 dbcur, const Seed& seed)
     return package;
 }
 
+std::string usual_place(u16 dbcur, DMA lot)
+{
+    return parted(package_of(dbcur, Record(rcredf(dbcur, lot, rec::lot::file)))).place;
+}
+
 Record whole_lot(u16 dbcur, DMA address)
 {
     Record lot(rcredf(dbcur, address, rec::lot::file));

@@ -159,7 +159,8 @@ std::string write_check(const Payment& p, const Made& made, const CheckHead& hea
     if (!making.post(map, {p.dbcur, head.day, TJ_CHECK, p.payee.name, 0}) || !making.keep(head.number.c_str()))
         return {};
     for (Applied& one : applied)
-        if (!mark_paid(p.dbcur, one.invoice, one.invoice.purchase ? -one.cents : one.cents, making.address())) return {};
+        if (!mark_paid(p.dbcur, one.invoice, one.invoice.purchase ? -one.cents : one.cents, making.address()))
+            return {};
     if (!statement || !mark_paid(p.dbcur, statement, owes, making.address())) return {};
     move_series(p.dbcur, making.number());
     return making.number();

@@ -194,8 +194,7 @@ bool Variety::has_strange_measure()
     const std::string of = rate.substr(number);
     if (!of.empty() && of != "%" && of[0] != '/')
         return refuse(*this, at_commission, "Type a percentage, or a rate and its unit: .05/U");
-    if (of.starts_with('/') && !measure_typed({}, of.substr(1)))
-        return refuse(*this, at_commission, seed::no_measure);
+    if (of.starts_with('/') && !measure_typed({}, of.substr(1))) return refuse(*this, at_commission, seed::no_measure);
     return false;
 }
 
