@@ -285,7 +285,9 @@ void FreightBill::work()
     PWS* const shown = open_for_user("PI");
     if (!shown) return krt_tell_user("The freight bill can't be opened now.");
     document::at_screen(shown, [this](document::Desk& desk) { fill(desk); });
-    document::at_screen(asked_by, [](document::Desk& desk) { desk.enter(bill::p_FREIGHT, 1, ""); });
+    document::at_screen(asked_by, [](document::Desk& desk) {
+        if (!desk.text(bill::p_FREIGHT).empty()) desk.enter(bill::p_FREIGHT, 1, "");
+    });
 }
 
 }  // namespace

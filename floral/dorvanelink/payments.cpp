@@ -223,8 +223,8 @@ void Payments::read_sale(const Receipt& receipt, DMA address, i64 discount)
     i64 freight = 0, brokers = 0;
     std::vector<Grower> growers;
     for (u16 line = 1; line <= rllin(order, item_so::item); ++line) {
-        const i64 sent = sent_of(order, line);
-        freight += cents_of(sent, order, line_freight, line);
+        const i64 sent = sent_of(order, line), way = cents_of(sent, order, line_freight, line);
+        freight += way;
         brokers += cents_of(sent, order, line_broker, line);
         const DMA nursery = rlget(order, item_so::item, line) ? grower_of(dbcur, order, line) : 0;
         if (!nursery) continue;
@@ -232,6 +232,7 @@ void Payments::read_sale(const Receipt& receipt, DMA address, i64 discount)
         if (grower == growers.end()) grower = growers.insert(growers.end(), {nursery});
         grower->cost += cost_of(sent, order, line);
         grower->less += less_of_line(sent, order, line);
+        grower->freight += way;
         grower->has_sent |= sent != 0;
         grower->is_paid_for |= pays_for(receipt, order, line);
     }
@@ -242,17 +243,20 @@ void Payments::read_sale(const Receipt& receipt, DMA address, i64 discount)
     const Discounts before = discounts_before(receipts, address, growers);
     paid -= discount + before.all;
     discount += before.open;
-    Sale sale = sale_of(order);
+    const Sale sale = sale_of(order);
     const DMA carrier = freight ? carrier_of(order, sale) : 0;
     std::vector<Bill> bills;
     i64 to_nurseries = 0, due = 0, to_others = 0;
-    for (const Grower& grower : growers) to_nurseries += add_bills(bills, order, grower, sale);
+    for (Grower& grower : growers) {
+        to_nurseries += add_bills(bills, order, grower, sale);
+        if (grower.has_truckers_bill) freight -= grower.freight;
+    }
     for (const Bill& bill : bills) due += bill.line.amount;
     const auto goes_to = [&](Payee& one, char step, i64 all) {
         to_others += all;
         share_of(one, step, sale, all);
     };
-    if (carrier && !sale.has_truckers_bill) goes_to(payee(carriers_, carrier), 'F', freight);
+    if (carrier && freight) goes_to(payee(carriers_, carrier), 'F', freight);
     if (broker_.name) goes_to(broker_, 'B', brokers);
     for (Bill& bill : bills) {
         const i64 granted = document::share(discount, bill.line.amount, due);
@@ -343,7 +347,7 @@ i64 Payments::less_of(MMD* bill, i64 total, MMD* sold, const Grower& grower) con
 
 // Returns what he has had for what he has sent, or has still to get with later checks. Who has sent nothing yet waits for
 // those, though his bill may be here.
-i64 Payments::add_bills(std::vector<Bill>& bills, MMD* sold, const Grower& grower, Sale& sale)
+i64 Payments::add_bills(std::vector<Bill>& bills, MMD* sold, Grower& grower, const Sale& sale)
 {
     const DMA nursery = grower.name;
     const std::string number = sale.number + "-" + id_of(dbcur, nursery), name = name_of(dbcur, nursery);
@@ -365,7 +369,7 @@ i64 Payments::add_bills(std::vector<Bill>& bills, MMD* sold, const Grower& growe
         const Record bill(rcred(dbcur, at));
         if (!bill || fixget<u16>(bill, item_pi::status) & (doc::f_void | doc::f_memo)) continue;
         if (trade::is_truckers(bill)) {
-            sale.has_truckers_bill = true;
+            grower.has_truckers_bill = true;
             continue;
         }
         const std::string called = text_in(bill, item_pi::number);

@@ -44,14 +44,15 @@ public:
 private:
     struct Sale {  // a sales order of which something was paid
         std::string number, their_number, depot;
-        bool has_truckers_bill = false;  // which is paid by itself
         std::string words() const { return depot + "DV Order: " + number + ", Customer PO: " + their_number; }
         std::string words_for_others() const { return number + ", PO: " + their_number; }
     };
     struct Grower {
         DMA name;
         i64 cost = 0, less = 0;  // what he has sent, and what of that others get, or was never agreed
+        i64 freight = 0;         // of his goods
         bool has_sent = false, is_paid_for = false;  // with this receipt
+        bool has_truckers_bill = false;              // for that freight: it is paid by itself
     };
     struct Discounts {
         i64 all = 0, open = 0;  // open: no nursery was paid with that receipt
@@ -80,7 +81,7 @@ private:
     DMA sale_with(MMD* invoice) const;
     Discounts discounts_before(const std::set<DMA>& receipts, DMA sale, const std::vector<Grower>& growers);
     i64 credit_on(DMA bill, MMD* record) const;
-    i64 add_bills(std::vector<Bill>& bills, MMD* sold, const Grower& grower, Sale& sale);
+    i64 add_bills(std::vector<Bill>& bills, MMD* sold, Grower& grower, const Sale& sale);
     i64 less_of(MMD* bill, i64 total, MMD* sold, const Grower& grower) const;
     bool is_paid_here(MMD* bill, DMA nursery) const;
     std::vector<std::string> made_elsewhere(const std::string& order, DMA to, char step) const;
