@@ -94,15 +94,16 @@ void partners_look()
     partners_setup();
 }
 
-// A new message comes in above: the cursor goes along with its own, which F5 would send.
+// New messages come in above, and others are taken out: the cursor goes along with its own, which F5 would send.
 static void follow(DMA message, u16 lines)
 {
     PWS* const pws = krt_pws();
     const u16 before = std::max<u16>(pws->G_fldlin, 1);
-    u16 now = before;
+    u16 now = 1;
     while (now <= lines && rlget(nullptr, p_WHEN, now) != message) ++now;
-    if (now > lines) return;
+    if (now > lines) now = std::min(before, std::max<u16>(lines, 1));
     for (; now > before; --now) queue_event(pws, KEY_DOWN);
+    for (; now < before; ++now) queue_event(pws, KEY_UP);
 }
 
 void partners_setup()
