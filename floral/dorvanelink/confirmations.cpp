@@ -105,6 +105,9 @@ void ship_con_file()
         const std::string name = "updates/C" + file_safe(own_code(dbcur)) + new_id().substr(0, 8) + ".KAV";
         if (!post(dbcur, {message::k_confirmations, to, name, first, written(message::k_confirmations, fields)}))
             return krt_rollback();
+    }
+    if (!krt_commit()) return;  // what was marked stays on the screen
+    if (reported) {
         msg_window(" Marking Orders as Confirmed ", 0, 0, 0);
         send_now(dbcur, to);
         unhelp();

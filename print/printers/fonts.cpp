@@ -100,7 +100,7 @@ void file_fonts()
     put(rec::company::l_screen_sizes, (captions.empty() ? screens : screens + "," + captions).substr(0, 19));
     put(rec::company::l_report_font, shown(report_face));
     put(rec::company::l_report_size, shown(report_size));
-    if (!rcwrtd(0, company.release())) return;
+    if (!rcwrtd(0, company.release()) || !krt_commit()) return;  // what he chose stays on the screen
 
     const auto size_or_usual = [](const std::string& text, u16 preset) {
         const i32 size = sbtol(text.c_str());

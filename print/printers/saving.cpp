@@ -235,6 +235,17 @@ void put_default_printer(u32 id)
     gbl->default_printerID = id;
 }
 
+// Before anybody reads that it is done, or finds it in the list. Whoever is asked about a full disk holds no list.
+static bool is_kept(ListLock& lock, MMD* profiles, const std::string& before, const std::string& after, u16 what)
+{
+    if (!rcwrtd(0, profiles)) return false;
+    log_change(before, after, what);
+    lock.release();
+    const bool is_written = krt_commit() != 0;
+    lock.take();
+    return is_written;
+}
+
 void save_definition(PWS* pws)
 {
     printers_static& p = *pws->ptrs;
@@ -255,7 +266,7 @@ void save_definition(PWS* pws)
     std::string description = p.new_def ? shown(on_form::description) : p.description;
     p.attributes = attributes_of_form();
     {
-        const ListLock lock;
+        ListLock lock;
         Record profiles(rconel(0, rec::one::printers));
         if (!profiles) return;  // told by the lock
         for (u16 line = count_stored(profiles); line; --line) {
@@ -279,9 +290,8 @@ void save_definition(PWS* pws)
         else
             put_default_printer(gbl->default_printerID);
         const std::string after = values_of(profiles, line), saved = all_values(profiles, line, &Kept::stored);
-        if (!rcwrtd(0, profiles.release())) return;
+        if (!is_kept(lock, profiles.release(), before, after, rec::ee::o_changed)) return;
         known[id] = saved;
-        log_change(before, after, rec::ee::o_changed);
 
         u16 in_list = find_listed(device, description);
         if (!in_list) in_list = u16(lines_of_list() + 1);
@@ -328,7 +338,7 @@ void delete_definition(PWS* pws)
         return;
     }
     if (!noyes(0x400, "Delete this printer description")) return;
-    const ListLock lock;
+    ListLock lock;
     Record profiles(rconel(0, rec::one::printers));
     const u16 line = profiles ? find(profiles) : u16(0);
     if (!line) return;  // somebody else was faster
@@ -340,8 +350,7 @@ void delete_definition(PWS* pws)
         for (const int field : {rec::printers::default_key, rec::printers::default_id, rec::printers::default_station})
             fddel(profiles, field, entry);
     }
-    if (!rcwrtd(0, profiles.release())) return;
-    log_change(before, "", rec::ee::o_deleted);
+    if (!is_kept(lock, profiles.release(), before, "", rec::ee::o_deleted)) return;
     remove_listed(p, device, description);
     if (gbl->default_printerID && gbl->default_printerID == u32(sbtol(id.c_str()))) put_default_printer(0);
     gbl->printers_sorted = 0;
