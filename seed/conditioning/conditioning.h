@@ -139,6 +139,7 @@ public:
     std::optional<UnitPrice> cost_as(const Side& side, u16 line, const Measure& from, const Measure& to) const;
     UnitPrice cost_of_input(u16 line, u16 output) const;  // as that output counts
     void drop_output(u16 line);
+    void follow_packed();
     void enter_package();
     void enter_quantity();
     void enter_cost();
@@ -231,7 +232,7 @@ private:
     void share_out() const;
     void keep_typed_cost(u16 line) const;
     void leave_share(const std::string& codes_before, u16 line) const;
-    void follow_lines() const;
+    void follow_lines();
     void part_labels() const;
     void show_hours() const;
     void show_speed() const;
@@ -309,6 +310,7 @@ private:
     bool lacks_origin();
     bool is_out_of_balance();
     bool loses_all();
+    bool gains_weight();
     bool keeps_its_lots();
     DMA make_lot(DMA variety, const std::string& package);
     bool make_lots();

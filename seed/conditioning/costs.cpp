@@ -87,8 +87,9 @@ void Process::share_out() const
 }
 
 // All that follows from the lines. Whatever changes them ends with it.
-void Process::follow_lines() const
+void Process::follow_lines()
 {
+    follow_packed();
     share_out();
     show_cleaned();
 }

@@ -1,6 +1,7 @@
 // From the record to the screen, and back.
 #include "conditioning.h"
 #include "../../document/doubled_line.h"
+#include "../../document/proposals.h"
 #include "../lines/varieties.h"
 #include "rec/name.h"
 #include "rec/screen.h"
@@ -47,7 +48,8 @@ void Process::drop_empty_lines(const Side& side)
 {
     const std::vector<u16> all = columns(side);
     for (u16 line = lines(side); line; --line) {
-        if (rlget(nullptr, at(side.seed), line)) continue;
+        const bool is_in_another = was_proposed(at(side.quantity), line) && !number_at(side.quantity, line);
+        if (rlget(nullptr, at(side.seed), line) && !is_in_another) continue;
         if (&side == &in && !rlget(nullptr, p_.p_GC, line) && line < rllin(nullptr, p_.p_GC))
             move_contracts(line, u16(rllin(nullptr, p_.p_GC) + 1));
         for (const u16 column : all) {

@@ -286,6 +286,17 @@ bool Process::loses_all()
     return !user_agrees("Nothing comes out: what goes in is gone - file anyway");
 }
 
+// Chemicals weigh something, and scales differ.
+bool Process::gains_weight()
+{
+    if (!(operation().makes_seed() || is_on(Plant::compose)) || !pounds_on(in)) return false;
+    i64 used = 0;
+    for (u16 line = 1; line <= lines(in); ++line) used += weight_at(in, line);
+    const i64 more = pounds_on(out) - share(used, 1, 10000);
+    if (more * 20 <= pounds_on(in)) return false;
+    return !user_agrees(("More comes out than goes in: " + std::to_string(more) + " pounds - file anyway").c_str());
+}
+
 // What its seed has come to cost since its books were closed stands in the journal, by line, and has gone on to whoever
 // took of what was made. Void, it gives all of that back.
 bool Process::keeps_its_lots()
@@ -326,7 +337,7 @@ bool Process::refuses()
         return refuse(*this, p_.p_TN, "Template Name has been used on another template. Select a unique name.");
     const Operation done = operation();
     const bool is_still = stands_still(typed_status(*this));
-    if (!is_still && (lacks_origin() || is_out_of_balance() || loses_all())) return true;
+    if (!is_still && (lacks_origin() || is_out_of_balance() || loses_all() || gains_weight())) return true;
     if (is_charged_to_nobody()) return true;
     // What comes out of the house's own seed has mostly been received before: Enter doesn't take it off again.
     const auto asks = lines(in) ? noyes : yesno;

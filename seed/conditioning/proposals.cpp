@@ -252,6 +252,39 @@ void Process::propose_output(const Seed& before, const Seed& seed, const std::st
     show_value(out, line);
 }
 
+// Two lots are packed into one, and somebody has typed what comes out of both: what was only proposed beside the other one
+// is in that, but for what is lost, and so is its cost.
+void Process::follow_packed()
+{
+    if (!lets_go_on(operation()) || is_on(Plant::compose)) return;
+    const auto is_only_proposed = [&](u16 line) {
+        return was_proposed(at(out.quantity), line) && !was_typed(p_.p_IT, line);
+    };
+    i64 left = pounds_on(in) * 10000;
+    for (u16 line = 1; line <= lines(out); ++line)
+        if (!is_only_proposed(line)) left -= weight_at(out, line);
+    bool any_packed = false;
+    for (u16 line = 1; line <= lines(out); ++line) {
+        if (!is_only_proposed(line)) continue;
+        const i64 own = weight_at(in, line);
+        const bool is_packed = left < own / 2;
+        any_packed |= is_packed;
+        if (!is_packed) left -= own;
+        if (is_packed == !number_at(out.quantity, line)) continue;
+        set_line(at(out.quantity), line,
+                 std::to_string(is_packed ? 0 : as_it_comes_out(line, number_at(in.quantity, line))).c_str());
+        note_proposed(at(out.quantity), line);
+        show_value(out, line);
+    }
+    for (u16 line = 1; line <= lines(out); ++line) {
+        const bool has_others = any_packed && !is_only_proposed(line) && weight_at(out, line) > weight_at(in, line);
+        if (has_others == was_proposed(p_.p_CT, line)) continue;
+        if (has_others) propose(p_.p_CT, line, "K");
+        if (!has_others) set_line(p_.p_CT, line, "");
+        follow_costs();
+    }
+}
+
 // Another lot was meant: it is that one which comes out.
 void Process::follow_lot(const Seed& before, const Seed& seed, u16 line)
 {
