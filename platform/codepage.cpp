@@ -1,6 +1,7 @@
 // The system's single bytes, and Unicode outside.
 #include "codepage.h"
 #include "utf8.h"
+#include <algorithm>
 
 namespace pf
 {
@@ -58,7 +59,7 @@ constexpr struct {
     {u"źżž", 'z'},
     {u"\u2018\u2019\u201A\u201B\u2032\u00B4", '\''},
     {u"\u201C\u201D\u201E\u201F\u2033", '"'},
-    {u"\u2010\u2011\u2012\u2013\u2014\u2015\u2212\u00AD", '-'},
+    {u"\u2010\u2011\u2012\u2013\u2014\u2015\u2212", '-'},
     {u"\u00A0\u2002\u2003\u2007\u2009\u202F", ' '},
     {u"\u2022", '*'},
     {u"\u00D7", 'x'},
@@ -156,18 +157,32 @@ uchar byte_of(char32_t character, bool near)
     return 0;
 }
 
+// Web pages and address books hide them in a text: where a word may part, which way it runs, an accent by itself.
+static bool is_unseen(char32_t c)
+{
+    static constexpr std::pair<char32_t, char32_t> ranges[] = {{0xAD, 0xAD},     {0x300, 0x36F},   {0x200B, 0x200F},
+                                                               {0x202A, 0x202E}, {0x2060, 0x206F}, {0xFE00, 0xFE0F},
+                                                               {0xFEFF, 0xFEFF}};
+    return std::ranges::any_of(ranges, [c](const auto& range) { return c >= range.first && c <= range.second; });
+}
+
 std::string from_utf8(std::string_view utf8)
 {
+    // Printed documents join their letters.
+    static constexpr std::pair<char32_t, std::string_view> joined[] = {
+        {0x2026, "..."}, {0xFB00, "ff"}, {0xFB01, "fi"}, {0xFB02, "fl"}, {0xFB03, "ffi"}, {0xFB04, "ffl"}};
     std::string bytes;
     bytes.reserve(utf8.size());
     while (!utf8.empty()) {
         const char32_t character = next_character(utf8);
-        if (character == 0x2026) {
-            bytes += "...";
-        } else if (character != 0xFEFF) {  // a mark at the start of some texts
-            const uchar byte = byte_of(character, true);
-            bytes += byte ? char(byte) : '?';
+        if (is_unseen(character)) continue;
+        const auto several = std::ranges::find(joined, character, &std::pair<char32_t, std::string_view>::first);
+        if (several != std::end(joined)) {
+            bytes += several->second;
+            continue;
         }
+        const uchar byte = byte_of(character, true);
+        bytes += byte ? char(byte) : '?';
     }
     return bytes;
 }
