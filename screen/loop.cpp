@@ -66,6 +66,7 @@ private:
 
     stage turn_page();
     bool act_on_exit();
+    void explain_field();
     bool is_closing() const;
     bool opens_task_line() const;
     bool stays();
@@ -661,6 +662,15 @@ bool Loop::stays_signed_in()
     return false;
 }
 
+// As F1 does, for whoever has the mouse in his hand.
+void Loop::explain_field()
+{
+    const u16 prompt = std::exchange(pws->rmouse_prompt, u16(0));
+    if (!record_of(pws, prompt)) return;
+    const AtPrompt there(pws, prompt, pws->rmouse_line);
+    help();
+}
+
 bool Loop::act_on_exit()
 {
     const u16 exit = pws->G_action;
@@ -686,6 +696,9 @@ bool Loop::act_on_exit()
             break;
         case EXIT_COPY_LINE:
             copy_line(pws, false);
+            break;
+        case EXIT_RIGHT:
+            explain_field();
             break;
         case EXIT_KEY:
             // A Task line that is open elsewhere, or a refused restart, is no reason to drop what was typed here.
