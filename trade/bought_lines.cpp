@@ -257,7 +257,8 @@ void BoughtLines::enter_item()
         for (const u16 column : {bought_columns().words, bought_columns().cost, bought_columns().amount})
             set_line(column, line, "");
     const DMA job = account_at(bought_columns().account, line).job;
-    if (is_other && (before || !is_chosen_account(line))) set_account(bought_columns().account, line, {});
+    const bool has_own_account = before ? was_typed(bought_columns().account, line) : is_chosen_account(line);
+    if (is_other && !has_own_account) set_account(bought_columns().account, line, {});
     if (item) {
         DMA parts[] = {goods.serial, goods.lot, goods.place};
         set_line(bought_columns().item, line, item_text(m_.dbcur, item, parts).c_str());

@@ -207,8 +207,34 @@ void VendorMemo::follow_invoice(const Invoice& bill)
     show_total();
 }
 
+void VendorMemo::propose_freight(u16 line, i64 freight)
+{
+    put_cents(pmt.p_UP, line, freight * 100, "0");
+    put_cents(pmt.p_XP, line, freight, "0");
+    note_proposed(pmt.p_UP, line);
+}
+
+// As much of it as of the goods that it was for.
+void VendorMemo::share_freight()
+{
+    u16 line = lines();
+    while (line && (!was_proposed(pmt.p_UP, line) || was_typed(pmt.p_XP, line))) --line;
+    const Invoice bill = line ? read_invoice(dbcur, block.copied) : Invoice();
+    if (!bill) return;
+    const Filed filed{bill.record, bill.entry};
+    i64 all = 0, back = 0;
+    for (u16 billed = fdlin(filed.document, ledger.line); billed; --billed)
+        all += posted_amount(filed, ledger.line, billed);
+    for (u16 other = lines(); other; --other)
+        if (other != line) back += cents_at(pmt.p_XP, other);
+    if (all <= 0) return;
+    propose_freight(line,
+                    share(posted_amount(filed, rec::item_pi::freight_line, 1), std::clamp<i64>(back, 0, all), all));
+}
+
 void VendorMemo::show_total()
 {
+    share_freight();
     i64 sum = 0;
     for (u16 line = 1; line <= fdlin(nullptr, pmt.p_XP); ++line) sum += cents_at(pmt.p_XP, line);
     put_cents(pmt.p_GT, 0, sum, "0");
@@ -220,8 +246,7 @@ void VendorMemo::copy_rest(const Filed& invoice, u16 last)
     if (const i64 freight = posted_amount(invoice, rec::item_pi::freight_line, 1)) {
         const u16 line = u16(last + 1);
         set_line(pmt.p_DS, line, "Shipping");
-        put_cents(pmt.p_UP, line, freight * 100);
-        put_cents(pmt.p_XP, line, freight);
+        propose_freight(line, freight);
         set_account(pmt.p_AC, line, account_posted(invoice, rec::item_pi::freight_line, 1));
     }
     Memo::copy_rest(invoice, last);

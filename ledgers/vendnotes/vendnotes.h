@@ -37,6 +37,8 @@ public:
 
 private:
     void take_from_bill(const trade::Invoice& bill, u16 line);
+    void propose_freight(u16 line, i64 freight);
+    void share_freight();
     bool returns_anyway(const std::vector<trade::Goods>& before, const std::vector<trade::Goods>& now,
                         const char* question) const;
     using Filed = document::Filed;
