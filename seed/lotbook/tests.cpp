@@ -166,8 +166,9 @@ void Lot::show_details(u16 line)
     }
 }
 
-// Also where the cursor has stayed: another line may have moved there.
-void Lot::show_details() { show_details(pws->G_fldlin); }
+// Also where the cursor has stayed: another line may have moved there. Enter leads on to an empty one: what a test has found
+// is typed then.
+void Lot::show_details() { show_details(std::min(pws->G_fldlin, std::max<u16>(line_count({p_.p_TP, p_.p_UG}), 1))); }
 
 void Lot::keep_details()
 {

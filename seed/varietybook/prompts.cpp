@@ -302,8 +302,10 @@ void Variety::enter_trait()
     if (pws->G_prompt <= at_trait_fees) {
         const bool is_deleted = pws->G_action == EXIT_DELETE_LINE;  // the next one takes its place
         if (is_deleted && change_refused(*this)) return;
-        open_trait(u16(pws->G_fldlin + is_deleted));
-        own_.trait_line = pws->G_fldlin;
+        const u16 last = std::max<u16>(line_count({at_trait - 1, at_trait + 1}), 1),
+                  line = std::min(pws->G_fldlin, last);  // Enter leads on to an empty one
+        open_trait(u16(line + is_deleted));
+        own_.trait_line = line;
         return;
     }
     if (leads_elsewhere(pws) || change_refused(*this)) return;
