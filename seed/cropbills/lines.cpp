@@ -481,6 +481,7 @@ void SeedBill::enter_sales()
     const Record entry = invoice ? entry_of(dbcur, invoice) : Record();
     const std::string customer = entry ? linked_name(dbcur, entry, rec::tj::name) : "";
     set_link(column, line, (typed + (customer.empty() ? "" : ", " + customer)).c_str(), found);
+    if (!invoice && !typed.empty()) message(MSGF_TIMED, "Invoice not found");
 }
 
 }  // namespace cropbills

@@ -60,6 +60,7 @@ void SeedOrder::enter_sales_order()
     const std::string customer = order ? linked_name(dbcur, order, rec::seed_so::customer) : "";
     set_link(column, line, (typed + (customer.empty() ? "" : ", " + customer)).substr(0, 99).c_str(),
              order ? found : 0);
+    if (!order && !typed.empty()) message(MSGF_TIMED, "Sales order not found");
 }
 
 // "*" picks a file; a double click shows the one that the line names.
