@@ -277,12 +277,11 @@ bool Journal::take_back(Fate fate)
     return true;
 }
 
-// What seed of closed books costs by now follows from its bill, and so do its lots.
+// What sold or used seed costs by now follows from its bill, and so do its lots.
 bool Journal::stays_as_filed()
 {
     const bool is_of_seed = block.record && rllin(block.record, rec::seed_gj::borne_by);
-    if (is_of_seed)
-        message(MSGF_TIMED, "It says what seed of closed books costs by now. Correct the bill of that seed.");
+    if (is_of_seed) message(MSGF_TIMED, "It says what sold or used seed costs by now. Correct the bill of that seed.");
     return is_of_seed;
 }
 

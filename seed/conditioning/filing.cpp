@@ -192,9 +192,8 @@ void Process::ask_about_users(const char* when)
         corrected_costs(),
         is_on(Plant::receiver) || ends_ ? costs_of_loads() : seed::CostRuns(dbcur),
     };
-    own_.corrects_users = own_.former.ask("Seed of this process", runs)
-                              ? !runs[0].empty()
-                              : runs[0].user_agrees("Seed of this process", when);
+    own_.former.ask("Seed of this process", when, runs);
+    own_.corrects_users = !runs[0].empty();
 }
 
 bool Process::lacks_account_on(const Side& side)
@@ -297,8 +296,8 @@ bool Process::gains_weight()
     return !user_agrees(("More comes out than goes in: " + std::to_string(more) + " pounds - file anyway").c_str());
 }
 
-// What its seed has come to cost since its books were closed stands in the journal, by line, and has gone on to whoever
-// took of what was made. Void, it gives all of that back.
+// What its seed has come to cost since may stand in the journal, by line, and has gone on to whoever took of what was made.
+// Void, it gives all of that back.
 bool Process::keeps_its_lots()
 {
     if (!own_.record || is_void()) return false;
@@ -309,7 +308,7 @@ bool Process::keeps_its_lots()
         const SeedMove* const left = seed::left_with_later_cost(dbcur, side == &in ? filed.used : filed.made, now);
         if (!left) continue;
         const std::string text = "What " + seed::seed_text(dbcur, left->seed) +
-                                 " costs was corrected after the books of this process were closed.\r"
+                                 " costs was corrected since, by an entry in the journal.\r"
                                  "Void the process, and enter another one.";
         return refuse(*this, at(side->seed), text.c_str(), left->of.line);
     }

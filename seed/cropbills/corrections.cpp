@@ -121,7 +121,7 @@ void fix_bill(DMA address, u16 line, i64 new_cost)
     if (const Record bill = read(); bill) {
         former = seed::FormerPeriods::of(bill);
         const Corrected now = corrected(bill, entry_of(dbcur, bill));
-        former.ask("Seed of this invoice", std::span(&now.runs, 1));
+        former.ask("Seed of this invoice", nullptr, std::span(&now.runs, 1));
     }
 
     Touched touched;

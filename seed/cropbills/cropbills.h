@@ -48,7 +48,6 @@ struct CropbillsStatic : document::posted_static, seed::Answered {
     uchar scan_lead;
     std::array<cropbills::TakenOrder, 40> taken_over;
     uchar user_units[10][100];
-    u16 corrects_users;  // what the seed costs runs on into what was made of it
     seed::FormerPeriods former;
 };
 

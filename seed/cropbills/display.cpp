@@ -144,7 +144,6 @@ void SeedBill::store_own(MMD* bill) const
 
 Record SeedBill::typed_bill() const
 {
-    if (!own_.record && !rllin(nullptr, p_.p_PO) && !own_.corrects_users) return {};
     Record typed(rctmp());
     store_rows(*this, typed);
     kind.status.put(typed, typed_status(*this));

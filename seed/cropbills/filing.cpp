@@ -157,7 +157,6 @@ bool SeedBill::refuses()
         pws->G_control |= GC_STAY;
         return true;
     }
-    own_.corrects_users = 1;  // perhaps
     const Record now = typed_bill();
     ask_about_draws(own_.record, now);
     ask_about_users(now);
@@ -204,7 +203,6 @@ bool SeedBill::objects(Fate fate)
     if (fate != Fate::unvoided && status() & STATUS_CLOSED && !is_paid_at_once() && !trade::user_changes_paid())
         return true;
     ends_ = fate != Fate::unvoided;
-    own_.corrects_users = 0;
     if (!ends_) {
         const Record back = copy_of(own_.record);
         kind.status.put(back, status() & ~u32(STATUS_VOID));
@@ -228,7 +226,6 @@ void SeedBill::touches(Touched& t) const
     touch(nullptr, p_.p_IN, u16(p_.p_IN + 1), p_.p_PO);
     if (trade::becomes_anothers(*this, pi::payments)) t.relation(own_.record, pi::payments);
     if (own_.record) costs_back(own_.record, !is_void()).touches(t);
-    if (!own_.corrects_users) return;
     const Record now = ends_ ? Record() : typed_bill();
     runs_.emplace(cost_runs(own_.record, now));
     runs_->touches(t);
@@ -344,7 +341,7 @@ void SeedBill::remember_freight(MMD* bill, const std::vector<SeedMove>& now) con
             return old.seed.variety == seed.variety && old.seed.lot == seed.lot;
         });
         std::string days = same == before.end() ? "" : text_in(before_, pi::ran_from, u16(same - before.begin() + 1));
-        if (days.empty() && own_.corrects_users) {
+        if (days.empty()) {
             seed::Came came = runs.came_to(seed);
             if (came.empty()) came[dttos(text_of(p_.p_DT))] = 1;  // the trucker's bill was first
             days = seed::came_text(came);
@@ -362,8 +359,7 @@ void SeedBill::ask_about_users(MMD* now)
         cost_runs(own_.record, now),
         ends_ || returns ? costs_back(own_.record, !returns) : seed::CostRuns(dbcur),
     };
-    own_.corrects_users = own_.former.ask("Seed of this invoice", runs) || runs[0].empty() ||
-                          runs[0].user_agrees("Seed of this invoice", own_.record ? "since" : "already");
+    own_.former.ask("Seed of this invoice", own_.record ? "since" : "already", runs);
 }
 
 bool SeedBill::move_seed()
@@ -373,9 +369,7 @@ bool SeedBill::move_seed()
     const seed::CostRuns again = is_back_ ? costs_back(before_, false) : seed::CostRuns(dbcur);
     if (is_back_ && !seed::repeat_all(dbcur, before)) return false;
     std::vector<SeedMove> now = moves_typed(bill);
-    const seed::CostRuns runs = !own_.corrects_users ? seed::CostRuns(dbcur)
-                                : runs_              ? std::move(*runs_)
-                                                     : cost_runs(before_, bill);
+    const seed::CostRuns runs = runs_ ? std::move(*runs_) : cost_runs(before_, bill);
     remember_freight(bill, now);
     own_.former.remember(bill);
     if (!seed::exchange_seed(dbcur, before, now)) return false;
@@ -454,8 +448,7 @@ bool SeedBill::take_back(Fate fate)
     if (!trade::leave_former_owner(*this, fate, pi::payments)) return false;
     if (fate == Fate::refiled) return true;
     own_.former.remember(own_.record);
-    const seed::CostRuns runs = costs_back(before_, true),
-                         others = own_.corrects_users ? cost_runs(before_, nullptr) : seed::CostRuns(dbcur);
+    const seed::CostRuns runs = costs_back(before_, true), others = cost_runs(before_, nullptr);
     return keep_history(before_, false) && draw_anew(before_, nullptr) &&
            seed::take_back_all(dbcur, moves_on(before_)) && runs.carry_out(own_.record) &&
            others.carry_out(own_.record);

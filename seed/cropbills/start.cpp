@@ -190,7 +190,7 @@ void SeedBill::put_defaults()
 {
     own_.forget();
     own_.taken_over = {};
-    own_.paid_done = own_.was_cash = own_.corrects_users = 0;
+    own_.paid_done = own_.was_cash = 0;
     own_.owed.read(own_.company_defaults);
     own_.line_account = trade::usual_expense({}, own_.company_defaults);
     set(p_.p_TR, fdget(own_.company_defaults, rec::company::values, rec::company::l_vendor_terms));

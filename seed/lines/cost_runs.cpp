@@ -708,19 +708,6 @@ void CostRuns::add_remembered(MMD* bill, bool ends)
             add(lines[line - 1u].seed, day, {0, spread_like(ends ? -cents : cents, lines[line - 1u].done.worth)});
 }
 
-bool CostRuns::user_agrees(const char* what, const char* when) const
-{
-    const std::string those = users();
-    const std::string question =
-        std::string(what) + " was sold or used " + when + " by " + those + ". Correct its cost there, too";
-    if (!those.empty() && !(yesno(MSGF_BOX | MSGF_QUESTION, question.c_str()) & 0xFF)) return false;
-    if (!closed_.empty())
-        message(MSGF_NOTE | MSGF_LOG, ("The books of their time are closed: the cost on " + named(closed_) +
-                                       " stays, and the difference is posted today.")
-                                          .c_str());
-    return !empty();  // void ones, too
-}
-
 static int field_of_former(MMD* document)
 {
     return document->MMD_RCD->RCD_fl == rec::process::file ? rec::process::left_before : rec::seed_pi::left_before;
@@ -743,21 +730,32 @@ void FormerPeriods::remember(MMD* document) const
     fdput(document, field_of_former(document), 2, std::to_string(answered_in).c_str());
 }
 
-bool FormerPeriods::ask(const char* what, std::span<const CostRuns> runs)
+void FormerPeriods::ask(const char* what, const char* when, std::span<const CostRuns> runs)
 {
-    std::string users;
-    bool are_left = false;
-    for (const CostRuns& one : runs) {
-        if (const std::string more = one.former_users(); !more.empty()) users += (users.empty() ? "" : ", ") + more;
-        are_left |= left_before && !one.closed().empty();
-    }
-    if (users.empty()) return are_left;
+    std::string former;
+    for (const CostRuns& one : runs)
+        if (const std::string more = one.former_users(); !more.empty()) former += (former.empty() ? "" : ", ") + more;
     const u16 start = GetPeriodDates();
-    if (std::exchange(answered_in, start) == start) return true;
-    const std::string question =
-        std::string(what) + " was sold or used before this period by " + users + ". Correct its cost there, too";
-    if (!(yesno(MSGF_BOX | MSGF_QUESTION, question.c_str()) & 0xFF)) left_before = start;
-    return true;
+    const auto stay = [&](const std::string& then, const std::string& users) {
+        const std::string question =
+            what + (" was sold or used " + then) + " by " + users + ". Correct its cost there, too";
+        return !(yesno(MSGF_BOX | MSGF_QUESTION, question.c_str()) & 0xFF);
+    };
+    if (!former.empty()) {
+        if (std::exchange(answered_in, start) != start && stay("before this period", former)) left_before = start;
+        return;
+    }
+    if (!when) return;
+    const std::string users = runs[0].users(), closed = runs[0].closed();
+    if (left_before && !closed.empty()) return;
+    if (!users.empty() && stay(when, users)) {
+        left_before = u16(gbl->G_sys_date + 1);
+        answered_in = start;
+    } else if (!closed.empty()) {
+        message(MSGF_NOTE | MSGF_LOG, ("The books of their time are closed: the cost on " + closed +
+                                       " stays, and the difference is posted today.")
+                                          .c_str());
+    }
 }
 
 void CostRuns::touches(Touched& t) const
@@ -852,7 +850,7 @@ private:
         moves_.emplace_back();
         const u16 own = u16(moves_.size());
         const std::string of = text_in(Record(rcred(dbcur_, line.of.document)), 1);
-        fdput(making_.record(), rec::seed_gj::description, own, ("Closed books: " + of).c_str());
+        fdput(making_.record(), rec::seed_gj::description, own, ("Later cost: " + of).c_str());
         map_.add(making_.record(), rec::seed_gj::entry, own, cents, account_of(dbcur_, line.seed, which));
         return own;
     }

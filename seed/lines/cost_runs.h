@@ -54,7 +54,6 @@ public:
     std::string users() const;                             // documents whose cost changes: "7003, P8004"
     std::string former_users() const;                      // those of them that are older than this period
     std::string closed() const { return named(closed_); }  // those that stay, since the books of their time are closed
-    bool user_agrees(const char* what, const char* when) const;  // "Seed of this invoice", "since"
     void touches(Touched& t) const;
     // False: another user holds one of them, and was named. What documents of closed books should bear is posted today,
     // in a document of its own, which the cause lists: a bill or process that is about to be written.
@@ -128,16 +127,17 @@ private:
     std::set<std::string> closed_;
 };
 
-// Most houses never close their books: whoever changes those of a former period is asked first. His document remembers
-// the answer, for when it is filed again, becomes void or comes back.
+// Whoever changes what others have taken seed for is asked first, and most of all in a former period: most houses never
+// close their books. His document remembers the answer, for when it is filed again, becomes void or comes back.
 struct FormerPeriods {
     u16 left_before;  // what left before that day keeps its cost, and the difference is posted today
     u16 answered_in;  // the period that began then
 
     static FormerPeriods of(MMD* document);
     void remember(MMD* document) const;
-    // "Seed of this invoice". True: nothing is left to ask about who has taken of it.
-    bool ask(const char* what, std::span<const CostRuns> runs);
+    // "Seed of this invoice", and "since": null where only former periods are asked about. The first of the runs tells who
+    // has taken of it.
+    void ask(const char* what, const char* when, std::span<const CostRuns> runs);
 };
 
 // What a line has come to cost, beside what it did to its lot, since the books of its time were closed. As the lot has it:

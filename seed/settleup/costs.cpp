@@ -138,7 +138,7 @@ seed::FormerPeriods former_periods_of(u16 dbcur, const std::map<DMA, Brought>& l
     std::vector<seed::CostRuns> runs;
     for (const auto& [address, lot] : lots) runs.push_back(runs_of(dbcur, lot, 0));
     seed::FormerPeriods former{};
-    former.ask("Seed of these growers", runs);
+    former.ask("Seed of these growers", nullptr, runs);
     return former;
 }
 

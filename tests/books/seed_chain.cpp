@@ -114,7 +114,11 @@ public:
     std::string run()
     {
         // The crop has come on its contract already: what is cleaned of it would be paid for twice.
-        answers.says_yes = [] { return !answers.told.ends_with("Are you receiving against a contract/order\n"); };
+        const bool leaves_users = day_.chance(30);  // alone: what they should cost is posted beside them
+        answers.says_yes = [leaves_users] {
+            return !answers.told.ends_with("Are you receiving against a contract/order\n") &&
+                   !(leaves_users && answers.told.ends_with("Correct its cost there, too\n"));
+        };
         answers.may = [](u32, int, int bits) { return bits != RIGHT_LIMITED; };
         answers.told.clear();
         const std::string load = make_lot("ALF100", "L"), clean = make_lot("ALF100", "C"),
