@@ -1,5 +1,6 @@
 // The amounts of a statement's columns: balances, what was posted in a period, or schedules of dated amounts.
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <unordered_map>
 #include "../../trade/payments.h"
@@ -224,13 +225,16 @@ private:
         return false;
     }
 
-    // Below 0 for a sale, as its income is: what was given at the counter when it was posted.
+    // Below 0 for a sale, as its income is: what was given at the counter when it was posted, or put by until then.
     i64 paid_at_once(MMD* posted)
     {
         const trade::Invoice invoice = trade::read_posted(database_, posted);
         const int cash = invoice ? invoice.at->cash_line : 0;
         const u16 line = cash ? u16(sbtol(fdget(invoice.record, cash, 1))) : u16(0);
-        return line && !settles(rlget(posted, tj::account, line)) ? -s8btd(fdget(posted, tj::amount, line)) : 0;
+        i64 paid = line && !settles(rlget(posted, tj::account, line)) ? -s8btd(fdget(posted, tj::amount, line)) : 0;
+        if (invoice && !invoice.purchase && !invoice.is_layaway())
+            for (const TMS_line& sum : trade::put_by(database_, invoice.record, 0)) paid -= sum.amount;
+        return paid;
     }
 
     // Below 0 for a receipt, or a credit used up.
@@ -283,10 +287,30 @@ private:
         }
     }
 
+    // Goods have cost what was paid of them: else earnings would grow by all of their cost with the first payment.
+    void add_cost_part(MMD* posted, i64 before, i64 after)
+    {
+        const trade::Invoice invoice = trade::read_posted(database_, posted);
+        const int costs = invoice ? invoice.at->cost : 0;
+        const i64 total = costs ? std::abs(invoice.total()) : 0;
+        const auto part_of = [total](i64 cents, i64 paid) {
+            return std::llround(double(cents) * double(std::min(std::abs(paid), total)) / double(total));
+        };
+        for (u16 n = 1; total && n <= fdlin(invoice.record, costs); ++n) {
+            const u16 at = u16(sbtol(fdget(invoice.record, costs, n)));
+            const DMA account = at ? rlget(posted, tj::account, at) : 0;
+            if (!(type_of(account) & gl::f_paid_part)) continue;
+            const i64 cents = s8btd(fdget(posted, tj::amount, at));
+            if (const i64 part = part_of(cents, after) - part_of(cents, before); part)
+                add_cents(account, part, centres_on(posted, at), nullptr);
+        }
+    }
+
     // Passes over what was covered already.
     void add_paid_part(MMD* posted, i64& rest, i64& covered)
     {
         const bool is_positive = rest > 0;
+        if (rest) add_cost_part(posted, covered, covered + rest);
         const auto part_of = [=](i64 of, i64 amount) {
             return is_positive ? std::clamp<i64>(of, 0, amount) : std::clamp<i64>(of, amount, 0);
         };
