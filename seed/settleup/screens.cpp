@@ -9,6 +9,7 @@
 #include "../../document/said.h"
 #include "../../trade/goods.h"
 #include "../../trade/vendors.h"
+#include "../lines/sold_seed.h"
 #include "rec/name.h"
 #include "rec/payreq.h"
 #include "rec/process.h"
@@ -284,7 +285,7 @@ static std::vector<Due> fill_list(const Prompts& p)
     std::vector<Due> all = all_due(dbcur, u16(sbtol(text_of(p.year))), kind);
     for (u16 line = 0; const Due& due : all) show_due(dbcur, p, ++line, due, kind, wanted_fraction(p, kind));
     show_sums(p);
-    set(p.mode, "Select:");
+    show_mode(p.mode, "Select:");
     return all;
 }
 
@@ -415,14 +416,16 @@ bool is_as_seen(const Prompts& p, const std::map<Line, Listed>& seen)
     });
 }
 
-// Nobody knows what they get: they are paid when the contract says it.
+// Nobody knows what they get: they are paid when the contract says it, on the line of the lot that has come.
 std::string waiting_for_price(u16 dbcur, const std::vector<Due>& all, u16 kind)
 {
     std::set<std::string> names;
     for (const Due& due : all)
-        if (due.waits_for_price(kind))
+        if (const auto one = std::ranges::find(due.deliveries, UnitPrice(), &Delivery::price);
+            due.waits_for_price(kind))
             names.insert(text_in(Record(rcred(dbcur, due.payee.name)), rec::name::full_name) + " (" +
-                         text_in(Record(rcred(dbcur, due.contract)), po::number) + ")");
+                         text_in(Record(rcred(dbcur, due.contract)), po::number) + ", " +
+                         seed::seed_text(dbcur, one->seed) + ")");
     std::string text;
     for (const std::string& name : names) text += (text.empty() ? "\rThe contract has no price yet: " : ", ") + name;
     return text;
@@ -541,11 +544,12 @@ void pay_due()
     }
     std::erase_if(all, [&](const Due& due) { return gets_nothing(due, kind, fraction); });
     if (all.empty())
-        return void(message(MSGF_NOTE, ((is_advance(kind) ? "Nobody is marked who gets anything."
-                                                            "\rA higher \"Of the value %\" pays more."
-                                                          : "Nobody is marked who gets anything.") +
-                                        waiting)
-                                           .c_str()));
+        return void(
+            message(MSGF_NOTE, ((is_advance(kind) && waiting.empty() ? "Nobody is marked who gets anything."
+                                                                       "\rA higher \"Of the value %\" pays more."
+                                                                     : "Nobody is marked who gets anything.") +
+                                waiting)
+                                   .c_str()));
     leave_out_held(dbcur, all);
     if (all.empty()) return;
     std::ranges::stable_partition(all, [&](const Due& due) { return due.left(kind, fraction) < 0; });
