@@ -192,8 +192,8 @@ private:
         if (fs_.percent_form) {
             if (entry.kind == tj::k_disbursement || entry.kind == tj::k_receipt) add_paid(entry);
             if ((entry.kind == tj::k_sales || entry.kind == tj::k_purchase) && has_payments(entry)) {
-                i64 paid = paid_at_once(record), covered = 0;
-                return add_paid_part(record, paid, covered);
+                i64 before = 0, after = paid_at_once(record);
+                return add_paid_part(record, before, after);
             }
         }
         const u16 lines = rllin(record, tj::account);
@@ -274,16 +274,15 @@ private:
         if (!payment) return;
         std::unordered_map<DMA, i64> covered;  // by document: several lines may pay the same one
         for (u16 n = 1; n <= fdlin(payment, rec::cd::line); ++n) {
-            i64 rest = settled(payment, entry.record, n);
-            const Record paid(rest ? rcred(database_, rlget(payment, rec::cd::document, n)) : nullptr);
+            const i64 cents = settled(payment, entry.record, n);
+            const Record paid(cents ? rcred(database_, rlget(payment, rec::cd::document, n)) : nullptr);
             if (!paid) continue;
             const std::vector<DMA> entries = trade::entries_for(database_, paid, rlget(entry.record, tj::name, 1));
             const auto [before, is_first] = covered.try_emplace(paid->MMD_RCD->RCD_mlDMA, 0);
             if (is_first) before->second = paid_before(paid, address, entries);
-            i64 passed = before->second;
-            before->second += rest;
+            i64 earlier = before->second, by_now = before->second += cents;
             for (const DMA each : entries)
-                if (const Record posted(rcred(database_, each)); posted) add_paid_part(posted, rest, passed);
+                if (const Record posted(rcred(database_, each)); posted) add_paid_part(posted, earlier, by_now);
         }
     }
 
@@ -292,9 +291,9 @@ private:
     {
         const trade::Invoice invoice = trade::read_posted(database_, posted);
         const int costs = invoice ? invoice.at->cost : 0;
-        const i64 total = costs ? std::abs(invoice.total()) : 0;
-        const auto part_of = [total](i64 cents, i64 paid) {
-            return std::llround(double(cents) * double(std::min(std::abs(paid), total)) / double(total));
+        const i64 total = costs ? std::abs(invoice.total()) : 0, sign = before + after > 0 ? 1 : -1;
+        const auto part_of = [=](i64 cents, i64 paid) {
+            return std::llround(double(cents) * double(std::clamp<i64>(sign * paid, 0, total)) / double(total));
         };
         for (u16 n = 1; total && n <= fdlin(invoice.record, costs); ++n) {
             const u16 at = u16(sbtol(fdget(invoice.record, costs, n)));
@@ -306,24 +305,23 @@ private:
         }
     }
 
-    // Passes over what was covered already.
-    void add_paid_part(MMD* posted, i64& rest, i64& covered)
+    // What its lines have had of a document once so much was paid, less what they had before: a check that the bank
+    // returns takes back what it had brought. Both go on with the document's next entry.
+    void add_paid_part(MMD* posted, i64& before, i64& after)
     {
-        const bool is_positive = rest > 0;
-        if (rest) add_cost_part(posted, covered, covered + rest);
-        const auto part_of = [=](i64 of, i64 amount) {
-            return is_positive ? std::clamp<i64>(of, 0, amount) : std::clamp<i64>(of, amount, 0);
+        const bool is_positive = before + after > 0;
+        const auto take = [=](i64& paid, i64 amount) {
+            const i64 part = is_positive ? std::clamp<i64>(paid, 0, amount) : std::clamp<i64>(paid, amount, 0);
+            paid -= part;
+            return part;
         };
-        for (u16 at = 1; rest && at <= rllin(posted, tj::account); ++at) {
+        if (before != after) add_cost_part(posted, before, after);
+        for (u16 at = 1; before != after && at <= rllin(posted, tj::account); ++at) {
             const DMA account = rlget(posted, tj::account, at);
-            i64 amount = s8btd(fdget(posted, tj::amount, at));
+            const i64 amount = s8btd(fdget(posted, tj::amount, at));
             if (!(type_of(account) & gl::f_paid_part) || (is_positive ? amount <= 0 : amount >= 0)) continue;
-            const i64 passed = part_of(covered, amount);
-            covered -= passed;
-            amount -= passed;
-            const i64 part = part_of(rest, amount);
+            const i64 part = take(after, amount) - take(before, amount);
             if (part) add_cents(account, part, centres_on(posted, at), nullptr);
-            rest -= part;
         }
     }
 
