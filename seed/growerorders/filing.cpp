@@ -4,6 +4,7 @@
 #include "host.h"
 #include "on_file.h"
 #include "../../trade/goods.h"
+#include "../lines/codes.h"
 #include "../lines/growers_paid.h"
 #include "rec/lot.h"
 #include "rec/name.h"
@@ -167,6 +168,7 @@ bool SeedOrder::refuses()
     for (u16 line = 1, last = lines(); line <= last; ++line)
         if (lacks_link(p_.p_IN, line))
             return refuse(*this, p_.p_IN, "Inventory error: * lists the varieties. Without one, leave it empty.", line);
+    if (seed::refuses_words(*this, p_.p_FL)) return true;
     remember();
     free_production_contracts();
     open_for_more();

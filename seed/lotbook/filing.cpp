@@ -3,6 +3,7 @@
 #include "../../document/unit_prices.h"
 #include "host.h"
 #include "on_file.h"
+#include "../lines/codes.h"
 #include "../lines/seed_orders.h"
 #include "../lines/sold_seed.h"
 #include "rec/process.h"
@@ -57,6 +58,7 @@ bool Lot::refuses()
         pws->G_control |= GC_STAY;
         return true;
     }
+    if (seed::refuses_words(*this, p_.p_FL)) return true;
     free_variety(variety());
     return false;
 }

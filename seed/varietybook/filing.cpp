@@ -1,5 +1,6 @@
 // What is filed of a variety beside its rows, and with whom: its master, its stock, and lots that nobody needs any more.
 #include "varietybook.h"
+#include "../lines/codes.h"
 #include "../lines/recounting.h"
 #include "../lines/varieties.h"
 #include "plain_text.h"
@@ -207,7 +208,7 @@ bool Variety::refuses()
     if (!master && CheckFlagString(text_of(at_codes), "ALI"))
         return refuse(*this, at_master, "Substitute varieties require a master variety");
     if (const char* const why = why_not_renamed(master)) return refuse(*this, at_master, why);
-    if (has_strange_measure() || lacks_count()) return true;
+    if (has_strange_measure() || lacks_count() || seed::refuses_words(*this, at_codes)) return true;
     own_.changed_on = changes_what_is_masters() ? master : 0;
     own_.sweeps = 0;
     constexpr u16 many = 10;
