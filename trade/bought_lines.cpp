@@ -115,11 +115,21 @@ void BoughtLines::enter_line()
 
 // ---- From orders
 
+void BoughtLines::drop_line(u16 line)
+{
+    for (const LineRun& run : whole_lines({bought_columns().run})) remove_line(run, line);
+}
+
 void BoughtLines::drop_lines()
 {
-    const std::vector<LineRun> all = whole_lines({bought_columns().run});
-    for (u16 line = lines(); line; --line)
-        for (const LineRun& run : all) remove_line(run, line);
+    for (u16 line = lines(); line; --line) drop_line(line);
+}
+
+bool BoughtLines::brings_lines(MMD* named, ctext number, DMA& lines_of, const std::string& document)
+{
+    const BoughtColumns own = bought_columns();
+    const auto drop = [this](u16 line) { drop_line(line); };
+    return trade::brings_lines(named, number, lines_of, {lines(), own.item, own.words, 1, drop}, document);
 }
 
 // So many boxes of so many bunches are all that was ordered, and bills count them so. Of a rest nobody knows how it is
@@ -166,12 +176,8 @@ void BoughtLines::price_as_on(MMD* agreed, u16 items, int costs, u16 line)
 void BoughtLines::take_ordered_lines(MMD* order)
 {
     namespace po = rec::item_po;
-    if (const u16 last = lines()) {  // the clerk has begun otherwise
-        for (u16 line = 1; line <= last; ++line) price_as_on(order, po::item, po::unit_cost, line);
-        return;
-    }
     const u16 count = std::max({rllin(order, po::item), fdlin(order, po::open), fdlin(order, po::description)});
-    u16 line = 0;
+    u16 line = lines();
     for (u16 from = 1; from <= count && line < most_; ++from) {
         if (!is_to_come(order, purchase_orders, from)) continue;
         ++line;

@@ -45,14 +45,16 @@ protected:
 
     void take_usual(const GL& usual, const GL& before = {});  // of the vendor who is named now, and of the former one
     void show_amount(u16 line);
-    void take_ordered_lines(MMD* order);  // what is still to come, while there are none here
+    void drop_lines();
+    bool brings_lines(MMD* named, ctext number, DMA& lines_of, const std::string& document = "order");
+    void take_ordered_lines(MMD* order);  // what is still to come, below those that stand here
     void forget_packing(u16 line);        // another quantity was counted
     // What was typed before its order, or the bill that is credited, was named costs what was agreed there.
     void price_as_on(MMD* agreed, u16 items, int costs, u16 line);
-    void drop_lines();
     bool refuses_lines();  // too many, or with items that nobody knows
 
 private:
+    void drop_line(u16 line);
     bool is_beyond_last(u16 line);
     void take_out(u16 line);
     GL proposed_for(u16 line) const;

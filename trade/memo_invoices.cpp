@@ -98,9 +98,9 @@ void Memo::enter_invoice()
     }
     set_link(pmt.p_TO, 0, number_of(invoice).c_str(), invoice.address());
     if (wants_list) pws->G_action = EXIT_ENTER;  // on to the lines, as when its number is typed
-    const bool has_others = block.copied && block.copied != invoice.address() && has_lines();
-    if (has_others && user_takes_other_lines(number_of(invoice).c_str(), "invoice")) drop_lines();
-    has_lines() ? follow_invoice(invoice) : copy_invoice(invoice);
+    if (!brings_lines(invoice) && has_lines()) return follow_invoice(invoice);
+    drop_lines();
+    copy_invoice(invoice);
 }
 
 // ---- Copying it
@@ -133,7 +133,6 @@ void Memo::copy_rest(const Filed& invoice, u16)
 void Memo::copy_invoice(const Invoice& corrected)
 {
     const Filed invoice{corrected.record, corrected.entry};
-    block.copied = corrected.address();
     MMD* const document = invoice.document;
     for (u16 i = 0; i < block.row_count; ++i) {
         const Mapped& row = block.rows[i];

@@ -76,7 +76,7 @@ void Memo::enter_number()
 
 void Memo::put_defaults()
 {
-    block.copied = 0;
+    block.lines_of = 0;
     show_kind();
     set(pmt.p_FL, flagtb(kind.state));
     set_account(pmt.p_TN, 0, block.total_account);
@@ -98,7 +98,7 @@ void Memo::show_own()
 {
     MMD* const memo = block.record;
     const Filed filed{memo, block.entry};
-    block.copied = 0;
+    block.lines_of = rlget(memo, ledger.memos, 1);
     block.is_debit = (status() & rec::doc::f_debit_memo) != 0;
     show_kind();
     show_invoices();

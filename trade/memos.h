@@ -25,7 +25,7 @@ struct memo_static : posted_static {
     GL line_account;                  // of lines that have no other
     term_struct payment;              // when it is due
     u16 is_debit;                     // the memo on the screen, and the next one
-    DMA copied;                       // the invoice whose lines it has taken
+    DMA lines_of;                     // the invoice that has brought the lines
 };
 
 // What the memos of both ledgers are.
@@ -95,6 +95,7 @@ public:
 protected:
     // What a program says
     virtual u16 used_lines() const = 0;
+    virtual bool brings_lines(const Invoice& invoice) = 0;  // in place of those of another one
     virtual void drop_lines() = 0;
     virtual void take_party(MMD* party, DMA before) = 0;  // what was agreed with the customer or vendor
     virtual GL account_with(MMD* party) const = 0;        // on which he owes, or is owed

@@ -94,10 +94,14 @@ class Order
 {
 public:
     Order(u16 dbcur, DMA address, const OrderKind& kind)
+        : Order(dbcur, kind, Record(rcredlf(dbcur, address, kind.file)))
+    {
+    }
+    Order(u16 dbcur, const OrderKind& kind, Record record, bool is_counted = true)
         : dbcur_(dbcur),
           kind_(kind),
-          record_(rcredlf(dbcur, address, kind.file)),
-          was_open_(record_ && !is_closed()),
+          record_(std::move(record)),
+          was_open_(is_counted && record_ && !is_closed()),
           was_renamed_(record_ && rllin(record_, kind_.drawn_as))
     {
     }
@@ -235,6 +239,7 @@ public:
 
     bool list(bool listed) { return list_in_goods(dbcur_, record_, kind_.lists, listed); }
     bool write() { return rcwrt(dbcur_, record_) != 0; }
+    Record released() { return std::move(record_); }
 
 private:
     u16 last_invoice() const { return fixget<u16>(record_, rec::item_po::last_invoice); }
@@ -449,11 +454,9 @@ Drawn take_from_order(u16 dbcur, DMA address, std::span<const Goods> invoiced, u
     return complete || was_given_up ? Drawn::wholly : Drawn::partly;
 }
 
-bool give_back_to_order(u16 dbcur, DMA address, std::span<const Goods> invoiced, const OrderKind& kind,
-                        std::span<const std::string> words, DMA invoice, bool draws_again)
+static bool give_back(Order& order, std::span<const Goods> invoiced, std::span<const std::string> words, DMA invoice,
+                      bool draws_again)
 {
-    Order order(dbcur, address, kind);
-    if (!order) return !is_held_elsewhere();
     const bool stays_closed = draws_again && order.is_given_up();
     order.count_back();
     if (order.is_standing() || !draws_again) order.forget_invoice(invoice);
@@ -464,7 +467,24 @@ bool give_back_to_order(u16 dbcur, DMA address, std::span<const Goods> invoiced,
     const bool is_over =
         was_closed && !order.is_standing() && order.is_complete();  // only more than was ordered is gone
     order.close(is_over || stays_closed);
-    return order.write() && (!was_closed || order.is_closed() || order.list(true));
+    return true;
+}
+
+bool give_back_to_order(u16 dbcur, DMA address, std::span<const Goods> invoiced, const OrderKind& kind,
+                        std::span<const std::string> words, DMA invoice, bool draws_again)
+{
+    Order order(dbcur, address, kind);
+    if (!order) return !is_held_elsewhere();
+    const bool was_closed = order.is_closed();
+    return give_back(order, invoiced, words, invoice, draws_again) && order.write() &&
+           (!was_closed || order.is_closed() || order.list(true));
+}
+
+Record order_without(u16 dbcur, DMA address, const InvoicedLines& invoiced, const OrderKind& kind, DMA invoice)
+{
+    Order order(dbcur, kind, Record(rcredf(dbcur, address, kind.file)), false);
+    if (order && order.is_of_its_kind()) give_back(order, invoiced.goods, invoiced.words, invoice, false);
+    return order.released();
 }
 
 bool reopen_quote(u16 dbcur, DMA address, DMA gone)

@@ -3,6 +3,7 @@
 #include <map>
 #include <set>
 #include "../document/links.h"
+#include "layouts.h"
 #include "on_file.h"
 #include "order_rest.h"
 #include "priced_lines.h"
@@ -417,6 +418,37 @@ bool user_takes_other_lines(ctext number, const std::string& document)
 {
     const std::string other(number.line());
     return user_agrees(("The lines are those of another " + document + ". Replace them by those of " + other).c_str());
+}
+
+// By its item, which may be one of the category that was ordered, or by its words.
+static bool stands_on(u16 dbcur, MMD* document, DMA item, const std::string& words)
+{
+    const DocumentSlots& at = document_slots(dbcur, document->MMD_RCD->RCD_fl);
+    const auto names = [&](DMA link) {
+        for (u16 line = 1, last = link ? rllin(document, at.item) : u16(0); line <= last; ++line)
+            if (rlget(document, at.item, line) == link) return true;
+        return false;
+    };
+    if (!item) return !words.empty() && fdfnd(document, at.description, words.c_str());
+    if (names(item)) return true;
+    const Record goods(rcredf(dbcur, item, rec::inv::file));
+    return goods && names(leader_of(dbcur, goods));
+}
+
+bool brings_lines(MMD* named, ctext number, DMA& lines_of, const LinesThere& there, const std::string& document)
+{
+    const u16 dbcur = get_thread_dbcur();
+    const DMA address = named->MMD_RCD->RCD_mlDMA;
+    const Record before(lines_of && lines_of != address ? rcred(dbcur, lines_of) : nullptr);
+    std::vector<u16> others;
+    for (u16 line = there.count; line && before; --line)
+        if (!is_kit_part(text_of(there.code, line)[0]) &&
+            stands_on(dbcur, before, rlget(nullptr, there.item, line), text_in(nullptr, there.words, line)))
+            others.push_back(line);
+    if (!others.empty() && !user_takes_other_lines(number, document)) return false;
+    lines_of = address;
+    std::ranges::for_each(others, there.drop);
+    return !there.count || !others.empty();
 }
 
 void keep_order(PWS* pws, u16 prompt, DMA before)

@@ -145,6 +145,14 @@ bool refuses_overtaken_order(u16 dbcur, DMA order, const OpenOrder& kind, u64 ta
 bool is_anothers_order(const Kept& invoice, u16 prompt, u16 relation, const OpenOrder& kind);
 // An invoice draws on one order: goods of another one would never be taken from it.
 bool user_takes_other_lines(ctext number, const std::string& document = "order");
+// What was named on the screen brings its lines where there are none, or where those of another one make room for them, on
+// a filed document as on a new one. Whatever the clerk has added himself stays.
+struct LinesThere {
+    u16 count, item, words, code;  // code: of parts, which go with their kit; 1 = there are no kits
+    std::function<void(u16 line)> drop;
+};
+bool brings_lines(MMD* named, ctext number, DMA& lines_of, const LinesThere& there,
+                  const std::string& document = "order");
 // No order was found, or another's: the lines are still those of the one before.
 void keep_order(PWS* pws, u16 prompt, DMA before);
 
@@ -163,6 +171,9 @@ Drawn take_from_order(u16 dbcur, DMA order, std::span<const Goods> invoiced, u16
 bool give_back_to_order(u16 dbcur, DMA order, std::span<const Goods> invoiced, const OrderKind& kind = purchase_orders,
                         std::span<const std::string> words = {}, DMA invoice = 0,
                         bool draws_again = false);  // it is filed again: who gave up the rest of the order still does
+
+// The order as it would be without an invoice on file, whose lines are taken from it anew.
+Record order_without(u16 dbcur, DMA order, const InvoicedLines& invoiced, const OrderKind& kind, DMA invoice);
 
 // A quote is done once something was made from it, and open again when nothing of that stands any more. False: another
 // user has it, and was named.

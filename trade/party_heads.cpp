@@ -36,11 +36,16 @@ void take_heads(const Kept& m, const PartyHeads& before, const PartyHeads& now)
     }
 }
 
-void forget_heads(const Kept& m, const PartyHeads& usual)
+void forget_heads(const Kept& m, const PartyHeads& usual, const PartyHeads& said)
 {
-    for (const auto& [column, text, link] : usual)
-        if (!m.block.record && on_screen(column) && !m.block.typed_on.test(column))
-            set_link(column, 0, text.c_str(), link);
+    const auto stands = [](const PartyHead& head) {
+        return text_in(nullptr, head.prompt) == head.text && rlget(nullptr, head.prompt, 0) == head.link;
+    };
+    for (size_t i = 0; i < usual.size(); ++i) {
+        const auto& [column, text, link] = usual[i];
+        if (!on_screen(column) || m.block.typed_on.test(column)) continue;
+        if (!m.block.record || (i < said.size() && stands(said[i]))) set_link(column, 0, text.c_str(), link);
+    }
 }
 
 void leave_places(const Kept& m, u16 ship_to, MMD* former, MMD* now)

@@ -20,8 +20,9 @@ Record partner_of(u16 dbcur, DMA name, u16 role);                      // the cu
 // Another one is named. What was typed or agreed otherwise stays, also on file; the rest never was the new one's.
 void take_heads(const Kept& m, const PartyHeads& before, const PartyHeads& now);
 
-// Another order is named, or another quote: what the one before had said goes with it. What was typed stays.
-void forget_heads(const Kept& m, const PartyHeads& usual);
+// Another order is named, or another quote: what the one before had said goes with it. What was typed stays, and on file all
+// but what it says.
+void forget_heads(const Kept& m, const PartyHeads& usual, const PartyHeads& said = {});
 
 // What is put by, or paid at once because the clerk has said so, stays that, whoever it is about. Empty: on his terms.
 std::string settled_on(const Kept& m, u16 terms);

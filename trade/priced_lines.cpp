@@ -344,13 +344,14 @@ static std::array<LineRun, 2> filled_columns(const kept_static& block, const sal
         return row == rows.end() ? u16(0) : row->links_behind;
     };
     LineRun run{0xFFFF, 0};
-    for (const u16 column : {c.p_QO, c.p_ND, c.p_IN, c.p_DS, c.p_PC, c.p_UP, c.p_UC, c.p_XP, c.p_AC, c.p_TX, c.p_BOX,
-                             c.p_BOXED, c.p_MARK}) {
+    for (const u16 column :
+         {c.p_QO, c.p_ND, c.p_IN, c.p_DS, c.p_UP, c.p_UC, c.p_XP, c.p_AC, c.p_TX, c.p_BOX, c.p_BOXED, c.p_MARK}) {
         if (!on_screen(column)) continue;
         run.first = std::min(run.first, column);
         run.last = std::max(run.last, u16(column + links_behind(column)));
     }
     LineRun kits{std::min(c.p_KT, c.p_KP), std::max(c.p_KT, c.p_KP)};
+    if (c.p_PC > run.last) kits.first = std::min(kits.first, c.p_PC);   // memos have the levels there, too
     if (kits.first > run.first && kits.last < run.last) kits = {1, 0};  // nothing besides
     return {run, kits};
 }
@@ -386,6 +387,15 @@ void PricedLines::empty_line(u16 line)
 void PricedLines::drop_lines()
 {
     for (u16 line = lines(); line; --line) delete_line(line);
+}
+
+bool PricedLines::brings_lines(MMD* named, ctext number, DMA& lines_of, const std::string& document)
+{
+    const auto drop = [this](u16 line) {
+        remove_parts(line);
+        delete_line(line);
+    };
+    return trade::brings_lines(named, number, lines_of, {lines(), c_.p_IN, c_.p_DS, c_.p_KT, drop}, document);
 }
 
 void PricedLines::drop_card_words()

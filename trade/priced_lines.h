@@ -151,10 +151,11 @@ protected:
     void insert_line(u16 line);
     void delete_line(u16 line);
     void empty_line(u16 line);
-    void drop_lines();                    // all of them
     void drop_card_words();               // who buys the same again, or gives it back, has paid otherwise
     void copy_line(u16 line);             // below it
-    void take_ordered_lines(MMD* order);  // what is still to come, while there are none here
+    void drop_lines();                    // all of them
+    bool brings_lines(MMD* named, ctext number, DMA& lines_of, const std::string& document = "order");
+    void take_ordered_lines(MMD* order);  // what is still to come, below those that stand here
 
     // Serial numbers, lots and locations. Each has a line of its own, and some goods can't be sold without one.
     bool lacks_part(u16 line) const;

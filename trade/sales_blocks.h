@@ -42,6 +42,7 @@ struct invoicedesk_static : document::posted_static {
     u16 declined;           // the last card was
     u16 sells_seed;         // varieties and lots, where others have items
     u64 order_as_taken;     // 0 = none was taken over
+    DMA lines_of;           // the order that has brought the lines
     uchar card_number[40];  // until the processor is asked
     uchar charge[20];       // name of the payment that this invoice files
 };

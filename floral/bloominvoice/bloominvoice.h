@@ -188,9 +188,11 @@ private:
     bool adopt_customer(MMD* order);
     void price_as_ordered(MMD* order);
     void tax_as_usual(), tax_as_ordered(DMA place);
-    void forget_order_head();
+    void forget_order_head(DMA former);
     void take_order_head(MMD* order);
     void show_quote(MMD* order);
+    trade::InvoicedLines shipped_on_file() const;
+    Record order_named(DMA address) const;
     bool draw_on_order();
     bool take_quote(DMA address);
     bool give_back_order(document::Fate fate);
@@ -226,7 +228,8 @@ private:
     // Seed
     void enter_seed_order();
     const trade::OpenOrder& open_orders() const;
-    void take_seed_order(MMD* order);
+    void take_seed_head(MMD* order);
+    void take_seed_lines(MMD* order);
     bool move_seed();
     bool ship_seed_order(DMA order, MMD* invoice) const;
 

@@ -197,7 +197,7 @@ void Invoice::put_defaults()
     pws->G_2control &= ~GC2_DELETE_RUNNING;  // whoever drives the screen waits until the invoice is gone
     MMD* const company = own_.company_defaults;
     own_.credit_limit = own_.balance = own_.paid = own_.order_as_taken = 0;
-    own_.allowed = 0;
+    own_.allowed = own_.lines_of = 0;
     own_.declined = 0;
     own_.paid_typed = own_.number_typed = own_.cash_only = own_.po_required = own_.credit_warned = own_.was_sold =
         own_.scanning = 0;
@@ -231,6 +231,7 @@ void Invoice::keep_copy()
     till.end_sale();
     forget_cost_of_deleted(p_.p_KT);
     own_.paid = own_.paid_typed = 0;
+    own_.lines_of = 0;
     own_.charge[0] = 0;
     drop_card_words();
     if (const std::string terms = text_in(nullptr, p_.p_TR); terms.find(authorized) != terms.npos)
@@ -271,6 +272,7 @@ void Invoice::show_own()
     cards.forget_card();
     own_.order_as_taken = 0;
     own_.allowed = 0;
+    own_.lines_of = rlget(invoice, si::order, 1);
 
     take_filed_rate();
     put_cents(p_.p_XR, 0, own_.terms.tax_rate);

@@ -1,6 +1,7 @@
 // Sales orders and quotes that become an invoice: found by number or from a list, and copied line by line as far as
 // something is still to come.
 #include "bloominvoice.h"
+#include "../../seed/lines/sold_seed.h"
 #include "../../trade/sold.h"
 #include "layouts.h"
 #include "rec/ar.h"
@@ -126,11 +127,23 @@ bool Invoice::adopt_customer(MMD* order)
 }
 
 // It was named by mistake, and with it where its goods go and under which number he had ordered them.
-void Invoice::forget_order_head()
+void Invoice::forget_order_head(DMA former)
 {
-    PartyHeads usual = heads_of(partner_of(dbcur, rlget(nullptr, p_.p_NM, 0), rec::name::customer));
-    for (const u16 prompt_number : {p_.p_OO, p_.p_OB, p_.p_FO, p_.p_T1}) usual.push_back({prompt_number, ""});
-    forget_heads(*this, usual);
+    const Record order(rcredf(dbcur, former, so::file));
+    if (!order) return;
+    const DocumentSlots& at = document_slots(dbcur, so::file);
+    const std::string number = text_in(order, at.their_number);
+    PartyHeads usual = heads_of(partner_of(dbcur, rlget(nullptr, p_.p_NM, 0), rec::name::customer)),
+               said = {{p_.p_SV, text_in(order, at.ship_via)},
+                       head_name(dbcur, p_.p_ST, order, at.ship_to),
+                       head_name(dbcur, p_.p_SM, order, at.salesman),
+                       {p_.p_PO, number.substr(number.starts_with(','))}};
+    for (const auto& [prompt_number, field] :
+         {std::pair{p_.p_OO, so::one_time_address}, {p_.p_OB, so::header}, {p_.p_FO, so::fo}, {p_.p_T1, so::tn}}) {
+        usual.push_back({prompt_number, ""});
+        said.push_back({prompt_number, own_.sells_seed ? "" : text_in(order, field)});
+    }
+    forget_heads(*this, usual, said);
 }
 
 // What was agreed on the order holds, not what is usual.
@@ -211,6 +224,21 @@ bool Invoice::draw_on_order()
     return drawn != Drawn::refused;
 }
 
+InvoicedLines Invoice::shipped_on_file() const
+{
+    return {own_.record, sold_slots, rec::item_si::description, rec::item_si::unit_price,
+            jobs_posted(own_.record, own_.entry, rec::item_si::income_line)};
+}
+
+// What this invoice has taken from it on file may go on it again.
+Record Invoice::order_named(DMA address) const
+{
+    if (!own_.record || !address || rlget(own_.record, rec::item_si::order, 1) != address)
+        return Record(rcredf(dbcur, address, so::file));
+    return own_.sells_seed ? seed::order_without(dbcur, address, own_.record)
+                           : order_without(dbcur, address, shipped_on_file(), sales_orders, own_.address);
+}
+
 bool Invoice::give_back_order(Fate fate)
 {
     const DMA address = rlget(own_.record, rec::item_si::order, 1);
@@ -219,8 +247,7 @@ bool Invoice::give_back_order(Fate fate)
     if (is_quote(order))
         return reopen_quote(dbcur, address, own_.address) &&
                (fate != Fate::deleted || list_in(dbcur, address, so::made, own_.address, false));
-    const InvoicedLines shipped(own_.record, sold_slots, rec::item_si::description, rec::item_si::unit_price,
-                                jobs_posted(own_.record, own_.entry, rec::item_si::income_line));
+    const InvoicedLines shipped = shipped_on_file();
     const bool draws_again = fate == Fate::refiled && rlget(nullptr, p_.p_SO, 0) == address && !gives_back();
     return give_back_to_order(dbcur, address, shipped.goods, sales_orders, shipped.words, own_.address, draws_again);
 }
@@ -284,13 +311,13 @@ void Invoice::enter_order()
     if (change_refused(*this)) return;
     std::string typed(ctext(ucl(pws->G_kout)).line());
     std::erase(typed, ' ');
-    const DMA before = rlget(nullptr, p_.p_SO, 0);
+    const DMA before = rlget(nullptr, p_.p_SO, 0), other = before ? before : own_.lines_of;
     set_link(p_.p_SO, 0, "", 0);
     if (typed.empty()) return show_quote(nullptr);
     const Wanted wanted = wanted_order(typed);
     const bool asks_list = typed.find('*') != typed.npos;
     const DMA found = asks_list ? choose_order(wanted) : order_numbered(typed, wanted);
-    const Record order(rcredf(dbcur, found, gbl->sofile[dbcur]));
+    const Record order = order_named(found);
     if (!order || is_order_hidden(order)) {
         if (!asks_list) message(MSGF_TIMED, wanted == Wanted::quote ? "Quote not found" : "Order not found");
         return keep_order(pws, p_.p_SO, before);
@@ -303,22 +330,18 @@ void Invoice::enter_order()
         : has_expired(order, own_.screen_date) ? "This quote has expired"
                                                : nullptr;
     tax_elsewhere([&] {
-        if (before && before != found) forget_order_head();
+        if (other != found) forget_order_head(other);
         if (!lent) take_order_head(order);  // what was agreed with its own customer, and his place, are not this one's
         read_tax_of_place();
     });
     show_quote(order);
-    const Record other(before && before != found ? rcredf(dbcur, before, gbl->sofile[dbcur]) : nullptr);
-    const bool has_others = own_.order_as_taken && other && !is_quote(other) && lines();
-    if (has_others && user_takes_other_lines(fdget(order, so::number, 1))) drop_lines();
-    const bool takes_lines = !lines();
-    take_ordered_lines(order);
-    if (!takes_lines) price_as_ordered(order);
+    const bool takes_lines = brings_lines(order, fdget(order, so::number, 1), own_.lines_of);
+    takes_lines ? take_ordered_lines(order) : price_as_ordered(order);
     if (takes_lines && lent) tax_as_usual();
     if (takes_lines && !lent) tax_as_ordered(rlget(order, so::ship_to, 1));
     for (u16 line = 1; takes_lines && line <= lines(); ++line)  // nobody knew them when it was ordered
         if (lacks_part(line)) choose_parts(line);
-    own_.order_as_taken = own_.record ? 0 : still_to_come(order, sales_orders);
+    own_.order_as_taken = still_to_come(Record(rcredf(dbcur, found, so::file)), sales_orders);
     if (!lent) set_link(p_.p_SO, 0, fdget(order, so::number, 1), found);
     show_total();
     if (notice) message(MSGF_TIMED, notice);

@@ -157,7 +157,7 @@ void Invoice::enter_seed_order()
     } else {
         for (Walk same(dbcur, gbl->soix1[dbcur], ctext(typed.c_str())); const DMA at : same) found = at;
     }
-    const Record order(rcredf(dbcur, found, gbl->sofile[dbcur]));
+    const Record order = order_named(found);
     if (!is_open(order) || is_order_hidden(order)) {
         if (!wants_list)
             message(MSGF_TIMED, order && !is_order_hidden(order) ? "This order is closed, or another customer's"
@@ -166,23 +166,21 @@ void Invoice::enter_seed_order()
     }
     if (!party && !adopt_customer(order)) return keep_order(pws, p_.p_SO, before);
     set_link(p_.p_SO, 0, fdget(order, so::number, 1), found);
-    const bool has_others = before && before != found && lines() && !own_.record;
-    if (has_others && user_takes_other_lines(fdget(order, so::number, 1))) drop_lines();
-    if (before && before != found) forget_order_head();
-    const bool were_typed = lines();
-    take_seed_order(order);
-    own_.order_as_taken = own_.record ? 0 : still_to_come(order, open_orders());
-    if (were_typed) {
+    if (const DMA other = before ? before : own_.lines_of; other != found) forget_order_head(other);
+    const bool takes_lines = brings_lines(order, fdget(order, so::number, 1), own_.lines_of);
+    take_seed_head(order);
+    own_.order_as_taken = still_to_come(Record(rcredf(dbcur, found, so::file)), open_orders());
+    if (takes_lines) {
+        take_seed_lines(order);
+        tax_as_ordered(rlget(order, so::ship_to, 1));
+    } else {
         read_tax_of_place();
         price_usual_lines(usual);  // as it was agreed
-    } else {
-        tax_as_ordered(rlget(order, so::ship_to, 1));
     }
     show_total();
 }
 
-// What is still to go, as it was agreed. Freight and the like go with the first of the seed.
-void Invoice::take_seed_order(MMD* order)
+void Invoice::take_seed_head(MMD* order)
 {
     if (const std::string terms = text_in(order, so::terms); !terms.empty()) agree_on(terms);
     if (const std::string number = text_in(order, so::customer_po); number.size() > 1)
@@ -193,8 +191,12 @@ void Invoice::take_seed_order(MMD* order)
             set_name(prompt_number, 0, name);
     const GL owed{krt_link_on_file(order, so::receivable, 1), rlget(order, so::receivable, 2)};
     if (owed.gl) set_account(p_.p_TN, 0, owed);
-    if (lines()) return;
-    u16 line = 0;
+}
+
+// What is still to go, as it was agreed. Freight and the like go with the first of the seed.
+void Invoice::take_seed_lines(MMD* order)
+{
+    u16 line = lines();
     std::optional<bool> are_charged;  // all its invoices are read for that: once, and only where something is to charge
     for (u16 from = 1; from <= std::max(rllin(order, so::variety), fdlin(order, so::unit_price)); ++from) {
         const Seed seed{rlget(order, so::variety, from), rlget(order, so::lot, from)};

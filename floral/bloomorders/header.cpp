@@ -111,13 +111,12 @@ void Order::enter_name()
     const Entry entry = enter_party(*this, LK_NO_BOX, 1, name);
     if (entry == Entry::only_looked || entry == Entry::refused) return;
     const Record customer = name ? linked(dbcur, name, rec::name::customer) : Record();
-    const bool is_stranger = name && !customer;
+    const bool is_stranger = name && !customer, is_other = !own_.record || rlget(nullptr, p_.p_NM, 0) != before;
     if (is_stranger) message(MSGF_TIMED, "Name must be a customer");
-    if (is_stranger || (customer && !own_.record && !passes_hold(customer))) {
+    if (is_stranger || (customer && is_other && !passes_hold(customer))) {
         own_.bad_name = 1;
         return go_to(pws, p_.p_NM);
     }
-    const bool is_other = !own_.record || rlget(nullptr, p_.p_NM, 0) != before;
     read_customer(name, customer);
     offer_places(*this, p_.p_ST, customer, rec::ar::ship_to);
     if (customer && is_other) take_customer(before, customer);

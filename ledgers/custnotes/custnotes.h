@@ -51,6 +51,10 @@ private:
     // As a memo
     u16 used_lines() const override { return lines(); }
     void drop_lines() override { PricedLines::drop_lines(); }
+    bool brings_lines(const trade::Invoice& invoice) override
+    {
+        return PricedLines::brings_lines(invoice.record, trade::number_of(invoice).c_str(), own_.lines_of, "invoice");
+    }
     void take_party(MMD* customer, DMA before) override;
     GL account_with(MMD* customer) const override;
     void copy_line(const Filed& invoice, u16 from, u16 to) override;

@@ -219,7 +219,7 @@ void VendorMemo::share_freight()
 {
     u16 line = lines();
     while (line && (!was_proposed(pmt.p_UP, line) || was_typed(pmt.p_XP, line))) --line;
-    const Invoice bill = line ? read_invoice(dbcur, block.copied) : Invoice();
+    const Invoice bill = line ? read_invoice(dbcur, block.lines_of) : Invoice();
     if (!bill) return;
     const Filed filed{bill.record, bill.entry};
     i64 all = 0, back = 0;

@@ -44,6 +44,10 @@ private:
     using Filed = document::Filed;
     u16 used_lines() const override { return lines(); }
     void drop_lines() override { BoughtLines::drop_lines(); }
+    bool brings_lines(const trade::Invoice& invoice) override
+    {
+        return BoughtLines::brings_lines(invoice.record, trade::number_of(invoice).c_str(), own_.lines_of, "invoice");
+    }
     void take_party(MMD* vendor, DMA before) override;
     GL account_with(MMD* vendor) const override;
     void show_totals(bool = false) override { show_total(); }

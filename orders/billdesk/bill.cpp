@@ -91,7 +91,7 @@ void ini()
 void Bill::put_defaults()
 {
     own_.paid = own_.order_as_taken = 0;
-    own_.allowed = 0;
+    own_.allowed = own_.lines_of = 0;
     own_.expense = usual_expense({}, own_.company_defaults);
     own_.owed.read(own_.company_defaults);
     set_account(p_.p_FC, 0, own_.freight);
@@ -102,6 +102,7 @@ void Bill::put_defaults()
 void Bill::keep_copy()
 {
     own_.paid = 0;
+    own_.lines_of = 0;
     show_total();
 }
 
@@ -114,6 +115,7 @@ void Bill::show_own()
     own_.payment = terms_in(fdget(bill, pi::terms, 1));
     own_.order_as_taken = 0;
     own_.allowed = 0;
+    own_.lines_of = rlget(bill, pi::order, 1);
     const i64 paid = fixget<i64>(bill, pi::paid), total = -posted_amount(filed, pi::total_line, 1);
     own_.paid = paid - (is_paid_at_once() ? total : 0);
     put_cents(p_.p_PD, 0, paid);

@@ -3,6 +3,7 @@
 #include "../../trade/bought_lines.h"
 #include "../../document/posted.h"
 #include "../../trade/bills.h"
+#include "../../trade/orders.h"
 
 namespace billdesk
 {
@@ -27,6 +28,7 @@ struct billdesk_static : document::posted_static {
     i64 paid;            // by checks and receipts
     DMA allowed;         // he is on hold, and may be dealt with this time
     u64 order_as_taken;  // 0 = none was taken over
+    DMA lines_of;        // the order that has brought the lines
 };
 
 namespace billdesk
@@ -80,6 +82,8 @@ private:
 
     DMA choose_order() const;
     void take_order(MMD* order);
+    trade::InvoicedLines received_on_file() const;
+    Record order_named(DMA address) const;
     bool draw_on_order();
     bool is_for_freight() const;
     bool user_bills_freight(MMD* order) const;

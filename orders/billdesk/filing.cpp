@@ -118,10 +118,24 @@ bool Bill::leave_others() { return leave_payments(*this, pi::payments); }
 
 const GoodsSlots* Bill::goods_slots() const { return &received_slots; }
 
+InvoicedLines Bill::received_on_file() const
+{
+    return {own_.record, received_slots, pi::description, pi::unit_cost,
+            jobs_posted(own_.record, own_.entry, pi::line)};
+}
+
+// What this bill has brought of it on file may come on it again.
+Record Bill::order_named(DMA address) const
+{
+    const bool is_on_file =
+        own_.record && address && rlget(own_.record, pi::order, 1) == address && !is_truckers(own_.record);
+    return is_on_file ? order_without(dbcur, address, received_on_file(), purchase_orders, own_.address)
+                      : Record(rcredf(dbcur, address, rec::item_po::file));
+}
+
 bool Bill::take_back(Fate fate)
 {
-    const InvoicedLines received(own_.record, received_slots, pi::description, pi::unit_cost,
-                                 jobs_posted(own_.record, own_.entry, pi::line));
+    const InvoicedLines received = received_on_file();
     const DMA order = is_truckers(own_.record) ? 0 : rlget(own_.record, pi::order, 1);
     const bool draws_again = fate == Fate::refiled && rlget(nullptr, p_.p_PO, 0) == order;
     if (order &&

@@ -133,15 +133,18 @@ DMA Bill::choose_order() const
     return 0;
 }
 
-// What was agreed on the order holds, and what it still lacks is billed now. Lines that the clerk has typed stay.
+// What was agreed on the order holds, and what it still lacks is billed now. Lines that the clerk has typed stay, and cost
+// what was agreed.
 void Bill::take_order(MMD* order)
 {
+    namespace po = rec::item_po;
     if (const uchar* terms = fdget(order, rec::item_po::terms, 1); !is_blank(terms)) take_terms(terms);
     if (const uchar* via = fdget(order, rec::item_po::ship_via, 1); !is_blank(via)) set(p_.p_SV, via);
     GL total;
     GetSubrelGL(0, order, rec::item_po::total_account, 1, &total, nullptr);
     set_account(p_.p_TN, 0, own_.owed.of_order(dbcur, own_.payment, total));
-    take_ordered_lines(order);
+    if (brings_lines(order, fdget(order, po::number, 1), own_.lines_of)) return take_ordered_lines(order);
+    for (u16 line = 1; line <= lines(); ++line) price_as_on(order, po::item, po::unit_cost, line);
 }
 
 bool Bill::is_for_freight() const { return on_screen(p_.p_OF) && !is_blank(text_of(p_.p_OF)); }
@@ -198,7 +201,7 @@ void Bill::enter_order()
     if (typed.empty()) return;
     const bool asks_list = typed.find('*') != typed.npos;
     const DMA found = asks_list ? choose_order() : numbered_as(dbcur, gbl->poix1[dbcur], typed.c_str(), 0, 0);
-    const Record order(found ? rcredf(dbcur, found, gbl->pofile[dbcur]) : nullptr);
+    const Record order = order_named(found);
     if (!order) {
         if (!asks_list) message(MSGF_TIMED, "Order not found");
         return keep_order(pws, p_.p_PO, before);
@@ -219,10 +222,8 @@ void Bill::enter_order()
         own_.order_as_taken = 0;
         return set_link(p_.p_PO, 0, fdget(order, rec::item_po::number, 1), found);
     }
-    const bool has_others = own_.order_as_taken && before && before != found && lines();
-    if (has_others && user_takes_other_lines(fdget(order, rec::item_po::number, 1))) drop_lines();
     take_order(order);
-    own_.order_as_taken = own_.record ? 0 : still_to_come(order, purchase_orders);
+    own_.order_as_taken = still_to_come(Record(rcredf(dbcur, found, rec::item_po::file)), purchase_orders);
     set_link(p_.p_PO, 0, fdget(order, rec::item_po::number, 1), found);
     show_total();
     if (fixget<u16>(order, rec::item_po::status) & rec::item_po::f_closed)

@@ -54,10 +54,11 @@ bool SeedBill::belongs_to_vendor(MMD* order)
 void SeedBill::remember_taken(MMD* order)
 {
     const DMA address = order->MMD_RCD->RCD_mlDMA;
-    if (own_.record || seed::links_in(nullptr, p_.p_PO).contains(address)) return;
+    if (seed::links_in(nullptr, p_.p_PO).contains(address)) return;
     const auto place = std::ranges::find_if(
         own_.taken_over, [address](const TakenOrder& one) { return !one.order || one.order == address; });
-    if (place != own_.taken_over.end()) *place = {address, trade::still_to_come(order, open_orders)};
+    if (place != own_.taken_over.end())
+        *place = {address, trade::still_to_come(Record(rcredf(dbcur, address, po::file)), open_orders)};
 }
 
 void SeedBill::take_heading(MMD* order)
@@ -84,13 +85,13 @@ void SeedBill::take_heading(MMD* order)
         if (on_screen(prompt_number)) set(prompt_number, text_in(order, field).c_str());
 }
 
-// Without what other lines of a new bill have had of it.
+// Without what other lines of this bill have had of it.
 std::string SeedBill::open_on(MMD* order, u16 from) const
 {
     const std::string open = BoughtSeed::open_on(order, from), number = std::to_string(seed::number_of(order, from));
     const Measure in = seed::measure_in(order, po::unit, po::package, from);
     i64 billed = 0;
-    for (u16 line = 1; !own_.record && line <= rllin(nullptr, p_.p_PO); ++line)
+    for (u16 line = 1; line <= rllin(nullptr, p_.p_PO); ++line)
         if (rlget(nullptr, p_.p_PO, line) == order->MMD_RCD->RCD_mlDMA && text_in(nullptr, p_.p_PN, line) == number)
             billed += counted_in(seed::linked_seed(p_.p_IN, line), counted(line), measure_on(line), in);
     return billed ? trade::quantity_text(
@@ -157,7 +158,7 @@ void SeedBill::enter_order()
     if (typed.empty()) return;
     const bool asks_list = typed.ends_with('*');
     const DMA found = asks_list ? choose_order() : find_text(dbcur, gbl->poix1[dbcur], typed.c_str());
-    const Record order(found ? rcredf(dbcur, found, po::file) : nullptr);
+    const Record order = seed::order_without(dbcur, found, seed::Draws::invoice, drawn_by(own_.record), own_.address);
     if (!order || CheckFlagString(fdget(order, po::codes, 1), "0")) {
         if (!asks_list) message(MSGF_TIMED, "Order not found");
         return go_to(pws, p_.p_PO, line);
@@ -166,7 +167,7 @@ void SeedBill::enter_order()
     if (!belongs_to_vendor(order)) return go_to(pws, p_.p_PO, line);
     remember_taken(order);
     take_heading(order);
-    const bool has_its_lines = before && !own_.record && !is_blank(text_of(p_.p_PN, line));
+    const bool has_its_lines = before && !is_blank(text_of(p_.p_PN, line));
     if (has_its_lines && trade::user_takes_other_lines(fdget(order, po::number, 1))) drop_lines_of(before);
     take_lines(order);
     show_total();
@@ -180,7 +181,7 @@ void SeedBill::drop_lines_of(DMA order)
         if (is_commission(u16(line + 1))) remove_line(columns(), u16(line + 1));
         remove_line(columns(), line);
     }
-    pws->G_fldlin = std::min(pws->G_fldlin, u16(lines() + 1));
+    pws->G_fldlin = u16(lines() + 1);  // below those that stay
 }
 
 }  // namespace cropbills

@@ -65,16 +65,19 @@ void SeedOrder::enter_contract()
     } else {
         address = find_text(dbcur, index(), typed.c_str());
     }
-    const Record contract(address && address != own_.address ? rcredf(dbcur, address, file()) : nullptr);
+    const Record contract = address == own_.address ? Record()
+                                                    : seed::order_without(dbcur, address, seed::Draws::order,
+                                                                          drawn_by(own_.record), own_.address);
     if (!contract || kind.status.of(contract) & STATUS_VOID) {
         set_link(p_.p_PC, line, typed.c_str(), 0);
         message(MSGF_TIMED, "Contract not found");
         return go_to(pws, p_.p_PC, line);
     }
     if (!belongs_to_vendor(contract)) return;
-    const bool has_its_lines = before && before != address && !own_.record && !is_blank(text_of(p_.p_PN, line));
-    if (has_its_lines && trade::user_takes_other_lines(fdget(contract, po::number, 1))) drop_lines_of(before);
-    pull_lines(contract);
+    const bool has_its_lines = before && before != address && !is_blank(text_of(p_.p_PN, line));
+    const bool makes_room = has_its_lines && trade::user_takes_other_lines(fdget(contract, po::number, 1));
+    if (makes_room) drop_lines_of(before);
+    pull_lines(contract, makes_room);
     take_heading(contract);
     show_total();
 }
@@ -85,7 +88,7 @@ void SeedOrder::drop_lines_of(DMA contract)
     for (u16 line = lines(); line; --line)
         if (rlget(nullptr, p_.p_PC, line) == contract || line == pws->G_fldlin)
             for (const u16 column : columns_of_list(p_.p_QO)) remove_line({column, column}, line);
-    pws->G_fldlin = std::min(pws->G_fldlin, u16(lines() + 1));
+    pws->G_fldlin = u16(lines() + 1);  // below those that stay
 }
 
 // ---- Whose it is
@@ -161,7 +164,7 @@ void SeedOrder::name_contract(u16 line, ctext number, DMA address)
     show_total();
 }
 
-void SeedOrder::pull_lines(MMD* contract)
+void SeedOrder::pull_lines(MMD* contract, bool has_room)
 {
     const u16 current = pws->G_fldlin;
     const DMA address = contract->MMD_RCD->RCD_mlDMA;
@@ -175,7 +178,7 @@ void SeedOrder::pull_lines(MMD* contract)
     };
     bool has_quantities = false;
     for (u16 line = 1, last = lines(); line <= last; ++line) has_quantities |= !is_blank(text_of(p_.p_QO, line));
-    if (has_quantities) return name_contract(current, fdget(contract, po::number, 1), address);
+    if (has_quantities && !has_room) return name_contract(current, fdget(contract, po::number, 1), address);
     u16 line = current;
     for (u16 from = 1, last = lines_of(contract); from <= last; ++from)
         if (seed::is_line_open(contract, from) && (!wanted.variety || std::ranges::count(its, from)) && !is_there(from))

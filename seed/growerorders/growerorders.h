@@ -135,7 +135,7 @@ private:
     void take_party(DMA name);
     void drop_lines_of(DMA contract);
     void name_contract(u16 line, ctext number, DMA address);
-    void pull_lines(MMD* contract);
+    void pull_lines(MMD* contract, bool has_room);
     void pull_line(MMD* contract, u16 from, u16 line);
     void take_heading(MMD* contract);
     DMA choose_contract();

@@ -116,4 +116,13 @@ bool Redrawing::carry_out(const std::function<bool(const On&)>& then)
     return true;
 }
 
+Record order_without(u16 dbcur, DMA address, Draws by, const Drawn& drawn, DMA document)
+{
+    Record order(rcredf(dbcur, address, rec::seed_po::file));
+    const auto its = drawn.find(address);
+    if (order && its != drawn.end())
+        give_back(order, by, its->second, std::string(its->second.size() + 1, 'Y'), document);
+    return order;
+}
+
 }  // namespace seed

@@ -55,5 +55,8 @@ private:
     std::string remarks_;
 };
 
+// The order as it would be without a document on file, which draws on it anew.
+Record order_without(u16 dbcur, DMA order, Draws by, const Drawn& drawn, DMA document);
+
 }  // namespace seed
 #pragma GCC visibility pop

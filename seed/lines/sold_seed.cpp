@@ -325,11 +325,8 @@ static void cancel_out(MMD* order, std::vector<i64>& typed)
         }
 }
 
-bool ship_from_order(u16 dbcur, DMA address, MMD* invoice, DMA gone, std::span<const SeedMove> before)
+static void ship(u16 dbcur, MMD* order, MMD* invoice, DMA gone, std::span<const SeedMove> before)
 {
-    Record order;
-    if (!hold_other(dbcur, address, order)) return false;
-    if (!order) return true;
     const u16 lines = std::max(rllin(order, so::variety), fdlin(order, so::quantity));
     for (u16 line = 1; line <= lines; ++line)
         if (is_blank(fdget(order, so::first_ordered, line)))
@@ -350,7 +347,7 @@ bool ship_from_order(u16 dbcur, DMA address, MMD* invoice, DMA gone, std::span<c
         if (ordered[line - 1u]) typed[line - 1u] = quantity_in(fdget(order, so::quantity, line)) - usual[line - 1u];
     cancel_out(order, typed);
     for (u16 line = 1; line <= lines; ++line) ordered[line - 1u] += typed[line - 1u];
-    if (invoice) add_shipped(shipped, invoice, address);
+    if (invoice) add_shipped(shipped, invoice, order->MMD_RCD->RCD_mlDMA);
     const std::vector<i64> open = still_open(std::move(shipped));
     const bool was_complete = is_complete(order);
     for (u16 line = 1; line <= lines; ++line) {
@@ -361,7 +358,22 @@ bool ship_from_order(u16 dbcur, DMA address, MMD* invoice, DMA gone, std::span<c
         fdput(order, so::quantity, line, now ? quantity_text(now).c_str() : "0");
     }
     follow_rest(order, was_complete);
+}
+
+bool ship_from_order(u16 dbcur, DMA address, MMD* invoice, DMA gone, std::span<const SeedMove> before)
+{
+    Record order;
+    if (!hold_other(dbcur, address, order)) return false;
+    if (!order) return true;
+    ship(dbcur, order, invoice, gone, before);
     return rcwrt(dbcur, order) && list_committed(dbcur, order, true);
+}
+
+Record order_without(u16 dbcur, DMA address, MMD* invoice)
+{
+    Record order(rcredf(dbcur, address, so::file));
+    if (order) ship(dbcur, order, nullptr, invoice->MMD_RCD->RCD_mlDMA, seed_on(invoice, seed_sold));
+    return order;
 }
 
 }  // namespace seed

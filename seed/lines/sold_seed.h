@@ -35,6 +35,7 @@ void follow_rest(MMD* order, bool was_complete);
 // written, or the address of one that no longer counts; "before" is what it had shipped until now. False: another user
 // holds the order, and was named.
 bool ship_from_order(u16 dbcur, DMA order, MMD* invoice, DMA gone, std::span<const SeedMove> before);
+Record order_without(u16 dbcur, DMA order, MMD* invoice);  // as it would be, had that never been filed
 // In the lots and varieties of its lines, while it stands.
 bool list_committed(u16 dbcur, MMD* order, bool stands);
 // To other varieties, as they take along what is on file.
