@@ -58,7 +58,14 @@ void Process::enter_codes()
 {
     if (is_looked_for(*this) || change_refused(*this)) return;
     if (pws->G_prompt == p_.p_CT) leave_share(std::string(ctext(pws->G_old_kout).line()), pws->G_fldlin);
-    if (pws->G_prompt == p_.p_CF || pws->G_prompt == p_.p_CT) return follow_lines();
+    const auto tell_unknown = [](const std::string& typed, const char* what) {
+        if (const std::string unknown = unknown_code(typed); !unknown.empty())
+            message(MSGF_TIMED, ("\"" + unknown + "\" is no " + what + ". F1 tells which there are.").c_str());
+    };
+    if (pws->G_prompt == p_.p_CF || pws->G_prompt == p_.p_CT) {
+        tell_unknown(text_in(nullptr, pws->G_prompt, pws->G_fldlin), "code");
+        return follow_lines();
+    }
     std::string codes = text_in(nullptr, p_.p_PR);
     const std::string before(ctext(pws->G_old_kout).line());
     if (Operation::read(codes).blends) {
@@ -69,8 +76,7 @@ void Process::enter_codes()
         for (const char* const code : {"MCA", "F", "S"})
             if (!has_code(before, code)) codes = with_code(codes, code);
     set(p_.p_PR, codes.c_str());
-    if (const std::string unknown = unknown_code(codes); !unknown.empty())
-        message(MSGF_TIMED, ("\"" + unknown + "\" is no operation. F1 tells which there are.").c_str());
+    tell_unknown(codes, "operation");
     const Operation done = operation();
     const Operation was = Operation::read(before);
     if (is_proposal(p_.p_DE, 1, text_in(nullptr, p_.p_DE) == was.described())) {

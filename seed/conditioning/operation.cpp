@@ -92,7 +92,7 @@ std::string unknown_code(std::string_view codes)
     each_code(codes, [&unknown](std::string_view code) {
         const auto is_it = [code](const auto& known) { return code == known.code; };
         const bool is_known = std::ranges::any_of(codes_known, is_it) || std::ranges::any_of(elements_named, is_it);
-        if (unknown.empty() && !is_known && code != "R") unknown = code;
+        if (unknown.empty() && !is_known && code != "R" && code != "CMT") unknown = code;
     });
     return unknown;
 }

@@ -147,6 +147,9 @@ bool SeedBill::refuses()
             return refuse(*this, p_.p_IN, "Inventory error: * lists the varieties. Without one, leave it empty.", line);
         if (lacks_link(p_.p_PO, line)) return refuse(*this, p_.p_PO, "Order not found", line);
         if (lacks_account(*this, p_.p_AM, p_.p_AC, line)) return true;
+        if (const std::string flags = text_in(nullptr, p_.p_LC, line);
+            flags.find_first_of("GJKLMNOQSUWXYZ") != flags.npos)
+            return refuse(*this, p_.p_LC, ("\"" + flags + "\" is no flag. F1 tells which there are.").c_str(), line);
     }
     if (lacks_lot() || has_others_order() || trade::refuses_to_leave_payer(*this, pi::payments)) return true;
     show_total();
