@@ -208,7 +208,9 @@ bool Selection::make(const Picked& picked, Making& made)
         {pi::unit_cost, f_costs},    {pi::header, f_header},       {pi::vendor_number, f_vendor_number},
         {pi::boxes, f_boxes},        {pi::bunches, f_bunches},     {pi::stems, f_stems}};
     for (const auto& [field, from] : columns) store_text(bill, field, picked, from);
-    fdput(bill, pi::ship_via, 0, fdget(order, rec::item_po::ship_via, 0));
+    const Agreed agreed = agreed_for(dbcur, order);
+    const std::string via = text_in(order, rec::item_po::ship_via);
+    fdput(bill, pi::ship_via, 0, (via.empty() ? agreed.ship_via : via).c_str());
     rlput(bill, pi::order, 1, picked.order());
     term_struct terms;
     uchar shown[101];
@@ -242,7 +244,7 @@ bool Selection::make(const Picked& picked, Making& made)
     is_backordered |= got == Drawn::partly && lines_of(text(picked, f_quantities)) != lines_of(text(picked, f_open));
     GetSubrelGL(0, order, rec::item_po::total_account, 1, &owed, nullptr);
     PayableAccounts accounts;
-    accounts.read(own_.company_defaults, agreed_for(dbcur, order));
+    accounts.read(own_.company_defaults, agreed);
     const i64 total = map.sum();
     map.add(bill, pi::total_line, 1, -total, with_centres(centres, accounts.of_order(dbcur, terms, owed)));
     add_fund_lines(dbcur, map, own_.company_defaults, bill);
