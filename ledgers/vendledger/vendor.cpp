@@ -130,6 +130,9 @@ void Vendor::write_role()
     fixput<u16>(block.record, rec::name::flags, u16(flags | (inactive ? rec::name::f_inactive_vendor : 0)));
 }
 
+// "HOLD" would be no code, and he be paid.
+bool Vendor::refuses() { return Named::refuses() || refuses_flags(*this, p_.p_VF, 'Z'); }
+
 void Vendor::look_up(u16 prompt_number)
 {
     if (prompt_number == p_.p_RT || prompt_number == p_.p_SH) enter_name_link(*this);
