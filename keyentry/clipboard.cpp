@@ -227,7 +227,7 @@ public:
     bool run(std::string_view text)
     {
         std::vector<std::string> pieces = pieces_of(text);
-        const bool parts = e.is(PA_CONTROL) && e.is_high(PAH_JOIN_LINES);
+        const bool parts = parts_text();
         has_whole_lines_ = !parts && pieces.size() > 1 && pieces.back().empty();
         if (has_whole_lines_) pieces.pop_back();
         for (std::string& piece : pieces) {
@@ -265,6 +265,16 @@ public:
         return taken;
     }
 
+    // A text that stays in the cursor's line is as typed: a number that is looked up with it changes nothing.
+    bool changes_other_lines(std::string_view text) const
+    {
+        if (!e.is_prompt_line() || most_lines() == 1) return false;
+        const size_t end = text.find('\r');
+        const bool has_more = text.find_first_not_of("\r\n", end) != text.npos;
+        return (end != text.npos && (has_more || parts_text())) || e.own->emptied_above ||
+               selected_above(pws, selection_of(pws));
+    }
+
     const Elsewhere& changed() const { return changed_; }
 
 private:
@@ -276,6 +286,8 @@ private:
     bool goes_back_ = false;        // between what is left of lines that were emptied, or are selected
     int above_ = 0;                 // so many lines above the cursor they begin
     Selection over_{};              // which they replace
+
+    bool parts_text() const { return e.is(PA_CONTROL) && e.is_high(PAH_JOIN_LINES); }
 
     // Of two amounts or dates there is no making one: those are replaced whole.
     bool is_whole() const { return e.is(PA_NUMBER | PA_DATE) && !e.is_high(PAH_TIME); }
@@ -430,18 +442,20 @@ void copy_from_clipboard(ushort mode)
     settle(e);
     const bool stores = e.is_prompt_line() && !(pws->G_8control & GC8_PASTE_NO_STORE);
     const bool was_changed = pws->G_control & GC_CHANGED;
-    if (stores) {
+    Paste paste(e, mode);
+    if (stores && paste.changes_other_lines(text)) {
         if (pws->G_control & GC_CHANGED) fdputf(nullptr, pws->G_prompt, pws->G_fldlin, field->value);
         _did_it_change();
+        if (!(pws->G_control & GC_CHANGED)) return;  // refused, and told why
     }
     const u16 line = pws->G_fldlin;
-    Paste paste(e, mode);
     if (!paste.run(text)) {
         if (!was_changed) pws->G_control &= ~GC_CHANGED;
         beep(e);
         message(MSGF_TIMED, "What was copied does not fit here. Nothing was pasted.");
         return;
     }
+    if (stores) pws->G_control |= GC_CHANGED;
     field->sel_first_line = field->sel_last_line = 0;
     tell_changes(e, paste.changed());
     if (stores && (pws->G_fldlin != line || text.find('\r') != text.npos)) {
