@@ -85,7 +85,7 @@ void file_fonts()
         return;
     }
     if (!are_sizes_legible(pws)) return;
-    Record company(rconel(0, rec::one::company));
+    Record company(hold_for_company(rec::one::company));
     if (!company) return;
     const auto put = [&](int line, const std::string& text) {
         fdput(company, rec::company::values, u16(line), text.c_str());

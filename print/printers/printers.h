@@ -148,6 +148,7 @@ u32 attributes_of_form();
 
 // ---- saving.cpp
 bool may_administer();
+MMD* hold_for_company(u16 record);  // locked; null = somebody else has it, and the user was told
 void save_definition(PWS* pws);
 void delete_definition(PWS* pws);
 void reset_form(PWS* pws);

@@ -1,5 +1,6 @@
 // A definition is kept for the company, in the list of this session, and with a note of who changed it.
 #include "installed_printers.h"
+#include "locked.h"
 #include "rec/ee.h"
 #include "printers.h"
 #include "rights.h"
@@ -235,6 +236,13 @@ void put_default_printer(u32 id)
     gbl->default_printerID = id;
 }
 
+MMD* hold_for_company(u16 record)
+{
+    MMD* const held = rconel(0, record);
+    if (!held) message(MSGF_TIMED, locked_by(krt_locked_by(), "Nothing was filed.").c_str());
+    return held;
+}
+
 // Before anybody reads that it is done, or finds it in the list. Whoever is asked about a full disk holds no list.
 static bool is_kept(ListLock& lock, MMD* profiles, const std::string& before, const std::string& after, u16 what)
 {
@@ -267,8 +275,8 @@ void save_definition(PWS* pws)
     p.attributes = attributes_of_form();
     {
         ListLock lock;
-        Record profiles(rconel(0, rec::one::printers));
-        if (!profiles) return;  // told by the lock
+        Record profiles(hold_for_company(rec::one::printers));
+        if (!profiles) return;
         for (u16 line = count_stored(profiles); line; --line) {
             const std::string name = text_of(profiles, rec::printers::device, line);
             if (without_session(name) != name) remove_stored(profiles, line);
@@ -339,7 +347,7 @@ void delete_definition(PWS* pws)
     }
     if (!noyes(0x400, "Delete this printer description")) return;
     ListLock lock;
-    Record profiles(rconel(0, rec::one::printers));
+    Record profiles(hold_for_company(rec::one::printers));
     const u16 line = profiles ? find(profiles) : u16(0);
     if (!line) return;  // somebody else was faster
     const std::string before = values_of(profiles, line);

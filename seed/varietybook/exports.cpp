@@ -64,9 +64,9 @@ static void GetUoM()
 }
 
 // Scripts have no structures.
-static void purge(u16 date, DMA account, u16 mode, const char* description, DMA link, u16 selection)
+static int purge(u16 date, DMA account, u16 mode, const char* description, DMA link, u16 selection)
 {
-    SedPurgeInv({date, account, mode, description, link, selection});
+    return SedPurgeInv({date, account, mode, description, link, selection});
 }
 
 static const krt_export table[] = {

@@ -153,23 +153,30 @@ bool sum_up(u16 dbcur, const purge_request& request)
 
 }  // namespace
 
-void SedPurgeInv(purge_request request)
+// Whether it is filed: the page that asked for it says so.
+bool SedPurgeInv(purge_request request)
 {
     const u16 dbcur = krt_pws()->G_dbapl;
-    const Record company(rconel(dbcur, rec::one::company));
     constexpr u16 last_mode = 6;
-    if (!company || request.mode > last_mode) return;
+    if (request.mode > last_mode || !may(rights::stock_entries, RIGHT_ADD)) return false;
+    const Record company(rconel(dbcur, rec::one::company));
+    if (!company) return tell_locked(krt_locked_by()), false;
     const bool only_touches = request.mode >= 1 && request.mode <= 3;
     if (!only_touches && !gbl->invix1[dbcur]) {
         message(MSGF_NOTE, "INVENTORY index not found in PURGE INV");
-        return;
+        return false;
     }
     put_status("Balance forward entries for inventory...");
-    const OnePiece purge;
-    if ((only_touches || sum_up(dbcur, request)) && rcwrt(dbcur, company)) return;
+    bool is_written;
+    {
+        const OnePiece purge;
+        is_written = (only_touches || sum_up(dbcur, request)) && rcwrt(dbcur, company);
+    }
+    if (is_written && krt_commit()) return true;
     krt_rollback();
     message(MSGF_SERIOUS | MSGF_TIMED | MSGF_LOG,
             "The balance forward entries could not be written. Nothing was filed.");
+    return false;
 }
 
 }  // namespace varietybook

@@ -21,7 +21,7 @@ void GetVarietyAvailable(ctext number, uchar* out, int size);
 void GetPrimaryUoM(DMA lot, MMD* record, uchar* unit, uchar* package);
 void GetTrait(MMD* variety, int end_user, int ship_to, int name, int line, int zone, int trait, int treatment,
               int coating, int male, int female, int unit_price, double* fee);
-void SedPurgeInv(purge_request request);
+bool SedPurgeInv(purge_request request);
 void ImportVariety();
 void DoSeedMaintenance();
 // For price lists: what one costs without any agreement, and one of what. No level: the first price.
