@@ -286,12 +286,13 @@ private:
         }
     }
 
-    // Goods have cost what was paid of them: else earnings would grow by all of their cost with the first payment.
-    void add_cost_part(MMD* posted, i64 before, i64 after)
+    // Goods have cost what was paid of their price, before any tax: else earnings would grow by all of their cost with
+    // the first payment.
+    void add_cost_part(MMD* posted, i64 before, i64 after, i64 price)
     {
         const trade::Invoice invoice = trade::read_posted(database_, posted);
         const int costs = invoice ? invoice.at->cost : 0;
-        const i64 total = costs ? std::abs(invoice.total()) : 0, sign = before + after > 0 ? 1 : -1;
+        const i64 total = costs ? std::min(std::abs(price), std::abs(invoice.total())) : 0, sign = price > 0 ? 1 : -1;
         const auto part_of = [=](i64 cents, i64 paid) {
             return std::llround(double(cents) * double(std::clamp<i64>(sign * paid, 0, total)) / double(total));
         };
@@ -315,14 +316,17 @@ private:
             paid -= part;
             return part;
         };
-        if (before != after) add_cost_part(posted, before, after);
-        for (u16 at = 1; before != after && at <= rllin(posted, tj::account); ++at) {
+        const i64 had = before, has = after;
+        i64 price = 0;
+        for (u16 at = 1; had != has && at <= rllin(posted, tj::account); ++at) {
             const DMA account = rlget(posted, tj::account, at);
             const i64 amount = s8btd(fdget(posted, tj::amount, at));
             if (!(type_of(account) & gl::f_paid_part) || (is_positive ? amount <= 0 : amount >= 0)) continue;
+            price += amount;
             const i64 part = take(after, amount) - take(before, amount);
             if (part) add_cents(account, part, centres_on(posted, at), nullptr);
         }
+        if (price) add_cost_part(posted, had, has, price);
     }
 
     finance_struct& fs_;
