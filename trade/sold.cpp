@@ -181,4 +181,13 @@ bool speak_for(const std::map<DMA, i64>& before, const std::map<DMA, i64>& now)
     });
 }
 
+void comes_back_as_sold(u16 item, u16 line, MMD* invoice, u16 sold)
+{
+    const DMA machine = rlget(nullptr, u16(item + 1), line);
+    if (!machine || rlget(invoice, si::serial, sold) != machine) return;
+    for (const auto& [behind, relation] : {std::pair{2, si::lot}, {3, si::location}})
+        if (const u16 part = u16(item + behind); !rlget(nullptr, part, line))
+            rlput(nullptr, part, line, rlget(invoice, relation, sold));
+}
+
 }  // namespace trade

@@ -60,5 +60,8 @@ std::map<DMA, i64> spoken_for(MMD* invoice);
 // False: an item could not be written, and the user knows why.
 bool speak_for(const std::map<DMA, i64>& before, const std::map<DMA, i64>& now);
 
+// A machine comes back to the lot and the place that it was sold from, unless the clerk names others behind the item.
+void comes_back_as_sold(u16 item, u16 line, MMD* invoice, u16 sold);
+
 }  // namespace trade
 #pragma GCC visibility pop

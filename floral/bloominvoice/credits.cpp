@@ -89,9 +89,12 @@ void Invoice::give_back_as_paid(u16 line, MMD* item, PriceAnswer& answer) const
     u16 above = 0;
     for (u16 other = 1; other < line; ++other)
         above += rlget(nullptr, p_.p_IN, other) == wanted && !is_kit_part(text_of(p_.p_KT, other)[0]);
-    const std::optional<Paid> paid =
-        paid_for(above, [wanted](MMD* invoice, u16 at) { return rlget(invoice, si::item, at) == wanted; });
+    const DMA machine = rlget(nullptr, u16(p_.p_IN + 1), line);
+    const std::optional<Paid> paid = paid_for(above, [&](MMD* invoice, u16 at) {
+        return rlget(invoice, si::item, at) == wanted ? 1 + (rlget(invoice, si::serial, at) == machine) : 0;
+    });
     if (!paid) return;
+    comes_back_as_sold(p_.p_IN, line, credited().record, paid->line);
     answer.price = paid->price;
     if (paid->taxable) answer.taxable = paid->taxable;
     if (krt_is_on_file(dbcur, paid->income.gl)) answer.income = paid->income;

@@ -103,6 +103,7 @@ void CustomerMemo::take_from_invoice(const Invoice& invoice, u16 line)
         return 1 + same_kind + 2 * (rlget(invoice.record, rec::item_si::serial, at) == serial);
     });
     if (!sold) return;
+    comes_back_as_sold(p_.p_IN, line, invoice.record, sold);
     copy_line({invoice.record, invoice.entry}, sold, line);
     show_amount(line);
 }
