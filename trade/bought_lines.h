@@ -51,6 +51,8 @@ protected:
     void forget_packing(u16 line);        // another quantity was counted
     // What was typed before its order, or the bill that is credited, was named costs what was agreed there.
     void price_as_on(MMD* agreed, u16 items, int costs, u16 line);
+    u16 line_on(MMD* agreed, u16 items, int costs,
+                u16 line) const;  // where its goods stand there; 0: nowhere, or filed
     bool refuses_lines();  // too many, or with items that nobody knows
 
 private:
