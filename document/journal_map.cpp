@@ -142,7 +142,9 @@ DMA JournalMap::file(Posted& m, u16 day, u16 flags)
     const DMA document = entries.list()->MMD_RCD->RCD_mlDMA;
     Heading heading{m.dbcur, day, m.kind.entry_kind, rlget(nullptr, m.pmt.p_NM, 0), document, flags};
     if (!second) heading.before = std::exchange(m.block.entry, nullptr);
-    const DMA entry = file(heading, &m);
+    JournalMap all = *this;  // no reversal turns that around
+    if (!second) m.post_further(all);
+    const DMA entry = all.file(heading, &m);
     if (entry)
         rlput(entries.list(), POSTED_ENTRIES, second ? std::max<u16>(2, u16(entries.count() + 1)) : u16(1), entry);
     m.block.entry_address = entry;

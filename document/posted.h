@@ -11,6 +11,8 @@ namespace document
 
 constexpr u16 POSTED_ENTRIES = 1;
 
+class JournalMap;
+
 struct posted_pmt : kept_pmt {
     u16 p_BV, p_PC;
 };
@@ -77,6 +79,8 @@ public:
     virtual bool has_unvoid() const { return true; }
     virtual void comes_back() {}       // it is unvoided: what it did to others is done again as it was
     bool has_effect() const override;  // while its entry stands in the books: never taken back twice
+    // What follows from its lines, and none of them says.
+    virtual void post_further(JournalMap&) const {}
     void release() override;
     void read_beside() override;
     bool hold_beside() override;

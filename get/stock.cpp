@@ -7,7 +7,7 @@
 namespace
 {
 
-constexpr u16 CALLERS_OWN = STOCK_AS_BOUGHT | STOCK_TAKEN_BACK;
+constexpr u16 CALLERS_OWN = STOCK_AS_BOUGHT | STOCK_TAKEN_BACK | STOCK_ENDS;
 constexpr u16 NO_STOCK = rec::inv::f_no_stock, KEEP_COST = rec::inv::f_fixed_cost, AVERAGE = rec::inv::f_average,
               UNIT_COST = rec::inv::f_unit_cost, LAST_FIRST = rec::inv::f_last_first, MARKUP = rec::inv::f_markup;
 
@@ -39,9 +39,11 @@ struct Move {
     bool comes_back = false;                   // the kit
     std::vector<i64>* part_costs = nullptr;    // of one of each of the kit's parts, asked before any of them moves
     i64 marked_up = 0, without_markup = 0;     // what one was posted at when it left, and what it had cost
+    i64 sold_before = 0;                       // cents of cost of sales that go back with the document
 };
 
 bool is_planned(const Move& m) { return m.plan && m.plan->names_items(); }
+bool posts_cost_of_sales(const Move& m) { return m.moved && !(m.flags & STOCK_ENDS); }
 
 i64 unit_cost(MMD* item) { return fixget<i64>(item, rec::inv::cost); }
 std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 only_part = 0);
@@ -67,6 +69,24 @@ __int128 posted_for(const Move& m, i64 cost, i64 change)
     const __int128 worth = __int128(cost) * change;
     if (m.shared) *m.shared += worth;
     return m.shared ? worth : one_cent * (m.posted ? *m.posted : divided(worth, i64(one_cent)));
+}
+
+// The books have the goods worth that much. What is cost of sales stands beside those that have moved.
+void follow_books(const Move& m, StockLines& stock, __int128 worth, size_t just_come = size_t(-1))
+{
+    const i64 sold = posts_cost_of_sales(m) ? stock.take_cost_of_sales() : 0;
+    stock.follow_books(worth - one_cent * (sold + m.sold_before), m.flags & AVERAGE, just_come);
+    if (!posts_cost_of_sales(m)) return;
+    stock.sell_rest();
+    m.moved->back().cost_of_sales += sold + stock.take_cost_of_sales();
+}
+
+// What was missing is there again, and has cost what that costs. While a document ends, others may still come for it.
+bool fill_missing(const Move& m, StockLines& stock, bool newest_first)
+{
+    if (m.flags & STOCK_ENDS) return true;
+    stock.sell_rest();
+    return stock.fill_missing(newest_first);
 }
 
 // "*50" adds half of the cost, "/50" twice the cost, "50" half a dollar.
@@ -99,9 +119,10 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
     get_static& state = *m.pws->gets;
     StockLines stock(item);
     std::vector<StockLine>& lines = stock.lines;
-    if (!(m.flags & NO_STOCK)) stock.settle(false);  // the last to leave take along what those before them had cost more
+    const __int128 in_books = stock.in_books();
+    if (!(m.flags & NO_STOCK)) fill_missing(m, stock, m.flags & LAST_FIRST);
     if (m.pws->G_7control & GC7_FIRST_COST && !lines.empty()) cost = lines[0].cost;
-    const __int128 worth = stock.worth(), in_books = stock.in_books();
+    const __int128 worth = stock.worth();
     const i64 average = m.flags & AVERAGE ? stock.average() : 0, usual = average > 0 ? average : unit_cost(item);
     const auto price = [&](const StockLine& line) {
         if (state.cost_by_count) return cost;
@@ -159,7 +180,7 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
         remember(m, item, change, without_place, without_lot);
         const i64 shared = m.kit_cost_now ? product_by(posted, m.kit_cost, m.kit_cost_now) : posted;
         m.flags& AVERAGE ? stock.share(worth + __int128(shared) * change) : stock.settle(false);
-        stock.follow_books(in_books + posted_for(m, shared, change), m.flags & AVERAGE);
+        follow_books(m, stock, in_books + posted_for(m, shared, change));
     }
     stock.store();
     return posted;
@@ -192,10 +213,15 @@ void receive(const Move& m, MMD* item, i64 quantity, i64& cost, i64 adjustment)
         const __int128 in_books = stock.in_books();
         const ItemParts parts = by_kind(m.dbcur, std::array{m.parts.location, m.parts.lot, m.parts.serial});
         stock.lines.push_back({cost, quantity, parts.serial, parts.lot, parts.location, m.source});
-        if (m.flags & AVERAGE) stock.share(stock.worth());
-        stock.follow_books(in_books + posted_for(m, cost, quantity), m.flags & AVERAGE, stock.lines.size() - 1);
-        stock.store();
         remember(m, item, quantity);
+        const bool shares = m.flags & AVERAGE && stock.pieces() > quantity,
+                   stays = shares || fill_missing(m, stock, true);
+        const __int128 worth = in_books + posted_for(m, cost, quantity);
+        // Where a mistake that was shared had left with others, too, all cost what these do.
+        if (m.flags & AVERAGE)
+            stock.share(!shares ? stock.worth() : worth > 0 ? worth : __int128(cost) * stock.pieces());
+        follow_books(m, stock, worth, stays ? stock.lines.size() - 1 : size_t(-1));
+        stock.store();
     }
     const i64 usual = unit_cost(item) ? unit_cost(item) : cost;  // what came back says nothing about it
     if (usual) follow_cost_with_prices(item, usual);             // what was free is not sold for nothing
@@ -237,10 +263,14 @@ void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
             left -= taken;
         }
     std::erase_if(stock.lines, [](const StockLine& line) { return !line.quantity; });
-    if (left) stock.add({cost, -left, own.serial, own.lot, own.location, own.source});
+    if (left) {  // what was missing when they came is missing again, at what was posted for it
+        const i64 missing_at = cost + divided(one_cent * m.sold_before, left);
+        stock.add({missing_at > 0 ? missing_at : cost, -left, own.serial, own.lot, own.location, own.source});
+    }
     if (!(m.flags & AVERAGE)) forget_cost(m, item, stock, cost);
-    m.flags& AVERAGE ? stock.share(worth) : stock.settle(false);
-    stock.follow_books(in_books + posted_for(m, cost, -quantity), m.flags & AVERAGE);
+    m.flags& AVERAGE ? stock.share(worth) : stock.settle(false, m.flags & STOCK_ENDS);  // others may come for them
+    fill_missing(m, stock, false);
+    follow_books(m, stock, in_books + posted_for(m, cost, -quantity));
     if (m.flags & AVERAGE) forget_cost(m, item, stock, cost);  // until now they shared the mistake
     stock.store();
 }
@@ -256,7 +286,7 @@ void put_back(const Move& m, MMD* item, i64 quantity, i64 cost)
     const i64 stands_at = m.marked_up ? product_by(cost, m.without_markup, m.marked_up) : cost;
     StockLine back{stands_at, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source};
     // A vendor's credit was for more or less than they had cost: what he didn't find there is missing at his price.
-    __int128 credited = m.posted && !m.marked_up ? one_cent * *m.posted : back.worth();
+    __int128 credited = m.posted && !m.marked_up ? one_cent * (*m.posted - m.sold_before) : back.worth();
     const i64 price = divided(credited, quantity), missing_at = std::abs(price - back.cost) > 1 ? price : back.cost;
     for (StockLine& line : lines) {  // those that were never there are no longer missing
         if (line.quantity >= 0 || line.cost != missing_at || !line.same_stock(back) || !back.quantity) continue;
@@ -289,14 +319,16 @@ void put_back(const Move& m, MMD* item, i64 quantity, i64 cost)
             lines.insert(last ? lines.end() : lines.begin(), back);
     }
     m.flags& AVERAGE ? stock.share(worth) : stock.settle(false);
-    stock.follow_books(in_books + posted_for(m, cost, quantity), m.flags & AVERAGE);
+    fill_missing(m, stock, false);
+    follow_books(m, stock, in_books + posted_for(m, cost, quantity));
     stock.store();
 }
 
-void take_back_to(const Move& m, MMD* item, i64 change, i64 cost)
+void take_back_to(Move& m, MMD* item, i64 change, i64 cost)
 {
-    if (change > 0) put_back(m, item, change, cost);
-    if (change < 0) take_out(m, item, -change, cost);
+    if (!change) return;
+    change > 0 ? put_back(m, item, change, cost) : take_out(m, item, -change, cost);
+    m.sold_before = 0;
 }
 
 void take_back(Move m, MMD* item, i64 change, i64 cost)
@@ -307,6 +339,7 @@ void take_back(Move m, MMD* item, i64 change, i64 cost)
     }
     if (m.flags & NO_STOCK) return void(move_kit(m, item, change, cost));
     const Moved own = m.plan ? m.plan->take() : Moved{};
+    m.sold_before = own.cost_of_sales;
     remember(m, item, change, own.without_place, own.without_lot);
     if (!own.without_place && !own.without_lot) return take_back_to(m, item, change, cost);
     const Move whole = m;
@@ -436,13 +469,14 @@ std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 o
                                         : read_to_change(move.dbcur, address, file));
         if (!part) continue;
         Move own = move;
-        own.flags = u16((stock_flags(move.dbcur, part) & ~CALLERS_OWN) | MARKUP);
+        own.flags = u16((stock_flags(move.dbcur, part) & ~CALLERS_OWN) | MARKUP | (move.flags & STOCK_ENDS));
         own.source = 0;
         own.posted.reset();
         own.part_costs = nullptr;
         if (is_planned(move)) {
             own.flags = u16(own.flags & ~NO_STOCK);
             own.plan->next = n;
+            own.sold_before = parts[n].cost_of_sales;
         }
         const i64 moved = parts[n].quantity;
         const bool counts = move.of_kit && !move.only_compute && !(own.flags & NO_STOCK);

@@ -84,8 +84,7 @@ void StockLines::follow_books(__int128 posted, bool is_average, size_t just_come
 void StockLines::share(__int128 worth)
 {
     join_parted();
-    i64 count = 0;
-    for (const StockLine& line : lines) count += line.quantity;
+    const i64 count = pieces();
     const bool shares = count > 0 && worth > 0;
     for (StockLine& line : lines)
         if (shares) line.cost = i64(worth / count);
@@ -95,7 +94,7 @@ void StockLines::share(__int128 worth)
 
 // A line below zero is made up for by another of the same stock: one at its cost, else the largest, whose cost takes
 // the difference. The worth of the stock stays what its documents say.
-void StockLines::settle(bool any_stock)
+void StockLines::settle(bool any_stock, bool only_at_cost)
 {
     std::erase_if(lines, [](const StockLine& line) { return !line.quantity; });
     for (size_t i = 0; i < lines.size();) {
@@ -112,7 +111,8 @@ void StockLines::settle(bool any_stock)
                 other = k;
                 break;
             }
-            if (fits(line) && (other == lines.size() || line.quantity > lines[other].quantity)) other = k;
+            if (!only_at_cost && fits(line) && (other == lines.size() || line.quantity > lines[other].quantity))
+                other = k;
         }
         if (other == lines.size()) {
             ++i;
@@ -125,6 +125,31 @@ void StockLines::settle(bool any_stock)
         i = 0;
     }
 }
+
+bool StockLines::fill_missing(bool newest_first)
+{
+    for (StockLine& missing : lines)
+        for (size_t n = 0; missing.quantity < 0 && n < lines.size(); ++n) {
+            StockLine& there = lines[newest_first ? lines.size() - 1 - n : n];
+            if (there.quantity <= 0 || !there.same_stock(missing)) continue;
+            const i64 filled = std::min(there.quantity, -missing.quantity);
+            cost_of_sales_ += __int128(there.cost - missing.cost) * filled;
+            there.quantity -= filled;
+            missing.quantity += filled;
+        }
+    const bool last_stays = !lines.empty() && lines.back().quantity;
+    std::erase_if(lines, [](const StockLine& line) { return !line.quantity; });
+    return last_stays;
+}
+
+void StockLines::sell_rest()
+{
+    const i64 less_than_a_cent = rest_ % i64(one_cent);
+    cost_of_sales_ += rest_ - less_than_a_cent;
+    rest_ = less_than_a_cent;
+}
+
+i64 StockLines::take_cost_of_sales() { return divided(std::exchange(cost_of_sales_, 0), i64(one_cent)); }
 
 void StockLines::take_on(__int128 more)
 {

@@ -27,18 +27,28 @@ public:
     }
     __int128 in_books() const { return worth() + rest_; }
     void follow_books(__int128 posted, bool is_average, size_t just_come = size_t(-1));
-    i64 average() const  // 0 = nothing is there
+    i64 pieces() const
     {
         i64 count = 0;
         for (const StockLine& line : lines) count += line.quantity;
-        return count > 0 ? std::max<i64>(divided(worth(), count), 0) : 0;
+        return count;
+    }
+    i64 average() const  // 0 = nothing is there
+    {
+        return pieces() > 0 ? std::max<i64>(divided(worth(), pieces()), 0) : 0;
     }
 
     void add(const StockLine& line);
-    void share(__int128 worth);                     // goods of one average cost
-    void settle(bool any_stock);                    // what is missing with what is there
-    bool share_with_others(const StockLine& back);  // false: they are alone
-    void join_parted();                             // what was made dearer by the least bit
+    void share(__int128 worth);                              // goods of one average cost
+    void settle(bool any_stock, bool only_at_cost = false);  // what is missing with what is there
+    bool share_with_others(const StockLine& back);           // false: they are alone
+    void join_parted();                                      // what was made dearer by the least bit
+
+    // What was missing is there by now, and has cost what that does: the difference is cost of sales, as is worth that
+    // nobody is left to have. False: what came last is used up.
+    bool fill_missing(bool newest_first);
+    void sell_rest();
+    i64 take_cost_of_sales();  // in cents
 
     std::vector<StockLine> lines;
 
@@ -50,4 +60,5 @@ private:
 
     MMD* item_;
     i64 rest_;
+    __int128 cost_of_sales_ = 0;
 };

@@ -301,6 +301,25 @@ TEST_F(Stock, WhatNobodyIsLeftToTakeWaitsForTheNextGoods)
     EXPECT_EQ(stock(), "10@61000 ") << "a dollar is still on the account";
 }
 
+// Four dollars had stayed on the account of an empty shelf, and two were sold that weren't there.
+TEST_F(Stock, WhatOthersLeftBehindIsNoWorthOfTheNextGoods)
+{
+    Record record(rcredl(db, item));
+    fixput<i64>(record, rec::inv::cost, 50000);
+    fixput<i64>(record, rec::inv::rest, 400 * 1000000);
+    rcwrtd(db, record.release());
+    DMA none = 0;
+    i64 cost_of_sales = 0;
+    for (i64 change : {-20000, 100000}) {
+        std::vector<Moved> moved;
+        i64 cost = 60000;
+        move_stock(0, &item, &none, &none, &none, &change, &cost, nullptr, 0, {}, moved);
+        cost_of_sales += moved[0].cost_of_sales;
+    }
+    EXPECT_EQ(stock(), "8@60000 ");
+    EXPECT_EQ(cost_of_sales, 400 + 2 * 100) << "those two have cost a dollar more";
+}
+
 TEST_F(Stock, WhatThousandsOfPiecesAreRoundedByStaysInTheirWorth)
 {
     move(150000, 123);

@@ -57,6 +57,8 @@ constexpr ushort STOCK_TAKEN_BACK = 0x1;
 // Quantity and cost are in the units in which the item is bought. What comes in says what the item costs from now on,
 // unless the second flag stands there, too.
 constexpr ushort STOCK_AS_BOUGHT = 0x4, STOCK_KEEPS_COST = 0x20;
+// With STOCK_TAKEN_BACK: the document had moved them before, and posts nothing more for them.
+constexpr ushort STOCK_ENDS = 0x8;
 DMA invmod(ushort flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doubleint* on_hand, doubleint* in_transit,
            doubleint* committed, doubleint* cost, doubleint* cost_adjustment, doubleint* price, DMA document);
 // What moves for an item: itself, the parts of a kit, or nothing. A place or lot that runs short is helped out by the
@@ -65,8 +67,11 @@ struct Moved {
     DMA item;                                // 0: documents of old don't say which
     i64 quantity;                            // 4 decimals, negative when they leave
     i64 without_place = 0, without_lot = 0;  // of it, from elsewhere
+    // Cents that are cost of sales beside what the document posts for them: goods that were sold before they came have
+    // cost what they cost now, and the last of an item all that is left of its worth.
+    i64 cost_of_sales = 0;
 
-    Moved operator-() const { return {item, -quantity, -without_place, -without_lot}; }
+    Moved operator-() const { return {item, -quantity, -without_place, -without_lot, -cost_of_sales}; }
 };
 // The same for documents that may be taken back. posted: cents that the account of the goods gains; none: what they
 // cost. moved: what is to move, whatever the item says today; empty: as it says. It answers what did: where nothing, the

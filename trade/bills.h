@@ -15,7 +15,8 @@ using namespace document;
 
 constexpr GoodsSlots received_slots = {
     rec::item_pi::received, rec::item_pi::moved_at, rec::item_pi::moved,    rec::item_pi::item,
-    rec::item_pi::serial,   rec::item_pi::lot,      rec::item_pi::location, 1};
+    rec::item_pi::serial,   rec::item_pi::lot,      rec::item_pi::location, 1,
+    rec::item_pi::line};
 
 // What all of them are, without what each edition keeps in its own places.
 inline constexpr Kind purchase_bills = {

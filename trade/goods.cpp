@@ -319,7 +319,7 @@ std::optional<UnitPrice> take_back_goods(const Goods& goods)
         if (!back.posted) back.posted = price_of_all(cost, Quantity(-goods.quantity));
         cost = UnitPrice(*goods.cost_before);
     }
-    const std::optional<UnitPrice> moved = move(STOCK_TAKEN_BACK, back, -goods.quantity, cost);
+    const std::optional<UnitPrice> moved = move(STOCK_TAKEN_BACK | STOCK_ENDS, back, -goods.quantity, cost);
     return moved && restore_cost(goods, cost) ? moved : std::nullopt;
 }
 
@@ -374,7 +374,8 @@ static bool moved_itself(const Goods& g)
 }
 
 // Behind the cost, how many pieces one as bought had, and what moved: "60000*120000." the item itself, "60000 0,0,0"
-// nothing, "60000 -10000,0,0 -20000,-5000,0" what is linked beside it, the last in part from elsewhere.
+// nothing, "60000 -10000,0,0 -20000,-5000,0" what is linked beside it, the last in part from elsewhere. What is cost of
+// sales beside that follows in cents: "60000.-8100", "60000 -10000,0,0,-8100".
 // Documents of old say only what came from elsewhere: "60000 -5000,0". Work has what it cost before: "60000<10000 0,0,0".
 constexpr char cost_mark = '<';
 static std::string moved_text(const Goods& g)
@@ -382,29 +383,33 @@ static std::string moved_text(const Goods& g)
     std::string text = std::to_string(*g.moved_at);
     if (g.pieces) text += "*" + std::to_string(g.pieces);
     if (g.cost_before) text += cost_mark + std::to_string(*g.cost_before);
-    if (moved_itself(g)) return text + ".";
+    const auto cost_of_sales = [](const char* mark, const Moved& one) {
+        return one.cost_of_sales ? mark + std::to_string(one.cost_of_sales) : "";
+    };
+    if (moved_itself(g)) return text + "." + cost_of_sales("", g.moved[0]);
     for (const Moved& one : g.moved)
         text += " " + (one.item ? std::to_string(one.quantity) + "," : "") + std::to_string(one.without_place) + "," +
-                std::to_string(one.without_lot);
+                std::to_string(one.without_lot) + cost_of_sales(",", one);
     return text;
 }
 
 template <class NextLink>
 static std::vector<Moved> moved_in(const std::string& text, const Goods& g, NextLink& next_link)
 {
-    if (text.ends_with('.')) return {{g.item, g.quantity}};
+    if (const size_t itself = text.find('.'); itself != text.npos)
+        return {{g.item, g.quantity, 0, 0, s8btd(text.c_str() + itself + 1)}};
     std::vector<Moved> all;
     for (size_t at = text.find(' '); at != text.npos; at = text.find(' ', at + 1)) {
-        std::array<i64, 3> numbers{};
+        std::array<i64, 4> numbers{};
         size_t count = 0;
         char* end = const_cast<char*>(text.c_str()) + at;
         do numbers[count++] = std::strtoll(end + 1, &end, 10);
         while (*end == ',' && count < numbers.size());
-        const auto [quantity, without_place, without_lot] = numbers;
-        if (count < numbers.size())
+        const auto [quantity, without_place, without_lot, cost_of_sales] = numbers;
+        if (count < 3)
             all.push_back({0, 0, quantity, without_place});
         else
-            all.push_back({quantity ? next_link() : g.item, quantity, without_place, without_lot});
+            all.push_back({quantity ? next_link() : g.item, quantity, without_place, without_lot, cost_of_sales});
     }
     return all;
 }
@@ -462,6 +467,34 @@ void store_goods(MMD* document, const GoodsSlots& slots, const std::vector<Goods
              {std::pair{slots.item, g.item}, {slots.serial, g.serial}, {slots.lot, g.lot}, {slots.place, g.place}})
             if (relation && link) rlput(document, relation, line, link);
     }
+}
+
+void post_cost_of_sales(JournalMap& map, u16 dbcur, const std::vector<Goods>& lines,
+                        const std::function<GL(u16 line)>& where)
+{
+    const Record company(rcone(dbcur, rec::one::company));
+    for (u16 line = 1; line <= lines.size(); ++line)
+        for (const Moved& one : lines[line - 1u].moved) {
+            const Record item(one.cost_of_sales ? rcredf(dbcur, one.item, gbl->invfile[dbcur]) : nullptr);
+            if (!item) continue;
+            GL centres = where(line);
+            centres.job = 0;  // it had nothing to do with what was sold
+            map.add(one.cost_of_sales, account_of_item(item, cost_account, company, centres));
+            map.add(-one.cost_of_sales, account_of_item(item, stock_account, company, centres));
+        }
+}
+
+void post_cost_of_sales(JournalMap& map, MMD* document, const GoodsSlots& slots, const GL& centres)
+{
+    post_cost_of_sales(map, get_thread_dbcur(), goods_on(document, slots), [&](u16 line) {
+        const i16 number = sbtos(fdget(document, slots.line, line));
+        return number > 0 ? with_centres(map.line(u16(number)).account, centres) : centres;
+    });
+}
+
+void MovingDocument::post_further(JournalMap& map) const
+{
+    if (const GoodsSlots* const slots = goods_slots()) post_cost_of_sales(map, block.record, *slots, centres_of(*this));
 }
 
 // The last line first: what left first stands in front again.

@@ -67,6 +67,7 @@ struct GoodsSlots {
     // Invoices and memos keep their quantities as typed, with their point: 1 where goods that come in count as
     // positive, -1 where those that leave do. 0: numbers, stored with the goods.
     int typed = 0;
+    int line = 0;  // of the entry, which says on which account they stand
 };
 
 // The item typed under the cursor, and its links: its own and those of the parts that have a prompt behind it. Who only
@@ -87,6 +88,11 @@ std::vector<Goods> goods_on(MMD* document, const GoodsSlots& slots);
 // As many pieces and the same parts move as with the others, whatever the item says by now.
 void move_as(Goods& goods, const Goods& others);
 void store_goods(MMD* document, const GoodsSlots& slots, const std::vector<Goods>& lines);
+// What goods have cost that were sold before they came, and what the last of an item leave behind. "where" tells the
+// profit centre of a line.
+void post_cost_of_sales(JournalMap& map, u16 dbcur, const std::vector<Goods>& lines,
+                        const std::function<GL(u16 line)>& where);
+void post_cost_of_sales(JournalMap& map, MMD* document, const GoodsSlots& slots, const GL& centres);
 bool take_back_all(const std::vector<Goods>& lines);
 // The new lines of a document take the place of the old ones. Those that are the same move nothing: a corrected word
 // would else change what the stock costs. Those of a void document move again as they had.
@@ -101,6 +107,7 @@ public:
 
     virtual const GoodsSlots* goods_slots() const { return nullptr; }  // none: it moves none after all
     void comes_back() override;
+    void post_further(JournalMap& map) const override;
     const Ending* choose_ending() override;
     void touches_along(std::set<DMA>& links) const override { add_moved_along(dbcur, links); }
 };

@@ -170,6 +170,9 @@ bool hand_over_goods(const Posted& m, Layaway& l, const std::map<DMA, i64>& spok
     terms.read(m.dbcur, buyer, name ? linked(m.dbcur, name, rec::name::customer) : Record());
     for (u16 line = 1; line <= goods.size(); ++line)
         if (goods[line - 1u].moves()) post_cost(m, l, terms, line, goods[line - 1u]);
+    JournalMap more;
+    post_cost_of_sales(more, m.dbcur, goods, [&l](u16 line) { return sale_of(l, line); });
+    for (const TMS_line& one : added_lines(more, 0)) append(l.entry, one);
     return true;
 }
 

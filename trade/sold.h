@@ -11,8 +11,9 @@ namespace trade
 using namespace document;
 
 constexpr GoodsSlots sold_slots = {
-    rec::item_si::shipped, rec::item_si::moved_at, rec::item_si::moved,    rec::item_si::item,
-    rec::item_si::serial,  rec::item_si::lot,      rec::item_si::location, -1};
+    rec::item_si::shipped,   rec::item_si::moved_at, rec::item_si::moved,    rec::item_si::item,
+    rec::item_si::serial,    rec::item_si::lot,      rec::item_si::location, -1,
+    rec::item_si::stock_line};
 
 constexpr char own_cost[] = ",3";  // behind the code of a line: what it costs is said there, and no goods tell
 // Goods whose item is gone have cost what they did: filed again, their line would else cost nothing, and the stock's

@@ -15,8 +15,9 @@ namespace
 {
 
 constexpr u16 job_behind_account = 5;
-constexpr GoodsSlots moved_slots = {rec::gj::quantity, rec::gj::moved_at, rec::gj::moved,   rec::gj::item,
-                                    rec::gj::serial,   rec::gj::lot,      rec::gj::location};
+constexpr GoodsSlots moved_slots = {rec::gj::quantity, rec::gj::moved_at, rec::gj::moved,    rec::gj::item,
+                                    rec::gj::serial,   rec::gj::lot,      rec::gj::location, 0,
+                                    rec::gj::line};
 
 i64 amount_at(u16 line)
 {

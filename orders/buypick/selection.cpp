@@ -248,6 +248,7 @@ bool Selection::make(const Picked& picked, Making& made)
     const i64 total = map.sum();
     map.add(bill, pi::total_line, 1, -total, with_centres(centres, accounts.of_order(dbcur, terms, owed)));
     add_fund_lines(dbcur, map, own_.company_defaults, bill);
+    post_cost_of_sales(map, bill, received_slots, centres);
     Heading heading{dbcur, day, TJ_PURCHASE, picked.party(), address};
     heading.flags = settle_bill(bill, terms, day, total, 0);
     return made.post(map, heading);

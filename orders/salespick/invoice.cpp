@@ -114,6 +114,7 @@ bool Selection::make(const Picked& picked, Making& made)
     const Total owed = total_of(own_, picked, terms);
     map.add(invoice, owed.line, 1, -map.sum(), with_centres(centres, owed.account));
     add_fund_lines(dbcur, map, own_.company_defaults, invoice);
+    post_cost_of_sales(map, invoice, sold_slots, centres);
     Heading heading{dbcur, day, TJ_SALES, picked.party(), address};
     heading.flags = u16(TJ_ORDINARY | (is_settled ? TJ_PAID : 0) | (is_put_by ? TJ_OUT_OF_BOOKS : 0));
     return made.post(map, heading);

@@ -5,6 +5,7 @@
 #include "accounting.h"
 #include "host.h"
 #include "../../document/document.h"
+#include "../../trade/goods.h"
 #include "../../trade/owed_parts.h"
 #include "rec/company.h"
 #include "rec/gl.h"
@@ -369,6 +370,12 @@ static std::map<DMA, i64> posted_for_goods()
             const Record stock(account != own ? rcred(company, account) : nullptr);
             posted[stock && !(fixget<u32>(stock, rec::gl::type) & rec::gl::f_inventory) ? account : own] += cents;
         }
+        if (is_void(document)) return;
+        const trade::GoodsSlots moved = {slots.quantity, slots.moved_at, rec::item_si::moved, slots.item, slots.item};
+        for (const trade::Goods& goods : trade::goods_on(document, moved))
+            for (const Moved& one : goods.moved)
+                if (const Record item(one.cost_of_sales ? rcred(company, one.item) : nullptr); item)
+                    posted[rlget(item, rec::inv::accounts, 1)] -= one.cost_of_sales;
     };
     using namespace rec;
     each(gj::file, [&](DMA, MMD* d) { add(d, {gj::quantity, gj::moved_at, gj::line, gj::item, 0}); });

@@ -506,6 +506,19 @@ static void post_costs(Balances& all, const std::string& number)
                 post(all, 0, rlget(entry, rec::tj::account, u16(at)), s8btd(fdget(entry, rec::tj::amount, u16(at))));
 }
 
+// So does what goods have cost beside that: visit(account, cents).
+static void each_cost_of_sales(const std::vector<trade::Goods>& filed, const std::function<void(DMA, i64)>& visit)
+{
+    const Record company(rcone(0, rec::one::company));
+    for (const trade::Goods& goods : filed)
+        for (const Moved& one : goods.moved) {
+            const Record item(one.cost_of_sales ? rcred(0, one.item) : nullptr);
+            if (!item) continue;
+            visit(trade::account_of_item(item, trade::cost_account, company).gl, one.cost_of_sales);
+            visit(trade::account_of_item(item, trade::stock_account, company).gl, -one.cost_of_sales);
+        }
+}
+
 // Items may have been made of something else, or not been counted, when their document was filed: it says what moved.
 static std::vector<trade::Goods> goods_filed(size_t desk, const std::string& number)
 {
@@ -569,6 +582,7 @@ Balances Day::wanted() const
         if (d.is_void) continue;
         if (d.desk == sales || d.desk == counter || d.desk == customer_memos) post_costs(all, d.number);
         std::vector<trade::Goods> filed = goods_filed(d.desk, d.number);
+        each_cost_of_sales(filed, [&all](DMA account, i64 cents) { post(all, 0, account, cents); });
         for (const Line& line : d.lines)
             if (line.item && line.quantity) move_stock(all, filed, line.item, line.quantity);
         if (d.reverses) continue;
@@ -721,6 +735,10 @@ Day::Document Day::filed_as(size_t desk, MMD* record)
     for (u16 line = 1; line <= fdlin(entry, rec::tj::amount); ++line)
         if (!of_goods.contains(i16(line)))
             d.lines.push_back({0, rlget(entry, rec::tj::account, line), s8btd(fdget(entry, rec::tj::amount, line)), 0});
+    each_cost_of_sales(trade::goods_on(record, is_sale ? trade::sold_slots : trade::received_slots),
+                       [&d](DMA account, i64 cents) {
+                           d.lines.push_back({0, account, -cents, 0});
+                       });
     const u16 items = is_sale ? rec::item_si::item : rec::item_pi::item;
     for (u16 line = 1; line <= rllin(record, items); ++line) {
         const bool is_kit = is_sale && line_of(record, rec::item_si::line_code, line) == "1";
