@@ -123,6 +123,20 @@ static bool takes_cost(MMD* process, const SeedMove& made)
     return made.done.quantity > 0 && !CheckFlagString(fdget(process, rec::process::out_codes, made.of.line), "LOC,T");
 }
 
+// Unless all is shared out, a lot that comes out costs what stands beside it, where there are as many of them. Bags and
+// chemicals are for all.
+static bool keeps_lines(MMD* process, const std::vector<SeedMove>& made)
+{
+    const std::vector<SeedMove> used = seed_on(process, seed_used);
+    if (CheckFlagString(fdget(process, rec::process::codes, 1), "K,CMP,0,B") || used.size() < made.size()) return false;
+    for (size_t at = 0; at < used.size(); ++at) {
+        const bool is_beside = at < made.size() && takes_cost(process, made[at]) &&
+                               !CheckFlagString(fdget(process, rec::process::out_codes, u16(at + 1)), "K");
+        if (is_beside != (used[at].seed.lot != 0)) return false;
+    }
+    return true;
+}
+
 // Moved, treated or cleaned, all of it is where it was: nobody else bears what it costs.
 static bool comes_back_whole(u16 dbcur, MMD* process, const Seed& used)
 {
@@ -467,12 +481,16 @@ std::vector<Seed> CostRuns::share_out(MMD* process)
 {
     const DMA address = process->MMD_RCD->RCD_mlDMA;
     std::vector<SeedMove> made = seed_on(process, seed_made);
+    const bool is_beside = keeps_lines(process, made);
     bool stays = false;
     Worth rest{};
+    std::vector<Worth> beside(made.size());
     for (const auto& [line, part] : parts_)
         if (line.first == address && line.second.first == &seed_used) {
             const std::optional<size_t> element = element_of(dbcur_, part.line.seed);
-            for (size_t i = 0; i < rest.size(); ++i) rest[element.value_or(i)] += part.worth[i];
+            const u16 number = line.second.second;
+            Worth& whose = is_beside && number <= made.size() ? beside[number - 1u] : rest;
+            for (size_t i = 0; i < whose.size(); ++i) whose[element.value_or(i)] += part.worth[i];
             stays |= part.stays;
         }
     if (stays)
@@ -509,11 +527,12 @@ std::vector<Seed> CostRuns::share_out(MMD* process)
     std::vector<Seed> changed;
     for (const SeedMove& line : made) {
         const i64 own = weight(line);
-        Worth part = part_of(rest, own, all);
+        const Worth& its = beside[size_t(&line - made.data())];
+        Worth part = its + part_of(rest, own, all);
         part = or_nothing(line.done.worth + part, line.done.quantity) - line.done.worth;
         all -= own;
-        rest = rest - part;
-        if ((own || (is_by_weight && takes(line))) && put(line, part, stays) && !is_void_process(process))
+        rest = rest - (part - its);
+        if ((own || is_beside || (is_by_weight && takes(line))) && put(line, part, stays) && !is_void_process(process))
             changed.push_back(line.seed);
     }
     return changed;

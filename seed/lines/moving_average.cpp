@@ -190,6 +190,7 @@ Worth cost_from_now(const Taking& taking, const Bears& before, const Bears& now)
 {
     const i64 quantity = std::abs(taking.quantity);
     Bears was = before, is = now;
+    if (!was.is_known() && is.is_known() && taking.has == Worth{}) return is.all();  // he was told nothing yet
     if (!was.is_known() && is.is_known()) was.told = part_of(is.all(), was.missing, quantity);
     if (!is.is_known() && was.is_known()) is.told = part_of(was.all(), is.missing, quantity);
     const i64 rounded = std::max({was.taken, is.taken, quantity});
