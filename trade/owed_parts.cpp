@@ -120,13 +120,19 @@ std::vector<OwedPart> parts_paid_by_checks(u16 dbcur, MMD* purchase)
     return parts;
 }
 
+// What he gives back for wet bales counts once he has got the rest: then all of his is settled.
 void spread(std::vector<OwedPart>& parts, DMA name, i64 paid)
 {
     OwedPart* last = nullptr;
+    i64 owed = 0;
+    for (const OwedPart& part : parts) owed += part.name == name ? part.owed : 0;
+    const bool is_settled = paid == owed;
     for (OwedPart& part : parts) {
         if (part.name != name) continue;
         last = &part;
-        part.paid = part.owed > 0 ? std::clamp<i64>(paid, 0, part.owed) : std::clamp<i64>(paid, part.owed, 0);
+        part.paid = is_settled      ? part.owed
+                    : part.owed > 0 ? std::clamp<i64>(paid, 0, part.owed)
+                                    : std::clamp<i64>(paid, part.owed, 0);
         paid -= part.paid;
     }
     if (last) last->paid += paid;

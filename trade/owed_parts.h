@@ -28,7 +28,8 @@ std::vector<OwedPart> parts_paid_by_checks(u16 dbcur, MMD* purchase);  // withou
 // What a line says. A load of hay without words is known by its ticket.
 std::string words_of(MMD* document, const DocumentSlots& at, u16 line);
 
-// What a name has got covers his parts in their order. The last one takes what is too much, so that it stays open.
+// What a name has got covers his parts in their order, and all of them when it is all that he is owed. The last one takes
+// what is too much, so that it stays open.
 void spread(std::vector<OwedPart>& parts, DMA name, i64 paid);
 // The invoice, with what was paid on it, and its entries: paid ones are offered to nobody. False: it could not be
 // written.
