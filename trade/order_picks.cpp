@@ -271,9 +271,9 @@ void OrderPicks::enter_account()
 // ---- Which orders
 
 // Standing orders come up for their cycle, ">30" for all that come up every 30 days or less often, never twice a day.
-bool OrderPicks::is_due(MMD* order, u16 day) const
+bool OrderPicks::is_due(MMD* order, u16 day, const std::string& wanted) const
 {
-    const std::string wanted = text_in(nullptr, pmt.p_CYCLE), own = text_in(order, picks.orders.cycle);
+    const std::string own = text_in(order, picks.orders.cycle);
     if (wanted.empty() || own.empty()) return wanted.empty() && own.empty();
     const bool at_least = wanted[0] == '>';
     const std::string code = wanted.substr(at_least ? 1 : 0);
@@ -287,12 +287,12 @@ bool OrderPicks::is_due(MMD* order, u16 day) const
     return least && every && every >= least && has_passed;
 }
 
-bool OrderPicks::is_wanted(MMD* order, u16 last_day, u16 day) const
+bool OrderPicks::is_wanted(MMD* order, u16 last_day, u16 day, const std::string& cycle) const
 {
     const DMA party = rlget(order, rec::item_so::customer, 1);
     const std::string type = text_in(nullptr, pmt.p_IV);
     return party && (!block.party || party == block.party) && fixget<u16>(order, rec::item_so::date) <= last_day &&
-           (type.empty() || type == text_in(order, picks.type)) && is_due(order, day) && takes(order);
+           (type.empty() || type == text_in(order, picks.type)) && is_due(order, day, cycle) && takes(order);
 }
 
 Picked OrderPicks::listed(MMD* order, DMA at, u16 day)
@@ -316,7 +316,7 @@ bool OrderPicks::list_anew(Picked& picked)
     const DMA at = picked.order();
     const u16 day = day_of(picked);
     const Record order(rcredf(dbcur, at, file()));
-    if (!order || !is_wanted(order, dttos(text_of(pmt.p_ED)), day)) return false;
+    if (!order || !is_wanted(order, dttos(text_of(pmt.p_ED)), day, text_in(nullptr, pmt.p_CYCLE))) return false;
     picked = listed(order, at, day);
     return true;
 }
@@ -330,22 +330,28 @@ void OrderPicks::select()
     show_mode(pmt.p_ATSIGN, "Selecting...");
     const u16 last_day = dttos(text_of(pmt.p_ED)), day = dttos(text_of(day_prompt()));
     period_date(text_of(day_prompt()));
+    const std::string cycle = text_in(nullptr, pmt.p_CYCLE);
     std::vector<Picked> list;
+    bool leaves_standing = false;  // whoever doesn't ask for them would forget them
     reset_ctrlc();
     for (Walk orders(dbcur, index(), open); const DMA at : orders) {
         if (ctrlc() || list.size() == most) break;
         const Record order(rcredf(dbcur, at, file()));
-        if (!order || !is_wanted(order, last_day, day)) continue;
-        list.push_back(listed(order, at, day));
+        if (order && is_wanted(order, last_day, day, cycle))
+            list.push_back(listed(order, at, day));
+        else
+            leaves_standing |= order && cycle.empty() && is_wanted(order, last_day, day, ">0");
     }
     write_list(list);
     set(pmt.p_ATSIGN, "");
     if (list.empty()) {
         open_order(0);
-        message(MSGF_TIMED, "There are no such orders");
+        message(MSGF_TIMED,
+                leaves_standing ? "Only standing orders are due: type >0 at Cycle." : "There are no such orders");
         return;
     }
     go_to_list(1);
+    if (leaves_standing) message(MSGF_TIMED, "Standing orders are due, too: >0 at Cycle lists them.");
     if (list.size() == most) message(0, "No more than 2900 orders are listed at once. Select again for the rest.");
 }
 

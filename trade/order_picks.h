@@ -158,8 +158,8 @@ private:
     void empty_lines_area();
     void open_order(u16 number);
     void store_order();
-    bool is_due(MMD* order, u16 day) const;
-    bool is_wanted(MMD* order, u16 last_day, u16 day) const;
+    bool is_due(MMD* order, u16 day, const std::string& wanted) const;
+    bool is_wanted(MMD* order, u16 last_day, u16 day, const std::string& cycle) const;
     void go_to_list(u16 number);
     void show_area(bool in_list);
     bool is_in_list(u16 prompt) const { return prompt >= pmt.p_LD && prompt <= pmt.p_IT; }
