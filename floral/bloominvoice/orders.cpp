@@ -277,8 +277,11 @@ void Invoice::price_as_ordered(MMD* order)
     for (u16 line = 1, last = lines(); line <= last && !own_.record; ++line) {
         const DMA item = rlget(nullptr, p_.p_IN, line);
         if (!item || text_of(p_.p_KT, line)[0] || !has_usual_price(line)) continue;
-        u16 from = rllin(order, so::item);
-        while (from && (rlget(order, so::item, from) != item || is_blank(fdget(order, so::unit_price, from)))) --from;
+        u16 above = 0;
+        for (u16 other = 1; other < line; ++other) above += rlget(nullptr, p_.p_IN, other) == item;
+        const u16 from = line_behind(rllin(order, so::item), above, [&](u16 at) {
+            return rlget(order, so::item, at) == item && !is_blank(fdget(order, so::unit_price, at));
+        });
         if (!from) continue;
         put_price(line, filed_price(fdget(order, so::unit_price, from)));
         show_amount(line);

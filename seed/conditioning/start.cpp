@@ -424,7 +424,8 @@ void Process::keep_copy()
     for (const Side* const side : {&in, &out})  // seed costs what it does today
         for (u16 line = 1, last = lines(*side); line <= last; ++line)
             if (const Seed seed = seed_at(*side, line);
-                seed.variety && !(side == &out && (done.revalues || codes_on(out, line).leaves_value()))) {
+                seed.variety && !was_typed(at(side->cost), line) &&
+                !(side == &out && (done.revalues || codes_on(out, line).leaves_value()))) {
                 show_cost(*side, line, usual_cost(seed, measure_at(*side, line)));
                 note_proposed(at(side->cost), line);
             }
