@@ -20,8 +20,7 @@ namespace
 // Work has no stock that remembers what an hour has cost.
 bool forgets_cost(MMD* item)
 {
-    return fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock && !rllin(item, rec::inv::part) &&
-           !fixget<i32>(item, rec::inv::unit_factor);
+    return fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock && !fixget<i32>(item, rec::inv::unit_factor);
 }
 
 // Unless a later bill has told another one since.
