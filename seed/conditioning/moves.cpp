@@ -7,6 +7,7 @@ namespace conditioning
 {
 
 using namespace document;
+using seed::operator+;
 namespace pr = rec::process;
 
 Process::Moves Process::moves_on(MMD* process) const
@@ -102,7 +103,7 @@ seed::CostRuns Process::returning_costs(MMD* filed) const
         auto& [seed, came] = lots[move.seed.lot];
         seed = move.seed;
         seed::Heap& heap = came[day_of_load(filed, move.of.line)];
-        heap = heap + seed::Heap{move.done.quantity, move.done.worth};
+        heap = heap + seed::Heap{move.done.quantity, move.done.worth + seed::later_cost_while_void(dbcur, move)};
     }
     for (const auto& [lot, made] : lots)
         if (lot) runs.add(made.first, made.second);
@@ -118,7 +119,7 @@ seed::CostRuns Process::ending_costs(MMD* filed) const
     const Moves moves = moves_on(filed);
     const auto add = [&](const SeedMove& move, u16 day) {
         seed::Heap& heap = lots[move.seed.lot].second[day];
-        heap = heap - seed::Heap{move.done.quantity, move.done.worth};
+        heap = heap - seed::Heap{move.done.quantity, move.done.worth + seed::later_cost(dbcur, move)};
     };
     for (const SeedMove& move : moves.made) {
         if (!move.seed.lot || !move.done.quantity) continue;
@@ -235,9 +236,9 @@ bool Process::move_seed(const Operation& done)
             move.shares[1] = 1;
         } else if (its.element() < 0) {
             seedcost own{};
-            if (done.keeps_lines() && !now.used.empty())
-                add_shares(dbcur, now.used[std::min<size_t>(line, now.used.size()) - 1], own);
-            std::ranges::copy(done.keeps_lines() && !now.used.empty() ? own : all, std::begin(move.shares));
+            const bool keeps_lines = its.keeps_lines() && !now.used.empty();
+            if (keeps_lines) add_shares(dbcur, now.used[std::min<size_t>(line, now.used.size()) - 1], own);
+            std::ranges::copy(keeps_lines ? own : all, std::begin(move.shares));
             if (std::ranges::all_of(move.shares, [](double share) { return share == 0; })) move.shares[0] = 1;
             if (is_as_filed && line <= before.made.size() && before.made[line - 1u].posted == move.posted &&
                 text_in(before_, pr::out_codes, line) == text_in(nullptr, p_.p_CT, line))

@@ -209,6 +209,10 @@ static Worth booked_for(u16 dbcur, const SeedMove& line, char side)
 }
 
 Worth later_cost(u16 dbcur, const SeedMove& line) { return booked_for(dbcur, line, letter_of(line.of.slots)); }
+Worth later_cost_while_void(u16 dbcur, const SeedMove& line)
+{
+    return Worth{} - booked_for(dbcur, line, while_void(letter_of(line.of.slots)));
+}
 
 // Nearly all the time goes into reading documents. Whoever corrects one asks several times what follows from it, before he
 // holds what changes and afterwards: it is read anew once somebody has filed something.

@@ -143,6 +143,7 @@ struct FormerPeriods {
 // What a line has come to cost, beside what it did to its lot, since the books of its time were closed. As the lot has it:
 // below nothing for who took of it.
 Worth later_cost(u16 dbcur, const SeedMove& line);
+Worth later_cost_while_void(u16 dbcur, const SeedMove& line);  // with which it returns
 // Of a sale or process that becomes void, or returns: that goes along. False: another user holds a lot, and was named.
 bool take_later_costs(u16 dbcur, MMD* document, bool ends);
 // Of a sale on which other lots are typed, or whose lines stand elsewhere by now. What a lot is no longer charged with, it
