@@ -1,5 +1,6 @@
 // A filed journal entry on the screen and in lists.
 #include "journalbook.h"
+#include "../../document/proposals.h"
 #include "../../document/unit_prices.h"
 #include "rec/name.h"
 
@@ -45,6 +46,7 @@ void show_quantity(MMD* document, u16 line)
     if (!quantity) quantity = one_piece;
     const i64 amount = cents_at(p.p_DR, line) ? cents_at(p.p_DR, line) : cents_at(p.p_CR, line);
     put_cost(p.p_UP, line, price_of_one(amount, abs(quantity)));
+    note_typed(p.p_UP, line);  // another quantity costs as much each
 }
 
 void show_item(Journal& m, MMD* document, u16 line)
