@@ -318,8 +318,8 @@ void put_back(const Move& m, MMD* item, i64 quantity, i64 cost)
         else if (back.cost || !stock.share_with_others(back))
             lines.insert(last ? lines.end() : lines.begin(), back);
     }
-    m.flags& AVERAGE ? stock.share(worth) : stock.settle(false);
     fill_missing(m, stock, false);
+    m.flags& AVERAGE ? stock.share(worth) : stock.settle(false);
     follow_books(m, stock, in_books + posted_for(m, cost, quantity));
     stock.store();
 }
