@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <set>
 #include <unordered_map>
 #include "../../trade/payments.h"
 #include "keyentry.h"
@@ -286,19 +287,33 @@ private:
         }
     }
 
+    // The lines that say what goods have cost: each stands before what leaves their stock for it, also on a bill for those
+    // that had been sold before they came. Work has no stock: its invoice names them.
+    std::set<u16> cost_lines(const trade::Invoice& invoice, MMD* posted)
+    {
+        std::set<u16> lines;
+        for (u16 at = 1; at < fdlin(posted, tj::amount); ++at)
+            if (type_of(rlget(posted, tj::account, u16(at + 1))) & gl::f_inventory &&
+                s8btd(fdget(posted, tj::amount, at)) == -s8btd(fdget(posted, tj::amount, u16(at + 1))))
+                lines.insert(at);
+        const int costs = invoice ? invoice.at->cost : 0;
+        for (u16 n = 1; costs && n <= fdlin(invoice.record, costs); ++n)
+            lines.insert(u16(sbtol(fdget(invoice.record, costs, n))));
+        return lines;
+    }
+
     // Goods have cost what was paid of their price, before any tax: else earnings would grow by all of their cost with
     // the first payment.
-    void add_cost_part(MMD* posted, i64 before, i64 after, i64 price)
+    void add_cost_part(MMD* posted, i64 before, i64 after, i64 price, const std::set<u16>& lines)
     {
         const trade::Invoice invoice = trade::read_posted(database_, posted);
-        const int costs = invoice ? invoice.at->cost : 0;
-        const i64 total = costs ? std::min(std::abs(price), std::abs(invoice.total())) : 0, sign = price > 0 ? 1 : -1;
+        const i64 owed = invoice ? std::abs(invoice.total()) : 0, sign = before + after > 0 ? 1 : -1,
+                  total = invoice && invoice.purchase ? owed : std::min(std::abs(price), owed);
         const auto part_of = [=](i64 cents, i64 paid) {
             return std::llround(double(cents) * double(std::clamp<i64>(sign * paid, 0, total)) / double(total));
         };
-        for (u16 n = 1; total && n <= fdlin(invoice.record, costs); ++n) {
-            const u16 at = u16(sbtol(fdget(invoice.record, costs, n)));
-            const DMA account = at ? rlget(posted, tj::account, at) : 0;
+        for (const u16 at : lines) {
+            const DMA account = total && at ? rlget(posted, tj::account, at) : 0;
             if (!(type_of(account) & gl::f_paid_part)) continue;
             const i64 cents = s8btd(fdget(posted, tj::amount, at));
             if (const i64 part = part_of(cents, after) - part_of(cents, before); part)
@@ -317,16 +332,19 @@ private:
             return part;
         };
         const i64 had = before, has = after;
+        const std::set<u16> costs = cost_lines(trade::read_posted(database_, posted), posted);
         i64 price = 0;
         for (u16 at = 1; had != has && at <= rllin(posted, tj::account); ++at) {
             const DMA account = rlget(posted, tj::account, at);
             const i64 amount = s8btd(fdget(posted, tj::amount, at));
-            if (!(type_of(account) & gl::f_paid_part) || (is_positive ? amount <= 0 : amount >= 0)) continue;
+            if (!(type_of(account) & gl::f_paid_part) || (is_positive ? amount <= 0 : amount >= 0) ||
+                costs.contains(at))
+                continue;
             price += amount;
             const i64 part = take(after, amount) - take(before, amount);
             if (part) add_cents(account, part, centres_on(posted, at), nullptr);
         }
-        if (price) add_cost_part(posted, had, has, price);
+        if (had != has) add_cost_part(posted, had, has, price, costs);
     }
 
     finance_struct& fs_;
