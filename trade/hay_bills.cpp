@@ -153,7 +153,7 @@ void HayBill::take_party(MMD* vendor, bool is_other)
 
 void HayBill::enter_terms()
 {
-    if (is_looked_for(*this) || change_refused(*this)) return;
+    if (!enters_terms(*this, columns_.p_TR)) return;
     const std::string typed = text_in(nullptr, columns_.p_TR);
     set(columns_.p_TR, pws->G_old_kout);
     change_terms(typed);

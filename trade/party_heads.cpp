@@ -78,6 +78,22 @@ std::string settled_on(const Kept& m, u16 terms)
     return flags & TERMS_LAYAWAY || is_said ? text_in(nullptr, terms) : "";
 }
 
+static bool lacks_day(const term_struct& terms)
+{
+    constexpr u32 clear = TERMS_NET | TERMS_ON_RECEIPT | TERMS_CASH | TERMS_CARD | TERMS_DEBIT_CARD | TERMS_GIFT_CARD;
+    const std::string words = reinterpret_cast<const char*>(terms.words);
+    return !(terms.terms_flags & clear) && (words.find_first_of("0123456789") != words.npos || words == "NET");
+}
+
+bool enters_terms(Kept& m, u16 prompt)
+{
+    if (is_looked_for(m) || change_refused(m)) return false;
+    const std::string typed = text_in(nullptr, prompt);
+    if (lacks_day(terms_in(typed.c_str())))
+        message(MSGF_TIMED, ("\"" + typed + "\" gives no time to pay. NET 30 would give 30 days.").c_str());
+    return true;
+}
+
 static PartyHeads order_heads(const Kept& m, const OrderHead& head, MMD* customer)
 {
     PartyHeads heads = customer_heads(m.dbcur, head, customer);

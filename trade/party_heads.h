@@ -27,6 +27,9 @@ void forget_heads(const Kept& m, const PartyHeads& usual, const PartyHeads& said
 // What is put by, or paid at once because the clerk has said so, stays that, whoever it is about. Empty: on his terms.
 std::string settled_on(const Kept& m, u16 terms);
 
+// False: nobody has typed any. Those that were meant to say a day, and say none, are told: "NETT 30" is due at once.
+bool enters_terms(Kept& m, u16 prompt);
+
 // Where goods go to is left empty when it is a place of the customer who was named by mistake, also when it was typed.
 void leave_places(const Kept& m, u16 ship_to, MMD* former, MMD* now);
 

@@ -245,7 +245,7 @@ void PurchaseOrder::enter_name()
 
 void PurchaseOrder::enter_terms()
 {
-    if (is_looked_for(*this) || change_refused(*this)) return;
+    if (!enters_terms(*this, p_.p_TR)) return;
     read_terms(head(), own_.terms);
     const DMA link = rlget(nullptr, p_.p_NM, 0);
     const Record name(link ? rcredf(dbcur, link, gbl->namefile[dbcur]) : nullptr);

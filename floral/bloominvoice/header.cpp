@@ -94,7 +94,7 @@ void Invoice::show_cash_account()
 // Without credit every sale is paid at once, by card if he likes.
 void Invoice::enter_terms()
 {
-    if (is_looked_for(*this) || change_refused(*this)) return;
+    if (!enters_terms(*this, p_.p_TR)) return;
     const std::string typed(ctext(text_of(p_.p_TR)).line());
     const bool was_paid_at_once = is_paid_at_once();
     take_terms(typed.c_str());

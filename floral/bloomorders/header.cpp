@@ -30,7 +30,7 @@ void Order::enter_number()
 
 void Order::enter_terms()
 {
-    if (is_looked_for(*this) || change_refused(*this)) return;
+    if (!enters_terms(*this, p_.p_TR)) return;
     enter_agreed_terms(p_.p_TR);
     const Record customer = partner_of(dbcur, rlget(nullptr, p_.p_NM, 0), rec::name::customer);
     set_account(p_.p_TA, 0, agreed_account(customer, rec::ar::receivable_account, own_.receivable));

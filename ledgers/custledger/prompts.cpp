@@ -2,6 +2,7 @@
 #include "custledger.h"
 #include "../../document/attachments.h"
 #include "../../trade/goods.h"
+#include "../../trade/party_heads.h"
 #include "../../trade/sales_terms.h"
 #include "rec/inv.h"
 
@@ -115,7 +116,7 @@ void Customer::open_document()
 
 void Customer::enter_terms()
 {
-    if (is_looked_for(*this) || !change_refused(*this)) enter_agreed_terms(p_.p_TR);
+    if (enters_terms(*this, p_.p_TR) || is_looked_for(*this)) enter_agreed_terms(p_.p_TR);
 }
 
 void Customer::look_up(u16 prompt_number)

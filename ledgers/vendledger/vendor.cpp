@@ -1,5 +1,6 @@
 // A vendor: his table of prompts, and what he shows and keeps beyond it.
 #include "vendledger.h"
+#include "../../trade/party_heads.h"
 #include "rec/company.h"
 
 using namespace document;
@@ -141,6 +142,7 @@ void Vendor::look_up(u16 prompt_number)
 
 void Vendor::enter_terms()
 {
+    if (!trade::enters_terms(*this, p_.p_TR) && !is_looked_for(*this)) return;
     term_struct terms;
     uchar text[101];
     cvterms(0, text_of(p_.p_TR), &terms, text, sizeof text);

@@ -91,7 +91,7 @@ void Bill::change_terms(const std::string& terms)
 
 void Bill::enter_terms()
 {
-    if (is_looked_for(*this) || change_refused(*this)) return;
+    if (!enters_terms(*this, p_.p_TR)) return;
     const std::string typed = text_in(nullptr, p_.p_TR);
     set(p_.p_TR, pws->G_old_kout);
     change_terms(typed);

@@ -200,7 +200,7 @@ void SeedBill::change_terms(const std::string& terms)
 
 void SeedBill::enter_terms()
 {
-    if (is_looked_for(*this) || change_refused(*this)) return;
+    if (!trade::enters_terms(*this, p_.p_TR)) return;
     const std::string typed = text_in(nullptr, p_.p_TR);
     set(p_.p_TR, pws->G_old_kout);
     change_terms(typed);

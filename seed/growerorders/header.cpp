@@ -88,7 +88,7 @@ void SeedOrder::enter_share()
 
 void SeedOrder::enter_terms()
 {
-    if (is_looked_for(*this) || change_refused(*this)) return;
+    if (!trade::enters_terms(*this, p_.p_TR)) return;
     trade::read_terms(head(), own_.terms);
 }
 
