@@ -193,6 +193,7 @@ private:
     void show_quote(MMD* order);
     trade::InvoicedLines shipped_on_file() const;
     Record order_named(DMA address) const;
+    static void tell_backordered();
     bool draw_on_order();
     bool take_quote(DMA address);
     bool give_back_order(document::Fate fate);
@@ -231,7 +232,7 @@ private:
     void take_seed_head(MMD* order);
     void take_seed_lines(MMD* order);
     bool move_seed();
-    bool ship_seed_order(DMA order, MMD* invoice) const;
+    bool ship_seed_order(DMA address, MMD* invoice) const;
 
     // Given back
     trade::Invoice named_under_credit() const;

@@ -207,6 +207,8 @@ bool Invoice::take_quote(DMA address)
     return rcwrt(dbcur, quote) && list_in(dbcur, address, so::made, own_.address, true);
 }
 
+void Invoice::tell_backordered() { message(MSGF_TIMED, "Sales Order contains backordered items"); }
+
 bool Invoice::draw_on_order()
 {
     if (own_.sells_seed) return true;  // once its seed is known
@@ -220,7 +222,7 @@ bool Invoice::draw_on_order()
                                 [this](u16 line) { return account_at(p_.p_AC, line).job; });
     const u16 day = dttos(text_of(p_.p_DT));
     const Drawn drawn = take_from_order(dbcur, address, shipped.goods, day, sales_orders, shipped.words);
-    if (drawn == Drawn::partly) message(MSGF_TIMED, "Sales Order contains backordered items");
+    if (drawn == Drawn::partly) tell_backordered();
     return drawn != Drawn::refused;
 }
 

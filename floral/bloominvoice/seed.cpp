@@ -84,9 +84,13 @@ const OpenOrder& Invoice::open_orders() const
     return own_.sells_seed ? seed_orders : sales_orders;
 }
 
-bool Invoice::ship_seed_order(DMA order, MMD* invoice) const
+bool Invoice::ship_seed_order(DMA address, MMD* invoice) const
 {
-    return !order || seed::ship_from_order(dbcur, order, invoice, own_.address, seed_before_);
+    if (!address) return true;
+    if (!seed::ship_from_order(dbcur, address, invoice, own_.address, seed_before_)) return false;
+    const Record order(invoice ? rcredf(dbcur, address, so::file) : nullptr);
+    if (order && !(fixget<u16>(order, so::status) & so::f_closed)) tell_backordered();
+    return true;
 }
 
 // By whatever name it was ordered, and for another lot if need be.
