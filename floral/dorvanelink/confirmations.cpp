@@ -81,6 +81,10 @@ void ship_con_file()
     std::string first;
     u16 reported = 0;
     for (u16 line = 1; *document::text_of(p_ORDER, line); ++line) {
+        if (!is_marked(line) && !document::is_blank(document::text_of(p_MARK, line))) {
+            ::message(MSGF_TIMED, "Type X where an order has been shipped. Nothing was filed.");
+            return krt_rollback();
+        }
         if (!is_marked(line)) continue;
         const std::string number = document::text_in(nullptr, p_ORDER, line);
         const bool is_brokers = document::text_in(nullptr, p_SEARCH, line).starts_with("DVFLORAL");
