@@ -5,7 +5,6 @@
 #include "../../document/unit_prices.h"
 #include "../../trade/goods.h"
 #include "seed_lines.h"
-#include "varieties.h"
 #include "rec/lot.h"
 #include "rec/seed_po.h"
 #include "rec/variety.h"
@@ -82,21 +81,37 @@ static std::string usual_unit(u16 dbcur, const Seed& seed)
     return std::string(1, char(letter[0]));
 }
 
+// Screens without a column for the place have both in one: "50LB:SOUTH".
+Packed BoughtSeed::packed_on(u16 line) const
+{
+    Packed packed = parted(text_in(nullptr, seed_columns().package, line));
+    if (on_screen(seed_columns().place)) packed.place = text_in(nullptr, seed_columns().place, line);
+    return packed;
+}
+
+void BoughtSeed::show_packed(const Packed& packed, u16 line)
+{
+    const auto& [package, place] = packed;
+    const bool has_column = on_screen(seed_columns().place);
+    if (has_column) set_line(seed_columns().place, line, place.c_str());
+    set_line(seed_columns().package, line, (has_column || place.empty() ? package : package + ":" + place).c_str());
+}
+
 // The price of a bag that stays is for one of the size that stands beside it.
 void BoughtSeed::forget_package(u16 line)
 {
     const uchar unit = measure_on(line).unit;
     if ((unit != 'U' && unit != 'E') || is_empty(seed_columns().price, line))
-        set_line(seed_columns().package, line, "");
+        show_packed({"", packed_on(line).place}, line);
 }
 
 // Where it goes stays, unless only the former lot has said so.
 void BoughtSeed::forget_place(const Seed& before, bool is_its, u16 line)
 {
-    const u16 place = seed_columns().place;
-    if (!on_screen(place)) return;
-    const bool is_usual = text_in(nullptr, place, line) == usual_place(m_.dbcur, before.lot);
-    if (!is_its || is_proposal(place, line, is_usual)) set_line(place, line, "");
+    const Packed packed = packed_on(line);
+    const u16 column = on_screen(seed_columns().place) ? seed_columns().place : seed_columns().package;
+    const bool is_usual = packed.place == usual_place(m_.dbcur, before.lot);
+    if (!is_its || is_proposal(column, line, is_usual)) show_packed({packed.package, ""}, line);
 }
 
 void BoughtSeed::fill(const Seed& seed, const std::string& package, u16 line)
@@ -108,12 +123,10 @@ void BoughtSeed::fill(const Seed& seed, const std::string& package, u16 line)
         set_line(seed_columns().words, line, described(m_.dbcur, variety).c_str());
     if (is_empty(seed_columns().unit, line)) propose(seed_columns().unit, line, usual_unit(m_.dbcur, seed).c_str());
     const Packed packed = parted(package.empty() ? package_of(m_.dbcur, lot) : package);
-    const auto complete = [&](u16 column, const std::string& text) {
-        if (on_screen(column) && is_empty(column, line) && !text.empty()) set_line(column, line, text.c_str());
-    };
-    complete(seed_columns().package, packed.package);
-    complete(seed_columns().package, usual_package(m_.dbcur, seed));
-    complete(seed_columns().place, packed.place);
+    Packed now = packed_on(line);
+    if (now.package.empty()) now.package = packed.package.empty() ? usual_package(m_.dbcur, seed) : packed.package;
+    if (now.place.empty() && on_screen(seed_columns().place)) now.place = packed.place;
+    show_packed(now, line);
     propose_live_factor(line);
 }
 
@@ -140,7 +153,7 @@ bool BoughtSeed::describe(const Seed& before, const Seed& now, const std::string
     if (other || now.lot != before.lot) {
         const u16 bags = seed_columns().package;
         const bool is_its = !before.variety || is_same_variety(m_.dbcur, before.variety, now.variety),
-                   has_usual_bags = text_in(nullptr, bags, line) == usual_package(m_.dbcur, before);
+                   has_usual_bags = packed_on(line).package == usual_package(m_.dbcur, before);
         if (!is_its || is_proposal(bags, line, has_usual_bags)) forget_package(line);
         forget_place(before, is_its, line);
         const bool is_usual =
@@ -151,16 +164,10 @@ bool BoughtSeed::describe(const Seed& before, const Seed& now, const std::string
     return recount(now, counted_in, line);
 }
 
-void BoughtSeed::show_package(const std::string& text, u16 line)
-{
-    const auto [package, place] = parted(text);
-    if (!package.empty()) set_line(seed_columns().package, line, package.c_str());
-    if (on_screen(seed_columns().place) && !place.empty()) set_line(seed_columns().place, line, place.c_str());
-}
-
 void BoughtSeed::show_packages(MMD* document, int field)
 {
-    for (u16 line = 1; line <= fdlin(document, field); ++line) show_package(text_in(document, field, line), line);
+    for (u16 line = 1; line <= fdlin(document, field); ++line)
+        show_packed(parted(text_in(document, field, line)), line);
 }
 
 void BoughtSeed::store_packages(MMD* document, int field, u16 lines) const
@@ -240,9 +247,8 @@ void BoughtSeed::take_open_line(MMD* order, u16 from, u16 line)
     const std::string place = has_place ? text_in(nullptr, seed_columns().place, line) : "";
     take(seed_columns().unit, po::unit);
     take(seed_columns().words, po::description);
-    for (const u16 column : {seed_columns().package, seed_columns().place})
-        if (on_screen(column)) set_line(column, line, "");
-    show_package(text_in(order, po::package, from), line);
+    show_packed({}, line);  // nobody has typed what the order says
+    show_packed(parted(text_in(order, po::package, from)), line);
     if (!place.empty()) set_line(seed_columns().place, line, place.c_str());
     if (const Record variety = linked(m_.dbcur, order, po::variety, from)) {
         const Seed came = linked_seed(seed_columns().seed, line);

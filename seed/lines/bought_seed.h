@@ -4,6 +4,7 @@
 #include <array>
 #include "../../document/kept.h"
 #include "seed.h"
+#include "varieties.h"
 #include "rec/seed_pi.h"
 
 #pragma GCC visibility push(default)
@@ -68,7 +69,8 @@ private:
     void forget_place(const Seed& before, bool is_its, u16 line);
     void fill(const Seed& seed, const std::string& package, u16 line);
     bool recount(const Seed& seed, const Measure& before, u16 line, bool has_bags = false);
-    void show_package(const std::string& text, u16 line);
+    Packed packed_on(u16 line) const;
+    void show_packed(const Packed& packed, u16 line);
     bool is_user_unit(std::string& package);
 
     document::Kept& m_;
