@@ -148,7 +148,7 @@ bool Process::draw_anew(MMD* before, MMD* now)
     return all.carry_out([&](const seed::Redrawing::On& on) {
         if (!on.changed) return true;
         if (now) fixput<u16>(on.record, po::last_receipt, fixget<u16>(now, pr::date));
-        return rcwrt(dbcur, on.record) && seed::list_expected(dbcur, on.record);
+        return rcwrt(dbcur, on.record) != 0;
     });
 }
 

@@ -102,8 +102,7 @@ bool SeedBill::draw_anew(MMD* before, MMD* now)
         const bool stands = is.contains(on.order);
         if (stands) fixput<u16>(on.record, po::last_receipt, dttos(text_of(p_.p_DT)));
         count_receipt(on.record, int(was.contains(on.order)) - int(stands));
-        return rcwrt(dbcur, on.record) && seed::list_expected(dbcur, on.record) &&
-               list_in(dbcur, on.order, po::documents, own_.address, stands, true);
+        return rcwrt(dbcur, on.record) && list_in(dbcur, on.order, po::documents, own_.address, stands, true);
     });
 }
 

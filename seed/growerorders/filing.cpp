@@ -263,7 +263,7 @@ bool SeedOrder::draw_anew(MMD* order)
     all.take_answers(own_.answers);
     const bool drawn = all.carry_out([&](const seed::Redrawing::On& on) {
         others.erase(on.order);
-        return (!on.changed || rcwrt(dbcur, on.record)) && seed::list_expected(dbcur, on.record) &&
+        return (!on.changed || rcwrt(dbcur, on.record)) &&
                list_in(dbcur, on.order, po::documents, own_.address, now.contains(on.order));
     });
     return drawn && std::ranges::all_of(others, [&](DMA contract) {

@@ -106,11 +106,12 @@ bool Redrawing::carry_out(const std::function<bool(const On&)>& then)
         Record order;
         if (!hold_other(dbcur_, address, order)) return false;
         if (!order) continue;
-        const std::set<DMA> before = lots_on(order);
+        const Record before = copy_of(order);
         draw_on(order, exchange);
-        if (!then({address, order, exchange.before != exchange.now})) return false;
+        if (!then({address, order, exchange.before != exchange.now}) || !list_expected(dbcur_, order, before))
+            return false;
         std::set<DMA> changed;  // lines without a lot take the one that came, and lose it when that is taken back
-        std::ranges::set_symmetric_difference(before, lots_on(order), std::inserter(changed, changed.end()));
+        std::ranges::set_symmetric_difference(lots_on(before), lots_on(order), std::inserter(changed, changed.end()));
         if (!list_lots(dbcur_, order, changed)) return false;
     }
     return true;
