@@ -112,7 +112,7 @@ bool Process::comes_again(MMD* now) const
     const seed::Drawn before = seed::loads_drawn(is_void() ? nullptr : own_.record);
     std::vector<Seed> used;
     for (const SeedMove& move : seed_typed(now, seed_used)) used.push_back(move.seed);
-    std::set<std::string> behind, after;
+    std::set<std::string> behind, after, billed;
     const auto add = [&](std::set<std::string>& numbers, const std::set<DMA>& receivers) {
         for (const DMA address : receivers)
             if (address != own_.address) numbers.insert(text_in(Record(rcred(dbcur, address)), pr::number));
@@ -126,13 +126,16 @@ bool Process::comes_again(MMD* now) const
                 lot->second = std::min(lot->second, day_of_load(now, line));
         if (!used.empty()) add(behind, seed::receivers_behind(dbcur, contract, used));
         add(after, seed::receivers_after(dbcur, contract, lots));
+        billed.merge(seed::bills_with(dbcur, contract, lots));
     }
-    if (behind.empty() && after.empty()) return false;
-    const std::string question = (behind.empty() ? "What was made of this seed" : "Seed that goes in") +
-                                 std::string(" has come on this contract by ") +
-                                 seed::CostRuns::named(behind.empty() ? after : behind) +
-                                 " already: growers would be paid for it twice - file anyway";
-    return !user_agrees(question.c_str());
+    const std::pair<const char*, const std::set<std::string>&> doubts[] = {
+        {"Seed that goes in", behind}, {"What was made of this seed", after}, {"Seed of this lot", billed}};
+    for (const auto& [what, documents] : doubts)
+        if (!documents.empty())
+            return !user_agrees((what + (" has come on this contract by " + seed::CostRuns::named(documents)) +
+                                 " already: growers would be paid for it twice - file anyway")
+                                    .c_str());
+    return false;
 }
 
 void Process::ask_about_draws(MMD* before, MMD* now)

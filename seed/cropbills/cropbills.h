@@ -185,6 +185,7 @@ private:
     bool draw_anew(MMD* before, MMD* now);
     bool lacks_lot();
     bool has_others_order();
+    bool comes_again(MMD* now) const;
     bool refuses_orders_drawn_on();
     std::vector<SeedMove> moves_typed(MMD* bill) const;
     std::vector<SeedMove> moves_on(MMD* bill) const;

@@ -74,6 +74,22 @@ bool SeedBill::refuses_orders_drawn_on()
     });
 }
 
+// What a receiver has brought is in stock, and was counted on its contract.
+bool SeedBill::comes_again(MMD* now) const
+{
+    const seed::Drawn before = drawn_by(own_.record);
+    std::set<std::string> numbers;
+    for (const auto& [order, lines] : drawn_by(now)) {
+        std::vector<Seed> seeds;
+        if (!before.contains(order)) std::ranges::transform(lines, std::back_inserter(seeds), &seed::SeedDraw::seed);
+        for (const DMA receiver : seed::receivers_behind(dbcur, order, seeds))
+            numbers.insert(text_in(Record(rcred(dbcur, receiver)), 1));
+    }
+    const std::string text = "Seed of this lot has come on this contract by " + seed::CostRuns::named(numbers) +
+                             " already, and would be counted twice - file anyway";
+    return !numbers.empty() && !user_agrees(text.c_str());
+}
+
 bool SeedBill::is_overtaken() const
 {
     const std::set<DMA> orders = seed::links_in(nullptr, p_.p_PO);
@@ -160,6 +176,10 @@ bool SeedBill::refuses()
         return true;
     }
     const Record now = typed_bill();
+    if (comes_again(now)) {
+        go_to(pws, p_.p_PO);
+        return true;
+    }
     ask_about_draws(own_.record, now);
     ask_about_users(now);
     return false;

@@ -65,6 +65,7 @@ std::set<DMA> receivers_behind(u16 dbcur, DMA contract, std::span<const Seed> se
     std::set<DMA> seen, found;
     const std::vector<DMA> all = receivers_of(dbcur, contract);
     const std::set<DMA> receivers(all.begin(), all.end());
+    if (receivers.empty()) return {};
     std::vector<Seed> next(seeds.begin(), seeds.end());
     while (!next.empty()) {
         const Seed seed = next.back();
@@ -109,6 +110,20 @@ std::set<DMA> receivers_after(u16 dbcur, DMA contract, const std::map<DMA, u16>&
         }
     }
     return found;
+}
+
+std::set<std::string> bills_with(u16 dbcur, DMA contract, const std::map<DMA, u16>& lots)
+{
+    std::set<std::string> numbers;
+    const Record order(rcredf(dbcur, contract, rec::seed_po::file));
+    for (const DMA address : links_in(order, rec::seed_po::documents)) {
+        const Record bill(rcredf(dbcur, address, pi::file));
+        if (!bill || fixget<u16>(bill, pi::status) & pi::f_void || !is_blank(fdget(bill, pi::paid_as, 1))) continue;
+        for (u16 line = 1; line <= rllin(bill, pi::order); ++line)
+            if (rlget(bill, pi::order, line) == contract && lots.contains(rlget(bill, pi::lot, line)))
+                numbers.insert(text_in(bill, pi::number));
+    }
+    return numbers;
 }
 
 // Older statements don't name them: a settlement was for all, an advance for what had come by its day.

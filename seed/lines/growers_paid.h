@@ -19,6 +19,8 @@ std::vector<SeedMove> loads_on(MMD* receiver, DMA contract);
 std::set<DMA> receivers_behind(u16 dbcur, DMA contract, std::span<const Seed> seeds);
 // And those by which it has come once something was made of it, since the day on which it came as such.
 std::set<DMA> receivers_after(u16 dbcur, DMA contract, const std::map<DMA, u16>& lots);
+// Numbers of the bills by which seed of these lots came on it: the grower's own, or a vendor's.
+std::set<std::string> bills_with(u16 dbcur, DMA contract, const std::map<DMA, u16>& lots);
 
 struct GrowersStatement {
     DMA address, payee;
