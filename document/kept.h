@@ -268,6 +268,7 @@ struct kept_static {
     size_t nothing_yet;         // what a new one says before there is anything to lose
     std::bitset<512> typed_on;  // prompts on which the user typed since the screen was empty
     RefusedItem refused_item;
+    uchar remarks[1000];  // what came up while it was checked
     uchar header[100], dateS[10];
     uchar date_shown[10];  // dateS when the screen was emptied
     HotPrint hot_print;
@@ -392,7 +393,6 @@ public:
     virtual void begin_copy() {}                          // as that should find it, while its record is still there
     virtual void keep_copy() {}                           // what a copy leaves out
     virtual void after_filing() {}                        // before the screen is left or cleared
-    virtual std::string remarks() const { return {}; }    // what came up while it was checked: told last
     virtual std::string handed_back() const;              // to the prompt from which this screen was opened
     virtual u16 link_handed_back() const { return 0; }    // so many prompts behind that one
     virtual u16 cursor() const;                           // where the next one begins
@@ -524,6 +524,7 @@ std::string item_text(u16 dbcur, MMD* item, std::span<DMA> parts);  // "HAMMER.S
 
 // ---- Filing
 bool refuse(Kept& m, u16 prompt, const char* text, u16 line = 1);  // always true
+void remark(Kept& m, const std::string& text);                     // told last, once it is filed or ended
 constexpr char account_error[] = "Account error: * lists the accounts.";
 bool lacks_item(Kept& m, u16 prompt, u16 line);  // what stands there names none; refused
 // The amount would be posted to suspense; refused. line 0: it stands once on the screen.

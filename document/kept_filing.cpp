@@ -269,7 +269,8 @@ bool is_empty_by_mistake(Kept& m)
 
 bool lacks_something(Kept& m)
 {
-    const kept_static& block = m.block;
+    kept_static& block = m.block;
+    block.remarks[0] = 0;
     if (ck_required()) return true;
     if (const Mapped* row = find_too_large(m)) return refuse(m, row->prompt, "There is no room for this number");
     const DMA name = on_screen(m.pmt.p_NM) ? rlget(nullptr, m.pmt.p_NM, 0) : 0;
@@ -504,6 +505,15 @@ bool refuse(Kept& m, u16 prompt_number, const char* text, u16 line)
     return true;
 }
 
+static std::string remarks_of(const Kept& m) { return reinterpret_cast<const char*>(m.block.remarks); }
+
+void remark(Kept& m, const std::string& text)
+{
+    uchar* const remarks = m.block.remarks;
+    const std::string before = remarks_of(m);
+    cpn((before + (before.empty() || text.empty() ? "" : "\r") + text).c_str(), remarks, sizeof m.block.remarks - 1);
+}
+
 bool lacks_item(Kept& m, u16 prompt_number, u16 line)
 {
     return lacks_link(prompt_number, line) &&
@@ -608,7 +618,8 @@ void file(Kept& m)
             return forget_typed_ahead(m.pws);
         }
         told = told_while_writing(m);
-        if (const std::string remarks = m.remarks(); !remarks.empty()) notice += (notice.empty() ? "" : "\r") + remarks;
+        if (const std::string remarks = remarks_of(m); !remarks.empty())
+            notice += (notice.empty() ? "" : "\r") + remarks;
     }
     const DMA filed = is_on_file ? block.address : 0;
     const std::string done = unchanged || copies_void ? "" : filed_name(m);
@@ -696,6 +707,7 @@ void end(Kept& m)
         begin_change(m);
     }
     if (!block.locked) return;  // another user has it, and was named
+    block.remarks[0] = 0;
     const Ending* const ending = m.choose_ending();
     if (!ending) {
         if (!was_held) go_back(m);
@@ -709,7 +721,7 @@ void end(Kept& m)
         return;
     }
     const WithBits keeps_notice(m.pws->G_2control, told_while_writing(m));
-    const std::string done = filed_name(m), remarks = m.remarks();
+    const std::string done = filed_name(m);
     m.release();
     block.address = 0;
     empty_screen(m);
@@ -718,7 +730,7 @@ void end(Kept& m)
     say_filed(done + (ending->fate == Fate::voided     ? " is void"
                       : ending->fate == Fate::unvoided ? " is no longer void"
                                                        : " deleted"));
-    if (ending->fate != Fate::deleted && !remarks.empty()) message(MSGF_TIMED, remarks.c_str());
+    if (block.remarks[0]) message(MSGF_TIMED, remarks_of(m).c_str());
 }
 
 }  // namespace document

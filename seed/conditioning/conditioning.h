@@ -105,7 +105,6 @@ public:
     std::string described_by() const override;
     void keep_copy() override;
     u16 cursor() const override;
-    std::string remarks() const override { return own_.told(); }
 
     bool refuses() override;
     bool is_overtaken() const override;

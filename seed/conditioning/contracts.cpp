@@ -141,7 +141,7 @@ bool Process::comes_again(MMD* now) const
 void Process::ask_about_draws(MMD* before, MMD* now)
 {
     seed::Redrawing all = drawing(before, now);
-    all.ask(own_);
+    remark(*this, all.ask(own_));
 }
 
 bool Process::draw_anew(MMD* before, MMD* now)

@@ -393,7 +393,7 @@ i32 Process::search_own(const Filed& filed, u16 prompt_number)
 
 void Process::put_defaults()
 {
-    own_.forget();
+    own_.answers[0] = 0;
     own_.was_clean = 0;
     if (is_on(Plant::compose)) set(p_.p_PR, "CMP");
     for (const u16 proposed :

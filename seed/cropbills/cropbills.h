@@ -78,7 +78,6 @@ public:
     void show_own() override;
     void shown() override;
     std::string described_by() const override;
-    std::string remarks() const override { return own_.told(); }
     void keep_copy() override;
     i32 search_own(const Filed& filed, u16 prompt) override;
 
@@ -185,8 +184,8 @@ private:
     bool draw_anew(MMD* before, MMD* now);
     bool lacks_lot();
     bool has_others_order();
-    bool comes_again(MMD* now) const;
     bool refuses_orders_drawn_on();
+    bool comes_again(MMD* now) const;
     std::vector<SeedMove> moves_typed(MMD* bill) const;
     std::vector<SeedMove> moves_on(MMD* bill) const;
     seed::CostRuns cost_runs(MMD* before, MMD* now) const;

@@ -62,7 +62,7 @@ seed::Redrawing SeedBill::drawing(MMD* before, MMD* now) const
 void SeedBill::ask_about_draws(MMD* before, MMD* now)
 {
     seed::Redrawing all = drawing(before, now);
-    all.ask(own_);
+    remark(*this, all.ask(own_));
 }
 
 // Two who bill the same order would pay for its seed twice.

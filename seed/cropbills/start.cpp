@@ -188,7 +188,7 @@ bool SeedBill::is_final()
 
 void SeedBill::put_defaults()
 {
-    own_.forget();
+    own_.answers[0] = 0;
     own_.taken_over = {};
     own_.paid_done = own_.was_cash = 0;
     own_.owed.read(own_.company_defaults);

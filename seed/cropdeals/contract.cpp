@@ -186,7 +186,6 @@ bool Contract::mend()
 
 void Contract::show_own()
 {
-    own_.remarks[0] = 0;
     MMD* const contract = own_.record;
     const std::vector<seed::GrowerShare> all = seed::growers_on(contract, seed::production_growers);
     seed::show_growers(dbcur, all, growers());
@@ -290,9 +289,7 @@ bool Contract::lacks_season()
             return refuse(*this, p_.p_YR, "This season of the crop stands on another line", line);
         if (year < first || year >= end) beyond += (beyond.empty() ? "" : ", ") + std::to_string(year);
     }
-    if (!beyond.empty())
-        cpn(("The contract doesn't run in " + beyond + ": that season was left out.").c_str(), own_.remarks,
-            sizeof own_.remarks - 1);
+    if (!beyond.empty()) remark(*this, "The contract doesn't run in " + beyond + ": that season was left out.");
     return false;
 }
 
@@ -300,7 +297,6 @@ bool Contract::lacks_season()
 
 bool Contract::refuses()
 {
-    own_.remarks[0] = 0;
     if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Number error");
     if (lacks_link(p_.p_VA, 1)) return refuse(*this, p_.p_VA, "Variety error");
     for (u16 line = 1; line <= fdlin(nullptr, p_.p_CC); ++line)
@@ -311,8 +307,7 @@ bool Contract::refuses()
     number_seasons();
     keep_price();
     if (lacks_season()) return true;
-    const std::string doubt = on_screen(p_.p_PA) ? seed::doubt_about_shares(seed::growers_typed(growers())) : "";
-    if (!own_.remarks[0]) cpn(doubt.c_str(), own_.remarks, sizeof own_.remarks - 1);
+    if (on_screen(p_.p_PA)) remark(*this, seed::doubt_about_shares(seed::growers_typed(growers())));
     return false;
 }
 

@@ -21,7 +21,6 @@ struct Prompts : document::kept_pmt {
 
 struct CropdealsStatic : document::kept_static {
     cropdeals::Prompts pmt;
-    uchar remarks[500];  // of the clerk, who has gone on when it is written
 };
 
 namespace cropdeals
@@ -51,7 +50,6 @@ public:
     bool write_own() override;
     bool take_back(Fate fate) override;
     void keep_copy() override;
-    std::string remarks() const override { return reinterpret_cast<const char*>(own_.remarks); }
     std::unique_ptr<Kept> over(PWS* worker, document::kept_static& copy) const override;
 
     void enter_number();

@@ -69,7 +69,7 @@ void SeedOrder::show_links(MMD* order)
 
 void SeedOrder::show_own()
 {
-    own_.forget();
+    own_.answers[0] = 0;
     MMD* const order = own_.record;
     const std::vector<seed::GrowerShare> all = seed::growers_on(order);
     seed::show_growers(dbcur, all, growers());

@@ -91,7 +91,7 @@ seed::Redrawing SeedOrder::drawing(MMD* now) const
 void SeedOrder::ask_about_draws(MMD* now)
 {
     seed::Redrawing all = drawing(now);
-    all.ask(own_);
+    remark(*this, all.ask(own_));
 }
 
 bool growers_wait(MMD* contract)
@@ -179,14 +179,10 @@ bool SeedOrder::refuses()
         pws->G_control |= GC_STAY;
         return true;
     }
-    ask_about_draws(now);
-    const auto remark = [this](const std::string& text) {
-        const std::string others = own_.told();
-        own_.put_remarks(text + (text.empty() || others.empty() ? "" : "\r") + others);
-    };
-    if (on_screen(p_.p_PA)) remark(seed::doubt_about_shares(seed::growers_typed(growers())));
     if (CheckFlagString(fdget(now, po::codes, 1), "1") && has_rest(now))
-        remark("You're closing a contract with remaining quantities.");
+        remark(*this, "You're closing a contract with remaining quantities.");
+    if (on_screen(p_.p_PA)) remark(*this, seed::doubt_about_shares(seed::growers_typed(growers())));
+    ask_about_draws(now);
     return false;
 }
 

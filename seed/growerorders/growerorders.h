@@ -73,7 +73,6 @@ public:
     bool objects(Fate fate) override;
     void begin_copy() override;
     void keep_copy() override;
-    std::string remarks() const override { return own_.told(); }
     u16 cursor() const override;
     bool goes_on() const override;
     i32 search_own(const Filed& filed, u16 prompt) override;

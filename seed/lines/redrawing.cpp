@@ -30,10 +30,11 @@ DrawResult Redrawing::draw_on(MMD* order, Exchange& exchange) const
     return result;
 }
 
-void Redrawing::ask(Answered& clerk)
+std::string Redrawing::ask(Answered& clerk)
 {
+    std::string remarks;
     char reopens = 0;  // one answer for all of its orders
-    const auto remark = [this](const std::string& words) { remarks_ += (remarks_.empty() ? "" : "\r") + words; };
+    const auto remark = [&](const std::string& words) { remarks += (remarks.empty() ? "" : "\r") + words; };
     for (auto& [address, exchange] : all_) {
         const Record order(rcredf(dbcur_, address, gbl->pofile[dbcur_]));
         for (;;) {
@@ -56,7 +57,7 @@ void Redrawing::ask(Answered& clerk)
         }
     }
     cpn(answers().c_str(), clerk.answers, sizeof clerk.answers - 1);
-    clerk.put_remarks(remarks_);
+    return remarks;
 }
 
 // "Y,YN;" for each order, in their order.

@@ -10,13 +10,9 @@ namespace seed
 
 using Drawn = std::map<DMA, std::vector<SeedDraw>>;  // by order
 
-// What the clerk has answered for each order, and what came up. He has gone on when his document is written.
+// What the clerk has answered for each order. He has gone on when his document is written.
 struct Answered {
-    uchar answers[4000], remarks[1000];
-
-    void forget() { answers[0] = remarks[0] = 0; }
-    void put_remarks(const std::string& text) { cpn(text.c_str(), remarks, sizeof remarks - 1); }
-    std::string told() const { return reinterpret_cast<const char*>(remarks); }
+    uchar answers[4000];
 };
 
 class Redrawing
@@ -25,7 +21,7 @@ public:
     // document: whose draws the orders keep. A new one has no address before it is written.
     Redrawing(u16 dbcur, Draws by, DMA document, const Drawn& before, const Drawn& now, bool may_close = true);
 
-    void ask(Answered& clerk);  // on copies of the orders
+    std::string ask(Answered& clerk);  // on copies of the orders; what came up
 
     void take_answers(ctext answers);
     bool is_overtaken(const char* word);  // others have drawn since he was asked; told so
@@ -52,7 +48,6 @@ private:
     const DMA document_;
     const bool may_close_;
     std::map<DMA, Exchange> all_;
-    std::string remarks_;
 };
 
 // The order as it would be without a document on file, which draws on it anew.

@@ -264,21 +264,11 @@ bool Crop::refuses()
         if (contract && season.empty()) return refuse(*this, p_.p_SE, "Which season of the contract is it?", line);
         if (contract && !known.insert({contract, season}).second)
             return refuse(*this, p_.p_SE, "This season of the contract stands on another line", line);
+        if (const Record deal(rcred(dbcur, contract)); deal && !seed::runs_in(deal, u16(sbtol(season.c_str()))))
+            remark(*this, "Contract " + text_in(deal, rec::pcontract::number) + " doesn't run in " + season +
+                              ". The line is filed without it.");
     }
     return false;
-}
-
-std::string Crop::remarks() const
-{
-    std::string text;
-    for (u16 line = 1, last = seasons(); line <= last; ++line) {
-        const Record contract(rcred(dbcur, rlget(nullptr, p_.p_CT, line)));
-        const std::string season = text_in(nullptr, p_.p_SE, line);
-        if (contract && !seed::runs_in(contract, u16(sbtol(season.c_str()))))
-            text += (text.empty() ? "" : "\r") + ("Contract " + text_in(contract, rec::pcontract::number)) +
-                    " doesn't run in " + season + ". The line is filed without it.";
-    }
-    return text;
 }
 
 void Crop::touches(Touched& t) const

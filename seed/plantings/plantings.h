@@ -46,7 +46,6 @@ public:
     bool write_own() override;
     bool take_back(Fate fate) override;
     void after_filing() override;
-    std::string remarks() const override;
     i32 search_own(const Filed& filed, u16 prompt) override;
 
     void enter_grower();

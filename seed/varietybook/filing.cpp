@@ -165,16 +165,17 @@ bool Variety::lacks_count()
 {
     if (!is_blank(text_of(at_unit)) && !seed::unit_typed(text_in(nullptr, at_unit)))
         return refuse(*this, at_unit, "There is no such unit. F1 tells which there are.");
-    own_.recounts = 0;
     if (!own_.record || rlget(own_.record, rv::master, 1)) return false;
     const Record now = as_counted_now();
     if (!counts_otherwise(own_.record, now)) return false;
     if (!can_recount_variety(dbcur, own_.record, now))
         return refuse(*this, at_unit, "What is on hand can't be counted so. Seeds need their number in a pound.");
+    bool recounts = false;
     each_price(now, [&](int field, u16 line) {
         const UnitPrice price(s8btd(fdget(now, field, line)));
-        own_.recounts |= !rlget(nullptr, at_master, 1) && recounted(dbcur, field, line, own_.record, now) != price;
+        recounts |= !rlget(nullptr, at_master, 1) && recounted(dbcur, field, line, own_.record, now) != price;
     });
+    if (recounts) remark(*this, "Costs and prices of what counts otherwise now were converted, too.");
     return false;
 }
 
@@ -209,7 +210,9 @@ bool Variety::refuses()
         return refuse(*this, at_master, "Substitute varieties require a master variety");
     if (const char* const why = why_not_renamed(master)) return refuse(*this, at_master, why);
     if (has_strange_measure() || lacks_count() || seed::refuses_words(*this, at_codes)) return true;
-    own_.changed_on = changes_what_is_masters() ? master : 0;
+    if (changes_what_is_masters())
+        remark(*this, "Prices, accounts and the like are those of " +
+                          text_in(Record(rcredf(dbcur, master, file())), rv::number) + ". Change them there.");
     own_.sweeps = 0;
     constexpr u16 many = 10;
     if (own_.empty_lots > many)
@@ -328,13 +331,6 @@ void Variety::recount_prices() const
             fdput(record, field, line, price ? std::to_string(price).c_str() : "");
     });
     recount_breaks(dbcur, before, record);
-}
-
-std::string Variety::remarks() const
-{
-    if (const Record master(rcredf(dbcur, own_.changed_on, file())); master)
-        return "Prices, accounts and the like are those of " + text_in(master, rv::number) + ". Change them there.";
-    return own_.recounts ? "Costs and prices of what counts otherwise now were converted, too." : "";
 }
 
 // What is on hand follows from the lots. Only of seed that stands in none it can be typed, and what that costs.

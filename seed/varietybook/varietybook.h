@@ -85,8 +85,6 @@ struct VarietybookStatic : document::kept_static {
     u16 comments_open;
     u16 empty_lots;    // when the variety was shown
     u16 sweeps;        // the clerk wants them to be dormant
-    u16 recounts;      // costs and prices, since the variety counts in another unit
-    DMA changed_on;    // a substitute: its master, which has what was typed here
     u16 list_changed;  // on a screen of many varieties
     uchar year[20];    // whose plans are listed
     i16 sorted_by[3];  // columns of its list; negative: downwards
@@ -126,7 +124,6 @@ public:
     void log_refiled(MMD* old_record, MMD* old_beside) const override;
     void log_ended(u16 event) const override;
     void keep_copy() override;
-    std::string remarks() const override;
     std::unique_ptr<document::Kept> over(PWS* own, document::kept_static& copy) const override;
 
     // Prompts
