@@ -1,5 +1,6 @@
 // Heads of documents that follow whoever is named.
 #include "party_heads.h"
+#include "layouts.h"
 #include "sales_terms.h"
 #include "rec/ar.h"
 #include "rec/company.h"
@@ -92,6 +93,16 @@ bool enters_terms(Kept& m, u16 prompt)
     if (lacks_day(terms_in(typed.c_str())))
         message(MSGF_TIMED, ("\"" + typed + "\" gives no time to pay. NET 30 would give 30 days.").c_str());
     return true;
+}
+
+bool is_settled_beside(const Kept& m, u16 terms, DMA former_order)
+{
+    const std::string now = text_in(nullptr, terms);
+    if (!(terms_flags(now.c_str()) & (TERMS_LAYAWAY | TERMS_CASH | TERMS_CARD))) return false;
+    if (m.block.typed_on.test(terms)) return true;
+    if (!m.block.record) return false;
+    const Record former(former_order ? rcred(m.dbcur, former_order) : nullptr);
+    return !former || text_in(former, document_slots(m.dbcur, former->MMD_RCD->RCD_fl).terms) != now;
 }
 
 static PartyHeads order_heads(const Kept& m, const OrderHead& head, MMD* customer)

@@ -26,6 +26,8 @@ void forget_heads(const Kept& m, const PartyHeads& usual, const PartyHeads& said
 
 // What is put by, or paid at once because the clerk has said so, stays that, whoever it is about. Empty: on his terms.
 std::string settled_on(const Kept& m, u16 terms);
+// The same for whichever order it is on, unless the one before had said so.
+bool is_settled_beside(const Kept& m, u16 terms, DMA former_order);
 
 // False: nobody has typed any. Those that were meant to say a day, and say none, are told: "NETT 30" is due at once.
 bool enters_terms(Kept& m, u16 prompt);

@@ -189,7 +189,7 @@ private:
     void price_as_ordered(MMD* order);
     void tax_as_usual(), tax_as_ordered(DMA place);
     void forget_order_head(DMA former);
-    void take_order_head(MMD* order);
+    void take_order_head(MMD* order, DMA former);
     void show_quote(MMD* order);
     trade::InvoicedLines shipped_on_file() const;
     Record order_named(DMA address) const;
@@ -229,7 +229,7 @@ private:
     // Seed
     void enter_seed_order();
     const trade::OpenOrder& open_orders() const;
-    void take_seed_head(MMD* order);
+    void take_seed_head(MMD* order, DMA former);
     void take_seed_lines(MMD* order);
     bool move_seed();
     bool ship_seed_order(DMA address, MMD* invoice) const;

@@ -147,10 +147,10 @@ void Invoice::forget_order_head(DMA former)
 }
 
 // What was agreed on the order holds, not what is usual.
-void Invoice::take_order_head(MMD* order)
+void Invoice::take_order_head(MMD* order, DMA former)
 {
     const std::string terms = terms_of_sale(fdget(order, so::terms, 1));
-    if (!terms.empty() && own_.cash_only != CASH_ALWAYS) {
+    if (!terms.empty() && own_.cash_only != CASH_ALWAYS && !is_settled_beside(*this, p_.p_TR, former)) {
         agree_on(terms);
         show_cash_account();
     }
@@ -336,7 +336,7 @@ void Invoice::enter_order()
                                                : nullptr;
     tax_elsewhere([&] {
         if (other != found) forget_order_head(other);
-        if (!lent) take_order_head(order);  // what was agreed with its own customer, and his place, are not this one's
+        if (!lent) take_order_head(order, other);  // what was agreed with its own customer is not this one's
         read_tax_of_place();
     });
     show_quote(order);

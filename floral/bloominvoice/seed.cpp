@@ -170,9 +170,10 @@ void Invoice::enter_seed_order()
     }
     if (!party && !adopt_customer(order)) return keep_order(pws, p_.p_SO, before);
     set_link(p_.p_SO, 0, fdget(order, so::number, 1), found);
-    if (const DMA other = before ? before : own_.lines_of; other != found) forget_order_head(other);
+    const DMA other = before ? before : own_.lines_of;
+    if (other != found) forget_order_head(other);
     const bool takes_lines = brings_lines(order, fdget(order, so::number, 1), own_.lines_of);
-    take_seed_head(order);
+    take_seed_head(order, other);
     own_.order_as_taken = still_to_come(Record(rcredf(dbcur, found, so::file)), open_orders());
     if (takes_lines) {
         take_seed_lines(order);
@@ -184,9 +185,10 @@ void Invoice::enter_seed_order()
     show_total();
 }
 
-void Invoice::take_seed_head(MMD* order)
+void Invoice::take_seed_head(MMD* order, DMA former)
 {
-    if (const std::string terms = text_in(order, so::terms); !terms.empty()) agree_on(terms);
+    const std::string terms = text_in(order, so::terms);
+    if (!terms.empty() && !is_settled_beside(*this, p_.p_TR, former)) agree_on(terms);
     if (const std::string number = text_in(order, so::customer_po); number.size() > 1)
         set(p_.p_PO, number.c_str() + (number[0] == ','));
     set(p_.p_SV, fdget(order, so::ship_via, 1));

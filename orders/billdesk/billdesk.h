@@ -81,7 +81,7 @@ private:
     bool is_paid_at_once() const { return own_.payment.terms_flags & TERMS_CASH; }
 
     DMA choose_order() const;
-    void take_order(MMD* order);
+    void take_order(MMD* order, DMA former);
     trade::InvoicedLines received_on_file() const;
     Record order_named(DMA address) const;
     bool draw_on_order();

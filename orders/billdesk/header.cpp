@@ -135,10 +135,14 @@ DMA Bill::choose_order() const
 
 // What was agreed on the order holds, and what it still lacks is billed now. Lines that the clerk has typed stay, and cost
 // what was agreed.
-void Bill::take_order(MMD* order)
+void Bill::take_order(MMD* order, DMA former)
 {
     namespace po = rec::item_po;
-    if (const uchar* terms = fdget(order, rec::item_po::terms, 1); !is_blank(terms)) take_terms(terms);
+    const uchar* const terms = fdget(order, po::terms, 1);
+    if (!is_blank(terms) && !is_settled_beside(*this, p_.p_TR, former)) {
+        own_.typed_on.reset(p_.p_TR);
+        take_terms(terms);
+    }
     if (const uchar* via = fdget(order, rec::item_po::ship_via, 1); !is_blank(via)) set(p_.p_SV, via);
     GL total;
     GetSubrelGL(0, order, rec::item_po::total_account, 1, &total, nullptr);
@@ -222,7 +226,7 @@ void Bill::enter_order()
         own_.order_as_taken = 0;
         return set_link(p_.p_PO, 0, fdget(order, rec::item_po::number, 1), found);
     }
-    take_order(order);
+    take_order(order, before ? before : own_.lines_of);
     own_.order_as_taken = still_to_come(Record(rcredf(dbcur, found, rec::item_po::file)), purchase_orders);
     set_link(p_.p_PO, 0, fdget(order, rec::item_po::number, 1), found);
     show_total();

@@ -166,7 +166,7 @@ private:
     DMA choose_order();
     bool belongs_to_vendor(MMD* order);
     void remember_taken(MMD* order);
-    void take_heading(MMD* order);
+    void take_heading(MMD* order, DMA former);
     void take_lines(MMD* order);
     void drop_lines_of(DMA order);
     void take_line(MMD* order, u16 from, u16 line);

@@ -61,7 +61,7 @@ void SeedBill::remember_taken(MMD* order)
         *place = {address, trade::still_to_come(Record(rcredf(dbcur, address, po::file)), open_orders)};
 }
 
-void SeedBill::take_heading(MMD* order)
+void SeedBill::take_heading(MMD* order, DMA former)
 {
     for (const auto& [prompt_number, relation] : {std::pair{p_.p_ST, po::ship_to}, {p_.p_SM, po::salesman}}) {
         if (!on_screen(prompt_number)) continue;
@@ -74,7 +74,8 @@ void SeedBill::take_heading(MMD* order)
     const i32 code = fixget<i32>(order, po::terms_code);
     std::string terms = text_in(order, po::terms);
     if (terms.empty() && code) terms = reinterpret_cast<const char*>(termtb(u32(code)));
-    if (!terms.empty()) {
+    if (!terms.empty() && !trade::is_settled_beside(*this, p_.p_TR, former)) {
+        own_.typed_on.reset(p_.p_TR);
         set(p_.p_TR, terms.c_str());
         trade::read_terms(head(), own_.terms);
         set_account(p_.p_TN, 0, own_.owed.of(own_.terms));
@@ -166,7 +167,7 @@ void SeedBill::enter_order()
     if (found == before) return set_link(p_.p_PO, line, fdget(order, po::number, 1), found);
     if (!belongs_to_vendor(order)) return go_to(pws, p_.p_PO, line);
     remember_taken(order);
-    take_heading(order);
+    take_heading(order, before);
     const bool has_its_lines = before && !is_blank(text_of(p_.p_PN, line));
     if (has_its_lines && trade::user_takes_other_lines(fdget(order, po::number, 1))) drop_lines_of(before);
     take_lines(order);
