@@ -76,13 +76,15 @@ struct Sold {
 };
 
 // Of his level or of none, he has the line with the highest beginning that he reaches; where two begin alike, that of his
-// level. Who buys small bags pays the price of small bags, if there is one. 0: no line is for him.
+// level, and none that is for everybody and no cheaper than his own. Who buys small bags pays the price of small bags, if
+// there is one. 0: no line is for him.
 u16 line_of_price(const PriceTable& table, uchar level, const Sold& sold)
 {
     struct Reached {
         i64 from;
         bool is_his, is_so_packed;
         u16 line;
+        __int128 costs;
     };
     std::vector<Reached> reached;
     for (u16 line = 1; line <= fdlin(table.record, table.price); ++line) {
@@ -95,11 +97,16 @@ u16 line_of_price(const PriceTable& table, uchar level, const Sold& sold)
         const std::optional<i64> bought = converted(sold.seed, sold.quantity, sold.in, in);
         if (!bought || from > *bought) continue;
         const bool is_so_packed = sold.in.unit && converted(sold.seed, one_piece, sold.in, in) == one_piece;
-        reached.push_back({counted_in(sold.seed, from, in, sold.in), !is_for_all, is_so_packed, line});
+        reached.push_back({counted_in(sold.seed, from, in, sold.in), !is_for_all, is_so_packed, line,
+                           __int128(s8btd(fdget(table.record, table.price, line))) * *bought});
     }
     for (const bool is_his : {false, true})
         if (std::ranges::any_of(reached, [&](auto& one) { return one.is_his == is_his && one.is_so_packed; }))
             std::erase_if(reached, [&](auto& one) { return one.is_his == is_his && !one.is_so_packed; });
+    const auto his =
+        std::ranges::max_element(reached, {}, [](const Reached& one) { return std::pair(one.is_his, one.from); });
+    if (his != reached.end() && his->is_his)
+        std::erase_if(reached, [own = *his](const Reached& one) { return !one.is_his && one.costs >= own.costs; });
     const auto found =
         std::ranges::max_element(reached, {}, [](const Reached& one) { return std::pair(one.from, one.is_his); });
     return found != reached.end() ? found->line : u16(0);

@@ -60,6 +60,15 @@ TEST_F(SoldSeed, APriceOfHisLevelCountsBeforeThatForEverybody)
     EXPECT_EQ(price(variety, 0, 'R', 1), 100);
     EXPECT_EQ(price(variety, 0, 'D', 20), 75);
     EXPECT_EQ(price(variety, 0, 'R', 20), 70);
+
+    change(variety, [](MMD* record) {
+        put_lines(record, rec::variety::price, {"150", "180", "140"});
+        put_lines(record, rec::variety::price_level, {"D", "", ""});
+        put_lines(record, rec::variety::price_break, {"", "10", "50"});
+    });
+    EXPECT_EQ(price(variety, 0, 'D', 10), 150) << "more of it is no dearer for him";
+    EXPECT_EQ(price(variety, 0, 'D', 50), 140);
+    EXPECT_EQ(price(variety, 0, 'R', 10), 180);
 }
 
 TEST_F(SoldSeed, SmallBagsHaveAPriceOfTheirOwn)
