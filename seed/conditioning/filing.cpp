@@ -326,6 +326,8 @@ bool Process::refuses()
         for (u16 line = 1, last = lines(*side); line <= last; ++line)
             if (lacks_link(at(side->seed), line) || (number_at(side->quantity, line) && !seed_at(*side, line).variety))
                 return refuse(*this, at(side->seed), "Inventory error: * lists what there is.", line);
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_GC); ++line)
+        if (lacks_link(p_.p_GC, line)) return refuse(*this, p_.p_GC, "Contract not found", line);
     drop_empty_lines(in);  // contracts move with their seed: what is asked below is about the lines that are filed
     drop_empty_lines(out);
     if (lacks_account_on(in) || lacks_account_on(out) || lacks_lot() || is_out_of_place(in) || is_out_of_place(out) ||
