@@ -208,15 +208,19 @@ TEST_F(Asked, TroubleElsewhereWaitsForTheAnswer)
     gbl->cur_displayPWS = pws;
     const i32 users = pws->in_use;
     std::thread person([&] {
+        const auto box = [this] {
+            const DrawingLock drawing(pws);  // while its buttons are painted it looks as if there were none
+            return pws->G_hlpmsgMMD;
+        };
         while (!(pws->G_control & GC_BOX_SHOWN)) Sleep(1);
-        const MMD* const asked = pws->G_hlpmsgMMD;
+        const MMD* const asked = box();
         for (const char* news : {"The first trouble.", "That is over.", "The second trouble."}) tell_later(news);
         krt_tell_no_more("That is over.");
         const i32 both = users + 2;  // the question that waits, and the news that has come to its screen
         for (int i = 0; i < 10'000 && pws->in_use < both; ++i) Sleep(1);
         EXPECT_GE(pws->in_use, both);
         Sleep(10);  // it looks whether anybody is asked there
-        EXPECT_EQ(pws->G_hlpmsgMMD, asked);
+        EXPECT_EQ(box(), asked);
         LockWord lock(pws->key_lock);
         add_event(pws, 'Y');
         SetEvent(pws->event_handle[0]);
