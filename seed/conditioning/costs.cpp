@@ -30,10 +30,13 @@ void Process::show_value(const Side& side, u16 line) const
 
 bool Process::shares_all(const Operation& done) const { return done.spreads || is_on(Plant::compose); }
 
+// What is taken back from a lot costs what that does, and the others have it, too: no weight is left to share by where as
+// much is taken back as comes out.
 bool Process::takes_share(const Operation& done, u16 line) const
 {
     const Operation its = codes_on(out, line);
-    return (shares_all(done) || its.spreads) && seed_at(out, line).variety && !its.leaves_value();
+    return (shares_all(done) || its.spreads) && seed_at(out, line).variety && !its.leaves_value() &&
+           number_at(out.quantity, line) >= 0;
 }
 
 // A cost that is typed on a line stands, also on file, and the others share the rest. Emptied, it has its share again.

@@ -234,7 +234,7 @@ bool Process::move_seed(const Operation& done)
         if (is_on(Plant::receiver)) {  // what a grower is paid
             std::ranges::fill(move.shares, 0);
             move.shares[1] = 1;
-        } else if (its.element() < 0) {
+        } else if (its.element() < 0 && move.quantity >= 0) {  // what is taken back is spread as its lot is
             seedcost own{};
             const bool keeps_lines = its.keeps_lines() && !now.used.empty();
             if (keeps_lines) add_shares(dbcur, now.used[std::min<size_t>(line, now.used.size()) - 1], own);

@@ -134,7 +134,8 @@ UnitPrice Process::cost_to_come_out(u16 line, u16 beside) const
 {
     const Operation done = operation();
     const Seed used = beside ? seed_at(in, beside) : Seed();
-    const bool is_of_it = used.variety && !is_supply(used) && (is_cleaning(done) || lets_go_on(done));
+    const bool is_of_it = used.variety && !is_supply(used) && (is_cleaning(done) || lets_go_on(done)) &&
+                          number_at(out.quantity, line) >= 0;
     return is_of_it ? cost_of_input(beside, line) : usual_cost(seed_at(out, line), measure_at(out, line));
 }
 
@@ -147,7 +148,7 @@ bool Process::has_own_cost(u16 line) const
 void Process::follow_costs(const Side* side, u16 gone)
 {
     const bool is_load = is_on(Plant::receiver);
-    if (is_on(Plant::compose) || operation().revalues) return;
+    if (operation().revalues) return;
     for (u16 line = 1, last = lines(out); line <= last; ++line) {
         if (has_own_cost(line) || !is_proposal(at(out.cost), line) || (side == &out && line == gone)) continue;
         const bool moves = side && (side == &in ? line >= gone : line > gone);

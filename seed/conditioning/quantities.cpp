@@ -290,6 +290,7 @@ void Process::enter_quantity()
     }
     if (column == p_.p_QF) show_value_taken(line);
     if (column == p_.p_QT) show_value(out, line);
+    follow_costs();
     follow_lines();
     if (is_on(Plant::receiver)) follow_loads();
 }
