@@ -1,5 +1,6 @@
 // What a customer owes on a day, document by document. All of it together is his balance.
 #include "../../document/history.h"
+#include "on_file.h"
 #include "paper.h"
 #include "rec/cd.h"
 #include "rec/doc.h"
@@ -143,30 +144,99 @@ i64 paid_for_others(AccountTypes& types, const Invoice& invoice)
     return sum;
 }
 
+// An entry that counts for him on the day, with what it belongs to.
+struct Counted {
+    Record entry;
+    Printed p;
+    u16 day = 0;
+    bool is_bill = false;  // what he owes for it is open until it is paid
+    explicit operator bool() const { return entry.get() != nullptr; }
+};
+
+Counted read_counted(DMA address)
+{
+    const u16 dbcur = get_thread_dbcur();
+    Counted c{Record(rcredf(dbcur, address, gbl->tjfile[dbcur])), {}};
+    if (!c || fixget<u16>(c.entry, rec::tj::flags) & rec::tj::f_void) return {};
+    c.day = fixget<u16>(c.entry, rec::tj::date);
+    if (c.day > statement.day) return {};
+    c.p = read_document(rlget(c.entry, rec::tj::document, 1));
+    const bool is_own = rlget(c.entry, rec::tj::name, 1) == statement.name;  // else a line of it is for him
+    if (!is_own && (is_of(c.p, &GBL::pifile) || is_of(c.p, &GBL::sifile))) return {};
+    c.is_bill = is_of(c.p, statement.by_us ? &GBL::pifile : &GBL::sifile);
+    return c;
+}
+
+struct Loose {
+    DMA entry;
+    i64 amount, open;
+};
+
+// Money on account pays what the journal has charged, and a later receipt takes it: the oldest ones settle each other.
+std::vector<Loose> read_loose(AccountTypes& types)
+{
+    std::vector<Loose> all;
+    size_t oldest = 0;  // that is open; all behind it have the same sign
+    for (const DMA address : journal_of(get_thread_dbcur(), statement.name, SIZE_MAX)) {
+        const Counted c = read_counted(address);
+        const i64 amount = c && !c.is_bill ? loose_cents(types, c.p, c.entry) * (statement.by_us ? -1 : 1) : 0;
+        i64 open = amount;
+        for (; open && oldest < all.size(); ++oldest) {
+            i64& other = all[oldest].open;
+            if (other && (other < 0) == (open < 0)) break;
+            const i64 settled = std::min(std::abs(open), std::abs(other)) * (open < 0 ? -1 : 1);
+            open -= settled;
+            other += settled;
+            if (other) break;
+        }
+        if (amount) all.push_back({address, amount, open});
+    }
+    return all;
+}
+
+// Aged lists ask for one entry after the other, of one name and another: each name is read once, until somebody files.
+Loose loose_of(AccountTypes& types, DMA entry)
+{
+    struct Known {
+        std::string company;
+        u64 commits = 0;
+        u16 day = 0;
+        bool by_us = false;
+        bool operator==(const Known&) const = default;
+    };
+    static thread_local Known known;
+    static thread_local std::unordered_map<DMA, std::vector<Loose>> of_names;
+    const u16 dbcur = get_thread_dbcur();
+    const Known now{text_in(gbl->G_pathnamesMMD, 1, dbcur), krt_commits_read(dbcur), statement.day, statement.by_us};
+    if (!now.commits || now != known) of_names.clear();
+    known = now;
+    const auto [found, is_new] = of_names.try_emplace(statement.name);
+    if (is_new) found->second = read_loose(types);
+    const auto loose = std::ranges::find(found->second, entry, &Loose::entry);
+    return loose == found->second.end() ? Loose{} : *loose;
+}
+
 void add_entry(AccountTypes& types, DMA address)
 {
-    const u16 dbcur = get_thread_dbcur(), day = statement.day;
-    const Record entry(rcredf(dbcur, address, gbl->tjfile[dbcur]));
-    if (!entry || fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void) return;
+    const Counted c = read_counted(address);
+    if (!c) return;
     Owed owed{};
-    owed.day = owed.due = fixget<u16>(entry, rec::tj::date);
-    if (owed.day > day) return;
-    owed.document = rlget(entry, rec::tj::document, 1);
-    const Printed p = read_document(owed.document);
-    const bool is_own = rlget(entry, rec::tj::name, 1) == statement.name;  // else a line of it is for him
-    if (!is_own && (is_of(p, &GBL::pifile) || is_of(p, &GBL::sifile))) return;
-    if (statement.by_us && is_of(p, &GBL::pifile)) {
-        if (!owes(types, entry)) return;  // paid at once: a check that pays it again takes it from the same account
-        owed.open = open_entry(address, day);
-    } else if (!statement.by_us && is_of(p, &GBL::sifile)) {
-        const Invoice invoice = read_invoice(dbcur, owed.document);
-        if (!invoice || rlget(p.record, rec::item_si::journal, 1) != address) return;
-        owed.amount = invoice.total();
-        owed.open = open_on(owed.document, day) + paid_for_others(types, invoice);
-        owed.due = due_on(owed.document);
-        owed.order = text_in(p.record, rec::item_si::customer_po);
+    owed.day = owed.due = c.day;
+    owed.document = rlget(c.entry, rec::tj::document, 1);
+    if (!c.is_bill) {
+        const Loose loose = loose_of(types, address);
+        owed.amount = loose.amount;
+        owed.open = loose.open;
+    } else if (statement.by_us) {
+        if (!owes(types, c.entry)) return;  // paid at once: a check that pays it again takes it from the same account
+        owed.open = open_entry(address, statement.day);
     } else {
-        owed.amount = owed.open = loose_cents(types, p, entry) * (statement.by_us ? -1 : 1);
+        const Invoice invoice = read_invoice(get_thread_dbcur(), owed.document);
+        if (!invoice || rlget(c.p.record, rec::item_si::journal, 1) != address) return;
+        owed.amount = invoice.total();
+        owed.open = open_on(owed.document, statement.day) + paid_for_others(types, invoice);
+        owed.due = due_on(owed.document);
+        owed.order = text_in(c.p.record, rec::item_si::customer_po);
     }
     if (!owed.open) return;
     owed.name = document_name(owed.document);
