@@ -474,7 +474,7 @@ void show(Kept& m);
 bool is_mine(const Kept& m, DMA record);  // screens that share a file show their own records only
 
 void show_rows(const Kept& m, MMD* record);
-void show_row(const Kept& m, MMD* record, const Mapped& row);
+void show_row(const Kept& m, MMD* record, const Mapped& row, u16 above = 0);  // below so many lines
 void store_rows(const Kept& m, MMD* record);
 i32 compare(Kept& m, const Filed& filed, const Mapped& row);  // with the keys of its prompt; answers as mch does
 bool begin_change(Kept& m);                                   // did_it_change; false when it was refused

@@ -90,7 +90,7 @@ std::string item_text(u16 dbcur, MMD* item, std::span<DMA> parts)
     return text;
 }
 
-static void show_items(const Kept& m, MMD* record, const Mapped& row)
+static void show_items(const Kept& m, MMD* record, const Mapped& row, u16 above)
 {
     for (u16 line = 1; line <= rllin(record, u16(row.slot.at)); ++line) {
         const DMA address = rlget(record, u16(row.slot.at), line);
@@ -98,9 +98,9 @@ static void show_items(const Kept& m, MMD* record, const Mapped& row)
         if (!item) continue;
         DMA parts[3];
         for (u16 i = 0; i < 3; ++i) parts[i] = row.slot.parts[i] ? rlget(record, row.slot.parts[i], line) : 0;
-        set_link(row.prompt, line, item_text(m.dbcur, item, parts).c_str(), address);
+        set_link(row.prompt, u16(above + line), item_text(m.dbcur, item, parts).c_str(), address);
         for (u16 i = 0; i < 3; ++i)
-            if (parts[i]) rlput(nullptr, u16(row.prompt + 1 + i), line, parts[i]);
+            if (parts[i]) rlput(nullptr, u16(row.prompt + 1 + i), u16(above + line), parts[i]);
     }
 }
 
@@ -176,14 +176,22 @@ static void show_prices(MMD* record, const Mapped& row)
     }
 }
 
-void show_row(const Kept& m, MMD* record, const Mapped& row)
+static void show_text(MMD* record, const Mapped& row, u16 above)
+{
+    const uchar* const all = fdget(record, row.slot.at, 0);
+    if (!above && *all) return fdput(nullptr, row.prompt, 0, all);
+    for (u16 line = 1; line <= fdlin(record, row.slot.at); ++line)
+        set_line(row.prompt, u16(above + line), fdget(record, row.slot.at, line));
+}
+
+void show_row(const Kept& m, MMD* record, const Mapped& row, u16 above)
 {
     const int at = row.slot.at;
     switch (row.slot.as) {
         case As::nothing:
             break;
         case As::text:
-            if (const uchar* value = fdget(record, at, 0); *value) fdput(nullptr, row.prompt, 0, value);
+            show_text(record, row, above);
             break;
         case As::prices:
             show_prices(record, row);
@@ -207,7 +215,7 @@ void show_row(const Kept& m, MMD* record, const Mapped& row)
             show_names(m.dbcur, record, u16(at), row.prompt);
             break;
         case As::item:
-            show_items(m, record, row);
+            show_items(m, record, row, above);
             break;
         case As::seed:
             show_seed(m, record, row);

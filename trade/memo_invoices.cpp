@@ -99,7 +99,7 @@ void Memo::enter_invoice()
     set_link(pmt.p_TO, 0, number_of(invoice).c_str(), invoice.address());
     if (wants_list) pws->G_action = EXIT_ENTER;  // on to the lines, as when its number is typed
     if (!brings_lines(invoice) && has_lines()) return follow_invoice(invoice);
-    drop_lines();
+    if (!has_lines()) drop_lines();  // an account alone
     copy_invoice(invoice);
 }
 
@@ -130,23 +130,27 @@ void Memo::copy_rest(const Filed& invoice, u16)
     show_totals(true);
 }
 
+// Below what the clerk has added himself.
 void Memo::copy_invoice(const Invoice& corrected)
 {
     const Filed invoice{corrected.record, corrected.entry};
     MMD* const document = invoice.document;
+    const u16 above = used_lines();
     for (u16 i = 0; i < block.row_count; ++i) {
         const Mapped& row = block.rows[i];
         const bool is_copied = row.slot.as == As::item || (row.slot.as == As::text && row.prompt != pmt.p_NO);
-        if (is_copied) show_row(*this, document, row);
+        const bool is_head = row.slot.find == Find::user && list_of(row.prompt) != list_of(pmt.p_QO);
+        if (is_copied) show_row(*this, document, row, is_head ? u16(0) : above);
     }
     const u16 last = std::max({fdlin(document, ledger.line), fdlin(document, ledger.quantity),
                                fdlin(document, ledger.description), rllin(document, ledger.goods.item)});
     for (u16 line = 1; line <= last; ++line) {
-        set_line(pmt.p_QO, line, fdget(document, ledger.quantity, line));
-        copy_line(invoice, line, line);
+        set_line(pmt.p_QO, u16(above + line), fdget(document, ledger.quantity, line));
+        copy_line(invoice, line, u16(above + line));
     }
     block.payment = terms_in(fdget(document, ledger.terms, 1));
-    copy_rest(invoice, last);
+    copy_rest(invoice, u16(above + last));
+    if (above) show_totals();
 }
 
 }  // namespace trade

@@ -6,6 +6,7 @@
 #include "layouts.h"
 #include "on_file.h"
 #include "order_rest.h"
+#include "owed_parts.h"
 #include "priced_lines.h"
 #include "rec/item_si.h"
 
@@ -420,6 +421,15 @@ bool user_takes_other_lines(ctext number, const std::string& document)
     return user_agrees(("The lines are those of another " + document + ". Replace them by those of " + other).c_str());
 }
 
+// Memos give a load of hay without words its ticket's, and freight its own.
+static bool is_worded_so(MMD* document, const DocumentSlots& at, const std::string& words)
+{
+    if (at.freight && words == freight_words && !is_blank(fdget(document, at.freight, 1))) return true;
+    for (u16 line = at.ticket ? fdlin(document, at.ticket) : u16(0); line; --line)
+        if (words_of(document, at, line) == words) return true;
+    return fdfnd(document, at.description, words.c_str());
+}
+
 // By its item, which may be one of the category that was ordered, or by its words.
 static bool stands_on(u16 dbcur, MMD* document, DMA item, const std::string& words)
 {
@@ -429,7 +439,7 @@ static bool stands_on(u16 dbcur, MMD* document, DMA item, const std::string& wor
             if (rlget(document, at.item, line) == link) return true;
         return false;
     };
-    if (!item) return !words.empty() && fdfnd(document, at.description, words.c_str());
+    if (!item) return !words.empty() && is_worded_so(document, at, words);
     if (names(item)) return true;
     const Record goods(rcredf(dbcur, item, rec::inv::file));
     return goods && names(leader_of(dbcur, goods));

@@ -145,6 +145,7 @@ bool refuses_overtaken_order(u16 dbcur, DMA order, const OpenOrder& kind, u64 ta
 bool is_anothers_order(const Kept& invoice, u16 prompt, u16 relation, const OpenOrder& kind);
 // An invoice draws on one order: goods of another one would never be taken from it.
 bool user_takes_other_lines(ctext number, const std::string& document = "order");
+constexpr char freight_words[] = "Shipping";  // of a bill, as a line of its memo
 // What was named on the screen brings its lines where there are none, or where those of another one make room for them, on
 // a filed document as on a new one. Whatever the clerk has added himself stays.
 struct LinesThere {

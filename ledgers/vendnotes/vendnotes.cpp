@@ -2,6 +2,7 @@
 #include "vendnotes.h"
 #include "../../document/proposals.h"
 #include "../../trade/bills.h"
+#include "../../trade/orders.h"
 #include "../../trade/sold.h"
 #include "../../trade/vendors.h"
 #include "rec/company.h"
@@ -249,7 +250,7 @@ void VendorMemo::copy_rest(const Filed& invoice, u16 last)
 {
     if (const i64 freight = posted_amount(invoice, rec::item_pi::freight_line, 1)) {
         const u16 line = u16(last + 1);
-        set_line(pmt.p_DS, line, "Shipping");
+        set_line(pmt.p_DS, line, freight_words);
         propose_freight(line, freight);
         set_account(pmt.p_AC, line, account_posted(invoice, rec::item_pi::freight_line, 1));
     }
