@@ -445,6 +445,15 @@ static bool stands_on(u16 dbcur, MMD* document, DMA item, const std::string& wor
     return goods && names(leader_of(dbcur, goods));
 }
 
+// An order that is complete has none to put in their place. Where seed is sold, such an order isn't taken at all.
+static bool brings_nothing(MMD* named)
+{
+    const u16 file = named->MMD_RCD->RCD_fl;
+    if (DatabaseIsSeedCompany() || (file != purchase_orders.file && file != sales_orders.file)) return false;
+    const OrderKind& kind = file == purchase_orders.file ? purchase_orders : sales_orders;
+    return is_complete(named, kind) && !is_standing(named, kind);
+}
+
 bool brings_lines(MMD* named, ctext number, DMA& lines_of, const LinesThere& there, const std::string& document)
 {
     const u16 dbcur = get_thread_dbcur();
@@ -455,7 +464,7 @@ bool brings_lines(MMD* named, ctext number, DMA& lines_of, const LinesThere& the
         if (!is_kit_part(text_of(there.code, line)[0]) &&
             stands_on(dbcur, before, rlget(nullptr, there.item, line), text_in(nullptr, there.words, line)))
             others.push_back(line);
-    if (!others.empty() && !user_takes_other_lines(number, document)) return false;
+    if (!others.empty() && (brings_nothing(named) || !user_takes_other_lines(number, document))) return false;
     lines_of = address;
     std::ranges::for_each(others, there.drop);
     return !there.count || !others.empty();

@@ -147,7 +147,7 @@ bool is_anothers_order(const Kept& invoice, u16 prompt, u16 relation, const Open
 bool user_takes_other_lines(ctext number, const std::string& document = "order");
 constexpr char freight_words[] = "Shipping";  // of a bill, as a line of its memo
 // What was named on the screen brings its lines where there are none, or where those of another one make room for them, on
-// a filed document as on a new one. Whatever the clerk has added himself stays.
+// a filed document as on a new one. Whatever the clerk has added himself stays, and all of them where it has none to bring.
 struct LinesThere {
     u16 count, item, words, code;  // code: of parts, which go with their kit; 1 = there are no kits
     std::function<void(u16 line)> drop;

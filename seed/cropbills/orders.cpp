@@ -141,7 +141,10 @@ void SeedBill::take_lines(MMD* order)
         if (variety) offer_commission(line, variety);
         line = u16(line + (variety && is_commission(u16(line + 1)) ? 2 : 1));
     }
-    if (line == first) return set_link(p_.p_PO, first, fdget(order, po::number, 1), order->MMD_RCD->RCD_mlDMA);
+    if (line == first) {
+        set_line(p_.p_PN, first, "");  // it was that of a line of the order before
+        return set_link(p_.p_PO, first, fdget(order, po::number, 1), order->MMD_RCD->RCD_mlDMA);
+    }
     go_to(pws, p_.p_PO, line);
 }
 
@@ -168,7 +171,7 @@ void SeedBill::enter_order()
     if (!belongs_to_vendor(order)) return go_to(pws, p_.p_PO, line);
     remember_taken(order);
     take_heading(order, before);
-    const bool has_its_lines = before && !is_blank(text_of(p_.p_PN, line));
+    const bool has_its_lines = before && !is_blank(text_of(p_.p_PN, line)) && seed::has_open_lines(order);
     if (has_its_lines && trade::user_takes_other_lines(fdget(order, po::number, 1))) drop_lines_of(before);
     take_lines(order);
     show_total();

@@ -74,7 +74,8 @@ void SeedOrder::enter_contract()
         return go_to(pws, p_.p_PC, line);
     }
     if (!belongs_to_vendor(contract)) return;
-    const bool has_its_lines = before && before != address && !is_blank(text_of(p_.p_PN, line));
+    const bool has_its_lines =
+        before && before != address && !is_blank(text_of(p_.p_PN, line)) && seed::has_open_lines(contract);
     const bool makes_room = has_its_lines && trade::user_takes_other_lines(fdget(contract, po::number, 1));
     if (makes_room) drop_lines_of(before);
     pull_lines(contract, makes_room);

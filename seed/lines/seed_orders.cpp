@@ -791,6 +791,14 @@ bool is_line_open(MMD* order, u16 line)
            !CheckFlagString(fdget(order, po::line_codes, line), "C");
 }
 
+bool has_open_lines(MMD* order)
+{
+    const bool has_seed = rllin(order, po::variety) != 0;
+    for (u16 line = std::max(fdlin(order, po::open_quantity), fdlin(order, po::description)); line; --line)
+        if (is_line_open(order, line) && (!has_seed || rlget(order, po::variety, line))) return true;
+    return false;
+}
+
 std::vector<u16> lines_for(u16 dbcur, MMD* order, const Seed& seed, Lines which, const Measure& counted_in)
 {
     enum { its_lot, its_family, any_lot, another };

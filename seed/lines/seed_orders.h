@@ -43,6 +43,7 @@ u16 number_of(MMD* order, u16 line);
 u16 line_numbered(MMD* order, u16 number);  // 0: there is none
 
 bool is_line_open(MMD* order, u16 line);
+bool has_open_lines(MMD* order);  // other than words and charges beside its seed
 enum class Lines : u8 { all, open };
 // Those for its lot; where there is none, those for any lot, else for others of its variety. Without a lot: for all of them.
 // Of these, the ones under its own name, and in its own bags if they are given, where the same seed stands there twice.
