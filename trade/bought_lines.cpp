@@ -169,13 +169,14 @@ u16 BoughtLines::line_on(MMD* agreed, u16 items, int costs, u16 line) const
                        [&](u16 at) { return rlget(agreed, items, at) == item && !is_blank(fdget(agreed, costs, at)); });
 }
 
-void BoughtLines::price_as_on(MMD* agreed, u16 items, int costs, u16 line)
+u16 BoughtLines::price_as_on(MMD* agreed, u16 items, int costs, u16 line)
 {
     const BoughtColumns own = bought_columns();
     const u16 from = line_on(agreed, items, costs, line);
-    if (!from || was_typed(own.cost, line) || was_typed(own.amount, line)) return;
+    if (!from || was_typed(own.cost, line) || was_typed(own.amount, line)) return from;
     put_exact_price(own.cost, line, filed_price(fdget(agreed, costs, from)));
     show_amount(line);
+    return from;
 }
 
 void BoughtLines::take_ordered_lines(MMD* order)

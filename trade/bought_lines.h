@@ -49,13 +49,13 @@ protected:
     bool brings_lines(MMD* named, ctext number, DMA& lines_of, const std::string& document = "order");
     void take_ordered_lines(MMD* order);  // what is still to come, below those that stand here
     void forget_packing(u16 line);        // another quantity was counted
-    // What was typed before its order, or the bill that is credited, was named costs what was agreed there.
-    void price_as_on(MMD* agreed, u16 items, int costs, u16 line);
-    u16 line_on(MMD* agreed, u16 items, int costs,
-                u16 line) const;  // where its goods stand there; 0: nowhere, or filed
+    // What was typed before its order, or the bill that is credited, was named costs what was agreed there. Answers where
+    // its goods stand there; 0: nowhere, or filed.
+    u16 price_as_on(MMD* agreed, u16 items, int costs, u16 line);
     bool refuses_lines();  // too many, or with items that nobody knows
 
 private:
+    u16 line_on(MMD* agreed, u16 items, int costs, u16 line) const;
     void drop_line(u16 line);
     bool is_beyond_last(u16 line);
     void take_out(u16 line);

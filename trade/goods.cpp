@@ -471,11 +471,11 @@ void store_goods(MMD* document, const GoodsSlots& slots, const std::vector<Goods
 void post_cost_of_sales(JournalMap& map, u16 dbcur, const std::vector<Goods>& lines,
                         const std::function<GL(u16 line)>& where)
 {
-    const Record company(rcone(dbcur, rec::one::company));
     for (u16 line = 1; line <= lines.size(); ++line)
         for (const Moved& one : lines[line - 1u].moved) {
             const Record item(one.cost_of_sales ? rcredf(dbcur, one.item, gbl->invfile[dbcur]) : nullptr);
             if (!item) continue;
+            const Record company(rcone(dbcur, rec::one::company));
             GL centres = where(line);
             centres.job = 0;  // it had nothing to do with what was sold
             map.add(one.cost_of_sales, account_of_item(item, cost_account, company, centres));

@@ -304,9 +304,9 @@ private:
 
     // Goods have cost what was paid of their price, before any tax: else earnings would grow by all of their cost with
     // the first payment.
-    void add_cost_part(MMD* posted, i64 before, i64 after, i64 price, const std::set<u16>& lines)
+    void add_cost_part(MMD* posted, const trade::Invoice& invoice, i64 before, i64 after, i64 price,
+                       const std::set<u16>& lines)
     {
-        const trade::Invoice invoice = trade::read_posted(database_, posted);
         const i64 owed = invoice ? std::abs(invoice.total()) : 0, sign = before + after > 0 ? 1 : -1,
                   total = invoice && invoice.purchase ? owed : std::min(std::abs(price), owed);
         const auto part_of = [=](i64 cents, i64 paid) {
@@ -325,6 +325,7 @@ private:
     // returns takes back what it had brought. Both go on with the document's next entry.
     void add_paid_part(MMD* posted, i64& before, i64& after)
     {
+        if (before == after) return;
         const bool is_positive = before + after > 0;
         const auto take = [=](i64& paid, i64 amount) {
             const i64 part = is_positive ? std::clamp<i64>(paid, 0, amount) : std::clamp<i64>(paid, amount, 0);
@@ -332,9 +333,10 @@ private:
             return part;
         };
         const i64 had = before, has = after;
-        const std::set<u16> costs = cost_lines(trade::read_posted(database_, posted), posted);
+        const trade::Invoice invoice = trade::read_posted(database_, posted);
+        const std::set<u16> costs = cost_lines(invoice, posted);
         i64 price = 0;
-        for (u16 at = 1; had != has && at <= rllin(posted, tj::account); ++at) {
+        for (u16 at = 1; at <= rllin(posted, tj::account); ++at) {
             const DMA account = rlget(posted, tj::account, at);
             const i64 amount = s8btd(fdget(posted, tj::amount, at));
             if (!(type_of(account) & gl::f_paid_part) || (is_positive ? amount <= 0 : amount >= 0) ||
@@ -344,7 +346,7 @@ private:
             const i64 part = take(after, amount) - take(before, amount);
             if (part) add_cents(account, part, centres_on(posted, at), nullptr);
         }
-        if (had != has) add_cost_part(posted, had, has, price, costs);
+        add_cost_part(posted, invoice, had, has, price, costs);
     }
 
     finance_struct& fs_;
