@@ -34,12 +34,13 @@ void set_amount(MMD* entry, u16 line, i64 amount)
 
 u16 line_named(MMD* invoice, int field) { return u16(std::max<i16>(sbtos(fdget(invoice, field, 1)), 0)); }
 
-// The deposit stays in the till, at the bank and with the cards that took it, wherever today's money goes.
+// The deposit stays in the till, at the bank and with the cards that took it, wherever today's money goes. So does what
+// came by card and was given back in cash.
 std::vector<TMS_line> money_of_deposit(const Posted& m, const Layaway& l, i64 deposit)
 {
     const Record entry = entry_of(m.dbcur, l.invoice, 2);
     std::vector<TMS_line> sums;
-    bool is_put_by = false;
+    bool is_put_by = !deposit;
     for (u16 line = 1; entry && line <= fdlin(entry, rec::tj::amount); ++line) {
         GL account{};
         uchar text[101];
@@ -50,7 +51,9 @@ std::vector<TMS_line> money_of_deposit(const Posted& m, const Layaway& l, i64 de
         else if (account.gl && cents)
             add_to(sums, account, cents);
     }
-    return is_put_by && !sums.empty() ? sums : std::vector<TMS_line>{{deposit, Receipt::started()->glcash}};
+    std::erase_if(sums, [](const TMS_line& sum) { return !sum.amount; });
+    if (deposit && (!is_put_by || sums.empty())) return {{deposit, Receipt::started()->glcash}};
+    return sums;
 }
 
 void append(MMD* entry, const TMS_line& line)
@@ -61,10 +64,9 @@ void append(MMD* entry, const TMS_line& line)
 }
 
 // The deposit given with the invoice becomes a receipt of its own.
-bool make_deposit_receipt(Posted& m, Layaway& l, i64 deposit)
+bool make_deposit_receipt(Posted& m, Layaway& l, i64 deposit, std::vector<TMS_line> money)
 {
     const GL put_by_on = Receipt::started()->Rgllay;
-    std::vector<TMS_line> money = money_of_deposit(m, l, deposit);
     for (const TMS_line& one : std::vector(money))
         for (const TMS_line& share : fund_lines(m, l.address(), {-one.amount, put_by_on}, one.account))
             money.push_back(share);
@@ -88,13 +90,16 @@ bool fold_deposit(Posted& m, Layaway& l)
     // Its funds share in what is owed once more, with the costs of the goods.
     for (u16 line = u16(std::max(apart, total) + 1); line <= fdlin(l.entry, rec::tj::amount); ++line)
         set_amount(l.entry, line, 0);
-    if (!deposit) return true;
-    set_amount(l.entry, apart, 0);
-    set_amount(l.entry, total, deposit + s8btd(fdget(l.entry, rec::tj::amount, total)));
+    std::vector<TMS_line> money = money_of_deposit(m, l, deposit);
+    if (money.empty()) return true;
+    if (deposit) {
+        set_amount(l.entry, apart, 0);
+        set_amount(l.entry, total, deposit + s8btd(fdget(l.entry, rec::tj::amount, total)));
+    }
     for (const int field : {rec::item_si::cash_line, rec::item_si::tender_amount, rec::item_si::tender_kind,
                             rec::item_si::tender_reference, rec::item_si::tender_response})
         fddel(l.invoice, u16(field), 0);
-    return make_deposit_receipt(m, l, deposit);
+    return make_deposit_receipt(m, l, deposit, std::move(money));
 }
 
 void forget_layaway_terms(MMD* invoice)
