@@ -155,7 +155,7 @@ bool PurchaseOrder::write_own()
 {
     drawn_.put(own_.record, trade::purchase_orders);
     rlput(own_.record, rec::item_po::total_account, 6, 0);  // what is owed belongs to no job
-    if (!own_.altered && is_blank(text_of(p_.p_NC))) fdput(own_.record, rec::item_po::invoices_left, 0, "-1");
+    if (!own_.altered && !sbtos(text_of(p_.p_NC))) fdput(own_.record, rec::item_po::invoices_left, 0, "-1");
     if (const BrenholtSteps* own = brenholt_steps()) {
         own->bldpo_brenholt();
         return true;

@@ -350,7 +350,7 @@ bool Order::write_own()
     if (own_.sells_seed) return write_seed_order();
     MMD* const order = own_.record;
     drawn_.put(order, sales_orders);
-    if (!own_.altered && is_blank(text_of(p_.p_NC))) fdput(order, so::invoices_left, 0, "-1");
+    if (!own_.altered && !sbtos(text_of(p_.p_NC))) fdput(order, so::invoices_left, 0, "-1");
     u16 flags = status();
     if (text_of(p_.p_FR)[0] == 'E') flags |= so::f_no_backorder;
     kind.status.put(order, flags);
