@@ -148,6 +148,8 @@ void write_in_background(void* given)
             m.release();
             if (written) let_go(m, f.locks);
             if (!written) f.why = f.refusal.empty() ? krt_why_unwritten() : f.refusal;
+            if (!f.refusal.empty() && f.state() == Filing::accepted)  // the clerk may have looked away, or left
+                message(MSGF_SERIOUS | MSGF_TIMED, with_reason(document_unwritten, f.why).c_str());
             f.enter(written ? Filing::done : f.state() == Filing::accepted ? Filing::unwritten : Filing::refused);
         },
         &f, exception_trap);
