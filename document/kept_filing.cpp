@@ -495,6 +495,8 @@ void copy_shown(Kept& m)
     m.begin_copy();
     keep_as_new(m);
     m.keep_copy();
+    if (on_screen(m.pmt.p_DT) && cmpb(text_of(m.pmt.p_DT), m.block.dateS))
+        message(MSGF_TIMED, ("Still dated " + short_date(dttos(text_of(m.pmt.p_DT)))).c_str());
 }
 
 bool refuse(Kept& m, u16 prompt_number, const char* text, u16 line)

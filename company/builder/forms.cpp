@@ -121,7 +121,7 @@ end
 
 <walk>
 <end of walk>
-if _DONE = 0 put_status("Nothing to print")
+if _DONE = 0 put_status("<nothing>")
 return
 
 sheet:
@@ -258,7 +258,7 @@ std::string prompt_lines(const form_text& form)
     if (!form.has_no_range())
         lines = prompt_line(34, false, names ? "From" : "From number", "text",
                             form.file == "FF" ? "INCOME or BALANCE in both fields is one statement alone."
-                            : names           ? "The first name to print."
+                            : names           ? "The ID of the first one to print."
                                               : "The first one to print; empty is from the first on.") +
                 prompt_line(35, !more, names ? "To" : "To number", "text",
                             names ? "The last one." : "The last one; empty is the first alone, or all.");
@@ -318,6 +318,7 @@ std::string program_of(const form_text& form)
         {"<begin>", form.at_once ? "call run_report" : "screen(1|64,1,0L,\"" + form.screen + "\")"},
         {"<from>", form.at_once ? "print_from()" : "$$prompt 02 of rg_report$ of screen$"},
         {"<to>", form.at_once ? "print_to()" : "$$prompt 03 of rg_report$ of screen$"},
+        {"<nothing>", form.file == "NAME" ? "Nothing to print (From and To are IDs)" : "Nothing to print"},
         {"<prompts>\n", prompt_lines(form)},
         {"<presets>\n", preset_lines(form)},
         // A statement is called by the first word of its name.
