@@ -417,6 +417,8 @@ bool Process::objects(Fate fate)
     const std::string verb = fate == Fate::voided ? "void" : "delete";
     if (ends && is_missed(nullptr, verb.c_str())) return true;
     if (ends ? was_paid(counted_so_far(), verb) : comes_too_late(own_.record, "unvoid")) return true;
+    const Moves moves = moves_on(own_.record);
+    if (seed::misses_seed(*this, fate, {moves.used, moves.made})) return true;
     ask_about_draws(ends && !is_void() ? own_.record : nullptr, ends ? nullptr : own_.record);
     ends_ = ends;
     ask_about_users("since");

@@ -224,6 +224,7 @@ bool SeedBill::objects(Fate fate)
     if (is_statement() && keeps_statement(fate)) return true;
     if (fate != Fate::unvoided && status() & STATUS_CLOSED && !is_paid_at_once() && !trade::user_changes_paid())
         return true;
+    if (seed::misses_seed(*this, fate, {seed_on(own_.record, seed_bought)})) return true;
     ends_ = fate != Fate::unvoided;
     if (!ends_) {
         const Record back = copy_of(own_.record);

@@ -2,6 +2,7 @@
 #include "seed_lines.h"
 #include <set>
 #include "moving_average.h"
+#include "on_file.h"
 #include "varieties.h"
 #include "rec/lot.h"
 #include "rec/process.h"
@@ -97,6 +98,18 @@ bool repeat_all(u16 dbcur, std::span<const SeedMove> lines)
     SeedStep step(dbcur);
     return std::ranges::all_of(lines, [&](const SeedMove& line) { return !moves(line) || step.repeat(line); }) &&
            step.write();
+}
+
+// The inventory account would hold what nobody could tell the seed of.
+bool misses_seed(const Posted& m, Fate fate, std::initializer_list<std::span<const SeedMove>> lines)
+{
+    if (m.is_void() && fate != Fate::unvoided) return false;
+    const auto is_gone = [&m](const SeedMove& line) {
+        const DMA stands_in = line.seed.lot ? line.seed.lot : master_of(m.dbcur, line.seed.variety);
+        return line.done.worth != Worth{} && !krt_is_on_file(m.dbcur, stands_in);
+    };
+    return std::ranges::any_of(lines, [&](const auto& side) { return std::ranges::any_of(side, is_gone); }) &&
+           !user_agrees("?A variety or lot on it was deleted. Its cost moves, and no seed - continue");
 }
 
 // While a line was typed, others may have deleted its seed, or moved its lot to another variety: it would count nowhere.

@@ -1,7 +1,7 @@
 // Where a document keeps its seed, line by line, and what its lines do to lots and varieties.
 #pragma once
 #include <span>
-#include "../../document/kept.h"
+#include "../../document/posted.h"
 #include "seed.h"
 
 #pragma GCC visibility push(default)
@@ -22,6 +22,9 @@ bool is_as_much(const SeedMove& line, const SeedMove& old);                    /
 bool exchange_seed(u16 dbcur, const std::vector<SeedMove>& before, std::vector<SeedMove>& now);
 bool take_back_all(u16 dbcur, std::span<const SeedMove> lines);  // their document ends
 bool repeat_all(u16 dbcur, std::span<const SeedMove> lines);     // it is no longer void
+// Before either: some of its seed was deleted since, and the clerk thought better of it.
+bool misses_seed(const document::Posted& m, document::Fate fate,
+                 std::initializer_list<std::span<const SeedMove>> lines);
 // What a document has brought into a lot, or taken from it at another cost, doesn't tell what it costs: that is what it
 // did before, where there was any.
 UnitPrice cost_without(u16 dbcur, std::span<const SeedMove> own, const Seed& seed, const Measure& wanted);
