@@ -90,7 +90,10 @@ std::string bag_of(MMD* document, const DocumentSlots& at, u16 line)
     if (unit != "U" && unit != "E") return "";
     std::string bag = text_in(document, at.package, line);
     bag.resize(std::min(bag.find(':'), bag.size()));  // without its place
-    return unit == "E" ? bag.substr(bag.find('/') + 1) : bag;
+    if (unit != "E" || bag.empty()) return bag;
+    uchar each[100];
+    to_packages(0, bag.c_str(), each);
+    return std::string(ctext(each).line()).substr(ctext(each).line().find('/') + 1);
 }
 
 Line read_line(const Printed& p, const DocumentSlots& at, u16 line)

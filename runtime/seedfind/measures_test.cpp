@@ -13,6 +13,9 @@ TEST_F(SeedCompany, NormalizesPackages)
                                                                     {"80 M seeds", "80M"},
                                                                     {"12.50 kilos:north", "12.5KG:NORTH"},
                                                                     {"10/50 lb", "10/50LB"},
+                                                                    {"1/4 lb:row 1/2", "1/4LB:ROW1/2"},
+                                                                    {"2 1/2 lb", "2.5LB"},
+                                                                    {"6/2-1/2 lb:3 1/2", "6/2.5LB:31/2"},
                                                                     {"1L", "1LB"},
                                                                     {"Box", "BOX"},
                                                                     {":here", ":HERE"},
@@ -28,6 +31,8 @@ TEST_F(SeedCompany, NormalizesPackages)
     uchar each[40];
     EXPECT_EQ(to_packages(0, "10/50lb", each), 10);
     EXPECT_STREQ(reinterpret_cast<char*>(each), "10/50LB");
+    EXPECT_EQ(to_packages(0, "1/4LB", each), 1);
+    EXPECT_STREQ(reinterpret_cast<char*>(each), "1/1/4LB");
 }
 
 TEST_F(SeedCompany, ReadsWhatPeopleTypeAsAMeasure)
@@ -52,6 +57,7 @@ TEST_F(SeedCompany, ReadsWhatPeopleTypeAsAMeasure)
                  {"1 TON", 0, "", false},
                  {"LB50", 0, "", false},
                  {"0LB", 0, "", false},
+                 {"1,5KG", 0, "", false},
                  {"Q", 0, "", false}};
     for (const auto& c : cases) {
         const std::optional<Measure> in = measure_typed(own, c.typed);
@@ -79,6 +85,14 @@ TEST_F(SeedCompany, ConvertsOnceRounded)
         {20000, {'U'}, {'L'}, 1000000},
         {20000, {'U', "10/50LB:X"}, {'L'}, 10000000},
         {20000, {'U', "10/50LB"}, {'E'}, 200000},
+        {100000, {'U', "1/4LB"}, {'L'}, 25000},
+        {10000, {'E', "3/4OZ"}, {'O'}, 7500},
+        {10000, {'U', "12/1/2LB"}, {'L'}, 60000},
+        {10000, {'U', "1/50LB"}, {'L'}, 500000},
+        {10000, {'U', "4/25LB"}, {'L'}, 1000000},
+        {10000, {'U', "6/1LB"}, {'L'}, 60000},
+        {10000, {'U', "1/2.5LB"}, {'L'}, 25000},
+        {10000, {'U', "1,250 L"}, {'L'}, 12500000},
         {10000, {'U', "M"}, {'U', "L"}, 6667},
         {10000, {'U', "80M"}, {'Z'}, 800},
         {70000, {'A'}, {'A'}, 70000},

@@ -1,4 +1,5 @@
-// Packages: "50LB", "10/50LB" for ten pieces in a case, "80M" for eighty thousand seeds, with ":" and their place.
+// Packages: "50LB", "10/50LB" for ten pieces in a case, "1/4LB" for a quarter of a pound, "80M" for eighty thousand
+// seeds, with ":" and their place.
 #include "units.h"
 
 struct UnitName {
@@ -36,6 +37,47 @@ static std::string written(uchar letter)
     }
 }
 
+// Nobody puts a single bag of four pounds into a case. But one of fifty is called "1/50LB", too.
+struct Part {
+    std::string_view name, decimals;
+};
+static constexpr Part parts[] = {{"1/2", ".5"},  {"1/3", ".33333333"}, {"1/4", ".25"},
+                                 {"3/4", ".75"}, {"1/8", ".125"},      {"1/16", ".0625"}};
+
+static const Part* part_in(std::string_view text)  // at its beginning
+{
+    for (const Part& part : parts)
+        if (text.starts_with(part.name) && text.find_first_of("0123456789.,/", part.name.size()) != part.name.size())
+            return &part;
+    return nullptr;
+}
+
+static Ratio size_in(std::string_view number)
+{
+    const Part* const part = part_in(number);
+    return decimal_number(part ? part->decimals : number);
+}
+
+// Without its blank "2 1/2 LB" would be 21 bags of two pounds.
+static std::string with_decimals(std::string text)
+{
+    constexpr char between[] = " -";
+    for (size_t at = text.find_first_of(between), next; at < text.find(':'); at = text.find_first_of(between, next)) {
+        next = std::min(text.find_first_not_of(between, at), text.size());
+        const Part* const part = at && std::isdigit(uchar(text[at - 1])) ? part_in(text.substr(next)) : nullptr;
+        if (part) text.replace(at, next - at + part->name.size(), part->decimals);
+    }
+    return text;
+}
+
+static size_t number_length(std::string_view text)
+{
+    if (const Part* const part = part_in(text)) return part->name.size();
+    const size_t end = std::min(text.find_first_not_of("0123456789.,"), text.size()), comma = text.rfind(',', end);
+    const bool is_thousands = comma == text.npos || std::min(text.find('.', comma), end) - comma == 4;
+    return is_thousands ? end : comma;  // "1,5KG" is no fifteen
+}
+
 struct Pieces {  // of a text in capitals without blanks
     std::string_view eaches, number, word, place;
 };
@@ -45,11 +87,12 @@ static Pieces cut(std::string_view text)
     const size_t place = std::min(text.find(':'), text.size());
     p.place = text.substr(place);
     text = text.substr(0, place);
-    if (const size_t slash = text.find('/'); slash != text.npos && text.find_first_not_of("0123456789") == slash) {
+    const size_t slash = part_in(text) ? text.npos : text.find('/');
+    if (slash != text.npos && text.find_first_not_of("0123456789") == slash) {
         p.eaches = text.substr(0, slash);
         text.remove_prefix(slash + 1);
     }
-    const size_t end = std::min(text.find_first_not_of("0123456789.,"), text.size());
+    const size_t end = number_length(text);
     p.number = text.substr(0, end);
     p.word = text.substr(end);
     return p;
@@ -58,7 +101,7 @@ static Pieces cut(std::string_view text)
 static std::string capitals(std::string_view text)
 {
     uchar line[200];
-    cpn(std::string(text).c_str(), line, 199);
+    cpn(with_decimals(std::string(text)).c_str(), line, 199);
     return reinterpret_cast<char*>(ucl(rmvwhite(line)));
 }
 
@@ -90,7 +133,7 @@ Package package_in(std::string_view text)
 {
     const std::string line = normal_package(text);
     const Pieces p = cut(line);
-    Package package{std::string(p.number) + std::string(p.word), decimal_number(p.eaches), decimal_number(p.number),
+    Package package{std::string(p.number) + std::string(p.word), decimal_number(p.eaches), size_in(p.number),
                     unit_named(p.word)};
     if (!package.pieces) package.pieces = {1};
     for (const char* name : {"LB", "KG", "OZ", "BU"})  // "50LBBAG"
@@ -102,7 +145,7 @@ std::optional<Size> size_typed(std::string_view text)
 {
     const std::string line = normal_package(text.substr(0, text.find(':')));
     const Pieces p = cut(line);
-    const Ratio number = decimal_number(p.number);
+    const Ratio number = size_in(p.number);
     if (!number && !p.number.empty()) return {};
     for (const char* const name : {"U", "UNIT", "UNITS", "E", "EA", "EACH"})
         if (p.word == name) return Size{number, uchar(name[0])};
