@@ -80,7 +80,7 @@ bool Invoice::refuses()
         (!own_.charge[0] && (supply.refuses_overspent_certificate() || supply.refuses_spent_certificate())))
         return true;
     show_totals(true);
-    if (refuses_without_account()) return true;
+    if (refuses_without_account() || supply.refuses_rest_of_certificate()) return true;
     if (cards.refuses_dropped_payment() || till.refuses_minus() || till.refuses_debt() ||
         cards.refuses_declined_card() || refuses_debt_beyond_limit())
         return true;
@@ -118,6 +118,8 @@ const char* Invoice::says_nothing() const
             return "A line costs something and says nothing";
     const i64 total = cents_at(p_.p_GT, 0);
     if (total < 0 && gives_back()) return "With a minus, this credit charges the customer";
+    for (u16 line = 1; !total && line <= lines(); ++line)
+        if (supply.paid_by_certificate(line)) return nullptr;
     return total ? nullptr : "Invoice total is zero";
 }
 

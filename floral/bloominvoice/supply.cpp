@@ -182,6 +182,34 @@ bool Supply::refuses_overspent_certificate()
     return false;
 }
 
+i64 Supply::paid_by_certificate(u16 line) const
+{
+    const Record item = m_.item_at(line);
+    const bool is_certificate = item && fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_amount;
+    return is_certificate ? std::max<i64>(-cents_at(p_.p_XP, line), 0) : 0;
+}
+
+// It pays the sale and keeps the rest, which would be taken out of the drawer. Who wants that in cash gives the
+// certificate back for it, and buys nothing with it.
+bool Supply::refuses_rest_of_certificate()
+{
+    i64 paid = 0, rest = -cents_at(p_.p_GT, 0);
+    for (u16 line = 1; line <= m_.lines(); ++line) paid += paid_by_certificate(line);
+    if (!own_.pos_mode || own_.record || own_.charge[0] || rest <= 0 || rest >= paid) return false;
+    const std::string kept = "$" + quantity_text(rest * 100) + " stay on the gift certificate. F10 files the sale.";
+    u16 line = u16(m_.lines() + 1);
+    while (rest) {
+        const i64 less = std::min(rest, paid_by_certificate(--line));
+        if (!less) continue;
+        m_.put_price(line, UnitPrice(m_.price_at(line) + (m_.counted(line) < 0 ? -less : less) * 100));
+        put_cents(p_.p_XP, line, cents_at(p_.p_XP, line) + less);
+        rest -= less;
+    }
+    if (cents_at(p_.p_CA, 0) < 0) own_.typed_on.reset(p_.p_TE);
+    m_.show_totals(true);
+    return refuse(m_, p_.p_UP, kept.c_str(), line);
+}
+
 // Who has paid with it keeps the goods, and the money for it would go back; or it would pay once more.
 bool Supply::user_spends_again(const std::vector<Goods>& before, const std::vector<Goods>& now)
 {
