@@ -210,6 +210,44 @@ int fixed_decimals(const PWS* pws, const INP* f)
     return decimals && len(f->value) - (*f->value == '-') >= decimals ? decimals : 0;
 }
 
+// ---- "1/2" is no twelve, and "1,5" no fifteen
+
+static int whole_digits(const Edit& e)
+{
+    std::string text(ctext(e.f->value).line());
+    text.resize(std::min(text.find('.'), text.size()));
+    const bool has_decimals = e.f->state & ED_DECIMALS || fills_decimals(e.pws);
+    text.resize(text.size() - std::min(text.size(), size_t(has_decimals ? decimals_of(e.f) : 0)));
+    const size_t first = text.find_first_of("123456789");
+    return first == text.npos ? 0 : int(text.size() - first);
+}
+
+static thread_local struct {
+    uchar sign;  // "," or "/", which the number being typed doesn't take
+    int before;  // so many whole digits stood in front of it
+} refused;
+
+static void note_refused(const Edit& e, u16 c)
+{
+    if ((c == ',' || c == '/') && e.is(PA_NUMBER) && !e.is(PA_DATE) && !e.is_high(PAH_TIME))
+        refused = {uchar(c), e.f->state & ED_TOUCHED ? whole_digits(e) : 0};
+}
+
+void forget_refused() { refused = {}; }
+
+bool is_as_typed(Edit& e, bool tells)
+{
+    const auto [sign, before] = std::exchange(refused, {});
+    const int behind = sign ? whole_digits(e) - before : 0;
+    const bool has_cents_last = decimals_of(e.f) && !fills_decimals(e.pws);  // there 12,50 is what it says
+    const bool is_thousands = sign == ',' && (has_cents_last || (before && behind % 3 == 0));
+    if (behind <= 0 || is_thousands) return true;
+    cpn(e.is_prompt_line() ? fdget(nullptr, e.pws->G_prompt, e.pws->G_fldlin) : ctext(""), e.f->value, KEYENTRY_TEXT);
+    settle(e);
+    if (tells) errmsg(MSGF_BOX, "?Decimals stand behind a point. A half is .5");
+    return false;
+}
+
 static Action number_key(Edit& e, u16 c)
 {
     drop_selection(e.pws);
@@ -420,7 +458,10 @@ Action type_character(Edit& e, u16 key, Source source)
     u16 c = key;
     Action action = by_kind(e, c, source);
     if (action == GO_ON) action = is_allowed(e, c) && fits(e, uchar(c)) ? TYPED : REFUSED;
-    if (action == REFUSED) before.restore();
+    if (action == REFUSED) {
+        before.restore();
+        if (source == KEYBOARD) note_refused(e, c);
+    }
     e.pws->l_chr = uchar(c);
     return action;
 }

@@ -106,6 +106,8 @@ Action toggle_overwrite(Edit& e);
 // ---- characters.cpp: which characters a field takes, and as what
 enum Source { KEYBOARD, CLIPBOARD };
 Action type_character(Edit& e, u16 key, Source source = KEYBOARD);  // TYPED leaves the character in l_chr
+bool is_as_typed(Edit& e, bool tells);  // else it was no number, told to the user, and what stood there is back
+void forget_refused();                  // some of it is typed anew
 int decimals_of(const INP* f);
 bool has_all_decimals(const Edit& e);              // the cursor stands behind the last one
 bool fills_decimals(const PWS* pws);               // digits are units, else the last ones are decimals

@@ -205,6 +205,7 @@ static bool gives_up(const Edit& e)
 
 static bool complete(Edit& e, bool tells = true)
 {
+    if (!is_as_typed(e, tells)) return false;
     if (e.is(PA_DATE)) return complete_date(e, tells);
     if (e.is_high(PAH_YEAR)) complete_year(e);
     return !e.is_high(PAH_TIME) || complete_time(e, tells);

@@ -65,6 +65,13 @@ static const Case numbers[] = {
     {">#######.##", "", "12.50-<enter>", "-1250", 6, EXIT_ENTER, cents},
     {">#######.##", "", "1234<bs><bs>5<enter>", "125", 4, EXIT_ENTER, cents},
     {">#######.##", "", "12x,.5<enter>", "1250", 4, EXIT_ENTER, cents},
+    // half a piece is no twelve; a comma between thousands is none of its business
+    {">**********", "7", "1/2<enter><enter>", "", 1, EXIT_ENTER, PA_NUMBER, 0, "0123456789.-"},
+    {">**********", "", "1/2<enter>.5<enter>", ".5", 3, EXIT_ENTER, PA_NUMBER, 0, "0123456789.-"},
+    {">**********", "", "1,5<enter>1.5<enter>", "1.5", 4, EXIT_ENTER, PA_NUMBER, 0, "0123456789.-"},
+    {">**********", "", ",5<enter>.5<enter>", ".5", 3, EXIT_ENTER, PA_NUMBER, 0, "0123456789.-"},
+    {">**********", "", "12,345,678.5<enter>", "12345678.5", 11, EXIT_ENTER, PA_NUMBER, 0, "0123456789.-"},
+    {">**********", "", "1,<bs>25<enter>", "25", 3, EXIT_ENTER, PA_NUMBER, 0, "0123456789.-"},
     {">####", "", "007<enter>", "7", 2, EXIT_ENTER, PA_NUMBER},
     {">####", "", "1.5<enter>", "15", 3, EXIT_ENTER, PA_NUMBER, 0, "0123456789"},
     {">**********", "", "0.2.5<enter>", "0.25", 5, EXIT_ENTER, PA_NUMBER},  // decimals of its own
@@ -73,6 +80,8 @@ static const Case numbers[] = {
 static const Case whole_units[] = {
     {">#######.##", "", "12<enter>", "1200", 3, EXIT_ENTER, cents},
     {">#######.##", "", "12.5<enter>", "1250", 4, EXIT_ENTER, cents},
+    {">#######.##", "", "1,500<enter>", "150000", 5, EXIT_ENTER, cents},
+    {">#######.##", "", "1,5<enter>1.5<enter>", "150", 3, EXIT_ENTER, cents},
     {">#######.##", "", "0.07<enter>", "07", 3, EXIT_ENTER, cents},
     {">#######.##", "5000", "7<enter>", "700", 2, EXIT_ENTER, cents},
     {">#######.##", "", "-3.25<enter>", "-325", 5, EXIT_ENTER, cents},

@@ -142,6 +142,7 @@ static void no_longer_behind_point(Edit& e)
 // Decimals close up and zeros follow them: an amount that is being corrected never moves across its point.
 void remove_columns(Edit& e, int from, int to)
 {
+    forget_refused();
     uchar* value = e.f->value;
     const int length = e.length(), decimals = fixed_decimals(e.pws, e.f), first = length - decimals + 1;
     const bool all = from <= 1 + (*value == '-') && to > length;
