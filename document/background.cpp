@@ -67,7 +67,7 @@ public:
     {
         krt_end_read();
         std::unique_lock guard(turn_);
-        turned_.wait_for(guard, std::chrono::milliseconds(50), [&] { return state_ >= done; });
+        turned_.wait_for(guard, std::chrono::milliseconds(250), [&] { return state_ >= done; });
         return state_ == done;
     }
 
