@@ -16,7 +16,8 @@ struct StockLine {
 class StockLines
 {
 public:
-    explicit StockLines(MMD* item);
+    // While a document ends, what waits to be posted stays no matter of its goods.
+    explicit StockLines(MMD* item, bool ends = false);
     void store();
 
     __int128 worth() const
@@ -59,6 +60,6 @@ private:
     void raise(size_t at, __int128 missing);
 
     MMD* item_;
-    i64 rest_;
+    i64 rest_, waits_;
     __int128 cost_of_sales_ = 0;
 };
