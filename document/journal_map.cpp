@@ -290,6 +290,14 @@ void cut(i64 amount, const std::vector<Weight>& weights, Take take, i64 before =
     }
 }
 
+// Freight is paid for what comes, not for what goes back beside it.
+std::vector<Weight> carried(std::vector<Weight> lines, i64 freight)
+{
+    const auto goes_back = [freight](const Weight& line) { return (line.amount < 0) != (freight < 0); };
+    if (!std::ranges::all_of(lines, goes_back)) std::erase_if(lines, goes_back);
+    return lines;
+}
+
 // Money beside a document's own lines belongs to their funds, and so does what is owed in all.
 struct Shares {
     Moves moves;
@@ -373,7 +381,8 @@ void add_fund_lines(u16 dbcur, JournalMap& map, MMD* company, MMD* invoice)
                 shares.moves.add(cost.account.gl, fund, cost.amount);
     }
     shares.owed = all;
-    shares.follow(named(at.freight, 1), all);
+    const TMS_line freight = named(at.freight, 1);
+    shares.follow(freight, carried(all, freight.amount));
     shares.follow(named(at.tax, 1), taxed);
     for (const int field : {at.total_line, at.cash_line}) shares.take_total(named(field, 1));
     shares.moves.post(map);
