@@ -178,7 +178,7 @@ private:
 
 void OrderIn::enter_header(document::Desk& desk)
 {
-    const std::string to = order_.text(f_ship_to);
+    const std::string to = id_here(dbcur, order_.text(f_ship_to));
     uchar letters[64] = {};
     flagtb(u32(s8btd(order_.text(f_flags).c_str())), letters);
     const std::pair<u16, std::string> values[] = {{prompt::order, number_},

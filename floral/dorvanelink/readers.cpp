@@ -105,16 +105,16 @@ void put_email(MMD* record, const std::string& text)
     fdput(record, name::email, 0, kept.c_str());
 }
 
-void put_name(MMD* record, const Arrived& message, u16 line)
+void put_name(MMD* record, const std::string& id, const Arrived& message, u16 line)
 {
-    fdputf(record, name::id, 1, message.text(1, line).substr(0, 19).c_str());
+    fdputf(record, name::id, 1, id.c_str());
     for (const Carried& field : name_fields) fdputf(record, field.to, 1, message.text(field.from, line).c_str());
     for (const Carried& list : name_lists) put_parted(record, list.to, message.text(list.from, line), by_mark);
     put_email(record, message.text(12, line));
     // A role needs the record that belongs to it, and only the customer's comes along.
     constexpr u16 roles = name::f_vendor | name::f_customer | name::f_employee;
     const u16 own = fixget<u16>(record, name::flags), sent = u16(s8btd(message.text(14, line).c_str()));
-    fixput<u16>(record, name::flags, u16((own & roles) | (sent & ~roles)));
+    fixput<u16>(record, name::flags, u16((own & roles) | (sent & ~roles) | name::f_of_broker));
 }
 
 // Where the partners themselves are kept: nobody else says who they are.
@@ -124,29 +124,38 @@ bool is_partner(u16 dbcur, DMA known)
     return record && (known == broker(dbcur) || !address_of(record).server.empty());
 }
 
+bool is_somebody_else(u16 dbcur, const std::string& id)
+{
+    const DMA known = name_with_id(dbcur, id.c_str());
+    const Record record(rcred(dbcur, known));
+    return record && !(fixget<u16>(record, name::flags) & name::f_of_broker) && !is_partner(dbcur, known);
+}
+
 bool take_ship_to(u16 dbcur, const Arrived& message, u16 line)
 {
-    const DMA known = name_with_id(dbcur, message.text(1, line).c_str());
+    const std::string id = id_here(dbcur, message.text(1, line));
+    const DMA known = name_with_id(dbcur, id.c_str());
     if (known && is_partner(dbcur, known)) return true;
     Record record(record_for(dbcur, name::file, known));
     if (!record) return false;
-    put_name(record, message, line);
+    put_name(record, id, message, line);
     return rcwrtd(dbcur, record.release()) != 0;
 }
 
 bool take_customer(u16 dbcur, const Arrived& message)
 {
-    const DMA known = name_with_id(dbcur, message.text(1).c_str());
+    const std::string id = id_here(dbcur, message.text(1));
+    const DMA known = name_with_id(dbcur, id.c_str());
     if (known && is_partner(dbcur, known)) return true;
     Record record(record_for(dbcur, name::file, known));
     if (!record) return false;
-    put_name(record, message, 1);
+    put_name(record, id, message, 1);
     const DMA role = rlget(record, name::customer, 1);
     Record customer(record_for(dbcur, ar::file, role));
     if (!customer) return false;
     put_parted(customer, ar::search_names, message.text(3), by_mark);
     for (u16 line = 2; !message.text(1, line).empty(); ++line)
-        if (const DMA ship_to = name_with_id(dbcur, message.text(1, line).c_str()))
+        if (const DMA ship_to = name_with_id(dbcur, id_here(dbcur, message.text(1, line)).c_str()))
             rlput(customer, ar::ship_to, u16(line - 1), ship_to);
     put_parted(customer, ar::ca, message.text(15), by_mark);
     fdputf(customer, ar::ov, 1, message.text(17).c_str());
@@ -246,13 +255,31 @@ void take_prices(u16 dbcur, DMA address, const std::string& bytes)
     krt_commit();
 }
 
+std::string id_here(u16 dbcur, const std::string& sent)
+{
+    std::string id = sent.substr(0, 19);
+    while (is_somebody_else(dbcur, id)) id = ("DV" + id).substr(0, 19);
+    return id;
+}
+
+// "your own 1001 stays, the broker's is DV1001"
+static std::string told_apart(u16 dbcur, const Arrived& message)
+{
+    std::string list;
+    for (u16 line = 1; !message.text(1, line).empty(); ++line)
+        if (const std::string sent = message.text(1, line).substr(0, 19), id = id_here(dbcur, sent); id != sent)
+            list += (list.empty() ? "your own " : ", your own ") + sent + " stays, the broker's is " + id;
+    return list;
+}
+
 Reading read_customer(u16 dbcur, const Arrived& message)
 {
     if (message.text(1).empty()) return Reading::refused;
     for (u16 line = 2; !message.text(1, line).empty(); ++line)
         if (!take_ship_to(dbcur, message, line)) return Reading::waits;
     if (!take_customer(dbcur, message)) return Reading::waits;
-    return keep_as(dbcur, message, message::s_done, broker(dbcur), message.text(1).c_str()) ? Reading::done
+    const std::string id = id_here(dbcur, message.text(1)), why = told_apart(dbcur, message);
+    return keep_as(dbcur, message, message::s_done, broker(dbcur), id.c_str(), why.c_str()) ? Reading::done
                                                                                             : Reading::waits;
 }
 

@@ -11,6 +11,8 @@ enum class Reading : u8 { done, waits, refused, of_others, not_printed };  // fr
 Reading read_items(u16 dbcur, const Arrived& message);
 void take_prices(u16 dbcur, DMA record, const std::string& bytes);  // of its items, when its user says so
 Reading read_customer(u16 dbcur, const Arrived& message);
+// Both companies number their names from 1001. Where the broker's ID belongs to somebody else here, his is "DV1001".
+std::string id_here(u16 dbcur, const std::string& sent);
 Reading read_reply(u16 dbcur, const Arrived& message);
 Reading read_confirmations(u16 dbcur, const Arrived& message);
 Reading read_label_job(u16 dbcur, const Arrived& message);

@@ -40,4 +40,5 @@ constexpr int f_vendor = 0x8;
 constexpr int f_customer = 0x10;
 constexpr int f_employee = 0x20;
 constexpr int f_inactive = 0x40;
+constexpr int f_of_broker = 0x80;  // at a nursery: its flower broker keeps it up to date
 }  // namespace rec::name
