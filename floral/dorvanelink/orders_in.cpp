@@ -202,9 +202,12 @@ bool OrderIn::answer_broker()
 {
     std::string name = number_;
     if (!cmpbcn(name.c_str(), "DV", 2)) name.erase(0, 2);
+    const std::string to = id_here(dbcur, order_.text(f_ship_to));
+    const bool is_known = to.empty() || name_with_id(dbcur, to.c_str());
+    const std::string why = is_known ? "" : "ask where it goes, " + to + " is not on file";
     return post(dbcur, {message::k_reply, broker(dbcur), "updates/" + file_safe(name) + ".KAV", number_,
                         written_reply(number_.c_str(), 'A')}) &&
-           keep_as(dbcur, order_, message::s_done, broker(dbcur), number_.c_str());
+           keep_as(dbcur, order_, message::s_done, broker(dbcur), number_.c_str(), why.c_str());
 }
 
 void OrderIn::print()

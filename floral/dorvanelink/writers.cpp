@@ -150,10 +150,16 @@ bool post_customer(u16 dbcur, const SentOrder& order)
     fdputf(fields, 16, 1, fdget(customer, ar::ship_via, 1));
     fdputf(fields, 17, 1, fdget(customer, ar::ov, 1));
     fdputf(fields, 18, 1, fdget(customer, ar::terms, 1));
+    std::vector<DMA> places;
+    for (u16 n = 1; n <= rllin(customer, ar::ship_to); ++n) places.push_back(rlget(customer, ar::ship_to, n));
+    // Flowers also go to somebody who is not among his places.
+    const Record purchase(rcred(dbcur, find_text(dbcur, gbl->poix1[dbcur], order.number.c_str())));
+    const DMA receiver = rlget(purchase, item_po::ship_to, 1);
+    if (receiver != name->MMD_RCD->RCD_mlDMA && std::ranges::find(places, receiver) == places.end())
+        places.push_back(receiver);
     u16 line = 1;
-    for (u16 n = 1; n <= rllin(customer, ar::ship_to); ++n)
-        if (const Record ship_to(rcred(dbcur, rlget(customer, ar::ship_to, n))); ship_to)
-            put_name(fields, ++line, ship_to);
+    for (const DMA place : places)
+        if (const Record ship_to(rcred(dbcur, place)); ship_to) put_name(fields, ++line, ship_to);
     return post_fields(dbcur, order, message::k_customer, fields, "A" + order_part(order.number.c_str()) + "C.KAV");
 }
 
