@@ -130,6 +130,7 @@ private:
     void order_from(DMA nursery);
     bool wants_again(DMA nursery) const;
     void fill(Desk& desk, DMA nursery, const Lines& lines);
+    void follow_lines(const Desk& desk);
     std::vector<std::string> earlier_bills() const;
     bool may_bill_anew();
     bool bill();
@@ -286,8 +287,19 @@ void NurseryOrders::fill(Desk& desk, DMA nursery, const Lines& lines)
         sent.lines.push_back({rlget(order_, item_so::ship_from, line), grower_of(line),
                               rlget(order_, item_so::second_source, line), rlget(order_, item_so::cross_dock, line),
                               is_his || is_olmstar_ ? document::text_in(order_, item_so::user + 5, line) : ""});
+        rlput(nullptr, order::p_DESCRIPTION, at, at);  // is filed nowhere, and moves with its line
     }
     desk.put(order::p_REFERENCE, 1, document::text_in(order_, item_so::user).c_str());
+}
+
+// Its user may have taken lines out meanwhile, or put others between them.
+void NurseryOrders::follow_lines(const Desk& desk)
+{
+    const std::vector<SentOrder::Line> filled = std::exchange(sent.lines, {});
+    for (u16 line = 1; line <= fdlin(nullptr, order::p_QUANTITY); ++line) {
+        const DMA from = desk.link(order::p_DESCRIPTION, line);
+        sent.lines.push_back(from && from <= filled.size() ? filled[from - 1] : SentOrder::Line{});
+    }
 }
 
 void NurseryOrders::order_from(DMA nursery)
@@ -311,6 +323,7 @@ void NurseryOrders::order_from(DMA nursery)
         // Somebody else may have sent it meanwhile: filed under the next free number this would be another nursery's.
         const document::NumberingLock alone(dbcur, item_po::file);
         const bool is_new = desk.text(desk.labelled("@")) == "Add:";
+        follow_lines(desk);
         is_filed = !(is_new && find_text(dbcur, gbl->poix1[dbcur], sent.number.c_str())) && desk.file();
     });
     if (is_taken && !is_filed) return krt_tell_user(("Order " + sent.number + " is not filed.").c_str());
