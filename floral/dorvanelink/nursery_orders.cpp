@@ -125,6 +125,7 @@ private:
     void fax_to(MMD* customer);
     std::vector<DMA> nurseries() const;
     void tell_of_others() const;
+    std::string dropped(const std::vector<DMA>& nurseries) const;
     DMA grower_of(u16 line) const { return partners::grower_of(dbcur, order_, line); }
     Lines lines_for(DMA nursery) const;
     void order_from(DMA nursery);
@@ -154,13 +155,39 @@ void NurseryOrders::work()
     is_olmstar_ = srhsn(name_of(dbcur, rlget(order_, item_so::ship_to, 1)).c_str(), "OLMSTAR");
     send_to_customer();
     const std::vector<DMA> all = nurseries();
-    if (all.empty())
+    const std::string without_goods = dropped(all);
+    if (all.empty() && without_goods.empty())
         krt_tell_user(("No line of order " + number_ + " names a nursery. None has an order now.").c_str());
     for (size_t n = 0; n < std::min(all.size(), most_nurseries); ++n) order_from(all[n]);
     std::string left_out;
     for (size_t n = most_nurseries; n < all.size(); ++n) left_out += "\r" + name_of(dbcur, all[n]);
     if (!left_out.empty()) krt_tell_user(("Six nurseries have their orders. Order by hand from" + left_out).c_str());
     if (!all.empty()) tell_of_others();
+    if (!without_goods.empty())
+        krt_tell_user(("Nothing on order " + number_ +
+                       " comes from these nurseries any more.\rTheir orders and bills still stand:" + without_goods)
+                          .c_str());
+}
+
+// Orders that went out while their nursery still had something to grow.
+std::string NurseryOrders::dropped(const std::vector<DMA>& nurseries) const
+{
+    std::string list;
+    uchar key[64] = {};
+    keytext((number_ + "-").c_str(), key, 20);
+    const std::string beginning(reinterpret_cast<char*>(key));
+    MMD* const index = gbl->poix1[dbcur];
+    for (DMA at = ixstep(dbcur, index, key, 0); at && !std::memcmp(key, beginning.data(), beginning.size());
+         at = ixstep(dbcur, index, key, 1)) {
+        const Record order(rcred(dbcur, at));
+        const DMA nursery = rlget(order, item_po::vendor, 1);
+        const std::string number = document::text_in(order, item_po::number);
+        if (number == number_ + "-" + id_of(dbcur, nursery) &&
+            !(fixget<u16>(order, item_po::status) & item_po::f_void) &&
+            std::ranges::find(nurseries, nursery) == nurseries.end())
+            list += "\r" + number + "  " + name_of(dbcur, nursery);
+    }
+    return list;
 }
 
 // What lies on no shelf of ours comes from nowhere, unless a line names who grows it.
