@@ -124,16 +124,23 @@ bool is_partner(u16 dbcur, DMA known)
     return record && (known == broker(dbcur) || !address_of(record).server.empty());
 }
 
-bool is_somebody_else(u16 dbcur, const std::string& id)
+// Customers that came before they were marked are known by their names, too.
+bool is_somebody_else(u16 dbcur, const std::string& id, const std::string& name)
 {
     const DMA known = name_with_id(dbcur, id.c_str());
     const Record record(rcred(dbcur, known));
-    return record && !(fixget<u16>(record, name::flags) & name::f_of_broker) && !is_partner(dbcur, known);
+    return record && !(fixget<u16>(record, name::flags) & name::f_of_broker) && !is_partner(dbcur, known) &&
+           (name.empty() || document::text_in(record, name::full_name) != name);
+}
+
+std::string id_in(u16 dbcur, const Arrived& message, u16 line)
+{
+    return id_here(dbcur, message.text(1, line), parts(message.text(2, line), by_mark).front());
 }
 
 bool take_ship_to(u16 dbcur, const Arrived& message, u16 line)
 {
-    const std::string id = id_here(dbcur, message.text(1, line));
+    const std::string id = id_in(dbcur, message, line);
     const DMA known = name_with_id(dbcur, id.c_str());
     if (known && is_partner(dbcur, known)) return true;
     Record record(record_for(dbcur, name::file, known));
@@ -144,7 +151,7 @@ bool take_ship_to(u16 dbcur, const Arrived& message, u16 line)
 
 bool take_customer(u16 dbcur, const Arrived& message)
 {
-    const std::string id = id_here(dbcur, message.text(1));
+    const std::string id = id_in(dbcur, message, 1);
     const DMA known = name_with_id(dbcur, id.c_str());
     if (known && is_partner(dbcur, known)) return true;
     Record record(record_for(dbcur, name::file, known));
@@ -255,10 +262,10 @@ void take_prices(u16 dbcur, DMA address, const std::string& bytes)
     krt_commit();
 }
 
-std::string id_here(u16 dbcur, const std::string& sent)
+std::string id_here(u16 dbcur, const std::string& sent, const std::string& name)
 {
     std::string id = sent.substr(0, 19);
-    while (is_somebody_else(dbcur, id)) id = ("DV" + id).substr(0, 19);
+    while (is_somebody_else(dbcur, id, name)) id = ("DV" + id).substr(0, 19);
     return id;
 }
 

@@ -12,7 +12,7 @@ Reading read_items(u16 dbcur, const Arrived& message);
 void take_prices(u16 dbcur, DMA record, const std::string& bytes);  // of its items, when its user says so
 Reading read_customer(u16 dbcur, const Arrived& message);
 // Both companies number their names from 1001. Where the broker's ID belongs to somebody else here, his is "DV1001".
-std::string id_here(u16 dbcur, const std::string& sent);
+std::string id_here(u16 dbcur, const std::string& sent, const std::string& name = "");
 Reading read_reply(u16 dbcur, const Arrived& message);
 Reading read_confirmations(u16 dbcur, const Arrived& message);
 Reading read_label_job(u16 dbcur, const Arrived& message);
