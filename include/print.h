@@ -116,6 +116,13 @@ struct printers_static {
         cc_amount[24];
 };
 
+// A label printer has one behind the other; a sheet with several is larger.
+inline bool has_single_labels(const printers_static* printer)
+{
+    constexpr u32 largest = 500;  // hundredths of an inch
+    return printer && printer->page_width && printer->page_width <= largest && printer->page_length <= largest;
+}
+
 #pragma GCC visibility push(default)
 extern "C" {
 

@@ -111,3 +111,15 @@ TEST_F(Barcodes, AreReadFromPaper)
     std::string turned = scan("{{bc=code128,o90}}", 500, 900);  // without data nothing is printed
     EXPECT_EQ(turned.find("4711"), std::string::npos);
 }
+
+// Dots are whole ones: what a label has no room for must lose one in each bar, not end behind its edge.
+TEST_F(Barcodes, EndWhereTheirPlaceEnds)
+{
+    keyentry_static* own = block_of(pws);
+    cpn("60", own->barcodes[CODE128].barcode_size, 3);
+    cpn("BARS CODE 128", own->barcodes[CODE128].barcode_font, 29);
+    for (const i32 room : {1100, 740, 480}) {
+        const std::string text = "{{bc=code128,sq=" + std::to_string(room) + "}}BZ-ROSE-FREEDOM-70CM";
+        EXPECT_EQ(scan(text, room + 40), "Code128 BZ-ROSE-FREEDOM-70CM") << room;
+    }
+}

@@ -213,7 +213,15 @@ void Markup::squeeze(i32 width, i32 depth, const Text& text, bool barcode)
         pws_->G_squeeze_text_h = refine(pws_->G_squeeze_text_h, now, width);
         pws_->G_squeeze_text_v = refine(pws_->G_squeeze_text_v, height, depth);
     }
-    if (!barcode && width > 0 && (pws_->G_squeeze_text_h > 100 || now > width)) spread(width, text, true);
+    if (barcode) {  // their dots are whole ones, so a little narrower may be as wide as before
+        while (width > 0 && now > width && pws_->G_squeeze_text_h < 3000) {
+            pws_->G_squeeze_text_h = i16(pws_->G_squeeze_text_h * 11 / 10);
+            request_font();
+            now = measure(text);
+        }
+    } else if (width > 0 && (pws_->G_squeeze_text_h > 100 || now > width)) {
+        spread(width, text, true);
+    }
 }
 
 void Markup::fit_both(i32 width, i32 depth, const Text& text)

@@ -232,9 +232,11 @@ std::shared_ptr<const Shape> make_shape(Face* face, i32 height, i32 width, bool 
         const i32 cell = std::max(height ? std::abs(height) : 16, 1);
         shape->cell = shape->ascent = cell;
         shape->em = cell;
-        shape->module = std::max(i32(std::lround(width > 0 ? double(width) / bars->average : cell / bars->modules)), 1);
+        const double asked = width > 0 ? double(width) / bars->average : cell / bars->modules;
+        shape->module = std::max(i32(std::lround(asked)), 1);
+        const double module = asked < .5 ? asked : shape->module;  // grey on a screen that has no room for them
         for (i32 byte = 0; byte < 256; ++byte) {
-            shape->advance[byte] = i32(bars->bars(uchar(byte)).size()) * shape->module;
+            shape->advance[byte] = i32(std::lround(double(bars->bars(uchar(byte)).size()) * module));
         }
         shape->average = width > 0 ? width : bars->average * shape->module;
         return shape;
@@ -261,13 +263,18 @@ std::shared_ptr<const Shape> make_shape(Face* face, i32 height, i32 width, bool 
     return shape;
 }
 
-Glyph bar_glyph(const Shape& shape, std::string_view modules)
+Glyph bar_glyph(const Shape& shape, std::string_view modules, i32 width)
 {
     Glyph glyph;
-    glyph.width = i32(modules.size()) * shape.module;
+    glyph.width = width;
     glyph.depth = glyph.top = shape.cell;
     glyph.cover.resize(size_t(glyph.width) * size_t(glyph.depth));
-    for (i32 x = 0; x < glyph.width; ++x) glyph.cover[size_t(x)] = modules[size_t(x / shape.module)] == '1' ? 255 : 0;
+    const i32 count = i32(modules.size());
+    for (i32 x = 0; x < width; ++x) {
+        const i32 from = x * count / width, to = std::max((x + 1) * count / width, from + 1);
+        const i64 bars = std::count(modules.begin() + from, modules.begin() + to, '1');
+        glyph.cover[size_t(x)] = uchar(bars * 255 / (to - from));
+    }
     for (i32 y = 1; y < glyph.depth; ++y) {
         std::copy_n(glyph.cover.begin(), glyph.width, glyph.cover.begin() + i64(y) * glyph.width);
     }
@@ -282,7 +289,8 @@ Glyph draw_glyph(const Shape& shape, uchar byte, i32 turn)
     const Face& face = *shape.face;
     if (face.bars) {
         const std::string_view modules = face.bars->bars(byte);
-        return turn ? turned_bars(modules, shape.module, shape.cell, turn) : bar_glyph(shape, modules);
+        return turn ? turned_bars(modules, shape.module, shape.cell, turn)
+                    : bar_glyph(shape, modules, shape.advance[byte]);
     }
     Glyph glyph;
     if (!face.open || byte < cut_mark) return glyph;

@@ -144,10 +144,10 @@ static void add_bars(cairo_t* cairo, const Shape& shape, const uchar* text, i32 
 {
     for (i32 i = 0; i < count; ++i) {
         const std::string_view modules = bars_of(shape, text[i]);
+        const double module = shape.advance[text[i]] / double(modules.size());
         for (size_t from = modules.find('1'); from < modules.size();) {
             const size_t to = std::min(modules.find('0', from), modules.size());
-            cairo_rectangle(cairo, edges[size_t(i)] + i32(from) * shape.module, 0, i32(to - from) * shape.module,
-                            shape.cell);
+            cairo_rectangle(cairo, edges[size_t(i)] + double(from) * module, 0, double(to - from) * module, shape.cell);
             from = modules.find('1', to);
         }
     }

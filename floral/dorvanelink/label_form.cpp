@@ -4,6 +4,7 @@
 #include "labels.h"
 #include "messages.h"
 #include "plain_text.h"
+#include "print.h"
 #include "rec/inv.h"
 #include "rec/labels.h"
 #include "rec/name.h"
@@ -43,10 +44,23 @@ bool is_upc(const std::string& code)
     return sum % 10 == 0;
 }
 
+// Tenths of an inch: as far as the last column of a sheet reaches, or all that a label printer has between its edges. The
+// wider, the more dots are left for each bar of a long number.
+std::string room()
+{
+    constexpr int on_sheet = 22, edge = 25, least = 5;
+    const PWS* pws = krt_pws();
+    if (!has_single_labels(pws->ptrs)) return std::to_string(on_sheet);
+    const int edges =
+        std::max<int>(pws->G_printer_left_margin, edge) + std::max<int>(pws->G_printer_right_margin, edge);
+    return std::to_string(std::max((pws->ptrs->page_width - edges) / 10 - 1, least));
+}
+
 // Two lines deep, and as narrow as the label asks.
 std::string bars(const std::string& code)
 {
-    return code.empty() ? "" : (is_upc(code) ? "{{bc=upc-a,s=24,sq=24}}" : "{{bc=code128,s=24,sq=24}}") + plain(code);
+    if (code.empty()) return "";
+    return std::string(is_upc(code) ? "{{bc=upc-a" : "{{bc=code128") + ",s=24,sq=" + room() + "}}" + plain(code);
 }
 
 i64 whole_of(const std::string& typed) { return std::max<i64>(s8btd(typed.c_str()), 0); }
@@ -72,7 +86,7 @@ void add(const Lines& label, i64 count)
 // What it is, its bars, and two lines of words below them.
 Lines label_of(const std::string& title, const std::string& code, const std::string& about, const Lines& words)
 {
-    constexpr const char* fits = "{{sq=25}}";
+    const std::string fits = "{{sq=" + room() + "}}";
     std::string all;
     for (const std::string& word : words)
         if (!word.empty()) all += (all.empty() ? "" : ", ") + word;

@@ -391,12 +391,7 @@ const char* till_printer()
     return own ? on_paper(own->pos_printer) : "";
 }
 
-i16 is_single_label()
-{
-    constexpr u32 largest = 500;  // hundredths of an inch; a sheet with several is larger
-    const printers_static* own = krt_pws()->ptrs;
-    return own && own->page_width && own->page_width <= largest && own->page_length <= largest;
-}
+i16 is_single_label() { return has_single_labels(krt_pws()->ptrs); }
 
 i64 list_price(DMA address, ctext level, i16 quantity)
 {
