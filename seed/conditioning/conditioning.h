@@ -316,7 +316,7 @@ private:
     bool lacks_account_on(const Side& side);
     std::string place_at(const Side& side, u16 line) const;
     bool is_out_of_place(const Side& side);
-    bool is_lighter_full();
+    bool has_odd_weight();
     std::string users_of(const Seed& seed) const;
     bool is_missed(MMD* now, const char* verb);
     std::map<DMA, i64> counts_for_growers(MMD* process, bool charges) const;

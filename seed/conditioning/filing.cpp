@@ -228,12 +228,20 @@ bool Process::is_out_of_place(const Side& side)
     return false;
 }
 
-// The two weights were taken for each other, unless seed goes back to its grower.
-bool Process::is_lighter_full()
+// The two weights were taken for each other, unless seed goes back to its grower; or the percentages of a slip were typed
+// where the next truck stands.
+bool Process::has_odd_weight()
 {
-    for (u16 line = 1; on_screen(p_.p_GW) && line <= fdlin(nullptr, p_.p_TW); ++line) {
-        if (s8btd(text_of(p_.p_GW, line)) >= s8btd(text_of(p_.p_TW, line))) continue;
-        const std::string text = "Truck " + std::to_string(line) + " is heavier empty than full - file anyway";
+    constexpr i64 percentages = 100;
+    const u16 last = std::max(fdlin(nullptr, p_.p_GW), fdlin(nullptr, p_.p_TW));
+    for (u16 line = 1; on_screen(p_.p_GW) && line <= last; ++line) {
+        const i64 full = s8btd(text_of(p_.p_GW, line)), empty = s8btd(text_of(p_.p_TW, line));
+        const bool is_light = full > 0 && full <= percentages;
+        if (full >= empty && !is_light) continue;
+        const std::string text =
+            "Truck " + std::to_string(line) +
+            (full < empty ? " is heavier empty than full" : " weighs " + std::to_string(full) + " pounds") +
+            " - file anyway";
         if (user_agrees(text.c_str())) continue;
         go_to(pws, p_.p_GW, line);
         return true;
@@ -331,7 +339,7 @@ bool Process::refuses()
     drop_empty_lines(in);  // contracts move with their seed: what is asked below is about the lines that are filed
     drop_empty_lines(out);
     if (lacks_account_on(in) || lacks_account_on(out) || lacks_lot() || is_out_of_place(in) || is_out_of_place(out) ||
-        is_lighter_full())
+        has_odd_weight())
         return true;
     if (keeps_its_lots()) return true;
     if (has_taken_name())
