@@ -34,7 +34,8 @@ bool BoughtLines::refuses_lines()
     if (last > most_) return refuse(m_, bought_columns().run.first, too_many_, most_);
     for (u16 line = 1; line <= last; ++line)
         if (lacks_item(m_, bought_columns().item, line)) return true;
-    return false;
+    const BoughtColumns columns = bought_columns();
+    return has_bare_quantity(m_, columns.run.first, columns.item, columns.words, columns.amount, last);
 }
 
 // Its functions run while it still stands.

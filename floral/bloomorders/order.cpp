@@ -282,7 +282,7 @@ bool Order::refuses()
 {
     if (!rlget(nullptr, p_.p_NM, 0) && is_blank(text_of(p_.p_OO)))
         return refuse(*this, p_.p_NM, "Name error: the customer is missing");
-    if (refuses_too_many_lines()) return true;
+    if (refuses_lines()) return true;
     for (u16 line = 1, last = lines(); line <= last; ++line)
         if (lacks_item(*this, p_.p_IN, line)) return true;
     if (is_blank(text_of(p_.p_NO))) return refuse(*this, p_.p_NO, "Order number error");

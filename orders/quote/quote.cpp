@@ -197,7 +197,7 @@ bool Quote::refuses()
 {
     if (!rlget(nullptr, p_.p_NM, 0) && is_blank(text_of(p_.p_OO)))
         return refuse(*this, p_.p_NM, "Name error: the customer is missing");
-    if (refuses_too_many_lines()) return true;
+    if (refuses_lines()) return true;
     for (u16 line = 1, last = lines(); line <= last; ++line)
         if (uchar kind = code_in(text_of(p_.p_KT, line)); (!kind || kind == KIT) && lacks_item(*this, p_.p_IN, line))
             return true;
