@@ -52,7 +52,7 @@ seed::CostRuns Process::cost_runs(MMD* before, MMD* now) const
         !now)  // a cost that ends does so for those, too, who bear their part of it
         for (const SeedMove& move : moves_on(before).made)
             if (move.seed.lot && !move.done.quantity)
-                runs.add(move.seed, day_of_load(before, move.of.line), seed::Heap() - seed::Heap{0, move.done.worth});
+                runs.exchange(move.seed, {{day_of_load(before, move.of.line), {0, move.done.worth}}}, {});
     if (!is_on(Plant::receiver) || own_.receivers_have_costs) return runs;
     std::map<DMA, std::pair<Seed, seed::Heaps>> lots;
     const auto add = [&](MMD* process, const std::vector<SeedMove>& loads, const auto& quantity_of) {
@@ -119,7 +119,7 @@ seed::CostRuns Process::ending_costs(MMD* filed) const
     const Moves moves = moves_on(filed);
     const auto add = [&](const SeedMove& move, u16 day) {
         seed::Heap& heap = lots[move.seed.lot].second[day];
-        heap = heap - seed::Heap{move.done.quantity, move.done.worth + seed::later_cost(dbcur, move)};
+        heap = heap + seed::Heap{move.done.quantity, move.done.worth + seed::later_cost(dbcur, move)};
     };
     for (const SeedMove& move : moves.made) {
         if (!move.seed.lot || !move.done.quantity) continue;
@@ -128,7 +128,7 @@ seed::CostRuns Process::ending_costs(MMD* filed) const
     }
     for (const SeedMove& move : moves.used)  // of the same lot it is there again
         if (lots.contains(move.seed.lot)) add(move, fixget<u16>(filed, pr::date));
-    for (const auto& [lot, made] : lots) runs.add(made.first, made.second);
+    for (const auto& [lot, made] : lots) runs.exchange(made.first, made.second, {});
     return runs;
 }
 
@@ -144,8 +144,7 @@ seed::CostRuns Process::corrected_costs() const
     if (is_back_ || is_void()) return returning_costs(filed);
     struct Made {
         Seed seed;
-        seed::Heap was, is;
-        seed::Heaps more;
+        seed::Heaps was, is;
     };
     const Worth used = worth_used();
     std::map<DMA, Made> lots;
@@ -153,10 +152,8 @@ seed::CostRuns Process::corrected_costs() const
     for (const SeedMove& old : made_before) {
         Made& made = lots[old.seed.lot];
         made.seed = old.seed;
-        const seed::Heap its{old.done.quantity, old.done.worth};
-        made.was = made.was + its;
-        seed::Heap& more = made.more[day_of_load(filed, old.of.line)];
-        more = more - its;
+        seed::Heap& was = made.was[day_of_load(filed, old.of.line)];
+        was = was + seed::Heap{old.done.quantity, old.done.worth};
     }
     for (u16 line = 1, last = lines(out); line <= last; ++line) {
         const Seed seed = seed_at(out, line);
@@ -167,19 +164,17 @@ seed::CostRuns Process::corrected_costs() const
         const std::optional<i64> comes =
             its.stays ? 0  // the seed was there, and costs something else
                       : converted(seed, number_at(out.quantity, line), measure_at(out, line), {});
-        const seed::Heap heap{comes.value_or(0),
-                              seed::spread_like(has_worth ? value_on(out, line) : i64(0),
-                                                made.was.quantity || its.stays ? made.was.worth : used)};
-        made.is = made.is + heap;
-        seed::Heap& more = made.more[day_on(line)];
-        more = more + heap;
+        const seed::Heap was = all_of(made.was);
+        seed::Heap& is = made.is[day_on(line)];
+        is = is + seed::Heap{comes.value_or(0), seed::spread_like(has_worth ? value_on(out, line) : i64(0),
+                                                                  was.quantity || its.stays ? was.worth : used)};
     }
     for (const auto& [lot, made] : lots) {
-        if (!lot || made.is.quantity < 0) continue;
+        if (!lot || all_of(made.is).quantity < 0) continue;
         if (!made_before.empty())  // it may have come out into another lot
-            runs.add(made.seed, made.more);
+            runs.exchange(made.seed, made.was, made.is);
         else
-            runs.add_missing(made.seed, made.more);
+            runs.add_missing(made.seed, made.is);
     }
     return runs;
 }

@@ -337,7 +337,7 @@ seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
                  seed::by_day(old.carried.empty() ? runs.came_to(bought.seed) : old.carried, seed::sum(more)))
                 runs.add(bought.seed, since, {0, seed::spread_like(part, more)});
         if (is_other(lot) || (bought.came.quantity && old.came.quantity))
-            runs.exchange(bought.seed, day_before, old.came, day, bought.came);
+            runs.exchange(bought.seed, {{day_before, old.came}}, {{day, bought.came}});
         else if (old.came == seed::Heap())
             runs.add_missing(bought.seed, {{day, bought.came}});
     }

@@ -371,8 +371,7 @@ std::vector<const Taking*> CostRuns::takings_of(const Stock& stock)
 // An empty lot is worth nothing: who took the last of it has the rest, whatever others were told.
 static void leave_nothing(const Heaps& came, std::span<const Taking* const> takings, std::span<Worth> costs)
 {
-    Heap rest;
-    for (const auto& [day, heap] : came) rest = rest + heap;
+    Heap rest = all_of(came);
     std::optional<size_t> last;
     for (size_t at = 0; at < takings.size(); ++at) {
         if (takings[at]->is_void) continue;
@@ -396,8 +395,10 @@ std::set<DMA> CostRuns::bear(Stock& stock)
             came[day].worth = came[day].worth + part->second.worth;
     const std::deque<Bears> bears = costs_of(came, takings);
     std::vector<Worth> costs;
-    for (size_t at = 0; at < takings.size(); ++at)
-        costs.push_back(cost_from_now(*takings[at], stock.before[at], bears[at]));
+    for (size_t at = 0; at < takings.size(); ++at) {
+        const bool had_not_come = takings[at]->day >= stock.since && takings[at]->day < stock.until;
+        costs.push_back(cost_from_now(*takings[at], stock.before[at], bears[at], had_not_come));
+    }
     if (!stock.is_taken_anew) leave_nothing(came, takings, costs);
     for (size_t at = 0; at < takings.size(); ++at) {
         const Taker& taker = stock.takers[at];
@@ -550,10 +551,19 @@ void CostRuns::add(const Seed& seed, const Heaps& came)
     run(seed);
 }
 
-void CostRuns::exchange(const Seed& seed, u16 day_before, const Heap& before, u16 day, const Heap& now)
+void CostRuns::exchange(const Seed& seed, const Heaps& before, const Heaps& now)
 {
-    Heaps more{{day, now}};
-    more[day_before] = more[day_before] - before;
+    const auto first_day_of = [](const Heaps& heaps) {
+        const auto first = std::ranges::find_if(heaps, [](const auto& one) { return one.second != Heap(); });
+        return first == heaps.end() ? u16(-1) : first->first;
+    };
+    if (const u16 since = first_day_of(before), until = first_day_of(now); since < until) {
+        Stock& its = stock(seed);
+        its.since = since;
+        its.until = until;
+    }
+    Heaps more = now;
+    for (const auto& [day, heap] : before) more[day] = more[day] - heap;
     add(seed, more);
 }
 

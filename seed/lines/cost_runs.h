@@ -38,7 +38,7 @@ public:
     // So much more, or less, came on these days than documents say by now. Asked before the lot changes.
     void add(const Seed& seed, const Heaps& more);
     void add(const Seed& seed, u16 day, const Heap& more) { add(seed, Heaps{{day, more}}); }
-    void exchange(const Seed& seed, u16 day_before, const Heap& before, u16 day, const Heap& now);
+    void exchange(const Seed& seed, const Heaps& before, const Heaps& now);  // all that a document brought, and brings
     // So much comes into a lot from which more was taken than it had: who took that is told what it costs.
     void add_missing(const Seed& seed, const Heaps& more);
     // What a grower's statement, or a trucker's bill, made seed cost where that went: it ends, or comes back.
@@ -88,6 +88,7 @@ private:
     };
     struct Stock {
         Heaps came, more;                        // as it is on file; and what changes of it
+        u16 since = 0, until = 0;                // days on which a document's seed was there that hadn't come
         std::shared_ptr<const History> history;  // on file; others may look at the same
         std::deque<Told> own;                    // of the document that is being written anew
         std::vector<std::pair<Line, u16>> made;  // what came out of other lots, whose cost may change

@@ -20,6 +20,12 @@ Worth operator-(Worth a, const Worth& b)
 }
 Heap operator+(const Heap& a, const Heap& b) { return {a.quantity + b.quantity, a.worth + b.worth}; }
 Heap operator-(const Heap& a, const Heap& b) { return {a.quantity - b.quantity, a.worth - b.worth}; }
+Heap all_of(const Heaps& heaps)
+{
+    Heap all;
+    for (const auto& [day, heap] : heaps) all = all + heap;
+    return all;
+}
 i64 sum(const Worth& worth) { return std::accumulate(worth.begin(), worth.end(), i64(0)); }
 // All of it is rounded as one amount, however it stands in the elements: they may be spread otherwise by a cent.
 Worth part_of(const Worth& worth, i64 factor, i64 divisor)
@@ -186,7 +192,7 @@ std::deque<Bears> costs_of(const Heaps& came, std::span<const Taking* const> tak
     return replay.costs();
 }
 
-Worth cost_from_now(const Taking& taking, const Bears& before, const Bears& now)
+Worth cost_from_now(const Taking& taking, const Bears& before, const Bears& now, bool had_not_come)
 {
     const i64 quantity = std::abs(taking.quantity);
     Bears was = before, is = now;
@@ -195,8 +201,9 @@ Worth cost_from_now(const Taking& taking, const Bears& before, const Bears& now)
     if (!is.is_known() && was.is_known()) is.told = part_of(was.all(), is.missing, quantity);
     const i64 rounded = std::max({was.taken, is.taken, quantity});
     const auto agrees = [&](const Bears& one) { return std::abs(sum(taking.has - one.all())) <= rounding(rounded); };
-    // He was left alone when it changed, as by a bill that was void for a while, and needn't follow it back.
-    if (!is.missing && agrees(is) && !agrees(was)) return taking.has;
+    // A bill that was typed late had left him alone, and does so when its seed never came. Its price he follows each time: at
+    // another one he may cost, by chance, what he would have to at this one.
+    if (had_not_come && !is.missing && agrees(is) && !agrees(was)) return taking.has;
     if (!was.missing || agrees(was)) return or_nothing(taking.has + is.all() - was.all(), rounded);
     const Worth told = or_nothing(is.worth + part_of(taking.has - was.worth, is.missing, was.missing), rounded);
     return std::abs(sum(told - taking.has)) <= rounding(rounded) ? taking.has : told;

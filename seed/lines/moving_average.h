@@ -28,6 +28,7 @@ struct Heap {
 Heap operator+(const Heap& a, const Heap& b);
 Heap operator-(const Heap& a, const Heap& b);
 using Heaps = std::map<u16, Heap>;  // by the day on which they came
+Heap all_of(const Heaps& heaps);
 
 struct Taking {
     u16 day = 0;
@@ -52,7 +53,8 @@ struct Bears {
 // What came on a day is there before any leaves. Takings in their order.
 std::deque<Bears> costs_of(const Heaps& came, std::span<const Taking* const> takings);
 // What one costs from now on. Of what hasn't come yet nobody knows better than what he was told.
-Worth cost_from_now(const Taking& taking, const Bears& before, const Bears& now);
+// had_not_come: of what was there when he took it, something hadn't come at all.
+Worth cost_from_now(const Taking& taking, const Bears& before, const Bears& now, bool had_not_come);
 
 }  // namespace seed
 #pragma GCC visibility pop
