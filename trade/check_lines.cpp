@@ -36,8 +36,7 @@ void drop_line(Posted& m, u16 line)
     if (!begin_change(m)) return;
     cashout_static& b = *Check::started();
     drop_credits(m, payments(), line);
-    for (const u16 column : {b.pmt.p_DA, b.pmt.p_NA}) set_line(column, line, "");
-    static_cast<Check&>(m).discount_credits(line);
+    set_line(b.pmt.p_NA, line, "");
     const Record vendor = partner_of(m.dbcur, rlget(nullptr, b.pmt.p_NM, 0), rec::name::vendor);
     stop_leading(payments(), b.pmt.p_IN, line, usual_expense(agreed_with(vendor), b.company_defaults), b.glvendgross);
     show_totals();
@@ -94,7 +93,7 @@ void Check::did_it_change()
     if (copy_line(*this, payments())) show_totals();
 }
 
-void Check::put_rate(u16 line, double rate)
+void Check::discount_anew(u16 line, double rate)
 {
     set_line(p_.p_DA, line, "");
     set_line(p_.p_DP, line, rate == 0 ? ctext("") : ctext(sftobr(rate * double(hundred_percent))));
@@ -106,10 +105,8 @@ void Check::enter_amount()
     const u16 line = pws->G_fldlin;
     if (pws->G_action == EXIT_DELETE_LINE)
         drop_line(*this, line);
-    else if (!change_refused(*this) && !refuse_line(*this, payments(), line)) {
+    else if (!change_refused(*this) && !refuse_line(*this, payments(), line))
         compute_line(*this, pws->G_prompt, line);
-        if (pws->G_control & GC_CHANGED) discount_credits(line);
-    }
 }
 
 // ---- Invoices
@@ -230,7 +227,6 @@ u16 place_with_memos(Posted& m, const Invoice& invoice, u16 line, bool listed = 
     const Prompts& p = Check::started()->pmt;
     const bool is_out = is_paid_out(m, line);
     if (!place_invoice(m, invoice, line, listed)) return 0;
-    static_cast<Check&>(m).discount_credits(line);  // that were typed before it
     const u16 own = static_cast<Check&>(m).placed(invoice, line);
     const u16 last = place_memos(m, payments(), invoice, own, place_memo);
     i64 credited = 0;

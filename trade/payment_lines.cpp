@@ -184,7 +184,6 @@ namespace
 struct PartPayment {
     i64 amount = 0, discount = 0, percent = 0;
     bool came_first = false;  // before the one on the screen
-    DMA by = 0;
 };
 
 // What other checks and receipts have paid of an invoice.
@@ -203,7 +202,7 @@ std::vector<PartPayment> other_payments(const Posted& m, const Invoice& invoice)
                 parts.push_back({sign * posted_amount({payment, entry}, rec::cd::line, line),
                                  -sign * posted_amount({payment, entry}, rec::cd::disc_line, line),
                                  s8btd(fdget(payment, rec::cd::disc_percent, line)),
-                                 !m.block.address || address < m.block.address, address});
+                                 !m.block.address || address < m.block.address});
     }
     return parts;
 }
@@ -495,35 +494,17 @@ static double agreed_rate(const Invoice& invoice)  // for who pays at once
     return rate;
 }
 
-// For a payment on the day that the screen shows.
-static double agreed_today(const Posted& m, const Invoice& invoice)
-{
-    uchar date[10];
-    term_struct terms = terms_in(invoice.terms().c_str());
-    if (invoice.at->on_vendors_terms) {
-        const Record name(rcredf(m.dbcur, invoice.name(), gbl->namefile[m.dbcur]));
-        const Record vendor = name ? linked(m.dbcur, name, rec::name::vendor) : Record();
-        terms = terms_in(agreed_with(vendor).terms.c_str());
-    }
-    double rate = 0;
-    calc_discount(&terms, stodt2000(invoice.date(), date), text_of(m.pmt.p_DT), &rate);
-    return rate;
-}
-
-// What takes none was allowed one, too: here, or when it was paid.
-static bool has_discount_on_all(const Posted& m, const Payments& p, const Invoice& invoice)
+bool had_discount_on_all(const Posted& m, const Invoice& invoice)
 {
     if (!invoice) return false;
-    for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line)
-        if (const i64 discount = cents_at(p.discounts, line); rlget(nullptr, p.documents, line) == invoice.address())
-            return discount && discount >= i64(double(cents_at(p.amounts, line)) * agreed_today(m, invoice));
     const i64 taken = discounts_on(m, invoice);
     return taken > 0 && taken >= std::llround(agreed_rate(invoice) * double(invoice.total()));
 }
 
-i64 undiscounted_credit(const Posted& m, const Payments& p, const Invoice& memo)
+// So much of a credit brings no discount back.
+static i64 undiscounted_credit(const Posted& m, const Invoice& memo)
 {
-    if (has_discount_on_all(m, p, corrected_by(m, memo))) return 0;
+    if (had_discount_on_all(m, corrected_by(m, memo))) return 0;
     const i64 exempt = memo.purchase ? freight_credited(m, memo) : undiscounted_goods(m.dbcur, memo);
     return std::clamp<i64>(-exempt, 0, std::max<i64>(-memo.total(), 0));
 }
@@ -562,87 +543,35 @@ i64 discount_on_refund(const Posted& m, const Payments& p, const Invoice& sale)
     const bool was_paid = corrected && !corrected.is_void() && corrected.flags() & rec::doc::f_paid;
     const i64 open = open_amount(m, p, sale);
     if (!was_paid || open <= 0 || !(sale.flags() & rec::doc::f_credit_memo)) return 0;
-    const i64 exempt = undiscounted_credit(m, p, sale);
+    const i64 exempt = undiscounted_credit(m, sale);
     const i64 discounted = std::max<i64>(open - exempt, 0);
     return std::llround(discount_taken(m, corrected, sale, -sale.total() - exempt) * double(discounted));
-}
-
-static i64 discount_here(const Payments& p, DMA invoice)
-{
-    i64 discount = 0;
-    for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line)
-        if (rlget(nullptr, p.documents, line) == invoice) discount += worth_of(p.discounts, line);
-    return discount;
-}
-
-double credit_discount(const Posted& m, const Payments& p, const Invoice& memo, i64 of_invoice)
-{
-    const Invoice corrected = corrected_by(m, memo);
-    if (!corrected || corrected.is_void()) return 0;  // given as it stands, for no invoice
-    const i64 credit = -memo.total() - undiscounted_credit(m, p, memo);
-    if (credit <= 0 || memo.flags() & memo.at->no_discount) return 0;
-    const i64 paid = corrected.paid() - p.due(corrected, LineEffects::on_file(m, p).on(corrected.address()));
-    const i64 beyond = std::clamp<i64>(paid - corrected.total() - memo.total(), 0, credit);
-    const double on_rest = std::min(agreed_today(m, corrected) * double(credit - beyond), double(of_invoice));
-    return (on_rest + discount_taken(m, corrected, memo, beyond) * double(beyond)) / double(credit);
-}
-
-// Credits that were deducted elsewhere, or paid out, before their invoice had a discount: they gave none back, so it gets
-// none on as much.
-static i64 credited_apart(const Posted& m, const Payments& p, const Invoice& invoice)
-{
-    std::set<DMA> own;
-    for (u16 n = 1; n <= rllin(invoice.record, invoice.payments()); ++n)
-        own.insert(rlget(invoice.record, invoice.payments(), n));
-    i64 apart = 0;
-    for (u16 n = 1; !invoice.is_memo() && n <= rllin(invoice.record, invoice.memos()); ++n) {
-        const Invoice memo = read_invoice(m.dbcur, rlget(invoice.record, invoice.memos(), n));
-        if (!memo || memo.is_void() || memo.total() >= 0) continue;
-        i64 given = 0;
-        for (const PartPayment& part : other_payments(m, memo))
-            if (!part.discount && !own.contains(part.by)) given -= part.amount;
-        apart += std::clamp<i64>(given, 0, std::max<i64>(-memo.total() - undiscounted_credit(m, p, memo), 0));
-    }
-    return apart;
 }
 
 double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice)
 {
     if (invoice.flags() & invoice.at->no_discount) return 0;
+    // What a memo takes off an invoice that is still to be paid takes no more discount than that does.
     const Invoice corrected = corrected_by(m, invoice);
-    if (invoice.flags() & rec::doc::f_credit_memo)
-        return corrected ? credit_discount(m, p, invoice, discount_here(p, corrected.address())) : 0;
-    const bool is_open = corrected && !corrected.is_void() &&
-                         (!(corrected.flags() & rec::doc::f_paid) || is_on_lines(p, corrected.address()));
-    const double rate = agreed_today(m, is_open ? corrected : invoice);
-    const i64 apart = rate == 0 ? 0 : credited_apart(m, p, invoice);
-    if (!apart) return rate;
-    const i64 exempt =
-        invoice.purchase ? invoice.entry_amount(invoice.at->freight) : undiscounted_goods(m.dbcur, invoice);
-    const i64 discounted = invoice.total() - exempt;
-    return discounted > apart ? rate * double(discounted - apart) / double(discounted) : 0;
-}
-
-std::vector<u16> credits_on_lines(const Payments& p, const Invoice& invoice)
-{
-    std::vector<u16> lines;
-    if (invoice.is_memo() || invoice.purchase != p.pays_purchases) return lines;
-    for (u16 n = 1; n <= rllin(invoice.record, invoice.memos()); ++n)
-        for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line) {
-            if (rlget(nullptr, p.documents, line) != rlget(invoice.record, invoice.memos(), n)) continue;
-            const bool is_said = was_typed(p.percents, line) || was_typed(p.discounts, line) || was_typed(p.nets, line);
-            if (cents_at(p.amounts, line) < 0 && !is_said) lines.push_back(line);
-        }
-    return lines;
-}
-
-void PayingDocument::discount_credits(u16 line)
-{
-    const Payments p = columns();
-    const Invoice invoice = read_invoice(*this, rlget(nullptr, p.documents, line));
-    if (!invoice) return;
-    for (const u16 credit : credits_on_lines(p, invoice))
-        put_rate(credit, terms_discount(*this, p, read_invoice(*this, rlget(nullptr, p.documents, credit))));
+    const bool is_credit = invoice.flags() & rec::doc::f_credit_memo, stands = corrected && !corrected.is_void();
+    if (is_credit && !stands) return 0;  // given as it stands, for no invoice
+    const bool is_open = stands && (!(corrected.flags() & rec::doc::f_paid) || is_on_lines(p, corrected.address()));
+    const i64 credit = is_credit ? -invoice.total() - undiscounted_credit(m, invoice) : 0;
+    if (is_credit && !is_open) return discount_taken(m, corrected, invoice, credit);
+    const Invoice& agreed = is_open ? corrected : invoice;
+    uchar date[10];
+    term_struct terms = terms_in(agreed.terms().c_str());
+    if (invoice.at->on_vendors_terms) {
+        const Record name(rcredf(m.dbcur, invoice.name(), gbl->namefile[m.dbcur]));
+        const Record vendor = name ? linked(m.dbcur, name, rec::name::vendor) : Record();
+        terms = terms_in(agreed_with(vendor).terms.c_str());
+    }
+    double rate = 0;
+    calc_discount(&terms, stodt2000(agreed.date(), date), text_of(m.pmt.p_DT), &rate);
+    if (rate != 0 || !is_credit) return rate;
+    // Too late for a discount on the rest; but what it credits beyond that was paid with one.
+    const i64 beyond = std::min(credit, corrected.paid() - corrected.total() - invoice.total());
+    return beyond > 0 ? discount_taken(m, corrected, invoice, beyond) * double(beyond) / double(credit) : 0;
 }
 
 // Discounts that were proposed go by the day on which the money came, also when that is typed last.
@@ -660,10 +589,7 @@ void PayingDocument::enter_day()
         const double rate = terms_discount(*this, p, invoice);
         constexpr i64 let_go = 10;  // cents, which no terms have to grant
         const i64 discount = cents_at(p.discounts, line);
-        if (rate == 0 ? std::abs(discount) > let_go : discount == 0) {
-            discount_anew(line, rate);
-            discount_credits(line);
-        }
+        if (rate == 0 ? std::abs(discount) > let_go : discount == 0) discount_anew(line, rate);
     }
 }
 

@@ -67,10 +67,8 @@ public:
     std::string described_by() const override;
     bool is_overtaken() const override;
     i32 search_own(const Filed& filed, u16 prompt) override;
-    virtual void put_rate(u16 line, double rate) = 0;                            // of its discount; 0 = none any more
-    virtual void discount_anew(u16 line, double rate) { put_rate(line, rate); }  // for another day
+    virtual void discount_anew(u16 line, double rate) = 0;  // for another day; 0 = none any more
     void enter_day();
-    void discount_credits(u16 line);  // of its invoice, which gets another discount now
 
 protected:
     bool refuses_to_end_reconciled(Fate fate, u32 flag);  // asked about
@@ -148,14 +146,11 @@ void enter_invoices(Posted& m, const Payments& p, const InvoiceEntry& entry);
 
 // Fraction for a payment on the day of the document on the screen; 0 = none.
 double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice);
-// A credit gives back what its invoice has had, and here no more than that gets: so much, in the company's currency.
-double credit_discount(const Posted& m, const Payments& p, const Invoice& memo, i64 of_invoice);
-std::vector<u16> credits_on_lines(const Payments& p, const Invoice& invoice);  // whose discount nobody has typed
 // Items that take no discount. Null: it does.
 Record undiscounted_item(u16 dbcur, const Invoice& invoice, u16 line);
 i64 extension(const Invoice& invoice, u16 line);
 i64 undiscounted_goods(u16 dbcur, const Invoice& sale);
-i64 undiscounted_credit(const Posted& m, const Payments& p, const Invoice& memo);  // so much brings no discount back
+bool had_discount_on_all(const Posted& m, const Invoice& invoice);  // what takes none was allowed one, too
 i64 freight_credited(const Posted& m, const Invoice& memo);         // negative, as memos are
 // What a customer has given is paid back: less the discount that he had.
 i64 discount_on_refund(const Posted& m, const Payments& p, const Invoice& sale);

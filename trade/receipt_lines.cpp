@@ -57,13 +57,30 @@ void give_account(Posted& m, u16 line)
 
 // ---- Items that take no discount
 
+// Where the clerk has allowed one on all of the invoice, what comes back of it had one, too.
+bool has_discount_on_all(const Posted& m, const Invoice& invoice)
+{
+    const Prompts& p = Receipt::started()->pmt;
+    const double rate = terms_discount(m, payments(), invoice);
+    for (u16 line = 1; invoice && line <= rllin(nullptr, p.p_SI); ++line)
+        if (rlget(nullptr, p.p_SI, line) == invoice.address())
+            return cents_at(p.p_DA, line) && cents_at(p.p_DA, line) >= i64(double(cents_at(p.p_AM, line)) * rate);
+    return had_discount_on_all(m, invoice);
+}
+
+// Goods that were sold without one come back at their whole price.
+i64 undiscounted_credit(const Posted& m, const Invoice& memo)
+{
+    const i64 exempt = undiscounted_goods(m.dbcur, memo);
+    return exempt < 0 && !has_discount_on_all(m, corrected_by(m, memo)) ? std::max(exempt, memo.total()) : 0;
+}
+
 // What the clerk leaves out of the discount on so much of an invoice.
 i64 undiscounted(Posted& m, const Invoice& invoice, i64 amount, i64 percent)
 {
     i64 exempt = 0;
     if (!invoice || invoice.purchase) return 0;
-    if (invoice.is_memo() && amount < 0)
-        return std::max(-shown_for(m, undiscounted_credit(m, payments(), invoice)), amount);
+    if (invoice.is_memo() && amount < 0) return std::max(shown_for(m, undiscounted_credit(m, invoice)), amount);
     if (amount <= 0) return 0;
     for (u16 line = 1; line <= rllin(invoice.record, invoice.at->item); ++line) {
         const Record item = undiscounted_item(m.dbcur, invoice, line);
@@ -93,8 +110,7 @@ void drop_line(Posted& m, u16 line)
     if (!begin_change(m)) return;
     cashin_static& b = *Receipt::started();
     drop_credits(m, payments(), line);
-    for (const u16 column : {b.pmt.p_DA, b.pmt.p_NA}) set_line(column, line, "");
-    static_cast<Receipt&>(m).discount_credits(line);
+    set_line(b.pmt.p_NA, line, "");
     stop_leading(payments(), b.pmt.p_SK, line, b.of_customer, b.Rglcustgross);
     b.fixed_cr_amount = 0;
     update_unapplied_line(m);
@@ -199,7 +215,6 @@ void Receipt::enter_amount()
         money.from_amount();
     else if (!own_.fixed_cr_amount || line != 1 || !is_unapplied_line(p_))  // whose net follows from the others
         money.from_net();
-    if (pws->G_control & GC_CHANGED) discount_credits(line);
     if (cents_at(p_.p_AM, line)) give_account(*this, line);
     if (block.record && !block.typed_on.test(p_.p_RA) && corrects_received(line)) {
         const Keep follows(own_.fixed_cr_amount, u16(0));
@@ -266,26 +281,18 @@ bool may_be_paid(Posted& m, const Invoice& invoice)
     return customer == owner || !customer || static_cast<Receipt&>(m).pays_for_others();
 }
 
-// What a credit pays when its invoice gets this discount.
-i64 credit_of(Posted& m, const Invoice& memo, i64 open, i64 discount)
+// Credit memos follow their invoice to the lines behind it. What they give back pays the invoice too: who owes 100.00
+// less a credit of 40.00 settles it with 60.00.
+i64 credit_behind(Posted& m, const Invoice& invoice, u16 line)
 {
-    const double rate = memo.purchase ? 0 : credit_discount(m, payments(), memo, discount);
-    const i64 exempt = rate != 0 ? undiscounted(m, memo, open, 0) : 0;
-    return i64(std::round(double(open - exempt) * rate)) - open;
-}
-
-// Credit memos follow their invoice to the lines behind it, or stand there already. What they give back pays the invoice
-// too: who owes 100.00 less a credit of 40.00 settles it with 60.00.
-i64 credit_behind(Posted& m, const Invoice& invoice, u16 line, i64 discount)
-{
-    const Prompts& p = Receipt::started()->pmt;
     i64 credit = 0;
-    for (const Invoice& memo : memos_to_place(m, payments(), invoice, line))
-        if (const i64 open = shown_for(m, open_amount(m, payments(), memo)); open < 0)
-            credit += credit_of(m, memo, open, discount);
-    for (const u16 other : credits_on_lines(payments(), invoice))  // beside what it leaves as it stands
-        credit += cents_at(p.p_NA, other) +
-                  credit_of(m, read_invoice(m, rlget(nullptr, p.p_SI, other)), cents_at(p.p_AM, other), discount);
+    for (const Invoice& memo : memos_to_place(m, payments(), invoice, line)) {
+        const i64 open = shown_for(m, open_amount(m, payments(), memo));
+        if (open >= 0) continue;
+        const double rate = memo.purchase ? 0 : terms_discount(m, payments(), memo);
+        const i64 exempt = rate != 0 ? undiscounted(m, memo, open, 0) : 0;
+        credit -= open - i64(std::round(double(open - exempt) * rate));
+    }
     return credit;
 }
 
@@ -304,21 +311,18 @@ void apply_money(Posted& m, const Invoice& invoice, u16 line)
     const Prompts& p = b.pmt;
     const i64 owed = open_for_line(m, invoice, line, open_amount(m, payments(), invoice));
     const i64 open = shown_for(m, owed);
-    const i64 received = money_left(m, p, line);
+    i64 left = money_left(m, p, line) + credit_behind(m, invoice, line);
+    if (cents_at(p.p_RA, 0) > 0) left = std::max<i64>(left, 0);  // else it would owe what others got too much
     const bool must_suffice = b.fixed_cr_amount && open > 0;
     const std::optional<i64> back = discount_given_back(m, payments(), invoice, undiscounted_goods(m.dbcur, invoice));
     double rate = invoice.purchase || back ? 0 : terms_discount(m, payments(), invoice);
-    const auto left = [&] {
-        const i64 sum = received + credit_behind(m, invoice, line, std::llround(double(owed) * rate));
-        return cents_at(p.p_RA, 0) > 0 ? std::max<i64>(sum, 0) : sum;  // else it would owe what others got too much
-    };
-    const auto shortage = [&] { return must_suffice ? open - i64(std::round(double(open) * rate)) - left() : 0; };
+    const auto shortage = [&] { return must_suffice ? open - i64(std::round(double(open) * rate)) - left : 0; };
     if (shortage() > worth_asking) rate = 0;
     const i64 exempt = rate != 0 ? undiscounted(m, invoice, open, i64(rate * double(hundred_percent))) : 0;
     if (exempt) rate *= double(open - exempt) / double(open);
     if (shortage() > worth_asking) rate = 0;
     const bool partly = shortage() > 0;
-    const i64 amount = partly ? i64(std::round(double(left()) / (1 - rate))) : open;
+    const i64 amount = partly ? i64(std::round(double(left) / (1 - rate))) : open;
     if (partly)
         put_cents(p.p_AM, line, amount);
     else
@@ -328,7 +332,7 @@ void apply_money(Posted& m, const Invoice& invoice, u16 line)
     LineMoney money(m, payments(), line, 0);
     keep_worth(m, p.p_AM, line);
     if (rate != 0 && partly) {
-        put_cents(p.p_NA, line, left());  // to the cent
+        put_cents(p.p_NA, line, left);  // to the cent
         money.from_net();
     } else if (rate != 0 && exempt) {
         put_cents(p.p_DA, line, i64(std::round(double(amount) * rate)));
@@ -346,7 +350,7 @@ void settle_cents(Posted& m, const Invoice& invoice, u16 line)
     const Prompts& p = b.pmt;
     if (!b.fixed_cr_amount || invoice.purchase) return;
     const i64 net = cents_at(p.p_NA, line);
-    const i64 left = money_left(m, p, 0) + credit_behind(m, invoice, line, worth_of(p.p_DA, line));  // beyond this line
+    const i64 left = money_left(m, p, 0) + credit_behind(m, invoice, line);  // beyond this line
     set_link(p.p_SI, line, "", 0);
     const i64 owed = open_for_line(m, invoice, line, open_amount(m, payments(), invoice));  // with what this line pays
     const i64 open = shown_for(m, owed);
@@ -399,7 +403,6 @@ void apply_anew(Posted& m, const Invoice& invoice, u16 line)
     put_cents(p.p_AM, line, 0);
     apply_money(m, invoice, line);
     set_link(p.p_SI, line, number.c_str(), invoice.address());
-    static_cast<Receipt&>(m).discount_credits(line);
 }
 
 // A credit that is typed behind invoices pays what the money was too little for, unless somebody has said what is paid.
@@ -418,7 +421,6 @@ void spend_on_those_above(Posted& m, u16 credit)
 u16 place_with_memos(Posted& m, const Invoice& invoice, u16 line)
 {
     if (!place_invoice(m, invoice, line)) return 0;
-    static_cast<Receipt&>(m).discount_credits(line);  // that were typed before it
     if (invoice.is_memo()) spend_on_those_above(m, line);
     const u16 last = place_memos(m, payments(), invoice, line, place_invoice);
     if (line == 1 || !drop_balance(m, Receipt::started()->custbal)) return last;  // what he owes includes this invoice
@@ -508,16 +510,11 @@ void Receipt::propose_anew(u16 line)
     update_unapplied_line(*this);
 }
 
-void Receipt::put_rate(u16 line, double rate)
-{
-    set_line(p_.p_DP, line, rate == 0 ? ctext("") : ctext(sftobr(rate * double(hundred_percent))));
-    take_percent(*this, line);
-}
-
 void Receipt::discount_anew(u16 line, double rate)
 {
     if (block.typed_on.test(p_.p_AM)) {
-        put_rate(line, rate);
+        set_line(p_.p_DP, line, rate == 0 ? ctext("") : ctext(sftobr(rate * double(hundred_percent))));
+        take_percent(*this, line);
     } else {
         std::vector<u16> lines{line};  // money that was given goes to the invoices in their order, from this one on
         for (u16 below = u16(line + 1); own_.fixed_cr_amount && below <= rllin(nullptr, p_.p_SI); ++below) {
