@@ -540,12 +540,20 @@ i64 discount_on_refund(const Posted& m, const Payments& p, const Invoice& sale)
 {
     if (!sale.is_memo()) return -discount_given_back(m, p, sale, undiscounted_goods(m.dbcur, sale)).value_or(0);
     const Invoice corrected = corrected_by(m, sale);
-    const bool was_paid = corrected && !corrected.is_void() && corrected.flags() & rec::doc::f_paid;
+    const bool was_paid = corrected && !corrected.is_void() && open_amount(m, p, corrected) >= 0;  // he owes none of it
     const i64 open = open_amount(m, p, sale);
     if (!was_paid || open <= 0 || !(sale.flags() & rec::doc::f_credit_memo)) return 0;
     const i64 exempt = undiscounted_credit(m, sale);
     const i64 discounted = std::max<i64>(open - exempt, 0);
     return std::llround(discount_taken(m, corrected, sale, -sale.total() - exempt) * double(discounted));
+}
+
+static i64 discount_here(const Payments& p, DMA document)
+{
+    i64 discount = 0;
+    for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line)
+        if (rlget(nullptr, p.documents, line) == document) discount += worth_of(p.discounts, line);
+    return discount;
 }
 
 double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice)
@@ -568,6 +576,12 @@ double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice
     }
     double rate = 0;
     calc_discount(&terms, stodt2000(agreed.date(), date), text_of(m.pmt.p_DT), &rate);
+    // No more comes back than the invoice gets: nothing where too little is paid for a discount.
+    if (is_credit && is_on_lines(p, agreed.address())) {
+        const i64 here = discount_here(p, agreed.address()), open = -open_amount(m, p, invoice);
+        const i64 had = here ? std::max<i64>(here + discounts_on(m, agreed), 0) : 0;
+        rate = std::min(rate, double(had) / double(open > 0 ? std::min(open, credit) : credit));
+    }
     if (rate != 0 || !is_credit) return rate;
     // Too late for a discount on the rest; but what it credits beyond that was paid with one.
     const i64 beyond = std::min(credit, corrected.paid() - corrected.total() - invoice.total());

@@ -112,7 +112,7 @@ void drop_line(Posted& m, u16 line)
     drop_credits(m, payments(), line);
     set_line(b.pmt.p_NA, line, "");
     stop_leading(payments(), b.pmt.p_SK, line, b.of_customer, b.Rglcustgross);
-    b.fixed_cr_amount = 0;
+    if (!rlget(nullptr, b.pmt.p_SI, line)) b.fixed_cr_amount = 0;  // the money that came is not less for an invoice
     update_unapplied_line(m);
 }
 
@@ -283,13 +283,13 @@ bool may_be_paid(Posted& m, const Invoice& invoice)
 
 // Credit memos follow their invoice to the lines behind it. What they give back pays the invoice too: who owes 100.00
 // less a credit of 40.00 settles it with 60.00.
-i64 credit_behind(Posted& m, const Invoice& invoice, u16 line)
+i64 credit_behind(Posted& m, const Invoice& invoice, u16 line, bool is_discounted = true)
 {
     i64 credit = 0;
     for (const Invoice& memo : memos_to_place(m, payments(), invoice, line)) {
         const i64 open = shown_for(m, open_amount(m, payments(), memo));
         if (open >= 0) continue;
-        const double rate = memo.purchase ? 0 : terms_discount(m, payments(), memo);
+        const double rate = memo.purchase || !is_discounted ? 0 : terms_discount(m, payments(), memo);
         const i64 exempt = rate != 0 ? undiscounted(m, memo, open, 0) : 0;
         credit -= open - i64(std::round(double(open - exempt) * rate));
     }
@@ -311,16 +311,24 @@ void apply_money(Posted& m, const Invoice& invoice, u16 line)
     const Prompts& p = b.pmt;
     const i64 owed = open_for_line(m, invoice, line, open_amount(m, payments(), invoice));
     const i64 open = shown_for(m, owed);
-    i64 left = money_left(m, p, line) + credit_behind(m, invoice, line);
-    if (cents_at(p.p_RA, 0) > 0) left = std::max<i64>(left, 0);  // else it would owe what others got too much
+    const auto at_hand = [&](bool is_discounted) {
+        const i64 sum = money_left(m, p, line) + credit_behind(m, invoice, line, is_discounted);
+        return cents_at(p.p_RA, 0) > 0 ? std::max<i64>(sum, 0) : sum;  // else it would owe what others got too much
+    };
+    i64 left = at_hand(true);
     const bool must_suffice = b.fixed_cr_amount && open > 0;
     const std::optional<i64> back = discount_given_back(m, payments(), invoice, undiscounted_goods(m.dbcur, invoice));
     double rate = invoice.purchase || back ? 0 : terms_discount(m, payments(), invoice);
     const auto shortage = [&] { return must_suffice ? open - i64(std::round(double(open) * rate)) - left : 0; };
-    if (shortage() > worth_asking) rate = 0;
+    const auto drop_if_short = [&] {
+        if (rate == 0 || shortage() <= worth_asking) return;
+        rate = 0;
+        left = at_hand(false);
+    };
+    drop_if_short();
     const i64 exempt = rate != 0 ? undiscounted(m, invoice, open, i64(rate * double(hundred_percent))) : 0;
     if (exempt) rate *= double(open - exempt) / double(open);
-    if (shortage() > worth_asking) rate = 0;
+    drop_if_short();
     const bool partly = shortage() > 0;
     const i64 amount = partly ? i64(std::round(double(left) / (1 - rate))) : open;
     if (partly)
