@@ -72,7 +72,8 @@ struct SeedMove {
         DMA document = 0;
         u16 line = 0;
     } of = {};            // where it stands on file
-    UnitPrice price = 0;  // for which it is sold
+    UnitPrice price = 0;  // for which it is sold, and as what
+    std::string words = {}, taxable = {};
 };
 // False: another user holds the lot or its variety, or the quantity can't be converted. The user was told, and nothing may
 // be filed.
@@ -139,7 +140,7 @@ struct SeedSlots {
     int sign;                                  // 1 where lines bring seed, -1 where they take it
     bool typed;                                // quantities with their point; else 4 implied decimals
     int live_mark = 0, live_factor = 0;        // where a line may count pure live seed
-    int price = 0;                             // of what is sold
+    int price = 0, words = 0, taxable = 0;     // of what is sold
 };
 extern const SeedSlots seed_sold, seed_bought, seed_used, seed_made;  // on SI and PI; in and out on PROCESS
 extern const SeedSlots seed_booked;                                   // in the journal alone

@@ -24,7 +24,9 @@ const SeedSlots seed_sold{rec::seed_si::variety,
                           true,
                           rec::seed_si::pls_mark,
                           rec::seed_si::pls_factor,
-                          rec::seed_si::unit_price};
+                          rec::seed_si::unit_price,
+                          rec::seed_si::description,
+                          rec::seed_si::taxable};
 const SeedSlots seed_bought{rec::seed_pi::variety,
                             rec::seed_pi::lot,
                             rec::seed_pi::received,
@@ -119,8 +121,11 @@ static SeedMove line_typed(MMD* document, const SeedSlots& slots, u16 n)
     line.of = {&slots, document->MMD_RCD ? document->MMD_RCD->RCD_mlDMA : 0, n};
     line.seed = {rlget(document, slots.variety, n), rlget(document, slots.lot, n)};
     if (!line.seed.variety && !line.seed.lot) return line;
-    if (const uchar* const price = slots.price ? fdget(document, slots.price, n) : nullptr)
+    if (const uchar* const price = slots.price ? fdget(document, slots.price, n) : nullptr) {
         line.price = UnitPrice(s8btd(srhc(price, '.') ? rshift(price, 4) : ctext(price)));
+        line.words = line_of(document, slots.words, n);
+        line.taxable = line_of(document, slots.taxable, n);
+    }
     const uchar* const quantity = fdget(document, slots.quantity, n);
     constexpr i64 one = 10000;
     const bool is_empty = quantity[0] == 0 || quantity[0] >= 254;

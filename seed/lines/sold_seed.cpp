@@ -191,43 +191,46 @@ Measure ordered_in(MMD* order, u16 line)
 }
 
 // What was shipped goes to order lines of its lot first, then to its master's or sub-lots', then to those of any lot: first
-// to lines with the same name and bags, and of these to those of its price. The rest came in place of another lot. What goes
-// beyond them all was not ordered.
+// to lines with the same name and bags, and of these to those in its words, taxed as it is, and nearest to its price. The
+// rest came in place of another lot. What goes beyond them all was not ordered.
 static void take(u16 dbcur, std::vector<i64>& open, MMD* order, std::vector<SeedMove>& shipped)
 {
-    enum { its_lot, same_seed, no_lot, other_lot };
-    const auto fits = [&](u16 at, const Seed& seed, int fit) {
-        if (!is_same_variety(dbcur, rlget(order, so::variety, at), seed.variety)) return false;
-        const DMA lot = rlget(order, so::lot, at);
-        return fit == its_lot     ? lot == seed.lot
-               : fit == same_seed ? is_same_seed(dbcur, seed.lot, lot)
-                                  : fit == other_lot || !lot;
+    enum Lot { its_lot, same_seed, no_lot, other_lot };
+    const auto lot_on = [&](u16 at, DMA lot) {
+        const DMA ordered = rlget(order, so::lot, at);
+        return ordered == lot ? its_lot : is_same_seed(dbcur, lot, ordered) ? same_seed : ordered ? other_lot : no_lot;
     };
-    const auto is_as_ordered = [&](u16 at, const SeedMove& line) {
+    const auto unlike = [&](u16 at, const SeedMove& line) {
         const Measure in = ordered_in(order, at);
-        return rlget(order, so::variety, at) == line.seed.variety && in.unit == line.measure.unit &&
-               parted(in.package).package == parted(line.measure.package).package;
+        const bool is_as_ordered = rlget(order, so::variety, at) == line.seed.variety && in.unit == line.measure.unit &&
+                                   parted(in.package).package == parted(line.measure.package).package;
+        const Lot lot = lot_on(at, line.seed.lot);
+        const std::optional<UnitPrice> price =
+            is_as_ordered ? line.price : cost_in(line.seed, line.price, line.measure, in);
+        const i64 agreed = filed_price(fdget(order, so::unit_price, at));
+        return std::tuple(
+            lot == other_lot, !is_as_ordered, lot, !line.words.starts_with(text_in(order, so::description, at)),
+            line.taxable != text_in(order, so::taxable, at), std::abs(price.value_or(UnitPrice()) - agreed));
     };
-    enum { any_bags, as_ordered, at_its_price };
-    const auto suits = [&](u16 at, const SeedMove& line, int how) {
-        return how == any_bags || (is_as_ordered(at, line) &&
-                                   (how == as_ordered || filed_price(fdget(order, so::unit_price, at)) == line.price));
+    struct Pair {
+        decltype(unlike(0, {})) rank;
+        SeedMove* line;
+        u16 at;
     };
-    constexpr std::pair<int, int> turns[] = {{its_lot, at_its_price}, {its_lot, as_ordered},  {same_seed, at_its_price},
-                                             {same_seed, as_ordered}, {no_lot, at_its_price}, {no_lot, as_ordered},
-                                             {its_lot, any_bags},     {same_seed, any_bags},  {no_lot, any_bags},
-                                             {other_lot, as_ordered}, {other_lot, any_bags}};
-    for (const auto& [fit, how] : turns)
-        for (SeedMove& line : shipped)
-            for (u16 at = 1; at <= open.size() && line.quantity < 0; ++at) {
-                if (open[at - 1u] <= 0 || !fits(at, line.seed, fit) || !suits(at, line, how)) continue;
-                const Measure there = ordered_in(order, at);
-                const i64 rest = -line.quantity, wanted = counted_in(line.seed, rest, line.measure, there),
-                          taken = std::min(open[at - 1u], wanted);
-                if (!wanted) continue;
-                open[at - 1u] -= taken;
-                line.quantity += taken == wanted ? rest : share(rest, taken, wanted);
-            }
+    std::vector<Pair> pairs;
+    for (SeedMove& line : shipped)
+        for (u16 at = 1; at <= open.size() && line.quantity < 0; ++at)
+            if (open[at - 1u] > 0 && is_same_variety(dbcur, rlget(order, so::variety, at), line.seed.variety))
+                pairs.push_back({unlike(at, line), &line, at});
+    std::ranges::stable_sort(pairs, {}, &Pair::rank);
+    for (const auto& [rank, line, at] : pairs) {
+        if (open[at - 1u] <= 0 || line->quantity >= 0) continue;
+        const i64 rest = -line->quantity, wanted = counted_in(line->seed, rest, line->measure, ordered_in(order, at)),
+                  taken = std::min(open[at - 1u], wanted);
+        if (!wanted) continue;
+        open[at - 1u] -= taken;
+        line->quantity += taken == wanted ? rest : share(rest, taken, wanted);
+    }
 }
 
 static bool ships_from(MMD* invoice, DMA order)
