@@ -97,11 +97,17 @@ bool Invoice::ship_seed_order(DMA address, MMD* invoice) const
 std::optional<seed::SeedPrice> Invoice::agreed_price(u16 line, const Seed& seed, const Measure& in) const
 {
     namespace si = rec::seed_si;
-    u16 above = 0;
-    for (u16 other = 1; other < line; ++other) {
-        const Seed one = seed_at(other);
-        above += one.variety == seed.variety && one.lot == seed.lot;
-    }
+    // Lots of which it says nothing share what it says of any lot.
+    const auto above_in = [&](MMD* agreed, u16 lots) {
+        const std::set<DMA> named = agreed ? seed::links_in(agreed, lots) : std::set<DMA>();
+        const auto own = [&](DMA lot) { return named.contains(lot) ? lot : 0; };
+        u16 above = 0;
+        for (u16 other = 1; other < line; ++other) {
+            const Seed one = seed_at(other);
+            above += one.variety == seed.variety && own(one.lot) == own(seed.lot);
+        }
+        return above;
+    };
     // What was agreed for any lot is more his than another's, and more so under the same name and in the same bags.
     const auto fits = [&](const Seed& agreed, const Measure& of) {
         if (!seed::is_same_variety(dbcur, agreed.variety, seed.variety)) return 0;
@@ -110,7 +116,7 @@ std::optional<seed::SeedPrice> Invoice::agreed_price(u16 line, const Seed& seed,
         if (agreed.lot && agreed.lot != seed.lot) return 1 + is_as_agreed;
         return 3 + (agreed.lot == seed.lot) + 2 * is_as_agreed;
     };
-    const std::optional<Paid> paid = paid_for(above, [&](MMD* invoice, u16 at) {
+    const std::optional<Paid> paid = paid_for(above_in(credited().record, si::lot), [&](MMD* invoice, u16 at) {
         return fits({rlget(invoice, si::variety, at), rlget(invoice, si::lot, at)},
                     seed::measure_in(invoice, si::unit, si::package, at));
     });
@@ -120,7 +126,7 @@ std::optional<seed::SeedPrice> Invoice::agreed_price(u16 line, const Seed& seed,
                                paid->income};
     }
     const Record order(rcredf(dbcur, rlget(nullptr, p_.p_SO, 0), gbl->sofile[dbcur]));
-    const u16 found = line_behind(order ? rllin(order, so::variety) : u16(0), above, [&](u16 at) {
+    const u16 found = line_behind(order ? rllin(order, so::variety) : u16(0), above_in(order, so::lot), [&](u16 at) {
         return fits({rlget(order, so::variety, at), rlget(order, so::lot, at)}, seed::ordered_in(order, at));
     });
     if (!found || is_blank(fdget(order, so::unit_price, found))) return {};
