@@ -401,13 +401,16 @@ void SeedBill::place_seed(u16 line, const Seed& before, const Seed& now, const s
     const bool other = now.variety != before.variety, other_lot = other || now.lot != before.lot;
     const bool is_agreed = rlget(nullptr, p_.p_PO, line) && !is_empty(p_.p_UP, line);  // its order says the price
     const i64 amount = cents_at(p_.p_AM, line);
+    bool is_recounted = false;
     if (other_lot) {
         if (!is_agreed) leave_price(before, now, line);
-        for (const u16 column : {p_.p_PS, p_.p_RA, p_.p_QU})
+        is_recounted = follow_live_factor(before, now, line);
+        for (const u16 column : {p_.p_RA, p_.p_QU})
             if (on_screen(column)) set_line(column, line, "");
     }
     const Record variety = seed::stocked_variety(dbcur, now.variety), lot(rcredf(dbcur, now.lot, rec::lot::file));
-    if (describe(before, now, package, line, is_agreed) && !is_empty(p_.p_UP, line) && amount)
+    is_recounted |= describe(before, now, package, line, is_agreed);
+    if (is_recounted && !is_empty(p_.p_UP, line) && amount)
         put_cents(p_.p_AM, line, amount);  // is owed, however it is counted
     if (is_empty(p_.p_UP, line)) {
         set_line(p_.p_AM, line, "");

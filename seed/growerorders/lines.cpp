@@ -80,7 +80,6 @@ void SeedOrder::enter_seed()
     const Entry entry = seed::enter_seed(pws, LK_EMPTY_OK, text_of(p_.p_UM, line), now, package);
     if (entry == Entry::only_looked || entry == Entry::refused) return;
     const bool other_lot = now.lot != before.lot, other = now.variety != before.variety;
-    if (other_lot && on_screen(p_.p_PS)) set_line(p_.p_PS, line, "");
     if (other && on_screen(p_.p_VP)) set_line(p_.p_VP, line, "");
     if (entry == Entry::none) {  // a line in words
         if (other) set_account(p_.p_AC, line, {});
@@ -91,6 +90,7 @@ void SeedOrder::enter_seed()
     const bool is_of_lot = has_usual_price(before, line);  // its contract, if any, has agreed on none
     if ((other || other_lot) && is_of_lot) set_line(p_.p_UC, line, "");
     if ((other || other_lot) && !is_agreed) leave_price(before, now, line);
+    if (other_lot) follow_live_factor(before, now, line);
     if (is_empty(p_.p_UC, line) && on_screen(p_.p_CP)) set_line(p_.p_CP, line, "");
     const Record variety(rcredf(dbcur, now.variety, rec::variety::file));
     if (!variety) return;

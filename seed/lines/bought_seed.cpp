@@ -362,8 +362,11 @@ static i64 live_price(i64 bulk, i64 factor)
 
 void BoughtSeed::show_pure_live(u16 line, bool on)
 {
-    const i64 factor = pure_live(line);
-    if (!factor) return;
+    if (const i64 factor = pure_live(line)) count_alive(line, factor, on);
+}
+
+void BoughtSeed::count_alive(u16 line, i64 factor, bool on)
+{
     const i64 times = on ? factor : 10000, by = on ? 10000 : factor;
     for (const u16 column : seed_columns().quantities)
         if (!is_blank(text_of(column, line)))
@@ -371,6 +374,17 @@ void BoughtSeed::show_pure_live(u16 line, bool on)
     if (is_blank(text_of(seed_columns().price, line))) return;
     const i64 price = price_at(seed_columns().price, line);
     show_cost(line, UnitPrice(on ? live_price(price, factor) : share(price, factor, 10000)));
+}
+
+bool BoughtSeed::follow_live_factor(const Seed& before, const Seed& now, u16 line)
+{
+    const u16 column = seed_columns().live_factor;
+    if (!on_screen(column)) return false;
+    const i64 was = s8btd(text_of(column, line)), is = pure_live_of(now.lot);
+    const bool turns = before.lot && !is_empty(seed_columns().live_mark, line) && !was != !is;
+    if (turns) count_alive(line, was ? was : is, !was);
+    set_line(column, line, is ? std::to_string(is).c_str() : "");
+    return turns;
 }
 
 void BoughtSeed::propose_live_factor(u16 line)

@@ -59,11 +59,15 @@ protected:
 
     i64 pure_live(u16 line) const;  // 10,000 = all of it; 0: the line is not priced so
     void show_pure_live(u16 line, bool on);
+    // To that of another lot. Where only one of both was tested, the line is as much seed as before, in bulk or alive. True:
+    // it is counted otherwise now.
+    bool follow_live_factor(const Seed& before, const Seed& now, u16 line);
     void propose_live_factor(u16 line);
     void show_filed_live(u16 line);                                    // it was filed in bulk
     void store_bulk(MMD* document, MMD* before, u16 last_line) const;  // before: as it was filed last, or null
 
 private:
+    void count_alive(u16 line, i64 factor, bool on);
     void convert_cost(u16 line, const Measure& from, const Measure& to);
     void forget_package(u16 line);
     void forget_place(const Seed& before, bool is_its, u16 line);
