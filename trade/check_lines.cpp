@@ -93,7 +93,7 @@ void Check::did_it_change()
     if (copy_line(*this, payments())) show_totals();
 }
 
-void Check::discount_anew(u16 line, double rate)
+void Check::put_rate(u16 line, double rate)
 {
     set_line(p_.p_DA, line, "");
     set_line(p_.p_DP, line, rate == 0 ? ctext("") : ctext(sftobr(rate * double(hundred_percent))));
@@ -105,8 +105,10 @@ void Check::enter_amount()
     const u16 line = pws->G_fldlin;
     if (pws->G_action == EXIT_DELETE_LINE)
         drop_line(*this, line);
-    else if (!change_refused(*this) && !refuse_line(*this, payments(), line))
+    else if (!change_refused(*this) && !refuse_line(*this, payments(), line)) {
         compute_line(*this, pws->G_prompt, line);
+        discount_credits(line);
+    }
 }
 
 // ---- Invoices
@@ -227,6 +229,7 @@ u16 place_with_memos(Posted& m, const Invoice& invoice, u16 line, bool listed = 
     const Prompts& p = Check::started()->pmt;
     const bool is_out = is_paid_out(m, line);
     if (!place_invoice(m, invoice, line, listed)) return 0;
+    static_cast<Check&>(m).discount_credits(line);  // that stood there before it
     const u16 own = static_cast<Check&>(m).placed(invoice, line);
     const u16 last = place_memos(m, payments(), invoice, own, place_memo);
     i64 credited = 0;

@@ -122,7 +122,7 @@ public:
     bool objects(Fate fate) override;
     void keep_copy() override;
     void resolve_key(u16 prompt) override;
-    void discount_anew(u16 line, double rate) override;
+    void put_rate(u16 line, double rate) override;
 
     // What each edition has of its own
     virtual bool pays_for_others() const { return true; }          // else their invoices are passed over

@@ -588,6 +588,24 @@ double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice
     return beyond > 0 ? discount_taken(m, corrected, invoice, beyond) * double(beyond) / double(credit) : 0;
 }
 
+bool PayingDocument::discount_credits(u16 line)
+{
+    const Payments p = columns();
+    const Invoice invoice = read_invoice(*this, rlget(nullptr, p.documents, line));
+    if (block.record || !invoice || invoice.is_memo()) return false;
+    bool any = false;
+    for (u16 at = 1; at <= rllin(nullptr, p.documents); ++at) {
+        const bool is_said = was_typed(p.percents, at) || was_typed(p.discounts, at) || was_typed(p.nets, at);
+        if (cents_at(p.amounts, at) >= 0 || is_said) continue;
+        const Invoice memo = read_invoice(*this, rlget(nullptr, p.documents, at));
+        if (!memo || !memo.is_memo() || rlget(memo.record, memo.memos(), 1) != invoice.address()) continue;
+        const i64 before = cents_at(p.nets, at);
+        put_rate(at, terms_discount(*this, p, memo));
+        any = any || cents_at(p.nets, at) != before;
+    }
+    return any;
+}
+
 // Discounts that were proposed go by the day on which the money came, also when that is typed last.
 void PayingDocument::enter_day()
 {

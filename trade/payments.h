@@ -67,8 +67,10 @@ public:
     std::string described_by() const override;
     bool is_overtaken() const override;
     i32 search_own(const Filed& filed, u16 prompt) override;
-    virtual void discount_anew(u16 line, double rate) = 0;  // for another day; 0 = none any more
+    virtual void put_rate(u16 line, double rate) = 0;                            // of its discount; 0 = none any more
+    virtual void discount_anew(u16 line, double rate) { put_rate(line, rate); }  // for another day
     void enter_day();
+    bool discount_credits(u16 line);  // for what this invoice gets now; false: they stay as they are
 
 protected:
     bool refuses_to_end_reconciled(Fate fate, u32 flag);  // asked about

@@ -215,6 +215,7 @@ void Receipt::enter_amount()
         money.from_amount();
     else if (!own_.fixed_cr_amount || line != 1 || !is_unapplied_line(p_))  // whose net follows from the others
         money.from_net();
+    discount_credits(line);
     if (cents_at(p_.p_AM, line)) give_account(*this, line);
     if (block.record && !block.typed_on.test(p_.p_RA) && corrects_received(line)) {
         const Keep follows(own_.fixed_cr_amount, u16(0));
@@ -429,6 +430,7 @@ void spend_on_those_above(Posted& m, u16 credit)
 u16 place_with_memos(Posted& m, const Invoice& invoice, u16 line)
 {
     if (!place_invoice(m, invoice, line)) return 0;
+    if (static_cast<Receipt&>(m).discount_credits(line)) apply_anew(m, invoice, line);  // they stood there before it
     if (invoice.is_memo()) spend_on_those_above(m, line);
     const u16 last = place_memos(m, payments(), invoice, line, place_invoice);
     if (line == 1 || !drop_balance(m, Receipt::started()->custbal)) return last;  // what he owes includes this invoice
@@ -518,11 +520,16 @@ void Receipt::propose_anew(u16 line)
     update_unapplied_line(*this);
 }
 
+void Receipt::put_rate(u16 line, double rate)
+{
+    set_line(p_.p_DP, line, rate == 0 ? ctext("") : ctext(sftobr(rate * double(hundred_percent))));
+    take_percent(*this, line);
+}
+
 void Receipt::discount_anew(u16 line, double rate)
 {
     if (block.typed_on.test(p_.p_AM)) {
-        set_line(p_.p_DP, line, rate == 0 ? ctext("") : ctext(sftobr(rate * double(hundred_percent))));
-        take_percent(*this, line);
+        put_rate(line, rate);
     } else {
         std::vector<u16> lines{line};  // money that was given goes to the invoices in their order, from this one on
         for (u16 below = u16(line + 1); own_.fixed_cr_amount && below <= rllin(nullptr, p_.p_SI); ++below) {

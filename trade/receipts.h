@@ -107,6 +107,7 @@ public:
     bool objects(Fate fate) override;
     void keep_copy() override;
     void resolve_key(u16 prompt) override;
+    void put_rate(u16 line, double rate) override;
     void discount_anew(u16 line, double rate) override;
 
     // What each edition has of its own
