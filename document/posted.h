@@ -81,7 +81,6 @@ public:
     bool has_effect() const override;  // while its entry stands in the books: never taken back twice
     // What follows from its lines, and none of them says.
     virtual void post_further(JournalMap&) const {}
-    virtual bool post_while_void(JournalMap&) { return true; }  // the same once its own entries have left the books
     void release() override;
     void read_beside() override;
     bool hold_beside() override;
@@ -162,7 +161,6 @@ public:
     // The same, and the document's line keeps that number.
     void add(MMD* document, int field, u16 document_line, i64 amount, const GL& account);
     i64 sum() const;
-    bool is_empty() const { return lines_.empty(); }
     const TMS_line& line(u16 number) const { return lines_[number - 1u]; }
     FundShares funds_owing(u16 total) const;  // how they share in what that line says
     void turn_around();                       // for an automatic reversal

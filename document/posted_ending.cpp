@@ -48,27 +48,10 @@ bool take_out_of_books(Posted& m, MMD* list)
     return true;
 }
 
-// It goes with the next unvoiding, as a second entry does.
-bool post_while_void(Posted& m, MMD* list)
-{
-    JournalMap map;
-    if (!m.post_while_void(map)) return false;
-    if (map.is_empty()) return true;
-    const Heading heading{m.dbcur,
-                          fixget<u16>(m.block.entry, rec::tj::date),
-                          m.kind.entry_kind,
-                          0,
-                          list->MMD_RCD->RCD_mlDMA,
-                          TJ_ORDINARY | TJ_SECOND};
-    const DMA entry = map.file(heading, &m);
-    if (entry) rlput(list, POSTED_ENTRIES, u16(rllin(list, POSTED_ENTRIES) + 1), entry);
-    return entry != 0;
-}
-
 bool make_void(Posted& m)
 {
     const Entries entries(m);
-    if (entries.count() && !(take_out_of_books(m, entries.list()) && post_while_void(m, entries.list()))) return false;
+    if (entries.count() && !take_out_of_books(m, entries.list())) return false;
     if (entries.stand_elsewhere()) {
         const u16 status = fixget<u16>(entries.list(), rec::gj::status);
         fixput<u16>(entries.list(), rec::gj::status, status | STATUS_VOID);

@@ -232,7 +232,7 @@ void receive(const Move& m, MMD* item, i64 quantity, i64& cost, i64 adjustment)
 // Of what was posted for several at once.
 void take_rest(MMD* item, u16 flags, __int128 more)
 {
-    StockLines stock(item, flags & STOCK_ENDS);
+    StockLines stock(item);
     stock.follow_books(stock.in_books() + more, flags & AVERAGE);
     stock.store();
 }
@@ -251,7 +251,7 @@ void forget_cost(const Move& m, MMD* item, const StockLines& stock, i64 cost)
 // What a purchase brought leaves again at what was paid for it: its own goods while they are there, else the newest.
 void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
 {
-    StockLines stock(item, m.flags & STOCK_ENDS);
+    StockLines stock(item);
     const __int128 worth = stock.worth() - __int128(cost) * quantity, in_books = stock.in_books();
     const StockLine own{cost, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source};
     i64 left = quantity;
@@ -279,7 +279,7 @@ void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
 // brought back.
 void put_back(const Move& m, MMD* item, i64 quantity, i64 cost)
 {
-    StockLines stock(item, m.flags & STOCK_ENDS);
+    StockLines stock(item);
     std::vector<StockLine>& lines = stock.lines;
     const __int128 worth = stock.worth() + __int128(cost) * quantity, in_books = stock.in_books();
     // At what they had cost: the others, which took the markup, take it back.
@@ -725,22 +725,6 @@ void invadd(ushort dbcur, ushort flag, doubleint* on_hand, doubleint* cost, doub
     const bool only_compute = pws->G_1control & GC1_COST_ONLY;
     const Move move{pws, dbcur, flag, {value_of(serial), value_of(lot), value_of(location)}, document, only_compute};
     receive(move, record, on_hand ? *on_hand : 0, *cost, cost_adjustment ? *cost_adjustment : 0);
-}
-
-// The lines stay as they are until goods move: those of the document may come back.
-i64 sell_missing(u16 dbcur, MMD* item)
-{
-    StockLines stock(item);
-    stock.sell_rest();
-    stock.fill_missing(stock_flags(dbcur, item) & LAST_FIRST);
-    const i64 cents = stock.take_cost_of_sales();
-    add_to_worth(item, -cents);
-    return cents;
-}
-
-void add_to_worth(MMD* item, i64 cents)
-{
-    fixput<i64>(item, rec::inv::rest, fixget<i64>(item, rec::inv::rest) + i64(one_cent) * cents);
 }
 
 i64 worth_in_books(MMD* item) { return divided(StockLines(item).in_books(), i64(one_cent)); }

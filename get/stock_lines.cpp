@@ -12,10 +12,8 @@ i64 divided(__int128 value, i64 divisor)
 
 i64 product_by(i64 a, i64 b, i64 divisor) { return divided(__int128(a) * b, divisor); }
 
-StockLines::StockLines(MMD* item, bool ends)
-    : item_(item), rest_(fixget<i64>(item, rec::inv::rest)), waits_(ends ? rest_ - rest_ % i64(one_cent) : 0)
+StockLines::StockLines(MMD* item) : item_(item), rest_(fixget<i64>(item, rec::inv::rest))
 {
-    rest_ -= waits_;
     const u16 count = fdlin(item, rec::inv::stock_quantity);
     const uchar *cost = fdget(item, rec::inv::stock_cost, 1), *quantity = fdget(item, rec::inv::stock_quantity, 1);
     for (u16 n = 1; n <= count; ++n, cost = fdsub(cost), quantity = fdsub(quantity))
@@ -48,8 +46,7 @@ void StockLines::store()
     }
     fdput(item_, rec::inv::stock_cost, 0, costs.c_str());
     fdput(item_, rec::inv::stock_quantity, 0, quantities.c_str());
-    const i64 rest = rest_ + waits_;
-    if (rest != fixget<i64>(item_, rec::inv::rest)) fixput<i64>(item_, rec::inv::rest, rest);
+    if (rest_ != fixget<i64>(item_, rec::inv::rest)) fixput<i64>(item_, rec::inv::rest, rest_);
 }
 
 // What is missing has a line for each sale, but not for years on end when nobody enters what is bought.

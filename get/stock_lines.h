@@ -16,8 +16,7 @@ struct StockLine {
 class StockLines
 {
 public:
-    // While a document ends, what waits to be posted stays no matter of its goods.
-    explicit StockLines(MMD* item, bool ends = false);
+    explicit StockLines(MMD* item);
     void store();
 
     __int128 worth() const
@@ -60,6 +59,6 @@ private:
     void raise(size_t at, __int128 missing);
 
     MMD* item_;
-    i64 rest_, waits_;
+    i64 rest_;
     __int128 cost_of_sales_ = 0;
 };

@@ -82,10 +82,6 @@ void invadd(ushort dbcur, ushort flag, doubleint* on_hand, doubleint* cost, doub
             DMA* item, DMA* serial, DMA* lot, DMA* location, DMA document);
 u16 stock_flags(u16 dbcur, MMD* item);  // an item that doesn't say how it is costed is as the company says
 i64 worth_in_books(MMD* item);          // cents, of what is in stock of it
-// What a void document had brought, and was sold, is there of others, which have cost that many cents more. They leave
-// the worth of the stock, or come back to it when the document does.
-i64 sell_missing(u16 dbcur, MMD* item);
-void add_to_worth(MMD* item, i64 cents);
 ushort compose(ushort dbcur, doubleint* on_hand, doubleint* cost, MMD* kit, DMA* item, DMA* serial, DMA* lot,
                DMA* location, ushort line);  // line 0 = all parts
 

@@ -500,43 +500,6 @@ void MovingDocument::post_further(JournalMap& map) const
     if (const GoodsSlots* const slots = goods_slots()) post_cost_of_sales(map, block.record, *slots, centres_of(*this));
 }
 
-// What was posted for its goods while it is void is kept where it said so before.
-static bool sells_missing(u16 dbcur, std::vector<Goods>& lines, bool is_back)
-{
-    for (Goods& g : lines)
-        for (Moved& one : g.moved) {
-            const i64 posted = std::exchange(one.cost_of_sales, 0);
-            Record item;
-            if (!one.item || (is_back && !posted)) continue;
-            if (!hold_other(dbcur, one.item, item)) return false;
-            if (!item) continue;
-            is_back ? add_to_worth(item, posted) : void(one.cost_of_sales = sell_missing(dbcur, item));
-            if ((is_back || one.cost_of_sales) && !rcwrt(dbcur, item)) return false;
-        }
-    return true;
-}
-
-bool MovingDocument::post_while_void(JournalMap& map)
-{
-    const GoodsSlots* const slots = goods_slots();
-    if (!slots) return true;
-    std::vector<Goods> lines = goods_on(block.record, *slots);
-    if (!sells_missing(dbcur, lines, false)) return false;
-    store_goods(block.record, *slots, lines);
-    const GL centres = centres_of(*this);
-    post_cost_of_sales(map, dbcur, lines, [&](u16 line) {
-        return with_centres(centres, account_posted({block.record, block.entry}, slots->line, line));
-    });
-    return true;
-}
-
-bool MovingDocument::carry_out(const Ending& ending)
-{
-    const GoodsSlots* const slots = is_void() ? goods_slots() : nullptr;
-    std::vector<Goods> lines = slots ? goods_on(block.record, *slots) : std::vector<Goods>();
-    return sells_missing(dbcur, lines, true) && Posted::carry_out(ending);
-}
-
 // The last line first: what left first stands in front again.
 bool take_back_all(const std::vector<Goods>& lines)
 {

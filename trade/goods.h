@@ -108,8 +108,6 @@ public:
     virtual const GoodsSlots* goods_slots() const { return nullptr; }  // none: it moves none after all
     void comes_back() override;
     void post_further(JournalMap& map) const override;
-    bool post_while_void(JournalMap& map) override;
-    bool carry_out(const Ending& ending) override;
     const Ending* choose_ending() override;
     void touches_along(std::set<DMA>& links) const override { add_moved_along(dbcur, links); }
 };

@@ -56,9 +56,6 @@ static std::string void_fault(MMD* document)
     for (u16 at = 1; at <= rllin(document, 1); ++at) {
         const DMA address = rlget(document, 1, at);
         const Record entry(rcred(company, address));
-        const u16 flags = entry ? fixget<u16>(entry, rec::tj::flags) : u16(0);
-        // What others have cost that were sold in place of its goods.
-        if (flags & rec::tj::f_second && !(flags & rec::tj::f_void) && !rlget(entry, rec::tj::name, 1)) continue;
         POSTING row;
         if (krt_postings(company, address, 0, 0, &row, 1)) return called(document) + " is void and in the books\n";
         for (u16 line = 1; entry && !is_alone && line <= fdlin(entry, rec::tj::amount); ++line)

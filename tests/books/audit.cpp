@@ -370,6 +370,7 @@ static std::map<DMA, i64> posted_for_goods()
             const Record stock(account != own ? rcred(company, account) : nullptr);
             posted[stock && !(fixget<u32>(stock, rec::gl::type) & rec::gl::f_inventory) ? account : own] += cents;
         }
+        if (is_void(document)) return;
         const trade::GoodsSlots moved = {slots.quantity, slots.moved_at, rec::item_si::moved, slots.item, slots.item};
         for (const trade::Goods& goods : trade::goods_on(document, moved))
             for (const Moved& one : goods.moved)

@@ -579,10 +579,10 @@ Balances Day::wanted() const
     const Record company(rcone(0, rec::one::company));
     for (const Document& d : documents_) {
         if (is_invoice(d.desk)) all.paid[invoice_numbered(d.number, d.desk)] += d.paid;
-        std::vector<trade::Goods> filed = goods_filed(d.desk, d.number);
-        each_cost_of_sales(filed, [&all](DMA account, i64 cents) { post(all, 0, account, cents); });
         if (d.is_void) continue;
         if (d.desk == sales || d.desk == counter || d.desk == customer_memos) post_costs(all, d.number);
+        std::vector<trade::Goods> filed = goods_filed(d.desk, d.number);
+        each_cost_of_sales(filed, [&all](DMA account, i64 cents) { post(all, 0, account, cents); });
         for (const Line& line : d.lines)
             if (line.item && line.quantity) move_stock(all, filed, line.item, line.quantity);
         if (d.reverses) continue;
