@@ -478,12 +478,8 @@ void post_cost_of_sales(JournalMap& map, u16 dbcur, const std::vector<Goods>& li
             const Record company(rcone(dbcur, rec::one::company));
             GL centres = where(line);
             centres.job = 0;  // it had nothing to do with what was sold
-            GL stock = account_of_item(item, stock_account, company, centres);
-            // The item may have another account by now than the one on which its goods were posted.
-            if (moved_itself(lines[line - 1u]) && account_type(dbcur, centres.gl) & rec::gl::f_inventory)
-                stock.gl = centres.gl;
             map.add(one.cost_of_sales, account_of_item(item, cost_account, company, centres));
-            map.add(-one.cost_of_sales, stock);
+            map.add(-one.cost_of_sales, account_of_item(item, stock_account, company, centres));
         }
 }
 
@@ -491,7 +487,7 @@ void post_cost_of_sales(JournalMap& map, MMD* document, const GoodsSlots& slots,
 {
     post_cost_of_sales(map, get_thread_dbcur(), goods_on(document, slots), [&](u16 line) {
         const i16 number = sbtos(fdget(document, slots.line, line));
-        return number > 0 ? with_centres(centres, map.line(u16(number)).account) : centres;
+        return number > 0 ? with_centres(map.line(u16(number)).account, centres) : centres;
     });
 }
 
