@@ -62,6 +62,12 @@ void leave_places(const Kept& m, u16 ship_to, MMD* former, MMD* now)
     m.block.typed_on.reset(ship_to);
 }
 
+void leave_address(const Kept& m, u16 address, DMA former)
+{
+    const DMA now = rlget(nullptr, m.pmt.p_NM, 0);
+    if (on_screen(address) && now && now != former && !m.block.typed_on.test(address)) set(address, "");
+}
+
 PartyHeads customer_heads(u16 dbcur, const CustomerHead& head, MMD* customer, MMD* company)
 {
     std::string via = customer ? text_in(customer, rec::ar::ship_via) : "";

@@ -35,6 +35,9 @@ bool enters_terms(Kept& m, u16 prompt);
 // Where goods go to is left empty when it is a place of the customer who was named by mistake, also when it was typed.
 void leave_places(const Kept& m, u16 ship_to, MMD* former, MMD* now);
 
+// An address for this once is that of whoever it was typed for.
+void leave_address(const Kept& m, u16 address, DMA former);
+
 struct CustomerHead {  // prompts
     u16 ship_via, ship_to, salesman;
     u16 their_order = 0;  // under his number: nobody else's

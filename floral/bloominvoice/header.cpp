@@ -353,6 +353,7 @@ void Invoice::enter_name()
         clear(*this);
         return go_to(pws, p_.p_NM);  // the next customer is typed here
     }
+    leave_address(*this, p_.p_OO, before);
     leave_places(*this, p_.p_ST, partner_of(dbcur, before, rec::name::customer), customer);
     read_customer(name, customer);
     if (!name) show_one_time_address(p_.p_OO, p_.p_POUND);
