@@ -119,6 +119,8 @@ bool Goods::moves_like(const Goods& other) const
                               ((quantity < 0 && !at_cost) || cost == other.cost)));  // what leaves costs what it did
 }
 
+bool is_certificate(MMD* item) { return item && fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_amount; }
+
 bool may_run_out(MMD* item)
 {
     return !(fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock) &&

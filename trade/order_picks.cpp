@@ -340,7 +340,7 @@ void OrderPicks::select()
         if (order && is_wanted(order, last_day, day, cycle))
             list.push_back(listed(order, at, day));
         else
-            leaves_standing |= order && cycle.empty() && is_wanted(order, last_day, day, ">0");
+            leaves_standing = leaves_standing || (order && cycle.empty() && is_wanted(order, last_day, day, ">0"));
     }
     write_list(list);
     set(pmt.p_ATSIGN, "");

@@ -110,7 +110,7 @@ std::vector<Missing> missing_goods(const std::vector<Goods>& before, const std::
     for (const auto& [address, wanted] : items) {
         if (!counts_items && wanted.parts.empty()) continue;
         const Record item(rcredf(dbcur, address, gbl->invfile[dbcur]));
-        if (!item || !may_run_out(item) || fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_amount) continue;
+        if (!item || !may_run_out(item) || is_certificate(item)) continue;
         if (counts_items && wanted.quantity > std::max<i64>(pieces_in_stock(item), 0))
             missing.push_back({address, text_in(item, rec::inv::number), true, false});
         for (const auto& [part, quantity] : wanted.parts) {

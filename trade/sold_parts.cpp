@@ -183,8 +183,7 @@ i64 PricedLines::left_of_certificate(u16 line, const std::vector<Goods>& before,
     const Record item = item_at(line);
     const DMA address = rlget(nullptr, u16(c_.p_IN + 2), line);
     const Record certificate(rcredf(m_.dbcur, address, gbl->invauxfile[m_.dbcur]));
-    const bool is_certificate = item && fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_amount;
-    if (!is_certificate || (is_credit && !certificate)) return std::numeric_limits<i64>::max();
+    if (!is_certificate(item) || (is_credit && !certificate)) return std::numeric_limits<i64>::max();
     if (!certificate) return 0;  // nobody could tell how often it has paid
     i64 left = parts_on_hand(certificate);
     for (const Goods& g : before)

@@ -62,9 +62,7 @@ bool Invoice::was_sold_before(u16 line)
         const Goods goods = linked_goods(p_.p_IN, n);
         return std::array{goods.item, goods.lot, goods.place};
     };
-    if (const Record item = item_at(line);
-        !item || fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_amount || asks_price(item))
-        return false;
+    if (const Record item = item_at(line); !item || is_certificate(item) || asks_price(item)) return false;
     for (u16 n = 1; n < line; ++n) {
         if (links(n) != links(line) || !is_plain(n) || !is_plain(line)) continue;
         set_line(p_.p_ND, n, quantity_text(counted(n) + one_piece).c_str());

@@ -148,7 +148,7 @@ i64 Supply::left_on_certificate(u16 line) const
 void Supply::hold_to_certificate(u16 column, u16 line)
 {
     const Record item = m_.item_at(line);
-    if (!item || !(fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_amount)) return;
+    if (!is_certificate(item)) return;
     const bool counts = column == p_.p_QO || column == p_.p_ND,
                is_returned = counts && quantity_in(text_of(column, line)) < 0;
     if (counts && !quantity_in(text_of(column, line))) return;
@@ -184,9 +184,8 @@ bool Supply::refuses_overspent_certificate()
 
 i64 Supply::paid_by_certificate(u16 line) const
 {
-    const Record item = m_.item_at(line);
-    const bool is_certificate = item && fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_amount;
-    return is_certificate ? std::max<i64>(-cents_at(p_.p_XP, line), 0) : 0;
+    const i64 paid = -cents_at(p_.p_XP, line);
+    return paid > 0 && is_certificate(m_.item_at(line)) ? paid : 0;
 }
 
 // It pays the sale and keeps the rest, which would be taken out of the drawer. Who wants that in cash gives the
@@ -194,8 +193,9 @@ i64 Supply::paid_by_certificate(u16 line) const
 bool Supply::refuses_rest_of_certificate()
 {
     i64 paid = 0, rest = -cents_at(p_.p_GT, 0);
+    if (!own_.pos_mode || own_.record || own_.charge[0] || rest <= 0) return false;
     for (u16 line = 1; line <= m_.lines(); ++line) paid += paid_by_certificate(line);
-    if (!own_.pos_mode || own_.record || own_.charge[0] || rest <= 0 || rest >= paid) return false;
+    if (rest >= paid) return false;
     const std::string kept = "$" + quantity_text(rest * 100) + " stay on the gift certificate. F10 files the sale.";
     u16 line = u16(m_.lines() + 1);
     while (rest) {

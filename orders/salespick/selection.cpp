@@ -281,8 +281,7 @@ std::string Selection::overspent_certificate(const Picked& picked) const
     for (size_t line = 0; line < std::min(amounts.size(), picked.links[l_item].size()); ++line) {
         const Goods goods = picked.goods(l_parts, line);
         const Record item(goods.lot ? rcredf(dbcur, goods.item, gbl->invfile[dbcur]) : nullptr);
-        if (item && fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_amount)
-            added[goods.lot] += s8btd(amounts[line].c_str()) * 100;
+        if (is_certificate(item)) added[goods.lot] += s8btd(amounts[line].c_str()) * 100;
     }
     for (const auto& [address, amount] : added) {
         const Record certificate(amount < 0 ? rcredf(dbcur, address, gbl->invauxfile[dbcur]) : nullptr);

@@ -229,7 +229,8 @@ void Clerk::delete_line(const char* label, u16 line, const char* function)
     pws_->G_lastkey = KEY_ENTER;
     answers.told += "line " + std::to_string(line) + " taken out\n";
     run(function);
-    for (const u16 column : document::columns_of_list(prompt(label))) document::remove_line({column, column}, pws_->G_fldlin);
+    for (const u16 column : document::columns_of_list(prompt(label)))
+        document::remove_line({column, column}, pws_->G_fldlin);
 }
 
 // The search behind it is broken off: it would read all documents on file.
