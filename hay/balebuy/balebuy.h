@@ -66,7 +66,7 @@ private:
     void enter_trucker();
     bool take_farmer(MMD* name, u16 line, DMA before);
     void leave_others_stack(u16 line);
-    bool is_mixed(bool is_vendor, u16 line) const;
+    bool is_mixed(bool is_vendor) const;
     void typed(u16 column, u16 line);
     void price_line(u16 line);
     void follow_amount(u16 line);

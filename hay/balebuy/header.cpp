@@ -37,30 +37,34 @@ void HayPurchase::enter_trucker()
     const u16 line = pws->G_fldlin;
     DMA trucker;
     if (document::enter_name(pws, LK_EMPTY_OK | LK_NO_BOX, 2, trucker) != Entry::chosen) return;
+    if (is_mixed(true)) {
+        set_link(p_.p_TK, line, "", 0);
+        go_to(pws, p_.p_TK, line);
+        return;
+    }
     if (!rlget(nullptr, p_.p_FC, 0)) set_account(p_.p_FC, 0, own_.freight_gl);
     if (pws->G_action == EXIT_ENTER) go_to(pws, p_.p_HA, line);
 }
 
-// Who is no vendor is paid at once, out of the cash box. The whole invoice stands on one account.
-bool HayPurchase::is_mixed(bool is_vendor, u16 line) const
+// Who is no vendor is paid at once, out of the cash box. The whole invoice stands on one account, also what is owed to
+// truckers. Told.
+bool HayPurchase::is_mixed(bool is_vendor) const
 {
-    for (u16 other = 1; other <= rllin(nullptr, p_.p_NM); ++other) {
-        const Record name(other == line ? nullptr
-                                        : rcredf(dbcur, rlget(nullptr, p_.p_NM, other), gbl->namefile[dbcur]));
-        if (name && (rlget(name, rec::name::vendor, 1) != 0) != is_vendor) return true;
-    }
-    return false;
+    const auto is_other = [&](DMA address) {
+        const Record name(rcredf(dbcur, address, gbl->namefile[dbcur]));
+        return name && (rlget(name, rec::name::vendor, 1) != 0) != is_vendor;
+    };
+    if (std::ranges::none_of(named(), is_other)) return false;
+    message(MSGF_NOTE, is_vendor ? "This invoice is paid in cash.\nEnter what a vendor is owed on another one."
+                                 : "He is no vendor, and is paid in cash.\nEnter that on an invoice of its own.");
+    return true;
 }
 
 // False: he is left alone.
 bool HayPurchase::take_farmer(MMD* name, u16 line, DMA before)
 {
     const Record vendor = linked(dbcur, name, rec::name::vendor);
-    if (is_mixed(vendor != nullptr, line)) {
-        message(MSGF_NOTE, vendor ? "This invoice is paid in cash.\nEnter what a vendor is owed on another one."
-                                  : "He is no vendor, and is paid in cash.\nEnter that on an invoice of its own.");
-        return false;
-    }
+    if (is_mixed(vendor != nullptr)) return false;
     if (!follow_hold(*this, head(), line, before)) return false;
     if (line > 1) {
         enter_vendor_number();
