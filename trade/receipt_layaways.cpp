@@ -259,8 +259,10 @@ bool user_hands_over(const Posted& m, const Payments& p)
             if (!user_agrees((paid + " - file anyway").c_str())) return false;
             continue;
         }
-        for (const Missing& one : missing_goods({}, goods_put_by(invoice.record), stops_at_none()))
+        const std::vector<Goods> goods = goods_put_by(invoice.record);
+        for (const Missing& one : missing_goods({}, goods, stops_at_none()))
             if (!user_agrees(("?" + shortage_of(one) + " - hand over anyway").c_str())) return false;
+        if (!user_spends_again({}, goods)) return false;
     }
     return true;
 }

@@ -53,6 +53,8 @@ std::vector<Missing> missing_goods(const std::vector<Goods>& before, const std::
 std::string shortage_of(const Missing& one);  // in words
 // What came in by a document may have been sold since, and would leave a second time when that ends. False: he keeps it.
 bool user_goes_without(const std::vector<Goods>& came);
+// Gift certificates that are worth less with the goods of now than with those before: others may have spent them since.
+bool user_spends_again(const std::vector<Goods>& before, const std::vector<Goods>& now);
 bool stops_at_none();  // the firm sells nothing that is not there
 
 bool keeps_rest(u16 dbcur, DMA order);  // what didn't go is still to come on it; a quote is done with

@@ -132,7 +132,7 @@ bool Invoice::objects(Fate fate)
     if (fate == Fate::unvoided) {  // its goods leave again
         if (till.is_card_void() && !user_agrees("Its card payment was voided, but it would count as paid. Continue"))
             return true;
-        if (!supply.user_spends_again({}, goods_sold(own_.record))) return true;
+        if (!user_spends_again({}, goods_sold(own_.record))) return true;
         lacks_knowingly_ =
             supply.user_sells_anyway(missing_goods({}, goods_sold(own_.record), stops_at_none()), " - continue");
         return !lacks_knowingly_;
@@ -140,7 +140,7 @@ bool Invoice::objects(Fate fate)
     if (!is_void() && !cards.is_voiding() && till.charged_on_file() &&
         !user_agrees("The card stays charged. \"Void card sale\" gives the money back, too. Continue"))
         return true;
-    if (has_effect() && !supply.user_spends_again(goods_sold(own_.record), {})) return true;
+    if (has_effect() && !user_spends_again(goods_sold(own_.record), {})) return true;
     if (has_effect() && !user_goes_without(goods_sold(own_.record))) return true;
     if (is_paid && !user_changes_paid()) return true;
     return !is_void() && refuses_to_leave_memos(*this);

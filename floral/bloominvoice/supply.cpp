@@ -210,27 +210,6 @@ bool Supply::refuses_rest_of_certificate()
     return refuse(m_, p_.p_UP, kept.c_str(), line);
 }
 
-// Who has paid with it keeps the goods, and the money for it would go back; or it would pay once more.
-bool Supply::user_spends_again(const std::vector<Goods>& before, const std::vector<Goods>& now)
-{
-    std::map<DMA, i64> changes;  // of what they are worth
-    const auto count = [&changes](const Goods& g, i64 times) {
-        if (g.lot) changes[g.lot] -= times * share(g.quantity, g.price, one_piece);
-    };
-    for (const Goods& g : before) count(g, -1);
-    for (const Goods& g : now) count(g, 1);
-    for (const auto& [address, change] : changes) {
-        const Record certificate(change < 0 ? rcredf(m_.dbcur, address, gbl->invauxfile[m_.dbcur]) : nullptr);
-        if (!certificate || !(fixget<u16>(certificate, rec::aux::flags) & rec::aux::f_amount)) continue;
-        const i64 missing = -(parts_on_hand(certificate) + change);
-        if (missing <= 0) continue;
-        const std::string question = "?$" + quantity_text(missing) + " of gift certificate " +
-                                     text_in(certificate, rec::aux::number) + " are spent already - continue";
-        if (!user_agrees(question.c_str())) return false;
-    }
-    return true;
-}
-
 bool Supply::refuses_spent_certificate()
 {
     if (m_.gives_back()) return m_.refuses_spent_credit({});
