@@ -211,6 +211,10 @@ std::vector<TMS_line> put_by(u16 dbcur, MMD* invoice, DMA layaway);
 std::vector<TMS_line> added_lines(JournalMap& map, u16 behind);  // what a map has behind that line
 // Money that moves from one account to another for an invoice, in the funds that have sold it.
 std::vector<TMS_line> fund_lines(Posted& m, DMA invoice, const TMS_line& from, const GL& to);
+void append(MMD* entry, const TMS_line& line);
+// The layaway on the screen is given up, or comes back: what receipts have put by for it is the customer's until then, and
+// stands in his balance. False: another user holds one of them.
+bool move_money_put_by(Posted& m, bool is_given_up);
 
 struct OwnReceipt {  // that nobody has typed
     DMA name;

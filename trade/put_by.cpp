@@ -1,6 +1,8 @@
 // What is put by for layaways, and receipts that programs write for it.
 #include <set>
 #include "payments.h"
+#include "../document/links.h"
+#include "rec/company.h"
 #include "rec/cr.h"
 #include "rec/gl.h"
 #include "rec/item_si.h"
@@ -60,6 +62,42 @@ std::vector<TMS_line> fund_lines(Posted& m, DMA invoice, const TMS_line& from, c
     JournalMap map;
     add_fund_lines(m, map, {{from.account, from.amount, {}, 0, invoice}}, to);
     return added_lines(map, 0);
+}
+
+void append(MMD* entry, const TMS_line& line)
+{
+    const u16 number = u16(fdlin(entry, rec::tj::amount) + 1);
+    fdput(entry, rec::tj::amount, number, std::to_string(line.amount).c_str());
+    PutRelGL(0, entry, rec::tj::account, number, &line.account);
+}
+
+bool move_money_put_by(Posted& m, bool is_given_up)
+{
+    const Invoice layaway = read_invoice(m.dbcur, m.block.address);
+    if (!layaway || !layaway.is_layaway()) return true;
+    const DMA waits_on = company_account(m.block.company_defaults, rec::company::l_layaway).gl,
+              now_on = is_given_up ? layaway.account().gl : waits_on;
+    for (u16 n = 1; now_on && n <= rllin(layaway.record, layaway.payments()); ++n) {
+        const Record payer(rcred(m.dbcur, rlget(layaway.record, layaway.payments(), n)));
+        Record entry;
+        if (payer && !hold_other(m.dbcur, rlget(payer, rec::cr::journal, 1), entry)) return false;
+        for (u16 line = 1; entry && line <= rllin(payer, rec::cr::document); ++line) {
+            const u16 number = u16(std::max<i16>(sbtos(fdget(payer, rec::cr::line, line)), 0));
+            if (!number || rlget(payer, rec::cr::document, line) != layaway.address()) continue;
+            TMS_line sum{-s8btd(fdget(entry, rec::tj::amount, number)), {}};
+            uchar text[101];
+            trnaccount(entry, number, &sum.account, text, 100, nullptr, 0);
+            const bool waits = was_put_by(m.dbcur, layaway.record, payer, sum.account.gl, waits_on);
+            if (waits != is_given_up || (!waits && !(account_type(m.dbcur, sum.account.gl) & rec::gl::f_receivable)))
+                continue;
+            GL now = sum.account;
+            now.gl = now_on;
+            rlput(entry, rec::tj::account, number, now_on);
+            for (const TMS_line& share : fund_lines(m, layaway.address(), sum, now)) append(entry, share);
+            trnpost(m.dbcur, entry);
+        }
+    }
+    return true;
 }
 
 DMA file_receipt(u16 dbcur, const OwnReceipt& r)

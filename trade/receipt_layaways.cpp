@@ -56,13 +56,6 @@ std::vector<TMS_line> money_of_deposit(const Posted& m, const Layaway& l, i64 de
     return sums;
 }
 
-void append(MMD* entry, const TMS_line& line)
-{
-    const u16 number = u16(fdlin(entry, rec::tj::amount) + 1);
-    set_amount(entry, number, line.amount);
-    PutRelGL(0, entry, rec::tj::account, number, &line.account);
-}
-
 // The deposit given with the invoice becomes a receipt of its own.
 bool make_deposit_receipt(Posted& m, Layaway& l, i64 deposit, std::vector<TMS_line> money)
 {

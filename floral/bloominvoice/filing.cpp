@@ -173,12 +173,13 @@ bool Invoice::has_effect() const { return Posted::has_effect() || (status() & si
 
 // ---- Goods
 
-bool Invoice::leave_others() { return leave_payments(*this, si::payments); }
+bool Invoice::leave_others() { return move_money_put_by(*this, true) && leave_payments(*this, si::payments); }
 
 bool Invoice::take_back(Fate fate)
 {
     if (loses_payments() && !leave_former_owner(*this, fate, si::payments)) return false;
     if (fate != Fate::refiled && !unlist_as_credit()) return false;
+    if (fate == Fate::voided && !move_money_put_by(*this, true)) return false;
     if (own_.sells_seed) {
         seed_before_ = seed::seed_on(own_.record, seed_sold);
         if (fate == Fate::refiled) return true;
@@ -322,6 +323,7 @@ bool Invoice::write_own()
                 "This layaway is paid. Its goods stay here until its terms are changed, to CASH for example.");
     const u16 flags = u16(TJ_ORDINARY | paid | (put_by ? u16(TJ_OUT_OF_BOOKS) : 0));
     return map.file(*this, dttos(text_of(p_.p_DT)), flags) && (!put_by || post_deposit(paid)) &&
+           (!is_back_ || (rcwrt(dbcur, invoice) && move_money_put_by(*this, false))) &&
            (put_by || !was_put_by || move_put_by());
 }
 

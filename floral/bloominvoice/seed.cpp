@@ -63,9 +63,8 @@ bool Invoice::move_seed()
 void Invoice::comes_back()
 {
     MovingDocument::comes_back();
-    if (!own_.sells_seed) return;
-    seed_before_ = seed::seed_on(own_.record, seed_sold);
     is_back_ = true;
+    if (own_.sells_seed) seed_before_ = seed::seed_on(own_.record, seed_sold);
 }
 
 // What came back stands with its signs turned: typed into again, it would leave.
