@@ -116,6 +116,12 @@ void SeedOrder::enter_seed()
 
 // ---- Quantities
 
+// A part may have come in pounds, and the rest be written as bags.
+i64 SeedOrder::counted_on(u16 line, i64 quantity, const Measure& in) const
+{
+    return converted(seed::linked_seed(p_.p_IN, line), quantity, in, measure_on(line)).value_or(quantity);
+}
+
 // Who types too little at first finds nothing open, and that no longer tells what came; nor does it in another unit.
 i64 SeedOrder::came_when_filed(u16 line) const
 {
@@ -124,9 +130,7 @@ i64 SeedOrder::came_when_filed(u16 line) const
     if (!was) return 0;
     const i64 came = decimals_in(fdget(filed, po::ordered, was)) - decimals_in(fdget(filed, po::open_quantity, was)) +
                      decimals_in(fdget(filed, po::beyond, was)),
-              now = converted(seed::linked_seed(p_.p_IN, line), came,
-                              seed::measure_in(filed, po::unit, po::package, was), measure_on(line))
-                        .value_or(came),
+              now = counted_on(line, came, seed::measure_in(filed, po::unit, po::package, was)),
               factor = pure_live(line);
     return factor ? share(now, factor, 10000) : now;
 }
@@ -167,11 +171,15 @@ void SeedOrder::follow_part(u16 line, i64 before, i64 now, i64 came)
     if (!is_contract() || !own_.record || !is_part(line)) return;
     u16 whole = line;
     while (whole > 1 && is_part(whole)) --whole;
-    const auto agreed = [&](u16 at) { return decimals_in(fdget(own_.record, po::ordered, filed(at))); };
-    const i64 left = quantity_at(p_.p_QO, whole), all = left ? left + before : agreed(whole) + agreed(line);
+    const auto agreed = [&](u16 at) {
+        return counted_on(whole, decimals_in(fdget(own_.record, po::ordered, filed(at))),
+                          seed::measure_in(own_.record, po::unit, po::package, filed(at)));
+    };
+    const auto there = [&](i64 quantity) { return counted_on(whole, quantity, measure_on(line)); };
+    const i64 left = quantity_at(p_.p_QO, whole), all = left ? left + there(before) : agreed(whole) + agreed(line);
     const i64 came_there = came_of(whole, left);
-    put_quantity(p_.p_QO, whole, std::max<i64>(all - now, 0));
-    put_open(whole, came_there + came);
+    put_quantity(p_.p_QO, whole, std::max<i64>(all - there(now), 0));
+    put_open(whole, came_there + there(came));
 }
 
 void SeedOrder::take_ordered(u16 line)
@@ -299,7 +307,8 @@ void SeedOrder::begin_copy()
         u16 whole = part;
         while (whole > 1 && std::ranges::find(parts, whole) != parts.end()) --whole;
         if (rlget(nullptr, lot, whole)) continue;
-        put_quantity(p_.p_QO, whole, quantity_at(p_.p_QO, whole) + quantity_at(p_.p_QO, part));
+        const i64 came = counted_on(whole, quantity_at(p_.p_QO, part), measure_on(part));
+        put_quantity(p_.p_QO, whole, quantity_at(p_.p_QO, whole) + came);
         for (const u16 column : columns_of_list(p_.p_QO)) remove_line({column, column}, part);
     }
 }
