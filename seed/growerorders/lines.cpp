@@ -200,7 +200,7 @@ void SeedOrder::follow_factor(u16 column, u16 line)
         const i64 product = share(times, factor, 10000);
         put_quantity(p_.p_QO, line, product);
         follow_open(line, all);
-        if (is_empty(p_.p_OQ, line)) put_quantity(p_.p_OQ, line, product);
+        propose(p_.p_OQ, line, quantity_text(product).c_str());
     } else if (factor) {
         put_quantity(p_.p_QA, line, share(all, 10000, factor));
     } else if (times) {

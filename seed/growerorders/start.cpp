@@ -261,13 +261,15 @@ bool SeedOrder::goes_on() const
     return !srhc(get_pref(nullptr, -1, "PIM", wanted), uchar(kind.forms[0].letter));
 }
 
-// Ordered again is what had been ordered first, and nothing of it has come.
+// Ordered again is what was ordered in the end, and nothing of it has come.
 void SeedOrder::keep_copy()
 {
     for (u16 line = 1, last = lines(); line <= last; ++line) {
-        if (const std::string first = on_screen(p_.p_OQ) ? text_in(nullptr, p_.p_OQ, line) : ""; !first.empty())
-            set_line(p_.p_QO, line, first.c_str());
-        set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
+        if (on_screen(p_.p_EN) && !is_blank(text_of(p_.p_EN, line)))
+            set_line(p_.p_QO, line, text_in(nullptr, p_.p_EN, line).c_str());
+        const std::string ordered = text_in(nullptr, p_.p_QO, line);
+        set_line(p_.p_ND, line, ordered.c_str());
+        if (on_screen(p_.p_OQ) && !is_blank(text_of(p_.p_OQ, line))) set_line(p_.p_OQ, line, ordered.c_str());
     }
     const auto clear = [](u16 prompt_number, u16 line, const char* closed) {
         uchar codes[200];
