@@ -98,11 +98,9 @@ void SeedOrder::shown()
         if (on_screen(p_.p_CP) && is_blank(text_of(p_.p_CP, line)) && !is_blank(text_of(p_.p_UC, line)))
             set_line(p_.p_CP, line, quantity_text(price_at(p_.p_UC, line)).c_str());
         show_filed_live(line);
-        if (on_screen(p_.p_QA) && !is_blank(text_of(p_.p_AR, line)))
-            if (const i64 factor = quantity_in(text_of(p_.p_AR, line)); factor)
-                set_line(p_.p_QA, line,
-                         quantity_text(share(quantity_in(text_of(p_.p_QO, line)), 10000, factor)).c_str());
     }
+    for (u16 line = 1, last = lines(); line <= last; ++line)
+        if (!is_blank(text_of(p_.p_QO, line))) follow_factor(p_.p_QO, line);
     show_total();
 }
 

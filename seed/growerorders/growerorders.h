@@ -126,6 +126,9 @@ private:
     void put_open(u16 line, i64 came);
     void follow_open(u16 line, i64 before);
     void follow_part(u16 line, i64 before, i64 now, i64 came = 0);
+    u16 filed(u16 line) const;
+    bool is_part(u16 line) const;
+    i64 parted_from(u16 line) const;
     void follow_factor(u16 column, u16 line);
     void show_total() override;
     void set_account_of(const Seed& seed, u16 line);

@@ -162,12 +162,25 @@ void SeedOrder::follow_open(u16 line, i64 before)
     put_open(line, came_of(line, before));
 }
 
+u16 SeedOrder::filed(u16 line) const { return trade::filed_line(own_.record, po::variety, p_.p_IN, line); }
+bool SeedOrder::is_part(u16 line) const
+{
+    return filed(line) && !is_blank(fdget(own_.record, po::parted, filed(line)));
+}
+
+// What came as lots of its own is what its acres have yielded, too.
+i64 SeedOrder::parted_from(u16 line) const
+{
+    i64 all = 0;
+    for (u16 part = u16(line + 1); own_.record && is_part(part); ++part)
+        all += counted_on(line, quantity_at(p_.p_QO, part), measure_on(part));
+    return all;
+}
+
 // A lot that came on a grower's contract has a line of its own, parted from the one above. Both stay for as much as was
 // agreed: what the one is for is taken off the other. came: with a part that is taken out.
 void SeedOrder::follow_part(u16 line, i64 before, i64 now, i64 came)
 {
-    const auto filed = [this](u16 at) { return trade::filed_line(own_.record, po::variety, p_.p_IN, at); };
-    const auto is_part = [&](u16 at) { return filed(at) && !is_blank(fdget(own_.record, po::parted, filed(at))); };
     if (!is_contract() || !own_.record || !is_part(line)) return;
     u16 whole = line;
     while (whole > 1 && is_part(whole)) --whole;
@@ -195,11 +208,12 @@ void SeedOrder::take_ordered(u16 line)
 void SeedOrder::follow_factor(u16 column, u16 line)
 {
     if (!on_screen(p_.p_QA)) return;
-    const i64 factor = quantity_at(p_.p_AR, line), times = quantity_at(p_.p_QA, line), all = quantity_at(p_.p_QO, line);
+    const i64 factor = quantity_at(p_.p_AR, line), times = quantity_at(p_.p_QA, line),
+              rest = quantity_at(p_.p_QO, line), parted = parted_from(line), all = rest + parted;
     if (column == p_.p_QA && factor) {
         const i64 product = share(times, factor, 10000);
-        put_quantity(p_.p_QO, line, product);
-        follow_open(line, all);
+        put_quantity(p_.p_QO, line, std::max<i64>(product - parted, 0));
+        follow_open(line, rest);
         propose(p_.p_OQ, line, quantity_text(product).c_str());
     } else if (factor) {
         put_quantity(p_.p_QA, line, share(all, 10000, factor));
