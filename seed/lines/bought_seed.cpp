@@ -378,13 +378,15 @@ void BoughtSeed::count_alive(u16 line, i64 factor, bool on)
 
 bool BoughtSeed::follow_live_factor(const Seed& before, const Seed& now, u16 line)
 {
-    const u16 column = seed_columns().live_factor;
+    const u16 column = seed_columns().live_factor, mark = seed_columns().live_mark;
     if (!on_screen(column)) return false;
     const i64 was = s8btd(text_of(column, line)), is = pure_live_of(now.lot);
-    const bool turns = before.lot && !is_empty(seed_columns().live_mark, line) && !was != !is;
-    if (turns) count_alive(line, was ? was : is, !was);
+    if (!before.lot) note_proposed(mark, line);
+    const bool differs = was != is && !is_empty(mark, line) && !was_proposed(mark, line);
+    if (differs && was) count_alive(line, was, false);
+    if (differs && is) count_alive(line, is, true);
     set_line(column, line, is ? std::to_string(is).c_str() : "");
-    return turns;
+    return differs;
 }
 
 void BoughtSeed::propose_live_factor(u16 line)
