@@ -15,6 +15,7 @@ struct Variable {
     bool is_day() const { return type == rec::repvar::t_date; }
     bool is_date() const { return mask.find(" /  /") != mask.npos; }  // stored as text or as a day number
     bool tells_day() const { return is_day() || is_date(); }
+    bool is_number() const { return is_quantity || (type >= rec::repvar::t_byte && type <= rec::repvar::t_double); }
     u32 implied_decimals() const;
 };
 

@@ -403,14 +403,21 @@ void Generator::declare()
     code(exports_ ? "_ENVIRONMENT = (1<<10)" : "_CENTER = " + std::to_string(layout_.max_width / 2));
 }
 
-Record opened_index(u16 database, const WrittenIndex& index)
+static Record opened_index(u16 database, const WrittenIndex& index)  // empty: there is none
 {
     const std::string name = "INDEX " + index.name + " OF " + index.file;
     const u16 file = dadfil(database, index.file.c_str()), number = doldol(database, name.c_str());
     return Record(file && number ? ixopen(database, file, number) : nullptr);
 }
 
-u16 type_of_range(MMD* index) { return reinterpret_cast<const IXD*>(index->MMD_buf)->type[0]; }
+static u16 type_of_range(MMD* index) { return reinterpret_cast<const IXD*>(index->MMD_buf)->type[0]; }
+
+bool orders_by_day(u16 database, const Definition& report, const std::string& select_file)
+{
+    const WrittenIndex order = written_index(trimmed(report.at(rgp_select_index)), select_file);
+    const Record index = order.name.empty() ? Record() : opened_index(database, order);
+    return index && type_of_range(index) == COLUMN_DATE;
+}
 
 void Generator::open_selection()
 {
@@ -508,12 +515,7 @@ Conversion conversion_of(u16 column)
 void Generator::loop()
 {
     const Conversion as = conversion_of(range_type_);
-    const auto limit = [this](u16 translation) {
-        const std::string text = report_.at(translation);
-        const u16 day = range_type_ == COLUMN_DATE ? day_in_digits(text) : u16(0);
-        return day ? std::to_string(day) : text;
-    };
-    const std::string start = limit(rgp_start_index_translation), end = limit(rgp_end_index_translation);
+    const std::string start = report_.at(rgp_start_index_translation), end = report_.at(rgp_end_index_translation);
     const std::string handle = index_file_ != select_file_ ? "idx_handle" : "sel_handle", key = "_KEY[1;14]";
     const bool is_backwards = !is_sorted_ && descends();
     const bool is_text = range_type_ == COLUMN_TEXT;

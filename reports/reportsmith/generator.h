@@ -15,8 +15,8 @@ TypeOf type_of(u16 database, const Definition& report, const std::string& expres
 // Names and sizes of sort columns: "_STRING" 14.
 std::pair<const char*, u16> segment_type(u16 type);
 
-Record opened_index(u16 database, const WrittenIndex& index);  // empty: there is none
-u16 type_of_range(MMD* index);                                 // COLUMN_DATE: from a day to another one
+// Whether the report's range goes from a day to another one.
+bool orders_by_day(u16 database, const Definition& report, const std::string& select_file);
 
 std::string own_company();             // as a report names those that it reads
 std::string quoted(std::string text);  // as the compiler reads it back, whatever stands in it

@@ -103,9 +103,7 @@ static void ask_for_days(Definition& report)
     const auto names = dictionary_of(database);
     Resolver resolver(*names, report);
     resolver.choose_select_file();
-    const WrittenIndex order = written_index(trimmed(report.at(rgp_select_index)), resolver.select_file());
-    const Record index = order.name.empty() ? Record() : opened_index(database, order);
-    for (const size_t line : resolver.questions_for_days(index && type_of_range(index) == COLUMN_DATE)) {
+    for (const size_t line : resolver.questions_for_days(orders_by_day(database, report, resolver.select_file()))) {
         const std::string& mask = report.at(rgp_launch_mask, line);
         const bool is_text = mask.empty() || mask == question_kind("text")->mask;
         if (!is_text || report.at(rgp_launch_patch, line).empty() || !report.at(rgp_launch_action_codes, line).empty())

@@ -36,13 +36,25 @@ std::string scaled(const std::string& number, u32 decimals)
     return std::string(ctext(rshift(number.c_str(), int(decimals))).line());
 }
 
-}  // namespace
-
-u16 day_in_digits(const std::string& text)
+// What people write for a day: 12/31/2026, 12-31-26, 123126, TODAY or TODAY - 30, and 0 for none. Empty: it is no day.
+std::string day_meant(const std::string& text)
 {
-    const bool is_one = (text.size() == 6 || text.size() == 8) && text.find_first_not_of("0123456789") == text.npos;
-    return is_one ? dttos(text.c_str()) : u16(0);
+    constexpr std::string_view today = "TODAY";
+    if (capitals(trimmed(text.substr(0, text.find_first_of("+-")))) == today)
+        return "$TODAY OF SYSTEM$" + text.substr(today.size());
+    const u16 day = dttos(text.c_str());
+    return day || text == "0" ? std::to_string(day) : "";
 }
+
+// "1,000.00" and "$50" are numbers as well. Empty: it is none.
+std::string number_meant(std::string text)
+{
+    if (text.starts_with('$')) text.erase(0, 1);
+    std::erase(text, ',');
+    return is_number(text) ? text : "";
+}
+
+}  // namespace
 
 size_t match_pair(std::string_view text)
 {
@@ -504,8 +516,7 @@ static std::string with_days(const std::string& text, bool follows_day)
             end = std::min(text.find_first_not_of("0123456789/.", i), text.size());
             part = text.substr(i, end - i);
             const bool is_behind = follows_day && before.find_first_not_of(comparisons) == before.npos;
-            if (const u16 day = is_behind ? std::max(typed_day(part), day_in_digits(part)) : typed_day(part))
-                part = std::to_string(day);
+            if (const u16 day = is_behind ? dttos(part.c_str()) : typed_day(part)) part = std::to_string(day);
         }
         made += part;
         i = end;
@@ -634,16 +645,39 @@ static bool is_plain_text(const std::string& text)
 }
 
 // What a value is compared with: a date and an amount as people write them, a plain word as a text.
-static std::string compared_text(const std::string& written, const Variable* with, bool is_own)
+std::string Resolver::target(const std::string& typed, const Variable* with, bool is_day)
 {
-    const std::string text = trimmed(written);
-    const bool is_for_date = with && with->tells_day();
-    if (const u16 day = is_for_date ? std::max(typed_day(text), day_in_digits(text)) : typed_day(text))
-        return std::to_string(day);
-    if (is_number(text) && with && with->implied_decimals()) return scaled(text, with->implied_decimals());
+    const std::string written = trimmed(typed);
+    if (is_own_name(written)) return written;
+    if (is_day) {
+        if (const std::string day = day_meant(written); !day.empty()) return day;
+    } else if (with && with->is_number()) {
+        if (const std::string number = number_meant(written); !number.empty())
+            return with->implied_decimals() ? scaled(number, with->implied_decimals()) : number;
+    }
+    const std::string text = marked(written);
+    if (text.find('$') != text.npos) return in_units_of(with, text, translated(text, Use::compared));
+    if (const u16 day = typed_day(text)) return std::to_string(day);
     const bool is_worked_out = text[0] == '_' || text.find_first_of("\"$()") != text.npos;
-    if (is_own || is_number(text) || (is_worked_out && !is_plain_text(text))) return text;
+    if ((is_number(text) && !is_day) || (is_worked_out && !is_plain_text(text))) return text;
+    if (is_day)
+        complain("\"" + text + "\" is no date: type 12/31/2026, or TODAY OF SYSTEM.");
+    else if (with && with->is_number() && !with->is_quantity)
+        complain("\"" + text + "\" is no number.");
     return quoted(text);
+}
+
+// An answer is compared with an amount as it was typed: 100 are 100.00.
+std::string Resolver::in_units_of(const Variable* with, const std::string& text, const std::string& translation)
+{
+    constexpr u32 has_decimals = PA_DECIMALS_1 | PA_DECIMALS_2 | PA_DECIMALS_3 | PA_DECIMALS_4 | PA_DECIMALS_5;
+    const size_t question = alone(text).question();
+    if (!with || !with->implied_decimals() || !question) return translation;
+    if (std::strtoul(report_.at(rgp_launch_prompt_action, question).c_str(), nullptr, 10) & has_decimals)
+        return translation;
+    declare("string rshift()");
+    declare("string rmvchr()");
+    return "doubleint(rshift(rmvchr(str(" + translation + "),\",\")," + std::to_string(with->implied_decimals()) + "))";
 }
 
 size_t Resolver::Wanted::question() const
@@ -695,7 +729,7 @@ std::vector<size_t> Resolver::questions_for_days(bool orders_by_day)
     return found;
 }
 
-bool Resolver::resolve_all()
+bool Resolver::resolve_all(bool orders_by_day)
 {
     complaints.clear();
     report_.clear(rgp_declarations);
@@ -715,29 +749,15 @@ bool Resolver::resolve_all()
     translate_lines(report_, rgp_filter_data, rgp_filter_translation, Use::compared);
     translate_lines(report_, rgp_launch_default, rgp_launch_default_translation, Use::printed);
 
-    // An answer is compared with an amount as it was typed: 100 are 100.00.
-    const auto in_units_of = [&](const Variable* with, const std::string& text, const std::string& translation) {
-        constexpr u32 has_decimals = PA_DECIMALS_1 | PA_DECIMALS_2 | PA_DECIMALS_3 | PA_DECIMALS_4 | PA_DECIMALS_5;
-        const size_t question = alone(text).question();
-        if (!with || !with->implied_decimals() || !question) return translation;
-        if (std::strtoul(report_.at(rgp_launch_prompt_action, question).c_str(), nullptr, 10) & has_decimals)
-            return translation;
-        declare("string rshift()");
-        declare("string rmvchr()");
-        return "doubleint(rshift(rmvchr(str(" + translation + "),\",\")," + std::to_string(with->implied_decimals()) +
-               "))";
-    };
-    const auto targets = [&](Lines& lines, u16 data, u16 target, u16 translation) {
+    const auto targets = [&](Lines& lines, u16 data, u16 typed, u16 translation) {
         lines.clear(translation);
-        for (size_t line = 1; line <= lines.count(target); ++line) {
-            prompt_ = target;
+        for (size_t line = 1; line <= lines.count(typed); ++line) {
+            prompt_ = typed;
             line_ = line;
-            const std::string text = marked(lines.at(target, line));
-            if (trimmed(text).empty()) continue;
+            if (trimmed(lines.at(typed, line)).empty()) continue;
             const Variable* const with = data ? alone(lines.at(data, line)).value : nullptr;
-            lines.put(translation, line,
-                      text.find('$') != text.npos ? in_units_of(with, text, translated(text, Use::compared))
-                                                  : compared_text(text, with, is_own_name(trimmed(text))));
+            const bool is_day = data ? with && with->tells_day() : orders_by_day;
+            lines.put(translation, line, target(lines.at(typed, line), with, is_day));
         }
     };
     targets(report_, rgp_filter_data, rgp_filter_target, rgp_filter_target_translation);
@@ -776,8 +796,13 @@ std::string Resolver::resolve_line(u16 prompt, size_t line)
     if (select_file_.empty()) choose_select_file();
     prompt_ = prompt;
     line_ = line;
-    const bool is_compared = prompt == rgp_index_segments || prompt == rgp_filter_data || prompt == rgp_filter_target ||
+    if (prompt == rgp_filter_target || prompt == rgp_sub_target_data) {
+        const u16 data = prompt == rgp_filter_target ? rgp_filter_data : rgp_sub_break_data;
+        const Variable* const with = alone(report_.at(data, line)).value;
+        return target(report_.at(prompt, line), with, with && with->tells_day());
+    }
+    const bool is_compared = prompt == rgp_index_segments || prompt == rgp_filter_data ||
                              prompt == rgp_start_index_data || prompt == rgp_end_index_data ||
-                             prompt == rgp_sub_break_data || prompt == rgp_sub_target_data;
+                             prompt == rgp_sub_break_data;
     return translated(report_.at(prompt, line), is_compared ? Use::compared : Use::printed);
 }

@@ -5,9 +5,6 @@
 // Where the bracket, quote or "$" stands that closes the one at the start of the text, counted from 1; 0 = nowhere.
 size_t match_pair(std::string_view text);
 
-// A day without its slashes, as people type it everywhere: 12012026 or 120126; else 0.
-u16 day_in_digits(const std::string& text);
-
 struct Complaint {  // what the user should mend, and where
     u16 prompt = 0;
     size_t line = 0;
@@ -28,8 +25,9 @@ class Resolver
 public:
     Resolver(const Dictionary& names, Definition& report) : names_(names), report_(report) {}
 
-    // Chooses the file to select from and fills all translations. False with complaints.
-    bool resolve_all();
+    // Chooses the file to select from and fills all translations. False with complaints. The range of an order by days
+    // lies between two of them.
+    bool resolve_all(bool orders_by_day = false);
     // One line, as the user leaves it. An empty mask and title take what the dictionary suggests.
     std::string resolve_line(u16 prompt, size_t line);
     void suggest(u16 prompt, size_t line);
@@ -67,6 +65,8 @@ private:
     using Places = std::vector<std::pair<size_t, size_t>>;
     std::vector<Working> workings_of(const std::string& text);
     std::string suggested_mask(const std::string& text, const Places& found, const Wanted& wanted);
+    std::string target(const std::string& typed, const Variable* with, bool is_day);
+    std::string in_units_of(const Variable* with, const std::string& text, const std::string& translation);
     void name_record(Wanted& wanted) const;
     bool is_later_day(const std::string& text);
     Wanted known(const std::string& text, std::pair<size_t, size_t> place);

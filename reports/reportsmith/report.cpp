@@ -38,7 +38,8 @@ Written written_report(u16 database, Definition& report)
     Written made;
     const auto names = dictionary_of(database);
     Resolver resolver(*names, report);
-    if (!resolver.resolve_all()) {
+    resolver.choose_select_file();
+    if (!resolver.resolve_all(orders_by_day(database, report, resolver.select_file()))) {
         made.complaints = resolver.complaints;
         return made;
     }

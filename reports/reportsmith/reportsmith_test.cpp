@@ -170,21 +170,39 @@ TEST_F(Designed, GroupConditionsOutsideTexts)
     EXPECT_EQ(joined("if n = \"SMITH AND SON\" &"), "if n = \"SMITH AND SON\" &|");
 }
 
-TEST_F(Designed, CompareWithWhatStandsOnTheGoods)
+TEST_F(Designed, CompareWithWhatPeopleWrite)
 {
-    const std::pair<const char*, const char*> cases[] = {{"5\" pipe", "\"5\"\" pipe\""},
-                                                         {"Bolts (M8)", "\"Bolts (M8)\""},
-                                                         {"ltrim(\" x\")", "ltrim(\" x\")"},
-                                                         {"2 * (3 + 4)", "2 * (3 + 4)"},
-                                                         {"SMITH", "\"SMITH\""}};
+    const struct {
+        const char *data, *typed, *script, *fault;
+    } cases[] = {
+        {"NUMBER OF SI", "5\" pipe", "\"5\"\" pipe\"", ""},
+        {"NUMBER OF SI", "Bolts (M8)", "\"Bolts (M8)\"", ""},
+        {"NUMBER OF SI", "ltrim(\" x\")", "ltrim(\" x\")", ""},
+        {"NUMBER OF SI", "2 * (3 + 4)", "2 * (3 + 4)", ""},
+        {"NUMBER OF SI", "SMITH", "\"SMITH\"", ""},
+        {"NUMBER OF SI", "today", "\"today\"", ""},
+        {"PRICE OF SI", "1,000.5", "10005000", ""},
+        {"PRICE OF SI", "$50", "500000", ""},
+        {"PRICE OF SI", "abc", "", "\"abc\" is no number."},
+        {"DUE OF SI", "12312026", "46386", ""},
+        {"DUE OF SI", "12-31-26", "46386", ""},
+        {"DUE OF SI", "today - 30", "$TODAY OF SYSTEM$ - 30", ""},
+        {"DUE OF SI", "0", "0", ""},
+        {"DUE OF SI", "12/31", "", "\"12/31\" is no date: type 12/31/2026, or TODAY OF SYSTEM."},
+        {"DUE OF SI", "2026-12-31", "", "\"2026-12-31\" is no date: type 12/31/2026, or TODAY OF SYSTEM."},
+    };
     const Dictionary names(db);
-    for (const auto& [typed, expected] : cases) {
+    for (const auto& c : cases) {
         Definition report;
         report.put(rgp_select_file, 1, "SI");
-        report.put(rgp_filter_data, 1, "NUMBER OF SI");
-        report.put(rgp_filter_target, 1, typed);
-        Resolver(names, report).resolve_all();
-        EXPECT_EQ(report.at(rgp_filter_target_translation), expected) << typed;
+        report.put(rgp_filter_data, 1, c.data);
+        report.put(rgp_filter_target, 1, c.typed);
+        Resolver resolver(names, report);
+        resolver.resolve_all();
+        EXPECT_EQ(resolver.complaints.empty() ? "" : resolver.complaints[0].text, c.fault) << c.typed;
+        if (!*c.fault) {
+            EXPECT_EQ(report.at(rgp_filter_target_translation), c.script) << c.typed;
+        }
     }
 }
 
