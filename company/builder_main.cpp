@@ -119,7 +119,9 @@ static u16 create_company(const std::string& path, const std::string& source)
 
 static void build_names(u16 dbcur, const std::string& source)
 {
-    build_dictionary(dbcur, {common_texts(source) + "/dictionary.txt", source + "/dictionary.txt"});
+    std::vector<std::string> texts;
+    for (const std::string& folder : folders_of(source)) texts.push_back(folder + "/dictionary.txt");
+    build_dictionary(dbcur, texts);
 }
 
 // Forms are compiled with names that are on file. Books in use change as a whole or not at all, so what they will be

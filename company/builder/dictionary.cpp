@@ -52,6 +52,7 @@ struct file_text {
     std::string name, title;
     std::vector<entry> variables;
     std::vector<std::string> way;  // links from one to the next
+    std::vector<source_line> lines;
     entry* slot_named(const std::string& slot);
 };
 
@@ -113,6 +114,7 @@ static file_text begin_file(const source_line& line)
 
 static void read_slots(file_text& file, const source_line& line)
 {
+    file.lines.push_back(line);
     const std::string& word = line.words[0];
     bool links = word == "to" || word == "all";
     if (word == "index") {
@@ -160,6 +162,7 @@ static void read_slots(file_text& file, const source_line& line)
     for (size_t i = links ? 2 : 1; i < line.words.size(); ++i) {
         entry* v = file.slot_named(line.words[i]);
         if (!v) throw refused(line, file.name + " has no slot " + line.words[i]);
+        v->is_hidden = false;
         if (links) {
             v->target = line.words.at(1);
             v->is_single = word == "to";
@@ -267,7 +270,8 @@ static void write(u16 dbcur, const file_text& file, const entry& v)
     if (!rcwrtd(dbcur, record)) throw refused(file.at, "the dictionary cannot be written");
 }
 
-// A file of the own text takes the place of the common one; a company without the file has no names for it.
+// A file of the own text takes the place of the common one, or adds to it as "more"; a company without the file has no
+// names for it.
 void build_dictionary(u16 dbcur, const std::vector<std::string>& paths)
 {
     std::vector<file_text> files;
@@ -280,7 +284,14 @@ void build_dictionary(u16 dbcur, const std::vector<std::string>& paths)
                 continue;
             }
             file_text file = begin_file(line);
-            std::erase_if(files, [&](const file_text& known) { return known.name == file.name; });
+            const auto known =
+                std::find_if(files.begin(), files.end(), [&](const file_text& f) { return f.name == file.name; });
+            if (line.words[0] == "more") {
+                if (known == files.end()) throw refused(line, "nothing is known of " + file.name + " yet");
+                file.title = known->title;
+                for (const source_line& before : known->lines) read_slots(file, before);
+            }
+            if (known != files.end()) files.erase(known);
             files.push_back(std::move(file));
         }
     }
