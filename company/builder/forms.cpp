@@ -114,7 +114,7 @@ constexpr char frame[] = R"(
 screen(screen)
 word documents
 doubleint this,frame_n
-string number[20],last[20]
+string number[40],last[40]
 documents = open_select(<file> by <index>)
 if documents # 0 <begin>
 end
@@ -254,13 +254,14 @@ std::string prompt_line(int number, bool is_last, const std::string& caption, co
 std::string prompt_lines(const form_text& form)
 {
     const bool names = form.is_of_names(), more = !form.questions.empty();
+    const char* const kind = form.file == "LOT" ? "lot" : "text";
     std::string lines;
     if (!form.has_no_range())
-        lines = prompt_line(34, false, names ? "From" : "From number", "text",
+        lines = prompt_line(34, false, names ? "From" : "From number", kind,
                             form.file == "FF" ? "INCOME or BALANCE in both fields is one statement alone."
                             : names           ? "The ID of the first one to print."
                                               : "The first one to print; empty is from the first on.") +
-                prompt_line(35, !more, names ? "To" : "To number", "text",
+                prompt_line(35, !more, names ? "To" : "To number", kind,
                             names ? "The last one." : "The last one; empty is the first alone, or all.");
     for (const question& asked : form.questions)
         lines += prompt_line(asked.prompt, &asked == &form.questions.back(), asked.caption, asked.kind, asked.help,
