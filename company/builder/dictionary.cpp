@@ -4,6 +4,7 @@
 #include "source.h"
 #include "rec/repvar.h"
 #include <filesystem>
+#include <map>
 #include <queue>
 
 namespace rv = rec::repvar;
@@ -40,7 +41,7 @@ constexpr kind kinds[] = {
 };
 
 struct entry {
-    std::string name, slot, expansion;
+    std::string name, slot, expansion, description;
     const kind* how = &kinds[0];
     std::string target;  // of a relation
     bool is_relation = false, is_single = false, is_hidden = false, is_index = false;
@@ -257,8 +258,9 @@ static void write(u16 dbcur, const file_text& file, const entry& v)
     fdput(record, rv::file_name, 1, file.name.c_str());
     fdput(record, rv::file_title, 1, file.title.c_str());
     fdput(record, rv::variable, 1, v.name.c_str());
-    fdput(record, rv::title, 1, words(v.name).c_str());
-    fdput(record, rv::description, 1, words(v.name).c_str());
+    const std::string description = v.description.empty() ? words(v.name) : v.description;
+    fdput(record, rv::title, 1, description.c_str());
+    fdput(record, rv::description, 1, description.c_str());
     fdput(record, rv::slot, 1, v.slot.c_str());
     if (!v.is_relation && *v.how->mask) fdput(record, rv::mask, 1, v.how->mask);
     if (v.is_relation ? !v.is_single : v.how->multi) fdput(record, rv::multi, 1, "Y");
@@ -268,6 +270,23 @@ static void write(u16 dbcur, const file_text& file, const entry& v)
     if (!v.expansion.empty()) fdput(record, rv::expansion, 1, v.expansion.c_str());
     fixput<u16>(record, rv::flags, v.is_index ? rv::f_hidden : rv::f_in_force);
     if (!rcwrtd(dbcur, record)) throw refused(file.at, "the dictionary cannot be written");
+}
+
+// What is only called by the label or number of its prompt, "T AI" or "T 88", is described as on its screen: "Aisle".
+static void describe(file_text& file, const std::string& folder)
+{
+    const std::string screen = folder + "/" + file.name + ".screen";
+    if (!std::filesystem::exists(screen)) return;
+    std::map<std::string, std::string> captions;
+    for (const source_line& line : read_source(screen)) {
+        if (line.indented || line.words.size() < 2) continue;
+        std::stringstream prompt(line.words[0].substr(0, line.words[0].find('+')));  // "AI:59+1"
+        for (std::string called; std::getline(prompt, called, ':');) captions.emplace(called, line.words[1]);
+    }
+    for (entry& v : file.variables)
+        if (v.name.starts_with("T ") || v.name.starts_with("D "))
+            if (const auto found = captions.find(v.name.substr(2)); found != captions.end() && !found->second.empty())
+                v.description = found->second;
 }
 
 // A file of the own text takes the place of the common one, or adds to it as "more"; a company without the file has no
@@ -296,6 +315,8 @@ void build_dictionary(u16 dbcur, const std::vector<std::string>& paths)
         }
     }
     std::erase_if(files, [&](const file_text& file) { return !dadfil(dbcur, file.name.c_str()); });
+    for (const std::string& path : paths)
+        for (file_text& file : files) describe(file, std::filesystem::path(path).parent_path());
     for (file_text& from : files) path_finder(files, from).find();
     for (const file_text& file : files)
         for (const entry& v : file.variables)
