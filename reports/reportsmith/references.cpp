@@ -667,17 +667,19 @@ std::string Resolver::target(const std::string& typed, const Variable* with, boo
     return quoted(text);
 }
 
-// An answer is compared with an amount as it was typed: 100 are 100.00.
+// An answer is compared with a number as it was typed: 100, 100.00 and $100 are the same amount.
 std::string Resolver::in_units_of(const Variable* with, const std::string& text, const std::string& translation)
 {
     constexpr u32 has_decimals = PA_DECIMALS_1 | PA_DECIMALS_2 | PA_DECIMALS_3 | PA_DECIMALS_4 | PA_DECIMALS_5;
     const size_t question = alone(text).question();
-    if (!with || !with->implied_decimals() || !question) return translation;
+    if (!with || !with->is_number() || !question) return translation;
     if (std::strtoul(report_.at(rgp_launch_prompt_action, question).c_str(), nullptr, 10) & has_decimals)
         return translation;
-    declare("string rshift()");
     declare("string rmvchr()");
-    return "doubleint(rshift(rmvchr(str(" + translation + "),\",\")," + std::to_string(with->implied_decimals()) + "))";
+    const std::string number = "rmvchr(str(" + translation + "),\",$\")";
+    if (!with->implied_decimals()) return "double(" + number + ")";
+    declare("string rshift()");
+    return "doubleint(rshift(" + number + "," + std::to_string(with->implied_decimals()) + "))";
 }
 
 size_t Resolver::Wanted::question() const
