@@ -44,6 +44,7 @@ bool Invoice::user_may_change_price(u16 column, u16 line)
 {
     if (!(gbl->G_rckav & RES_CHANGED) || sv_password()) return true;
     set_line(column, line, pws->G_old_kout);
+    hold_warned_entry(pws);
     return false;
 }
 

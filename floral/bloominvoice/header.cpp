@@ -101,7 +101,10 @@ void Invoice::enter_terms()
     const bool needs_cash =
         own_.cash_only == CASH_ALWAYS || (own_.cash_only == CASH_USUALLY && !is_paid_at_once() &&
                                           !(pws->G_10control & GC10_NO_SUPERVISOR) && !sv_password());
-    if (needs_cash && !is_paid_at_once()) take_terms(("CASH," + typed).c_str());
+    if (needs_cash && !is_paid_at_once()) {
+        take_terms(("CASH," + typed).c_str());
+        hold_warned_entry(pws);
+    }
     if (own_.payment.terms_flags & TERMS_REPAIR && !(own_.payment.terms_flags & TERMS_CREDIT_MEMO))
         take_terms((std::string(ctext(text_of(p_.p_TR)).line()) + ",CRMEMO").c_str());
     if (own_.payment.terms_flags & TERMS_LAYAWAY && own_.cash_only) {
@@ -351,7 +354,8 @@ void Invoice::enter_name()
     const Record customer = name ? linked(dbcur, name, rec::name::customer) : Record();
     if (customer && name->MMD_RCD->RCD_mlDMA != before && !user_passes_hold(customer)) {
         clear(*this);
-        return go_to(pws, p_.p_NM);  // the next customer is typed here
+        go_to(pws, p_.p_NM);  // the next customer is typed here
+        return hold_refused_entry(pws);
     }
     leave_address(*this, p_.p_OO, before);
     leave_places(*this, p_.p_ST, partner_of(dbcur, before, rec::name::customer), customer);
