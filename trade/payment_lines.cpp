@@ -260,15 +260,27 @@ static const char* paid_before(const Payments& p, const LineEffects& lines, cons
     return is_proposed ? " comes to less by now" : nullptr;
 }
 
-bool refuses_to_pay_again(const Posted& m, const Payments& p, const char* verb, std::string (*number)(const Invoice&))
+// What it was open for when it came onto the lines, and nothing beside that, as a charge for being late.
+static bool is_proposed_for(const Posted& m, const Payments& p, DMA document)
+{
+    if (m.block.record) return false;
+    for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line)
+        if (rlget(nullptr, p.documents, line) == document && (was_typed(p.amounts, line) || was_typed(p.nets, line)))
+            return false;
+    return true;
+}
+
+bool refuses_to_pay_again(const Posted& m, const Payments& p, const char* verb, std::string (*number)(const Invoice&),
+                          bool asks_of_typed)
 {
     const LineEffects lines(m, p);
     std::set<DMA> asked;
     for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line) {
         const DMA document = rlget(nullptr, p.documents, line);
         if (!document || !asked.insert(document).second) continue;
+        const bool is_proposed = is_proposed_for(m, p, document);
+        if (!is_proposed && !asks_of_typed) continue;
         const Invoice invoice = read_invoice(m, document);
-        const bool is_proposed = !m.block.record && !was_typed(p.amounts, line) && !was_typed(p.nets, line);
         const char* const paid = invoice ? paid_before(p, lines, invoice, is_proposed) : nullptr;
         if (paid && !user_agrees(("?Invoice " + number(invoice) + paid + " - " + verb + " anyway").c_str()))
             return true;

@@ -176,8 +176,10 @@ bool lacks_account(Posted& m, const Payments& p);
 // An invoice on its lines was made void while it was waited for. Told so.
 bool pays_void_invoice(const Posted& m, const Payments& p);
 // An invoice gets more than it is open for: another check has paid it since it was typed here or since this one was
-// made void, or its line was raised. Asked about; true when that is not wanted.
-bool refuses_to_pay_again(const Posted& m, const Payments& p, const char* verb, std::string (*number)(const Invoice&));
+// made void, or its line was raised. Asked about; true when that is not wanted. Customers may pay too much: of an amount
+// that the clerk of a new receipt has typed himself he is not asked.
+bool refuses_to_pay_again(const Posted& m, const Payments& p, const char* verb, std::string (*number)(const Invoice&),
+                          bool asks_of_typed = true);
 // Posts all lines and the cash they move, and records each payment on its document. False: refused, and told why.
 bool post_payments(PayingDocument& m, const Payments& p);
 bool take_back_payments(PayingDocument& m, const Payments& p);

@@ -32,8 +32,8 @@ bool Receipt::refuses()
         stays("?Receipt has been reconciled - proceed with change"))
         return true;
     update_unapplied_line(*this, true);
-    if (lacks_account(*this, payments()) || credits_nobody(*this)) return true;
-    if (!user_hands_over(*this, payments())) {
+    if (lacks_account(*this, payments()) || credits_nobody(*this) || refuses_closed_layaway(*this)) return true;
+    if (refuses_to_pay_again(*this, payments(), "file", shown_number, false) || !user_hands_over(*this, payments())) {
         pws->G_control |= GC_STAY;
         return true;
     }

@@ -260,12 +260,19 @@ bool user_hands_over(const Posted& m, const Payments& p)
     return true;
 }
 
-bool close_layaways(Posted& m)
+bool refuses_closed_layaway(Posted& m)
 {
     const u16 documents = Receipt::started()->pmt.p_SI;
     for (u16 line = 1; line <= rllin(nullptr, documents); ++line)
         if (is_closed_meanwhile(m, line))
-            return !refuse(m, documents, "Invoice is no longer a layaway. Enter it again.", line);
+            return refuse(m, documents, "Invoice is no longer a layaway. Enter it again.", line);
+    return false;
+}
+
+bool close_layaways(Posted& m)
+{
+    if (refuses_closed_layaway(m)) return false;
+    const u16 documents = Receipt::started()->pmt.p_SI;
     for (u16 line = 1; line <= rllin(nullptr, documents); ++line) {
         const DMA address = rlget(nullptr, documents, line);
         const bool paid = [&] {

@@ -147,6 +147,7 @@ bool keeps_money(const Posted& m, u16 line);
 constexpr char unapplied[] = "Unapplied";
 bool is_receivable(const Posted& m, DMA account);
 bool closed_a_layaway(Posted& m);
+bool refuses_closed_layaway(Posted& m);
 bool close_layaways(Posted& m);
 bool user_hands_over(const Posted& m, const Payments& p);  // what is paid now; somebody else may have bought it
 
