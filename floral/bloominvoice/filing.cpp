@@ -84,6 +84,8 @@ bool Invoice::refuses()
     if (cards.refuses_dropped_payment() || till.refuses_minus() || till.refuses_debt() ||
         cards.refuses_declined_card() || refuses_debt_beyond_limit())
         return true;
+    if (!own_.record && lacks_link(p_.p_TO, 1))
+        return refuse(*this, p_.p_TO, "Invoice not found");  // it would be a sale
     const auto credited = read_invoice(dbcur, on_screen(p_.p_TO) ? rlget(nullptr, p_.p_TO, 1) : 0);
     if (!own_.record && credited && credited.name() != rlget(nullptr, p_.p_NM, 0))  // who was typed since
         return refuse(*this, p_.p_TO, "Invoice doesn't belong to customer");
