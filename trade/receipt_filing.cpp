@@ -37,6 +37,9 @@ bool Receipt::refuses()
         pws->G_control |= GC_STAY;
         return true;
     }
+    const bool owes_less =
+        pays_balance(*this, own_.custbal) && owed_by(*this, rlget(nullptr, p_.p_NM, 0)) < own_.custbal;
+    if (owes_less && stays("?The customer owes less by now - file anyway")) return true;
     if (is_overspent() && stays("?More is applied than was received - file anyway")) return true;
     return cents_at(p_.p_RA, 0) <= 0 && stays("?Receipt total is less than or equal to zero - file anyway");
 }

@@ -51,14 +51,18 @@ Record customer_of(const Posted& m, MMD* name)
 
 }  // namespace
 
-bool drop_balance(Posted& m, i64 owed)
+bool pays_balance(const Posted& m, i64 owed)
 {
     const cashin_static& b = *Receipt::started();
     const Prompts& p = b.pmt;
-    if (!owed || m.block.record || b.fixed_cr_amount || rlget(nullptr, p.p_SI, 1) || !is_blank(text_of(p.p_DS, 1)) ||
-        worth_of(p.p_AM, 1) != owed)
-        return false;
-    remove_line(p.lines(), 1);
+    return owed && !m.block.record && !b.fixed_cr_amount && !rlget(nullptr, p.p_SI, 1) &&
+           is_blank(text_of(p.p_DS, 1)) && worth_of(p.p_AM, 1) == owed;
+}
+
+bool drop_balance(Posted& m, i64 owed)
+{
+    if (!pays_balance(m, owed)) return false;
+    remove_line(Receipt::started()->pmt.lines(), 1);
     update_unapplied_line(m);
     return true;
 }

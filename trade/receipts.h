@@ -138,7 +138,8 @@ void begin(Receipt& m, std::span<const Prompt> table, u16 stacks = 0);  // their
 void keep_discount_account(u16 line, const GL& account);
 void show_customer(MMD* name);  // address, and the account of lines without an invoice; null = a stranger
 i64 owed_by(const Posted& m, DMA name);
-bool drop_balance(Posted& m, i64 owed);            // that Enter had filled in on the first line
+bool pays_balance(const Posted& m, i64 owed);      // the first line, as Enter on its empty invoice fills it
+bool drop_balance(Posted& m, i64 owed);            // when it does
 std::string shown_number(const Invoice& invoice);  // as its line names it
 void tell_invoice_of_another(Posted& m, DMA customer);
 void update_unapplied_line(Posted& m, bool at_filing = false);
