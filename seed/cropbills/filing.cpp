@@ -299,7 +299,7 @@ seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
         std::map<DMA, Bought> lots;
         for (u16 line = 1; line <= moves.size(); ++line) {
             const SeedMove& move = moves[line - 1u];
-            if (!move.seed.variety || move.quantity <= 0) continue;
+            if (!move.seed.variety || !move.quantity) continue;
             Bought& bought = lots[move.seed.lot ? move.seed.lot : ::master_of(dbcur, move.seed.variety)];
             bought.seed = move.seed;
             const Worth worth =
@@ -336,7 +336,9 @@ seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
             for (const auto& [since, part] :
                  seed::by_day(old.carried.empty() ? runs.came_to(bought.seed) : old.carried, seed::sum(more)))
                 runs.add(bought.seed, since, {0, seed::spread_like(part, more)});
-        if (is_other(lot) || (bought.came.quantity && old.came.quantity))
+        if (!before && bought.came.quantity < 0)  // what goes back to its vendor never came
+            runs.exchange(bought.seed, {{day, seed::Heap() - bought.came}}, {});
+        else if (is_other(lot) || !bought.came.quantity == !old.came.quantity)
             runs.exchange(bought.seed, {{day_before, old.came}}, {{day, bought.came}});
         else if (old.came == seed::Heap())
             runs.add_missing(bought.seed, {{day, bought.came}});

@@ -327,7 +327,7 @@ void CostRuns::add_move(Stock& stock, const Told& told, Heap& first)
         if (!is_void) stock.came[told.posted].worth = stock.came[told.posted].worth + worth;
         return;
     }
-    if (!is_sale && !is_used && move.done.quantity > 0) {
+    if (!is_sale && !is_used && (move.done.quantity > 0 || move.of.slots == &seed_bought)) {
         Heap& came = stock.came[told.received ? told.received : told.posted];
         came = came + Heap{move.done.quantity, worth};
         return;
@@ -380,7 +380,7 @@ static void leave_nothing(const Heaps& came, std::span<const Taking* const> taki
         rest = rest - Heap{takings[at]->quantity, leaves ? cost : Worth{} - cost};
         if (leaves && !stays) last = at;
     }
-    if (last && !rest.quantity && sum(rest.worth)) costs[*last] = costs[*last] + rest.worth;
+    if (last && !rest.quantity && sum(costs[*last] + rest.worth) >= 0) costs[*last] = costs[*last] + rest.worth;
 }
 
 std::set<DMA> CostRuns::bear(Stock& stock)

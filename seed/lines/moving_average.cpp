@@ -56,7 +56,10 @@ public:
 
     void come(const Heap& more)
     {
+        is_new_ |= !there_.quantity && more.quantity > 0;
         there_ = there_ + more;
+        if (more.quantity < 0 && (!there_.quantity || (there_.quantity > 0 && sum(there_.worth) < 0)))
+            share_with_takers();
         for (; first_waiting_ < waiting_.size() && there_.quantity > 0; ++first_waiting_) {
             const auto& [at, price] = waiting_[first_waiting_];
             Bears& cost = costs_[at];
@@ -82,6 +85,8 @@ public:
         if (taking.is_void || taking.stays) there_ = before;
         if (taking.is_void) return;
         last_ = &taking, last_at_ = at;
+        if (std::exchange(is_new_, false)) takers_.clear();
+        if (!taking.stays) takers_.push_back(at);
         if (taking.stays)
             there_ = {there_.quantity - taking.quantity, there_.worth - taking.has};
         else if (cost.missing)
@@ -91,6 +96,24 @@ public:
     std::deque<Bears> costs() { return std::move(costs_); }
 
 private:
+    // What went back to its vendor had cost more than the rest, or less: nothing is left, or that would cost less than
+    // nothing. Whoever has taken of it costs what the rest does by now.
+    void share_with_takers()
+    {
+        Heap all = there_;
+        for (const size_t n : takers_) all = all + Heap{takings_[n]->quantity, costs_[n].worth};
+        i64 taken = sum(all.worth - there_.worth);
+        if (taken <= 0 || sum(all.worth) < 0) return;
+        const Worth left = part_of(all.worth, there_.quantity, all.quantity);
+        for (const size_t n : takers_) {
+            const i64 own = sum(costs_[n].worth);
+            const Worth more = part_of(there_.worth - left, own, taken);
+            costs_[n].worth = costs_[n].worth + more;
+            there_.worth = there_.worth - more;
+            taken -= own;
+        }
+    }
+
     // Of what isn't there, a lot says what it cost while something was.
     static void tell(Bears& cost, const Heap& price)
     {
@@ -102,7 +125,8 @@ private:
     void fill(Bears& cost)
     {
         const i64 taken = std::clamp<i64>(there_.quantity, 0, cost.missing);
-        const Worth worth = taken == there_.quantity ? there_.worth : part_of(there_.worth, taken, there_.quantity);
+        const Worth worth =
+            or_nothing(taken == there_.quantity ? there_.worth : part_of(there_.worth, taken, there_.quantity), taken);
         if (there_.quantity < 0) return;
         cost.worth = cost.worth + worth;
         cost.missing -= taken;
@@ -172,6 +196,8 @@ private:
     i64 taken_ = 0;
     const Taking* last_ = nullptr;
     size_t last_at_ = 0;
+    std::vector<size_t> takers_;  // since it was empty
+    bool is_new_ = false;
     std::unordered_map<DMA, std::vector<size_t>> sold_;  // by the document that took it
     std::vector<std::pair<size_t, Heap>> waiting_;       // each with what seed had cost when it was taken
     std::unordered_map<size_t, std::vector<std::pair<size_t, i64>>> returned_;  // of those: which, and how much
@@ -184,8 +210,11 @@ std::deque<Bears> costs_of(const Heaps& came, std::span<const Taking* const> tak
 {
     Replay replay(takings);
     auto next = came.begin();
+    const auto is_before = [](const auto& heap, u16 day) {
+        return heap.second.quantity < 0 ? heap.first < day : heap.first <= day;  // it goes back in the evening
+    };
     for (size_t at = 0; at < takings.size(); ++at) {
-        for (; next != came.end() && next->first <= takings[at]->day; ++next) replay.come(next->second);
+        for (; next != came.end() && is_before(*next, takings[at]->day); ++next) replay.come(next->second);
         replay.take(at);
     }
     for (; next != came.end(); ++next) replay.come(next->second);
