@@ -27,7 +27,7 @@ struct Range {
 };
 Range range_of(std::string_view text)
 {
-    const size_t at = text.find(from_to);
+    const size_t at = capitals(text).find(from_to);  // typed in small letters, it means the same
     if (at == text.npos) return {std::string(text), "", false};
     return {std::string(text.substr(0, at)), std::string(text.substr(at + from_to.size())), true};
 }
