@@ -388,6 +388,22 @@ bool is_same_stock(const Goods& a, const Goods& b)
     return a.item == b.item && a.serial == b.serial && a.lot == b.lot && place(a) == place(b);
 }
 
+// Those of a line that leave as parts of its kits.
+i64 taken_in_kits(const Goods& kits, const Goods& own)
+{
+    const u16 dbcur = get_thread_dbcur();
+    Goods parts = kits;
+    parts.item = own.item;
+    if (kits.quantity >= 0 || kits.item == own.item || !is_same_stock(parts, own)) return 0;
+    const Record kit(rcredf(dbcur, kits.item, gbl->invfile[dbcur]));
+    if (!kit || !(stock_flags(dbcur, kit) & rec::inv::f_no_stock)) return 0;
+    i64 taken = 0;
+    for (u16 part = 1; part <= rllin(kit, rec::inv::part); ++part)
+        if (rlget(kit, rec::inv::part, part) == own.item)
+            taken += share(s8btd(fdget(kit, rec::inv::part_quantity, part)), kits.quantity, one_piece);
+    return taken;
+}
+
 // Cents that the goods of a line cost when they leave. What the entry on file has taken comes back first and leaves
 // again at what it did; other lines of it take theirs before this one.
 i64 cost_of_issued(const Journal& m, u16 line)
@@ -395,8 +411,11 @@ i64 cost_of_issued(const Journal& m, u16 line)
     const Goods own = goods_at(line);
     std::vector<Goods> filed;
     if (m.block.record && !m.is_void()) filed = m.goods_on_file();
+    i64 in_kits = 0;  // more than have left already
+    for (const Goods& g : filed) in_kits -= taken_in_kits(g, own);
+    for (u16 other = 1; other <= lines_used(); ++other) in_kits += taken_in_kits(goods_at(other), own);
     std::erase_if(filed, [&own](const Goods& g) { return g.quantity >= 0 || !is_same_stock(g, own); });
-    i64 before = 0;
+    i64 before = std::min<i64>(in_kits, 0);
     for (u16 other = 1; other <= lines_used(); ++other) {
         const Goods g = other == line ? Goods() : goods_at(other);
         if (g.quantity >= 0 || !is_same_stock(g, own)) continue;
