@@ -518,6 +518,19 @@ static void move_as_corrected(Goods& g, const std::vector<Goods>& gone)
     if (g.as_bought && old != gone.end()) g.pieces = old->pieces;
 }
 
+// What left for nothing before its bill came has become cost of sales with that, and the others cost what they did. Who
+// says later what those cost takes it from there.
+static bool is_priced_late(const Goods& g, const Goods& old)
+{
+    const bool left_for_nothing = old.quantity < 0 && old.moved_at == UnitPrice() && moved_itself(old) && !old.is_back;
+    if (!left_for_nothing || g.at_cost || !g.moves()) return false;
+    Goods priced = old;
+    priced.posted = g.posted;
+    const u16 dbcur = get_thread_dbcur();
+    return g.moves_like(priced) &&
+           pieces_in_stock(Record(rcredf(dbcur, g.item, gbl->invfile[dbcur]))) > g.quantity;  // else they still miss
+}
+
 // Where goods of a later day are still here, their bill tells what one costs.
 static bool came_before_others(const Goods& g)
 {
@@ -568,6 +581,8 @@ bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
             g.place = gbl->G_default_location;
             same = find_same();
         }
+        if (same == gone.end())
+            same = std::ranges::find_if(gone, [&g](const Goods& old) { return is_priced_late(g, old); });
         if (same == gone.end()) {
             move_as_corrected(g, gone);
             come.push_back(&g);
@@ -582,6 +597,7 @@ bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
             g.pieces = same->pieces;
             g.moved = same->moved;
             g.cost_before = same->cost_before;
+            if (g.posted != same->posted) g.moved[0].cost_of_sales += g.posted.value_or(0) - same->posted.value_or(0);
             if (!g.moved_at && same->cost) g.moved_at = abs(same->cost);
             if (g.moved.empty() && is_counted(g.item)) g.moved = {{g.item, g.quantity}};  // later it may say otherwise
         }

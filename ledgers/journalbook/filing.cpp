@@ -1,5 +1,6 @@
 // What a journal entry posts, the stock it moves and the jobs it belongs to.
 #include <set>
+#include "../../trade/sold.h"
 #include "journalbook.h"
 #include "rec/company.h"
 #include "rec/inv.h"
@@ -64,6 +65,30 @@ bool leaves_goods_behind(Journal& m)
             item && quantity_at(line) &&
             (!(fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock) || rllin(item, rec::inv::part));
         if (moves) return !user_agrees("?The reversal moves no goods, only their money - file anyway");
+    }
+    return false;
+}
+
+// What goods cost that leave before their first bill follows with that, as cost of sales: the job would have got them free.
+bool waits_for_cost(Journal& m)
+{
+    const Prompts& p = Journal::started()->pmt;
+    std::vector<Goods> free;
+    u16 first = 0;
+    for (u16 line = 1; line <= lines_used(); ++line) {
+        if (quantity_at(line) >= 0 || amount_at(line)) continue;
+        free.push_back(goods_at(line));
+        if (!first) first = line;
+    }
+    if (free.empty()) return false;
+    const std::vector<Goods> before = m.block.record && !m.is_void() ? m.goods_on_file() : std::vector<Goods>();
+    const std::string where = Journal::started()->gj_ic == GJ_JOBS ? "the job" : "this entry";
+    for (const Missing& one : missing_goods(before, free, true)) {
+        const std::string question = "?" + shortage_of(one) + ". What they cost comes later, and not to " + where +
+                                     ", unless you type it now - file anyway";
+        if (!one.is_item || user_agrees(question.c_str())) continue;
+        go_to(m.pws, p.p_UP, first);
+        return true;
     }
     return false;
 }
@@ -230,7 +255,8 @@ bool Journal::refuses()
         go_to(pws, back);
         return true;
     }
-    if (refuses_lines(*this) || number_is_taken(*this) || keeps_billed_lines(*this, billed_goods, billed_columns()))
+    if (refuses_lines(*this) || number_is_taken(*this) || keeps_billed_lines(*this, billed_goods, billed_columns()) ||
+        waits_for_cost(*this))
         return true;
     if (!reversed_on || !leaves_goods_behind(*this)) return false;
     go_to(pws, back);
