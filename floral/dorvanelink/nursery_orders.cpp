@@ -344,18 +344,21 @@ void NurseryOrders::order_from(DMA nursery)
     answer = 0;
     open_popup("dvn_popup_1");
     const bool is_taken = answer == 'A' || answer == 'P';
-    bool is_filed = false;
+    bool is_filed = false, was_sent = false;
     document::at_screen(shown, [&](Desk& desk) {
         if (!is_taken) return desk.give_up();
         // Somebody else may have sent it meanwhile: filed under the next free number this would be another nursery's.
         const document::NumberingLock alone(dbcur, item_po::file);
         const bool is_new = desk.text(desk.labelled("@")) == "Add:";
+        was_sent = is_new && find_text(dbcur, gbl->poix1[dbcur], sent.number.c_str());
+        if (was_sent) return desk.give_up();
         follow_lines(desk);
-        is_filed = !(is_new && find_text(dbcur, gbl->poix1[dbcur], sent.number.c_str())) && desk.file();
+        is_filed = desk.file();
     });
-    if (is_taken && !is_filed) return krt_tell_user(("Order " + sent.number + " is not filed.").c_str());
+    if (is_taken && !is_filed && !was_sent) return krt_tell_user(("Order " + sent.number + " is not filed.").c_str());
     queue_event(shown, KEY_QUIT);
     while (shown->app_handle && gbl->quit != 3) pause_ms(5);
+    if (was_sent) return krt_tell_user(("Somebody else has sent order " + sent.number + " meanwhile.").c_str());
     if (!is_taken) return skip(lines);
     if (answer == 'A') expect_answer();
     const Turn turn;
