@@ -231,7 +231,13 @@ void BoughtLines::take_usual(const GL& usual, const GL& before)
 
 Quantity BoughtLines::counted(u16 line) const { return quantity_in(text_of(bought_columns().quantity, line)); }
 
-bool BoughtLines::is_chosen_account(u16 line) const { return !was_proposed(bought_columns().account, line); }
+// What was bought in words, also on an order or a bill on file, has only the vendor's usual account until somebody names
+// the item.
+bool BoughtLines::is_chosen_account(u16 line) const
+{
+    const GL usual = expense_of(m_.dbcur, vendor(), m_.block.company_defaults);
+    return !is_usual_account(bought_columns().account, line, usual);
+}
 
 void BoughtLines::go_on_from_item(MMD* item, u16 line)
 {

@@ -193,15 +193,16 @@ void count_goods(u16 line)
 }
 
 // What is bought into stock is posted there, unless the clerk has said where it goes.
-static void take_stock_account(u16 dbcur, u16 line, MMD* item, DMA item_before)
+static void take_stock_account(u16 dbcur, u16 line, MMD* item, DMA item_before, const GL& usual)
 {
     const u16 column = Check::started()->pmt.p_IA;
     const Record before(item_before ? rcred(dbcur, item_before) : nullptr);
-    const bool is_of_goods = before && rlget(nullptr, column, line) == account_of_goods(dbcur, before).gl;
+    const bool gives_way = before ? rlget(nullptr, column, line) == account_of_goods(dbcur, before).gl
+                                  : is_usual_account(column, line, usual);
     const GL account = account_of_goods(dbcur, item);
     if (!account.gl) return;
     const DMA job = account_at(column, line).job;
-    if (is_of_goods) set_account(column, line, {});
+    if (gives_way) set_account(column, line, {});
     propose_account(column, line, account);
     stay_with_job(column, line, job);
 }
@@ -226,7 +227,9 @@ void Check::enter_item()
     const Record item = enter_goods(pws, LK_NO_MARKUP_ITEMS | LK_EMPTY_OK, 1, goods);
     if (item) tell_dropped_parts(dbcur, line, item, goods);
     count_goods(line);
-    if (item && goods.item != before) take_stock_account(dbcur, line, item, before);
+    if (item && goods.item != before)
+        take_stock_account(dbcur, line, item, before,
+                           expense_of(dbcur, rlget(nullptr, p_.p_NM, 0), own_.company_defaults));
 }
 
 // On an invoice of the payee that one, elsewhere the journal entry.

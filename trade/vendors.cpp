@@ -37,13 +37,18 @@ GL expense_of(u16 dbcur, DMA name, MMD* company)
     return usual_expense(agreed_with(partner_of(dbcur, name, rec::name::vendor)), company);
 }
 
+bool is_usual_account(u16 accounts, u16 line, const GL& usual)
+{
+    return is_proposal(accounts, line, account_text(account_at(accounts, line)) == account_text(usual));
+}
+
 void follow_expense(u16 accounts, std::initializer_list<u16> goods, const GL& before, const GL& now)
 {
     for (u16 line = 1; line <= rllin(nullptr, accounts); ++line) {
         if (was_typed(accounts, line)) return;  // what comes next was proposed from there
-        const bool is_usual = account_text(account_at(accounts, line)) == account_text(before);
         const auto names = [line](u16 column) { return rlget(nullptr, column, line) != 0; };
-        if (!rlget(nullptr, accounts, line) || !is_proposal(accounts, line, is_usual) || std::ranges::any_of(goods, names))
+        if (!rlget(nullptr, accounts, line) || !is_usual_account(accounts, line, before) ||
+            std::ranges::any_of(goods, names))
             continue;
         set_account(accounts, line, now);
         note_proposed(accounts, line);

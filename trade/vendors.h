@@ -17,6 +17,8 @@ std::string terms_of(const Agreed& agreed, MMD* company);  // else the usual one
 GL usual_expense(const Agreed& agreed, MMD* company);      // of the next line: his, or everybody's
 
 GL expense_of(u16 dbcur, DMA name, MMD* company);          // the same, of whoever bears that name
+// What stands there is no more than such a line usually has: another proposal may take its place.
+bool is_usual_account(u16 accounts, u16 line, const GL& usual);
 // Another vendor is named: lines that say what is usual for the one before follow, but for those of goods and the like,
 // which these columns name. What the clerk has typed stays.
 void follow_expense(u16 accounts, std::initializer_list<u16> goods, const GL& before, const GL& now);

@@ -40,6 +40,7 @@ public:
 private:
     using Picked = trade::Picked;
     u16 role() const override { return 2; }
+    DMA vendor() const override { return own_.shown_party; }
     u16 first_prompt() const override { return p_.p_ID; }
     u16 day_prompt() const override { return p_.p_DT; }
     u16 item_prompt() const override { return p_.p_IN; }
