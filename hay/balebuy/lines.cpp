@@ -3,6 +3,7 @@
 #include "../../document/doubled_line.h"
 #include "../../document/proposals.h"
 #include "../../trade/stacks.h"
+#include "../../trade/vendors.h"
 #include "rec/stack.h"
 
 using namespace trade;
@@ -30,6 +31,8 @@ void HayPurchase::enter_stack()
         put_cents(p_.p_CT, line, price);
         price_line(line);
     }
+    if (!before && is_usual_account(p_.p_AC, line, usual_expense({}, own_.company_defaults)))
+        set_account(p_.p_AC, line, {});
     propose_account(p_.p_AC, line, own_.inventory_gl);
     show_totals();
 }
