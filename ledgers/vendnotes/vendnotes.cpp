@@ -219,21 +219,33 @@ void VendorMemo::propose_freight(u16 line, i64 freight)
 }
 
 // As much of it as of the goods that it was for.
-void VendorMemo::share_freight()
+std::optional<i64> VendorMemo::share_of_freight(u16 line) const
 {
-    u16 line = lines();
-    while (line && (!was_proposed(pmt.p_UP, line) || was_typed(pmt.p_XP, line))) --line;
     const Invoice bill = line ? read_invoice(dbcur, block.lines_of) : Invoice();
-    if (!bill) return;
+    if (!bill) return {};
     const Filed filed{bill.record, bill.entry};
     i64 all = 0, back = 0;
     for (u16 billed = fdlin(filed.document, ledger.line); billed; --billed)
         all += posted_amount(filed, ledger.line, billed);
     for (u16 other = lines(); other; --other)
         if (other != line) back += cents_at(pmt.p_XP, other);
-    if (all <= 0) return;
-    propose_freight(line,
-                    share(posted_amount(filed, rec::item_pi::freight_line, 1), std::clamp<i64>(back, 0, all), all));
+    if (all <= 0) return {};
+    return share(posted_amount(filed, rec::item_pi::freight_line, 1), std::clamp<i64>(back, 0, all), all);
+}
+
+void VendorMemo::share_freight()
+{
+    u16 line = lines();
+    while (line && (!was_proposed(pmt.p_UP, line) || was_typed(pmt.p_XP, line))) --line;
+    if (const std::optional<i64> freight = share_of_freight(line)) propose_freight(line, *freight);
+}
+
+// On file the freight follows its goods as before, unless the clerk had said how much of it comes back.
+void VendorMemo::shown()
+{
+    const u16 line = lines();
+    if (text_in(nullptr, pmt.p_DS, line) == freight_words && share_of_freight(line) == cents_at(pmt.p_XP, line))
+        note_proposed(pmt.p_UP, line);
 }
 
 void VendorMemo::show_total()

@@ -29,6 +29,7 @@ public:
     document::Counter counter() const override;
     void look_up(u16 prompt) override;
     void show_own() override;
+    void shown() override;
     bool refuses() override;
     bool objects(document::Fate fate) override;
     bool write_own() override;
@@ -38,6 +39,7 @@ public:
 private:
     void take_from_bill(const trade::Invoice& bill, u16 line);
     void propose_freight(u16 line, i64 freight);
+    std::optional<i64> share_of_freight(u16 line) const;
     void share_freight();
     bool returns_anyway(const std::vector<trade::Goods>& before, const std::vector<trade::Goods>& now,
                         const char* question) const;
