@@ -569,9 +569,9 @@ void CostRuns::exchange(const Seed& seed, const Heaps& before, const Heaps& now)
 
 void CostRuns::add_missing(const Seed& seed, const Heaps& more)
 {
-    const Record lot(rcredf(dbcur_, seed.lot, rec::lot::file));
+    const Record stock(rcred(dbcur_, stock_of(dbcur_, seed)));
     const bool comes = std::ranges::any_of(more, [](const auto& one) { return one.second.quantity > 0; });
-    if (comes && lot && fixget<i64>(lot, rec::lot::on_hand) < 0) add(seed, more);
+    if (comes && stock && fixget<i64>(stock, seed.lot ? rec::lot::on_hand : rec::variety::on_hand) < 0) add(seed, more);
 }
 
 Came CostRuns::came_to(const Seed& seed)
