@@ -1,5 +1,6 @@
 // The lines of a check: their money, and the invoices they pay.
 #include "checks.h"
+#include "../document/proposals.h"
 #include "vendors.h"
 #include "rec/doc.h"
 #include "rec/name.h"
@@ -179,13 +180,13 @@ bool place_invoice(Posted& m, const Invoice& invoice, u16 line, bool listed = fa
         message(MSGF_NOTE, "Invoice is voided");
         return false;
     }
-    if (!may_pay_hold(invoice)) return false;
+    const DMA before = rlget(nullptr, p.p_PI, line);
+    if (before != invoice.address() && !may_pay_hold(invoice)) return false;
     if (!rlget(nullptr, p.p_NM, 0)) {
         if (!may_pay(m, invoice.name())) return false;
         take_payee(m, invoice.name());
         Check::started()->bad_name = 0;
     }
-    const DMA before = rlget(nullptr, p.p_PI, line);
     // The money and text of a wrong one go with it, and those of the whole balance, which Enter had put there.
     const bool corrected = before ? before != invoice.address() : line == 1 && pays_balance(Check::started()->vendbal);
     const bool is_out = is_paid_out(m, line);
@@ -208,11 +209,12 @@ bool place_invoice(Posted& m, const Invoice& invoice, u16 line, bool listed = fa
             invoice.purchase ? discount_given_back(m, payments(), invoice, invoice.entry_amount(invoice.at->freight))
                              : discount_on_refund(m, payments(), invoice);
         const double rate = invoice.purchase && !back ? terms_discount(m, payments(), invoice) : 0;
+        const bool is_agreed = was_typed(p.p_DP, line) || was_typed(p.p_DA, line);
         if (back.value_or(0))
             put_worth(m, p.p_DA, line, *back);
-        else
+        else if (!is_agreed)
             set_line(p.p_DA, line, "");
-        set_line(p.p_DP, line, rate == 0 ? ctext("") : ctext(sftobr(rate * double(hundred_percent))));
+        if (!is_agreed) set_line(p.p_DP, line, rate == 0 ? ctext("") : ctext(sftobr(rate * double(hundred_percent))));
     }
     set_link(p.p_PI, line, invoice_number(invoice).c_str(), invoice.address());
     if (is_blank(text_of(p.p_DS, line)))
@@ -326,7 +328,9 @@ void take_number(Posted& m, const std::string& number, u16 line)
         hold_refused_entry(m.pws);
         return;
     }
+    const bool lacks_payee = !rlget(nullptr, p.p_NM, 0) && pays_documents(payments());  // he was emptied
     const u16 last = place_with_memos(m, chosen, line);
+    if (last && lacks_payee) static_cast<Check&>(m).pay_own_parts();
     if (!last) {
         set_link(p.p_PI, line, "", 0);
         m.pws->G_control |= GC_STAY;
@@ -356,6 +360,24 @@ void pay_on_account(Posted& m, u16 line)
 void Check::enter_invoice()
 {
     enter_invoices(*this, payments(), {drop_line, pick_invoices, pay_on_account, take_number});
+}
+
+// An invoice owes each of its names his own part. What nobody has typed is proposed as if this one had been named at once.
+void Check::pay_own_parts()
+{
+    for (u16 line = 1; line <= rllin(nullptr, p_.p_PI); ++line) {
+        const Invoice invoice = read_invoice(*this, rlget(nullptr, p_.p_PI, line));
+        if (invoice.parts.empty()) continue;
+        const bool is_out = is_paid_out(*this, line);
+        const bool is_said = is_out || was_typed(p_.p_AM, line) || was_typed(p_.p_NA, line);
+        if (!is_out) drop_companions(*this, payments(), invoice.address(), line);
+        for (const u16 column : {p_.p_AM, p_.p_DP, p_.p_DA, p_.p_NA})
+            if (!is_said && !was_typed(column, line)) set_line(column, line, "");
+        if (!was_typed(p_.p_DS, line)) set_line(p_.p_DS, line, "");
+        if (!was_typed(p_.p_IA, line)) put_account(p_.p_IA, line, {});
+        if (!was_typed(p_.p_SK, line)) drop_hay(line);
+        line = std::max(line, place_with_memos(*this, invoice, line));
+    }
 }
 
 }  // namespace trade::checks

@@ -120,8 +120,10 @@ void Check::enter_payee()
         return;
     }
     if (vendor) take_vendor(own_, vendor);
-    if (rlget(nullptr, p_.p_NM, 0) != paid_before)
+    if (rlget(nullptr, p_.p_NM, 0) != paid_before) {
         follow_expense(p_.p_IA, {p_.p_PI, p_.p_IN}, usual_before, own_.glvendgross);
+        pay_own_parts();
+    }
     if (!vendor) return;
     const DMA remit_to = rlget(vendor, rec::ap::remit_to, 0);
     if (!remit_to) return;

@@ -90,7 +90,7 @@ void HayCheck::say_part(const Invoice& invoice, const OwedPart& part, u16 line)
     const std::string hay =
         part.is_hauling ? on_ticket("Hauling", text_in(bill, pi::ticket, part.line)) : hay_in(bill, part.line);
     const std::string words = hay.empty() ? invoice.description() : hay;
-    set_line(p_.p_DS, line, words.c_str());
+    if (!was_typed(p_.p_DS, line)) set_line(p_.p_DS, line, words.c_str());
     const DMA address = rlget(bill, part.is_hauling ? pi::header_stack : pi::stack, part.line);
     const Record stack(address ? rcred(dbcur, address) : nullptr);
     if (stack && !rlget(nullptr, p_.p_SK, line)) set_link(p_.p_SK, line, fdget(stack, known_by, 1), address);
