@@ -60,7 +60,8 @@ void SeedOrder::enter_contract()
         address = choose_contract();
         if (!address) {
             set_link(p_.p_PC, line, "", 0);
-            return go_to(pws, p_.p_PC, line);
+            go_to(pws, p_.p_PC, line);
+            return hold_refused_entry(pws);
         }
     } else {
         address = find_text(dbcur, index(), typed.c_str());
@@ -68,12 +69,15 @@ void SeedOrder::enter_contract()
     const Record contract = address == own_.address ? Record()
                                                     : seed::order_without(dbcur, address, seed::Draws::order,
                                                                           drawn_by(own_.record), own_.address);
-    if (!contract || kind.status.of(contract) & STATUS_VOID) {
+    const bool is_there = contract && !(kind.status.of(contract) & STATUS_VOID);
+    if (!is_there) {
         set_link(p_.p_PC, line, typed.c_str(), 0);
         message(MSGF_TIMED, "Contract not found");
-        return go_to(pws, p_.p_PC, line);
     }
-    if (!belongs_to_vendor(contract)) return;
+    if (!is_there || !belongs_to_vendor(contract)) {
+        go_to(pws, p_.p_PC, line);
+        return hold_refused_entry(pws);
+    }
     const bool has_its_lines =
         before && before != address && !is_blank(text_of(p_.p_PN, line)) && seed::has_open_lines(contract);
     const bool makes_room = has_its_lines && trade::user_takes_other_lines(fdget(contract, po::number, 1));
@@ -121,7 +125,6 @@ bool SeedOrder::belongs_to_vendor(MMD* contract)
         set_link(p_.p_PC, pws->G_fldlin, "", 0);
         rlput(nullptr, p_.p_NM, 1, 0);
         own_.bad_name = 1;
-        go_to(pws, pws->G_prompt, pws->G_fldlin);
         return false;
     }
     if (!ours && his) take_party(his);

@@ -168,6 +168,9 @@ bool SeedOrder::refuses()
     for (u16 line = 1, last = lines(); line <= last; ++line)
         if (lacks_link(p_.p_IN, line))
             return refuse(*this, p_.p_IN, "Inventory error: * lists the varieties. Without one, leave it empty.", line);
+    for (const u16 contract : {p_.p_PC, p_.p_PD})
+        for (u16 line = 1; on_screen(contract) && line <= fdlin(nullptr, contract); ++line)
+            if (lacks_link(contract, line)) return refuse(*this, contract, "Contract not found", line);
     if (seed::refuses_words(*this, p_.p_FL)) return true;
     remember();
     free_production_contracts();
