@@ -409,9 +409,9 @@ void SeedBill::place_seed(u16 line, const Seed& before, const Seed& now, const s
             if (on_screen(column)) set_line(column, line, "");
     }
     const Record variety = seed::stocked_variety(dbcur, now.variety), lot(rcredf(dbcur, now.lot, rec::lot::file));
+    const i64 owed = is_recounted ? amount : cents_at(p_.p_AM, line);
     is_recounted |= describe(before, now, package, line, is_agreed);
-    if (is_recounted && !is_empty(p_.p_UP, line) && amount)
-        put_cents(p_.p_AM, line, amount);  // is owed, however it is counted
+    if (is_recounted && !is_empty(p_.p_UP, line) && owed) put_cents(p_.p_AM, line, owed);  // however it is counted
     if (is_empty(p_.p_UP, line)) {
         set_line(p_.p_AM, line, "");
         if (usual_cost(now, measure_on(line))) propose_price(now, line);

@@ -383,10 +383,13 @@ bool BoughtSeed::follow_live_factor(const Seed& before, const Seed& now, u16 lin
     const i64 was = s8btd(text_of(column, line)), is = pure_live_of(now.lot);
     if (!before.lot) note_proposed(mark, line);
     const bool differs = was != is && !is_empty(mark, line) && !was_proposed(mark, line);
+    const bool is_agreed_alive = was && is && !is_empty(seed_columns().price, line);
+    const UnitPrice agreed = price_at(seed_columns().price, line);
     if (differs && was) count_alive(line, was, false);
     if (differs && is) count_alive(line, is, true);
+    if (differs && is_agreed_alive) show_cost(line, agreed);
     set_line(column, line, is ? std::to_string(is).c_str() : "");
-    return differs;
+    return differs && !is_agreed_alive;
 }
 
 void BoughtSeed::propose_live_factor(u16 line)

@@ -59,8 +59,9 @@ protected:
 
     i64 pure_live(u16 line) const;  // 10,000 = all of it; 0: the line is not priced so
     void show_pure_live(u16 line, bool on);
-    // To that of another lot: the line is as much seed in bulk as before, for as much. What was ordered for any lot is as
-    // much alive, whichever one came. True: it is counted otherwise now.
+    // To that of another lot: the line is as much seed in bulk as before, at the price that was agreed for what is alive.
+    // What was ordered for any lot is as much alive, whichever one came. True: only one of both was tested, and the line is
+    // counted otherwise now, for as much.
     bool follow_live_factor(const Seed& before, const Seed& now, u16 line);
     void propose_live_factor(u16 line);
     void show_filed_live(u16 line);                                    // it was filed in bulk
