@@ -487,7 +487,8 @@ static void drive(void* trial)
     if (!wait_until([] { return gbl->template_handle && gbl->cur_displayPWS; })) expect(false, "no first screen");
     static_cast<void (*)()>(trials[reinterpret_cast<std::uintptr_t>(trial)].run)();
     std::fflush(nullptr);
-    if (!failures) fs::remove_all(std::getenv("KAV_OUT"));
+    std::error_code still_written;  // by a screen that ends last
+    if (!failures) fs::remove_all(std::getenv("KAV_OUT"), still_written);
     _exit(failures ? 1 : 0);
 }
 
