@@ -27,6 +27,7 @@ constexpr kind kinds[] = {
     {"cents_lines", rv::t_doubleint, two, true},
     {"price", rv::t_doubleint, four, false},
     {"price_lines", rv::t_doubleint, four, true},
+    {"millionths", rv::t_doubleint, "###,###^######", false},
     {"rate", rv::t_word, "###^###", false},
     {"percent", rv::t_doubleint, four, false},
     {"percent_lines", rv::t_doubleint, four, true},
