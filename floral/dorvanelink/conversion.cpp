@@ -1,5 +1,6 @@
 #include "conversion.h"
 #include <cmath>
+#include <set>
 #include "../../document/kept.h"
 #include "accounting.h"
 #include "entries.h"
@@ -323,7 +324,8 @@ void Conversion::print_recipes(bool as_cards)
     if (as_cards)
         for (const Component& one : labelled.components) is_on_paper &= card(one.code);
     else
-        for (const Boxed& box : labelled.boxes) is_on_paper &= card(box.code);
+        for (std::set<DMA> listed; const Boxed& box : labelled.boxes)  // with all lines of the order that have it
+            if (listed.insert(box.item).second) is_on_paper &= card(box.code);
     if (!is_on_paper) tell("Not all recipes of order " + order_number + " are on paper.");
 }
 
