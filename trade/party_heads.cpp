@@ -22,6 +22,12 @@ Record partner_of(u16 dbcur, DMA address, u16 role)
     return name ? linked(dbcur, name, role) : Record();
 }
 
+DMA usual_place(u16 dbcur, DMA name)
+{
+    const Record customer = partner_of(dbcur, name, rec::name::customer);
+    return customer ? rlget(customer, rec::ar::ship_to, 1) : 0;
+}
+
 void take_heads(const Kept& m, const PartyHeads& before, const PartyHeads& now)
 {
     for (size_t i = 0; i < now.size(); ++i) {

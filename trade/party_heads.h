@@ -16,6 +16,7 @@ using PartyHeads = std::vector<PartyHead>;
 
 PartyHead head_name(u16 dbcur, u16 prompt, MMD* party, u16 relation);  // null: he is none
 Record partner_of(u16 dbcur, DMA name, u16 role);                      // the customer or vendor of that name
+DMA usual_place(u16 dbcur, DMA customer);                              // of what he orders without naming one; 0: none
 
 // Another one is named. What was typed or agreed otherwise stays, also on file; the rest never was the new one's.
 void take_heads(const Kept& m, const PartyHeads& before, const PartyHeads& now);

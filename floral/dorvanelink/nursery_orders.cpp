@@ -293,7 +293,7 @@ void NurseryOrders::fill(Desk& desk, DMA nursery, const Lines& lines)
     enter(desk.labelled("SD"), 1, day(shipped));
     enter(order::p_ORDERED_BY, 1, document::text_in(order_, item_so::header));
     enter(order::p_SHIP_VIA, 1, document::text_in(order_, item_so::ship_via));
-    enter(order::p_SHIP_TO, 1, id_of(dbcur, rlget(order_, item_so::ship_to, 1)));
+    enter(order::p_SHIP_TO, 1, id_of(dbcur, receiver_of(dbcur, order_)));
     for (u16 line = 1; line <= lines_of_comment; ++line)
         desk.put(order::p_COMMENT, line, document::text_in(order_, item_so::co, line).c_str());
     for (u16 line = 500; line; --line)

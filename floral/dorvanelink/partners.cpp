@@ -1,6 +1,8 @@
 #include "partners.h"
 #include <cmath>
+#include "../../trade/party_heads.h"
 #include "rec/company.h"
+#include "rec/item_so.h"
 #include "rec/name.h"
 #include "rec/one.h"
 #include "sealed.h"
@@ -90,6 +92,13 @@ DMA own_name(u16 dbcur) { return name_with_id(dbcur, own_code(dbcur).c_str()); }
 
 std::string id_of(u16 dbcur, DMA name) { return document::text_in(Record(rcred(dbcur, name)), rec::name::id); }
 std::string name_of(u16 dbcur, DMA name) { return document::text_in(Record(rcred(dbcur, name)), rec::name::full_name); }
+
+DMA receiver_of(u16 dbcur, MMD* order)
+{
+    if (const DMA named = rlget(order, rec::item_so::ship_to, 1)) return named;
+    const DMA customer = rlget(order, rec::item_so::customer, 1), usual = trade::usual_place(dbcur, customer);
+    return usual ? usual : customer;
+}
 
 void each_name(u16 dbcur, ctext key, const std::function<bool(MMD* name, const uchar* key)>& take)
 {

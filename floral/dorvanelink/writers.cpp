@@ -193,8 +193,7 @@ bool post_order(u16 dbcur, const SentOrder& order)
     const std::string notes = whole(record, item_po::co);
     put(f_notes, notes + (notes.empty() ? "" : "\xFF") + order.note);
     put(f_flags, std::to_string((order.flag_128 ? 128 : 0) + (order.flag_256 ? 256 : 0)));
-    const Record ship_to(rcred(dbcur, rlget(sales_order, item_so::ship_to, 1)));
-    put(f_ship_to_name, document::text_in(ship_to, name::full_name).substr(0, 59));
+    put(f_ship_to_name, name_of(dbcur, receiver_of(dbcur, sales_order)).substr(0, 59));
     put(f_words, whole(record, item_po::description));
     put(f_arrives, day(sales_order, item_so::expires));
     put(f_reference, document::text_in(sales_order, item_so::user));

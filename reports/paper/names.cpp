@@ -1,6 +1,7 @@
 // The firm's letterhead, the other side's address, and what the user asked for.
 #include "paper.h"
 #include "../../document/links.h"
+#include "../../trade/party_heads.h"
 #include "plain_text.h"
 #include "rec/ap.h"
 #include "rec/ar.h"
@@ -186,9 +187,8 @@ std::vector<std::string> own_address()
 Record usual_place(const Printed& order)
 {
     const u16 dbcur = get_thread_dbcur();
-    const Record name = linked(dbcur, order.record, rec::so::customer);
-    const Record customer = name ? linked(dbcur, name, rec::name::customer) : Record();
-    return customer ? linked(dbcur, customer, rec::ar::ship_to) : Record();
+    const DMA place = trade::usual_place(dbcur, rlget(order.record, rec::so::customer, 1));
+    return Record(place ? rcredf(dbcur, place, gbl->namefile[dbcur]) : nullptr);
 }
 
 // What was bought comes to the firm, what was sold goes to whom it was sold, unless the document says otherwise.
