@@ -442,6 +442,8 @@ bool NurseryOrders::bill()
     const std::vector<std::string> earlier = earlier_bills();
     Desk desk("PI");
     for (const std::string& question : agreed_) desk.agree_to(question.c_str());
+    const bool grows_any = std::ranges::find(sent.lines, sent.nursery, &SentOrder::Line::nursery) != sent.lines.end();
+    if (!grows_any) desk.agree_to("Invoice total is zero");  // who only ships is paid nothing for the goods
     const auto tell_nursery = [&] {
         return answer != 'A' || (post_items(dbcur, sent) && post_customer(dbcur, sent) && post_order(dbcur, sent));
     };
