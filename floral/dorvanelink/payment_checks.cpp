@@ -164,6 +164,7 @@ void Payments::pay_nursery(const Payee& one)
                 desk.enter(check::p_ACCOUNT, at,
                            at > 1 ? desk.text(check::p_ACCOUNT, at - 1u).c_str() : account(company::l_payable).c_str());
             desk.enter(check::p_DESCRIPTION, at, line.words.c_str());
+            while (desk.link(check::p_INVOICE, at + 1u)) ++at;  // credits that its bill has brought along
         }
         if (commission) add_line(desk, at + 1u, commission_words(rate_), -commission, account(company::l_income));
         return true;

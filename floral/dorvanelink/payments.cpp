@@ -263,7 +263,7 @@ void Payments::read_sale(const Receipt& receipt, DMA address, i64 discount)
         discount -= granted;
         due -= bill.line.amount;
         bill.line.credit = std::max<i64>(bill.less + granted, 0);
-        to_nurseries += bill.line.amount - (bill.line.is_paid ? bill.credited : bill.line.credit);
+        to_nurseries += bill.line.amount - bill.credited - (bill.line.is_paid ? 0 : bill.line.credit);
         payee(nurseries_, bill.nursery).lines.push_back(bill.line);
     }
     leave_to_us(sale, paid - to_nurseries - to_others);
@@ -313,15 +313,38 @@ bool Payments::is_paid_here(MMD* bill, DMA nursery) const
 
 i64 Payments::credit_on(DMA bill, MMD* record) const
 {
+    const auto is_memo_of = [&](DMA other) {
+        for (u16 n = 1; n <= rllin(record, item_pi::memos); ++n)
+            if (other && rlget(record, item_pi::memos, n) == other) return true;
+        return false;
+    };
     i64 sum = 0;
     for (u16 n = 1; n <= rllin(record, item_pi::payments); ++n) {
         const Record check(rcredf(dbcur, rlget(record, item_pi::payments, n), gbl->cdfile[dbcur]));
         const Record entry(rcred(dbcur, rlget(check, cd::journal, 1)));
-        for (u16 line = 1; entry && line <= rllin(check, cd::document); ++line)
-            if (const u16 at = u16(number_in(check, cd::disc_line, line));
-                at && rlget(check, cd::document, line) == bill)
-                sum -= number_in(entry, tj::amount, at);
+        const auto amount = [&](int of, u16 line) {
+            const u16 at = u16(number_in(check, of, line));
+            return at ? number_in(entry, tj::amount, at) : 0;
+        };
+        for (u16 line = 1; entry && line <= rllin(check, cd::document); ++line) {
+            const DMA paid = rlget(check, cd::document, line);
+            const bool is_memo = is_memo_of(paid);
+            if (is_memo) sum -= amount(cd::line, line);
+            if (is_memo || paid == bill) sum -= amount(cd::disc_line, line);
+        }
     }
+    return sum;
+}
+
+// The check that pays a bill takes what the nursery has given back of it.
+i64 Payments::open_credits(DMA address) const
+{
+    const trade::Invoice bill = trade::read_invoice(dbcur, address);
+    i64 sum = 0;
+    for (u16 n = 1; n <= rllin(bill.record, bill.memos()); ++n)
+        if (const trade::Invoice memo = trade::read_invoice(dbcur, rlget(bill.record, bill.memos(), n));
+            memo && !memo.is_void() && !(memo.flags() & doc::f_paid) && memo.name() == bill.name())
+            sum += memo.paid() - memo.total();
     return sum;
 }
 
@@ -393,7 +416,7 @@ i64 Payments::add_bills(std::vector<Bill>& bills, MMD* sold, Grower& grower, con
         is_any_held |= is_held;
         if (is_held)
             errors_.push_back("ERROR: " + name + "\rPurchase invoice " + called + "\ris on hold, and not paid.");
-        const i64 credited = credit_on(at, bill);
+        const i64 credited = is_paid ? credit_on(at, bill) : open_credits(at);
         if (is_held)
             owed += without_others(total);
         else if (is_paid && !is_here)

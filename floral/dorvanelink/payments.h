@@ -65,7 +65,7 @@ private:
         DMA nursery;
         CheckLine line;
         i64 less = 0;      // that others get, or that was never agreed
-        i64 credited = 0;  // on the check that paid it
+        i64 credited = 0;  // on the check that paid it; of an open one: what the nursery has given back
     };
 
     std::string account(u16 line) const;
@@ -81,6 +81,7 @@ private:
     DMA sale_with(MMD* invoice) const;
     Discounts discounts_before(const std::set<DMA>& receipts, DMA sale, const std::vector<Grower>& growers);
     i64 credit_on(DMA bill, MMD* record) const;
+    i64 open_credits(DMA bill) const;
     i64 add_bills(std::vector<Bill>& bills, MMD* sold, Grower& grower, const Sale& sale);
     i64 less_of(MMD* bill, i64 total, MMD* sold, const Grower& grower) const;
     bool is_paid_here(MMD* bill, DMA nursery) const;
