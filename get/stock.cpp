@@ -255,14 +255,11 @@ void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
     const __int128 worth = stock.worth() - __int128(cost) * quantity, in_books = stock.in_books();
     const StockLine own{cost, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source};
     i64 left = quantity;
-    // Each sale was posted in whole cents, which has moved what the others cost; an average cost is everybody's.
-    const auto came_with_it = [&](const StockLine& line) {
-        const __int128 moved = __int128(std::abs(line.cost - cost)) * line.quantity, sold = quantity - line.quantity;
-        return own.source && line.source == own.source && (m.flags & AVERAGE || moved * one_piece <= sold * one_cent);
-    };
-    for (const i64 rounded : {0, 1, 2})
+    // What others have paid or got for theirs has moved what these cost.
+    for (const i64 rounded : {0, 1, -1})
         for (auto line = stock.lines.rbegin(); line != stock.lines.rend() && left; ++line) {
-            const bool is_own = rounded < 2 ? std::abs(line->cost - cost) == rounded : came_with_it(*line);
+            const bool is_own =
+                rounded < 0 ? own.source && line->source == own.source : std::abs(line->cost - cost) == rounded;
             if (line->quantity <= 0 || !line->same_stock(own) || !is_own) continue;
             const i64 taken = std::min(left, line->quantity);
             line->quantity -= taken;
