@@ -56,8 +56,11 @@ void show_mode(u16 prompt_number, const char* mode)
     prompt(PF_VALUE, prompt_number);
 }
 
+// Whoever is sent back to what he has just typed sees it again before anything is filed.
 void go_to(PWS* pws, u16 prompt_number, u16 line)
 {
+    const bool is_refused = prompt_number == pws->G_prompt && line == pws->G_fldlin;
+    if (is_refused && (pws->G_action == EXIT_KEY || pws->G_action == EXIT_PRESS)) stop_funcs();
     pws->G_prompt = prompt_number;
     pws->G_fldlin = line;
     pws->G_control |= GC_STAY;
@@ -87,6 +90,11 @@ void hold_warned_entry(PWS* pws)
     if ((pws->G_action != EXIT_KEY && pws->G_action != EXIT_PRESS) || leads_elsewhere(pws)) return;
     if (pws->G_action == EXIT_KEY) pws->G_control |= GC_STAY;
     stop_funcs();
+}
+
+void hold_doubted_entry(PWS* pws)
+{
+    if (cmpb(pws->G_kout, pws->G_old_kout)) hold_warned_entry(pws);
 }
 
 bool lacks_link(u16 prompt_number, u16 line)

@@ -85,7 +85,7 @@ void SeedBill::enter_vendor_number()
         if (own_.record || lines()) {
             const std::string filed = text_in(Record(rcred(dbcur, bills[0])), pi::number);
             message(MSGF_TIMED, ("Invoice " + number + " of this vendor is on file already: " + filed).c_str());
-            return;
+            return hold_doubted_entry(pws);
         }
         const DMA chosen = choose_bill(bills);
         if (chosen) return open(*this, chosen);
