@@ -475,7 +475,6 @@ void keep_order(PWS* pws, u16 prompt, DMA before)
     const Record order(before ? rcred(pws->G_dbapl, before) : nullptr);
     set_link(prompt, 0, order ? fdget(order, rec::item_so::number, 1) : ctext(""), order ? before : 0);
     go_to(pws, prompt);
-    hold_refused_entry(pws);
 }
 
 void touch_order(Touched& t, u16 dbcur, DMA address, const OrderKind& kind)

@@ -171,8 +171,7 @@ void Invoice::enter_credited()
                                                                               : why_not_credited(invoice);
     if (reason) {
         message(MSGF_TIMED, reason);
-        go_to(pws, p_.p_TO);
-        return hold_refused_entry(pws);
+        return go_to(pws, p_.p_TO);
     }
     set_link(p_.p_TO, 1, invoice.number().c_str(), found);
     if (!gives_back()) take_terms((text_in(nullptr, p_.p_TR) + ",CRMEMO").c_str());

@@ -110,8 +110,7 @@ void Invoice::enter_terms()
     if (own_.payment.terms_flags & TERMS_LAYAWAY && own_.cash_only) {
         message(MSGF_NOTE | MSGF_LOG, "Name must be a customer");
         take_terms("CASH");
-        go_to(pws, p_.p_TR);
-        return hold_refused_entry(pws);
+        return go_to(pws, p_.p_TR);
     }
     show_cash_account();
     if (was_paid_at_once && !is_paid_at_once()) give_back_cash();

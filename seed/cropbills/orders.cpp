@@ -166,10 +166,7 @@ void SeedBill::enter_order()
     const bool is_there = order && !CheckFlagString(fdget(order, po::codes, 1), "0");
     if (!is_there && !asks_list) message(MSGF_TIMED, "Order not found");
     if (is_there && found == before) return set_link(p_.p_PO, line, fdget(order, po::number, 1), found);
-    if (!is_there || !belongs_to_vendor(order)) {
-        go_to(pws, p_.p_PO, line);
-        return hold_refused_entry(pws);
-    }
+    if (!is_there || !belongs_to_vendor(order)) return go_to(pws, p_.p_PO, line);
     remember_taken(order);
     take_heading(order, before);
     const bool has_its_lines = before && !is_blank(text_of(p_.p_PN, line)) && seed::has_open_lines(order);

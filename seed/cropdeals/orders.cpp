@@ -174,8 +174,7 @@ void Contract::enter_order()
     if (!order || !suits(order)) {
         if (!order && !is_list) message(MSGF_TIMED, "Order not found");
         set_line(p_.p_PO, line, "");
-        go_to(pws, p_.p_PO, line);
-        return hold_refused_entry(pws);
+        return go_to(pws, p_.p_PO, line);
     }
     rlput(nullptr, p_.p_PO, line, found);
     show_orders(orders_shown());

@@ -60,8 +60,7 @@ void SeedOrder::enter_contract()
         address = choose_contract();
         if (!address) {
             set_link(p_.p_PC, line, "", 0);
-            go_to(pws, p_.p_PC, line);
-            return hold_refused_entry(pws);
+            return go_to(pws, p_.p_PC, line);
         }
     } else {
         address = find_text(dbcur, index(), typed.c_str());
@@ -74,10 +73,7 @@ void SeedOrder::enter_contract()
         set_link(p_.p_PC, line, typed.c_str(), 0);
         message(MSGF_TIMED, "Contract not found");
     }
-    if (!is_there || !belongs_to_vendor(contract)) {
-        go_to(pws, p_.p_PC, line);
-        return hold_refused_entry(pws);
-    }
+    if (!is_there || !belongs_to_vendor(contract)) return go_to(pws, p_.p_PC, line);
     const bool has_its_lines =
         before && before != address && !is_blank(text_of(p_.p_PN, line)) && seed::has_open_lines(contract);
     const bool makes_room = has_its_lines && trade::user_takes_other_lines(fdget(contract, po::number, 1));
