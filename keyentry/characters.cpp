@@ -210,7 +210,7 @@ int fixed_decimals(const PWS* pws, const INP* f)
     return decimals && len(f->value) - (*f->value == '-') >= decimals ? decimals : 0;
 }
 
-// ---- "1/2" is no twelve, and "1,5" no fifteen
+// ---- "1/2" is no twelve, "1,5" no fifteen, and "1.250,00" no 1.25
 
 static int whole_digits(const Edit& e)
 {
@@ -225,23 +225,31 @@ static int whole_digits(const Edit& e)
 static thread_local struct {
     uchar sign;  // "," or "/", which the number being typed doesn't take
     int before;  // so many whole digits stood in front of it
+    bool ends_decimals;
 } refused;
+
+static bool has_decimals_typed(const Edit& e)
+{
+    return is_digit(e.pws->l_chr) && (e.f->state & ED_DECIMALS || srhc(e.f->value, '.'));
+}
 
 static void note_refused(const Edit& e, u16 c)
 {
+    const bool is_touched = e.f->state & ED_TOUCHED;
     if ((c == ',' || c == '/') && e.is(PA_NUMBER) && !e.is(PA_DATE) && !e.is_high(PAH_TIME))
-        refused = {uchar(c), e.f->state & ED_TOUCHED ? whole_digits(e) : 0};
+        refused = {uchar(c), is_touched ? whole_digits(e) : 0, is_touched && has_decimals_typed(e)};
 }
 
 void forget_refused() { refused = {}; }
 
 bool is_as_typed(Edit& e, bool tells)
 {
-    const auto [sign, before] = std::exchange(refused, {});
+    const auto [sign, before, ends_decimals] = std::exchange(refused, {});
     const int behind = sign ? whole_digits(e) - before : 0;
     const bool has_cents_last = decimals_of(e.f) && !fills_decimals(e.pws);  // there 12,50 is what it says
     const bool is_thousands = sign == ',' && (has_cents_last || (before && behind % 3 == 0));
-    if (behind <= 0 || is_thousands) return true;
+    const bool goes_on = ends_decimals && is_digit(e.pws->l_chr);
+    if (!goes_on && (behind <= 0 || is_thousands)) return true;
     cpn(e.is_prompt_line() ? fdget(nullptr, e.pws->G_prompt, e.pws->G_fldlin) : ctext(""), e.f->value, KEYENTRY_TEXT);
     settle(e);
     if (tells) errmsg(MSGF_BOX, "?Decimals stand behind a point. A half is .5");
