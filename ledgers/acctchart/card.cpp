@@ -5,6 +5,7 @@
 #include "../../document/posted.h"
 #include "../../trade/payroll.h"
 #include "plain_text.h"
+#include "rec/aux.h"
 #include "rec/company.h"
 #include "rec/gl.h"
 #include "rec/inv.h"
@@ -442,6 +443,34 @@ bool Card::names_unknown()
     return unknown;
 }
 
+// Whether a link names a profit center; empty: either, or no account at all.
+static std::optional<bool> names_centre(const Kind& kind, const CardSlot& slot)
+{
+    static_assert(rec::company::accounts == rec::inv::accounts);
+    const bool is_behind_account = kind.singleton == rec::one::company || kind.file == &GBL::invfile;
+    if (is_behind_account && slot.number == rec::company::accounts) return slot.line % 2 == 0;
+    if (kind.file == &GBL::glfile && slot.number == rec::gl::allowed_pcs) return true;
+    if (kind.file == &GBL::invauxfile && slot.number == rec::aux::profit_centre) return true;
+    return {};
+}
+
+// Nothing could be posted there.
+static bool mixes_up_centres(Card& card)
+{
+    bool mixes = false;
+    for_each_slot(card.block, [&](u16 p, const CardSlot& slot) {
+        const std::optional<bool> wanted = slot.kind == 'R' ? names_centre(card.kind, slot) : std::nullopt;
+        for (u16 line = 1; wanted && !mixes && line <= rllin(nullptr, p); ++line)
+            if (const Record named(rcred(card.dbcur, rlget(nullptr, p, line))); named)
+                mixes = (fixget<u32>(named, rec::gl::type) & rec::gl::f_profit_centre) != u32(*wanted) &&
+                        refuse(card, p,
+                               *wanted ? "This is an account. The number of a profit center begins with \".\"."
+                                       : "This is a profit center. An account belongs here.",
+                               line);
+    });
+    return mixes;
+}
+
 bool Card::flags_unknown()
 {
     bool unknown = false;
@@ -520,7 +549,7 @@ static bool leaves_stock_behind(Card& card)
 bool Card::refuses()
 {
     if (leaves_stock_behind(*this)) return true;
-    if (names_unknown() || flags_unknown() || exceeds_slot(*this)) return true;
+    if (names_unknown() || mixes_up_centres(*this) || flags_unknown() || exceeds_slot(*this)) return true;
     if (kind.singleton == rec::one::users && (rights_unknown() || names_user_twice())) return true;
     if (kind.singleton) return false;
     uchar number[64], key[64] = {};
