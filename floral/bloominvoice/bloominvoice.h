@@ -86,6 +86,7 @@ public:
     void show_stacks(), store_stacks();
     void comes_back() override;
     bool stays_as_filed() override;
+    bool has_unvoid() const override { return !is_seed_credit(); }
 
     void listen_for_scanner();
     bool hears_scanner() const;
@@ -232,6 +233,7 @@ private:
     void take_seed_head(MMD* order, DMA former);
     void take_seed_lines(MMD* order);
     bool move_seed();
+    bool is_seed_credit() const;
     bool ship_seed_order(DMA address, MMD* invoice) const;
 
     // Given back

@@ -130,7 +130,6 @@ bool Invoice::objects(Fate fate)
     if (own_.sells_seed && seed::misses_seed(*this, fate, {seed_on(own_.record, seed_sold)})) return true;
     const i64 at_once = posted_amount({own_.record, own_.entry}, si::cash_line, 1);
     const bool is_paid = rllin(own_.record, si::payments) && fixget<i64>(own_.record, si::paid) != at_once;
-    if (fate == Fate::unvoided && stays_as_filed()) return true;
     if (fate == Fate::unvoided) {  // its goods leave again
         if (till.is_card_void() && !user_agrees("Its card payment was voided, but it would count as paid. Continue"))
             return true;

@@ -67,10 +67,12 @@ void Invoice::comes_back()
     if (own_.sells_seed) seed_before_ = seed::seed_on(own_.record, seed_sold);
 }
 
+bool Invoice::is_seed_credit() const { return own_.sells_seed && own_.record && status() & rec::doc::f_credit_memo; }
+
 // What came back stands with its signs turned: typed into again, it would leave.
 bool Invoice::stays_as_filed()
 {
-    if (!own_.sells_seed || !own_.record || !(status() & rec::doc::f_credit_memo)) return false;
+    if (!is_seed_credit()) return false;
     message(MSGF_TIMED, "A filed credit stays as it is. Void it, and enter another one.");
     return true;
 }
