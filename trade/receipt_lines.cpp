@@ -520,6 +520,19 @@ void Receipt::propose_anew(u16 line)
     update_unapplied_line(*this);
 }
 
+// A hay bill owes each of its names his own part.
+void Receipt::pay_own_parts()
+{
+    for (u16 line = 1; line <= rllin(nullptr, p_.p_SI); ++line) {
+        const Invoice bill = read_invoice(*this, rlget(nullptr, p_.p_SI, line));
+        if (bill.parts.empty()) continue;
+        if (!was_typed(p_.p_IA, line)) put_account(p_.p_IA, line, {});
+        trade::give_account(payments(), line, bill, own_.glar);
+        if (!was_typed(p_.p_DS, line)) set_line(p_.p_DS, line, bill.description().c_str());
+        propose_anew(line);
+    }
+}
+
 void Receipt::put_rate(u16 line, double rate)
 {
     set_line(p_.p_DP, line, rate == 0 ? ctext("") : ctext(sftobr(rate * double(hundred_percent))));

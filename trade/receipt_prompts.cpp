@@ -94,12 +94,13 @@ void Receipt::enter_name()
     const DMA paid_before = rlget(nullptr, p_.p_NM, 0);
     const Entry entry = enter_party(*this, LK_NO_BOX, 1, name);
     if (entry == Entry::only_looked) return;
-    if (!name || name->MMD_RCD->RCD_mlDMA != paid_before)
-        drop_balance(*this, own_.custbal);  // this one has not paid that
+    const bool is_another = !name || name->MMD_RCD->RCD_mlDMA != paid_before;
+    if (is_another) drop_balance(*this, own_.custbal);  // this one has not paid that
     own_.is_AR = 0;
     if (entry == Entry::none) show_customer(nullptr);  // else the money would seem to be from the one before
     if (!name) return;
     show_customer(name);
+    if (is_another) pay_own_parts();
     const Record customer = customer_of(*this, name);
     if (customer) tell_status(customer);
     tell_invoice_of_another(*this, name->MMD_RCD->RCD_mlDMA);

@@ -120,6 +120,7 @@ public:
     virtual bool is_overspent() const;                     // it was lowered after the invoices were chosen
 
     void propose_anew(u16 line);  // another part of its invoice is meant, unless somebody has said what is paid
+    void pay_own_parts();         // of the bills on the lines, with whom they are set off now
 
     // Prompts
     void did_it_change();
