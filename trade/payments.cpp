@@ -462,6 +462,22 @@ void PayingDocument::empty_lines()
     Posted::empty_lines();
 }
 
+// Its layaway may have been given up, or have come back, meanwhile: what was paid for it stands where it would by now.
+void PayingDocument::comes_back()
+{
+    MovingDocument::comes_back();
+    const Payments p = columns();
+    for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line) {
+        const Invoice invoice = read_invoice(*this, rlget(nullptr, p.documents, line));
+        GL account = account_at(p.accounts, line);
+        const bool waits = account.gl == p.layaway_account.gl;
+        if (!invoice || invoice.purchase || !invoice.is_layaway()) continue;
+        if (!waits && !(account_type(dbcur, account.gl) & rec::gl::f_receivable)) continue;
+        account.gl = invoice.is_void() ? invoice.account().gl : p.layaway_account.gl;
+        if (account.gl) set_account(p.accounts, line, account);
+    }
+}
+
 bool take_back_payments(PayingDocument& m, const Payments& p)
 {
     const Filed filed{m.block.record, m.block.entry};

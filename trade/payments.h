@@ -64,6 +64,7 @@ public:
     // Others that keep what is paid of an invoice, beside itself; negative cents are taken back.
     virtual bool paid_changed(const Invoice&, i64) { return true; }
     void empty_lines() override;
+    void comes_back() override;
     std::string described_by() const override;
     bool is_overtaken() const override;
     i32 search_own(const Filed& filed, u16 prompt) override;
