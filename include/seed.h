@@ -18,6 +18,8 @@ struct Seed {
 struct Measure {
     uchar unit = 0;            // letter; 0 = as it is in stock
     std::string package = {};  // with ":" and its place; empty: the lot's, its master's, the variety's
+    bool counts_live = false;  // only what of it is pure and germinates
+    i64 live = 0;              // how much that is, where a document has said it; 0: as its lot was tested
 };
 DMA master_of(u16 dbcur, DMA variety);              // which has the lots and costs of its substitutes; else itself
 std::vector<DMA> names_of(u16 dbcur, DMA variety);  // that, then all its substitutes

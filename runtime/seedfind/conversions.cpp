@@ -138,7 +138,7 @@ static i64 live_share_of(MMD* sub_lot, MMD* master)
     return times(live ? live : all, {pure ? pure : all, all}).value_or(0);
 }
 
-static i64 live_share(DMA lot, MMD* record)
+i64 live_share(DMA lot, MMD* record)
 {
     const u16 dbcur = get_thread_dbcur();
     const Record read(record || !lot ? nullptr : rcredf(dbcur, lot, gbl->lotfile[dbcur]));

@@ -15,9 +15,18 @@ Measure measure_of(u16 dbcur, MMD* lot)
     return {stock.unit, stock.package};
 }
 
+// Of seed that nobody has tested all counts.
+static Ratio live_part(DMA lot, MMD* record, const Measure& from, const Measure& to)
+{
+    if (from.counts_live == to.counts_live) return {1};
+    const i64 said = from.live ? from.live : to.live, live = said ? said : live_share(lot, record);
+    if (live <= 0) return {1};
+    return to.counts_live ? Ratio{live, 10000} : Ratio{10000, live};
+}
+
 std::optional<i64> converted(const Seed& seed, i64 quantity, const Measure& from, const Measure& to)
 {
-    const Ratio ratio = pieces(in_stock(get_thread_dbcur(), seed), from, to);
+    const Ratio ratio = pieces(in_stock(get_thread_dbcur(), seed), from, to) * live_part(seed.lot, nullptr, from, to);
     return ratio ? times(quantity, ratio) : std::nullopt;
 }
 
@@ -28,7 +37,7 @@ i64 counted_in(const Seed& seed, i64 quantity, const Measure& from, const Measur
 
 std::optional<i64> converted(u16 dbcur, MMD* lot, i64 quantity, const Measure& from, const Measure& to)
 {
-    const Ratio ratio = pieces(in_stock(dbcur, lot), from, to);
+    const Ratio ratio = pieces(in_stock(dbcur, lot), from, to) * live_part(0, lot, from, to);
     return ratio ? times(quantity, ratio) : std::nullopt;
 }
 

@@ -30,6 +30,7 @@ Record stocked_record(u16 dbcur, const Seed& seed);  // the lot, else the variet
 bool is_lot(MMD* record);
 
 Ratio pieces(const InStock& stock, const Measure& one, const Measure& of);  // how many of the second the first is
+i64 live_share(DMA lot, MMD* record);  // of the record, if there is one; 10,000 = all of it, 0: nobody has tested it
 
 Ratio costs_in_basis(const InStock& stock, MMD* lot, const Measure& in);  // how many times the lot's costs one costs
 

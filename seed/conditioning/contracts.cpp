@@ -249,7 +249,7 @@ UnitPrice Process::agreed_cost(MMD* contract, u16 from, const Seed& seed, const 
     double price = 0;
     GetContractPrice(seed.lot, 0, 4, text_in(contract, po::cost_text, from).c_str(), &price, 0);
     const UnitPrice cost(price != 0 ? std::llround(price * 10000) : s8btd(fdget(contract, po::unit_cost, from)));
-    return cost_in(seed, cost, seed::measure_in(contract, po::unit, po::package, from), wanted).value_or(UnitPrice());
+    return cost_in(seed, cost, seed::order_measure(contract, from), wanted).value_or(UnitPrice());
 }
 
 // What the wrong contract had agreed on.
@@ -326,8 +326,9 @@ void Process::take_open_lines(MMD* contract, u16 line)
         if (!has_one_contract()) set_link(p_.p_GC, line, number.c_str(), contract->MMD_RCD->RCD_mlDMA);
         if (is_blank(text_of(p_.p_U2, line))) set_line(p_.p_U2, line, text_in(contract, po::unit, from).c_str());
         take_line(contract, from, line);
-        put_number(out.quantity, line, open);
         const Seed seed = seed_at(out, line);
+        put_number(out.quantity, line,
+                   converted(seed, open, seed::order_measure(contract, from), measure_at(out, line)).value_or(open));
         if (const UnitPrice agreed = agreed_cost(contract, from, seed, measure_at(out, line)))
             show_cost(out, line, agreed);
         show_value(out, line);

@@ -44,9 +44,11 @@ seed::Drawn SeedBill::drawn_by(MMD* bill) const
         const bool is_tax = !variety && words.find(" commission tax @ ") != words.npos;
         const i64 quantity = flags_on(bill, line) & receives_nothing ? Quantity() : received_on(bill, line);
         if (!quantity || is_tax || (!variety && words.empty())) continue;
+        Measure in = seed::measure_in(bill, pi::unit, pi::package, line);
+        in.live = s8btd(fdget(bill, pi::pls_factor, line));
         lines.push_back({.seed = {variety, rlget(bill, pi::lot, line)},
                          .quantity = quantity,
-                         .measure = seed::measure_in(bill, pi::unit, pi::package, line),
+                         .measure = in,
                          .words = words,
                          .ship_date = {},
                          .line = u16(sbtol(fdget(bill, pi::po_line, line)))});

@@ -90,11 +90,11 @@ void SeedBill::take_heading(MMD* order, DMA former)
 std::string SeedBill::open_on(MMD* order, u16 from) const
 {
     const std::string open = BoughtSeed::open_on(order, from), number = std::to_string(seed::number_of(order, from));
-    const Measure in = seed::measure_in(order, po::unit, po::package, from);
+    const Measure in = seed::order_measure(order, from);
     i64 billed = 0;
     for (u16 line = 1; line <= rllin(nullptr, p_.p_PO); ++line)
         if (rlget(nullptr, p_.p_PO, line) == order->MMD_RCD->RCD_mlDMA && text_in(nullptr, p_.p_PN, line) == number)
-            billed += counted_in(seed::linked_seed(p_.p_IN, line), counted(line), measure_on(line), in);
+            billed += counted_in(seed::linked_seed(p_.p_IN, line), counted(line), quantity_measure(line), in);
     return billed ? trade::quantity_text(
                         std::max<i64>(trade::quantity_in(fdget(order, po::open_quantity, from)) - billed, 0))
                   : open;

@@ -2,6 +2,7 @@
 #include "cropdeals.h"
 #include "../../document/desk.h"
 #include "../../trade/goods.h"
+#include "../lines/seed_orders.h"
 #include "../lines/varieties.h"
 #include "rec/pcontract.h"
 #include "rec/seed_po.h"
@@ -55,7 +56,7 @@ void Contract::show_orders(const std::vector<DMA>& orders)
         const auto seed_on = [&](u16 line) {
             return Seed{rlget(order, po::variety, line), rlget(order, po::lot, line)};
         };
-        const auto ordered_in = [&](u16 line) { return seed::measure_in(order, po::unit, po::package, line); };
+        const auto ordered_in = [&](u16 line) { return seed::order_measure(order, line); };
         const auto whole_units = [&](int field, u16 line) {
             const uchar* const text = fdget(order, field, line);
             const i64 quantity = counted_in(seed_on(line), quantity_in(text), ordered_in(line), here);

@@ -30,8 +30,9 @@ UnitPrice SeedOrder::agreed_cost(const Seed& seed, u16 line) const
     if (contract && !number.empty()) its = {seed::line_numbered(contract, u16(s8btd(number.c_str())))};
     const u16 from = its.empty() ? u16(0) : its.front();
     if (!from || !seed::is_same_variety(dbcur, rlget(contract, po::variety, from), seed.variety)) return 0;
-    const Measure in = seed::measure_in(contract, po::unit, po::package, from);
-    return cost_in(seed, filed_price(fdget(contract, po::unit_cost, from)), in, measure_on(line)).value_or(UnitPrice());
+    return cost_in(seed, filed_price(fdget(contract, po::unit_cost, from)), seed::order_measure(contract, from),
+                   quantity_measure(line))
+        .value_or(UnitPrice());
 }
 
 // ---- Which one

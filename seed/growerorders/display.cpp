@@ -162,6 +162,8 @@ void SeedOrder::store_own(MMD* order) const
     store_packages(order, po::package, lines());
     seed::follow_lots(dbcur, order, po::variety, po::lot);
     store_bulk(order, before_, lines());
+    for (u16 line = 1; on_screen(p_.p_PL) && line <= fdlin(nullptr, p_.p_PL); ++line)
+        if (!is_blank(text_of(p_.p_PL, line)) && stays_live(line)) fdput(order, po::pls_mark, line, seed::live_mark);
     const u16 last_cost = is_order() ? fdlin(order, po::unit_cost) : u16(0);
     if (last_cost) fdput(order, po::cost_text, 0, "");
     for (u16 line = 1; line <= last_cost; ++line)

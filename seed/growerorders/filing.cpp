@@ -34,7 +34,7 @@ SeedOrder::Drawn SeedOrder::drawn_by(MMD* order)
         if (!variety && words.empty()) continue;
         lines.push_back({.seed = {variety, rlget(order, po::lot, line)},
                          .quantity = quantity_in(fdget(order, po::ordered, line)),
-                         .measure = seed::measure_in(order, po::unit, po::package, line),
+                         .measure = seed::order_measure(order, line),
                          .words = words,
                          .ship_date = text_in(order, po::line_ship_date, line),
                          .line = u16(sbtol(fdget(order, po::line_no, line)))});

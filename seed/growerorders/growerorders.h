@@ -120,6 +120,7 @@ private:
     UnitPrice agreed_cost(const Seed& seed, u16 line) const;
     void propose_cost(const Seed& seed, u16 line);
     void take_ordered(u16 line);
+    bool stays_live(u16 line) const override;
     i64 counted_on(u16 line, i64 quantity, const Measure& in) const;
     i64 came_when_filed(u16 line) const;  // as the line counts now
     i64 came_of(u16 line, i64 ordered) const;

@@ -119,7 +119,15 @@ void SeedOrder::enter_seed()
 // A part may have come in pounds, and the rest be written as bags.
 i64 SeedOrder::counted_on(u16 line, i64 quantity, const Measure& in) const
 {
-    return converted(seed::linked_seed(p_.p_IN, line), quantity, in, measure_on(line)).value_or(quantity);
+    return converted(seed::linked_seed(p_.p_IN, line), quantity, in, quantity_measure(line)).value_or(quantity);
+}
+
+bool SeedOrder::stays_live(u16 line) const
+{
+    if (!rlget(nullptr, u16(p_.p_IN + 1), line)) return true;
+    MMD* const filed = before_ ? before_.get() : own_.record;
+    const u16 was = filed ? trade::filed_line(filed, po::variety, p_.p_IN, line) : u16(0);
+    return was && seed::order_measure(filed, was).counts_live;
 }
 
 // Who types too little at first finds nothing open, and that no longer tells what came; nor does it in another unit.
@@ -129,10 +137,8 @@ i64 SeedOrder::came_when_filed(u16 line) const
     const u16 was = filed ? trade::filed_line(filed, po::variety, p_.p_IN, line) : u16(0);
     if (!was) return 0;
     const i64 came = decimals_in(fdget(filed, po::ordered, was)) - decimals_in(fdget(filed, po::open_quantity, was)) +
-                     decimals_in(fdget(filed, po::beyond, was)),
-              now = counted_on(line, came, seed::measure_in(filed, po::unit, po::package, was)),
-              factor = pure_live(line);
-    return factor ? share(now, factor, 10000) : now;
+                     decimals_in(fdget(filed, po::beyond, was));
+    return counted_on(line, came, seed::order_measure(filed, was));
 }
 
 i64 SeedOrder::came_of(u16 line, i64 ordered) const
@@ -173,7 +179,7 @@ i64 SeedOrder::parted_from(u16 line) const
 {
     i64 all = 0;
     for (u16 part = u16(line + 1); own_.record && is_part(part); ++part)
-        all += counted_on(line, quantity_at(p_.p_QO, part), measure_on(part));
+        all += counted_on(line, quantity_at(p_.p_QO, part), quantity_measure(part));
     return all;
 }
 
@@ -186,9 +192,9 @@ void SeedOrder::follow_part(u16 line, i64 before, i64 now, i64 came)
     while (whole > 1 && is_part(whole)) --whole;
     const auto agreed = [&](u16 at) {
         return counted_on(whole, decimals_in(fdget(own_.record, po::ordered, filed(at))),
-                          seed::measure_in(own_.record, po::unit, po::package, filed(at)));
+                          seed::order_measure(own_.record, filed(at)));
     };
-    const auto there = [&](i64 quantity) { return counted_on(whole, quantity, measure_on(line)); };
+    const auto there = [&](i64 quantity) { return counted_on(whole, quantity, quantity_measure(line)); };
     const i64 left = quantity_at(p_.p_QO, whole), all = left ? left + there(before) : agreed(whole) + agreed(line);
     const i64 came_there = came_of(whole, left);
     put_quantity(p_.p_QO, whole, std::max<i64>(all - there(now), 0));
@@ -321,7 +327,7 @@ void SeedOrder::begin_copy()
         u16 whole = part;
         while (whole > 1 && std::ranges::find(parts, whole) != parts.end()) --whole;
         if (rlget(nullptr, lot, whole)) continue;
-        const i64 came = counted_on(whole, quantity_at(p_.p_QO, part), measure_on(part));
+        const i64 came = counted_on(whole, quantity_at(p_.p_QO, part), quantity_measure(part));
         put_quantity(p_.p_QO, whole, quantity_at(p_.p_QO, whole) + came);
         for (const u16 column : columns_of_list(p_.p_QO)) remove_line({column, column}, part);
     }

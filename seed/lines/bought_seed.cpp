@@ -5,6 +5,7 @@
 #include "../../document/unit_prices.h"
 #include "../../trade/goods.h"
 #include "seed_lines.h"
+#include "seed_orders.h"
 #include "rec/lot.h"
 #include "rec/seed_po.h"
 #include "rec/variety.h"
@@ -24,6 +25,14 @@ static bool is_empty(u16 prompt, u16 line) { return !on_screen(prompt) || is_bla
 Measure BoughtSeed::measure_on(u16 line) const
 {
     return measure_in(nullptr, seed_columns().unit, seed_columns().package, line);
+}
+
+Measure BoughtSeed::quantity_measure(u16 line) const
+{
+    Measure in = measure_on(line);
+    in.counts_live = !is_empty(seed_columns().live_mark, line);
+    if (on_screen(seed_columns().live_factor)) in.live = s8btd(text_of(seed_columns().live_factor, line));
+    return in;
 }
 
 UnitPrice BoughtSeed::usual_cost(const Seed& seed, const Measure& wanted) const
@@ -261,6 +270,16 @@ void BoughtSeed::take_open_line(MMD* order, u16 from, u16 line)
         rlput(nullptr, u16(seed_columns().seed + 1), line, lot ? lot->MMD_RCD->RCD_mlDMA : 0);
     }
     recount(linked_seed(seed_columns().seed, line), before, line, has_bags);
+    const auto take_live_mark = [&] {  // what stands there is in bulk
+        if (!on_screen(seed_columns().live_mark)) return;
+        const bool as_pure = !is_blank(fdget(order, po::pls_mark, from));
+        set_line(seed_columns().live_mark, line, as_pure ? seed::check_mark : "");
+        if (on_screen(seed_columns().live_factor)) take(seed_columns().live_factor, po::pls_factor);
+        propose_live_factor(line);
+        if (as_pure) show_pure_live(line, true);  // as the other lines stand there
+    };
+    const bool counts_live = order_measure(order, from).counts_live;
+    if (counts_live) take_live_mark();
     if (!is_counted)
         for (const u16 quantity : seed_columns().quantities) set_line(quantity, line, open_on(order, from).c_str());
     if (const uchar* const cost = fdget(order, po::unit_cost, from); !is_blank(cost) && !has_price) {
@@ -268,11 +287,7 @@ void BoughtSeed::take_open_line(MMD* order, u16 from, u16 line)
         forget_who_said(seed_columns().price, line);
         StoreBasePromptThenExchange(m_.dbcur, dttos(text_of(m_.pmt.p_DT)), seed_columns().price, line);
     }
-    if (!on_screen(seed_columns().live_mark)) return;
-    const bool as_pure = !is_blank(fdget(order, po::pls_mark, from));
-    set_line(seed_columns().live_mark, line, as_pure ? seed::check_mark : "");
-    if (on_screen(seed_columns().live_factor)) take(seed_columns().live_factor, po::pls_factor);
-    if (as_pure) show_pure_live(line, true);  // as the other lines stand there
+    if (!counts_live) take_live_mark();
 }
 
 // ---- Units and packages
@@ -381,7 +396,7 @@ bool BoughtSeed::follow_live_factor(const Seed& before, const Seed& now, u16 lin
     const u16 column = seed_columns().live_factor, mark = seed_columns().live_mark;
     if (!on_screen(column)) return false;
     const i64 was = s8btd(text_of(column, line)), is = pure_live_of(now.lot);
-    if (!before.lot) note_proposed(mark, line);
+    if (!before.lot || stays_live(line)) note_proposed(mark, line);
     const bool differs = was != is && !is_empty(mark, line) && !was_proposed(mark, line);
     const bool is_agreed_alive = was && is && !is_empty(seed_columns().price, line);
     const UnitPrice agreed = price_at(seed_columns().price, line);
@@ -410,7 +425,7 @@ void BoughtSeed::show_filed_live(u16 line)
 void BoughtSeed::store_bulk(MMD* document, MMD* before, u16 last_line) const
 {
     for (u16 line = 1; line <= last_line; ++line) {
-        const i64 factor = pure_live(line);
+        const i64 factor = stays_live(line) ? 0 : pure_live(line);
         if (!factor) continue;
         for (size_t i = 0; i < seed_columns().quantities.size(); ++i) {
             const int field = seed_columns().quantity_at[i];

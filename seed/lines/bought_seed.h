@@ -39,8 +39,10 @@ protected:
     virtual void show_total() = 0;
     virtual std::string open_on(MMD* order, u16 from) const;
     virtual std::vector<SeedMove> filed_moves() const { return {}; }  // of the document on the screen
+    virtual bool stays_live(u16) const { return false; }  // filed as it is shown, not in bulk: it was for any lot
 
     Measure measure_on(u16 line) const;
+    Measure quantity_measure(u16 line) const;  // the same, and live seed where the line is priced by that
     UnitPrice usual_cost(const Seed& seed, const Measure& wanted) const;  // as one costs that is in stock, else as sold
     // A lot's price goes with it where it was only proposed. Typed, agreed or filed, it is what the vendor gets.
     bool has_usual_price(const Seed& seed, u16 line) const;  // nobody has typed or agreed on another one

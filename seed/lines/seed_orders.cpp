@@ -76,7 +76,7 @@ constexpr Turn of_invoices[] = {{}, {.named = true}, {.any_lot = true, .other = 
 // Lines of words alone count pieces. Of what has no quantity there, nothing has come.
 i64 counted(const Seed& seed, i64 quantity, const Measure& from, const Measure& to)
 {
-    const bool is_alike = from.unit == to.unit && from.package == to.package;
+    const bool is_alike = from.unit == to.unit && from.package == to.package && from.counts_live == to.counts_live;
     return is_alike || !seed.variety ? quantity : counted_in(seed, quantity, from, to);
 }
 
@@ -114,7 +114,7 @@ void add_drawn(MMD* order, u16 line, const DrawnBy& more)
 int likeness(MMD* order, u16 line, const Seed& seed, const Measure& measure)
 {
     if (rlget(order, po::variety, line) != seed.variety) return 0;
-    const Measure in = measure_in(order, po::unit, po::package, line);
+    const Measure in = order_measure(order, line);
     const bool has_bags = in.unit == 'U' || in.unit == 'E';
     const bool is_alike = !has_bags || parted(in.package).package == parted(measure.package).package;
     return 1 + (in.unit == measure.unit && is_alike);
@@ -277,6 +277,7 @@ private:
     bool is_same_seed_on(u16 line, u16 other) const  // of any lot
     {
         return is_same_in(po::unit, line, other) && is_same_in(po::package, line, other) &&
+               order_measure(order_, line).counts_live == order_measure(order_, other).counts_live &&
                is_same_variety(dbcur_, rlget(order_, po::variety, line), rlget(order_, po::variety, other));
     }
     bool is_alike(u16 line, u16 other) const { return lot_on(line) == lot_on(other) && is_same_seed_on(line, other); }
@@ -416,9 +417,7 @@ private:
 
     i64 in_measure_of(u16 line, i64 quantity) const
     {
-        Measure there{fdget(order_, po::unit, line)[0], text_in(order_, po::package, line)};
-        if (is_blank(&there.unit)) there.unit = 'L';
-        return counted(line_->seed, quantity, line_->measure, there);
+        return counted(line_->seed, quantity, line_->measure, order_measure(order_, line));
     }
 
     // Converted once: what is left is left in the same proportion.
@@ -475,6 +474,14 @@ private:
         for (u16 line = 2; line_->seed.lot && line <= lines() && rest_; ++line)
             if (!lot_on(line) && text_in(order_, po::lot_given, line) == lot && fit(line, turn) == Fit::yes)
                 take(line, turn);
+    }
+
+    void give_lot(u16 line)
+    {
+        if (order_measure(order_, line).counts_live) fdput(order_, po::pls_mark, line, live_mark);
+        fdput(order_, po::pls_factor, line, "");  // that of a lot which has gone back
+        rlput(order_, po::lot, line, line_->seed.lot);
+        take_price_of_lot(line);
     }
 
     // Seed of one lot has one price, whichever truck has brought it.
@@ -604,6 +611,8 @@ private:
         u16 whole = u16(line - 1);
         while (whole > 1 && lot_on(whole) && !is_blank(fdget(order_, po::parted, whole))) --whole;
         const auto is_same = [&](int field) {  // its lot says how much of it is alive
+            if (field == po::pls_mark)
+                return order_measure(order_, line).counts_live == order_measure(order_, whole).counts_live;
             return field == po::pls_factor || field == po::changed_on ||
                    text_in(order_, field, line) == text_in(order_, field, whole);
         };
@@ -646,8 +655,7 @@ private:
         if (!is_its_seed && (open(line) <= 0 || !is_same_kind(line))) return;
         if (open(line) <= 0) {
             fdput(order_, po::lot_given, line, std::to_string(line_->seed.lot).c_str());
-            rlput(order_, po::lot, line, line_->seed.lot);
-            return take_price_of_lot(line);
+            return give_lot(line);
         }
         const i64 parted = std::min(amount, ordered(line));  // more may be open than was ordered
         if (parted <= 0) return;
@@ -665,8 +673,7 @@ private:
         keep_drawn(line, -parted);
         keep_drawn(own, parted);
         rlput(order_, po::variety, own, line_->seed.variety);
-        rlput(order_, po::lot, own, line_->seed.lot);
-        take_price_of_lot(own);
+        give_lot(own);
     }
     void make_room(u16 line)
     {
@@ -734,8 +741,8 @@ DrawResult change(MMD* order, Draws by, std::span<const SeedDraw> lines, const s
 bool SeedDraw::operator==(const SeedDraw& other) const
 {
     const auto all = [](const SeedDraw& d) {
-        return std::tie(d.seed.variety, d.seed.lot, d.quantity, d.measure.unit, d.measure.package, d.words, d.ship_date,
-                        d.line);
+        return std::tie(d.seed.variety, d.seed.lot, d.quantity, d.measure.unit, d.measure.package,
+                        d.measure.counts_live, d.words, d.ship_date, d.line);
     };
     return all(*this) == all(other);
 }
@@ -757,6 +764,15 @@ bool found_nothing(MMD* order, DMA document)
     for (u16 line = 1; line <= fdlin(order, po::drawn); ++line)
         if (drawn_on(order, line).contains(document)) return false;
     return true;
+}
+
+Measure order_measure(MMD* order, u16 line)
+{
+    Measure in = measure_in(order, po::unit, po::package, line);
+    const std::string mark = text_in(order, po::pls_mark, line);
+    in.counts_live = mark.starts_with(live_mark) || (!mark.empty() && !rlget(order, po::lot, line));
+    if (!mark.empty() && !in.counts_live) in.live = s8btd(fdget(order, po::pls_factor, line));
+    return in;
 }
 
 // Orders that draw on another one keep the numbers of its lines where others have their own.
@@ -953,8 +969,7 @@ static void follow_came(MMD* before, MMD* order, const std::vector<u16>& places)
         const i64 beyond = trade::decimals_in(fdget(before, po::beyond, was));
         const auto as_now = [&](i64 quantity) {
             return counted({rlget(order, po::variety, line), rlget(order, po::lot, line)}, quantity,
-                           measure_in(before, po::unit, po::package, was),
-                           measure_in(order, po::unit, po::package, line));
+                           order_measure(before, was), order_measure(order, line));
         };
         const i64 came = as_now(taken_of(before, was) + beyond);
         const i64 ordered = quantity_in(fdget(order, po::ordered, line)),

@@ -37,6 +37,10 @@ bool found_nothing(MMD* order, DMA document);  // of what it brought
 inline constexpr char reopens_orders[] =
     "Closed purchase order(s) on this invoice contain unreceived lines. Re-open order(s)";
 
+// In which a line counts what is ordered, open and drawn: unit and package, and live seed where it was priced by that for
+// any lot. So it stays when a lot comes, or is named later; what was ordered of a lot is filed in bulk.
+Measure order_measure(MMD* order, u16 line);
+
 // Documents remember lines of an order by these numbers. They stay when a part that was received, or ordered, becomes a
 // line of its own.
 u16 number_of(MMD* order, u16 line);

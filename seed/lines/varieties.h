@@ -10,6 +10,7 @@ namespace seed
 {
 
 constexpr char check_mark[] = "{{b=checkmark,w.16,d.08}}";  // in lists
+constexpr char live_mark[] = ".";  // on file, where a line that is priced by live seed counts that, not bulk
 
 // The seed typed under the cursor: the variety is linked there, its lot on the prompt behind. package: in which the
 // lot was chosen, with its place.

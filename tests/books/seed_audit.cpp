@@ -385,6 +385,13 @@ void SeedAudit::watch()
     });
 }
 
+// What was ordered by live seed of any lot counts that: more came in bulk. Of seed that nobody has tested all counts.
+static i64 in_bulk(MMD* order, u16 line, DMA lot, i64 pounds)
+{
+    const double live = line_of(order, rec::seed_po::pls_mark, line) == "." ? GetLotPLS(lot) : 0;
+    return live > 0 ? i64(double(pounds) / live) : pounds;
+}
+
 // What a document that stands brings on an order, as its lines say.
 struct Brought {
     i64 agreed = 0;               // of varieties on the order
@@ -400,9 +407,10 @@ static BroughtBy brought_on_orders(const std::map<DMA, std::set<SeedAudit::Lots>
     namespace po = rec::seed_po;
     BroughtBy all;
     const auto add = [&](DMA on, MMD* document, const Seed& seed, i64 quantity, const std::string& unit,
-                         const std::string& package, bool is_agreed, bool needs_lot) {
+                         const std::string& package, bool is_agreed, bool needs_lot, u16 ordered_on = 0) {
         Brought& brought = all[{on, document->MMD_RCD->RCD_mlDMA}];
-        const i64 pounds = is_agreed ? weight(seed, quantity, unit, package) : 0;
+        const i64 weighs = is_agreed ? weight(seed, quantity, unit, package) : 0,
+                  pounds = ordered_on ? in_bulk(document, ordered_on, seed.lot, weighs) : weighs;
         brought.agreed += pounds;
         const auto seen = lots_seen.find(on);
         if (seen != lots_seen.end()) {
@@ -412,6 +420,9 @@ static BroughtBy brought_on_orders(const std::map<DMA, std::set<SeedAudit::Lots>
         }
         brought.lots[master_of(seed.variety)].insert(seed.lot);
         brought.is_for_another |= was_asked_about(Record(rcred(0, on)), seed);
+        // Live seed of any lot is as much in bulk as that of the lot for which its contract is.
+        brought.is_for_another |=
+            ordered_on && !seed.lot && line_of(document, rec::seed_po::pls_mark, ordered_on) == ".";
         for (const i64 part : {i64(seed.variety), i64(seed.lot), quantity}) brought.lines += std::to_string(part) + " ";
         brought.lines += unit + " " + package + "\n";
     };
@@ -423,7 +434,7 @@ static BroughtBy brought_on_orders(const std::map<DMA, std::set<SeedAudit::Lots>
                 add(contract, order, {variety, rlget(order, po::lot, line)},
                     typed_quantity(line_of(order, po::ordered, line)), line_of(order, po::unit, line),
                     line_of(order, po::package, line),
-                    is_agreed(contract, variety, line_of(order, po::description, line)), false);
+                    is_agreed(contract, variety, line_of(order, po::description, line)), false, line);
         }
     });
     each(rec::seed_pi::file, [&](DMA, MMD* bill) {
@@ -498,8 +509,9 @@ static OnOrder kept_on(MMD* order, const BroughtBy& brought)
                     lots = came->second;
             std::set<i64> weights;
             for (const DMA lot : lots)
-                weights.insert(weight({seed.variety, lot}, quantity, line_of(order, po::unit, line),
-                                      line_of(order, po::package, line)));
+                weights.insert(in_bulk(order, line, lot,
+                                       weight({seed.variety, lot}, quantity, line_of(order, po::unit, line),
+                                              line_of(order, po::package, line))));
             auto& [least, most] = kept.drawn[document];
             least += *weights.begin();
             most += *weights.rbegin();
