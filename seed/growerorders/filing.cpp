@@ -108,6 +108,21 @@ static bool keeps_for_growers(MMD* contract, const char* verb)
     return growers_wait(contract) && !user_agrees((text + verb + " anyway").c_str());
 }
 
+// What has come on the order came of its contract, which would wait for it once more.
+static bool keeps_for_contract(u16 dbcur, MMD* order, const char* verb)
+{
+    for (u16 line = 1; line <= rllin(order, po::drawn_on); ++line) {
+        const Record contract = linked(dbcur, order, po::drawn_on, line);
+        if (!contract ||
+            quantity_in(fdget(order, po::open_quantity, line)) >= quantity_in(fdget(order, po::ordered, line)))
+            continue;
+        const std::string text = "Seed has come on it, and contract " + text_in(contract, po::number) +
+                                 " would wait for that again.\xFETo give up only the rest, order as much as came. ";
+        return !user_agrees((text + verb + " anyway").c_str());
+    }
+    return false;
+}
+
 // What somebody has had for the crop is counted as long as the contract names him.
 bool SeedOrder::forgets_payment(MMD* now) const
 {
@@ -177,7 +192,8 @@ bool SeedOrder::refuses()
     open_for_more();
     const Record now = typed_order();
     const auto is_given_up = [](MMD* order) { return CheckFlagString(fdget(order, po::codes, 1), "0,C") != 0; };
-    if ((own_.record && is_given_up(now) && !is_given_up(own_.record) && keeps_for_growers(own_.record, "File")) ||
+    if ((own_.record && is_given_up(now) && !is_given_up(own_.record) &&
+         (keeps_for_growers(own_.record, "File") || keeps_for_contract(dbcur, own_.record, "File"))) ||
         forgets_payment(now) || comes_too_late(now)) {
         pws->G_control |= GC_STAY;
         return true;
@@ -191,7 +207,9 @@ bool SeedOrder::refuses()
 
 bool SeedOrder::objects(Fate)
 {
-    if (keeps_for_growers(own_.record, "Delete")) return true;
+    const bool is_given_up = CheckFlagString(fdget(own_.record, po::codes, 1), "0,C");
+    if (keeps_for_growers(own_.record, "Delete") || (!is_given_up && keeps_for_contract(dbcur, own_.record, "Delete")))
+        return true;
     remember();
     free_production_contracts();
     ask_about_draws(nullptr);
