@@ -36,11 +36,12 @@ i64 Invoice::paid() const
 }
 DMA Invoice::name() const { return rlget(entry, rec::tj::name, 0); }
 u16 Invoice::date() const { return fixget<u16>(entry, rec::tj::date); }
-u16 Invoice::due() const
+u16 due_day(MMD* document, const DocumentSlots& at, u16 invoiced)
 {
-    if (const u16 agreed = at->due ? fixget<u16>(record, at->due) : u16(0)) return agreed;
-    return u16(date() + days_allowed(record, at->terms, rec::si::terms_code, date()));
+    if (const u16 agreed = at.due ? fixget<u16>(document, at.due) : u16(0)) return agreed;
+    return u16(invoiced + days_allowed(document, at.terms, rec::si::terms_code, invoiced));
 }
+u16 Invoice::due() const { return due_day(record, *at, date()); }
 std::string Invoice::text(int field) const { return field ? text_in(record, field) : ""; }
 std::string Invoice::number() const { return text(at->number); }
 std::string Invoice::vendor_number() const { return purchase ? text(at->their_number) : ""; }

@@ -32,7 +32,7 @@ struct Invoice {
     i64 entry_amount(int field) const;  // of the entry's line that a field of the document names
     DMA name() const;
     u16 date() const;
-    u16 due() const;  // by its terms where its edition keeps no day
+    u16 due() const;
     std::string text(int field) const;
     std::string number() const;  // our own
     std::string vendor_number() const;
@@ -41,7 +41,8 @@ struct Invoice {
     u16 memos() const { return at->memos; }
     u16 payments() const { return at->payments; }
 };
-Invoice read_invoice(u16 dbcur, DMA address);  // all of it
+u16 due_day(MMD* document, const DocumentSlots& at, u16 invoiced);  // as agreed, else by its terms
+Invoice read_invoice(u16 dbcur, DMA address);                       // all of it
 Invoice read_posted(u16 dbcur, MMD* entry);    // what this entry says of it: where each vendor has his own, that alone
 std::vector<DMA> entries_for(u16 dbcur, MMD* document, DMA name);  // his; where it has one for everybody, that
 // What the name on the screen is owed of it. Of others' invoices the first one who is still to be paid.

@@ -149,8 +149,7 @@ void Memo::store_terms(const Invoice& corrected)
     terms.terms_flags |= block.is_debit ? TERMS_DEBIT_MEMO : TERMS_CREDIT_MEMO;
     uchar text[101], due[10];
     fdput(block.record, ledger.terms, 0, cvterms(1, "", &terms, text, sizeof text));
-    u16 day = corrected ? fixget<u16>(corrected.record, ledger.due) : u16(0);
-    if (!day) day = dttos(get_duedate(&terms, cpn(text_of(pmt.p_DT), due, 9)));
+    const u16 day = corrected ? corrected.due() : dttos(get_duedate(&terms, cpn(text_of(pmt.p_DT), due, 9)));
     fixput<u16>(block.record, ledger.due, day);
 }
 

@@ -98,6 +98,7 @@ bool fold_deposit(Posted& m, Layaway& l)
 void forget_layaway_terms(MMD* invoice)
 {
     uchar text[101];
+    fixput<u16>(invoice, rec::item_si::due, 0);  // it is sold today, and due by its terms
     fixput<u16>(invoice, rec::item_si::status,
                 u16(fixget<u16>(invoice, rec::item_si::status) & ~rec::item_si::f_layaway));
     term_struct terms = terms_in(fdget(invoice, rec::item_si::terms, 1));

@@ -1,6 +1,6 @@
 // The customer's history: every invoice, receipt and open order with its figures, on page 5 and for reports.
 #include "../../trade/goods.h"
-#include "../../trade/owed_parts.h"
+#include "../../trade/invoices.h"
 #include "../../document/history.h"
 #include "custledger.h"
 #include "layouts.h"
@@ -177,8 +177,7 @@ private:
         s8dvr(&percent, amount);
         const bool is_paid = percent >= paid_percent_;
         const u16 settled = is_paid ? last_payment(dbcur_, invoice, at_.payments) : dates_.today;
-        const int days = days_allowed(invoice, at_.terms, rec::si::terms_code, row.date);
-        history.add_payment(row, is_paid, paid != 0, settled, row.date + days);
+        history.add_payment(row, is_paid, paid != 0, settled, due_day(invoice, at_, row.date));
     }
 
     u16 dbcur_;
