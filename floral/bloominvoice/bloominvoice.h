@@ -122,6 +122,7 @@ public:
     i64 still_open() const;
     bool pays_by_terms() const;  // all of it at once, as long as nobody says otherwise
     bool is_paid_by_card() const { return own_.payment.terms_flags & TERMS_CARD; }
+    bool is_rung_up() const { return own_.pos_mode && !own_.record; }
     bool is_paid_at_once() const { return own_.payment.terms_flags & (TERMS_CASH | TERMS_CARD); }
     void take_terms(ctext terms);
     void agree_on(const std::string& terms);

@@ -213,9 +213,13 @@ void Invoice::take_ship_to()
     show_totals(!is_taxed_anew || was_typed(p_.p_TA, 1) || finds_filed_tax());
 }
 
+// Whoever buys at the counter takes the goods along, from whoever stands there.
 PartyHeads Invoice::heads_of(MMD* customer) const
 {
-    return customer_heads(dbcur, {p_.p_SV, p_.p_ST, p_.p_SM, p_.p_PO}, customer, own_.company_defaults);
+    PartyHeads heads = customer_heads(dbcur, {p_.p_SV, p_.p_ST, p_.p_SM, p_.p_PO}, customer, own_.company_defaults);
+    for (PartyHead& head : heads)
+        if (is_rung_up() && (head.prompt == p_.p_ST || head.prompt == p_.p_SM)) head = {head.prompt, ""};
+    return heads;
 }
 
 // What was agreed with him becomes the new invoice's.
