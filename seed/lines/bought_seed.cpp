@@ -241,6 +241,15 @@ DMA BoughtSeed::choose_open(DMA vendor, const char* price, const std::function<b
 
 std::string BoughtSeed::open_on(MMD* order, u16 from) const { return text_in(order, po::open_quantity, from); }
 
+// Several prices come to the same in bulk. People agree on the roundest: 1.25, not 1.2501.
+static i64 live_price(i64 bulk, i64 factor)
+{
+    const i64 nearest = share(bulk, 10000, factor);
+    for (const i64 step : {10000, 1000, 100, 10})
+        if (const i64 round = share(nearest, 1, step) * step; share(round, factor, 10000) == bulk) return round;
+    return nearest;
+}
+
 // What was counted or agreed on before somebody names its order is what came.
 void BoughtSeed::take_open_line(MMD* order, u16 from, u16 line)
 {
@@ -254,6 +263,7 @@ void BoughtSeed::take_open_line(MMD* order, u16 from, u16 line)
                has_price = is_settled(seed_columns().price), has_bags = is_settled(seed_columns().package);
     const bool has_place = on_screen(seed_columns().place) && (has_bags || is_settled(seed_columns().place));
     const std::string place = has_place ? text_in(nullptr, seed_columns().place, line) : "";
+    show_pure_live(line, false);
     take(seed_columns().unit, po::unit);
     take(seed_columns().words, po::description);
     show_packed({}, line);  // nobody has typed what the order says
@@ -270,24 +280,28 @@ void BoughtSeed::take_open_line(MMD* order, u16 from, u16 line)
         rlput(nullptr, u16(seed_columns().seed + 1), line, lot ? lot->MMD_RCD->RCD_mlDMA : 0);
     }
     recount(linked_seed(seed_columns().seed, line), before, line, has_bags);
-    const auto take_live_mark = [&] {  // what stands there is in bulk
-        if (!on_screen(seed_columns().live_mark)) return;
-        const bool as_pure = !is_blank(fdget(order, po::pls_mark, from));
-        set_line(seed_columns().live_mark, line, as_pure ? seed::check_mark : "");
-        if (on_screen(seed_columns().live_factor)) take(seed_columns().live_factor, po::pls_factor);
+    if (on_screen(seed_columns().live_mark)) {
+        const bool is_its_lot = rlget(order, po::lot, from) == linked_seed(seed_columns().seed, line).lot;
+        set_line(seed_columns().live_mark, line, is_blank(fdget(order, po::pls_mark, from)) ? "" : seed::check_mark);
+        if (on_screen(seed_columns().live_factor))
+            set_line(seed_columns().live_factor, line, is_its_lot ? text_in(order, po::pls_factor, from).c_str() : "");
         propose_live_factor(line);
-        if (as_pure) show_pure_live(line, true);  // as the other lines stand there
-    };
-    const bool counts_live = order_measure(order, from).counts_live;
-    if (counts_live) take_live_mark();
-    if (!is_counted)
-        for (const u16 quantity : seed_columns().quantities) set_line(quantity, line, open_on(order, from).c_str());
+        show_pure_live(line, true);
+    }
+    const Measure ordered = order_measure(order, from);
+    const i64 live = ordered.counts_live ? 0 : pure_live(line);  // what the order says is in bulk
+    if (!is_counted) {
+        const std::string bulk = open_on(order, from),
+                          open = live ? quantity_text(share(quantity_in(ctext(bulk.c_str())), live, 10000)) : bulk;
+        for (const u16 quantity : seed_columns().quantities) set_line(quantity, line, open.c_str());
+    }
     if (const uchar* const cost = fdget(order, po::unit_cost, from); !is_blank(cost) && !has_price) {
-        put_exact_price(seed_columns().price, line, filed_price(cost));
+        const UnitPrice agreed = filed_price(cost);  // for what is alive, whichever lot comes
+        put_exact_price(seed_columns().price, line,
+                        live ? UnitPrice(live_price(agreed, ordered.live ? ordered.live : live)) : agreed);
         forget_who_said(seed_columns().price, line);
         StoreBasePromptThenExchange(m_.dbcur, dttos(text_of(m_.pmt.p_DT)), seed_columns().price, line);
     }
-    if (!counts_live) take_live_mark();
 }
 
 // ---- Units and packages
@@ -364,15 +378,6 @@ i64 BoughtSeed::pure_live(u16 line) const
 {
     if (is_empty(seed_columns().live_mark, line) || !rlget(nullptr, u16(seed_columns().seed + 1), line)) return 0;
     return s8btd(text_of(seed_columns().live_factor, line));
-}
-
-// Several prices come to the same in bulk. People agree on the roundest: 1.25, not 1.2501.
-static i64 live_price(i64 bulk, i64 factor)
-{
-    const i64 nearest = share(bulk, 10000, factor);
-    for (const i64 step : {10000, 1000, 100, 10})
-        if (const i64 round = share(nearest, 1, step) * step; share(round, factor, 10000) == bulk) return round;
-    return nearest;
 }
 
 void BoughtSeed::show_pure_live(u16 line, bool on)
