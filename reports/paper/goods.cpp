@@ -13,6 +13,7 @@
 #include "rec/name.h"
 #include "rec/one.h"
 #include "rec/item_si.h"
+#include "rec/seed_po.h"
 #include "rec/so.h"
 
 using namespace trade;
@@ -96,6 +97,13 @@ std::string bag_of(MMD* document, const DocumentSlots& at, u16 line)
     return std::string(ctext(each).line()).substr(ctext(each).line().find('/') + 1);
 }
 
+// Who ships a thousand pounds as they are has shipped less than was ordered by what is alive.
+std::string counted_as(const Printed& p, u16 line)
+{
+    const bool is_order = DatabaseIsSeedCompany() && is_of(p, &GBL::pofile);
+    return is_order && text_in(p.record, rec::seed_po::pls_mark, line).starts_with('.') ? "Pure live seed" : "";
+}
+
 Line read_line(const Printed& p, const DocumentSlots& at, u16 line)
 {
     const u16 dbcur = get_thread_dbcur();
@@ -113,6 +121,7 @@ Line read_line(const Printed& p, const DocumentSlots& at, u16 line)
     if (at.marks) read.marks = text_in(p.record, at.marks, line);
     if (at.unit) read.unit = text_in(p.record, at.unit, line);
     if (const std::string bag = bag_of(p.record, at, line); !bag.empty()) read.words.push_back(bag);
+    if (const std::string live = counted_as(p, line); !live.empty()) read.words.push_back(live);
     read.is_taxed = at.taxable && *fdget(p.record, at.taxable, line) != 'N';
     const u16 posted = at.line && p.entry ? u16(sbtol(fdget(p.record, at.line, line))) : u16(0);
     if (const Record account = posted ? linked(dbcur, p.entry, rec::tj::account, posted) : Record())
