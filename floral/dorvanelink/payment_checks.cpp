@@ -141,7 +141,7 @@ void Payments::pay_nursery(const Payee& one)
     std::vector<CheckLine> lines;
     for (const CheckLine& line : one.lines) {
         const bool stands = line.bill.empty() ? had(made(run(), one.name, 'N'), line.words).has_value() : line.is_paid;
-        (stands ? paid : sum) += line.amount;
+        (stands ? paid : sum) += line.amount - line.given_back;
         if (!stands) lines.push_back(line);
     }
     commission_ += document::share(paid, rate_, whole_rate);
@@ -149,10 +149,11 @@ void Payments::pay_nursery(const Payee& one)
     const i64 commission = document::share(sum, rate_, whole_rate);
     i64 left = -commission;
     for (const CheckLine& line : lines)
-        left += line.amount - line.credit - document::share(line.amount, line.short_by, whole);
+        left += line.amount - line.given_back - line.credit - document::share(line.amount, line.short_by, whole);
     if (left < 0 && lines.back().bill.empty()) return owe(one.name, lines.front().bill.empty());
     const auto fill = [&](Desk& desk) {
         u16 at = 0;
+        if (!left) desk.agree_to("less than or equal to zero");  // its bill and what it gave back settle each other
         for (const CheckLine& line : lines) {
             ++at;
             if (!line.bill.empty()) desk.enter(check::p_INVOICE, at, line.bill.c_str());

@@ -127,29 +127,100 @@ void Payments::add_memos(const Receipt& receipt, DMA owed_by)
 }
 
 // A memo's line names the nursery that gives the money back, or brings back what it has grown.
+std::vector<Payments::Returned> Payments::returned_on(MMD* memo) const
+{
+    const Record entry(rcred(dbcur, rlget(memo, item_si::journal, 1))),
+        credited(rcred(dbcur, rlget(memo, item_si::memos, 1))), order(rcred(dbcur, rlget(credited, item_si::order, 1)));
+    std::vector<Returned> lines;
+    for (u16 line = 1; line <= fdlin(memo, item_si::income_line); ++line) {
+        const u16 at = u16(number_in(memo, item_si::income_line, line));
+        const i64 amount = at ? number_in(entry, tj::amount, at) : 0;
+        const std::string id = text_in(memo, item_si::user, line);
+        const bool is_named = id.size() == 2 && id >= "01" && id <= "05";
+        if (amount)
+            lines.push_back(
+                {is_named ? name_with_id(dbcur, id.c_str()) : grower_of_item(order, rlget(memo, item_si::item, line)),
+                 amount});
+    }
+    return lines;
+}
+
+i64 Payments::returned_to(DMA nursery, MMD* memo) const
+{
+    i64 sum = 0;
+    for (const Returned& one : returned_on(memo)) sum += one.nursery == nursery ? one.amount : 0;
+    return sum;
+}
+
+// The nursery has given that back itself, on a memo for its bill: it comes off once. Memos are covered in their order.
+i64 Payments::given_back_for(DMA nursery, MMD* memo) const
+{
+    const Record credited(rcred(dbcur, rlget(memo, item_si::memos, 1))),
+        order(rcredf(dbcur, rlget(credited, item_si::order, 1), gbl->sofile[dbcur]));
+    if (!nursery || !order) return 0;
+    const std::string number = text_in(order, item_so::number) + "-" + id_of(dbcur, nursery);
+    DMA taken = 0;  // the check that it has come off already: what was given back after that is for something else
+    for (const std::string& one : made("FOR" + text_in(memo, item_si::number), nursery, 'N'))
+        if (const Record check(rcred(dbcur, find_text(dbcur, gbl->cdix1[dbcur], one.c_str())));
+            check && !(fixget<u16>(check, cd::status) & cd::f_void))
+            taken = check->MMD_RCD->RCD_mlDMA;
+    i64 left = 0;
+    const DMA purchase = find_text(dbcur, gbl->poix1[dbcur], number.c_str());
+    for (Walk all(dbcur, gbl->piix5[dbcur], purchase); const DMA at : all) {
+        const trade::Invoice bill = trade::read_invoice(dbcur, purchase ? at : 0);
+        for (u16 n = 1; bill && !bill.is_void() && !bill.is_memo() && n <= rllin(bill.record, bill.memos()); ++n)
+            if (const trade::Invoice own = trade::read_invoice(dbcur, rlget(bill.record, bill.memos(), n));
+                own && !own.is_void() && own.name() == nursery && (!taken || own.address() < taken))
+                left -= own.total();
+    }
+    for (u16 n = 1; left > 0 && n <= rllin(credited, item_si::memos); ++n)
+        if (const Record other(rcred(dbcur, rlget(credited, item_si::memos, n)));
+            other && other->MMD_RCD->RCD_mlDMA < memo->MMD_RCD->RCD_mlDMA &&
+            !(fixget<u16>(other, item_si::status) & doc::f_void))
+            left -= returned_to(nursery, other);
+    return std::clamp<i64>(left, 0, std::max<i64>(returned_to(nursery, memo), 0));
+}
+
+// Of all that customers have taken off what they paid for an order.
+i64 Payments::given_back_for(MMD* order, const std::set<DMA>& receipts) const
+{
+    std::set<DMA> memos;
+    i64 sum = 0;
+    for (const DMA at : receipts) {
+        const Receipt receipt(dbcur, at);
+        for (u16 line = 1; receipt.stands() && line <= receipt.lines(); ++line) {
+            const Record memo(receipt.invoice(line)), credited(rcred(dbcur, rlget(memo, item_si::memos, 1)));
+            if (!memo || !credited || rlget(credited, item_si::order, 1) != order->MMD_RCD->RCD_mlDMA) continue;
+            if (!receipt.takes_back(line, memo) || !memos.insert(memo->MMD_RCD->RCD_mlDMA).second) continue;
+            std::set<DMA> nurseries;
+            for (const Returned& one : returned_on(memo))
+                if (nurseries.insert(one.nursery).second) sum += given_back_for(one.nursery, memo);
+        }
+    }
+    return sum;
+}
+
 void Payments::read_memo(const Memo& one)
 {
     const Record memo(rcred(dbcur, one.record));
     const std::string number = text_in(memo, item_si::number);
-    const Record entry(rcred(dbcur, rlget(memo, item_si::journal, 1))),
-        credited(rcred(dbcur, rlget(memo, item_si::memos, 1))), order(rcred(dbcur, rlget(credited, item_si::order, 1)));
+    const Record credited(rcred(dbcur, rlget(memo, item_si::memos, 1))),
+        order(rcred(dbcur, rlget(credited, item_si::order, 1)));
     const Sale sale = sale_of(order);
     i64 all = 0, nobodys = 0;
-    for (u16 line = 1; line <= fdlin(memo, item_si::income_line); ++line) {
-        const u16 at = u16(number_in(memo, item_si::income_line, line));
-        const i64 amount = at ? number_in(entry, tj::amount, at) : 0;
-        if (!amount) continue;
-        const std::string id = text_in(memo, item_si::user, line);
-        const DMA nursery = id.size() == 2 && id >= "01" && id <= "05"
-                                ? name_with_id(dbcur, id.c_str())
-                                : grower_of_item(order, rlget(memo, item_si::item, line));
+    std::map<DMA, i64> given_back;
+    for (const auto& [nursery, amount] : returned_on(memo)) {
         all += amount;
         if (!nursery) nobodys += amount;
         CheckLine taken{{}, "Credit taken on " + sale.words()};
         if (!nursery || (one.owed_by && nursery != one.owed_by)) continue;
         if (had(made_elsewhere(number, nursery, 'N'), taken.words)) continue;
+        i64& covered = given_back.try_emplace(nursery, given_back_for(nursery, memo)).first->second;
+        const i64 off = std::clamp<i64>(covered, 0, std::max<i64>(amount, 0));
+        covered -= off;
+        if (amount == off) continue;
         taken.order = number;
-        (one.percent ? taken.amount : taken.credit) = one.percent ? -amount : amount;
+        (one.percent ? taken.amount : taken.credit) = one.percent ? off - amount : amount - off;
         taken.short_by = one.percent;
         payee(nurseries_, nursery).lines.push_back(taken);
     }
@@ -262,11 +333,12 @@ void Payments::read_sale(const Receipt& receipt, DMA address, i64 discount)
         const i64 granted = document::share(discount, bill.line.amount, due);
         discount -= granted;
         due -= bill.line.amount;
-        bill.line.credit = std::max<i64>(bill.less + granted, 0);
+        const i64 kept = std::max<i64>(bill.line.amount - bill.line.given_back, 0);  // of nothing others get nothing
+        bill.line.credit = std::clamp<i64>(bill.less + granted, 0, kept);
         to_nurseries += bill.line.amount - bill.credited - (bill.line.is_paid ? 0 : bill.line.credit);
         payee(nurseries_, bill.nursery).lines.push_back(bill.line);
     }
-    leave_to_us(sale, paid - to_nurseries - to_others);
+    leave_to_us(sale, paid - to_nurseries - to_others - given_back_for(order, receipts));
 }
 
 std::vector<std::string> Payments::made_elsewhere(const std::string& order, DMA to, char step) const
@@ -311,7 +383,7 @@ bool Payments::is_paid_here(MMD* bill, DMA nursery) const
     return false;
 }
 
-i64 Payments::credit_on(DMA bill, MMD* record) const
+i64 Payments::credit_on(DMA bill, MMD* record, bool with_discounts) const
 {
     const auto is_memo_of = [&](DMA other) {
         for (u16 n = 1; n <= rllin(record, item_pi::memos); ++n)
@@ -330,7 +402,7 @@ i64 Payments::credit_on(DMA bill, MMD* record) const
             const DMA paid = rlget(check, cd::document, line);
             const bool is_memo = is_memo_of(paid);
             if (is_memo) sum -= amount(cd::line, line);
-            if (is_memo || paid == bill) sum -= amount(cd::disc_line, line);
+            if (with_discounts && (is_memo || paid == bill)) sum -= amount(cd::disc_line, line);
         }
     }
     return sum;
@@ -422,10 +494,11 @@ i64 Payments::add_bills(std::vector<Bill>& bills, MMD* sold, Grower& grower, con
         else if (is_paid && !is_here)
             owed += total - credited;
         else
-            bills.push_back({nursery,
-                             {called, sale.words(), total, 0, 0, {}, is_here},
-                             less_of(bill, total, sold, grower),
-                             credited});
+            bills.push_back(
+                {nursery,
+                 {called, sale.words(), total, 0, 0, {}, is_here, is_paid ? credit_on(at, bill, false) : credited},
+                 less_of(bill, total, sold, grower),
+                 credited});
     }
     if (!grower.has_sent && !sum) return 0;
     if (sum != grower.cost) errors_.insert(errors_.end(), doubts.begin(), doubts.end());

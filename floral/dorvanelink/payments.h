@@ -18,6 +18,7 @@ struct CheckLine {
     i64 amount = 0, short_by = 0, credit = 0;  // short_by: part of the amount that the customer did not pay
     std::string order;                         // of which others than the nurseries get something; or the memo
     bool is_paid = false;                      // by this receipt, when its key was pressed before
+    i64 given_back = 0;                        // by the nursery, on memos that come along with its bill
 };
 struct Payee {
     DMA name = 0;
@@ -80,7 +81,15 @@ private:
     bool pays_for(const Receipt& receipt, MMD* order, u16 line) const;
     DMA sale_with(MMD* invoice) const;
     Discounts discounts_before(const std::set<DMA>& receipts, DMA sale, const std::vector<Grower>& growers);
-    i64 credit_on(DMA bill, MMD* record) const;
+    struct Returned {  // by a customer, to the nursery that has grown it or is to give the money back; 0: nobody knows
+        DMA nursery;
+        i64 amount;
+    };
+    std::vector<Returned> returned_on(MMD* memo) const;
+    i64 returned_to(DMA nursery, MMD* memo) const;
+    i64 given_back_for(DMA nursery, MMD* memo) const;
+    i64 given_back_for(MMD* order, const std::set<DMA>& receipts) const;
+    i64 credit_on(DMA bill, MMD* record, bool with_discounts = true) const;
     i64 open_credits(DMA bill) const;
     i64 add_bills(std::vector<Bill>& bills, MMD* sold, Grower& grower, const Sale& sale);
     i64 less_of(MMD* bill, i64 total, MMD* sold, const Grower& grower) const;
