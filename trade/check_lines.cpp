@@ -18,7 +18,7 @@ namespace
 i64 freight_of(const Posted& m, const Invoice& invoice, i64 percent)
 {
     if (!invoice || !invoice.purchase) return 0;
-    if (invoice.is_memo()) return freight_credited(m, invoice);
+    if (invoice.is_memo()) return -undiscounted_credit(m, payments(), invoice);
     return left_undiscounted(m, payments(), invoice, invoice.entry_amount(invoice.at->freight), percent);
 }
 

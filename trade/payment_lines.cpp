@@ -476,7 +476,7 @@ i64 undiscounted_goods(u16 dbcur, const Invoice& sale)
 }
 
 // What a memo gives back of the freight of its bill: it stands among the lines there.
-i64 freight_credited(const Posted& m, const Invoice& memo)
+static i64 freight_credited(const Posted& m, const Invoice& memo)
 {
     const Invoice bill = corrected_by(m, memo);
     const i64 freight = bill ? bill.entry_amount(bill.at->freight) : 0;
@@ -506,17 +506,34 @@ static double agreed_rate(const Invoice& invoice)  // for who pays at once
     return rate;
 }
 
-bool had_discount_on_all(const Posted& m, const Invoice& invoice)
+static double rate_today(const Posted& m, const Invoice& agreed)  // for a payment on the day of the screen
+{
+    uchar date[10];
+    term_struct terms = terms_in(agreed.terms().c_str());
+    if (agreed.at->on_vendors_terms) {
+        const Record name(rcredf(m.dbcur, agreed.name(), gbl->namefile[m.dbcur]));
+        const Record vendor = name ? linked(m.dbcur, name, rec::name::vendor) : Record();
+        terms = terms_in(agreed_with(vendor).terms.c_str());
+    }
+    double rate = 0;
+    calc_discount(&terms, stodt2000(agreed.date(), date), text_of(m.pmt.p_DT), &rate);
+    return rate;
+}
+
+// Where one was allowed on all of the invoice, here or when it was paid, what comes back of it had one, too.
+static bool has_discount_on_all(const Posted& m, const Payments& p, const Invoice& invoice)
 {
     if (!invoice) return false;
+    for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line)
+        if (const i64 discount = cents_at(p.discounts, line); rlget(nullptr, p.documents, line) == invoice.address())
+            return discount && discount >= i64(double(cents_at(p.amounts, line)) * rate_today(m, invoice));
     const i64 taken = discounts_on(m, invoice);
     return taken > 0 && taken >= std::llround(agreed_rate(invoice) * double(invoice.total()));
 }
 
-// So much of a credit brings no discount back.
-static i64 undiscounted_credit(const Posted& m, const Invoice& memo)
+i64 undiscounted_credit(const Posted& m, const Payments& p, const Invoice& memo)
 {
-    if (had_discount_on_all(m, corrected_by(m, memo))) return 0;
+    if (has_discount_on_all(m, p, corrected_by(m, memo))) return 0;
     const i64 exempt = memo.purchase ? freight_credited(m, memo) : undiscounted_goods(m.dbcur, memo);
     return std::clamp<i64>(-exempt, 0, std::max<i64>(-memo.total(), 0));
 }
@@ -555,17 +572,32 @@ i64 discount_on_refund(const Posted& m, const Payments& p, const Invoice& sale)
     const bool was_paid = corrected && !corrected.is_void() && open_amount(m, p, corrected) >= 0;  // he owes none of it
     const i64 open = open_amount(m, p, sale);
     if (!was_paid || open <= 0 || !(sale.flags() & rec::doc::f_credit_memo)) return 0;
-    const i64 exempt = undiscounted_credit(m, sale);
+    const i64 exempt = undiscounted_credit(m, p, sale);
     const i64 discounted = std::max<i64>(open - exempt, 0);
     return std::llround(discount_taken(m, corrected, sale, -sale.total() - exempt) * double(discounted));
 }
 
-static i64 discount_here(const Payments& p, DMA document)
+static i64 discount_here(const Payments& p, DMA document, u16 last = most_payment_lines)
 {
     i64 discount = 0;
-    for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line)
+    for (u16 line = 1; line <= std::min(last, rllin(nullptr, p.documents)); ++line)
         if (rlget(nullptr, p.documents, line) == document) discount += worth_of(p.discounts, line);
     return discount;
+}
+
+// What is left of the discount on an invoice once others, on file or above this one, have given back theirs.
+static i64 discount_left(const Posted& m, const Payments& p, const Invoice& invoice, const Invoice& memo)
+{
+    u16 own = 1;
+    while (own <= rllin(nullptr, p.documents) && rlget(nullptr, p.documents, own) != memo.address()) ++own;
+    i64 left = discount_here(p, invoice.address());
+    if (!left) return 0;
+    left += discounts_on(m, invoice);
+    for (u16 n = 1; n <= rllin(invoice.record, invoice.memos()); ++n)
+        if (const Invoice other = read_invoice(m.dbcur, rlget(invoice.record, invoice.memos(), n));
+            other && other.address() != memo.address() && !other.is_void())
+            left += discounts_on(m, other) + discount_here(p, other.address(), u16(own - 1));
+    return std::max<i64>(left, 0);
 }
 
 double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice)
@@ -576,23 +608,15 @@ double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice
     const bool is_credit = invoice.flags() & rec::doc::f_credit_memo, stands = corrected && !corrected.is_void();
     if (is_credit && !stands) return 0;  // given as it stands, for no invoice
     const bool is_open = stands && (!(corrected.flags() & rec::doc::f_paid) || is_on_lines(p, corrected.address()));
-    const i64 credit = is_credit ? -invoice.total() - undiscounted_credit(m, invoice) : 0;
+    const i64 credit = is_credit ? -invoice.total() - undiscounted_credit(m, p, invoice) : 0;
     if (is_credit && !is_open) return discount_taken(m, corrected, invoice, credit);
     const Invoice& agreed = is_open ? corrected : invoice;
-    uchar date[10];
-    term_struct terms = terms_in(agreed.terms().c_str());
-    if (invoice.at->on_vendors_terms) {
-        const Record name(rcredf(m.dbcur, invoice.name(), gbl->namefile[m.dbcur]));
-        const Record vendor = name ? linked(m.dbcur, name, rec::name::vendor) : Record();
-        terms = terms_in(agreed_with(vendor).terms.c_str());
-    }
-    double rate = 0;
-    calc_discount(&terms, stodt2000(agreed.date(), date), text_of(m.pmt.p_DT), &rate);
+    double rate = rate_today(m, agreed);
     // No more comes back than the invoice gets: nothing where too little is paid for a discount.
     if (is_credit && is_on_lines(p, agreed.address())) {
-        const i64 here = discount_here(p, agreed.address()), open = -open_amount(m, p, invoice);
-        const i64 had = here ? std::max<i64>(here + discounts_on(m, agreed), 0) : 0;
-        rate = std::min(rate, double(had) / double(open > 0 ? std::min(open, credit) : credit));
+        const i64 open = -open_amount(m, p, invoice);
+        rate = std::min(
+            rate, double(discount_left(m, p, agreed, invoice)) / double(open > 0 ? std::min(open, credit) : credit));
     }
     if (rate != 0 || !is_credit) return rate;
     // Too late for a discount on the rest; but what it credits beyond that was paid with one.

@@ -153,8 +153,7 @@ double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice
 Record undiscounted_item(u16 dbcur, const Invoice& invoice, u16 line);
 i64 extension(const Invoice& invoice, u16 line);
 i64 undiscounted_goods(u16 dbcur, const Invoice& sale);
-bool had_discount_on_all(const Posted& m, const Invoice& invoice);  // what takes none was allowed one, too
-i64 freight_credited(const Posted& m, const Invoice& memo);         // negative, as memos are
+i64 undiscounted_credit(const Posted& m, const Payments& p, const Invoice& memo);  // so much brings no discount back
 // What a customer has given is paid back: less the discount that he had.
 i64 discount_on_refund(const Posted& m, const Payments& p, const Invoice& sale);
 // An invoice that was corrected to less than had been paid of it: what it still comes to keeps its discount, the rest of

@@ -57,30 +57,13 @@ void give_account(Posted& m, u16 line)
 
 // ---- Items that take no discount
 
-// Where the clerk has allowed one on all of the invoice, what comes back of it had one, too.
-bool has_discount_on_all(const Posted& m, const Invoice& invoice)
-{
-    const Prompts& p = Receipt::started()->pmt;
-    const double rate = terms_discount(m, payments(), invoice);
-    for (u16 line = 1; invoice && line <= rllin(nullptr, p.p_SI); ++line)
-        if (rlget(nullptr, p.p_SI, line) == invoice.address())
-            return cents_at(p.p_DA, line) && cents_at(p.p_DA, line) >= i64(double(cents_at(p.p_AM, line)) * rate);
-    return had_discount_on_all(m, invoice);
-}
-
-// Goods that were sold without one come back at their whole price.
-i64 undiscounted_credit(const Posted& m, const Invoice& memo)
-{
-    const i64 exempt = undiscounted_goods(m.dbcur, memo);
-    return exempt < 0 && !has_discount_on_all(m, corrected_by(m, memo)) ? std::max(exempt, memo.total()) : 0;
-}
-
 // What the clerk leaves out of the discount on so much of an invoice.
 i64 undiscounted(Posted& m, const Invoice& invoice, i64 amount, i64 percent)
 {
     i64 exempt = 0;
     if (!invoice || invoice.purchase) return 0;
-    if (invoice.is_memo() && amount < 0) return std::max(shown_for(m, undiscounted_credit(m, invoice)), amount);
+    if (invoice.is_memo() && amount < 0)
+        return std::max(shown_for(m, -undiscounted_credit(m, payments(), invoice)), amount);
     if (amount <= 0) return 0;
     for (u16 line = 1; line <= rllin(invoice.record, invoice.at->item); ++line) {
         const Record item = undiscounted_item(m.dbcur, invoice, line);
