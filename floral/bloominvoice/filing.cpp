@@ -185,6 +185,7 @@ bool Invoice::take_back(Fate fate)
         seed_before_ = seed::seed_on(own_.record, seed_sold);
         if (fate == Fate::refiled) return true;
         return seed::take_later_costs(dbcur, own_.record, true) && seed::take_back_all(dbcur, seed_before_) &&
+               seed::share_missing(dbcur, own_.record, seed_before_, {}) &&
                ship_seed_order(rlget(own_.record, si::order, 1), nullptr);
     }
     if (!give_back_order(fate)) return false;

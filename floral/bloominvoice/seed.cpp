@@ -33,6 +33,7 @@ bool Invoice::move_seed()
     if (!own_.sells_seed) return true;
     MMD* const invoice = own_.record;
     seed_ = seed_typed(invoice, seed_sold);
+    const std::vector<SeedMove> sold_before = is_back_ ? std::vector<SeedMove>() : seed_before_;
     if (is_back_) {  // as much as it had moved, from where it lay, at what that was worth
         for (size_t i = 0; i < std::min(seed_.size(), seed_before_.size()); ++i) {
             seed_[i].posted = seed_before_[i].posted;
@@ -47,6 +48,9 @@ bool Invoice::move_seed()
     if (!seed::exchange_seed(dbcur, seed_before_, seed_)) return false;
     seed::store_seed(invoice, seed_sold, seed_);
     if (!seed::sell_anew(dbcur, invoice, seed_before_)) return false;
+    if ((is_back_ || !sold_before.empty() || gives_back()) &&
+        !(rcwrt(dbcur, invoice) && seed::share_missing(dbcur, invoice, sold_before, seed_)))
+        return false;
     if (!(is_back_ ? seed::take_later_costs(dbcur, invoice, false)
                    : seed::move_later_costs(dbcur, seed_before_, seed_)))
         return false;

@@ -351,6 +351,7 @@ private:
     seed::CostRuns corrected_costs() const;
     seed::CostRuns costs_of_loads() const;
     void ask_about_users(const char* when);
+    seed::When when(u16 day) const;
     u16 day_on(u16 line) const;
     bool move_seed(const Operation& operation);
 

@@ -52,7 +52,7 @@ seed::CostRuns Process::cost_runs(MMD* before, MMD* now) const
         !now)  // a cost that ends does so for those, too, who bear their part of it
         for (const SeedMove& move : moves_on(before).made)
             if (move.seed.lot && !move.done.quantity)
-                runs.exchange(move.seed, {{day_of_load(before, move.of.line), {0, move.done.worth}}}, {});
+                runs.exchange(move.seed, {{when(day_of_load(before, move.of.line)), {0, move.done.worth}}}, {});
     if (!is_on(Plant::receiver) || own_.receivers_have_costs) return runs;
     std::map<DMA, std::pair<Seed, seed::Heaps>> lots;
     const auto add = [&](MMD* process, const std::vector<SeedMove>& loads, const auto& quantity_of) {
@@ -60,7 +60,7 @@ seed::CostRuns Process::cost_runs(MMD* before, MMD* now) const
             if (!load.seed.lot) continue;
             auto& [seed, came] = lots[load.seed.lot];
             seed = load.seed;
-            came[day_of_load(process, load.of.line)].quantity += quantity_of(load);
+            came[when(day_of_load(process, load.of.line))].quantity += quantity_of(load);
         }
     };
     if (before) add(before, moves_on(before).made, [](const SeedMove& load) { return -load.done.quantity; });
@@ -70,6 +70,8 @@ seed::CostRuns Process::cost_runs(MMD* before, MMD* now) const
     for (const auto& [lot, change] : lots) runs.add(change.first, change.second);
     return runs;
 }
+
+seed::When Process::when(u16 day) const { return {own_.address ? own_.address : seed::being_filed, day}; }
 
 // On which a line comes out.
 u16 Process::day_on(u16 line) const
@@ -102,7 +104,7 @@ seed::CostRuns Process::returning_costs(MMD* filed) const
     for (const SeedMove& move : moves_on(filed).made) {
         auto& [seed, came] = lots[move.seed.lot];
         seed = move.seed;
-        seed::Heap& heap = came[day_of_load(filed, move.of.line)];
+        seed::Heap& heap = came[when(day_of_load(filed, move.of.line))];
         heap = heap + seed::Heap{move.done.quantity, move.done.worth + seed::later_cost_while_void(dbcur, move)};
     }
     for (const auto& [lot, made] : lots)
@@ -118,7 +120,7 @@ seed::CostRuns Process::ending_costs(MMD* filed) const
     std::map<DMA, std::pair<Seed, seed::Heaps>> lots;
     const Moves moves = moves_on(filed);
     const auto add = [&](const SeedMove& move, u16 day) {
-        seed::Heap& heap = lots[move.seed.lot].second[day];
+        seed::Heap& heap = lots[move.seed.lot].second[when(day)];
         heap = heap + seed::Heap{move.done.quantity, move.done.worth + seed::later_cost(dbcur, move)};
     };
     for (const SeedMove& move : moves.made) {
@@ -152,7 +154,7 @@ seed::CostRuns Process::corrected_costs() const
     for (const SeedMove& old : made_before) {
         Made& made = lots[old.seed.lot];
         made.seed = old.seed;
-        seed::Heap& was = made.was[day_of_load(filed, old.of.line)];
+        seed::Heap& was = made.was[when(day_of_load(filed, old.of.line))];
         was = was + seed::Heap{old.done.quantity, old.done.worth};
     }
     for (u16 line = 1, last = lines(out); line <= last; ++line) {
@@ -165,7 +167,7 @@ seed::CostRuns Process::corrected_costs() const
             its.stays ? 0  // the seed was there, and costs something else
                       : converted(seed, number_at(out.quantity, line), measure_at(out, line), {});
         const seed::Heap was = all_of(made.was);
-        seed::Heap& is = made.is[day_on(line)];
+        seed::Heap& is = made.is[when(day_on(line))];
         is = is + seed::Heap{comes.value_or(0), seed::spread_like(has_worth ? value_on(out, line) : i64(0),
                                                                   was.quantity || its.stays ? was.worth : used)};
     }

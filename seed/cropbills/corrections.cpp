@@ -83,9 +83,7 @@ struct Corrected {
         more = cents - (entry ? amount_of_entry(entry, bill, pi::entry, line) : 0);
         if (seed::waits(bill, line)) return;
         runs.leave_before(left_before);
-        const u16 received = fixget<u16>(bill, pi::received_on);
-        runs.add(seed, received || !entry ? received : fixget<u16>(entry, rec::tj::date),
-                 {0, seed::spread_like(more, lines[line - 1u].done.worth)});
+        runs.add(seed, {{{bill->MMD_RCD->RCD_mlDMA}, {0, seed::spread_like(more, lines[line - 1u].done.worth)}}});
     }
     std::vector<SeedMove> lines;
     UnitPrice cost;

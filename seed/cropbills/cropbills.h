@@ -145,7 +145,6 @@ private:
     i64 paid_by_documents();
     i64 paid_by_others() const;
     GL usual_account(u16 line) const;
-    GL variance_account() const;
     void show_variance(u16 line);
     i64 variance_of(u16 line) const;  // in cents
     i64 commission_on(u16 line, MMD* variety) const;

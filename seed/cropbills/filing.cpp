@@ -323,27 +323,23 @@ seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
     const std::map<DMA, Bought> was = by_lot(before, moves_on(before));
     const auto day_of = [](u16 received, u16 posted) { return received ? received : posted; };
     const Record entry = before ? entry_of(dbcur, before) : Record();
-    const u16 day = day_of(on_screen(p_.p_RD) ? dttos(text_of(p_.p_RD)) : u16(0), dttos(text_of(p_.p_DT))),
-              day_before =
-                  entry ? day_of(fixget<u16>(before, pi::received_on), fixget<u16>(entry, rec::tj::date)) : day;
+    const DMA own = own_.address ? own_.address : seed::being_filed;
+    const seed::When now{own, day_of(on_screen(p_.p_RD) ? dttos(text_of(p_.p_RD)) : u16(0), dttos(text_of(p_.p_DT)))},
+        then{own, entry ? day_of(fixget<u16>(before, pi::received_on), fixget<u16>(entry, rec::tj::date)) : now.day};
     const std::map<DMA, Bought> typed = ends_ ? std::map<DMA, Bought>() : by_lot(bill, moves_typed(bill));
     std::map<DMA, Bought> is = typed;
     for (const auto& [lot, old] : was) is.try_emplace(lot, Bought{.seed = old.seed, .came = {}});
-    // What was bought or carried turned out to be other seed, or never came.
-    const auto is_other = [&](DMA lot) { return before && was.contains(lot) != typed.contains(lot); };
     for (const auto& [lot, bought] : is) {
         const auto found = was.find(lot);
         const Bought old = found == was.end() ? Bought() : found->second;
         if (const Worth more = bought.freight - old.freight; more != Worth{} && !returns && !ends_)
             for (const auto& [since, part] :
                  seed::by_day(old.carried.empty() ? runs.came_to(bought.seed) : old.carried, seed::sum(more)))
-                runs.add(bought.seed, since, {0, seed::spread_like(part, more)});
-        if (!before && bought.came.quantity < 0)  // what goes back to its vendor never came
-            runs.exchange(bought.seed, {{day, seed::Heap() - bought.came}}, {});
-        else if (is_other(lot) || !bought.came.quantity == !old.came.quantity)
-            runs.exchange(bought.seed, {{day_before, old.came}}, {{day, bought.came}});
-        else if (old.came == seed::Heap())
-            runs.add_missing(bought.seed, {{day, bought.came}});
+                runs.add(bought.seed, since, seed::spread_like(part, more));
+        if (!before && bought.came.quantity > 0)
+            runs.add_missing(bought.seed, {{now, bought.came}});
+        else
+            runs.exchange(bought.seed, {{then, old.came}}, {{now, bought.came}});
     }
     return runs;
 }

@@ -108,12 +108,6 @@ void SeedBill::test_account(u16 line)
 
 // ---- What it costs beside the standard
 
-GL SeedBill::variance_account() const
-{
-    const GL account = account_set_by(own_.company_defaults, {"INVENTORYCOSTVARIANCE"});
-    return account.gl ? account : company_account(own_.company_defaults, rec::company::l_clearing);
-}
-
 static i64 standard_cost(u16 dbcur, const Seed& seed)  // in the variety's measure
 {
     if (double standard = 0; seed.lot)
@@ -134,7 +128,7 @@ void SeedBill::show_variance(u16 line)
     const i64 price = is_foreign ? s8btd(text_of(u16(p_.p_UP + 1), line)) : price_at(p_.p_UP, line);
     const i64 variance = cost ? price - cost : 0;
     set_line(p_.p_SC, line, variance ? std::to_string(variance).c_str() : "");
-    set_account(p_.p_VG, line, variance ? variance_account() : GL{});
+    set_account(p_.p_VG, line, variance ? seed::variance_account(own_.company_defaults) : GL{});
 }
 
 // As often as it is filed it stays the same, whatever rounding has made of it on the screen.

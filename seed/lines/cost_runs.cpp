@@ -8,6 +8,7 @@
 #include "varieties.h"
 #include "rec/doc.h"
 #include "rec/lot.h"
+#include "rec/one.h"
 #include "rec/process.h"
 #include "rec/seed_gj.h"
 #include "rec/seed_pi.h"
@@ -264,6 +265,33 @@ Worth CostRuns::later_cost_in(const Stock& stock, const SeedMove& move)
     return found == stock.history->later.end() ? Worth() : found->second;
 }
 
+// With the money for what came on a day; when nothing did, it counts with what came next.
+static Heaps with_money(Heaps came, const std::map<u16, Worth>& money)
+{
+    std::map<u16, std::vector<Heap*>> days;
+    for (auto& [when, heap] : came)
+        if (heap.quantity > 0) days[when.day].push_back(&heap);
+    for (auto [day, worth] : money) {
+        auto its = days.lower_bound(day);
+        if (its == days.end() && !days.empty()) --its;
+        const std::vector<Heap*> heaps = days.empty() ? std::vector{&came[{0, day}]} : its->second;
+        i64 all = 0;
+        for (const Heap* const heap : heaps) all += heap->quantity;
+        for (Heap* const heap : heaps) {
+            const Worth part = all ? part_of(worth, heap->quantity, all) : worth;
+            heap->worth = heap->worth + part;
+            worth = worth - part;
+            all -= heap->quantity;
+        }
+    }
+    return came;
+}
+static void add_money(std::map<u16, Worth>& money, u16 day, const Worth& more)
+{
+    const auto [known, is_new] = money.try_emplace(day);
+    known->second = known->second + more;
+}
+
 // The record is read as it is before anything changes. What documents don't explain was there from the beginning.
 CostRuns::Stock& CostRuns::stock(const Seed& seed)
 {
@@ -271,6 +299,8 @@ CostRuns::Stock& CostRuns::stock(const Seed& seed)
     const auto [known, is_new] = stocks_.try_emplace(address);
     Stock& stock = known->second;
     if (!is_new) return stock;
+    stock.address = address;
+    stock.seed = seed;
     const Record record(rcred(dbcur_, address));
     if (!record || (!seed.lot && rllin(record, rec::variety::lots))) return stock;
     Heap first{fixget<i64>(record, seed.lot ? rec::lot::on_hand : rec::variety::on_hand), ::worth_of(dbcur_, record)};
@@ -284,10 +314,13 @@ CostRuns::Stock& CostRuns::stock(const Seed& seed)
         if (!is_written_anew(told.move.of.document)) all.push_back(&told);
     for (const Told& told : stock.own) all.push_back(&told);
     for (const Told* const told : all) add_move(stock, *told, first);
-    stock.came[first_day] = stock.came[first_day] + first;
-    std::ranges::sort(stock.takers, {}, [](const Taker& one) {
-        return std::tuple(one.taking.day, one.taking.document, one.move->of.line);
-    });
+    if (const auto lost = stock.history->later.find({address, {}}); lost != stock.history->later.end()) {
+        stock.lost = Worth{} - lost->second;
+        first.worth = first.worth + stock.lost;
+    }
+    stock.came[{0, first_day}] = first;
+    std::ranges::sort(stock.takers, {},
+                      [](const Taker& one) { return std::pair(one.taking.document, one.move->of.line); });
     return stock;
 }
 
@@ -312,29 +345,29 @@ void CostRuns::add_move(Stock& stock, const Told& told, Heap& first)
     if (!is_void) first = first - Heap{move.done.quantity, worth};
     if (move.of.slots == &seed_bought && !move.done.quantity) {  // where nobody was told, the lot has it
         for (const auto& [day, cents] : by_day(told.ran, sum(worth)))
-            stock.came[day].worth = stock.came[day].worth + spread_like(cents, worth);
+            add_money(stock.money, day, spread_like(cents, worth));
         return;
     }
     const bool is_of_other = told.credited && !stock.history->sales.contains(told.credited);
     if (move.of.slots == &seed_made || told.comes_back || is_of_other) {
         if (is_void) return;
-        const u16 day = is_of_other ? told.posted : told.dated;
-        stock.came[day] = stock.came[day] + Heap{move.done.quantity, worth};
-        if (!told.comes_back) stock.made.push_back({line_of(move), day});
+        const When when{move.of.document, is_of_other ? told.posted : told.dated};
+        stock.came[when] = stock.came[when] + Heap{move.done.quantity, worth};
+        if (!told.comes_back) stock.made.push_back({line_of(move), when});
         return;
     }
     if (!move.done.quantity) {  // money alone: it stays as it is
-        if (!is_void) stock.came[told.posted].worth = stock.came[told.posted].worth + worth;
+        Heap& came = stock.came[{move.of.document, told.posted}];
+        if (!is_void) came.worth = came.worth + worth;
         return;
     }
     if (!is_sale && !is_used && (move.done.quantity > 0 || move.of.slots == &seed_bought)) {
-        Heap& came = stock.came[told.received ? told.received : told.posted];
+        Heap& came = stock.came[{move.of.document, told.received ? told.received : told.posted}];
         came = came + Heap{move.done.quantity, worth};
         return;
     }
     Taker taker{&move, {}, is_closed_on(told) && !is_void && (is_sale || is_used), is_used || told.has_credits};
-    taker.taking = {.day = told.posted ? told.posted : told.dated,
-                    .quantity = -move.done.quantity,
+    taker.taking = {.quantity = -move.done.quantity,
                     .has = cost_of(move) + (move.done.quantity < 0 ? Worth{} - later : later),
                     .stays = move.of.document == filed_ || !(is_sale || is_used),
                     .is_void = is_void,
@@ -369,9 +402,8 @@ std::vector<const Taking*> CostRuns::takings_of(const Stock& stock)
 }
 
 // An empty lot is worth nothing: who took the last of it has the rest, whatever others were told.
-static void leave_nothing(const Heaps& came, std::span<const Taking* const> takings, std::span<Worth> costs)
+static void leave_nothing(Heap rest, std::span<const Taking* const> takings, std::span<Worth> costs)
 {
-    Heap rest = all_of(came);
     std::optional<size_t> last;
     for (size_t at = 0; at < takings.size(); ++at) {
         if (takings[at]->is_void) continue;
@@ -387,19 +419,22 @@ std::set<DMA> CostRuns::bear(Stock& stock)
 {
     std::set<DMA> documents;
     const std::vector<const Taking*> takings = takings_of(stock);
-    if (stock.before.empty()) stock.before = costs_of(stock.came, takings);
+    if (stock.before.empty()) stock.before = costs_of(with_money(stock.came, stock.money), takings);
     Heaps came = stock.came;
-    for (const auto& [day, more] : stock.more) came[day] = came[day] + more;
-    for (const auto& [line, day] : stock.made)
+    for (const auto& [when, more] : stock.more) came[when] = came[when] + more;
+    for (const auto& [line, when] : stock.made)
         if (const auto part = parts_.find(line); part != parts_.end())
-            came[day].worth = came[day].worth + part->second.worth;
-    const std::deque<Bears> bears = costs_of(came, takings);
+            came[when].worth = came[when].worth + part->second.worth;
+    std::map<u16, Worth> money = stock.money;
+    for (const auto& [day, more] : stock.more_money) add_money(money, day, more);
+    came = with_money(std::move(came), money);
+    Worth lost{};
+    const std::deque<Bears> bears = costs_of(came, takings, &lost);
+    lost_[stock.address] = {stock.seed, lost - stock.lost};
     std::vector<Worth> costs;
-    for (size_t at = 0; at < takings.size(); ++at) {
-        const bool had_not_come = takings[at]->day >= stock.since && takings[at]->day < stock.until;
-        costs.push_back(cost_from_now(*takings[at], stock.before[at], bears[at], had_not_come));
-    }
-    if (!stock.is_taken_anew) leave_nothing(came, takings, costs);
+    for (size_t at = 0; at < takings.size(); ++at)
+        costs.push_back(cost_from_now(*takings[at], stock.before[at], bears[at]));
+    if (!stock.is_taken_anew) leave_nothing(all_of(came) - Heap{0, lost}, takings, costs);
     for (size_t at = 0; at < takings.size(); ++at) {
         const Taker& taker = stock.takers[at];
         const Worth more = costs[at] - taker.taking.has;
@@ -547,23 +582,20 @@ void CostRuns::add(const Seed& seed, const Heaps& came)
 {
     if (std::ranges::all_of(came, [](const auto& one) { return one.second == Heap(); })) return;
     Heaps& more = stock(seed).more;
-    for (const auto& [day, heap] : came) more[day] = more[day] + heap;
+    for (const auto& [when, heap] : came) more[when] = more[when] + heap;
+    run(seed);
+}
+
+void CostRuns::add(const Seed& seed, u16 day, const Worth& more)
+{
+    add_money(stock(seed).more_money, day, more);
     run(seed);
 }
 
 void CostRuns::exchange(const Seed& seed, const Heaps& before, const Heaps& now)
 {
-    const auto first_day_of = [](const Heaps& heaps) {
-        const auto first = std::ranges::find_if(heaps, [](const auto& one) { return one.second != Heap(); });
-        return first == heaps.end() ? u16(-1) : first->first;
-    };
-    if (const u16 since = first_day_of(before), until = first_day_of(now); since < until) {
-        Stock& its = stock(seed);
-        its.since = since;
-        its.until = until;
-    }
     Heaps more = now;
-    for (const auto& [day, heap] : before) more[day] = more[day] - heap;
+    for (const auto& [when, heap] : before) more[when] = more[when] - heap;
     add(seed, more);
 }
 
@@ -577,8 +609,8 @@ void CostRuns::add_missing(const Seed& seed, const Heaps& more)
 Came CostRuns::came_to(const Seed& seed)
 {
     Came came;
-    for (const auto& [day, heap] : stock(seed).came)
-        if (heap.quantity > 0) came[std::max<u16>(day, first_day)] = heap.quantity;
+    for (const auto& [when, heap] : stock(seed).came)
+        if (heap.quantity > 0) came[std::max<u16>(when.day, first_day)] += heap.quantity;
     return came;
 }
 
@@ -592,11 +624,12 @@ std::optional<Worth> CostRuns::cost_had_it_taken(const SeedMove& line, i64 quant
     if (own == from.takers.end() || own->taking.stays || own->taking.quantity <= 0 || quantity <= 0) return {};
     const size_t at = size_t(own - from.takers.begin());
     std::vector<const Taking*> takings = takings_of(from);
-    const Bears before = costs_of(from.came, takings)[at];
+    const Heaps came = with_money(from.came, from.money);
+    const Bears before = costs_of(came, takings)[at];
     Taking other = own->taking;
     other.quantity = quantity;
     takings[at] = &other;
-    const Bears now = costs_of(from.came, takings)[at];
+    const Bears now = costs_of(came, takings)[at];
     const Taking& was = own->taking;
     const Worth later = later_cost_in(from, *own->move);  // stays in the journal
     const Record stock(rcred(dbcur_, stock_of(dbcur_, line.seed)));
@@ -622,16 +655,13 @@ std::optional<Worth> CostRuns::cost_had_it_named(const Seed& seed, i64 quantity,
     if (!document || !lot) return {};
     const Told told = told_of(dbcur_, in_place_of, document);
     if (fixget<i64>(lot, rec::lot::on_hand) <= quantity && !told.has_credits) return {};  // it takes all that there is
-    const Taking own{
-        .day = told.posted ? told.posted : told.dated, .quantity = quantity, .document = in_place_of.of.document};
+    const Taking own{.quantity = quantity, .document = in_place_of.of.document};
     const Stock& from = stock(seed);
     std::vector<const Taking*> takings = takings_of(from);
-    const auto since = std::ranges::find_if(takings, [&](const Taking* one) {
-        return std::pair(one->day, one->document) > std::pair(own.day, own.document);
-    });
+    const auto since = std::ranges::find_if(takings, [&](const Taking* one) { return one->document > own.document; });
     const size_t at = size_t(since - takings.begin());
     takings.insert(since, &own);
-    const Bears bears = costs_of(from.came, takings)[at];
+    const Bears bears = costs_of(with_money(from.came, from.money), takings)[at];
     const Worth today = part_of(::worth_of(dbcur_, lot), quantity, fixget<i64>(lot, rec::lot::on_hand));
     // But for rounding it costs the same today: then that is what it had cost when it was typed first.
     if (bears.missing || std::abs(sum(bears.worth - today)) <= rounding(quantity)) return {};
@@ -711,6 +741,49 @@ void CostRuns::add_sold(MMD* invoice, const std::vector<SeedMove>& before)
         if (sold.seed.lot && !was_sold_from(before, sold.seed)) come_to_own_lot(sold);
 }
 
+void CostRuns::take_otherwise(const Seed& seed, std::span<const SeedMove> before)
+{
+    Stock& own = stock(seed);
+    std::vector<const Taking*> takings = takings_of(own);
+    std::deque<Taking> former;
+    for (size_t at = 0; at < takings.size(); ++at) {
+        if (takings[at]->document != filed_) continue;
+        const u16 line = own.takers[at].move->of.line;
+        const auto was = std::ranges::find(before, line, [](const SeedMove& one) { return one.of.line; });
+        Taking& taking = former.emplace_back(*takings[at]);
+        taking.is_void = was == before.end();
+        if (!taking.is_void) taking.quantity = -was->done.quantity, taking.has = cost_of(*was);
+        takings[at] = &taking;
+    }
+    own.before = costs_of(with_money(own.came, own.money), takings);
+    own.is_taken_anew = false;
+    run(seed);
+}
+
+bool share_missing(u16 dbcur, MMD* invoice, std::span<const SeedMove> before, std::span<const SeedMove> now)
+{
+    std::map<DMA, std::pair<Seed, i64>> lots;  // so much more was in them
+    const auto add = [&](std::span<const SeedMove> lines, int sign) {
+        for (const SeedMove& line : lines)
+            if (line.seed.lot)
+                lots.try_emplace(line.seed.lot, line.seed, 0).first->second.second += sign * line.done.quantity;
+    };
+    add(before, 1);
+    add(now, -1);
+    CostRuns runs(dbcur, invoice->MMD_RCD->RCD_mlDMA, now.empty());
+    runs.leave_before(GetPeriodDates());
+    for (const auto& [address, lot] : lots) {
+        const Record record(rcred(dbcur, address));
+        const i64 there = record ? fixget<i64>(record, rec::lot::on_hand) : 0;
+        if (!lot.second || std::min(there, there + lot.second) >= 0) continue;
+        std::vector<SeedMove> own;
+        std::ranges::copy_if(before, std::back_inserter(own),
+                             [&](const SeedMove& line) { return line.seed.lot == address; });
+        runs.take_otherwise(lot.first, own);
+    }
+    return runs.carry_out(invoice);
+}
+
 // What came back of a sale lies in the lot of which that turns out to have been: until now it had a cost of its own there,
 // and the sale none.
 void CostRuns::come_to_own_lot(const SeedMove& sold)
@@ -728,7 +801,7 @@ void CostRuns::come_to_own_lot(const SeedMove& sold)
         (is_back ? other.back().stays : other.back().is_void) = true;
     }
     if (back.empty()) return;
-    own.before = costs_of(own.came, takings);
+    own.before = costs_of(with_money(own.came, own.money), takings);
     for (const size_t at : back) own.before[at] = {.worth = takings[at]->has, .taken = own.before[at].taken};
     run(sold.seed);
 }
@@ -738,7 +811,7 @@ void CostRuns::add_remembered(MMD* bill, bool ends)
     const std::vector<SeedMove> lines = seed_on(bill, seed_bought);
     for (u16 line = 1; line <= lines.size(); ++line)
         for (const auto& [day, cents] : ran_by_day(bill, line, lines[line - 1u].posted.value_or(0)))
-            add(lines[line - 1u].seed, day, {0, spread_like(ends ? -cents : cents, lines[line - 1u].done.worth)});
+            add(lines[line - 1u].seed, day, spread_like(ends ? -cents : cents, lines[line - 1u].done.worth));
 }
 
 static int field_of_former(MMD* document)
@@ -868,6 +941,23 @@ public:
         return true;
     }
 
+    // An empty lot has none of it.
+    bool lose(DMA stock, const Seed& seed, const Worth& lost)
+    {
+        namespace gj = rec::seed_gj;
+        SeedMove move{.seed = seed, .stays = true};
+        move.done.worth = Worth{} - lost;
+        const u16 own = post(-sum(lost), "Cost variance", account_of(dbcur_, seed, SeedAccount::stock));
+        rlput(making_.record(), gj::variety, own, seed.variety);
+        if (seed.lot) rlput(making_.record(), gj::lot, own, seed.lot);
+        rlput(making_.record(), gj::borne_by, own, stock);
+        if (!step_.repeat(move)) return false;
+        moves_.back() = move;
+        const GL variance = variance_account(Record(rcone(dbcur_, rec::one::company)));
+        return post(sum(lost), "Cost variance", variance.gl ? variance : account_of(dbcur_, seed, SeedAccount::cost)) !=
+               0;
+    }
+
     bool keep()
     {
         for (const auto& [process, rest] : used_up_)  // of which nothing came out
@@ -880,11 +970,15 @@ public:
 private:
     u16 post(i64 cents, const SeedMove& line, SeedAccount which)
     {
+        const std::string of = text_in(Record(rcred(dbcur_, line.of.document)), 1);
+        return post(cents, "Later cost: " + of, account_of(dbcur_, line.seed, which));
+    }
+    u16 post(i64 cents, const std::string& words, const GL& account)
+    {
         moves_.emplace_back();
         const u16 own = u16(moves_.size());
-        const std::string of = text_in(Record(rcred(dbcur_, line.of.document)), 1);
-        fdput(making_.record(), rec::seed_gj::description, own, ("Later cost: " + of).c_str());
-        map_.add(making_.record(), rec::seed_gj::entry, own, cents, account_of(dbcur_, line.seed, which));
+        fdput(making_.record(), rec::seed_gj::description, own, words.c_str());
+        map_.add(making_.record(), rec::seed_gj::entry, own, cents, account);
         return own;
     }
 
@@ -899,13 +993,16 @@ private:
 bool CostRuns::post_later_costs(MMD* cause) const
 {
     const auto is_left = [](const auto& one) { return one.second.stays && one.second.worth != Worth{}; };
-    if (std::ranges::none_of(parts_, is_left)) return true;
+    const auto is_lost = [](const auto& one) { return one.second.second != Worth{}; };
+    if (std::ranges::none_of(parts_, is_left) && std::ranges::none_of(lost_, is_lost)) return true;
     LaterCosts later(dbcur_);
     for (const auto& [line, part] : parts_)
         if (part.stays && part.worth != Worth{} &&
             !later.add(letter_of(line.second.first), part.line,
                        part.line.done.quantity < 0 ? Worth{} - part.worth : part.worth))
             return false;
+    for (const auto& [address, one] : lost_)
+        if (is_lost(std::pair(address, one)) && !later.lose(address, one.first, one.second)) return false;
     if (!later.keep()) return false;
     if (cause->MMD_RCD->RCD_fl == rec::seed_si::file) return true;
     const u16 list = list_of_later_costs(cause);

@@ -35,15 +35,17 @@ public:
     void leave_before(u16 first_open) { first_open_ = first_open; }
     void leave_out(DMA document) { left_out_ = document; }  // it names other lots already than it has taken from
 
-    // So much more, or less, came on these days than documents say by now. Asked before the lot changes.
+    // So much more, or less, came than documents say by now. Asked before the lot changes.
     void add(const Seed& seed, const Heaps& more);
-    void add(const Seed& seed, u16 day, const Heap& more) { add(seed, Heaps{{day, more}}); }
+    void add(const Seed& seed, u16 day, const Worth& more);                  // money for what came on that day
     void exchange(const Seed& seed, const Heaps& before, const Heaps& now);  // all that a document brought, and brings
     // So much comes into a lot from which more was taken than it had: who took that is told what it costs.
     void add_missing(const Seed& seed, const Heaps& more);
     // What a grower's statement, or a trucker's bill, made seed cost where that went: it ends, or comes back.
     void add_remembered(MMD* bill, bool ends);
     void add_sold(MMD* invoice, const std::vector<SeedMove>& before);  // which was corrected, and is written
+    // The filed document has taken other seed until now, or none. Asked once the lot has changed.
+    void take_otherwise(const Seed& seed, std::span<const SeedMove> before);
     Came came_to(const Seed& seed);                                    // all of it, until now
     // What a line would cost, had it taken so much from the beginning. Nothing: that isn't told by moves.
     std::optional<Worth> cost_had_it_taken(const SeedMove& line, i64 quantity);
@@ -87,13 +89,16 @@ private:
         bool passes_on;  // what it bears: processes, and sales of which some came back
     };
     struct Stock {
+        DMA address = 0;
+        Seed seed;
         Heaps came, more;                        // as it is on file; and what changes of it
-        u16 since = 0, until = 0;                // days on which a document's seed was there that hadn't come
         std::shared_ptr<const History> history;  // on file; others may look at the same
         std::deque<Told> own;                    // of the document that is being written anew
-        std::vector<std::pair<Line, u16>> made;  // what came out of other lots, whose cost may change
+        std::vector<std::pair<Line, When>> made;  // what came out of other lots, whose cost may change
+        std::map<u16, Worth> money, more_money;   // for what came on a day, alike
         std::deque<Taker> takers;
         std::deque<Bears> before;
+        Worth lost{};                // that is posted
         bool is_taken_anew = false;  // by the document that is filed: how much is left isn't known yet
     };
     static std::vector<const Taking*> takings_of(const Stock& stock);
@@ -124,6 +129,7 @@ private:
     std::map<u16, Time> days_;
     std::set<DMA> former_;  // documents of former periods whose books are open
     std::map<Line, Part> parts_;
+    std::map<DMA, std::pair<Seed, Worth>> lost_;  // by empty lots, beside what is posted
     std::map<DMA, Stock> stocks_;
     std::set<std::string> closed_;
 };
@@ -162,6 +168,8 @@ void cost_as_taken(u16 dbcur, std::span<const SeedMove> before, std::vector<Seed
 // What comes back costs what it left at, where its invoice is known. Else it costs what its lot does; a new one, what such
 // seed usually does.
 void cost_as_sold(u16 dbcur, DMA invoice, std::vector<SeedMove>& back);
+// Others have sold more of a lot than there was. What a sale no longer takes is theirs, until it takes that again.
+bool share_missing(u16 dbcur, MMD* invoice, std::span<const SeedMove> before, std::span<const SeedMove> now);
 // An invoice on which another lot is typed by now: what came back of it costs what that does.
 bool sell_anew(u16 dbcur, MMD* invoice, const std::vector<SeedMove>& before);
 

@@ -58,16 +58,26 @@ public:
     {
         is_new_ |= !there_.quantity && more.quantity > 0;
         there_ = there_ + more;
-        if (more.quantity < 0 && (!there_.quantity || (there_.quantity > 0 && sum(there_.worth) < 0)))
+        if (more.quantity < 0 && (!there_.quantity || (there_.quantity > 0 && sum(there_.worth) < 0))) {
             share_with_takers();
+            const Worth left = there_.quantity ? or_nothing(there_.worth, there_.quantity) : Worth();
+            lost_ = lost_ + there_.worth - left;
+            there_.worth = left;
+        }
+        if (there_.quantity > 0)  // who was told nothing yet hears what it costs, also where not all has come
+            for (; first_untold_ < waiting_.size(); ++first_untold_) {
+                auto& [at, price] = waiting_[first_untold_];
+                if (!price.quantity) tell(costs_[at], price = there_);
+            }
         for (; first_waiting_ < waiting_.size() && there_.quantity > 0; ++first_waiting_) {
             const auto& [at, price] = waiting_[first_waiting_];
             Bears& cost = costs_[at];
             settle_returned(at, price);
-            fill(cost);
+            fill(at);
             tell(cost, price);
             if (cost.missing) break;
         }
+        if (there_.quantity > 0) price_ = there_;
     }
 
     void take(size_t at)
@@ -80,20 +90,18 @@ public:
         if (there_.quantity > 0) price_ = there_;
         cost.missing = taking.quantity;
         cost.taken = taken_ += taking.quantity;
-        fill(cost);
+        fill(at);
         tell(cost, price_);
-        if (taking.is_void || taking.stays) there_ = before;
+        if (taking.is_void) there_ = before;
         if (taking.is_void) return;
         last_ = &taking, last_at_ = at;
         if (std::exchange(is_new_, false)) takers_.clear();
         if (!taking.stays) takers_.push_back(at);
-        if (taking.stays)
-            there_ = {there_.quantity - taking.quantity, there_.worth - taking.has};
-        else if (cost.missing)
-            waiting_.emplace_back(at, price_);
+        if (cost.missing) waiting_.emplace_back(at, price_);
     }
 
     std::deque<Bears> costs() { return std::move(costs_); }
+    const Worth& lost() const { return lost_; }
 
 private:
     // What went back to its vendor had cost more than the rest, or less: nothing is left, or that would cost less than
@@ -122,15 +130,17 @@ private:
     }
 
     // All that there is, and what it costs, belongs to who takes more.
-    void fill(Bears& cost)
+    void fill(size_t at)
     {
+        Bears& cost = costs_[at];
         const i64 taken = std::clamp<i64>(there_.quantity, 0, cost.missing);
         const Worth worth =
             or_nothing(taken == there_.quantity ? there_.worth : part_of(there_.worth, taken, there_.quantity), taken);
         if (there_.quantity < 0) return;
         cost.worth = cost.worth + worth;
         cost.missing -= taken;
-        there_.worth = there_.worth - worth;
+        const Taking& own = *takings_[at];
+        there_.worth = there_.worth - (own.stays ? part_of(own.has, taken, own.quantity) : worth);
         there_.quantity -= taken;
     }
 
@@ -193,6 +203,7 @@ private:
     const std::span<const Taking* const> takings_;
     std::deque<Bears> costs_;
     Heap there_, price_;
+    Worth lost_{};
     i64 taken_ = 0;
     const Taking* last_ = nullptr;
     size_t last_at_ = 0;
@@ -201,27 +212,25 @@ private:
     std::unordered_map<DMA, std::vector<size_t>> sold_;  // by the document that took it
     std::vector<std::pair<size_t, Heap>> waiting_;       // each with what seed had cost when it was taken
     std::unordered_map<size_t, std::vector<std::pair<size_t, i64>>> returned_;  // of those: which, and how much
-    size_t first_waiting_ = 0;
+    size_t first_waiting_ = 0, first_untold_ = 0;
 };
 
 }  // namespace
 
-std::deque<Bears> costs_of(const Heaps& came, std::span<const Taking* const> takings)
+std::deque<Bears> costs_of(const Heaps& came, std::span<const Taking* const> takings, Worth* lost)
 {
     Replay replay(takings);
     auto next = came.begin();
-    const auto is_before = [](const auto& heap, u16 day) {
-        return heap.second.quantity < 0 ? heap.first < day : heap.first <= day;  // it goes back in the evening
-    };
     for (size_t at = 0; at < takings.size(); ++at) {
-        for (; next != came.end() && is_before(*next, takings[at]->day); ++next) replay.come(next->second);
+        for (; next != came.end() && next->first.document < takings[at]->document; ++next) replay.come(next->second);
         replay.take(at);
     }
     for (; next != came.end(); ++next) replay.come(next->second);
+    if (lost) *lost = replay.lost();
     return replay.costs();
 }
 
-Worth cost_from_now(const Taking& taking, const Bears& before, const Bears& now, bool had_not_come)
+Worth cost_from_now(const Taking& taking, const Bears& before, const Bears& now)
 {
     const i64 quantity = std::abs(taking.quantity);
     Bears was = before, is = now;
@@ -230,9 +239,6 @@ Worth cost_from_now(const Taking& taking, const Bears& before, const Bears& now,
     if (!is.is_known() && was.is_known()) is.told = part_of(was.all(), is.missing, quantity);
     const i64 rounded = std::max({was.taken, is.taken, quantity});
     const auto agrees = [&](const Bears& one) { return std::abs(sum(taking.has - one.all())) <= rounding(rounded); };
-    // A bill that was typed late had left him alone, and does so when its seed never came. Its price he follows each time: at
-    // another one he may cost, by chance, what he would have to at this one.
-    if (had_not_come && !is.missing && agrees(is) && !agrees(was)) return taking.has;
     if (!was.missing || agrees(was)) return or_nothing(taking.has + is.all() - was.all(), rounded);
     const Worth told = or_nothing(is.worth + part_of(taking.has - was.worth, is.missing, was.missing), rounded);
     return std::abs(sum(told - taking.has)) <= rounding(rounded) ? taking.has : told;

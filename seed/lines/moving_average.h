@@ -27,11 +27,17 @@ struct Heap {
 };
 Heap operator+(const Heap& a, const Heap& b);
 Heap operator-(const Heap& a, const Heap& b);
-using Heaps = std::map<u16, Heap>;  // by the day on which they came
+// Seed costs what its lot does when a document is filed, whatever day stands on it: so that is the order in which it came.
+struct When {
+    DMA document = 0;  // 0: from the beginning
+    u16 day = 0;
+    auto operator<=>(const When&) const = default;
+};
+constexpr DMA being_filed = DMA(-1);  // after all others
+using Heaps = std::map<When, Heap>;
 Heap all_of(const Heaps& heaps);
 
 struct Taking {
-    u16 day = 0;
     i64 quantity = 0;      // below 0: it came back
     Worth has{};           // what it cost until now
     bool stays = false;    // at that, whatever it should
@@ -50,11 +56,10 @@ struct Bears {
     Worth all() const { return worth + told; }
 };
 
-// What came on a day is there before any leaves. Takings in their order.
-std::deque<Bears> costs_of(const Heaps& came, std::span<const Taking* const> takings);
+// Takings in their order. lost: what an empty stock would be worth of which nobody has taken.
+std::deque<Bears> costs_of(const Heaps& came, std::span<const Taking* const> takings, Worth* lost = nullptr);
 // What one costs from now on. Of what hasn't come yet nobody knows better than what he was told.
-// had_not_come: of what was there when he took it, something hadn't come at all.
-Worth cost_from_now(const Taking& taking, const Bears& before, const Bears& now, bool had_not_come);
+Worth cost_from_now(const Taking& taking, const Bears& before, const Bears& now);
 
 }  // namespace seed
 #pragma GCC visibility pop

@@ -4,6 +4,7 @@
 #include "../../document/links.h"
 #include "../../document/proposals.h"
 #include "on_file.h"
+#include "rec/company.h"
 #include "rec/lot.h"
 #include "rec/one.h"
 #include "rec/variety.h"
@@ -105,6 +106,12 @@ void leave_account(u16 dbcur, u16 prompt_number, u16 line, const Seed& before)
     const GL own = account_at(prompt_number, line);
     const bool is_its = account_text(own) == account_text(account_of(dbcur, before, SeedAccount::stock));
     if (own.gl && is_proposal(prompt_number, line, is_its)) set_account(prompt_number, line, {});
+}
+
+GL variance_account(MMD* company)
+{
+    const GL account = account_set_by(company, {"INVENTORYCOSTVARIANCE"});
+    return account.gl ? account : company_account(company, rec::company::l_clearing);
 }
 
 bool is_same_seed(u16 dbcur, DMA lot, DMA other)

@@ -57,6 +57,8 @@ Packed parted(const std::string& packed);                          // "50LB:BARN
 Measure measure_in(MMD* record, int unit, int package, u16 line);  // pounds where it says none; null: on the screen
 GL account_in(MMD* record, u16 first, u16 line);                   // its parts stand in neighbouring relations
 
+GL variance_account(MMD* company);  // where it stands what seed has cost beside what it should
+
 struct NamingOrder {
     bool name_first, shows_category, category_last;
 };

@@ -101,7 +101,7 @@ seed::CostRuns runs_of(u16 dbcur, const Brought& lot, u16 first_open)
 {
     seed::CostRuns runs(dbcur);
     runs.leave_before(first_open);
-    for (const auto& [day, cents] : lot.cents) runs.add(lot.seed, day, {0, seed::spread_like(cents, lot.like)});
+    for (const auto& [day, cents] : lot.cents) runs.add(lot.seed, day, seed::spread_like(cents, lot.like));
     return runs;
 }
 

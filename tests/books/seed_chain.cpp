@@ -393,6 +393,148 @@ private:
     std::vector<std::string> statements_, settled_;
 };
 
+// One lot that is bought, sold, given back and sold out, on days in any order: whatever is put right is as it was.
+class OneLot
+{
+public:
+    OneLot(SeedDay& day, u32 number) : day_(day), lot_("Q" + std::to_string(number)) {}
+
+    std::string run()
+    {
+        answers.says_yes = [] { return true; };
+        answers.may = [](u32, int, int bits) { return bits != RIGHT_LIMITED; };
+        make();
+        std::string fault;
+        const u32 count = 2 + day_.any(4);
+        for (u32 n = 0; n < count && fault.empty(); ++n) {
+            answers.told.clear();
+            n == 0 || day_.chance(45) ? buy() : sell();
+            fault = empty_fault();
+        }
+        for (size_t left = papers_.size(); left && fault.empty(); --left) fault = put_right(papers_[left - 1]);
+        std::string told;
+        for (const std::string& one : done_) told += "  " + one + "\n";
+        return fault.empty() ? "" : "lot " + lot_ + "\n" + told + fault + answers.told;
+    }
+
+private:
+    void make()
+    {
+        const DMA address = find_text(1, gbl->invix1[1], "ALF100");
+        const Record lot(rcalc(1, rec::lot::file));
+        fdput(lot, rec::lot::number, 1, lot_.c_str());
+        fdput(lot, rec::lot::package, 1, "50LB");
+        rlput(lot, rec::lot::variety, 1, address);
+        lot_address_ = rcwrt(1, lot);
+        const Record record(rcredl(1, address));
+        rladdb(record, rec::variety::lots, 1, lot_address_);
+        rcwrt(1, record);
+        krt_commit();
+    }
+
+    // What the lot has by now; an empty one is worth nothing.
+    std::string empty_fault()
+    {
+        const Record lot(rcred(1, lot_address_));
+        i64 worth = 0;
+        for (u16 line = 1; line <= fdlin(lot, rec::lot::worth); ++line)
+            worth += s8btd(fdget(lot, rec::lot::worth, line));
+        const i64 there = fixget<i64>(lot, rec::lot::on_hand);
+        done_.back() += "   -> " + std::to_string(there / 10000) + " " + std::to_string(worth);
+        return (!there && worth) || (there > 0 && worth < -1) ? "an empty lot is worth " + std::to_string(worth) + "\n"
+                                                              : "";
+    }
+    static std::string days_ago(int days) { return std::string(ctext(stodt2000(u16(gbl->G_sys_date - days))).line()); }
+    std::string quantity() { return std::to_string(100 * (1 + day_.any(10))); }
+
+    void buy()
+    {
+        const int days = int(day_.any(6));
+        const i64 there = fixget<i64>(Record(rcred(1, lot_address_)), rec::lot::on_hand) / 10000;
+        const bool goes_back = first_bought_ && there > 0 && day_.chance(25), keeps_a_tenth = day_.chance(30);
+        const std::string much = goes_back ? std::to_string(-std::min(there, first_bought_)) : quantity();
+        const u32 price = !goes_back      ? 20000 + 10000 * day_.any(3)
+                          : keeps_a_tenth ? first_price_ / 10 * 9
+                                          : first_price_;
+        if (!first_bought_) first_bought_ = std::stoi(much), first_price_ = price;
+        Clerk& at = day_.clerk("cropbills", "PI");
+        at.press("clear");
+        at.type("NM", 1, "VEND1", "name");
+        at.type("DT", 1, days_ago(days), "date");
+        at.type("IN", 1, "ALF100." + lot_, "inventory");
+        at.type("QO", 1, much, "quantity");
+        at.type("UP", 1, std::to_string(price), "quantity");
+        file(at);
+        const std::string number = newest(rec::seed_pi::file, rec::seed_pi::number);
+        papers_.push_back({"cropbills", "PI", number, {{"QR", 1, "quantity", 150}, {"UP", 1, "quantity", 130}}});
+        done_.push_back("PI " + number + " " + days_ago(days) + " " + much + " at " + std::to_string(price));
+    }
+    void sell()
+    {
+        const int days = int(day_.any(6));
+        const std::string much = quantity();
+        const auto found =
+            std::ranges::find_if(papers_, [](const Paper& one) { return one.screen == std::string("SI"); });
+        const bool is_credit = found != papers_.end() && day_.chance(20);
+        const std::string sold = is_credit ? found->number : "";
+        Clerk& at = day_.clerk("bloominvoice", "SI");
+        at.press("clear");
+        at.type("NM", 1, "CUST1", "name");
+        if (is_credit) at.type("TO", 1, sold, "credit_invoice");
+        at.type("DT", 1, days_ago(days), "date");
+        at.type("IN", 1, "ALF100." + lot_, "inventory");
+        at.type("UM", 1, "L", "quantity");
+        at.type("QO", 1, is_credit ? "100" : much, "quantity");
+        file(at);
+        const std::string number = newest(rec::seed_si::file, 1);
+        papers_.push_back({"bloominvoice", "SI", number, {}});
+        if (!is_credit) papers_.back().columns = {{"QS", 1, "quantity", 150}};
+        done_.push_back("SI " + number + " " + days_ago(days) + " " + (is_credit ? "credit 100 of " + sold : much));
+    }
+    std::string put_right(const Paper& paper)
+    {
+        const Picture before = picture();
+        Clerk& at = day_.clerk(paper.program, paper.screen);
+        std::string fault;
+        for (const Paper::Column& column : paper.columns) {
+            answers.told.clear();
+            at.show(paper.number);
+            const std::string right = at.text(column.label, column.line);
+            const std::string wrong = std::to_string(s8btd(right.c_str()) * column.percent / 100);
+            for (const std::string& typed : {wrong, right}) {
+                at.show(paper.number);
+                at.type(column.label, column.line, typed, column.function);
+                file(at);
+                done_.push_back(paper.number + " " + column.label + " " + typed);
+                if ((fault = empty_fault()).size()) return fault;
+            }
+            if (fault = unlike(picture(), before); fault.size()) return fault;
+        }
+        answers.told.clear();
+        if (paper.columns.empty()) return "";  // credits don't come back
+        for (const char ending : {'V', 'U'}) {
+            at.show(paper.number);
+            answers.ending = ending;
+            at.press("delet");
+            while (krt_files_apart()) Sleep(1);
+            at.press("clear");
+            done_.push_back(paper.number + " " + ending);
+            if ((fault = empty_fault()).size()) return fault;
+        }
+        return unlike(picture(), before);
+    }
+
+    SeedDay& day_;
+    const std::string lot_;
+    DMA lot_address_ = 0;
+    i64 first_bought_ = 0;
+    u32 first_price_ = 0;
+    std::vector<Paper> papers_;
+    std::vector<std::string> done_;
+};
+
 }  // namespace
+
+std::string seed_lot(SeedDay& day, u32 number) { return OneLot(day, number).run(); }
 
 std::string seed_chain(SeedDay& day, u32 number) { return Chain(day, number).run(); }

@@ -3,3 +3,4 @@
 #include "seed_day.h"
 
 std::string seed_chain(SeedDay& day, u32 number);  // what was not as before; "" = all was
+std::string seed_lot(SeedDay& day, u32 number);    // the same of one lot, sold beyond what there is
