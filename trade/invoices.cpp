@@ -45,14 +45,18 @@ u16 Invoice::due() const { return due_day(record, *at, date()); }
 std::string Invoice::text(int field) const { return field ? text_in(record, field) : ""; }
 std::string Invoice::number() const { return text(at->number); }
 std::string Invoice::vendor_number() const { return purchase ? text(at->their_number) : ""; }
-std::string Invoice::description() const  // of his own line, and by their tickets all loads that are his
+std::string Invoice::description() const  // of the first line, and by their tickets all loads; of a vendor's his own
 {
     const u16 first = parts.empty() ? u16(1) : parts.front().line;
     std::string words = words_of(record, *at, first);
-    for (std::set<u16> known{first}; const OwedPart& part : parts)
-        if (known.insert(part.line).second && words.starts_with("Ticket "))
-            if (const std::string ticket = text_in(record, at->ticket, part.line); !ticket.empty())
-                words += ", " + ticket;
+    if (!at->ticket || !words.starts_with("Ticket ")) return words;
+    std::set<std::string> known{"", text_in(record, at->ticket, first)};
+    const auto add = [&](u16 line) {
+        const std::string ticket = text_in(record, at->ticket, line);
+        if (known.insert(ticket).second) words += ", " + ticket;
+    };
+    for (const OwedPart& part : parts) add(part.line);
+    for (u16 line = 2; parts.empty() && line <= fdlin(record, at->ticket); ++line) add(line);
     return words;
 }
 

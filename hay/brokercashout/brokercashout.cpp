@@ -72,14 +72,13 @@ static std::string on_ticket(const std::string& hay, const std::string& ticket)
 // "10 Bales - Wt Tk#601". What was filed here has one entry for all lines.
 static std::string hay_in(MMD* bill, u16 line)
 {
-    constexpr size_t most_tickets = 24;
     i64 bales = 0;
     std::string tickets;
     const bool has_one_entry = rllin(bill, pi::tj) == 1;
     for (u16 n = has_one_entry ? u16(1) : line, last = has_one_entry ? fdlin(bill, pi::bales) : line; n <= last; ++n) {
         bales += s8btd(fdget(bill, pi::bales, n));
         const std::string ticket = text_in(bill, pi::ticket, n);
-        if (!ticket.empty() && tickets.size() < most_tickets) tickets += (tickets.empty() ? "" : ", ") + ticket;
+        if (!ticket.empty()) tickets += (tickets.empty() ? "" : ", ") + ticket;
     }
     return bales ? on_ticket(std::to_string(bales) + " Bales", tickets) : "";
 }

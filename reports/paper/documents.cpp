@@ -211,6 +211,15 @@ const char* line_text(DMA address, i16 line, i16 what)
     return on_paper(paid ? text_in(paid.record, paid.number) : "");
 }
 
+// A number cut in its middle would be another one.
+const char* line_words(DMA address, i16 line, i16 part, i16 columns)
+{
+    const Printed p = read_document(address);
+    if (!p || line < 1 || columns < 1) return "";
+    const std::string words = text_in(p.record, rec::cd::description, u16(line));
+    return line_on_paper(broken(words, u16(2 * columns), u16(columns)), part);
+}
+
 u16 line_day(DMA address, i16 line)
 {
     const Printed p = read_document(address);

@@ -56,6 +56,7 @@ i16 limits_sales();
 i16 is_asked_for(DMA document);  // by the screen that opened the form
 i16 lines_of(DMA document);
 const char* line_text(DMA document, i16 line, i16 what);
+const char* line_words(DMA payment, i16 line, i16 part, i16 columns);  // what it pays, broken into parts that fit
 u16 line_day(DMA document, i16 line);
 i64 line_cents(DMA document, i16 line, i16 what);
 const char* in_words(i64 cents);
