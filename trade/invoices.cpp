@@ -95,6 +95,15 @@ i64 Invoice::entry_amount(int field) const
     return line > 0 ? s8btd(fdget(entry, rec::tj::amount, u16(line))) : 0;
 }
 
+// A trucker of the brokerage has agreed on a discount himself.
+i64 Invoice::freight() const
+{
+    i64 freight = entry_amount(at->freight);
+    for (const OwedPart& part : parts)
+        if (part.is_hauling && !at->on_vendors_terms) freight += part.owed;
+    return freight;
+}
+
 i64 Invoice::total() const
 {
     i64 owed = 0;

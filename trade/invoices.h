@@ -30,6 +30,7 @@ struct Invoice {
     u16 total_line() const;             // of the entry; 0 = paid in cash from the start
     GL account() const;                 // of its total
     i64 entry_amount(int field) const;  // of the entry's line that a field of the document names
+    i64 freight() const;                // that no terms discount
     DMA name() const;
     u16 date() const;
     u16 due() const;

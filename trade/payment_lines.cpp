@@ -3,6 +3,7 @@
 #include <set>
 #include <unordered_map>
 #include "../document/doubled_line.h"
+#include "../document/history.h"
 #include "../document/proposals.h"
 #include "payments.h"
 #include "vendors.h"
@@ -186,7 +187,7 @@ struct PartPayment {
     bool came_first = false;  // before the one on the screen
 };
 
-// What other checks and receipts have paid of an invoice.
+// What other checks and receipts have paid of an invoice; of a vendor's own part, what paid him.
 std::vector<PartPayment> other_payments(const Posted& m, const Invoice& invoice)
 {
     std::vector<PartPayment> parts;
@@ -197,8 +198,12 @@ std::vector<PartPayment> other_payments(const Posted& m, const Invoice& invoice)
         const Record payment(address && known.insert(address).second ? rcred(m.dbcur, address) : nullptr);
         if (!payment || fixget<u16>(payment, rec::cd::status) & STATUS_VOID) continue;
         const Record entry = entry_of(m.dbcur, payment);
+        const auto is_his = [&](u16 line) {
+            const i16 number = sbtos(fdget(payment, rec::cd::line, line));
+            return invoice.parts.empty() || (number > 0 && counted_for(entry, u16(number)) == invoice.name());
+        };
         for (u16 line = 1; entry && line <= rllin(payment, rec::cd::document); ++line)
-            if (rlget(payment, rec::cd::document, line) == invoice.address())
+            if (rlget(payment, rec::cd::document, line) == invoice.address() && is_his(line))
                 parts.push_back({sign * posted_amount({payment, entry}, rec::cd::line, line),
                                  -sign * posted_amount({payment, entry}, rec::cd::disc_line, line),
                                  s8btd(fdget(payment, rec::cd::disc_percent, line)),
@@ -602,7 +607,8 @@ static i64 discount_left(const Posted& m, const Payments& p, const Invoice& invo
 
 double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice)
 {
-    if (invoice.flags() & invoice.at->no_discount) return 0;
+    const bool is_all_freight = invoice.freight() > 0 && invoice.freight() >= invoice.total();
+    if (invoice.flags() & invoice.at->no_discount || is_all_freight) return 0;
     // What a memo takes off an invoice that is still to be paid takes no more discount than that does.
     const Invoice corrected = corrected_by(m, invoice);
     const bool is_credit = invoice.flags() & rec::doc::f_credit_memo, stands = corrected && !corrected.is_void();
