@@ -68,8 +68,8 @@ bool HayPurchase::move_stacks()
 {
     for (u16 line = 1, last = lines(); line <= last; ++line) {
         const i32 bales = i32(cents_at(p_.p_BA, line)), pounds = i32(cents_at(p_.p_QR, line));
-        std::optional<i32> price;
-        if (!is_blank(text_of(p_.p_CT, line))) price = i32(cents_at(p_.p_CT, line));
+        std::optional<i32> price;  // nothing for own hay that moves, or for a gift: the rest still costs what it did
+        if (const i64 cents = cents_at(p_.p_CT, line)) price = i32(cents);
         if (!moved(move_hay(dbcur, {rlget(nullptr, p_.p_IN, line), -bales, -pounds, own_.address, {}}) &&
                    move_hay(dbcur, {rlget(nullptr, p_.p_TS, line), bales, pounds, own_.address, price})))
             return false;

@@ -99,16 +99,46 @@ u16 place_of(MMD* stack, DMA invoice)
     return 0;
 }
 
-// What it had cost is kept for when the purchase is taken back.
+// One that is corrected, or comes back, stands where it was: before those that were filed since.
+u16 list_invoice(MMD* stack, DMA invoice)
+{
+    using namespace rec::stack;
+    const u16 listed = rllin(stack, invoices);
+    u16 line = 1;
+    while (line <= listed && rlget(stack, invoices, line) < invoice) ++line;
+    if (line > listed) {
+        rlput(stack, invoices, line, invoice);
+    } else {
+        rladdb(stack, invoices, line, invoice);
+        fdaddb(stack, price_before, line);
+    }
+    return line;
+}
+
+// The next purchase that has set a price; 0: that was the last one.
+u16 next_priced(MMD* stack, u16 line)
+{
+    using namespace rec::stack;
+    const u16 listed = rllin(stack, invoices);
+    do ++line;
+    while (line <= listed && line_of(stack, price_before, line).empty());
+    return line <= listed ? line : u16(0);
+}
+
+// What it had cost is kept for when the purchase is taken back. The last one says what it costs.
 void list_purchase(MMD* stack, const HayMove& move)
 {
     using namespace rec::stack;
     u16 line = place_of(stack, move.invoice);
-    if (!line && move.invoice) rlput(stack, invoices, line = u16(rllin(stack, invoices) + 1), move.invoice);
+    if (!line && move.invoice) line = list_invoice(stack, move.invoice);
     if (!move.price) return;
-    if (line && !fdget(stack, price_before, line)[0])
-        fdput(stack, price_before, line, std::to_string(fixget<i32>(stack, ton_price)).c_str());
-    fixput<i32>(stack, ton_price, *move.price);
+    const u16 next = line ? next_priced(stack, line) : u16(0);
+    const std::string found = next ? line_of(stack, price_before, next) : std::to_string(fixget<i32>(stack, ton_price));
+    if (line && line_of(stack, price_before, line).empty()) fdput(stack, price_before, line, found.c_str());
+    if (next)
+        fdput(stack, price_before, next, std::to_string(*move.price).c_str());
+    else
+        fixput<i32>(stack, ton_price, *move.price);
 }
 
 // The price goes with the last purchase, unless another one was typed since. What an earlier one had found is what the
@@ -116,12 +146,11 @@ void list_purchase(MMD* stack, const HayMove& move)
 void drop_purchase(MMD* stack, const HayMove& move)
 {
     using namespace rec::stack;
-    const u16 line = place_of(stack, move.invoice), listed = rllin(stack, invoices);
+    const u16 line = place_of(stack, move.invoice);
     if (!line) return;
     const std::string before = line_of(stack, price_before, line);
-    u16 next = u16(line + 1);
-    while (next <= listed && !fdget(stack, price_before, next)[0]) ++next;
-    if (!before.empty() && next <= listed)
+    const u16 next = next_priced(stack, line);
+    if (!before.empty() && next)
         fdput(stack, price_before, next, before.c_str());
     else if (!before.empty() && move.price && fixget<i32>(stack, ton_price) == *move.price)
         fixput<i32>(stack, ton_price, i32(s8btd(before.c_str())));

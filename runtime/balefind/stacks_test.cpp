@@ -26,7 +26,8 @@ protected:
     DMA name(const char* id) { return file(rec::name::file, {{rec::name::id, id}, {rec::name::full_name, id}}); }
 };
 
-// Purchases are filed and taken back in any order, some with two lines: in the end each stack is as it was.
+// Purchases are filed, corrected and taken back in any order, some with two lines: a stack costs what the last of them
+// says, and in the end each is as it was.
 TEST_F(Stacks, are_as_before_when_every_purchase_is_taken_back)
 {
     std::mt19937 random(7);
@@ -34,9 +35,12 @@ TEST_F(Stacks, are_as_before_when_every_purchase_is_taken_back)
         const DMA field = stack(("F" + std::to_string(round)).c_str());
         const DMA yard = stack(("Y" + std::to_string(round)).c_str(), 0, 9000);
         std::vector<std::vector<HayMove>> live;
-        const auto take_back = [&](size_t which) {
+        const auto undo = [&](size_t which) {
             for (auto move = live[which].rbegin(); move != live[which].rend(); ++move)
                 ASSERT_TRUE(take_back_hay(db, *move));
+        };
+        const auto take_back = [&](size_t which) {
+            undo(which);
             live.erase(live.begin() + i64(which));
         };
         for (DMA invoice = 501; invoice < 512; ++invoice) {
@@ -49,6 +53,9 @@ TEST_F(Stacks, are_as_before_when_every_purchase_is_taken_back)
             }
             for (const HayMove& move : moves) ASSERT_TRUE(move_hay(db, move));
             live.push_back(moves);
+            const size_t corrected = random() % live.size();
+            undo(corrected);
+            for (const HayMove& move : live[corrected]) ASSERT_TRUE(move_hay(db, move));
             EXPECT_EQ(state(yard)[2], *moves.back().price);
             EXPECT_EQ(size_t(state(yard)[3]), live.size());
         }
