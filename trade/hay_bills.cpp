@@ -4,6 +4,7 @@
 #include "bills.h"
 #include "payments.h"
 #include "stacks.h"
+#include "on_file.h"
 #include "rec/broker_pi.h"
 #include "rec/cd.h"
 #include "rec/company.h"
@@ -217,9 +218,21 @@ bool HayBill::leaves_paid_names()
     return false;
 }
 
+// Nobody would find the hay that comes back with it.
+static bool misses_stacks(u16 dbcur, MMD* bill, std::span<const u16> stacks)
+{
+    const auto is_gone = [&](u16 relation) {
+        for (u16 line = 1; line <= rllin(bill, relation); ++line)
+            if (const DMA stack = rlget(bill, relation, line); stack && !krt_is_on_file(dbcur, stack)) return true;
+        return false;
+    };
+    return std::ranges::any_of(stacks, is_gone) &&
+           !user_agrees("?A stack on it was deleted. Its hay moves without it - continue");
+}
+
 bool HayBill::objects(Fate fate)
 {
-    if (fate == Fate::unvoided) return false;
+    if (fate == Fate::unvoided) return misses_stacks(dbcur, bill_.record, kind.line_relations);
     return (bill_.paid && !user_changes_paid()) ||
            (!is_void() && (refuses_to_leave_memos(*this) || stays_as_billed(dbcur, bill_.record, billed_hay, fate)));
 }
