@@ -323,6 +323,8 @@ void set_key(Kept& m)
 {
     const KeyOnLookup typed(m);
     const u16 current = m.pws->G_prompt;
+    const bool went_on = !list_of(current) && is_blank(text_of(current, m.pws->G_fldlin));  // Enter, in an address
+    const AtPrompt where_typed(m.pws, current, went_on ? u16(1) : m.pws->G_fldlin);
     set_keys(m.pws, m.block, !m.block.record, [&] { take_key(m); });
     if (m.block.sr.tot_keys || row_of(m, current) || is_blank(text_of(current, m.pws->G_fldlin))) return;
     message(MSGF_TIMED, "This field can't be searched");

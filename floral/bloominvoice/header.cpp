@@ -322,8 +322,8 @@ bool Invoice::finds_filed_tax()
 // Enter leads through its lines, and from an empty one to the goods.
 void Invoice::go_on_from_address()
 {
-    if (own_.record || own_.pos_mode || pws->G_action != EXIT_ENTER) return;
-    if (!is_blank(fdget(nullptr, p_.p_OO, pws->G_fldlin))) return go_to(pws, p_.p_OO, u16(pws->G_fldlin + 1));
+    const bool is_over = pws->G_action == EXIT_ENTER && is_blank(text_of(p_.p_OO, pws->G_fldlin));
+    if (own_.record || own_.pos_mode || !is_over) return;
     page(ck_whichpage(p_.p_QO));
     go_to(pws, p_.p_QO);
 }
