@@ -1,5 +1,6 @@
 // Goods that are sold in boxes, by the pallet, or by what they have in common: lines that open a box and share its
 // price, tags that stand for all the lots on a pallet, and an item that stands for its whole category.
+#include "box_words.h"
 #include "priced_lines.h"
 #include "../document/proposals.h"
 #include "rec/aux.h"
@@ -71,8 +72,10 @@ void PricedLines::place_boxes()
     for (u16 line = 1; line <= count; ++line) {
         if (opens(line)) {
             const Record item = item_at(line);
-            const std::string words = "{{c=_ired}}----------BOX " + std::to_string(++box) + "----------{{c=}} " +
-                                      (item ? text_in(item, rec::inv::description) : "");
+            std::string words(box_stands_out);
+            words += "----------BOX " + std::to_string(++box) + "----------";
+            words += box_stands_out_no_more;
+            if (item) words += " " + text_in(item, rec::inv::description);
             set_line(c_.p_DS, line, words.c_str());
             i64 packed = 0;
             for (u16 n = u16(line + 1); n <= count && !opens(n) && rlget(nullptr, c_.p_IN, n); ++n)

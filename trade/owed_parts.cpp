@@ -1,4 +1,5 @@
 // Whom a purchase of hay owes what, in either hay edition.
+#include "box_words.h"
 #include "owed_parts.h"
 #include "rec/broker_pi.h"
 #include "rec/doc.h"
@@ -69,7 +70,7 @@ i64 sum_paid(std::span<const OwedPart> parts)
 
 std::string words_of(MMD* document, const DocumentSlots& at, u16 line)
 {
-    const std::string words = text_in(document, at.description, line);
+    const std::string words = without_box_codes(text_in(document, at.description, line));
     const std::string ticket = words.empty() && at.ticket ? text_in(document, at.ticket, line) : "";
     return ticket.empty() ? words : "Ticket " + ticket;
 }

@@ -1,6 +1,7 @@
 // What stands on labels and recipes. Their launch screens say which.
 #include <cmath>
 #include "../../document/kept.h"
+#include "../../trade/box_words.h"
 #include "labels.h"
 #include "messages.h"
 #include "plain_text.h"
@@ -294,7 +295,8 @@ void fill_labels()
         const Record item(rcred(dbcur, rlget(goods.document, goods.items, line)));
         const std::string quantity = document::text_in(goods.document, goods.quantity, line);
         document::set_line(p_ITEM, line, item ? fdget(item, inv::number, 1) : nullptr);
-        document::set_line(p_DESCRIPTION, line, fdget(goods.document, goods.description, line));
+        const std::string words = document::text_in(goods.document, goods.description, line);
+        document::set_line(p_DESCRIPTION, line, trade::without_box_codes(words).c_str());
         document::set_line(p_QUANTITY, line, quantity.c_str());
         if (item) document::set_line(p_LINE_COUNT, line, std::to_string(whole_quantity(quantity)).c_str());
     }

@@ -2,6 +2,7 @@
 // user sees each order before he answers for the nursery.
 #include "../../document/kept.h"
 #include "../../document/unit_prices.h"
+#include "../../trade/box_words.h"
 #include "../../trade/freight.h"
 #include "accounting.h"
 #include "entries.h"
@@ -307,7 +308,8 @@ void NurseryOrders::fill(Desk& desk, DMA nursery, const Lines& lines)
         ++at;
         enter(order::p_QUANTITY, at, document::text_in(order_, item_so::ordered, line));
         enter(order::p_ITEM, at, document::text_in(item, inv::number));
-        enter(order::p_DESCRIPTION, at, document::text_in(order_, item_so::description, line));
+        const std::string words = document::text_in(order_, item_so::description, line);
+        enter(order::p_DESCRIPTION, at, trade::without_box_codes(words));
         const i64 price = is_his ? s8btd(fdget(order_, item_so::unit_price, line)) : 0;
         const i64 cost = document::shows_cents(order::p_COST) ? document::share(price, 1, 100) : price;
         desk.enter(order::p_COST, at, std::to_string(cost).c_str());

@@ -1,6 +1,7 @@
 // Numbers, lines and sums of a document, as its entry in the books has them.
 #include "paper.h"
 #include "../../document/history.h"
+#include "../../trade/box_words.h"
 #include "plain_text.h"
 #include "rec/cd.h"
 #include "rec/cr.h"
@@ -206,7 +207,8 @@ const char* line_text(DMA address, i16 line, i16 what)
         return on_paper(text_in(account, what == account_name ? rec::gl::description : rec::gl::number));
     }
     if (what == description)
-        return on_paper(text_in(p.record, is_payment(p) ? rec::cd::description : rec::gj::description, u16(line)));
+        return on_paper(without_box_codes(
+            text_in(p.record, is_payment(p) ? rec::cd::description : rec::gj::description, u16(line))));
     const Printed paid = read_document(is_payment(p) ? rlget(p.record, rec::cd::document, u16(line)) : 0);
     return on_paper(paid ? text_in(paid.record, paid.number) : "");
 }

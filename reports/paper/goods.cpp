@@ -1,5 +1,6 @@
 // Orders, quotes and invoices with the goods on them: what stands on their lines, and what all of it comes to.
 #include "../../document/links.h"
+#include "../../trade/box_words.h"
 #include "../../trade/priced_lines.h"
 #include "paper.h"
 #include "get.h"
@@ -53,16 +54,6 @@ std::string price_text(i64 price)
     return text;
 }
 
-// What opens a box stands out on the screen; its codes are the system's own.
-std::string without_codes(std::string words)
-{
-    for (size_t open; (open = words.find("{{")) != words.npos;) {
-        const size_t close = words.find("}}", open);
-        words.erase(open, close == words.npos ? close : close + 2 - open);
-    }
-    return words;
-}
-
 std::string number_text(const uchar* quantity)
 {
     return is_blank(quantity) ? "" : quantity_text(quantity_in(quantity));
@@ -112,9 +103,7 @@ Line read_line(const Printed& p, const DocumentSlots& at, u16 line)
     read.quantity = number_text(fdget(p.record, counted_in(p, at), line));
     read.left = number_text(fdget(p.record, at.open ? at.open : at.ordered, line));
     const u16 column = DatabaseIsSeedCompany() || is_of(p, &GBL::pifile) ? 20 : 30;  // lots or accounts stand beside it
-    const std::string words = text_in(p.record, at.description, line);
-    const bool is_box = at.code && *fdget(p.record, at.code, line) == LINE_BOX;
-    read.words = broken(is_box ? without_codes(words) : words, column, u16(column - 1));
+    read.words = broken(without_box_codes(text_in(p.record, at.description, line)), column, u16(column - 1));
     if (const std::string load = load_of(p.record, at, line); !load.empty()) read.words.push_back(load);
     if (const Record place = at.location ? linked(dbcur, p.record, at.location, line) : Record())
         read.place = text_in(place, rec::aux::number);
