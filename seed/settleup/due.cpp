@@ -3,10 +3,13 @@
 #include <cmath>
 #include "../../document/unit_prices.h"
 #include "../../trade/goods.h"
+#include "../../trade/payments.h"
 #include "../lines/seed_orders.h"
 #include "../lines/varieties.h"
 #include "walk.h"
+#include "plain_text.h"
 #include "rec/gj.h"
+#include "rec/name.h"
 #include "rec/payreq.h"
 #include "rec/process.h"
 #include "rec/seed_po.h"
@@ -173,24 +176,49 @@ UnitPrice price_agreed(u16 dbcur, MMD* contract, const Delivery& delivery)
     return price != 0 ? UnitPrice(std::llround(price * 10000)) : price_on(contract, line, delivery);
 }
 
-std::vector<Due> all_due(u16 dbcur, u16 crop_year, u16 kind)
+// Until the user breaks it off.
+static void each_contract(u16 dbcur, u16 crop_year, const std::function<void(MMD* contract)>& take)
 {
-    std::vector<Due> all;
     reset_ctrlc();
     for (Walk orders(dbcur, gbl->poix1[dbcur]); const DMA address : orders) {
         if (ctrlc()) break;
         const Record contract(rcredf(dbcur, address, po::file));
         const uchar* const codes = contract ? fdget(contract, po::codes, 1) : nullptr;
         if (!codes || !CheckFlagString(codes, "5") || CheckFlagString(codes, "0,C")) continue;
-        if (const i32 its = sbtol(fdget(contract, po::crop_year, 1)); crop_year && its && its != crop_year) continue;
-        const std::vector<DMA> receivers = receivers_of(dbcur, address);
-        if (receivers.empty()) continue;
+        const i32 its = sbtol(fdget(contract, po::crop_year, 1));
+        if (!crop_year || !its || its == crop_year) take(contract);
+    }
+}
+
+std::vector<Due> all_due(u16 dbcur, u16 crop_year, u16 kind)
+{
+    std::vector<Due> all;
+    each_contract(dbcur, crop_year, [&](MMD* contract) {
+        const std::vector<DMA> receivers = receivers_of(dbcur, contract->MMD_RCD->RCD_mlDMA);
+        if (receivers.empty()) return;
         if (kind != harvest_advance)
             add_due(dbcur, contract, kind, receivers, all);
         else
             for (const DMA one : receivers) add_due(dbcur, contract, kind, {one}, all);
-    }
+    });
     return all;
+}
+
+std::string statements_unpaid(u16 dbcur, u16 crop_year)
+{
+    std::string text;
+    std::set<DMA> known;  // a statement may be for several contracts
+    each_contract(dbcur, crop_year, [&](MMD* contract) {
+        for (const seed::GrowersStatement& one : seed::statements_on(dbcur, contract)) {
+            const trade::Invoice statement = trade::read_invoice(dbcur, one.address);
+            const i64 open = statement ? statement.total() - statement.paid() : 0;
+            if (open <= 0 || statement.due() > gbl->G_sys_date || !known.insert(one.address).second) continue;
+            text += (text.empty() ? "" : ", ") + statement.number() + " (" +
+                    text_in(Record(rcred(dbcur, one.payee)), rec::name::full_name) + ") " +
+                    trimmed(listed_amount(open, "###,###,###^##"));
+        }
+    });
+    return text;
 }
 
 bool is_as_listed(u16 dbcur, const Due& due, u16 kind)

@@ -22,6 +22,9 @@ struct Due {
 };
 // By contract and payee, as the contracts stand; who has got this payment already is left out.
 std::vector<Due> all_due(u16 dbcur, u16 crop_year, u16 kind);
+// Statements that are still owed: their check is void, or nobody has written one. Growers had that payment as far as
+// all_due knows.
+std::string statements_unpaid(u16 dbcur, u16 crop_year);
 // Somebody at the scale may file, or correct, a load while others are paid.
 bool is_as_listed(u16 dbcur, const Due& due, u16 kind);
 void fill_request(u16 dbcur, const Due& due, u16 kind, i64 fraction, MMD* request);

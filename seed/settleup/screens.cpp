@@ -2,6 +2,7 @@
 #include <map>
 #include <set>
 #include "due.h"
+#include "plain_text.h"
 #include "screen.h"
 #include "../../document/desk.h"
 #include "../../document/making.h"
@@ -290,7 +291,7 @@ static std::vector<Due> fill_list(const Prompts& p)
 }
 
 // Somebody who waits for the money of another crop is not forgotten.
-static void tell_years(u16 kind)
+static std::string other_years(u16 kind)
 {
     const u16 dbcur = krt_pws()->G_dbapl;
     std::set<std::string> years;
@@ -298,14 +299,22 @@ static void tell_years(u16 kind)
         if (const Record contract(rcred(dbcur, due.contract)); contract) years.insert(text_in(contract, po::crop_year));
     std::string text;
     for (const std::string& year : years) text += (text.empty() ? "\rStill to be paid: the crop of " : ", ") + year;
-    message(MSGF_NOTE, ("Nobody is to be paid for this crop year." + text).c_str());
+    return text;
 }
 
+// What a grower never got, since its check is void, comes off the next payment all the same.
 void list_due()
 {
     const Prompts p = prompts();
     if (is_unclear(p)) return;
-    if (fill_list(p).empty()) return tell_years(wanted_kind(p));
+    const bool is_anybody = !fill_list(p).empty();
+    std::string text = is_anybody ? "" : "Nobody is to be paid for this crop year." + other_years(wanted_kind(p));
+    if (const std::string unpaid = statements_unpaid(krt_pws()->G_dbapl, u16(sbtol(text_of(p.year)))); !unpaid.empty())
+        text += (text.empty() ? "" : "\r") +
+                ("These statements count as paid here, but no check has paid them. Pay them on Checks: " + unpaid);
+    text = text.substr(0, 900);
+    if (!is_anybody) return void(message(MSGF_NOTE, text.c_str()));
+    if (!text.empty()) errmsg(MSGF_BOX_STAYS, with_braces(text).c_str());  // beside the list
     go_to(krt_pws(), p.paid);
 }
 
