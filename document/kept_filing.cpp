@@ -267,6 +267,13 @@ bool is_empty_by_mistake(Kept& m)
     return true;
 }
 
+// Orders are made void by their flag. That takes the right that the delete key asks for, too.
+bool voids_without_right(Kept& m)
+{
+    const bool voids = m.block.record && m.kind.end_right & RIGHT_VOID && typed_status(m) & ~m.status() & STATUS_VOID;
+    return voids && !holds(m.kind.right, m.kind.end_right) && refuse(m, m.pmt.p_FL, why_refused());
+}
+
 bool lacks_something(Kept& m)
 {
     kept_static& block = m.block;
@@ -277,7 +284,7 @@ bool lacks_something(Kept& m)
     if (block.bad_name || (name && is_deleted(m.dbcur, name)))
         return refuse(m, m.pmt.p_NM, "Name error: not on file, or in another role. * lists the names.");
     if (block.bad_account) return refuse(m, block.ba_field, account_error, block.ba_line);
-    if (names_deleted_ones(m) || has_unknown_flags(m) || m.refuses()) return true;
+    if (names_deleted_ones(m) || has_unknown_flags(m) || voids_without_right(m) || m.refuses()) return true;
     if (!m.kind.singleton && is_blank(text_of(m.pmt.p_NO))) {
         const std::string text = std::string("Blank ") + m.kind.number_word + " number is not allowed";
         return refuse(m, m.pmt.p_NO, text.c_str());
