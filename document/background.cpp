@@ -58,7 +58,7 @@ public:
         std::unique_lock guard(turn_);
         if (turned_.wait_for(guard, std::chrono::seconds(1), is_there)) return;
         guard.unlock();
-        message(MSGF_TIMED, "The previous record is still filing...");
+        message(MSGF_TIMED | MSGF_NOTE, "The previous record is still filing...");
         guard.lock();
         turned_.wait(guard, is_there);
     }

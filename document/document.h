@@ -104,8 +104,7 @@ struct Box {
 Box ticked_box(const PWS* pws);     // under the cursor when a key ticks it, else under the mouse
 bool take_star(PWS* pws);           // a "*" typed alone or behind a text asks for the list; true when it did
 void hold_refused_entry(PWS* pws);  // after a lookup: the key that ended an unknown entry files nothing
-void hold_doubted_entry(PWS* pws);  // after a warning that leaves what was typed: who files once more means it
-void hold_warned_entry(PWS* pws);   // after a warning, which a key or button that files would take away unread
+void hold_warned_entry(PWS* pws);   // after a change of it that no notice tells, as warned.h says
 // "*" on a value that nobody touched only looks at the list. It has emptied the prompt; when the list is left without
 // a choice, the links behind the prompt bring the value back.
 inline bool only_looks(const PWS* pws) { return pws->G_lastkey == KEY_STAR && !(pws->l_flag & ED_TOUCHED); }

@@ -1,14 +1,12 @@
 // Names and accounts typed on a prompt, with what the lookups leave to the program.
 #include "document.h"
 #include "rec/name.h"
+#include "warned.h"
 
 namespace document
 {
 
-bool leads_elsewhere(const PWS* pws)
-{
-    return pws->G_action == EXIT_KEY && (!is_edit(pws) || key_passes_by(pws->G_lastkey) || pws->G_lastkey == KEY_QUIT);
-}
+bool leads_elsewhere(const PWS* pws) { return pws->G_action == EXIT_KEY && key_leads_elsewhere(pws->G_lastkey); }
 
 // Who only goes back over a field has nothing looked up. What he has typed there would stand beside the old record.
 bool goes_back(const PWS* pws)

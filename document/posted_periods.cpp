@@ -18,12 +18,11 @@ static bool periods_are_strict()
 }
 
 // 1231 typed in January is next December, and 0105 in December last January.
-void warn_of_year(PWS* pws, u16 day)
+void warn_of_year(PWS*, u16 day)
 {
     constexpr int half_a_year = 183;
     if (!is_in_period(day) || std::abs(day - gbl->G_sys_date) <= half_a_year) return;
     message(MSGF_TIMED, (short_date(day) + " is far from today").c_str());
-    hold_doubted_entry(pws);
 }
 
 bool is_closed(u16 day) { return day < GetPeriodDates(nullptr) && periods_are_strict(); }

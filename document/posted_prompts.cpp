@@ -25,7 +25,6 @@ void enter_flags(Posted& m)
     if (!(typed & void_codes) || m.is_void()) return;
     message(MSGF_TIMED, "You must use F8 to void a document");
     set(m.pmt.p_FL, flagtb(typed & ~void_codes));
-    hold_warned_entry(m.pws);
 }
 
 // ---- Accounts

@@ -6,6 +6,7 @@
 #include "rec/gl.h"
 #include "rec/name.h"
 #include "rec/screen.h"
+#include "warned.h"
 
 namespace document
 {
@@ -85,17 +86,7 @@ Box ticked_box(const PWS* pws)
     return by_key ? Box{pws->G_prompt, pws->G_fldlin} : Box{pws->G_last_mouse_prompt, pws->G_last_mouse_line};
 }
 
-void hold_warned_entry(PWS* pws)
-{
-    if ((pws->G_action != EXIT_KEY && pws->G_action != EXIT_PRESS) || leads_elsewhere(pws)) return;
-    if (pws->G_action == EXIT_KEY) pws->G_control |= GC_STAY;
-    stop_funcs();
-}
-
-void hold_doubted_entry(PWS* pws)
-{
-    if (cmpb(pws->G_kout, pws->G_old_kout)) hold_warned_entry(pws);
-}
+void hold_warned_entry(PWS* pws) { pws->G_12control |= GC12_WARNED; }
 
 bool lacks_link(u16 prompt_number, u16 line)
 {

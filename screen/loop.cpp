@@ -7,6 +7,7 @@
 #include "selection.h"
 #include "typing.h"
 #include "unseen.h"
+#include "warned.h"
 
 namespace
 {
@@ -62,6 +63,7 @@ private:
     bool take_choice();
     bool show_record_lists();
     bool prompt_lists();
+    void hold_warned_entry();
     bool screen_lists() { return !has_screen_lists(pws) || run_screen_list(pws); }
 
     stage turn_page();
@@ -452,9 +454,23 @@ bool Loop::prompt_lists()
 {
     if (!has_prompt_lists(pws) || is_range_at(pws->G_prompt, pws->G_fldlin)) return true;  // what is looked for
     const u16 database = pws->G_dbapl;
+    const bool is_typed = changed();
+    clear(pws->G_12control, GC12_WARNED);
     if (!run_prompt_list(pws)) return false;
+    if (take(pws->G_12control, GC12_WARNED) && is_typed) hold_warned_entry();
     if (!database && pws->G_dbapl) set_thread_dbcur(pws->G_dbapl);
     return true;
+}
+
+// A key or button that files would take the warning away unread. Who presses it once more means what he has typed, of
+// which the screen hears now.
+void Loop::hold_warned_entry()
+{
+    const bool by_key = pws->G_action == EXIT_KEY;
+    if (by_key ? key_leads_elsewhere(u16(pws->G_lastkey)) : pws->G_action != EXIT_PRESS) return;
+    if (by_key) set(pws->G_control, GC_STAY);
+    pressed_button = 0;
+    pws->exit_key = pws->aux_inp.exit_code = EXIT_ENTER;
 }
 
 // A click on a row of another list runs that list's functions; the cursor stays where it is. A caption that looks like

@@ -114,7 +114,7 @@ void enter_vendor_number(Posted& bill, const BillHead& head)
     if (!on_screen(head.number) || is_looked_for(bill) || change_refused(bill)) return;
     for (u16 line = 1; line <= rllin(nullptr, head.vendors); ++line)
         if (warn_of_same_bill(bill.dbcur, text_of(head.number), rlget(nullptr, head.vendors, line), bill.block.address))
-            return hold_doubted_entry(bill.pws);
+            return;
 }
 
 static bool is_on_hold(u16 dbcur, DMA address)

@@ -75,18 +75,18 @@ std::string terms_from(const Posted& bill, u16 terms, const Agreed& agreed);
 // What checks have paid isn't paid at once as well, and what was paid at once is on another account than what they pay:
 // then its terms stay.
 template <class Take, class AtOnce>
-void change_terms(const Posted& bill, const std::string& before, const std::string& now, bool has_payments, Take take,
+void change_terms(const std::string& before, const std::string& now, bool has_payments, Take take,
                   AtOnce is_paid_at_once);
 
-bool refuses_terms(const Posted& m, bool was_paid_at_once, bool is_paid_at_once, bool has_payments);
+bool refuses_terms(bool was_paid_at_once, bool is_paid_at_once, bool has_payments);
 
 template <class Take, class AtOnce>
-void change_terms(const Posted& bill, const std::string& before, const std::string& now, bool has_payments, Take take,
+void change_terms(const std::string& before, const std::string& now, bool has_payments, Take take,
                   AtOnce is_paid_at_once)
 {
     const bool was_paid_at_once = is_paid_at_once();
     take(now);
-    if (refuses_terms(bill, was_paid_at_once, is_paid_at_once(), has_payments)) take(before);
+    if (refuses_terms(was_paid_at_once, is_paid_at_once(), has_payments)) take(before);
 }
 
 }  // namespace trade

@@ -127,7 +127,7 @@ void Check::enter_payee()
     if (!vendor) return;
     const DMA remit_to = rlget(vendor, rec::ap::remit_to, 0);
     if (!remit_to) return;
-    message(MSGF_TIMED, "Using vendor's remit to information");
+    message(MSGF_TIMED | MSGF_NOTE, "Using vendor's remit to information");
     const Record receiver(rcredf(dbcur, remit_to, gbl->namefile[dbcur]));
     if (receiver)
         show_payee(receiver);

@@ -139,7 +139,7 @@ void HayBill::take_terms(ctext terms)
 void HayBill::change_terms(const std::string& terms)
 {
     trade::change_terms(
-        *this, text_in(nullptr, columns_.p_TR), terms, bill_.paid,
+        text_in(nullptr, columns_.p_TR), terms, bill_.paid,
         [this](const std::string& text) { take_terms(text.c_str()); }, [this] { return is_paid_at_once(); });
 }
 

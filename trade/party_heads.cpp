@@ -102,10 +102,8 @@ bool enters_terms(Kept& m, u16 prompt)
 {
     if (is_looked_for(m) || change_refused(m)) return false;
     const std::string typed = text_in(nullptr, prompt);
-    if (lacks_day(terms_in(typed.c_str()))) {
+    if (lacks_day(terms_in(typed.c_str())))
         message(MSGF_TIMED, ("\"" + typed + "\" gives no time to pay. NET 30 would give 30 days.").c_str());
-        hold_doubted_entry(m.pws);
-    }
     return true;
 }
 

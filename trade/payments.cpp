@@ -418,11 +418,10 @@ bool leave_former_owner(Posted& m, Fate fate, u16 payments)
 
 bool user_changes_paid() { return user_agrees("Document is paid. You should un-pay it first. Continue"); }
 
-bool refuses_terms(const Posted& m, bool was_paid_at_once, bool is_paid_at_once, bool has_payments)
+bool refuses_terms(bool was_paid_at_once, bool is_paid_at_once, bool has_payments)
 {
     if (was_paid_at_once == is_paid_at_once || !has_payments) return false;
     message(MSGF_TIMED, "Document is paid. You should un-pay it first.");
-    hold_warned_entry(m.pws);
     return true;
 }
 

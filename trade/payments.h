@@ -196,7 +196,7 @@ bool leave_former_owner(Posted& m, Fate fate, u16 payments);  // who keeps his p
 bool user_changes_paid();  // though the clerk should have taken back its payments first
 // Terms that say "cash" now, or no longer, where others have paid: the money would move a second time, or stay on the
 // wrong account. Told; the old ones hold.
-bool refuses_terms(const Posted& m, bool was_paid_at_once, bool is_paid_at_once, bool has_payments);
+bool refuses_terms(bool was_paid_at_once, bool is_paid_at_once, bool has_payments);
 // It is somebody else's now, while its payments stand with who owed it before. Asked about; true when it shall wait.
 bool refuses_to_leave_payer(const Posted& m, u16 payments);
 // Whether every line of a receipt that names the sales invoice has paid it. The invoice lists it once for each that

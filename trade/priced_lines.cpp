@@ -194,7 +194,7 @@ void PricedLines::price_line(u16 line, MMD* item, bool is_new)
     if (is_blank(text_of(c_.p_PC, line))) set_line(c_.p_PC, line, terms_.price_level);
     const Quantity quantity = quantity_in(text_of(c_.p_QO, line));
     const PriceAnswer answer = answer_for(line, item, quantity);
-    if (answer.is_special && is_new) message(MSGF_TIMED, "Using Special Price for this customer.");
+    if (answer.is_special && is_new) message(MSGF_TIMED | MSGF_NOTE, "Using Special Price for this customer.");
     if (answer.level != text_in(nullptr, c_.p_PC, line)) {
         set_line(c_.p_PC, line, answer.level.c_str());
         note_proposed(c_.p_PC, line);

@@ -72,7 +72,7 @@ i64 undiscounted(Posted& m, const Invoice& invoice, i64 amount, i64 percent)
             "Invoice item \"" + text_in(item, rec::inv::description) + "\" is non-discounted. Allow discount anyway";
         if (!(noyes(MSGF_PLACED | MSGF_BOX | MSGF_QUESTION, text.c_str()) & 0xFF)) exempt += extension(invoice, line);
     }
-    if (exempt) message(MSGF_TIMED, "Invoice has non-discounted items which reduce discount");
+    if (exempt) message(MSGF_TIMED | MSGF_NOTE, "Invoice has non-discounted items which reduce discount");
     return std::min(shown_for(m, left_undiscounted(m, payments(), invoice, exempt, percent)), amount);
 }
 

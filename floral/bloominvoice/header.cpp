@@ -419,7 +419,6 @@ void Invoice::enter_flags()
     if (!(typed & rec::doc::f_credit_memo) || own_.payment.terms_flags & TERMS_CREDIT_MEMO) return;
     message(MSGF_TIMED, "You must use Invc to CR field to make credit invoice");
     set(p_.p_FL, flagtb(typed & ~u32(rec::doc::f_credit_memo)));
-    hold_warned_entry(pws);
 }
 
 }  // namespace bloominvoice

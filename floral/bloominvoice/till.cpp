@@ -162,10 +162,8 @@ void Till::enter_tender()
         for (const u16 gone : {p_.p_TE, p_.p_BY, p_.p_BN, p_.p_AN}) set_line(gone, line, "");
         return m_.show_totals(false);
     }
-    if (column == p_.p_BY && !is_blank(text_of(column, line)) && !kind_of_tender(line)) {
+    if (column == p_.p_BY && !is_blank(text_of(column, line)) && !kind_of_tender(line))
         message(MSGF_TIMED, "0 cash, 1 check, 2 credit card, 3 debit card, 4 gift card");
-        hold_warned_entry(m_.pws);
-    }
     if (!kind_of_tender(line)) set_line(p_.p_BY, line, "0");
     const bool wants_rest =
         asks_by_sign(m_.pws) || (column == p_.p_BY && kind_of_tender(line) != '2' && !cents_at(p_.p_TE, line));

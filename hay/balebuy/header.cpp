@@ -83,7 +83,6 @@ void HayPurchase::leave_others_stack(u16 line)
     if (whose.empty()) return;
     set_link(p_.p_IN, line, "", 0);
     message(MSGF_TIMED, whose.c_str());
-    hold_warned_entry(pws);
 }
 
 void HayPurchase::enter_farmer()

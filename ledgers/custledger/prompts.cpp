@@ -52,7 +52,7 @@ void Customer::enter_price_level()
     u16 line = 1;
     while (line <= lines && cmpb(fdget(item, rec::inv::price_level, line), code) != 0) ++line;
     if (line > lines) {
-        errmsg(MSGF_BOX_STAYS, "That price code not found.");
+        message(MSGF_TIMED, "That price code not found.");
         return;
     }
     uchar amount[20], text[80] = {};

@@ -533,7 +533,6 @@ void Journal::enter_day()
     const u16 reversed_on = dttos(text_of(p_.p_RE));
     if (!reversed_on || reversed_on > dttos(text_of(p_.p_DT))) return;
     message(MSGF_TIMED, "Reversing date must be after date");
-    hold_warned_entry(pws);
 }
 
 }  // namespace journalbook

@@ -159,10 +159,10 @@ void Employee::enter_account()
     if (column != p_.p_DG) return;
     const uchar type = text_of(p_.p_DW, line)[0];
     if (type == 'E' && !account.gl) {
-        errmsg(MSGF_BOX_STAYS, "You must specify a G/L account if Type is E");
+        message(MSGF_TIMED, "You must specify a G/L account if Type is E");
     } else if (account.gl && !strchr("EHPW", type ? type : ' ')) {
         put_account(column, line, {}, "");
-        errmsg(MSGF_BOX_STAYS, "Can't use debit G/L unless Type is E, H, P or W");
+        message(MSGF_TIMED, "Can't use debit G/L unless Type is E, H, P or W");
     }
 }
 

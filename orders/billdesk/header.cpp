@@ -85,8 +85,8 @@ void Bill::take_terms(ctext terms)
 void Bill::change_terms(const std::string& terms)
 {
     trade::change_terms(
-        *this, text_in(nullptr, p_.p_TR), terms, own_.paid,
-        [this](const std::string& text) { take_terms(text.c_str()); }, [this] { return is_paid_at_once(); });
+        text_in(nullptr, p_.p_TR), terms, own_.paid, [this](const std::string& text) { take_terms(text.c_str()); },
+        [this] { return is_paid_at_once(); });
 }
 
 void Bill::enter_terms()

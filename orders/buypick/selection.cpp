@@ -169,7 +169,7 @@ void Selection::enter_amount()
     if (column == p_.p_DT || column == p_.p_VI) {
         own_.edited = 1;
         if (column == p_.p_DT) set_line(p_.p_LD, own_.at, text_of(column));
-        if (column == p_.p_VI && warn_of_same_bill(dbcur, text_of(column), own_.shown_party)) hold_doubted_entry(pws);
+        if (column == p_.p_VI) warn_of_same_bill(dbcur, text_of(column), own_.shown_party);
         return;
     }
     if (pws->G_action != EXIT_DELETE_LINE) {

@@ -1,5 +1,6 @@
 // Texts that are shown: most wait for a key, some go by themselves.
 #include "error.h"
+#include "warned.h"
 
 namespace
 {
@@ -125,6 +126,7 @@ u16 message(u32 flags, ctext text)
     if (!objection && is_filing()) flags |= MSGF_TIMED;
     if (flags & (MSGF_TIMED | MSGF_GO_ON) || pws->G_auto_mode) {  // a macro has nobody who could acknowledge
         box.keeps_aside = true;
+        if (flags & MSGF_TIMED && !(flags & MSGF_NOTE)) pws->G_12control |= GC12_WARNED;
         if (show_box(pws, box) && !(flags & MSGF_GO_ON && !(flags & MSGF_TIMED))) take_away_later(pws, notice_seconds);
         return 1;
     }
@@ -160,6 +162,7 @@ MMD* errmsg(u32 flags, ctext text, u16 row, u16 col, ctext, ctext)
         if (shown && (flags & MSGF_BOX_STAYS) == MSGF_BOX) {
             pws->G_hlppmt = pws->G_prompt;
             pws->G_5control |= GC5_HELP_FOLLOWS;
+            pws->G_12control |= GC12_WARNED;
         }
         return shown;
     }

@@ -85,7 +85,7 @@ void SeedBill::enter_vendor_number()
         if (own_.record || lines()) {
             const std::string filed = text_in(Record(rcred(dbcur, bills[0])), pi::number);
             message(MSGF_TIMED, ("Invoice " + number + " of this vendor is on file already: " + filed).c_str());
-            return hold_doubted_entry(pws);
+            return;
         }
         const DMA chosen = choose_bill(bills);
         if (chosen) return open(*this, chosen);
@@ -192,7 +192,7 @@ void SeedBill::change_terms(const std::string& terms)
         set(p_.p_TR, text.c_str());
         trade::read_terms(head(), own_.terms);
     };
-    trade::change_terms(*this, text_in(nullptr, p_.p_TR), terms, own_.record && rllin(own_.record, pi::payments), take,
+    trade::change_terms(text_in(nullptr, p_.p_TR), terms, own_.record && rllin(own_.record, pi::payments), take,
                         [this] { return is_paid_at_once(); });
     set_account(p_.p_TN, 0, own_.owed.of(own_.terms));
     if (!own_.typed_on.test(p_.p_DD)) show_due();
