@@ -455,17 +455,24 @@ void LockFile::free(const u64* addresses, const PWS* const* owners, size_t count
     if (!count) return;
     std::vector<u64> ended;
     {
-        Alone alone(*this);
+        LockWord guard(word_);
         for (size_t i = 0; i < count; ++i) {
             const auto held = held_.find(addresses[i]);
-            if (held == held_.end() || held->second.pws != owners[i] || --held->second.count) continue;
-            LockRow* row = held->second.row;
-            held_.erase(held);
-            if (on_free) ended.push_back(addresses[i]);
-            if (ours(row, addresses[i], owners[i])) clear(row);
+            if (held == held_.end() || held->second.pws != owners[i] || !held->second.count) continue;
+            if (--held->second.count) continue;
+            if (held->second.row && !ours(held->second.row, addresses[i], owners[i]))
+                held_.erase(held);  // lost: it may be somebody else's by now
+            else
+                ended.push_back(addresses[i]);
         }
     }
-    if (!ended.empty()) on_free(ended);
+    if (ended.empty()) return;
+    if (on_free) on_free(ended);
+    {
+        Alone alone(*this);
+        for (const u64 address : ended)
+            if (LockRow* const row = held_.extract(address).mapped().row) clear(row);
+    }
     head_->turns.fetch_add(1, std::memory_order_acq_rel);
     syscall(SYS_futex, &head_->turns, FUTEX_WAKE_BITSET, INT_MAX, nullptr, nullptr, bits_of(addresses, count));
 }
@@ -518,7 +525,8 @@ void LockFile::lose(const std::vector<u64>& addresses)
     Alone alone(*this);
     for (const u64 address : addresses) {
         const auto held = held_.find(address);
-        if (held != held_.end() && ours(held->second.row, address, held->second.pws)) clear(held->second.row);
+        const bool is_held = held != held_.end() && held->second.count;  // what is just being freed clears its own row
+        if (is_held && ours(held->second.row, address, held->second.pws)) clear(held->second.row);
     }
 }
 

@@ -70,7 +70,9 @@ public:
     bool take_free(const u64* addresses, size_t count, const PWS* pws, std::vector<u64>& found, bool all_or_none);
     bool taken(u64 address, const PWS* pws, std::string& holder);  // by somebody else
     void free(const u64* addresses, const PWS* const* owners, size_t count);
-    std::function<void(const std::vector<u64>&)> on_free;  // of those that this process no longer has
+    // Of those that this process gives up. It is told before others here can take them: a word that comes late would end
+    // the lock of the next one at the server, and a number be given twice.
+    std::function<void(const std::vector<u64>&)> on_free;
     // For who has found one of them taken: until it may have become free since the look at `turns`, or for a moment,
     // since a station that dies frees nothing.
     u32 turns() const { return head_->turns.load(std::memory_order_acquire); }
@@ -97,7 +99,7 @@ private:
     static_assert(sizeof(Head) == sizeof(LockRow));
     struct Held {
         const PWS* pws;
-        u32 count;
+        u32 count;     // 0 = just being freed
         LockRow* row;  // null = nobody else can know the address yet
     };
     class Alone;  // the one thread of all processes that changes the table

@@ -5,6 +5,7 @@
 #include "rec/ar.h"
 #include "rec/name.h"
 #include "rec/tj.h"
+#include "store.h"
 
 static DMA file_name(u16 db, const char* id, const char* search = "")
 {
@@ -257,6 +258,26 @@ TEST_F(Company, AFailedStepLeavesOtherScreensAlone)
     }
     done = true;
     for (std::thread& reader : readers) reader.join();
+}
+
+// Word that came later would end the lock of the next screen: two stations had given one document number.
+TEST_F(Company, AServerHearsThatALockEndsBeforeOtherScreensCanTakeIt)
+{
+    constexpr DMA numbers = rec::name::file * 8 + 1016;
+    books::LockFile& locks = books::open_database(db)->locks;
+    const Desk other;
+    std::string holder;
+    bool is_told = false;
+    const auto tell_server = std::exchange(locks.on_free, [&](const std::vector<u64>&) {
+        is_told = true;
+        EXPECT_FALSE(locks.take(numbers, other.pws, holder));
+    });
+    rcdlok(db, numbers);
+    rcdunlok(db, numbers);
+    EXPECT_TRUE(is_told);
+    locks.on_free = tell_server;
+    EXPECT_TRUE(locks.take(numbers, other.pws, holder));
+    locks.free(&numbers, &other.pws, 1);
 }
 
 TEST_F(Company, DeletesOnlyWhatItHasLocked)

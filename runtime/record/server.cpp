@@ -179,10 +179,9 @@ bool Server::take_over(PGconn* line)
         if (!ended.done() || (ended.rows() && !ended.number<uchar>(0, 0))) return drop_line(), false;
     }
     old_sessions_.clear();
-    std::vector<u64> all, lost;
-    for (const auto& [lock, count] : held_) all.insert(all.end(), count, lock);
-    for (const u64 lock : all) send("take", Values().add(std::vector<u64>{lock}).add(i32(0)).add(uchar(1)));
-    for (const u64 lock : all)
+    std::vector<u64> lost;
+    for (const u64 lock : held_) send("take", Values().add(std::vector<u64>{lock}).add(i32(0)).add(uchar(1)));
+    for (const u64 lock : held_)
         if (const Answer taken = answer(); !taken.rows() || taken.number<i32>(0, 0)) lost.push_back(lock);
     if (is_broken()) return false;
     for (const u64 lock : lost) held_.erase(lock);
@@ -342,7 +341,7 @@ bool Server::lock(const std::vector<u64>& addresses, u32 patience_ms, bool all_o
         const size_t missing = taken.number<u32>(0, 0);
         granted = missing ? all_or_none ? 0 : missing - 1 : addresses.size();
         news.session = sessions_;
-        for (size_t i = 0; i < granted; ++i) ++held_[addresses[i]];
+        held_.insert(addresses.begin(), addresses.begin() + i64(granted));
         return !missing;
     }
     news = {};
@@ -366,18 +365,9 @@ bool Server::is_locked(u64 address, std::string& holder)
 void Server::unlock(const std::vector<u64>& addresses)
 {
     std::lock_guard guard(turn_);
-    std::vector<u64> gone;
-    for (const u64 address : addresses) {
-        // Another thread may have taken it meanwhile: what ended with a filing doesn't end again.
-        if (const auto ended = ended_.find(address); ended != ended_.end()) {
-            if (!--ended->second) ended_.erase(ended);
-            continue;
-        }
-        const auto held = held_.find(address);
-        if (held == held_.end()) continue;
-        if (!--held->second) held_.erase(held);
-        gone.push_back(address);
-    }
+    std::vector<u64> gone;  // some have ended with their filing, or were never granted
+    for (const u64 address : addresses)
+        if (held_.erase(address)) gone.push_back(address);
     if (gone.empty() || is_broken()) return;  // with the session its locks are gone, too
     send("free", Values().add(gone));
     ++owed_;
@@ -388,7 +378,7 @@ void Server::forget_locks()
     std::vector<u64> all;
     {
         std::lock_guard guard(turn_);
-        for (const auto& [lock, count] : held_) all.insert(all.end(), count, lock);
+        all.assign(held_.begin(), held_.end());
         ++sessions_;  // nothing that was begun before lands
     }
     unlock(all);
@@ -470,7 +460,7 @@ bool Server::send(const Filing& filing, std::string& why)
     seen_ = filing.seen;
     ending_ = filing.ending;
     own_ = random_id();
-    for (const u64 lock : filing.new_locks) ++held_[lock];
+    held_.insert(filing.new_locks.begin(), filing.new_locks.end());
     // New records that were given up before their commit have no lock there.
     std::erase_if(ending_, [this](u64 lock) { return !held_.contains(lock); });
     std::vector<Part> parts = parts_of(filing.writes, longest_message);
@@ -553,12 +543,8 @@ int Server::landed(News& news, std::string& why)
         read = code == SQLITE_DONE && (ask_news(seen_, own_), read_news(news));
     }
     if (!read) news = {};  // the next reading brings them
-    for (const u64 lock : ending_) {
-        const auto held = held_.find(lock);
-        if (!has_ended || code != SQLITE_DONE || held == held_.end()) continue;
-        if (!--held->second) held_.erase(held);
-        ++ended_[lock];
-    }
+    if (has_ended && code == SQLITE_DONE)
+        for (const u64 lock : ending_) held_.erase(lock);
     next_ = last_;  // addresses rise in the order of filing
     filer_ = std::thread::id();
     filing_.unlock();

@@ -1,8 +1,8 @@
 // A company on a server: that one decides who may change what and takes each filing whole. The company file is a copy
 // then, which follows it.
 #pragma once
-#include <map>
 #include <mutex>
+#include <set>
 #include <thread>
 #include "books.h"
 
@@ -108,8 +108,7 @@ private:
     std::atomic<u32> sessions_ = 0;
     std::atomic<bool> away_ = false;
     std::atomic<i64> answered_ = 0;
-    std::map<u64, u32> held_;   // locks of this session, and how often: the server counts, too
-    std::map<u64, u32> ended_;  // with a filing; this computer's table is yet to give them back
+    std::set<u64> held_;  // locks of this session, each once: this computer's table counts
 };
 
 #pragma GCC visibility push(default)
