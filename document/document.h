@@ -87,6 +87,8 @@ void set(u16 prompt, ctext text);  // whole prompt, one line of text
 void set_line(u16 prompt, u16 line, ctext text);
 void set_link(u16 prompt, u16 line, ctext text, DMA link);
 void set_name(u16 prompt, u16 line, MMD* name);  // its ID
+// The same of somebody who comes with his order, and whom nobody types.
+void bring_name(u16 prompt, u16 line, MMD* name, u16 role);
 const uchar* text_of(u16 prompt, u16 line = 1);
 std::string text_in(MMD* record, int field, u16 line = 1);
 std::vector<std::string> texts_in(MMD* record, int field);  // line by line

@@ -89,18 +89,9 @@ bool is_looked_for(const Kept& m, u16 words, u16 price)
     return !has_words && (column == price || !cents_at(price, line));
 }
 
-// "Cash only!" must not be overlooked by who sells or takes money, although the address stands on the screen.
-static bool wants_notes(u16 kind)
-{
-    uchar value[100];
-    const auto is_set = [&](const char* key) { return ucl(get_pref(nullptr, 0, key, value))[0] == 'Y'; };
-    return is_set(kind == 1 ? "CUSTBOX_WAIT" : "VENDBOX_WAIT") || is_set("NAMEBOX_WAIT");
-}
-
 Entry enter_party(Kept& m, u32 flags, u16 kind, Record& name)
 {
     if (is_looked_for(m)) return Entry::only_looked;  // also those on hold, and without a word about it
-    if (flags & LK_NO_BOX && wants_notes(kind)) flags &= ~LK_NO_BOX;
     const u16 bad_before = std::exchange(m.block.bad_name, u16(0));
     DMA chosen;
     const Entry entry = enter_name(m.pws, flags | LK_EMPTY_OK, kind, chosen);

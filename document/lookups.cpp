@@ -66,8 +66,10 @@ Entry enter_name(PWS* pws, u32 flags, u16 kind, DMA& name)
 {
     static_assert(rec::name::id == known_by);
     if (!kind && (kind = likely_role(pws))) flags |= LK_LISTED_FIRST;
-    return enter_linked(
+    const Entry entry = enter_linked(
         pws, [&] { return getnam(flags, kind); }, name);
+    if (name && flags & LK_NO_BOX) show_name_notes(name, kind);  // his address stands on the screen, they don't
+    return entry;
 }
 
 DMA RefusedItem::stood_on(const PWS* pws, DMA linked) const

@@ -29,6 +29,12 @@ void set_name(u16 prompt_number, u16 line, MMD* name)
     set_link(prompt_number, line, fdget(name, rec::name::id, 1), name->MMD_RCD->RCD_mlDMA);
 }
 
+void bring_name(u16 prompt_number, u16 line, MMD* name, u16 role)
+{
+    set_name(prompt_number, line, name);
+    show_name_notes(name->MMD_RCD->RCD_mlDMA, role);
+}
+
 const uchar* text_of(u16 prompt_number, u16 line) { return fdget(nullptr, prompt_number, line); }
 
 std::string text_in(MMD* record, int field, u16 line) { return std::string(ctext(fdget(record, field, line)).line()); }

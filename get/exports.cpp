@@ -55,5 +55,6 @@ static const krt_export table[] = {
     SERVICE(50, FillStyleBox),
     SERVICE(51, FindPrepayReceipts),
     SERVICE(52, show_line_names),
+    SERVICE(53, show_name_notes),
 };
 EXPORTS("get", 40, 40, table)

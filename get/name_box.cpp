@@ -139,7 +139,7 @@ bool set_to_yes(const char* key)
 // Notes that must not be overlooked hold the clerk until he has read them.
 bool must_be_read(const get_static& state)
 {
-    if (state.box_nowait) return false;
+    if (state.box_nowait || krt_pws()->G_auto_mode) return false;  // or nobody is there to read them
     return (state.item_kind == NAME_CUSTOMER && set_to_yes("CUSTBOX_WAIT")) ||
            (state.item_kind == NAME_VENDOR && set_to_yes("VENDBOX_WAIT")) ||
            (state.employee_box && set_to_yes("EMPBOX_WAIT")) || set_to_yes("NAMEBOX_WAIT");
@@ -159,7 +159,7 @@ void show(const NameSearch& search, BoxText& box, bool waits)
     } while (reply[0] != 'Y' && gbl->quit != 3 && !fetches_nothing(search.pws));
 }
 
-void show_name(const NameSearch& search, MMD* name)
+void show_name(const NameSearch& search, MMD* name, bool only_to_be_read = false)
 {
     const get_static& state = *search.pws->gets;
     BoxText box;
@@ -171,7 +171,8 @@ void show_name(const NameSearch& search, MMD* name)
         if (state.item_kind == NAME_CUSTOMER) add_customer_figures(box, search.dbcur, name);
         if (state.item_kind == NAME_VENDOR) add_vendor_figures(box, search.dbcur, name);
     }
-    show(search, box, notes && must_be_read(state));
+    const bool waits = notes && must_be_read(state);
+    if (waits || !only_to_be_read) show(search, box, waits);
 }
 
 const char* screen_of_kind(u16 kind)
@@ -180,6 +181,16 @@ const char* screen_of_kind(u16 kind)
 }
 
 }  // namespace
+
+void show_name_notes(DMA address, u16 kind)
+{
+    PWS* const pws = krt_pws();
+    if (!pws->gets) ini_G_get();
+    pws->gets->item_kind = kind;
+    const u16 dbcur = get_thread_dbcur();
+    if (const Record name(rcredf(dbcur, address, gbl->namefile[dbcur])); name)
+        show_name({pws, dbcur, 0, kind}, name, true);
+}
 
 DMA show_or_add_name(const NameSearch& search, DMA address)
 {

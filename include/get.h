@@ -39,6 +39,8 @@ void showjob(void);  // entry
 // With LK_LISTED_FIRST those of the kind come first in the list, and nobody needs to be one.
 constexpr u32 LK_LISTED_FIRST = 0x80000;
 DMA getnam(u32 flag, ushort kind);  // 0 any, 1 customer, 2 vendor, 3 employee
+// "Cash only!" must not be overlooked by who deals with somebody: nothing where the company doesn't want notes read.
+void show_name_notes(DMA name, ushort kind);
 DMA getar(void);
 DMA getap(void);
 DMA getemp(void);

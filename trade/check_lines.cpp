@@ -185,6 +185,7 @@ bool place_invoice(Posted& m, const Invoice& invoice, u16 line, bool listed = fa
     if (!rlget(nullptr, p.p_NM, 0)) {
         if (!may_pay(m, invoice.name())) return false;
         take_payee(m, invoice.name());
+        show_name_notes(invoice.name(), rec::name::vendor);
         Check::started()->bad_name = 0;
     }
     // The money and text of a wrong one go with it, and those of the whole balance, which Enter had put there.

@@ -228,9 +228,9 @@ std::string description_in_list(const Invoice& invoice)
 
 u16 date_in_list(const Invoice& invoice) { return invoice.date(); }
 
-void take_customer(Posted& m, MMD* name, DMA address)
+void take_customer(Posted& m, MMD* name)
 {
-    set_link(m.pmt.p_NM, 0, fdget(name, rec::name::id, 1), address);
+    bring_name(m.pmt.p_NM, 0, name, rec::name::customer);
     show_customer(name);
     m.block.bad_name = 0;
 }
@@ -259,7 +259,7 @@ bool may_be_paid(Posted& m, const Invoice& invoice)
         return false;
     }
     if (!customer)
-        take_customer(m, name, owner);
+        take_customer(m, name);
     else if (customer != owner)
         tell_owner(name);
     return customer == owner || !customer || static_cast<Receipt&>(m).pays_for_others();

@@ -116,7 +116,7 @@ bool Invoice::adopt_customer(MMD* order)
     }
     const Record customer = linked(dbcur, name, rec::name::customer);
     if (customer && !user_passes_hold(customer)) return false;
-    set_name(p_.p_NM, 0, name);
+    bring_name(p_.p_NM, 0, name, rec::name::customer);
     read_customer(name, customer);
     put_cents(p_.p_XR, 0, own_.terms.tax_rate);
     if (customer)

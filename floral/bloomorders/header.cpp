@@ -224,6 +224,7 @@ bool Order::passes_hold_of(DMA quote)
     const Record record(rcredf(dbcur, quote, gbl->sofile[dbcur]));
     const Record name = record ? linked(dbcur, record, rec::item_so::customer) : Record();
     if (!name || name->MMD_RCD->RCD_mlDMA == rlget(nullptr, p_.p_NM, 0)) return true;
+    show_name_notes(name->MMD_RCD->RCD_mlDMA, rec::name::customer);
     const Record customer = linked(dbcur, name, rec::name::customer);
     return !customer || passes_hold(customer);
 }

@@ -217,7 +217,7 @@ void Bill::enter_order()
     if (name && !vendor) {
         const Record seller = linked(dbcur, name, rec::name::vendor);
         if (seller && !passes_hold(seller)) return keep_order(pws, p_.p_PO, before);
-        set_name(p_.p_NM, 0, name);
+        bring_name(p_.p_NM, 0, name, rec::name::vendor);
         set(p_.p_POUND, address_line(name).c_str());
         take_vendor(seller, 0);
     }

@@ -97,7 +97,7 @@ void SeedBill::enter_vendor_number()
 
 void SeedBill::take_party(MMD* name)
 {
-    set_name(p_.p_NM, 0, name);
+    bring_name(p_.p_NM, 0, name, rec::name::vendor);
     set(p_.p_POUND, address_line(name).c_str());
     own_.bad_name = 0;
 }

@@ -4,6 +4,7 @@
 #include "../../trade/goods.h"
 #include "../lines/seed_orders.h"
 #include "../lines/varieties.h"
+#include "rec/name.h"
 #include "rec/pcontract.h"
 #include "rec/seed_po.h"
 #include "rec/variety.h"
@@ -153,7 +154,7 @@ bool Contract::suits(MMD* order)
         return false;
     }
     if (const Record name = linked(dbcur, order, po::vendor); name && !ours) {
-        set_name(p_.p_NM, 1, name);
+        bring_name(p_.p_NM, 1, name, rec::name::vendor);
         take_grower(1, his);
     }
     if (!variety && !its.empty()) seed::show_variety(p_.p_VA, linked(dbcur, order, po::variety));

@@ -147,7 +147,7 @@ bool Contract::is_of_other_grower(MMD* crop)
     const DMA his = rlget(crop, rc::grower, 1), ours = rlget(nullptr, p_.p_NM, 1);
     if (ours || !his) return his != ours;
     const Record name(rcredf(dbcur, his, rec::name::file));
-    if (name) set_name(p_.p_NM, 1, name);
+    if (name) bring_name(p_.p_NM, 1, name, rec::name::vendor);
     take_grower(1, his);
     return false;
 }

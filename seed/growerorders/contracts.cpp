@@ -99,7 +99,7 @@ void SeedOrder::take_party(DMA address)
 {
     const Record name(rcredf(dbcur, address, rec::name::file));
     if (!name) return;
-    set_name(p_.p_NM, 1, name);
+    bring_name(p_.p_NM, 1, name, rec::name::vendor);
     set(p_.p_POUND, address_line(name).c_str());
     own_.bad_name = 0;
 }

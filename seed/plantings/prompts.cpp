@@ -78,7 +78,7 @@ bool Crop::belongs_to_grower(MMD* contract)
     const DMA his = rlget(contract, pc::growers, 1), ours = rlget(nullptr, p_.p_NM, 0);
     if (ours) return his == ours;
     if (const Record name = linked(dbcur, contract, pc::growers)) {
-        set_name(p_.p_NM, 0, name);
+        bring_name(p_.p_NM, 0, name, rec::name::vendor);
         set(p_.p_AD, address_line(name).c_str());
     }
     return true;
