@@ -74,8 +74,9 @@ void SeedBill::shown()
     for (u16 line = 1; line <= last; ++line) {
         put_cents(p_.p_AM, line, posted_amount(filed, pi::entry, line));
         show_posted_account(filed, pi::entry, line, p_.p_AC);
-        propose_live_factor(line);
-        if (!is_blank(text_of(p_.p_PL, line))) {
+        if (is_blank(text_of(p_.p_PL, line))) {
+            propose_live_factor(line);
+        } else {  // without a factor all of it counts: it was tested later, if ever
             const i64 amount = cents_at(p_.p_AM, line);
             show_filed_live(line);
             put_cents(p_.p_AM, line, amount);  // that was posted, whatever rounding makes of the price

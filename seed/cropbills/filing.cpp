@@ -45,13 +45,16 @@ seed::Drawn SeedBill::drawn_by(MMD* bill) const
         const i64 quantity = flags_on(bill, line) & receives_nothing ? Quantity() : received_on(bill, line);
         if (!quantity || is_tax || (!variety && words.empty())) continue;
         Measure in = seed::measure_in(bill, pi::unit, pi::package, line);
+        const bool is_live = !is_blank(fdget(bill, pi::pls_mark, line));
         in.live = s8btd(fdget(bill, pi::pls_factor, line));
+        if (is_live && !in.live) in.live = 10000;  // nobody had tested it
         lines.push_back({.seed = {variety, rlget(bill, pi::lot, line)},
                          .quantity = quantity,
                          .measure = in,
                          .words = words,
                          .ship_date = {},
                          .line = u16(sbtol(fdget(bill, pi::po_line, line)))});
+        if (is_live) seed::draw_as_typed(lines.back());
     }
     return drawn;
 }

@@ -364,6 +364,7 @@ void SeedBill::tick()
     const bool on = is_blank(text_of(box, line));
     if (!on) show_pure_live(line, false);
     set_line(box, line, on ? seed::check_mark : "");
+    propose_live_factor(line);  // tested since it was filed
     if (on) show_pure_live(line, true);
     put_cents(p_.p_AM, line, amount);  // is agreed, whatever rounding makes of the price
     StoreBasePrompt(dbcur, dttos(text_of(p_.p_DT)), p_.p_AM, line);

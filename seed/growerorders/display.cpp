@@ -94,10 +94,10 @@ void SeedOrder::shown()
     show_links(order);
     show_packages(order, po::package);
     for (u16 line = 1, last = lines(); line <= last; ++line) {
-        propose_live_factor(line);
         if (on_screen(p_.p_CP) && is_blank(text_of(p_.p_CP, line)) && !is_blank(text_of(p_.p_UC, line)))
             set_line(p_.p_CP, line, quantity_text(price_at(p_.p_UC, line)).c_str());
         show_filed_live(line);
+        propose_live_factor(line);
     }
     for (u16 line = 1, last = lines(); line <= last; ++line)
         if (!is_blank(text_of(p_.p_QO, line))) follow_factor(p_.p_QO, line);

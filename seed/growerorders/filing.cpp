@@ -38,6 +38,7 @@ SeedOrder::Drawn SeedOrder::drawn_by(MMD* order)
                          .words = words,
                          .ship_date = text_in(order, po::line_ship_date, line),
                          .line = u16(sbtol(fdget(order, po::line_no, line)))});
+        seed::draw_as_typed(lines.back());
     }
     return drawn;
 }

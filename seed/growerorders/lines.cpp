@@ -124,7 +124,7 @@ i64 SeedOrder::counted_on(u16 line, i64 quantity, const Measure& in) const
 
 bool SeedOrder::stays_live(u16 line) const
 {
-    if (!rlget(nullptr, u16(p_.p_IN + 1), line)) return true;
+    if (!rlget(nullptr, u16(p_.p_IN + 1), line) || is_empty(p_.p_PS, line)) return true;
     MMD* const filed = before_ ? before_.get() : own_.record;
     const u16 was = filed ? trade::filed_line(filed, po::variety, p_.p_IN, line) : u16(0);
     return was && seed::order_measure(filed, was).counts_live;

@@ -39,7 +39,7 @@ protected:
     virtual void show_total() = 0;
     virtual std::string open_on(MMD* order, u16 from) const;
     virtual std::vector<SeedMove> filed_moves() const { return {}; }  // of the document on the screen
-    virtual bool stays_live(u16) const { return false; }  // filed as it is shown, not in bulk: it was for any lot
+    virtual bool stays_live(u16) const { return false; }              // of no tested lot: filed as shown, not in bulk
 
     Measure measure_on(u16 line) const;
     Measure quantity_measure(u16 line) const;  // the same, and live seed where the line is priced by that

@@ -420,10 +420,19 @@ private:
         return counted(line_->seed, quantity, line_->measure, order_measure(order_, line));
     }
 
+    // As the document counts it: 500 pounds are 8.3333 bags of sixty, and these would leave a trifle open for ever.
+    bool takes_all_open(u16 line) const
+    {
+        Measure there = order_measure(order_, line);
+        if (line_->measure.live) there.live = line_->measure.live;
+        return !back_ && open(line) > 0 && counted(line_->seed, open(line), there, line_->measure) == rest_;
+    }
+
     // Converted once: what is left is left in the same proportion.
     void take(u16 line, const Turn& turn)
     {
-        const i64 wanted = in_measure_of(line, rest_), amount = room(line, wanted, turn);
+        const i64 wanted = takes_all_open(line) ? open(line) : in_measure_of(line, rest_),
+                  amount = room(line, wanted, turn);
         if (!wanted) return void(uncounted_ = line);
         if (!matched_) matched_ = line;
         if (!amount) return;
@@ -478,8 +487,9 @@ private:
 
     void give_lot(u16 line)
     {
-        if (order_measure(order_, line).counts_live) fdput(order_, po::pls_mark, line, live_mark);
-        fdput(order_, po::pls_factor, line, "");  // that of a lot which has gone back
+        const Measure in = order_measure(order_, line);
+        if (in.counts_live) fdput(order_, po::pls_mark, line, live_mark);
+        if (!in.live) fdput(order_, po::pls_factor, line, "");  // that of a lot which has gone back
         rlput(order_, po::lot, line, line_->seed.lot);
         take_price_of_lot(line);
     }
@@ -770,9 +780,17 @@ Measure order_measure(MMD* order, u16 line)
 {
     Measure in = measure_in(order, po::unit, po::package, line);
     const std::string mark = text_in(order, po::pls_mark, line);
-    in.counts_live = mark.starts_with(live_mark) || (!mark.empty() && !rlget(order, po::lot, line));
-    if (!mark.empty() && !in.counts_live) in.live = s8btd(fdget(order, po::pls_factor, line));
+    const i64 factor = rlget(order, po::lot, line) ? s8btd(fdget(order, po::pls_factor, line)) : 0;
+    in.counts_live = mark.starts_with(live_mark) || (!mark.empty() && !factor);
+    if (!mark.empty() && !in.counts_live) in.live = factor;
     return in;
+}
+
+void draw_as_typed(SeedDraw& line)
+{
+    if (line.measure.counts_live || !line.measure.live) return;
+    line.quantity = share(line.quantity, line.measure.live, 10000);
+    line.measure.counts_live = true;
 }
 
 // Orders that draw on another one keep the numbers of its lines where others have their own.

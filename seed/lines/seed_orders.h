@@ -38,8 +38,10 @@ inline constexpr char reopens_orders[] =
     "Closed purchase order(s) on this invoice contain unreceived lines. Re-open order(s)";
 
 // In which a line counts what is ordered, open and drawn: unit and package, and live seed where it was priced by that for
-// any lot. So it stays when a lot comes, or is named later; what was ordered of a lot is filed in bulk.
+// any lot, or for one that nobody had tested. So it stays when a lot comes, or is named or tested later; what was ordered
+// of a tested lot is filed in bulk.
 Measure order_measure(MMD* order, u16 line);
+void draw_as_typed(SeedDraw& line);  // live seed that is filed in bulk: ten bags of it were rounded there
 
 // Documents remember lines of an order by these numbers. They stay when a part that was received, or ordered, becomes a
 // line of its own.
