@@ -251,6 +251,11 @@ void index_written(Connection& file)
 namespace
 {
 
+DMA new_address(Database& database)
+{
+    return database.server ? database.server->next_address() : database.locks.next_address();
+}
+
 DMA write(u16 dbcur, MMD* record)
 {
     Session& self = session();
@@ -269,7 +274,7 @@ DMA write(u16 dbcur, MMD* record)
 
     const bool fresh = !core->stored_version;
     if (!address) {
-        address = database.server ? database.server->next_address() : database.locks.next_address();
+        address = new_address(database);
         if (!address) {
             self.lacking = true;
             self.locked_by = "[no server]";
@@ -452,6 +457,12 @@ u64 krt_commits_read(u16 dbcur)
     if (!file) return 0;
     file->begin_read();
     return file->read_at + 1;
+}
+
+DMA krt_new_address(u16 dbcur)
+{
+    Connection* const file = connection(dbcur);
+    return file ? new_address(*file->database) : 0;
 }
 
 MMD* rcredf(u16 dbcur, DMA address, u16 file)

@@ -351,7 +351,8 @@ private:
     seed::CostRuns corrected_costs() const;
     seed::CostRuns costs_of_loads() const;
     void ask_about_users(const char* when);
-    seed::When when(u16 day) const;
+    seed::When when(u16 line, u16 day) const;
+    void remember_when_filed(MMD* process, u16 lines) const;
     u16 day_on(u16 line) const;
     bool move_seed(const Operation& operation);
 

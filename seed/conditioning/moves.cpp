@@ -1,6 +1,7 @@
 // What a process does to lots and varieties: seed goes in and comes out, and its worth with it.
 #include "conditioning.h"
 #include "../lines/varieties.h"
+#include "on_file.h"
 #include "rec/variety.h"
 
 namespace conditioning
@@ -52,26 +53,51 @@ seed::CostRuns Process::cost_runs(MMD* before, MMD* now) const
         !now)  // a cost that ends does so for those, too, who bear their part of it
         for (const SeedMove& move : moves_on(before).made)
             if (move.seed.lot && !move.done.quantity)
-                runs.exchange(move.seed, {{when(day_of_load(before, move.of.line)), {0, move.done.worth}}}, {});
+                runs.exchange(move.seed, {{seed::load_on(before, move.of.line), {0, move.done.worth}}}, {});
     if (!is_on(Plant::receiver) || own_.receivers_have_costs) return runs;
     std::map<DMA, std::pair<Seed, seed::Heaps>> lots;
-    const auto add = [&](MMD* process, const std::vector<SeedMove>& loads, const auto& quantity_of) {
+    const auto add = [&](const std::vector<SeedMove>& loads, const auto& load_at, const auto& quantity_of) {
         for (const SeedMove& load : loads) {
             if (!load.seed.lot) continue;
             auto& [seed, came] = lots[load.seed.lot];
             seed = load.seed;
-            came[when(day_of_load(process, load.of.line))].quantity += quantity_of(load);
+            came[load_at(load.of.line)].quantity += quantity_of(load);
         }
     };
-    if (before) add(before, moves_on(before).made, [](const SeedMove& load) { return -load.done.quantity; });
+    if (before)
+        add(
+            moves_on(before).made, [&](u16 line) { return seed::load_on(before, line); },
+            [](const SeedMove& load) { return -load.done.quantity; });
     if (now && !stands_still(fixget<u16>(now, pr::status)))
-        add(now, seed_typed(now, seed_made),
+        add(
+            seed_typed(now, seed_made), [&](u16 line) { return when(line, day_of_load(now, line)); },
             [](const SeedMove& load) { return converted(load.seed, load.quantity, load.measure, {}).value_or(0); });
     for (const auto& [lot, change] : lots) runs.add(change.first, change.second);
     return runs;
 }
 
-seed::When Process::when(u16 day) const { return {own_.address ? own_.address : seed::being_filed, day}; }
+// When what stands on a line had come. Trucks follow on the same receipt: nobody has taken of one that is added now.
+seed::When Process::when(u16 line, u16 day) const
+{
+    MMD* const filed = before_ ? before_.get() : own_.record;
+    const bool is_load = is_on(Plant::receiver);
+    if (!own_.address || (is_load && !rlget(filed, pr::out_variety, line)))
+        return {seed::being_filed, is_load ? line : u16(0), day};
+    seed::When load = seed::load_on(filed, line);
+    load.day = day;
+    return load;
+}
+
+void Process::remember_when_filed(MMD* process, u16 lines) const
+{
+    for (u16 line = 1; line <= lines; ++line) {
+        const bool is_added = before_ && !rlget(before_, pr::out_variety, line);
+        const std::string filed = is_added  ? std::to_string(krt_new_address(dbcur))
+                                  : before_ ? text_in(before_, pr::load_filed, line)
+                                            : "";
+        fdput(process, pr::load_filed, line, filed.c_str());
+    }
+}
 
 // On which a line comes out.
 u16 Process::day_on(u16 line) const
@@ -104,7 +130,7 @@ seed::CostRuns Process::returning_costs(MMD* filed) const
     for (const SeedMove& move : moves_on(filed).made) {
         auto& [seed, came] = lots[move.seed.lot];
         seed = move.seed;
-        seed::Heap& heap = came[when(day_of_load(filed, move.of.line))];
+        seed::Heap& heap = came[seed::load_on(filed, move.of.line)];
         heap = heap + seed::Heap{move.done.quantity, move.done.worth + seed::later_cost_while_void(dbcur, move)};
     }
     for (const auto& [lot, made] : lots)
@@ -119,17 +145,17 @@ seed::CostRuns Process::ending_costs(MMD* filed) const
     runs.leave_before(own_.former.left_before);
     std::map<DMA, std::pair<Seed, seed::Heaps>> lots;
     const Moves moves = moves_on(filed);
-    const auto add = [&](const SeedMove& move, u16 day) {
-        seed::Heap& heap = lots[move.seed.lot].second[when(day)];
+    const auto add = [&](const SeedMove& move, u16 line) {
+        seed::Heap& heap = lots[move.seed.lot].second[seed::load_on(filed, line)];
         heap = heap + seed::Heap{move.done.quantity, move.done.worth + seed::later_cost(dbcur, move)};
     };
     for (const SeedMove& move : moves.made) {
         if (!move.seed.lot || !move.done.quantity) continue;
         lots[move.seed.lot].first = move.seed;
-        add(move, day_of_load(filed, move.of.line));
+        add(move, move.of.line);
     }
     for (const SeedMove& move : moves.used)  // of the same lot it is there again
-        if (lots.contains(move.seed.lot)) add(move, fixget<u16>(filed, pr::date));
+        if (lots.contains(move.seed.lot)) add(move, 0);
     for (const auto& [lot, made] : lots) runs.exchange(made.first, made.second, {});
     return runs;
 }
@@ -154,7 +180,7 @@ seed::CostRuns Process::corrected_costs() const
     for (const SeedMove& old : made_before) {
         Made& made = lots[old.seed.lot];
         made.seed = old.seed;
-        seed::Heap& was = made.was[when(day_of_load(filed, old.of.line))];
+        seed::Heap& was = made.was[seed::load_on(filed, old.of.line)];
         was = was + seed::Heap{old.done.quantity, old.done.worth};
     }
     for (u16 line = 1, last = lines(out); line <= last; ++line) {
@@ -167,7 +193,7 @@ seed::CostRuns Process::corrected_costs() const
             its.stays ? 0  // the seed was there, and costs something else
                       : converted(seed, number_at(out.quantity, line), measure_at(out, line), {});
         const seed::Heap was = all_of(made.was);
-        seed::Heap& is = made.is[when(day_on(line))];
+        seed::Heap& is = made.is[when(line, day_on(line))];
         is = is + seed::Heap{comes.value_or(0), seed::spread_like(has_worth ? value_on(out, line) : i64(0),
                                                                   was.quantity || its.stays ? was.worth : used)};
     }
@@ -248,6 +274,7 @@ bool Process::move_seed(const Operation& done)
         return false;
     store_seed(process, seed_used, now.used);
     store_seed(process, seed_made, now.made);
+    if (is_on(Plant::receiver)) remember_when_filed(process, u16(now.made.size()));
     own_.former.remember(process);
     return runs.carry_out(process) && corrected.carry_out(process);
 }

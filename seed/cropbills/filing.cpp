@@ -327,8 +327,9 @@ seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
     const auto day_of = [](u16 received, u16 posted) { return received ? received : posted; };
     const Record entry = before ? entry_of(dbcur, before) : Record();
     const DMA own = own_.address ? own_.address : seed::being_filed;
-    const seed::When now{own, day_of(on_screen(p_.p_RD) ? dttos(text_of(p_.p_RD)) : u16(0), dttos(text_of(p_.p_DT)))},
-        then{own, entry ? day_of(fixget<u16>(before, pi::received_on), fixget<u16>(entry, rec::tj::date)) : now.day};
+    const seed::When now{own, 0,
+                         day_of(on_screen(p_.p_RD) ? dttos(text_of(p_.p_RD)) : u16(0), dttos(text_of(p_.p_DT)))},
+        then{own, 0, entry ? day_of(fixget<u16>(before, pi::received_on), fixget<u16>(entry, rec::tj::date)) : now.day};
     const std::map<DMA, Bought> typed = ends_ ? std::map<DMA, Bought>() : by_lot(bill, moves_typed(bill));
     std::map<DMA, Bought> is = typed;
     for (const auto& [lot, old] : was) is.try_emplace(lot, Bought{.seed = old.seed, .came = {}});
@@ -337,7 +338,7 @@ seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
         const Bought old = found == was.end() ? Bought() : found->second;
         if (const Worth more = bought.freight - old.freight; more != Worth{} && !returns && !ends_)
             for (const auto& [since, part] :
-                 seed::by_day(old.carried.empty() ? runs.came_to(bought.seed) : old.carried, seed::sum(more)))
+                 seed::by_load(old.carried.empty() ? runs.came_to(bought.seed) : old.carried, seed::sum(more)))
                 runs.add(bought.seed, since, seed::spread_like(part, more));
         if (!before && bought.came.quantity > 0)
             runs.add_missing(bought.seed, {{now, bought.came}});
@@ -369,7 +370,7 @@ void SeedBill::remember_freight(MMD* bill, const std::vector<SeedMove>& now) con
         std::string days = same == before.end() ? "" : text_in(before_, pi::ran_from, u16(same - before.begin() + 1));
         if (days.empty()) {
             seed::Came came = runs.came_to(seed);
-            if (came.empty()) came[dttos(text_of(p_.p_DT))] = 1;  // the trucker's bill was first
+            if (came.empty()) came[{.day = dttos(text_of(p_.p_DT))}] = 1;  // the trucker's bill was first
             days = seed::came_text(came);
         }
         fdput(bill, pi::ran_from, line, days.c_str());

@@ -2,6 +2,7 @@
 #include "cost_runs.h"
 #include <mutex>
 #include <numeric>
+#include <sstream>
 #include "../../document/making.h"
 #include "bought_seed.h"
 #include "on_file.h"
@@ -21,36 +22,53 @@ namespace seed
 
 using namespace document;
 
-std::map<u16, i64> by_day(const Came& came, i64 cents)
+When load_on(MMD* process, u16 line)
 {
-    std::map<u16, i64> parts;
+    const DMA own = process->MMD_RCD->RCD_mlDMA;
+    const u16 day = line ? day_of_load(process, line) : fixget<u16>(process, rec::process::date);
+    if (!line || !(fixget<u16>(process, rec::process::status) & rec::process::f_receiver)) return {own, 0, day};
+    const DMA added = DMA(s8btd(fdget(process, rec::process::load_filed, line)));
+    return {added ? added : own, line, day};
+}
+
+Came by_load(const Came& came, i64 cents)
+{
+    Came parts;
     i64 all = 0;
-    for (const auto& [day, quantity] : came) all += quantity;
-    if (all == cents) return came;  // they are the cents of each day
-    for (const auto& [day, quantity] : came) {
-        parts[day] = share(cents, quantity, all);
-        cents -= parts[day];
+    for (const auto& [load, quantity] : came) all += quantity;
+    if (all == cents) return came;  // they are the cents of each load
+    for (const auto& [load, quantity] : came) {
+        parts[load] = share(cents, quantity, all);
+        cents -= parts[load];
         all -= quantity;
     }
     return parts;
 }
 
-// "46356 95000000,46375 95000000"
+// "46356/81920/1 95000000,46375/90112/0 95000000": the day, and which load. Until December 2026 it was the day alone.
 std::string came_text(const Came& came)
 {
     std::string text;
-    for (const auto& [day, quantity] : came)
-        text += (text.empty() ? "" : ",") + std::to_string(day) + " " + std::to_string(quantity);
+    for (const auto& [load, quantity] : came) {
+        text += (text.empty() ? "" : ",") + std::to_string(load.day);
+        if (load.filed) text += "/" + std::to_string(load.filed) + "/" + std::to_string(load.line);
+        text += " " + std::to_string(quantity);
+    }
     return text;
 }
 
 static Came came_in(const std::string& text)
 {
     Came came;
-    for (size_t at = 0; at < text.size(); at = std::min(text.find(',', at), text.size() - 1) + 1) {
-        const size_t space = text.find(' ', at);  // without a quantity it all came on that day
-        if (const u16 day = u16(sbtol(text.substr(at, 5).c_str())))
-            came[day] = space == text.npos ? 1 : s8btd(text.substr(space + 1, text.find(',', at) - space - 1).c_str());
+    std::istringstream loads(text);
+    for (std::string one; std::getline(loads, one, ',');) {
+        When load;
+        unsigned long long filed = 0;
+        long long quantity = 1;  // without one it all came on that day
+        if (std::sscanf(one.c_str(), "%hu/%llu/%hu", &load.day, &filed, &load.line) < 1 || !load.day) continue;
+        load.filed = filed;
+        if (const size_t space = one.find(' '); space != one.npos) quantity = s8btd(one.c_str() + space + 1);
+        came[load] = quantity;
     }
     return came;
 }
@@ -60,10 +78,10 @@ Came came_of(MMD* bill, u16 line)
 {
     const Came came = came_in(text_in(bill, rec::seed_pi::ran_from, line));
     const Record entry = came.empty() && waits(bill, line) ? entry_of(get_thread_dbcur(), bill) : Record();
-    return entry ? Came{{fixget<u16>(entry, rec::tj::date), 1}} : came;
+    return entry ? Came{{{.day = fixget<u16>(entry, rec::tj::date)}, 1}} : came;
 }
 
-std::map<u16, i64> ran_by_day(MMD* statement, u16 line, i64 cents) { return by_day(came_of(statement, line), cents); }
+Came ran_by_load(MMD* statement, u16 line, i64 cents) { return by_load(came_of(statement, line), cents); }
 
 Worth spread_like(i64 cents, const Worth& like)
 {
@@ -166,9 +184,7 @@ CostRuns::Told CostRuns::told_of(u16 dbcur, const SeedMove& move, MMD* document)
             .is_sealed = !entry || fixget<u16>(entry, rec::tj::flags) & rec::tj::f_exported,
             .posted = entry ? fixget<u16>(entry, rec::tj::date) : u16(0),
             .received = is_bill ? fixget<u16>(document, rec::seed_pi::received_on) : u16(0),
-            .dated = move.of.slots == &seed_made ? day_of_load(document, move.of.line)
-                     : is_process                ? fixget<u16>(document, rec::process::date)
-                                                 : u16(0),
+            .made = is_process ? load_on(document, move.of.slots == &seed_made ? move.of.line : u16(0)) : When(),
             .credited = is_sale && move.done.quantity > 0 ? rlget(document, rec::seed_si::memos, 1) : 0,
             .has_credits = is_sale && move.done.quantity < 0 && rllin(document, rec::seed_si::memos),
             .ran = is_bill && !move.done.quantity ? came_of(document, move.of.line) : Came()};
@@ -265,16 +281,20 @@ Worth CostRuns::later_cost_in(const Stock& stock, const SeedMove& move)
     return found == stock.history->later.end() ? Worth() : found->second;
 }
 
-// With the money for what came on a day; when nothing did, it counts with what came next.
-static Heaps with_money(Heaps came, const std::map<u16, Worth>& money)
+// With the money for each load. Where only its day is known, or it is gone, that is for all that came on that day; when
+// nothing did, for what came next.
+static Heaps with_money(Heaps came, const std::map<When, Worth>& money)
 {
     std::map<u16, std::vector<Heap*>> days;
     for (auto& [when, heap] : came)
         if (heap.quantity > 0) days[when.day].push_back(&heap);
-    for (auto [day, worth] : money) {
-        auto its = days.lower_bound(day);
+    for (auto [load, worth] : money) {
+        const auto own = load.filed ? came.find(load) : came.end();
+        auto its = days.lower_bound(load.day);
         if (its == days.end() && !days.empty()) --its;
-        const std::vector<Heap*> heaps = days.empty() ? std::vector{&came[{0, day}]} : its->second;
+        const std::vector<Heap*> heaps = own != came.end() && own->second.quantity > 0 ? std::vector{&own->second}
+                                         : days.empty() ? std::vector{&came[{.day = load.day}]}
+                                                        : its->second;
         i64 all = 0;
         for (const Heap* const heap : heaps) all += heap->quantity;
         for (Heap* const heap : heaps) {
@@ -286,9 +306,9 @@ static Heaps with_money(Heaps came, const std::map<u16, Worth>& money)
     }
     return came;
 }
-static void add_money(std::map<u16, Worth>& money, u16 day, const Worth& more)
+static void add_money(std::map<When, Worth>& money, const When& load, const Worth& more)
 {
-    const auto [known, is_new] = money.try_emplace(day);
+    const auto [known, is_new] = money.try_emplace(load);
     known->second = known->second + more;
 }
 
@@ -318,7 +338,7 @@ CostRuns::Stock& CostRuns::stock(const Seed& seed)
         stock.lost = Worth{} - lost->second;
         first.worth = first.worth + stock.lost;
     }
-    stock.came[{0, first_day}] = first;
+    stock.came[{.day = first_day}] = first;
     std::ranges::sort(stock.takers, {},
                       [](const Taker& one) { return std::pair(one.taking.document, one.move->of.line); });
     return stock;
@@ -344,25 +364,25 @@ void CostRuns::add_move(Stock& stock, const Told& told, Heap& first)
     stock.is_taken_anew |= move.of.document == filed_ && move.done.quantity < 0;
     if (!is_void) first = first - Heap{move.done.quantity, worth};
     if (move.of.slots == &seed_bought && !move.done.quantity) {  // where nobody was told, the lot has it
-        for (const auto& [day, cents] : by_day(told.ran, sum(worth)))
-            add_money(stock.money, day, spread_like(cents, worth));
+        for (const auto& [load, cents] : by_load(told.ran, sum(worth)))
+            add_money(stock.money, load, spread_like(cents, worth));
         return;
     }
     const bool is_of_other = told.credited && !stock.history->sales.contains(told.credited);
     if (move.of.slots == &seed_made || told.comes_back || is_of_other) {
         if (is_void) return;
-        const When when{move.of.document, is_of_other ? told.posted : told.dated};
+        const When when = is_of_other ? When{move.of.document, 0, told.posted} : told.made;
         stock.came[when] = stock.came[when] + Heap{move.done.quantity, worth};
         if (!told.comes_back) stock.made.push_back({line_of(move), when});
         return;
     }
     if (!move.done.quantity) {  // money alone: it stays as it is
-        Heap& came = stock.came[{move.of.document, told.posted}];
+        Heap& came = stock.came[{move.of.document, 0, told.posted}];
         if (!is_void) came.worth = came.worth + worth;
         return;
     }
     if (!is_sale && !is_used && (move.done.quantity > 0 || move.of.slots == &seed_bought)) {
-        Heap& came = stock.came[{move.of.document, told.received ? told.received : told.posted}];
+        Heap& came = stock.came[{move.of.document, 0, told.received ? told.received : told.posted}];
         came = came + Heap{move.done.quantity, worth};
         return;
     }
@@ -425,8 +445,8 @@ std::set<DMA> CostRuns::bear(Stock& stock)
     for (const auto& [line, when] : stock.made)
         if (const auto part = parts_.find(line); part != parts_.end())
             came[when].worth = came[when].worth + part->second.worth;
-    std::map<u16, Worth> money = stock.money;
-    for (const auto& [day, more] : stock.more_money) add_money(money, day, more);
+    std::map<When, Worth> money = stock.money;
+    for (const auto& [load, more] : stock.more_money) add_money(money, load, more);
     came = with_money(std::move(came), money);
     Worth lost{};
     const std::deque<Bears> bears = costs_of(came, takings, &lost);
@@ -586,9 +606,9 @@ void CostRuns::add(const Seed& seed, const Heaps& came)
     run(seed);
 }
 
-void CostRuns::add(const Seed& seed, u16 day, const Worth& more)
+void CostRuns::add(const Seed& seed, const When& load, const Worth& more)
 {
-    add_money(stock(seed).more_money, day, more);
+    add_money(stock(seed).more_money, load, more);
     run(seed);
 }
 
@@ -610,7 +630,7 @@ Came CostRuns::came_to(const Seed& seed)
 {
     Came came;
     for (const auto& [when, heap] : stock(seed).came)
-        if (heap.quantity > 0) came[std::max<u16>(when.day, first_day)] += heap.quantity;
+        if (heap.quantity > 0) came[{when.filed, when.line, std::max(when.day, first_day)}] += heap.quantity;
     return came;
 }
 
@@ -810,8 +830,8 @@ void CostRuns::add_remembered(MMD* bill, bool ends)
 {
     const std::vector<SeedMove> lines = seed_on(bill, seed_bought);
     for (u16 line = 1; line <= lines.size(); ++line)
-        for (const auto& [day, cents] : ran_by_day(bill, line, lines[line - 1u].posted.value_or(0)))
-            add(lines[line - 1u].seed, day, spread_like(ends ? -cents : cents, lines[line - 1u].done.worth));
+        for (const auto& [load, cents] : ran_by_load(bill, line, lines[line - 1u].posted.value_or(0)))
+            add(lines[line - 1u].seed, load, spread_like(ends ? -cents : cents, lines[line - 1u].done.worth));
 }
 
 static int field_of_former(MMD* document)

@@ -13,11 +13,12 @@
 namespace seed
 {
 
-using Came = std::map<u16, i64>;                                     // how much on which day, in whatever it is counted
-std::map<u16, i64> by_day(const Came& came, i64 cents);              // shared out, to the last cent
-std::string came_text(const Came& came);                             // as a grower's statement remembers it
-Came came_of(MMD* bill, u16 line);                                   // as it remembers it
-std::map<u16, i64> ran_by_day(MMD* statement, u16 line, i64 cents);  // of what that line brought
+using Came = std::map<When, i64>;                       // how much by which load, in whatever it is counted
+When load_on(MMD* process, u16 line);                   // all that comes out of others is one
+Came by_load(const Came& came, i64 cents);              // shared out, to the last cent
+std::string came_text(const Came& came);                // as a grower's statement remembers it
+Came came_of(MMD* bill, u16 line);                      // as it remembers it
+Came ran_by_load(MMD* statement, u16 line, i64 cents);  // of what that line brought
 
 Worth spread_like(i64 cents, const Worth& like);
 
@@ -37,7 +38,7 @@ public:
 
     // So much more, or less, came than documents say by now. Asked before the lot changes.
     void add(const Seed& seed, const Heaps& more);
-    void add(const Seed& seed, u16 day, const Worth& more);                  // money for what came on that day
+    void add(const Seed& seed, const When& load, const Worth& more);         // money for that
     void exchange(const Seed& seed, const Heaps& before, const Heaps& now);  // all that a document brought, and brings
     // So much comes into a lot from which more was taken than it had: who took that is told what it costs.
     void add_missing(const Seed& seed, const Heaps& more);
@@ -73,7 +74,8 @@ private:
         SeedMove move;
         bool comes_back;              // all of it, by the same process
         bool is_void, is_sealed;      // in books that nobody opens again
-        u16 posted, received, dated;  // days; 0: none
+        u16 posted, received;         // days; 0: none
+        When made;                    // what came out
         DMA credited;                 // of what comes back, whose sale it was
         bool has_credits;             // of what was sold, some came back
         Came ran;                     // of money without seed
@@ -95,7 +97,7 @@ private:
         std::shared_ptr<const History> history;  // on file; others may look at the same
         std::deque<Told> own;                    // of the document that is being written anew
         std::vector<std::pair<Line, When>> made;  // what came out of other lots, whose cost may change
-        std::map<u16, Worth> money, more_money;   // for what came on a day, alike
+        std::map<When, Worth> money, more_money;  // for what came, alike
         std::deque<Taker> takers;
         std::deque<Bears> before;
         Worth lost{};                // that is posted

@@ -4,6 +4,7 @@
 #include <deque>
 #include <map>
 #include <span>
+#include <tuple>
 #include <vector>
 #include "seed.h"
 
@@ -29,9 +30,14 @@ Heap operator+(const Heap& a, const Heap& b);
 Heap operator-(const Heap& a, const Heap& b);
 // Seed costs what its lot does when a document is filed, whatever day stands on it: so that is the order in which it came.
 struct When {
-    DMA document = 0;  // 0: from the beginning
-    u16 day = 0;
-    auto operator<=>(const When&) const = default;
+    DMA filed = 0;  // the document's address; of a load that was added to it, a later one. 0: from the beginning
+    u16 line = 0;   // of a load
+    u16 day = 0;    // may be corrected: it is the same seed
+    auto operator<=>(const When& other) const { return order() <=> other.order(); }
+    bool operator==(const When& other) const { return order() == other.order(); }
+
+private:
+    std::tuple<DMA, u16, u16> order() const { return {filed, line, filed ? u16(0) : day}; }
 };
 constexpr DMA being_filed = DMA(-1);  // after all others
 using Heaps = std::map<When, Heap>;

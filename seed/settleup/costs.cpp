@@ -19,8 +19,8 @@ namespace
 
 struct Brought {  // into one lot, by the statements of a run
     Seed seed;
-    std::map<u16, i64> cents;  // by the day on which the seed came
-    Worth like{};              // in which elements of the cost
+    seed::Came cents;  // by load
+    Worth like{};      // in which elements of the cost
     struct Line {
         DMA statement;
         u16 number;
@@ -38,15 +38,15 @@ seed::Came loads_into(u16 dbcur, DMA contract, DMA receiver, DMA lot)
         if (!brought) continue;
         for (const SeedMove& load : loads_on(brought, contract)) {
             if (load.done.quantity <= 0) continue;
-            const u16 day = day_of_load(brought, load.of.line);
-            all[day] += load.done.quantity;
-            if (load.seed.lot == lot) into_lot[day] += load.done.quantity;
+            const seed::When own = seed::load_on(brought, load.of.line);
+            all[own] += load.done.quantity;
+            if (load.seed.lot == lot) into_lot[own] += load.done.quantity;
         }
     }
     return into_lot.empty() ? all : into_lot;
 }
 
-// All that he gets is for all that came; so a load that was corrected since his advance changes the cost of its own day.
+// All that he gets is for all that came; so a load that was corrected since his advance changes its own cost.
 seed::Came without_earlier(u16 dbcur, MMD* statement, const SeedMove& line, DMA contract, const seed::Came& came)
 {
     const Record order(rcredf(dbcur, contract, rec::seed_po::file)), entry = entry_of(dbcur, statement);
@@ -58,15 +58,15 @@ seed::Came without_earlier(u16 dbcur, MMD* statement, const SeedMove& line, DMA 
         const std::vector<SeedMove> moves = earlier ? seed_on(earlier, seed_bought) : std::vector<SeedMove>();
         for (u16 at = 1; at <= moves.size(); ++at) {
             if (moves[at - 1u].seed.lot != line.seed.lot) continue;
-            for (const auto& [day, cents] : seed::ran_by_day(earlier, at, moves[at - 1u].posted.value_or(0))) {
-                had[day] += cents;
+            for (const auto& [load, cents] : seed::ran_by_load(earlier, at, moves[at - 1u].posted.value_or(0))) {
+                had[load] += cents;
                 all += cents;
             }
         }
     }
     if (had.empty()) return came;
-    seed::Came more = seed::by_day(came, all);
-    for (const auto& [day, cents] : had) more[day] -= cents;
+    seed::Came more = seed::by_load(came, all);
+    for (const auto& [load, cents] : had) more[load] -= cents;
     std::erase_if(more, [](const auto& one) { return !one.second; });
     return more;
 }
@@ -90,7 +90,7 @@ std::map<DMA, Brought> brought_by(u16 dbcur, const std::vector<DMA>& statements)
             Brought& lot = lots[move.seed.lot];
             lot.seed = move.seed;
             lot.like = move.done.worth;
-            for (const auto& [day, cents] : seed::by_day(own, *move.posted)) lot.cents[day] += cents;
+            for (const auto& [load, cents] : seed::by_load(own, *move.posted)) lot.cents[load] += cents;
             lot.lines.push_back({address, line, own});
         }
     }
@@ -101,7 +101,7 @@ seed::CostRuns runs_of(u16 dbcur, const Brought& lot, u16 first_open)
 {
     seed::CostRuns runs(dbcur);
     runs.leave_before(first_open);
-    for (const auto& [day, cents] : lot.cents) runs.add(lot.seed, day, seed::spread_like(cents, lot.like));
+    for (const auto& [load, cents] : lot.cents) runs.add(lot.seed, load, seed::spread_like(cents, lot.like));
     return runs;
 }
 
