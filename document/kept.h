@@ -375,6 +375,7 @@ public:
     virtual void show_own() {}                               // what no row holds, before the rows
     virtual void shown() {}                                  // sums of what now stands there
     virtual std::string described_by() const { return {}; }  // behind its number in the menu line
+    virtual std::string printed_as() const;                  // what its forms are asked for
     virtual u16 links_behind(u16 prompt) const;              // prompts whose links are typed with it
     virtual bool is_final() { return false; }                // may no longer be changed; told so
     virtual bool stays_as_filed() { return false; }          // others made it so: neither changed nor copied; told so

@@ -269,7 +269,7 @@ static void show_record(Kept& m)
     m.shown();
     if (m.kind.in_company_money) FromBaseCurrency();
     set(pmt.p_ATSIGN, block.locked ? "Change:" : "Select:");
-    if (m.kind.print_kind) set_hot_print(m.pws, text_of(pmt.p_NO), m.kind.print_kind, m.file());
+    if (m.kind.print_kind) set_hot_print(m.pws, m.printed_as().c_str(), m.kind.print_kind, m.file());
     expect_state(m, unwritten);
     if (m.kind.singleton) return set_menu_text(m.block.header);  // it has no number
     const std::string number(ctext(text_of(pmt.p_NO)).line()), about = m.described_by();

@@ -431,6 +431,7 @@ const char* Kept::taken_by(ctext number) const
 }
 
 std::string Kept::handed_back() const { return std::string(ctext(text_of(pmt.p_NO)).line()); }
+std::string Kept::printed_as() const { return std::string(ctext(text_of(pmt.p_NO)).line()); }
 
 void Kept::log_refiled(MMD* old_record, MMD*) const
 {
@@ -633,7 +634,7 @@ void file(Kept& m)
     const DMA filed = is_on_file ? block.address : 0;
     const std::string done = unchanged || copies_void ? "" : filed_name(m);
     block.changed = block.locked = 0;
-    if (m.kind.print_kind) set_hot_print(m.pws, text_of(m.pmt.p_NO), m.kind.print_kind, m.file());
+    if (m.kind.print_kind) set_hot_print(m.pws, m.printed_as().c_str(), m.kind.print_kind, m.file());
     {
         const WithBits keeps_notice(m.pws->G_2control, told);
         if (block.copyscreen)

@@ -10,7 +10,7 @@ struct QuestionKind {
     u32 action;
 };
 constexpr QuestionKind question_kinds[] = {{"text", "********************", 160, 0},
-                                           {"lot", "****************************************", 320, 0},
+                                           {"lot", "*********************************************************", 460, 0},
                                            {"letter", "*", 20, PA_UPPER},
                                            {"date", "##/##/####", 90, PA_DATE},
                                            {"day", "##/##/####", 90, PA_DATE | PA_REQUIRED},

@@ -152,6 +152,9 @@ void ScreenThread::take_over()
         cpbuf(parent->popup_rect, pws->popup_rect, sizeof pws->popup_rect);
         pws->window_style = parent->window_style;
         pws->launch_run = 1;
+        cpbuf(parent->s_hot_print, pws->s_hot_print, sizeof pws->s_hot_print);  // it offers papers of what stands there
+        cpbuf(parent->e_hot_print, pws->e_hot_print, sizeof pws->e_hot_print);
+        pws->hot_print_type = parent->hot_print_type;
         pws->x_adj = parent->x_adj.load();  // its place was measured in the opener's size
         pws->y_adj = parent->y_adj.load();
     } else {

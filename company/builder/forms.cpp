@@ -114,7 +114,7 @@ constexpr char frame[] = R"(
 screen(screen)
 word documents
 doubleint this,frame_n
-string number[40],last[40]
+string number[99],last[99]<lots>
 documents = open_select(<file> by <index>)
 if documents # 0 <begin>
 end
@@ -125,6 +125,7 @@ if _DONE = 0 put_status("<nothing>")
 return
 
 sheet:
+<only those>
 if is_void(this) _DONE = 1: put_status(document_name(this)+" is void"): return
 <begin of sheet>
 call document
@@ -183,6 +184,7 @@ ini_report()
 <begin of walk>
 number = ucl(<from>)
 last = ucl(<to>)
+<their varieties>
 <all of them>
 if last = "" last = number
 for frame_n = 1 to numbers_from(number,last)
@@ -211,6 +213,12 @@ this = select(documents)
 endwhile
 goto walk_ends
 numbered:)";
+
+// "ALF100.C1" is a lot of that variety alone, and "C1" one of any.
+constexpr char varieties_of_range[] = R"(
+of_first = "": of_last = ""
+if srhs(number,".") # 0 of_first = number[1;srhs(number,".")-1]: number = number[srhs(number,".")+1,-1]
+if srhs(last,".") # 0 of_last = last[1;srhs(last,".")-1]: last = last[srhs(last,".")+1,-1])";
 
 constexpr char walk_once[] = R"(run_report:
 ini_report()
@@ -285,7 +293,7 @@ std::string preset_lines(const form_text& form)
 
 std::string program_of(const form_text& form)
 {
-    const bool has_pages = form.has("head") || form.has("foot");
+    const bool has_pages = form.has("head") || form.has("foot"), has_lots = form.file == "LOT";
     const std::string lines = std::to_string(form.lines);
     std::string text = "pagelength(" + lines + "): bodylength(" +
                        std::to_string(form.lines - (has_pages ? foot_lines : 0)) + "): pagewidth(" +
@@ -306,6 +314,9 @@ std::string program_of(const form_text& form)
         {"<walk>", form.is_own_walk     ? walk_once
                    : form.is_of_names() ? walk_names
                                         : walk_documents},
+        {"\n<their varieties>", has_lots ? varieties_of_range : ""},
+        {"\n<only those>", has_lots ? "\nif lot_is_of(this,of_first) = 0 or lot_is_of(this,of_last) = 0 return" : ""},
+        {"<lots>", has_lots ? ",of_first[99],of_last[99]" : ""},
         {"\n<all of them>", form.at_once ? "" : walk_all},
         {"<begin of walk>", whole_sheet + (form.is_labels ? "label_number = 0" : "")},
         {"<end of walk>", form.is_labels ? "if label_number formfeed(1)" : ""},

@@ -227,7 +227,8 @@ bool choose_destination(Run& run, u16 key)
 bool goes_on_unfiled(const Run& run)
 {
     PWS* const pws = krt_pws();
-    PWS* const opener = pws->parentPWS;
+    PWS* opener = pws->parentPWS;
+    if (opener && opener->ScreenType & SCREEN_POPUP) opener = opener->parentPWS;  // which has only offered the form
     if (!run.is_of_opener || !opener || !opener->screenMMD) return true;
     bool is_changed;
     PutPWS(opener);

@@ -364,7 +364,6 @@ void Lot::shown()
     own_.purity_line = std::clamp<u16>(own_.purity_line, 1, std::max<u16>(fdlin(nullptr, p_.p_PD), 1));
     show_details(own_.purity_line);
     photos().show_record();
-    set_hot_print(pws, lot_text(dbcur, own_.address).c_str(), HOT_LOT, file());
     if (own_.settings.warns && !own_.locked) LotWarnings(own_.record);
 }
 

@@ -436,9 +436,14 @@ const Ending* Lot::choose_ending()
 
 std::string Lot::handed_back() const
 {
-    const std::string number(ctext(text_of(p_.p_NO)).line());
-    if (IsScreenName(0xFFFF, "INVENTORY", 0)) return number;
-    return std::string(ctext(text_of(p_.p_IN)).line()) + "." + number;
+    return IsScreenName(0xFFFF, "INVENTORY", 0) ? Kept::handed_back() : printed_as();
+}
+
+// Several varieties may have a lot of that number.
+std::string Lot::printed_as() const
+{
+    const std::string number = Kept::printed_as();
+    return number.empty() ? number : std::string(ctext(text_of(p_.p_IN)).line()) + "." + number;
 }
 
 u16 Lot::link_handed_back() const { return IsScreenName(0xFFFF, "INVENTORY", 0) ? 0 : 1; }

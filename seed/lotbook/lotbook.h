@@ -68,6 +68,7 @@ public:
     void recall(const document::Kept& typed) override;
     void shown() override;
     std::string described_by() const override;
+    std::string printed_as() const override;
     bool refuses() override;
     void touches(document::Touched& t) const override;
     bool is_overtaken() const override;
@@ -210,7 +211,6 @@ constexpr CostPrompt cost_prompts[] = {
 inline u16 account_prompt(const Prompts& p, u16 line) { return line == 1 ? p.p_G1 : line == 2 ? p.p_G2 : p.p_G3; }
 
 constexpr i64 grams_in_pounds = 4'535'924'000;  // over the weight of 1,000 seeds, with 4 decimals: seeds in a pound
-constexpr u16 HOT_LOT = 4;
 
 const char* caption_of(uchar unit);        // "= POUNDS"
 std::string lot_text(u16 dbcur, DMA lot);  // "ALF100.A1"
