@@ -18,6 +18,6 @@ static const krt_export table[] = {
     ENTRY(21, leave_payments),     ENTRY_AS(22, "clear", clear_payments),
     ENTRY(23, print_payments),     ENTRY(24, print_statements),
     ENTRY(25, change_terms),       ENTRY(26, enter_safflower_weight),
-    SERVICE(27, waits_for_money),
+    SERVICE(27, waits_for_money),  SERVICE(28, earlier_unpaid),
 };
 EXPORTS("settleup", 108, 108, table)

@@ -92,6 +92,24 @@ bool is_paid(u16 dbcur, MMD* contract, DMA payee, u16 kind, DMA receiver)
            });
 }
 
+i64 earlier_unpaid(DMA address)
+{
+    const u16 dbcur = get_thread_dbcur();
+    const Record statement(rcredf(dbcur, address, pi::file));
+    DMA order = 0;
+    for (u16 line = 1; statement && !order && line <= rllin(statement, pi::order); ++line)
+        order = rlget(statement, pi::order, line);
+    const Record contract(rcredf(dbcur, order, po::file));
+    if (!contract) return 0;
+    const std::vector<seed::GrowersStatement> all = seed::statements_on(dbcur, contract);
+    const auto own = std::ranges::find(all, address, &seed::GrowersStatement::address);
+    i64 cents = 0;
+    for (auto one = own; one != all.end(); ++one)
+        if (one != own && one->payee == own->payee)
+            cents += one->owed - fixget<i64>(Record(rcredf(dbcur, one->address, pi::file)), pi::paid);
+    return std::max<i64>(cents, 0);
+}
+
 bool waits_for_money(DMA address)
 {
     const u16 dbcur = get_thread_dbcur();

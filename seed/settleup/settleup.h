@@ -105,6 +105,8 @@ std::vector<seed::GrowersStatement> earlier_statements(u16 dbcur, MMD* contract,
 std::vector<DMA> void_but_paid(u16 dbcur, DMA contract, DMA payee, DMA receiver);
 // Whether this payment was made: a station that waited for the contract must not make it once more.
 bool is_paid(u16 dbcur, MMD* contract, DMA payee, u16 kind, DMA receiver);
+// What is still to be paid on his statements before this one, which takes them off as payments to date: cents.
+i64 earlier_unpaid(DMA statement);
 // Somebody who has delivered on this contract was not settled with yet.
 bool waits_for_money(DMA contract);
 
