@@ -86,7 +86,7 @@ bool fill_missing(const Move& m, StockLines& stock, bool newest_first)
 {
     if (m.flags & STOCK_ENDS) return true;
     stock.sell_rest();
-    return stock.fill_missing(newest_first);
+    return stock.fill_missing(newest_first, m.source);
 }
 
 // "*50" adds half of the cost, "/50" twice the cost, "50" half a dollar.
@@ -266,8 +266,17 @@ void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
             left -= taken;
         }
     std::erase_if(stock.lines, [](const StockLine& line) { return !line.quantity; });
-    if (left) {  // what was missing when they came is missing again, at what was posted for it
-        const i64 missing_at = cost + divided(one_cent * m.sold_before, left);
+    // What was missing when they came is missing again, at what was posted for it.
+    __int128 sold_before = one_cent * m.sold_before;
+    for (Told& one : stock.told) {
+        if (!own.source || one.by != own.source) continue;
+        const i64 known = std::min(std::exchange(one.quantity, 0), left);
+        if (known) stock.add({one.posted, -known, own.serial, own.lot, own.location, own.source});
+        left -= known;
+        sold_before += __int128(one.cost - one.posted) * known;
+    }
+    if (left) {
+        const i64 missing_at = cost + divided(sold_before, left);
         stock.add({missing_at > 0 ? missing_at : cost, -left, own.serial, own.lot, own.location, own.source});
     }
     if (!(m.flags & AVERAGE)) forget_cost(m, item, stock, cost);
@@ -299,6 +308,28 @@ void put_back(const Move& m, MMD* item, i64 quantity, i64 cost)
         credited -= __int128(line.cost) * missing;
     }
     std::erase_if(lines, [](const StockLine& line) { return !line.quantity; });
+    const auto next_to_leave = [&] { return m.flags & LAST_FIRST ? lines.end() : lines.begin(); };
+    const auto joins_others = [&lines](const StockLine& own) {
+        const auto like = std::ranges::find_if(lines, [&own](const StockLine& line) {
+            return line.quantity > 0 && line.cost == own.cost && line.source == own.source && line.same_stock(own);
+        });
+        if (like != lines.end()) like->quantity += own.quantity;
+        return like != lines.end();
+    };
+    i64 told = 0;  // cents that are no cost of sales any more
+    std::erase_if(stock.told, [&m](const Told& one) { return one.by && one.by == m.source; });  // it ends
+    for (Told& one : stock.told) {
+        const i64 known = std::min(one.quantity, back.quantity);
+        if (!known || !m.moved || !(m.flags & STOCK_ENDS) || std::abs(one.posted - missing_at) > 1) continue;
+        const StockLine own{one.cost, known, back.serial, back.lot, back.location, one.by};
+        if (!joins_others(own)) lines.insert(next_to_leave(), own);
+        one.quantity -= known;
+        back.quantity -= known;
+        credited -= __int128(one.posted) * known;
+        m.moved->push_back({item->MMD_RCD->RCD_mlDMA, 0});
+        m.moved->back().told_by = one.by;
+        told += m.moved->back().cost_of_sales = divided(__int128(one.cost - one.posted) * known, i64(one_cent));
+    }
     // The others, which made up for the rest of his credit, have their own cost again.
     const __int128 more = credited - back.worth(), rounding = one_cent + quantity;  // of the sum, and of each
     if (back.quantity && (more > rounding || -more > rounding)) {
@@ -308,22 +339,15 @@ void put_back(const Move& m, MMD* item, i64 quantity, i64 cost)
         shared.cost = divided(credited + before - stock.worth(), back.quantity);
         if (stock.share_with_others(shared)) back.quantity = 0;
     }
-    if (back.quantity) {
-        const bool last = m.flags & LAST_FIRST;
-        const auto like = [&](const StockLine& line) {
-            return line.quantity > 0 && line.cost == back.cost && line.source == back.source && line.same_stock(back);
-        };
-        const auto next = std::find_if(lines.begin(), lines.end(), like);
-        if (next != lines.end())
-            next->quantity += back.quantity;
-        else if (!back.cost && m.source)  // a vendor gives them away: they stand behind what was paid for
+    if (back.quantity && !joins_others(back)) {
+        if (!back.cost && m.source)  // a vendor gives them away: they stand behind what was paid for
             lines.push_back(back);
         else if (back.cost || !stock.share_with_others(back))
-            lines.insert(last ? lines.end() : lines.begin(), back);
+            lines.insert(next_to_leave(), back);
     }
     fill_missing(m, stock, false);
-    m.flags& AVERAGE ? stock.share(worth) : stock.settle(false);
-    follow_books(m, stock, in_books + posted_for(m, cost, quantity));
+    m.flags& AVERAGE ? stock.share(worth + one_cent * told) : stock.settle(false);
+    follow_books(m, stock, in_books + posted_for(m, cost, quantity) + one_cent * told);
     stock.store();
 }
 

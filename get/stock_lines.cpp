@@ -24,6 +24,11 @@ StockLines::StockLines(MMD* item) : item_(item), rest_(fixget<i64>(item, rec::in
                                                       {rec::inv::stock_source, &StockLine::source}};
     for (const auto& [relation, link] : links)  // most items have none
         for (u16 n = std::min(count, rllin(item, relation)); n; --n) lines[n - 1u].*link = rlget(item, relation, n);
+    for (u16 n = 1; n <= rllin(item, rec::inv::told_by); ++n) {
+        char* text = reinterpret_cast<char*>(fdget(item, rec::inv::told, n));
+        const i64 posted = std::strtoll(text, &text, 10), cost = std::strtoll(text, &text, 10);
+        told.push_back({posted, cost, std::strtoll(text, &text, 10), rlget(item, rec::inv::told_by, n)});
+    }
 }
 
 void StockLines::store()
@@ -47,6 +52,23 @@ void StockLines::store()
     fdput(item_, rec::inv::stock_cost, 0, costs.c_str());
     fdput(item_, rec::inv::stock_quantity, 0, quantities.c_str());
     if (rest_ != fixget<i64>(item_, rec::inv::rest)) fixput<i64>(item_, rec::inv::rest, rest_);
+    store_told();
+}
+
+void StockLines::store_told()
+{
+    constexpr size_t many = 20;  // who takes back more of old sales than that
+    std::erase_if(told, [](const Told& one) { return !one.quantity; });
+    if (told.size() > many) told.erase(told.begin(), told.end() - many);
+    while (rllin(item_, rec::inv::told_by) > told.size())
+        rldel(item_, rec::inv::told_by, rllin(item_, rec::inv::told_by));
+    std::string texts;
+    for (u16 n = 0; const Told& one : told) {
+        texts += (n ? "\xFF" : "") + std::to_string(one.posted) + " " + std::to_string(one.cost) + " " +
+                 std::to_string(one.quantity);
+        rlput(item_, rec::inv::told_by, ++n, one.by);
+    }
+    fdput(item_, rec::inv::told, 0, texts.c_str());
 }
 
 // What is missing has a line for each sale, but not for years on end when nobody enters what is bought.
@@ -126,7 +148,7 @@ void StockLines::settle(bool any_stock, bool only_at_cost)
     }
 }
 
-bool StockLines::fill_missing(bool newest_first)
+bool StockLines::fill_missing(bool newest_first, DMA told_by)
 {
     for (StockLine& missing : lines)
         for (size_t n = 0; missing.quantity < 0 && n < lines.size(); ++n) {
@@ -134,6 +156,7 @@ bool StockLines::fill_missing(bool newest_first)
             if (there.quantity <= 0 || !there.same_stock(missing)) continue;
             const i64 filled = std::min(there.quantity, -missing.quantity);
             cost_of_sales_ += __int128(there.cost - missing.cost) * filled;
+            if (told_by && there.cost != missing.cost) told.push_back({missing.cost, there.cost, filled, told_by});
             there.quantity -= filled;
             missing.quantity += filled;
         }

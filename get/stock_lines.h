@@ -12,6 +12,14 @@ struct StockLine {
     __int128 worth() const { return __int128(cost) * quantity; }
 };
 
+// Goods had left before their bill said what they cost, or before it was corrected. It has told since, and posted the
+// difference as cost of sales.
+struct Told {
+    i64 posted, cost;  // of one: when it left, and by now
+    i64 quantity;
+    DMA by;
+};
+
 // The stock lines of an item, taken out of its record, changed, and put back in one piece.
 class StockLines
 {
@@ -46,17 +54,19 @@ public:
 
     // What was missing is there by now, and has cost what that does: the difference is cost of sales, as is worth that
     // nobody is left to have. False: what came last is used up.
-    bool fill_missing(bool newest_first);
+    bool fill_missing(bool newest_first, DMA told_by);
     void sell_rest();
     i64 take_cost_of_sales();  // in cents
 
     std::vector<StockLine> lines;
+    std::vector<Told> told;
 
 private:
     void take_on(__int128 more);
     void make_worth(size_t at, __int128 worth);
     void join(size_t at, const StockLine& other);
     void raise(size_t at, __int128 missing);
+    void store_told();
 
     MMD* item_;
     i64 rest_;

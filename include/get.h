@@ -72,6 +72,7 @@ struct Moved {
     // Cents that are cost of sales beside what the document posts for them: goods that were sold before they came have
     // cost what they cost now, and the last of an item all that is left of its worth.
     i64 cost_of_sales = 0;
+    DMA told_by = 0;  // of goods that come back: that document has posted these cents, and does so no longer
 
     Moved operator-() const { return {item, -quantity, -without_place, -without_lot, -cost_of_sales}; }
 };

@@ -9,9 +9,6 @@ namespace trade::checks
 namespace
 {
 
-constexpr GoodsSlots bought_slots = {
-    rec::cd::quantity, rec::cd::moved_at, rec::cd::moved, rec::cd::item, rec::cd::serial, 0, 0, 0, rec::cd::line};
-
 // Goods come in at what their account gets: a discount is posted beside it. Those that are returned leave at that.
 void take_cost(Goods& g, i64 amount)
 {

@@ -7,6 +7,9 @@
 namespace trade::checks
 {
 
+constexpr GoodsSlots bought_slots = {
+    rec::cd::quantity, rec::cd::moved_at, rec::cd::moved, rec::cd::item, rec::cd::serial, 0, 0, 0, rec::cd::line};
+
 struct Prompts : posted_pmt {
     u16 p_OO, p_CA, p_CT, p_CC, p_MM, p_IV, p_DY, p_LI, p_RD;        // the prompt behind p_OO: the payee's own block
     u16 p_QU, p_IN, p_PI, p_DS, p_AM, p_DP, p_DA, p_NA, p_IA, p_DN;  // columns of the lines

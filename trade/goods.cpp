@@ -1,5 +1,6 @@
 // Goods on lines: entering them, and moving them in and out of stock.
-#include "goods.h"
+#include "bills.h"
+#include "checks.h"
 #include "get.h"
 #include "on_file.h"
 #include "../document/kept.h"
@@ -275,6 +276,15 @@ UnitPrice cost_of(const Goods& goods)
     return UnitPrice(cost);
 }
 
+static bool has_at_cost(MMD* item, i64 cost)
+{
+    for (u16 line = 1; line <= fdlin(item, rec::inv::stock_quantity); ++line)
+        if (s8btd(fdget(item, rec::inv::stock_quantity, line)) > 0 &&
+            std::abs(s8btd(fdget(item, rec::inv::stock_cost, line)) - cost) <= 1)
+            return true;
+    return false;
+}
+
 // A vendor credits some at another price than any have cost: those that stay make up for the difference. Back again they
 // stand at their own cost, and the others at theirs.
 static void note_own_cost(Goods& goods)
@@ -283,10 +293,7 @@ static void note_own_cost(Goods& goods)
     const Record item(rcredf(dbcur, goods.item, gbl->invfile[dbcur]));
     constexpr u16 has_none = rec::inv::f_no_stock | rec::inv::f_average;
     if (!item || stock_flags(dbcur, item) & has_none || fixget<i32>(item, rec::inv::unit_factor)) return;
-    for (u16 line = 1; line <= fdlin(item, rec::inv::stock_quantity); ++line)
-        if (s8btd(fdget(item, rec::inv::stock_quantity, line)) > 0 &&
-            std::abs(s8btd(fdget(item, rec::inv::stock_cost, line)) - goods.cost) <= 1)
-            return;
+    if (has_at_cost(item, goods.cost)) return;
     if (const UnitPrice own = cost_of(goods); own > 0) goods.cost_before = own;
 }
 
@@ -305,6 +312,40 @@ std::optional<UnitPrice> move_goods(Goods& goods)
     return goods.moved_at;
 }
 
+// Goods are back that had left before this bill told what they cost: that is no cost of sales any more. Where the bill
+// is final, or of an earlier period, it waits for the next goods.
+static bool correct_bill(u16 dbcur, const Moved& back)
+{
+    Record bill, entry, item;
+    if (!hold_other(dbcur, back.told_by, bill)) return false;
+    if (bill && !hold_other(dbcur, rlget(bill, POSTED_ENTRIES, 1), entry)) return false;
+    constexpr u16 is_final = rec::tj::f_void | rec::tj::f_exported;
+    const bool may_change = entry && !(fixget<u16>(entry, rec::tj::flags) & is_final) &&
+                            fixget<u16>(entry, rec::tj::date) >= GetPeriodDates(nullptr);
+    const bool is_check = bill && bill->MMD_RCD->RCD_fl != gbl->pifile[dbcur];
+    const GoodsSlots& slots = is_check ? checks::bought_slots : received_slots;
+    std::vector<Goods> lines = may_change ? goods_on(bill, slots) : std::vector<Goods>();
+    const auto has_told = [&back](const Moved& one) {
+        return one.item == back.item && one.quantity > 0 && one.cost_of_sales;
+    };
+    for (u16 line = 1; line <= lines.size(); ++line) {
+        std::vector<Moved>& moved = lines[line - 1u].moved;
+        const auto told = std::ranges::find_if(moved, has_told);
+        if (told == moved.end()) continue;
+        told->cost_of_sales -= back.cost_of_sales;
+        store_goods(bill, slots, lines);
+        JournalMap map;
+        const std::vector<Goods> no_longer = {{.moved = {-back}}};
+        post_cost_of_sales(map, dbcur, no_longer, [&](u16) { return account_posted({bill, entry}, slots.line, line); });
+        for (const TMS_line& one : added_lines(map, 0)) append(entry, one);
+        trnpost(dbcur, entry);
+        return rcwrt(dbcur, bill) != 0;
+    }
+    if (!hold_other(dbcur, back.item, item) || !item) return false;
+    fixput<i64>(item, rec::inv::rest, fixget<i64>(item, rec::inv::rest) - back.cost_of_sales * 1000000);
+    return rcwrt(dbcur, item) != 0;
+}
+
 std::optional<UnitPrice> take_back_goods(const Goods& goods)
 {
     if (stays_out_of_stock(goods)) return goods.cost;
@@ -321,6 +362,9 @@ std::optional<UnitPrice> take_back_goods(const Goods& goods)
         cost = UnitPrice(*goods.cost_before);
     }
     const std::optional<UnitPrice> moved = move(STOCK_TAKEN_BACK | STOCK_ENDS, back, -goods.quantity, cost);
+    const auto is_told = [](const Moved& one) { return one.told_by && one.cost_of_sales; };
+    for (const Moved& one : back.moved)
+        if (moved && is_told(one) && !correct_bill(get_thread_dbcur(), one)) return {};
     return moved && restore_cost(goods, cost) ? moved : std::nullopt;
 }
 
@@ -518,19 +562,6 @@ static void move_as_corrected(Goods& g, const std::vector<Goods>& gone)
     if (g.as_bought && old != gone.end()) g.pieces = old->pieces;
 }
 
-// What left for nothing before its bill came has become cost of sales with that, and the others cost what they did. Who
-// says later what those cost takes it from there.
-static bool is_priced_late(const Goods& g, const Goods& old)
-{
-    const bool left_for_nothing = old.quantity < 0 && old.moved_at == UnitPrice() && moved_itself(old) && !old.is_back;
-    if (!left_for_nothing || g.at_cost || !g.moves()) return false;
-    Goods priced = old;
-    priced.posted = g.posted;
-    const u16 dbcur = get_thread_dbcur();
-    return g.moves_like(priced) &&
-           pieces_in_stock(Record(rcredf(dbcur, g.item, gbl->invfile[dbcur]))) > g.quantity;  // else they still miss
-}
-
 // Where goods of a later day are still here, their bill tells what one costs.
 static bool came_before_others(const Goods& g)
 {
@@ -562,6 +593,30 @@ static bool is_outdated(const Goods& g, const std::vector<Goods>& gone)
            came_before_others(g);
 }
 
+// What is posted for goods that leave, or are brought back, may be what one cost then, or nothing while nobody knew that.
+// What they cost by now beyond it is cost of sales, and no matter of the others.
+static bool move_for(Goods& g, UnitPrice then)
+{
+    const u16 dbcur = get_thread_dbcur();
+    const bool is_there = g.at_cost && has_at_cost(Record(rcredf(dbcur, g.item, gbl->invfile[dbcur])), then);
+    i64 more = g.posted && g.quantity < 0 && !is_there ? price_of_all(then - cost_of(g), Quantity(-g.quantity)) : 0;
+    if (more) {
+        *g.posted += more;
+        g.cost = price_of_one(*g.posted, g.quantity);
+    }
+    if (!move_goods(g)) return false;
+    if (!more) return true;
+    g.moved_at = then;
+    for (Moved& one : g.moved) {  // of a kit each its own
+        const Record part(moved_itself(g) ? nullptr : rcredf(dbcur, one.item, gbl->invfile[dbcur]));
+        const i64 own =
+            part ? price_of_all(UnitPrice(fixget<i64>(part, rec::inv::kit_cost)), Quantity(one.quantity)) : more;
+        one.cost_of_sales -= &one == &g.moved.back() ? more : own;
+        more -= own;
+    }
+    return true;
+}
+
 bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
 {
     const auto has_moved = [](const Goods& g) { return g.moved_at.has_value(); };
@@ -581,8 +636,6 @@ bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
             g.place = gbl->G_default_location;
             same = find_same();
         }
-        if (same == gone.end())
-            same = std::ranges::find_if(gone, [&g](const Goods& old) { return is_priced_late(g, old); });
         if (same == gone.end()) {
             move_as_corrected(g, gone);
             come.push_back(&g);
@@ -591,13 +644,13 @@ bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
         if (same->is_back) {
             move_as(g, *same);
             g.is_outdated = came_before_others(g);
+            if (moved_itself(*same)) g.moved_at = UnitPrice(same->cost_before.value_or(*same->moved_at));
             come.push_back(&g);
         } else {
             g.moved_at = same->moved_at;
             g.pieces = same->pieces;
             g.moved = same->moved;
             g.cost_before = same->cost_before;
-            if (g.posted != same->posted) g.moved[0].cost_of_sales += g.posted.value_or(0) - same->posted.value_or(0);
             if (!g.moved_at && same->cost) g.moved_at = abs(same->cost);
             if (g.moved.empty() && is_counted(g.item)) g.moved = {{g.item, g.quantity}};  // later it may say otherwise
         }
@@ -605,8 +658,10 @@ bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
     }
     std::erase_if(gone, [](const Goods& g) { return g.is_back; });
     for (Goods* const g : come) g->is_outdated |= g->as_bought && is_outdated(*g, gone);
-    return take_back_all(gone) &&
-           std::all_of(come.begin(), come.end(), [](Goods* g) { return move_goods(*g).has_value(); });
+    return take_back_all(gone) && std::all_of(come.begin(), come.end(), [](Goods* g) {
+               if (!g->posted.value_or(1) && !g->at_cost) g->moved_at = UnitPrice();
+               return g->moved_at ? move_for(*g, *std::exchange(g->moved_at, {})) : move_goods(*g).has_value();
+           });
 }
 
 }  // namespace trade

@@ -31,6 +31,10 @@ constexpr int photos = 48;                             // lines; file names
 // lines; per part; "BOXL...", "UPCL..." label names per partner of source
 constexpr int part_extra = 49, label_forms = 50;
 
+// lines; "posted cost quantity" of goods that had left before the document of told_by said what they cost; kept by other
+// programs
+constexpr int told = 51;
+
 // Relations
 // account and profit centre of each line; L1/2 inventory, L3/4 cost of goods, L5/6 income, L37/38 labour
 constexpr int accounts = 1;
@@ -42,7 +46,8 @@ constexpr int stock_serial = 7, stock_lot = 8, stock_location = 9, stock_source 
 // links PO, SO; open orders that bring it in, that commit it;
 // kept by other programs
 constexpr int orders_in = 11, orders_out = 12;
-constexpr int source = 6;  // links NAME; source of the same line of codes
+constexpr int told_by = 13;  // links; of the same line of told
+constexpr int source = 6;    // links NAME; source of the same line of codes
 
 // Fixed values and their widths
 constexpr int flags = -2, flags_w = 2;
