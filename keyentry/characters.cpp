@@ -228,6 +228,8 @@ static thread_local struct {
     bool ends_decimals;
 } refused;
 
+static thread_local bool ends_in_word;  // "60 lb" would be sixty bags
+
 static bool has_decimals_typed(const Edit& e)
 {
     return is_digit(e.pws->l_chr) && (e.f->state & ED_DECIMALS || srhc(e.f->value, '.'));
@@ -236,6 +238,7 @@ static bool has_decimals_typed(const Edit& e)
 static void note_refused(const Edit& e, u16 c)
 {
     const bool is_touched = e.f->state & ED_TOUCHED;
+    ends_in_word = is_touched && is_letter(c) && e.is(PA_NUMBER) && !e.is(PA_DATE) && !e.is_high(PAH_TIME);
     if ((c == ',' || c == '/') && e.is(PA_NUMBER) && !e.is(PA_DATE) && !e.is_high(PAH_TIME))
         refused = {uchar(c), is_touched ? whole_digits(e) : 0, is_touched && has_decimals_typed(e)};
 }
@@ -244,6 +247,10 @@ void forget_refused() { refused = {}; }
 
 bool is_as_typed(Edit& e, bool tells)
 {
+    if (std::exchange(ends_in_word, false) && tells && *e.f->value) {  // he has read it, and the number counts
+        errmsg(MSGF_BOX, "?Only the number is taken. Units have a column of their own");
+        return false;
+    }
     const auto [sign, before, ends_decimals] = std::exchange(refused, {});
     const int behind = sign ? whole_digits(e) - before : 0;
     const bool has_cents_last = decimals_of(e.f) && !fills_decimals(e.pws);  // there 12,50 is what it says
@@ -464,6 +471,7 @@ Action type_character(Edit& e, u16 key, Source source)
         remove_selected_text(e);
     }
     u16 c = key;
+    ends_in_word = false;
     Action action = by_kind(e, c, source);
     if (action == GO_ON) action = is_allowed(e, c) && fits(e, uchar(c)) ? TYPED : REFUSED;
     if (action == REFUSED) {
