@@ -331,6 +331,7 @@ bool Server::lock(const std::vector<u64>& addresses, u32 patience_ms, bool all_o
         name_user();
         send("take", Values().add(addresses).add(i32(patience_ms)).add(uchar(all_or_none)));
         ask_news(seen, 0);
+        next_ = last_;  // who holds something later than others files it at a later address, too
         ask_address();
         settle();
         const Answer taken = answer();
