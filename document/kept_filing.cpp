@@ -430,7 +430,7 @@ const char* Kept::taken_by(ctext number) const
     return other && other != block.address ? kind.taken_word : nullptr;
 }
 
-std::string Kept::handed_back() const { return std::string(ctext(text_of(pmt.p_NO)).line()); }
+std::string Kept::handed_back() const { return Kept::printed_as(); }
 std::string Kept::printed_as() const { return std::string(ctext(text_of(pmt.p_NO)).line()); }
 
 void Kept::log_refiled(MMD* old_record, MMD*) const

@@ -237,9 +237,10 @@ static bool has_decimals_typed(const Edit& e)
 
 static void note_refused(const Edit& e, u16 c)
 {
+    if (!e.is(PA_NUMBER) || e.is(PA_DATE) || e.is_high(PAH_TIME)) return;
     const bool is_touched = e.f->state & ED_TOUCHED;
-    ends_in_word = is_touched && is_letter(c) && e.is(PA_NUMBER) && !e.is(PA_DATE) && !e.is_high(PAH_TIME);
-    if ((c == ',' || c == '/') && e.is(PA_NUMBER) && !e.is(PA_DATE) && !e.is_high(PAH_TIME))
+    ends_in_word = is_touched && is_letter(c);
+    if (c == ',' || c == '/')
         refused = {uchar(c), is_touched ? whole_digits(e) : 0, is_touched && has_decimals_typed(e)};
 }
 

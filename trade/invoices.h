@@ -44,7 +44,7 @@ struct Invoice {
 };
 u16 due_day(MMD* document, const DocumentSlots& at, u16 invoiced);  // as agreed, else by its terms
 Invoice read_invoice(u16 dbcur, DMA address);                       // all of it
-Invoice read_posted(u16 dbcur, MMD* entry);    // what this entry says of it: where each vendor has his own, that alone
+Invoice read_posted(u16 dbcur, MMD* entry);  // what this entry says of it: where each vendor has his own, that alone
 std::vector<DMA> entries_for(u16 dbcur, MMD* document, DMA name);  // his; where it has one for everybody, that
 // What the name on the screen is owed of it. Of others' invoices the first one who is still to be paid.
 Invoice read_invoice(const Posted& m, DMA address);
@@ -57,7 +57,8 @@ i64 left_by_memos(const Kept& m, const Invoice& invoice, i64 (*amount)(const Inv
 const char* why_not_credited(const Invoice& invoice);
 // What is given back may stand on its invoice at several prices: so many lines above have taken theirs. The next of those
 // that fit best, else the last; 0: none fits.
-template <class Fits> u16 line_behind(u16 last, u16 above, Fits fits)
+template <class Fits>
+u16 line_behind(u16 last, u16 above, Fits fits)
 {
     int best = 0;
     u16 found = 0, left = 0;

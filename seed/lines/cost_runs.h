@@ -47,7 +47,7 @@ public:
     void add_sold(MMD* invoice, const std::vector<SeedMove>& before);  // which was corrected, and is written
     // The filed document has taken other seed until now, or none. Asked once the lot has changed.
     void take_otherwise(const Seed& seed, std::span<const SeedMove> before);
-    Came came_to(const Seed& seed);                                    // all of it, until now
+    Came came_to(const Seed& seed);  // all of it, until now
     // What a line would cost, had it taken so much from the beginning. Nothing: that isn't told by moves.
     std::optional<Worth> cost_had_it_taken(const SeedMove& line, i64 quantity);
     // The same of a lot that was named since, in place of another one.
@@ -72,13 +72,13 @@ private:
     using Line = std::pair<DMA, std::pair<const SeedSlots*, u16>>;
     struct Told {  // a move, with what its document says of it
         SeedMove move;
-        bool comes_back;              // all of it, by the same process
-        bool is_void, is_sealed;      // in books that nobody opens again
-        u16 posted, received;         // days; 0: none
-        When made;                    // what came out
-        DMA credited;                 // of what comes back, whose sale it was
-        bool has_credits;             // of what was sold, some came back
-        Came ran;                     // of money without seed
+        bool comes_back;          // all of it, by the same process
+        bool is_void, is_sealed;  // in books that nobody opens again
+        u16 posted, received;     // days; 0: none
+        When made;                // what came out
+        DMA credited;             // of what comes back, whose sale it was
+        bool has_credits;         // of what was sold, some came back
+        Came ran;                 // of money without seed
     };
     struct History;
     struct Time {
@@ -93,9 +93,9 @@ private:
     struct Stock {
         DMA address = 0;
         Seed seed;
-        Heaps came, more;                        // as it is on file; and what changes of it
-        std::shared_ptr<const History> history;  // on file; others may look at the same
-        std::deque<Told> own;                    // of the document that is being written anew
+        Heaps came, more;                         // as it is on file; and what changes of it
+        std::shared_ptr<const History> history;   // on file; others may look at the same
+        std::deque<Told> own;                     // of the document that is being written anew
         std::vector<std::pair<Line, When>> made;  // what came out of other lots, whose cost may change
         std::map<When, Worth> money, more_money;  // for what came, alike
         std::deque<Taker> takers;

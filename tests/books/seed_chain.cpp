@@ -106,6 +106,15 @@ void begin_period(const std::string& day)
 
 std::string quantity(i64 whole) { return std::to_string(whole * 10000); }
 
+void end_as(Clerk& at, const Paper& paper, char ending)  // void, or back again
+{
+    at.show(paper.number);
+    answers.ending = ending;
+    at.press("delet");
+    while (krt_files_apart()) Sleep(1);
+    at.press("clear");
+}
+
 class Chain
 {
 public:
@@ -366,11 +375,7 @@ private:
         const Picture before = picture();
         answers.told.clear();
         for (const char ending : {'V', 'U'}) {
-            at.show(paper.number);
-            answers.ending = ending;
-            at.press("delet");
-            while (krt_files_apart()) Sleep(1);
-            at.press("clear");
+            end_as(at, paper, ending);
         }
         const std::string fault = unlike(picture(), before);
         return fault.empty() ? "" : told(paper, "void and back", fault);
@@ -513,11 +518,7 @@ private:
         answers.told.clear();
         if (paper.columns.empty()) return "";  // credits don't come back
         for (const char ending : {'V', 'U'}) {
-            at.show(paper.number);
-            answers.ending = ending;
-            at.press("delet");
-            while (krt_files_apart()) Sleep(1);
-            at.press("clear");
+            end_as(at, paper, ending);
             done_.push_back(paper.number + " " + ending);
             if ((fault = empty_fault()).size()) return fault;
         }
