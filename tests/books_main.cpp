@@ -301,11 +301,19 @@ static int house_by_chance(const std::string& house, u32 count, u32 seed, const 
     return 0;
 }
 
+// Screens that were closed are freed as time goes by, and no clock ticks here.
+static void free_what_was_left()
+{
+    gbl->time_seconds = gbl->time_seconds + 100;
+    CleanupPWS();
+}
+
 static int chains(u32 count, u32 seed)
 {
     open_company(make_company("seed"));
     const Audit audit;
     for (u32 n = 0; n < count; ++n) {
+        free_what_was_left();
         SeedDay day(seed + n);
         const std::string fault = seed_chain(day, seed + n);
         if (report(fault + books_fault(audit, Audit::Numbers::typed), "seed " + std::to_string(seed + n))) return 1;
@@ -320,6 +328,7 @@ static int lots(u32 count, u32 seed)
     const Audit audit;
     u32 failed = 0;
     for (u32 n = 0; n < count; ++n) {
+        free_what_was_left();
         SeedDay day(seed + n);
         const std::string fault = seed_lot(day, seed + n);
         if (!fault.empty()) std::cout << "seed " << seed + n << ": " << fault << "\n", ++failed;

@@ -103,6 +103,8 @@ Clerk::Clerk(const char* program, const char* name) : program_(krt_library_named
     press(program_->exports[0].name);  // starts the screen
 }
 
+Clerk::~Clerk() { lower_use(pws_); }
+
 void Clerk::sit_down() const
 {
     PutPWS(pws_);

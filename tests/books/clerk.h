@@ -22,6 +22,9 @@ class Clerk
 {
 public:
     Clerk(const char* program, const char* screen);
+    ~Clerk();  // he leaves: the next clean-up takes what the screen had
+    Clerk(const Clerk&) = delete;
+    Clerk& operator=(const Clerk&) = delete;
 
     // 0 = the screen has none; "NO" is the number everywhere. Those without a label go by their own number: "26".
     u16 prompt(const char* label) const;
