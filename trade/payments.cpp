@@ -25,42 +25,42 @@ namespace
 constexpr int applied = rec::cd::applied;
 static_assert(rec::cd::applied == rec::cr::applied);
 
-struct PaidLine {
-    u16 line;  // 0: what is owed beside the lines, as tax
+struct PaidPart {
+    DMA of;  // on a payment the line of the sale, 0: what is owed beside its lines, as tax; on the line the payment
     i64 cents;
 };
 
-i64 sum_of(std::span<const PaidLine> lines)
+i64 sum_of(std::span<const PaidPart> parts)
 {
     i64 sum = 0;
-    for (const PaidLine& paid : lines) sum += paid.cents;
+    for (const PaidPart& paid : parts) sum += paid.cents;
     return sum;
 }
 
-std::string as_text(std::span<const PaidLine> lines)  // "1=10000 2=5000"
+std::string as_text(std::span<const PaidPart> parts)  // "1=10000 2=5000"
 {
     std::string text;
-    for (const PaidLine& paid : lines)
-        text += (text.empty() ? "" : " ") + std::to_string(paid.line) + "=" + std::to_string(paid.cents);
-    return text.empty() ? "0=0" : text;
+    for (const PaidPart& paid : parts)
+        text += (text.empty() ? "" : " ") + std::to_string(paid.of) + "=" + std::to_string(paid.cents);
+    return text;
 }
 
-std::vector<PaidLine> lines_in(ctext written)
+std::vector<PaidPart> parts_in(ctext written)
 {
-    std::vector<PaidLine> lines;
+    std::vector<PaidPart> parts;
     std::istringstream text{std::string(written.line())};
     for (std::string one; text >> one;)
         if (const size_t equals = one.find('='); equals != one.npos)
-            lines.push_back({u16(sbtos(one.c_str())), s8btd(one.substr(equals + 1).c_str())});
-    return lines;
+            parts.push_back({DMA(s8btd(one.substr(0, equals).c_str())), s8btd(one.substr(equals + 1).c_str())});
+    return parts;
 }
 
 i64 paid_on(const Invoice& invoice, u16 line) { return s8btd(fdget(invoice.record, invoice.at->line_paid, line)); }
 
-void add_paid(Invoice& invoice, u16 line, i64 cents)
+void put_paid(Invoice& invoice, u16 line, i64 paid, std::span<const PaidPart> by)
 {
-    const i64 paid = paid_on(invoice, line) + cents;
     fdput(invoice.record, invoice.at->line_paid, line, paid ? std::to_string(paid).c_str() : "");
+    fdput(invoice.record, invoice.at->paid_by, line, as_text(by).c_str());
 }
 
 bool is_meant(const Invoice& invoice, u16 line, const PaidLines& wanted)
@@ -70,17 +70,21 @@ bool is_meant(const Invoice& invoice, u16 line, const PaidLines& wanted)
 }
 
 // The lines that are meant are paid in turn, as far as they and the invoice are open. What is left stays the customer's.
-std::vector<PaidLine> pay_lines(Invoice& invoice, i64 amount, const PaidLines& wanted)
+std::vector<PaidPart> pay_lines(Invoice& invoice, i64 amount, const PaidLines& wanted, DMA payment)
 {
     const i64 sign = invoice.total() < 0 ? -1 : 1;  // credits are negative on file
     i64 left = sign * amount, open = sign * (invoice.total() - invoice.paid());
-    std::vector<PaidLine> taken;
+    std::vector<PaidPart> taken;
     if (left <= 0) return {{0, amount}};  // money that is given back
     const auto take = [&](u16 line, i64 due) {
         const i64 cents = std::min({left, open, due});
         if (cents <= 0) return;
         taken.push_back({line, sign * cents});
-        if (line) add_paid(invoice, line, sign * cents);
+        if (line) {
+            std::vector<PaidPart> by = parts_in(fdget(invoice.record, invoice.at->paid_by, line));
+            by.push_back({payment, sign * cents});
+            put_paid(invoice, line, paid_on(invoice, line) + sign * cents, by);
+        }
         left -= cents;
         open -= cents;
     };
@@ -94,20 +98,16 @@ std::vector<PaidLine> pay_lines(Invoice& invoice, i64 amount, const PaidLines& w
     return taken;
 }
 
-// Lines may have been taken out or moved since: then the others give back what these no longer have.
-void unpay_lines(Invoice& invoice, const std::vector<PaidLine>& lines)
+// Lines may have been taken out or moved since: each knows itself what it has got, and from whom.
+void unpay_lines(Invoice& invoice, DMA payment)
 {
-    const auto give_back = [&](u16 line, i64 cents) {
-        const i64 paid = paid_on(invoice, line);
-        const i64 back = cents > 0 ? std::clamp<i64>(paid, 0, cents) : std::clamp<i64>(paid, cents, 0);
-        if (back) add_paid(invoice, line, -back);
-        return cents - back;
-    };
-    i64 missing = 0;
-    for (const PaidLine& paid : lines)
-        if (paid.line) missing += give_back(paid.line, paid.cents);
-    for (u16 line = 1; missing && line <= fdlin(invoice.record, invoice.at->line_paid); ++line)
-        missing = give_back(line, missing);
+    for (u16 line = 1; line <= fdlin(invoice.record, invoice.at->paid_by); ++line) {
+        std::vector<PaidPart> by = parts_in(fdget(invoice.record, invoice.at->paid_by, line));
+        i64 back = sum_of(by);
+        if (!std::erase_if(by, [payment](const PaidPart& paid) { return paid.of == payment; })) continue;
+        back -= sum_of(by);
+        put_paid(invoice, line, paid_on(invoice, line) - back, by);
+    }
 }
 
 // A line settles its document only where it posts to the kind of account on which the document stands.
@@ -208,8 +208,8 @@ bool PayingDocument::pay(const Payments& p, const FundedLine& posted, u16 line)
     if (!listed) rladdb(invoice.record, payments, 1, block.address);
     i64 amount = p.sign() * posted.amount;
     if (invoice.at->line_paid && !invoice.is_layaway()) {  // what is put by is put by for all of it
-        const std::vector<PaidLine> taken = pay_lines(invoice, p.due(invoice, amount), pays_lines(line));
-        fdput(block.record, applied, line, as_text(taken).c_str());
+        const std::vector<PaidPart> taken = pay_lines(invoice, p.due(invoice, amount), pays_lines(line), block.address);
+        fdput(block.record, applied, line, taken.empty() ? "0=0" : as_text(taken).c_str());
         amount = p.due(invoice, sum_of(taken));
     }
     return write_paid(*this, p, invoice, amount);
@@ -218,18 +218,14 @@ bool PayingDocument::pay(const Payments& p, const FundedLine& posted, u16 line)
 i64 untaken_by(const Filed& payment, u16 line)
 {
     const uchar* const text = fdget(payment.document, applied, line);
-    return is_blank(text) ? 0 : posted_amount(payment, rec::cd::line, line) + sum_of(lines_in(text));
+    return is_blank(text) ? 0 : posted_amount(payment, rec::cd::line, line) + sum_of(parts_in(text));
 }
 
-void keep_paid_lines(u16 dbcur, MMD* sale, i64 paid)
+void forget_paid_lines(u16 dbcur, MMD* sale)
 {
-    const int field = document_slots(dbcur, rec::si::file).line_paid;
-    for (u16 line = 1; field && line <= fdlin(sale, field); ++line) {
-        const i64 stands = s8btd(fdget(sale, field, line));
-        const i64 kept = paid > 0 ? std::clamp<i64>(stands, 0, paid) : std::clamp<i64>(stands, paid, 0);
-        if (kept != stands) fdput(sale, field, line, kept ? std::to_string(kept).c_str() : "");
-        paid -= kept;
-    }
+    const DocumentSlots& at = document_slots(dbcur, rec::si::file);
+    for (const int field : {at.line_paid, at.paid_by})
+        if (field) fdput(sale, field, 0, "");
 }
 
 bool pays_documents(const Payments& p)
@@ -499,7 +495,7 @@ bool take_back_payments(PayingDocument& m, const Payments& p)
             number > 0 && (paid_by_all.contains(document) ||
                            settles(m.dbcur, p, invoice, rlget(filed.entry, rec::tj::account, u16(number))));
         const i64 amount = p.sign() * (posted_amount(filed, rec::cd::line, line) - untaken_by(filed, line));
-        if (settled && invoice.at->line_paid) unpay_lines(invoice, lines_in(fdget(filed.document, applied, line)));
+        if (settled && invoice.at->line_paid) unpay_lines(invoice, m.block.address);
         if (!write_paid(m, p, invoice, settled ? -amount : 0)) return false;
     }
     return true;

@@ -183,9 +183,7 @@ bool refuses_to_pay_again(const Posted& m, const Payments& p, const char* verb, 
 // Posts all lines and the cash they move, and records each payment on its document. False: refused, and told why.
 bool post_payments(PayingDocument& m, const Payments& p);
 bool take_back_payments(PayingDocument& m, const Payments& p);
-// The lines of a sale that is filed again keep what was paid on them, but together no more than was paid of it: one that
-// was doubled is new, and a copy is paid for itself.
-void keep_paid_lines(u16 dbcur, MMD* sale, i64 paid);
+void forget_paid_lines(u16 dbcur, MMD* sale);  // that has become another's
 // Money of a line on file, as its entry has it, that came for an invoice and found nothing to pay there: where lines of
 // invoices are paid apart, it stays the customer's.
 i64 untaken_by(const Filed& payment, u16 line);

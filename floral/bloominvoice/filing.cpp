@@ -302,7 +302,7 @@ bool Invoice::write_own()
     if (const auto charge = Charges(dbcur).find(reinterpret_cast<const char*>(own_.charge))) till.keep_charge(*charge);
     if (own_.charge[0] && !Charges(dbcur).cross_out(reinterpret_cast<const char*>(own_.charge))) return false;
     store_stacks();
-    keep_paid_lines(dbcur, own_.record, has_new_owner ? 0 : own_.paid);
+    if (has_new_owner) forget_paid_lines(dbcur, own_.record);
     own_.was_sold = 1;
     own_.change = own_.pos_mode ? cents_at(p_.p_CD, 0) : 0;
     store_status();
