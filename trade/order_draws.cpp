@@ -235,6 +235,8 @@ public:
         return is_counted;
     }
 
+    void begin_delivery() { trade::begin_delivery(record_); }
+
     bool is_complete() const { return trade::is_complete(record_, kind_); }
 
     bool list(bool listed) { return list_in_goods(dbcur_, record_, kind_.lists, listed); }
@@ -440,6 +442,7 @@ Drawn take_from_order(u16 dbcur, DMA address, std::span<const Goods> invoiced, u
     const bool was_given_up = order.is_given_up();
     order.count_invoice();
     if (order.is_standing()) {
+        order.begin_delivery();
         const bool is_kept = order.write() && (!order.is_closed() || order.list(false));
         return is_kept ? Drawn::wholly : Drawn::refused;
     }
@@ -484,6 +487,19 @@ Record order_without(u16 dbcur, DMA address, const InvoicedLines& invoiced, cons
 {
     Order order(dbcur, kind, Record(rcredf(dbcur, address, kind.file)), false);
     if (order && order.is_of_its_kind()) give_back(order, invoiced.goods, invoiced.words, invoice, false);
+    return order.released();
+}
+
+Record order_with_only(u16 dbcur, DMA address, const InvoicedLines& invoiced, const OrderKind& kind)
+{
+    Record whole(rcredf(dbcur, address, kind.file));
+    if (!whole) return whole;
+    const std::string ordered(ctext(fdget(whole, kind.ordered, 0)).whole());
+    fdput(whole, kind.open, 0, ordered.c_str());
+    fdput(whole, kind.beyond, 0, "");
+    Order order(dbcur, kind, std::move(whole), false);
+    for (size_t i = 0; i < invoiced.goods.size(); ++i)
+        if (draws(invoiced.goods[i], invoiced.words[i])) order.take(invoiced.goods, i, invoiced.words[i]);
     return order.released();
 }
 

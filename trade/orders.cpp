@@ -177,9 +177,13 @@ bool is_complete(MMD* order, const OrderKind& kind)
     return true;
 }
 
-bool is_standing(MMD* order, const OpenOrder& kind)
+bool is_standing(MMD* order, const OpenOrder& kind) { return kind.cycle && !is_blank(fdget(order, kind.cycle, 1)); }
+
+void begin_delivery(MMD* order)
 {
-    return kind.cycle && !is_blank(fdget(order, kind.cycle, 1));  // the same goods each time
+    if (order->MMD_RCD->RCD_fl != sales_orders.file) return;
+    for (const int mark : {rec::item_so::box_packed, rec::item_so::box_shipped, rec::item_so::box_packer})
+        fdput(order, mark, 0, "");
 }
 
 void put_flag(MMD* order, u16 flag, bool on)

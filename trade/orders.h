@@ -78,8 +78,12 @@ constexpr OrderKind sales_orders = {{rec::item_so::file, rec::item_so::open, rec
                                     rec::item_so::line_job,
                                     rec::item_so::drawn_as};
 
-// How many of a line have come, or gone, with those beyond what was ordered; 4 decimals.
+// How many of a line have come, or gone, with those beyond what was ordered; 4 decimals. A standing order doesn't know.
 i64 came_of(MMD* order, const OrderKind& kind, u16 line);
+
+// It has a cycle code: each delivery brings the same goods, and none is taken from the order.
+bool is_standing(MMD* order, const OpenOrder& kind);
+void begin_delivery(MMD* order);  // boxes of goods that are sold are packed anew
 
 // Another quantity is ordered on a line of the screen: as many more or fewer are still to come, or to go. Whoever has
 // corrected that first finds it as he said.
@@ -175,6 +179,8 @@ bool give_back_to_order(u16 dbcur, DMA order, std::span<const Goods> invoiced, c
 
 // The order as it would be without an invoice on file, whose lines are taken from it anew.
 Record order_without(u16 dbcur, DMA order, const InvoicedLines& invoiced, const OrderKind& kind, DMA invoice);
+// And as it would be with nothing but that: what has come of it is what the invoice holds.
+Record order_with_only(u16 dbcur, DMA order, const InvoicedLines& invoiced, const OrderKind& kind);
 
 // A quote is done once something was made from it, and open again when nothing of that stands any more. False: another
 // user has it, and was named.

@@ -212,7 +212,7 @@ std::string paid_by(const std::string& check, const std::string& order)
 }
 }  // namespace
 
-// A receipt may have paid the trucker before he, or the nursery, asks it.
+// A receipt may have paid the trucker before he, or the nursery, asks it. What a standing order brings next has its own.
 void pi_order()
 {
     const std::string order = text(bill::p_ORDER);
@@ -221,7 +221,9 @@ void pi_order()
     const bool is_truckers = !text(bill::p_TRUCKERS).empty();
     const DMA carrier =
         is_truckers ? rlget(nullptr, bill::p_VENDOR, 0) : trucker(dbcur, document::text_of(bill::p_SHIP_VIA));
-    const std::string check = check_for_freight(dbcur, carrier, order);
+    const Record ordered(rcred(dbcur, find_text(dbcur, gbl->poix1[dbcur], order.c_str())));
+    const bool comes_again = !is_truckers && ordered && trade::is_standing(ordered, trade::purchase_orders);
+    const std::string check = comes_again ? "" : check_for_freight(dbcur, carrier, order);
     const bool is_owed =
         check.empty() ||
         (is_truckers && document::user_agrees((paid_by(check, order) + "Is this a further bill for it").c_str()));

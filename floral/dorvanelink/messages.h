@@ -37,7 +37,8 @@ enum : i32 {  // fields of an order, in a message or on its way to the screen; f
     f_arrives,
     f_reference,
     f_freight = 24,
-    f_popup_text
+    f_popup_text,
+    f_cycle = 201  // of a standing order; who doesn't know it passes it over
 };
 
 std::string new_id();

@@ -5,6 +5,7 @@
 #include "../../trade/box_words.h"
 #include "../../trade/freight.h"
 #include "accounting.h"
+#include "deliveries.h"
 #include "entries.h"
 #include "mail.h"
 #include "new_files.h"
@@ -41,6 +42,7 @@ enum : u16 {
     p_SHIP_VIA = 21,
     p_COMMENT = 26,
     p_QUANTITY = 32,
+    p_OPEN,
     p_ITEM = 34,
     p_DESCRIPTION = 38,
     p_REFERENCE = 40,
@@ -128,6 +130,7 @@ private:
     void tell_of_others() const;
     std::string dropped(const std::vector<DMA>& nurseries) const;
     DMA grower_of(u16 line) const { return partners::grower_of(dbcur, order_, line); }
+    bool is_standing() const { return trade::is_standing(order_, trade::sales_orders); }
     Lines lines_for(DMA nursery) const;
     void order_from(DMA nursery);
     bool wants_again(DMA nursery) const;
@@ -146,6 +149,7 @@ private:
     Record order_;
     bool is_olmstar_ = false;
     std::vector<std::string> agreed_;  // of what his earlier bills ask before they go
+    bool is_next_delivery_ = false;    // of a standing order: those stay
 };
 
 void NurseryOrders::work()
@@ -294,6 +298,7 @@ void NurseryOrders::fill(Desk& desk, DMA nursery, const Lines& lines)
     enter(desk.labelled("SD"), 1, day(shipped));
     enter(order::p_ORDERED_BY, 1, document::text_in(order_, item_so::header));
     enter(order::p_SHIP_VIA, 1, document::text_in(order_, item_so::ship_via));
+    enter(desk.labelled("CC"), 1, document::text_in(order_, item_so::cycle));
     enter(order::p_SHIP_TO, 1, id_of(dbcur, receiver_of(dbcur, order_)));
     for (u16 line = 1; line <= lines_of_comment; ++line)
         desk.put(order::p_COMMENT, line, document::text_in(order_, item_so::co, line).c_str());
@@ -308,6 +313,7 @@ void NurseryOrders::fill(Desk& desk, DMA nursery, const Lines& lines)
         ++at;
         enter(order::p_QUANTITY, at, document::text_in(order_, item_so::ordered, line));
         enter(order::p_ITEM, at, document::text_in(item, inv::number));
+        if (is_standing()) enter(order::p_OPEN, at, document::text_in(order_, item_so::ordered, line));
         const std::string words = document::text_in(order_, item_so::description, line);
         enter(order::p_DESCRIPTION, at, trade::without_box_codes(words));
         const i64 price = is_his ? s8btd(fdget(order_, item_so::unit_price, line)) : 0;
@@ -401,13 +407,16 @@ void NurseryOrders::fax_order(DMA nursery)
     }
 }
 
+// Those that the new one takes the place of. What a standing order has brought is over once it was invoiced.
 std::vector<std::string> NurseryOrders::earlier_bills() const
 {
     std::vector<std::string> numbers;
     const DMA order = find_text(dbcur, gbl->poix1[dbcur], sent.number.c_str());
-    if (!order) return numbers;
+    if (!order || is_next_delivery_) return numbers;
+    const std::vector<DMA> sold = is_standing() ? invoices_of(dbcur, address_) : std::vector<DMA>();
     for (Walk bills(dbcur, gbl->piix5[dbcur], order); const DMA at : bills)
-        if (const Record bill(rcred(dbcur, at)); bill && !trade::is_truckers(bill))
+        if (const Record bill(rcred(dbcur, at));
+            bill && !trade::is_truckers(bill) && (sold.empty() || sold.back() < at))
             numbers.push_back(document::text_in(bill, item_pi::number));
     return numbers;
 }
@@ -425,8 +434,14 @@ bool drop_bills(Desk& desk, const std::vector<std::string>& numbers)
 bool NurseryOrders::may_bill_anew()
 {
     agreed_.clear();
+    is_next_delivery_ = false;
     const std::vector<std::string> earlier = earlier_bills();
     if (earlier.empty()) return true;
+    is_next_delivery_ =
+        is_standing() && agrees(
+                             "What was sent of this standing order is not invoiced yet.\rIs this its next delivery?"
+                             "\r\r          [YES] for the next one     [NO] to correct the last one");
+    if (is_next_delivery_) return true;
     const Turn turn;
     Desk desk("PI");
     if (rehearse_asking(desk, "Bill for order " + sent.number, [&] { return drop_bills(desk, earlier); })) {

@@ -147,6 +147,7 @@ enum : u16 {
     note = 34,
     item = 38,
     quantity = 42,
+    open = 43,
     description = 44,
     price = 46,
     freight = 47,
@@ -195,6 +196,7 @@ void OrderIn::enter_header(document::Desk& desk)
                                                   {prompt::wanted, order_.text(f_arrives)}};
     // Also what is empty: one that comes again has no carrier perhaps, and isn't confirmed as shipped any more.
     for (const auto& [at, value] : values) desk.enter(at, 1, value.c_str());
+    desk.enter(desk.labelled("CY"), 1, order_.text(f_cycle).c_str());
     if (order_.text(f_arrives).empty()) desk.put(prompt::wanted, 1, "");  // else it would be wanted today
 }
 
@@ -264,6 +266,8 @@ void enter_lines(document::Desk& desk, const Arrived& order)
     for (u16 line = 1; line <= fdlin(order.fields, f_quantity); ++line) {
         for (const auto& [at, field] : columns)
             if (const std::string value = order.text(field, line); !value.empty()) desk.enter(at, line, value.c_str());
+        if (!order.text(f_cycle).empty())  // all of it, though the first ones went before it was a standing order
+            desk.enter(prompt::open, line, order.text(f_quantity, line).c_str());
         if (const std::string price = order.text(f_price, line); !price.empty()) {
             const i64 whole = document::shows_cents(prompt::price) ? 100 : 10000;
             desk.enter(prompt::price, line, std::to_string(std::llround(sbtof(price.c_str()) * double(whole))).c_str());

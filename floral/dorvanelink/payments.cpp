@@ -6,6 +6,7 @@
 #include "../../trade/invoices.h"
 #include "../../trade/orders.h"
 #include "accounting.h"
+#include "deliveries.h"
 #include "freight.h"
 #include "partners.h"
 #include "plain_text.h"
@@ -19,7 +20,6 @@
 #include "rec/item_so.h"
 #include "rec/name.h"
 #include "rec/tj.h"
-#include "walk.h"
 #include "writers.h"
 
 namespace partners
@@ -166,9 +166,9 @@ i64 Payments::given_back_for(DMA nursery, MMD* memo) const
             taken = check->MMD_RCD->RCD_mlDMA;
     i64 left = 0;
     const DMA purchase = find_text(dbcur, gbl->poix1[dbcur], number.c_str());
-    for (Walk all(dbcur, gbl->piix5[dbcur], purchase); const DMA at : all) {
-        const trade::Invoice bill = trade::read_invoice(dbcur, purchase ? at : 0);
-        for (u16 n = 1; bill && !bill.is_void() && !bill.is_memo() && n <= rllin(bill.record, bill.memos()); ++n)
+    for (const DMA at : bills_for(dbcur, purchase, sale_with(dbcur, credited))) {
+        const trade::Invoice bill = trade::read_invoice(dbcur, at);
+        for (u16 n = 1; n <= rllin(bill.record, bill.memos()); ++n)
             if (const trade::Invoice own = trade::read_invoice(dbcur, rlget(bill.record, bill.memos(), n));
                 own && !own.is_void() && own.name() == nursery && (!taken || own.address() < taken))
                 left -= own.total();
@@ -181,8 +181,8 @@ i64 Payments::given_back_for(DMA nursery, MMD* memo) const
     return std::clamp<i64>(left, 0, std::max<i64>(returned_to(nursery, memo), 0));
 }
 
-// Of all that customers have taken off what they paid for an order.
-i64 Payments::given_back_for(MMD* order, const std::set<DMA>& receipts) const
+// Of all that customers have taken off what they paid for a sale.
+i64 Payments::given_back_on(const std::set<DMA>& receipts, DMA sale) const
 {
     std::set<DMA> memos;
     i64 sum = 0;
@@ -190,7 +190,7 @@ i64 Payments::given_back_for(MMD* order, const std::set<DMA>& receipts) const
         const Receipt receipt(dbcur, at);
         for (u16 line = 1; receipt.stands() && line <= receipt.lines(); ++line) {
             const Record memo(receipt.invoice(line)), credited(rcred(dbcur, rlget(memo, item_si::memos, 1)));
-            if (!memo || !credited || rlget(credited, item_si::order, 1) != order->MMD_RCD->RCD_mlDMA) continue;
+            if (!memo || !credited || sale_with(dbcur, credited) != sale) continue;
             if (!receipt.takes_back(line, memo) || !memos.insert(memo->MMD_RCD->RCD_mlDMA).second) continue;
             std::set<DMA> nurseries;
             for (const Returned& one : returned_on(memo))
@@ -230,13 +230,6 @@ void Payments::read_memo(const Memo& one)
     leave_to_us({number, sale.their_number, {}}, document::share(used, nobodys, all));
 }
 
-// Its order; or itself, if it has none.
-DMA Payments::sale_with(MMD* invoice) const
-{
-    const Record order(rcredf(dbcur, rlget(invoice, item_si::order, 1), gbl->sofile[dbcur]));
-    return (order ? order.get() : invoice)->MMD_RCD->RCD_mlDMA;
-}
-
 // A customer pays in parts, and the nurseries wait for the last one: what he was granted before comes along.
 Payments::Discounts Payments::discounts_before(const std::set<DMA>& receipts, DMA sale,
                                                const std::vector<Grower>& growers)
@@ -251,7 +244,7 @@ Payments::Discounts Payments::discounts_before(const std::set<DMA>& receipts, DM
         if (is_open) add_memos(receipt);
         for (u16 line = 1; line <= receipt.lines(); ++line) {
             const Record paid(receipt.invoice(line));
-            if (!paid || sale_with(paid) != sale) continue;
+            if (!paid || sale_with(dbcur, paid) != sale) continue;
             sum.all += receipt.amount(cr::disc_line, line);
             if (is_open) sum.open += receipt.amount(cr::disc_line, line);
         }
@@ -259,13 +252,12 @@ Payments::Discounts Payments::discounts_before(const std::set<DMA>& receipts, DM
     return sum;
 }
 
-// Goods of an order's line are on one of the invoices that the receipt pays.
-bool Payments::pays_for(const Receipt& receipt, MMD* order, u16 line) const
+// The item is on one of the invoices of the sale that the receipt pays.
+bool Payments::pays_for(const Receipt& receipt, DMA sale, DMA item) const
 {
-    const DMA item = rlget(order, item_so::item, line);
     for (u16 n = 1; n <= receipt.lines(); ++n) {
         const Record paid(receipt.invoice(n));
-        if (!paid || sale_with(paid) != order->MMD_RCD->RCD_mlDMA) continue;
+        if (!paid || sale_with(dbcur, paid) != sale) continue;
         for (u16 sold = 1; sold <= rllin(paid, item_si::item); ++sold)
             if (rlget(paid, item_si::item, sold) == item &&
                 trade::quantity_in(fdget(paid, item_si::shipped, sold)) != 0)
@@ -284,10 +276,10 @@ void Payments::read_sale(const Receipt& receipt, DMA address, i64 discount)
         paid += fixget<i64>(sold, item_si::paid);
         for (u16 n = 1; n <= rllin(sold, item_si::payments); ++n) receipts.insert(rlget(sold, item_si::payments, n));
     };
-    const Record order(rcredf(dbcur, address, gbl->sofile[dbcur]));
+    for (const DMA at : invoices_of(dbcur, address)) add(Record(rcred(dbcur, at)));
+    const Record order(order_sold(dbcur, address));
     if (!order) {
         const Record sold(rcred(dbcur, address));
-        add(sold);
         return leave_to_us({text_in(sold, item_si::number), text_in(sold, item_si::customer_po), {}},
                            paid - discount - discounts_before(receipts, address, {}).all);
     }
@@ -297,7 +289,7 @@ void Payments::read_sale(const Receipt& receipt, DMA address, i64 discount)
         const i64 sent = sent_of(order, line), way = cents_of(sent, order, line_freight, line);
         freight += way;
         brokers += cents_of(sent, order, line_broker, line);
-        const DMA nursery = rlget(order, item_so::item, line) ? grower_of(dbcur, order, line) : 0;
+        const DMA item = rlget(order, item_so::item, line), nursery = item ? grower_of(dbcur, order, line) : 0;
         if (!nursery) continue;
         auto grower = std::ranges::find(growers, nursery, &Grower::name);
         if (grower == growers.end()) grower = growers.insert(growers.end(), {nursery});
@@ -305,16 +297,14 @@ void Payments::read_sale(const Receipt& receipt, DMA address, i64 discount)
         grower->less += less_of_line(sent, order, line);
         grower->freight += way;
         grower->has_sent |= sent != 0;
-        grower->is_paid_for |= pays_for(receipt, order, line);
+        grower->is_paid_for |= pays_for(receipt, address, item);
     }
-    for (Walk all(dbcur, gbl->siix5[dbcur], address); const DMA at : all)
-        if (const Record sold(rcred(dbcur, at));
-            sold && !(fixget<u16>(sold, item_si::status) & (doc::f_void | doc::f_memo)))
-            add(sold);
     const Discounts before = discounts_before(receipts, address, growers);
     paid -= discount + before.all;
     discount += before.open;
-    const Sale sale = sale_of(order);
+    Sale sale = sale_of(order);
+    sale.address = address;
+    if (address != order->MMD_RCD->RCD_mlDMA) sale.delivery = text_in(Record(rcred(dbcur, address)), item_si::number);
     const DMA carrier = freight ? carrier_of(order, sale) : 0;
     std::vector<Bill> bills;
     i64 to_nurseries = 0, due = 0, to_others = 0;
@@ -338,7 +328,7 @@ void Payments::read_sale(const Receipt& receipt, DMA address, i64 discount)
         to_nurseries += bill.line.amount - bill.credited - (bill.line.is_paid ? 0 : bill.line.credit);
         payee(nurseries_, bill.nursery).lines.push_back(bill.line);
     }
-    leave_to_us(sale, paid - to_nurseries - to_others - given_back_for(order, receipts));
+    leave_to_us(sale, paid - to_nurseries - to_others - given_back_on(receipts, address));
 }
 
 std::vector<std::string> Payments::made_elsewhere(const std::string& order, DMA to, char step) const
@@ -460,9 +450,8 @@ i64 Payments::add_bills(std::vector<Bill>& bills, MMD* sold, Grower& grower, con
     i64 sum = 0, owed = 0;
     const size_t before = bills.size();
     bool is_any_held = false;
-    for (Walk all(dbcur, gbl->piix5[dbcur], address); const DMA at : all) {
+    for (const DMA at : bills_for(dbcur, address, sale.address)) {
         const Record bill(rcred(dbcur, at));
-        if (!bill || fixget<u16>(bill, item_pi::status) & (doc::f_void | doc::f_memo)) continue;
         if (trade::is_truckers(bill)) {
             grower.has_truckers_bill = true;
             continue;
@@ -541,7 +530,7 @@ bool Payments::read_receipt()
             continue;
         }
         if (receipt.takes_back(line, paid)) continue;
-        const DMA sale = sale_with(paid);
+        const DMA sale = sale_with(dbcur, paid);
         const auto known = std::ranges::find(sales, sale, &std::pair<DMA, i64>::first);
         if (known == sales.end())
             sales.emplace_back(sale, discount);

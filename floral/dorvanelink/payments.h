@@ -45,8 +45,13 @@ public:
 private:
     struct Sale {  // a sales order of which something was paid
         std::string number, their_number, depot;
+        DMA address = 0;
+        std::string delivery{};  // of a standing order: its invoice
         std::string words() const { return depot + "DV Order: " + number + ", Customer PO: " + their_number; }
-        std::string words_for_others() const { return number + ", PO: " + their_number; }
+        std::string words_for_others() const
+        {
+            return number + (delivery.empty() ? "" : " invoice " + delivery) + ", PO: " + their_number;
+        }
     };
     struct Grower {
         DMA name;
@@ -78,8 +83,7 @@ private:
     void add_memos(const Receipt& receipt, DMA owed_by = 0);
     void read_memo(const Memo& one);
     void read_sale(const Receipt& receipt, DMA order, i64 discount);  // or an invoice that has none
-    bool pays_for(const Receipt& receipt, MMD* order, u16 line) const;
-    DMA sale_with(MMD* invoice) const;
+    bool pays_for(const Receipt& receipt, DMA sale, DMA item) const;
     Discounts discounts_before(const std::set<DMA>& receipts, DMA sale, const std::vector<Grower>& growers);
     struct Returned {  // by a customer, to the nursery that has grown it or is to give the money back; 0: nobody knows
         DMA nursery;
@@ -88,7 +92,7 @@ private:
     std::vector<Returned> returned_on(MMD* memo) const;
     i64 returned_to(DMA nursery, MMD* memo) const;
     i64 given_back_for(DMA nursery, MMD* memo) const;
-    i64 given_back_for(MMD* order, const std::set<DMA>& receipts) const;
+    i64 given_back_on(const std::set<DMA>& receipts, DMA sale) const;
     i64 credit_on(DMA bill, MMD* record, bool with_discounts = true) const;
     i64 open_credits(DMA bill) const;
     i64 add_bills(std::vector<Bill>& bills, MMD* sold, Grower& grower, const Sale& sale);

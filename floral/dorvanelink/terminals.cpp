@@ -1,6 +1,7 @@
 // Handheld terminals with which packers scan the labels of boxes. All of them share one radio link at a serial port.
 #include "terminals.h"
 #include "../../document/kept.h"
+#include "../../trade/orders.h"
 #include "labels.h"
 #include "partners.h"
 #include "rec/inv.h"
@@ -174,7 +175,12 @@ std::string Terminal::pack(u16 dbcur, const std::string& scanned)
     const Box box = labelled_box(dbcur, scanned);
     Record record(rcredl(dbcur, box.document));
     if (!record) return show(no_document);
-    if (is_marked(record, box.kind->packed, box.line)) return show(already_scanned);
+    const bool comes_again = box.kind == &of_order && trade::is_standing(record, trade::sales_orders) &&
+                             is_marked(record, box.kind->shipped, box.line);
+    if (comes_again)
+        trade::begin_delivery(record);
+    else if (is_marked(record, box.kind->packed, box.line))
+        return show(already_scanned);
     fdputf(record, box.kind->packed, box.line, ".");
     if (!rcwrtd(dbcur, record.release()) || !krt_commit()) return show(no_document);
     last_ = box;

@@ -198,6 +198,7 @@ bool post_order(u16 dbcur, const SentOrder& order)
     put(f_arrives, day(sales_order, item_so::expires));
     put(f_reference, document::text_in(sales_order, item_so::user));
     put(f_popup_text, order.popup_text);
+    put(f_cycle, document::text_in(record, item_po::cycle));
     // Each stands beside its quantity, also behind a line without an item.
     for (u16 line = 1; line <= fdlin(record, item_po::ordered); ++line) {
         const Record item(rcred(dbcur, rlget(record, item_po::item, line)));

@@ -1,0 +1,83 @@
+#include "deliveries.h"
+#include "../../trade/freight.h"
+#include "../../trade/invoices.h"
+#include "../../trade/sold.h"
+#include "rec/doc.h"
+#include "rec/item_pi.h"
+#include "rec/item_si.h"
+#include "rec/item_so.h"
+#include "walk.h"
+
+namespace partners
+{
+
+using namespace rec;
+
+// Addresses rise in the order of filing.
+static std::vector<DMA> by_age(u16 dbcur, MMD* index, DMA order)
+{
+    static_assert(item_si::status == item_pi::status);
+    std::vector<DMA> all;
+    for (Walk filed(dbcur, index, order); const DMA at : filed)
+        if (const Record one(order ? rcred(dbcur, at) : nullptr);
+            one && !(fixget<u16>(one, item_si::status) & (doc::f_void | doc::f_memo)))
+            all.push_back(at);
+    std::ranges::sort(all);
+    return all;
+}
+
+DMA sale_with(u16 dbcur, MMD* invoice)
+{
+    const Record order(rcredf(dbcur, rlget(invoice, item_si::order, 1), gbl->sofile[dbcur]));
+    return (order && !trade::is_standing(order, trade::sales_orders) ? order.get() : invoice)->MMD_RCD->RCD_mlDMA;
+}
+
+std::vector<DMA> invoices_of(u16 dbcur, DMA sale)
+{
+    if (Record(rcredf(dbcur, sale, gbl->sifile[dbcur]))) return {sale};
+    return by_age(dbcur, gbl->siix5[dbcur], sale);
+}
+
+Record order_sold(u16 dbcur, DMA sale)
+{
+    const trade::Invoice sold = trade::read_invoice(dbcur, sale);
+    if (!sold) return Record(rcredf(dbcur, sale, gbl->sofile[dbcur]));
+    const trade::InvoicedLines lines(sold.record, trade::sold_slots, item_si::description, item_si::unit_price,
+                                     trade::jobs_posted(sold.record, sold.entry, item_si::income_line));
+    return trade::order_with_only(dbcur, rlget(sold.record, item_si::order, 1), lines, trade::sales_orders);
+}
+
+// The nursery asks for a delivery before it is invoiced, or on that day: some invoice first, and send the order then.
+std::vector<DMA> bills_for(u16 dbcur, DMA purchase_order, DMA sale)
+{
+    std::vector<DMA> bills = by_age(dbcur, gbl->piix5[dbcur], purchase_order);
+    const Record invoice(rcredf(dbcur, sale, gbl->sifile[dbcur]));
+    if (!invoice) return bills;
+    struct Delivery {
+        std::vector<DMA> bills;
+        DMA invoice;  // 0 = still to come
+    };
+    std::vector<Delivery> all;
+    const auto with = [&](DMA invoice) { return std::ranges::find(all, invoice, &Delivery::invoice); };
+    DMA last = 0;
+    u16 day = 0;
+    std::vector<DMA> filed = by_age(dbcur, gbl->siix5[dbcur], rlget(invoice, item_si::order, 1));
+    filed.insert(filed.end(), bills.begin(), bills.end());
+    std::ranges::sort(filed);
+    for (const DMA at : filed) {
+        const trade::Invoice one = trade::read_invoice(dbcur, at);
+        if (!one.purchase) {
+            last = at, day = one.date();
+            const auto waiting = std::ranges::find(all.rbegin(), all.rend(), DMA(0), &Delivery::invoice);
+            if (waiting != all.rend()) waiting->invoice = at;
+        } else if (!trade::is_truckers(one.record)) {
+            all.push_back({{at}, last && one.date() == day && with(last) == all.end() ? last : 0});
+        } else if (!all.empty()) {
+            all.back().bills.push_back(at);
+        }
+    }
+    const auto own = with(sale);
+    return own == all.end() ? std::vector<DMA>() : own->bills;
+}
+
+}  // namespace partners

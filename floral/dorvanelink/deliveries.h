@@ -1,0 +1,16 @@
+// Which of its deliveries is meant when an order is sent, billed or paid. Most orders have one, however many invoices it
+// goes on. A standing order has one for each invoice.
+#pragma once
+#include "../../document/document.h"
+
+namespace partners
+{
+
+// What is paid for as one: the order of an invoice, or the invoice itself where its order is a standing one or none.
+DMA sale_with(u16 dbcur, MMD* invoice);
+std::vector<DMA> invoices_of(u16 dbcur, DMA sale);  // the oldest first; no memos, and none that is void
+// What was ordered for it, and how much of that has gone; empty: nothing was.
+Record order_sold(u16 dbcur, DMA sale);
+std::vector<DMA> bills_for(u16 dbcur, DMA purchase_order, DMA sale);  // with the truckers'
+
+}  // namespace partners
