@@ -1,6 +1,8 @@
 // Quotes and sales orders in lists, and by the number under which the customer has ordered.
 #include "sales_orders.h"
 #include "layouts.h"
+#include "rec/item_po.h"
+#include "rec/name.h"
 #include "rec/so.h"
 
 namespace trade
@@ -146,6 +148,23 @@ void enter_customer_order(Kept& m, const CustomerOrders& orders)
     }
     if (something_typed(m, prompt_number) && !user_abandons()) return;
     open(m, found);
+}
+
+std::vector<DMA> orders_at_nurseries(u16 dbcur, const std::string& sales_order)
+{
+    std::vector<DMA> all;
+    uchar key[64] = {};
+    keytext((sales_order + "-").c_str(), key, 20);
+    const std::string beginning(reinterpret_cast<char*>(key));
+    MMD* const index = gbl->poix1[dbcur];
+    for (DMA at = ixstep(dbcur, index, key, 0); at && !std::memcmp(key, beginning.data(), beginning.size());
+         at = ixstep(dbcur, index, key, 1)) {
+        const Record order(rcred(dbcur, at)), nursery(order ? linked(dbcur, order, rec::item_po::vendor) : Record());
+        if (nursery && !(fixget<u16>(order, rec::item_po::status) & rec::item_po::f_void) &&
+            text_in(order, rec::item_po::number) == sales_order + "-" + text_in(nursery, rec::name::id))
+            all.push_back(at);
+    }
+    return all;
 }
 
 }  // namespace trade

@@ -32,5 +32,8 @@ using SourceColumns = std::initializer_list<SourceColumn>;
 void show_sources(u16 dbcur, MMD* filed, SourceColumns columns);
 void store_sources(MMD* document, SourceColumns columns);
 
+// What a flower broker has ordered at nurseries for a sales order, and what is not void: "DV1001-01", "DV1001-02".
+std::vector<DMA> orders_at_nurseries(u16 dbcur, const std::string& sales_order);
+
 }  // namespace trade
 #pragma GCC visibility pop

@@ -58,6 +58,7 @@ private:
     void take_customer(DMA before, MMD* customer);
     bool passes_hold(MMD* customer);
     bool passes_hold_of(DMA quote);
+    bool stays_for_nurseries(const char* verb) const;  // theirs do, and the user thinks better of it
     // Where an order comes from
     DMA chosen_quote();
     DMA named_quote();

@@ -295,7 +295,8 @@ bool Order::refuses()
     if (own_.po_required && is_blank(text_of(p_.p_PO)))
         return refuse(*this, p_.p_PO, "Customer requires a purchase order");
     if (own_.sells_seed) return false;
-    const bool stays = keeps_invoiced_bills(own_.record, p_.p_JBR);
+    const bool voids = typed_status(*this) & ~status() & STATUS_VOID,
+               stays = keeps_invoiced_bills(own_.record, p_.p_JBR) || (voids && stays_for_nurseries("Make it void"));
     if (!stays && !refuses_order_drawn_on(dbcur, rlget(nullptr, p_.p_QT, 0), sales_orders, own_.quote_as_taken))
         return false;
     pws->G_control |= GC_STAY;
@@ -308,10 +309,22 @@ bool Order::is_overtaken() const
            refuses_overtaken_order(dbcur, rlget(nullptr, p_.p_QT, 0), sales_orders, own_.quote_as_taken);
 }
 
+// Nurseries go on growing what nobody wants any more, and are owed it, until somebody tells them.
+bool Order::stays_for_nurseries(const char* verb) const
+{
+    if (!own_.record || fixget<u16>(own_.record, so::status) & (so::f_quote | so::f_closed)) return false;
+    std::string numbers;
+    for (const DMA at : orders_at_nurseries(dbcur, text_in(own_.record, so::number)))
+        numbers += (numbers.empty() ? "" : ", ") + text_in(Record(rcred(dbcur, at)), rec::item_po::number);
+    return !numbers.empty() &&
+           !user_agrees(("Its orders at nurseries and their bills stay: " + numbers + ". " + verb + " anyway").c_str());
+}
+
 // What a job is charged counts as billed as long as the order that billed it is there.
 bool Order::objects(Fate)
 {
     if (own_.sells_seed) return false;
+    if (stays_for_nurseries("Delete")) return true;
     bool is_invoiced = false;
     for (u16 line = 1; line <= fdlin(own_.record, so::open); ++line)
         is_invoiced |=

@@ -4,6 +4,7 @@
 #include "../../document/unit_prices.h"
 #include "../../trade/box_words.h"
 #include "../../trade/freight.h"
+#include "../../trade/sales_orders.h"
 #include "accounting.h"
 #include "deliveries.h"
 #include "entries.h"
@@ -178,19 +179,11 @@ void NurseryOrders::work()
 std::string NurseryOrders::dropped(const std::vector<DMA>& nurseries) const
 {
     std::string list;
-    uchar key[64] = {};
-    keytext((number_ + "-").c_str(), key, 20);
-    const std::string beginning(reinterpret_cast<char*>(key));
-    MMD* const index = gbl->poix1[dbcur];
-    for (DMA at = ixstep(dbcur, index, key, 0); at && !std::memcmp(key, beginning.data(), beginning.size());
-         at = ixstep(dbcur, index, key, 1)) {
+    for (const DMA at : trade::orders_at_nurseries(dbcur, number_)) {
         const Record order(rcred(dbcur, at));
         const DMA nursery = rlget(order, item_po::vendor, 1);
-        const std::string number = document::text_in(order, item_po::number);
-        if (number == number_ + "-" + id_of(dbcur, nursery) &&
-            !(fixget<u16>(order, item_po::status) & item_po::f_void) &&
-            std::ranges::find(nurseries, nursery) == nurseries.end())
-            list += "\r" + number + "  " + name_of(dbcur, nursery);
+        if (std::ranges::find(nurseries, nursery) == nurseries.end())
+            list += "\r" + document::text_in(order, item_po::number) + "  " + name_of(dbcur, nursery);
     }
     return list;
 }
