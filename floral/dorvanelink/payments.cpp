@@ -105,11 +105,20 @@ Payments::Sale Payments::sale_of(MMD* order) const
     return sale;
 }
 
-DMA Payments::grower_of_item(MMD* order, DMA item) const
+// Several nurseries may have grown the same: a memo that keeps all lines of its invoice tells them apart by their order.
+DMA Payments::grower_of_returned(MMD* memo, u16 returned, MMD* sold) const
 {
-    for (u16 line = 1; item && line <= rllin(order, item_so::item); ++line)
-        if (rlget(order, item_so::item, line) == item) return grower_of(dbcur, order, line);
-    return 0;
+    const DMA item = rlget(memo, item_si::item, returned);
+    std::vector<DMA> growers;
+    for (u16 line = 1; item && sold && line <= rllin(sold, item_so::item); ++line)
+        if (rlget(sold, item_so::item, line) == item && sent_of(sold, line))
+            growers.push_back(grower_of(dbcur, sold, line));
+    if (growers.empty()) return 0;
+    if (std::ranges::count(growers, growers[0]) == std::ssize(growers)) return growers[0];
+    size_t above = 0, all = 0;
+    for (u16 line = 1; line <= rllin(memo, item_si::item); ++line)
+        if (rlget(memo, item_si::item, line) == item) ++all, above += line < returned;
+    return all == growers.size() ? growers[above] : 0;
 }
 
 void Payments::add_memos(const Receipt& receipt, DMA owed_by)
@@ -130,7 +139,7 @@ void Payments::add_memos(const Receipt& receipt, DMA owed_by)
 std::vector<Payments::Returned> Payments::returned_on(MMD* memo) const
 {
     const Record entry(rcred(dbcur, rlget(memo, item_si::journal, 1))),
-        credited(rcred(dbcur, rlget(memo, item_si::memos, 1))), order(rcred(dbcur, rlget(credited, item_si::order, 1)));
+        sold(order_sold(dbcur, rlget(memo, item_si::memos, 1)));
     std::vector<Returned> lines;
     for (u16 line = 1; line <= fdlin(memo, item_si::income_line); ++line) {
         const u16 at = u16(number_in(memo, item_si::income_line, line));
@@ -139,8 +148,7 @@ std::vector<Payments::Returned> Payments::returned_on(MMD* memo) const
         const bool is_named = id.size() == 2 && id >= "01" && id <= "05";
         if (amount)
             lines.push_back(
-                {is_named ? name_with_id(dbcur, id.c_str()) : grower_of_item(order, rlget(memo, item_si::item, line)),
-                 amount});
+                {is_named ? name_with_id(dbcur, id.c_str()) : grower_of_returned(memo, line, sold), amount});
     }
     return lines;
 }

@@ -79,7 +79,7 @@ private:
     Sale sale_of(MMD* order) const;
 
     bool read_receipt();
-    DMA grower_of_item(MMD* order, DMA item) const;
+    DMA grower_of_returned(MMD* memo, u16 line, MMD* sold) const;
     void add_memos(const Receipt& receipt, DMA owed_by = 0);
     void read_memo(const Memo& one);
     void read_sale(const Receipt& receipt, DMA order, i64 discount);  // or an invoice that has none
