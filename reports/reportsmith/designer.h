@@ -4,6 +4,7 @@
 
 struct Designer {
     std::string path, text_on_file;  // of the report as this form last saw it on the disk
+    std::string text_run;            // that everybody runs under its name, as far as this form knows
     bool is_started = false, has_changed = false, is_from_file = false;
     bool began_here = false;                // not taken from a file, though it may have been kept since
     std::vector<std::string> files;         // reports in the folder, by name

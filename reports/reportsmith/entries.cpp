@@ -69,7 +69,7 @@ bool show_file(const std::string& name)
     show_report(report);
     Designer& form = designer();
     form.path = path;
-    form.text_on_file = text;
+    form.text_on_file = form.text_run = text;
     form.right.clear();
     form.began_here = false;
     form.is_from_file = true;
@@ -114,7 +114,7 @@ std::string tagged_value(const std::string& text, const char* tag, size_t column
 
 // What everybody runs under a name. Quotes, receipts and labels are printed by forms, which have no definition.
 struct Filed {
-    std::string name;
+    std::string name, text;
     bool is_form = false, is_his = true;  // to replace or delete
 
     std::string told() const { return name + (is_form ? " is a form of the company's. " : " is not yours to run. "); }
@@ -130,9 +130,21 @@ Filed filed_as(const std::string& name)
     std::string text(ctext(fdget(record, rec::report::program, 0)).whole());
     std::replace(text.begin(), text.end(), '\xFF', '\n');
     Definition report;
+    filed.text = text;
     filed.is_form = !read_definition(text, report);
     filed.is_his = filed.is_form ? may_replace_forms() : may_run(report);
     return filed;
+}
+
+// Another computer has its own folder: what was filed there for everybody is no file here.
+bool runs_another(const std::string& name)
+{
+    const auto lines = [](std::string text) {
+        std::erase(text, '\r');
+        return text.substr(0, text.find_last_not_of('\n') + 1);
+    };
+    const Filed filed = filed_as(name);
+    return !filed.text.empty() && !filed.is_form && lines(filed.text) != lines(designer().text_run);
 }
 
 // Where everybody finds it
@@ -267,6 +279,7 @@ void filename()
     form.path = report_path(folder_on_form(), name, ".R$G");
     form.text_on_file.clear();
     const bool exists = load_report(form.path, form.text_on_file);
+    form.text_run = form.text_on_file;
     if (exists && form.has_changed && !yesno(0, "That file exists. Retrieve it")) {
         message(MSGF_NOTE, "This report will replace existing one.");
     } else if (exists) {
@@ -374,9 +387,12 @@ void file()
     const std::string path = report_path(folder_on_form(), report.at(rgp_file_name), ".R$G");
     Designer& form = designer();
     std::string on_file;
-    if (load_report(path, on_file) && path == form.path && on_file != form.text_on_file &&
-        !noyes(0, "Somebody else has changed this report meanwhile - replace it"))
-        return show_mode("Change:");
+    const bool has_changed = load_report(path, on_file) && path == form.path && on_file != form.text_on_file;
+    const std::string called = report.at(rgp_file_name);
+    const std::string replaced = has_changed ? "Somebody else has changed this report meanwhile"
+                                 : !only_kept && runs_another(called) ? "Everybody runs another list as " + called
+                                                                      : "";
+    if (!replaced.empty() && !noyes(0, (replaced + " - replace it").c_str())) return show_mode("Change:");
     const std::string text = is_sound ? made.text : written_definition(report), fault = save_report(path, text);
     if (!fault.empty()) {
         tell(fault);
@@ -397,6 +413,7 @@ void file()
     const std::string name = path.substr(path.rfind('\\') + 1, path.size() - path.rfind('\\') - 5);
     const bool is_registered = register_program(path, report.at(rgp_report_name));
     if (!is_registered) return;
+    form.text_run = text;
     if (key == KEY_FILE_STAY) run_program(name);
     if (key == KEY_FILE_COPY && priv_ok(rights::installation.area, 0, RIGHT_FULL)) {
         cpn(path.c_str(), pws->G_arg, 259);
