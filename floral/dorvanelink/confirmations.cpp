@@ -54,6 +54,7 @@ bool is_marked(u16 line) { return cmpb(fdget(nullptr, p_MARK, line), "X") == 0; 
 // orders also when they were invoiced first.
 void ship_con_setup()
 {
+    if (!document::may_start(krt_pws(), rights::sales_orders, RIGHT_USE)) return;
     const u16 dbcur = get_thread_dbcur();
     const Record company(rcone(dbcur, one::company));
     const i64 tax_rate = s8btd(fdget(company, company::values, company::l_tax_rate));

@@ -62,7 +62,7 @@ Sheet::Row row_of(MMD* variety)
 void select_varieties()
 {
     PWS* const pws = krt_pws();
-    if (!user_leaves_changes(pws)) return;
+    if (!may(rights::items, RIGHT_USE) || !user_leaves_changes(pws)) return;
     block_of(pws).list_changed = 0;
     const u16 dbcur = pws->G_dbapl;
     const Condition words(text_of(at_words)), codes(text_of(at_with_codes)), traits(text_of(at_traits));
