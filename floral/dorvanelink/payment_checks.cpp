@@ -160,7 +160,8 @@ void Payments::pay_nursery(const Payee& one)
             if (!line.bill.empty() && !desk.link(check::p_INVOICE, at)) return false;  // it would stay open
             desk.enter(check::p_AMOUNT, at, std::to_string(line.amount).c_str());
             if (line.short_by) desk.enter(check::p_PERCENT, at, std::to_string(line.short_by).c_str());
-            if (line.credit) desk.enter(check::p_DISCOUNT, at, std::to_string(line.credit).c_str());
+            if (line.credit || !line.short_by)  // no other one, whatever terms it grants: the customer has paid for all
+                desk.enter(check::p_DISCOUNT, at, std::to_string(line.credit).c_str());
             if (desk.text(check::p_ACCOUNT, at).empty())
                 desk.enter(check::p_ACCOUNT, at,
                            at > 1 ? desk.text(check::p_ACCOUNT, at - 1u).c_str() : account(company::l_payable).c_str());
