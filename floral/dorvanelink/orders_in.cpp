@@ -3,6 +3,7 @@
 #include <cmath>
 #include "../../document/kept.h"
 #include "../../document/unit_prices.h"
+#include "../../trade/orders.h"
 #include "accounting.h"
 #include "conversion.h"
 #include "entries.h"
@@ -169,6 +170,7 @@ public:
 
 private:
     void enter_header(document::Desk& desk);
+    std::string gone_already() const;
     bool answer_broker();
     void print();
 
@@ -200,6 +202,23 @@ void OrderIn::enter_header(document::Desk& desk)
     if (order_.text(f_arrives).empty()) desk.put(prompt::wanted, 1, "");  // else it would be wanted today
 }
 
+// Of an order that comes again with less: what has left with an invoice, and isn't wanted any more.
+std::string OrderIn::gone_already() const
+{
+    const Record before(
+        rcred(dbcur, document::numbered_as(dbcur, gbl->soix1[dbcur], number_.c_str(), item_so::f_quote, 0)));
+    std::map<std::string, i64> gone;
+    for (u16 line = 1; before && line <= rllin(before, item_so::item); ++line)
+        if (const Record item(rcred(dbcur, rlget(before, item_so::item, line))); item)
+            gone[document::text_in(item, inv::number)] += trade::came_of(before, trade::sales_orders, line);
+    for (u16 line = 1; line <= fdlin(order_.fields, f_item); ++line)
+        gone[order_.text(f_item, line)] -= quantity_at(order_.fields, f_quantity, line);
+    std::string list;
+    for (const auto& [item, quantity] : gone)
+        if (quantity > 0) list += "\r" + item + "  " + trade::quantity_text(quantity);
+    return list;
+}
+
 bool OrderIn::answer_broker()
 {
     std::string name = number_;
@@ -227,6 +246,7 @@ void OrderIn::print()
 
 void OrderIn::work()
 {
+    const std::string gone = gone_already();
     {
         const Turn turn;
         document::Desk desk("SO");
@@ -246,6 +266,11 @@ void OrderIn::work()
     }
     send_now(dbcur, broker(dbcur));
     print();
+    if (!gone.empty())
+        in_popup([&] {
+            const std::string less = "Order " + number_ + " has come again with less than is invoiced already:";
+            ::message(MSGF_WARNING, (less + gone).c_str());
+        });
     begin(std::make_unique<Conversion>(number_));
 }
 

@@ -58,8 +58,8 @@ std::optional<Waiting> oldest(u16 dbcur, DMA partner)
     return {};
 }
 
-// Sent again since then, perhaps from another computer: the older one would take the newer one's place at the partner.
-bool is_replaced(u16 dbcur, DMA address, MMD* waiting)
+// What was sent again since then, perhaps from another computer: the older one would take its place at the partner.
+DMA newest_of(u16 dbcur, DMA address, MMD* waiting)
 {
     const Record index(ixopen(dbcur, message::file, 3));
     const std::string name = document::text_in(waiting, message::name);
@@ -71,9 +71,9 @@ bool is_replaced(u16 dbcur, DMA address, MMD* waiting)
         if ((state == message::s_waiting || state == message::s_sent) &&
             document::text_in(newer, message::name) == name &&
             rlget(newer, message::partner, 1) == rlget(waiting, message::partner, 1))
-            return true;
+            return at;
     }
-    return false;
+    return address;
 }
 
 std::vector<DMA> partners_waiting(u16 dbcur)
@@ -146,7 +146,7 @@ bool send_one(u16 dbcur, DMA address, std::string& why)
 {
     Record record(rcredl(dbcur, address));
     if (!record || fixget<u16>(record, message::state) != message::s_waiting) return false;
-    if (is_replaced(dbcur, address, record)) return rcdel(dbcur, record.release()), krt_commit() != 0;
+    if (newest_of(dbcur, address, record) != address) return rcdel(dbcur, record.release()), krt_commit() != 0;
     const DMA partner = rlget(record, message::partner, 1);
     why = send(dbcur, record);
     const bool has_arrived = why.empty();
@@ -299,7 +299,10 @@ void send_again(u16 dbcur, DMA address)
         if (lies_elsewhere(dbcur, record)) return void(::message(MSGF_NOTE, words_of_elsewhere));
         send_now(dbcur, rlget(record, message::partner, 1));
     }
-    if (state == message::s_sent) send_as_new(dbcur, record);
+    if (state == message::s_sent) {
+        const DMA newest = newest_of(dbcur, address, record);
+        return newest == address ? send_as_new(dbcur, record) : send_again(dbcur, newest);
+    }
     if (state == message::s_aside) take_again(dbcur, address, record);
     if (state == message::s_accepted) make_nursery_so();
     if (state == message::s_offered)
