@@ -229,22 +229,36 @@ static thread_local struct {
 } refused;
 
 static thread_local bool ends_in_word;  // "60 lb" would be sixty bags
+static thread_local bool lacks_room;    // for a digit: 1200 tons would be 120
 
 static bool has_decimals_typed(const Edit& e)
 {
     return is_digit(e.pws->l_chr) && (e.f->state & ED_DECIMALS || srhc(e.f->value, '.'));
 }
 
+static bool is_amount(const Edit& e) { return e.is(PA_NUMBER) && !e.is(PA_DATE) && !e.is_high(PAH_TIME); }
+
 static void note_refused(const Edit& e, u16 c)
 {
-    if (!e.is(PA_NUMBER) || e.is(PA_DATE) || e.is_high(PAH_TIME)) return;
+    if (!is_amount(e)) return;
     const bool is_touched = e.f->state & ED_TOUCHED;
+    lacks_room |= c == '.' && decimals_of(e.f) && !(e.f->state & ED_DECIMALS);
     ends_in_word = is_touched && is_letter(c);
     if (c == ',' || c == '/')
         refused = {uchar(c), is_touched ? whole_digits(e) : 0, is_touched && has_decimals_typed(e)};
 }
 
-void forget_refused() { refused = {}; }
+// Of decimals the last ones may be missing.
+void note_lacking_room(const Edit& e)
+{
+    lacks_room |= is_amount(e) && !(e.f->state & ED_DECIMALS) && !srhc(e.f->value, '.');
+}
+
+void forget_refused()
+{
+    refused = {};
+    lacks_room = false;
+}
 
 bool is_as_typed(Edit& e, bool tells)
 {
@@ -252,15 +266,18 @@ bool is_as_typed(Edit& e, bool tells)
         errmsg(MSGF_BOX, "?Only the number is taken. Units have a column of their own");
         return false;
     }
+    const bool is_cut = std::exchange(lacks_room, false);
     const auto [sign, before, ends_decimals] = std::exchange(refused, {});
     const int behind = sign ? whole_digits(e) - before : 0;
     const bool has_cents_last = decimals_of(e.f) && !fills_decimals(e.pws);  // there 12,50 is what it says
     const bool is_thousands = sign == ',' && (has_cents_last || (before && behind % 3 == 0));
     const bool goes_on = ends_decimals && is_digit(e.pws->l_chr);
-    if (!goes_on && (behind <= 0 || is_thousands)) return true;
+    if (!is_cut && !goes_on && (behind <= 0 || is_thousands)) return true;
     cpn(e.is_prompt_line() ? fdget(nullptr, e.pws->G_prompt, e.pws->G_fldlin) : ctext(""), e.f->value, KEYENTRY_TEXT);
     settle(e);
-    if (tells) errmsg(MSGF_BOX, "?Decimals stand behind a point. A half is .5");
+    if (tells)
+        errmsg(MSGF_BOX,
+               is_cut ? "?There is no room here for so many digits" : "?Decimals stand behind a point. A half is .5");
     return false;
 }
 
@@ -467,6 +484,7 @@ Action type_character(Edit& e, u16 key, Source source)
         drop_selection(e.pws);
         if (has_slipped) show_unselected(e);
         put_zeros(e, 0, 1);
+        lacks_room = false;
         e.f->state = u16((e.f->state | ED_TOUCHED) & ~ED_DECIMALS);
     } else {
         remove_selected_text(e);

@@ -334,6 +334,7 @@ private:
     bool after_typing(uchar c)
     {
         if (!insert_character(e, c)) {
+            note_lacking_room(e);
             beep(e);
             return true;
         }

@@ -60,7 +60,7 @@ constexpr attribute attributes[] = {
 };
 }  // namespace
 
-// A digit that finds no room is lost to a beep: 10000 pieces received would be filed as 1000.
+// Who finds no room for 10000 pieces can't file what he has received.
 static void check_room(const prompt_text& p, int shown)
 {
     constexpr int digits_of_quantity = 6, characters_of_money = 9;
