@@ -147,7 +147,7 @@ void Invoice::take_credited_accounts()
     const bool is_owed = account_type(dbcur, krt_is_on_file(dbcur, owed.gl) ? owed.gl : 0) & rec::gl::f_receivable;
     const GL usual = agreed_account(customer(), rec::ar::receivable_account, own_.receivable);
     if (!own_.typed_on[p_.p_TN]) set_account(p_.p_TN, 0, is_owed ? owed : placed_as_sold(usual));
-    if (!own_.typed_on[p_.p_CC]) show_cash_account();
+    show_cash_account();
 }
 
 void Invoice::enter_credited()

@@ -81,14 +81,17 @@ void Invoice::show_due()
     set(p_.p_DD, dttos(day) ? get_duedate(&own_.payment, day) : day);
 }
 
-// Cash and cards have accounts of their own.
+// Cash and cards have accounts of their own. One that the clerk has typed stays, and so does money where it is.
 void Invoice::show_cash_account()
 {
     const DMA shown = rlget(nullptr, p_.p_CC, 0);
+    if (shown && own_.typed_on[p_.p_CC]) return;
     const bool is_deposit = own_.pos_mode && own_.payment.terms_flags & TERMS_LAYAWAY && own_.typed_on[p_.p_TE];
     if (is_deposit && (shown == own_.cash.gl || shown == own_.card.gl))
         return set_account(p_.p_CC, 0, till.paid_by('0') || till.paid_by('1') ? own_.cash : own_.card);
-    if (is_paid_at_once()) set_account(p_.p_CC, 0, placed_as_sold(is_paid_by_card() ? own_.card : own_.cash));
+    const bool was_for_card = shown == own_.card.gl && !cents_at(p_.p_CA, 0);
+    if (is_paid_at_once() || was_for_card)
+        set_account(p_.p_CC, 0, placed_as_sold(is_paid_by_card() ? own_.card : own_.cash));
 }
 
 // Without credit every sale is paid at once, by card if he likes.
@@ -112,8 +115,8 @@ void Invoice::enter_terms()
         take_terms("CASH");
         return go_to(pws, p_.p_TR);
     }
-    show_cash_account();
     if (was_paid_at_once && !is_paid_at_once()) give_back_cash();
+    show_cash_account();
     show_totals(true);
 }
 
