@@ -237,6 +237,9 @@ void Invoice::keep_copy()
     drop_card_words();
     if (const std::string terms = text_in(nullptr, p_.p_TR); terms.find(authorized) != terms.npos)
         take_terms(terms.substr(0, terms.find(authorized)).c_str());
+    else if (terms.empty())  // it was a layaway until its goods were fetched
+        take_terms(agreed_terms(customer(), own_.company_defaults).c_str());
+    if (!is_paid_at_once()) show_cash_account();
     show_due();
     show_totals(true);
 }
@@ -333,10 +336,12 @@ void Invoice::show_posted(const Filed& filed)
     show_deposit_account();
 }
 
-// What was paid on a layaway lies where its own entry has put it.
+// What was paid on a layaway lies where its own entry has put it. Behind the entries of a void one stand as many that
+// reverse them.
 void Invoice::show_deposit_account()
 {
-    const Record deposit(status() & si::f_layaway ? entry_of(dbcur, own_.record, 2) : Record());
+    const u16 entries = u16(rllin(own_.record, POSTED_ENTRIES) / (status() & STATUS_VOID ? 2 : 1));
+    const Record deposit(status() & si::f_layaway && entries > 1 ? entry_of(dbcur, own_.record, 2) : Record());
     for (u16 line = 1; deposit && line <= fdlin(deposit, rec::tj::amount); ++line) {
         const i64 amount = s8btd(fdget(deposit, rec::tj::amount, line));
         if (!amount || (amount < 0) != (cents_at(p_.p_CA, 0) < 0)) continue;
