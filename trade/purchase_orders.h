@@ -29,7 +29,7 @@ constexpr auto purchase_order_prompts(const OrderLabels& l)
                       Prompt{"#", &order_pmt::p_POUND},
                       Prompt{"ST:13", &order_pmt::p_ST, name(rec::item_po::ship_to)},
                       Prompt{"SD", &order_pmt::p_SD, once(day(rec::item_po::sd))},
-                      Prompt{"CD", day(rec::item_po::cd)},
+                      Prompt{"CD", once(day(rec::item_po::cd))},
                       Prompt{"LI", &order_pmt::p_LI, once(day(rec::item_po::last_invoice))},
                       Prompt{"TR:20", &order_pmt::p_TR, text(rec::item_po::terms)},
                       Prompt{"SV:21", &order_pmt::p_SV, text(rec::item_po::ship_via)},

@@ -25,7 +25,7 @@ static constexpr Prompt prompts[] = {
     {"PT", &Prompts::p_PT, text(rj::comments)},
     {"PTX", &Prompts::p_PTX},
     {"BD", &Prompts::p_DT, day(rj::bd)},
-    {"SD", day(rj::sd)},
+    {"SD", once(day(rj::sd))},
     {"CD", once(day(rj::cd))},
     {"PA", &Prompts::p_PA},
     {"CA", &Prompts::p_CA, once()},

@@ -151,6 +151,7 @@ i32 Quote::search_own(const Filed& filed, u16)
 void Quote::keep_copy()
 {
     set(p_.p_FL, "5");
+    set(p_.p_NC, own_.dateS);
     set(p_.p_EX, stodt2000(u16(own_.screen_date + days_valid)));
 }
 

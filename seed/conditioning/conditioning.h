@@ -232,6 +232,7 @@ private:
     void keep_typed_cost(u16 line) const;
     void leave_share(const std::string& codes_before, u16 line) const;
     void follow_lines();
+    void propose_days();
     void part_labels() const;
     void show_hours() const;
     void show_speed() const;

@@ -391,14 +391,19 @@ i32 Process::search_own(const Filed& filed, u16 prompt_number)
 
 // ---- An empty one
 
+void Process::propose_days()
+{
+    for (const u16 proposed :
+         {p_.p_DT2, is_on(Plant::compose) ? p_.p_PFD : u16(0), is_on(Plant::compose) ? p_.p_SD : u16(0)})
+        if (on_screen(proposed)) set(proposed, own_.dateS);
+}
+
 void Process::put_defaults()
 {
     own_.answers[0] = 0;
     own_.was_clean = 0;
     if (is_on(Plant::compose)) set(p_.p_PR, "CMP");
-    for (const u16 proposed :
-         {p_.p_DT2, is_on(Plant::compose) ? p_.p_PFD : u16(0), is_on(Plant::compose) ? p_.p_SD : u16(0)})
-        if (on_screen(proposed)) set(proposed, own_.dateS);
+    propose_days();
     if (on_screen(p_.p_TG)) propose_charge_accounts();
     part_labels();
     offer_types();
@@ -418,6 +423,7 @@ void Process::keep_copy()
     constexpr u32 advanced = pr::f_closed | pr::f_advanced | pr::f_paid;  // to the growers of the one it was
     const u32 bits = typed_status(*this);
     set(p_.p_FL, flagtb(bits & ~(bits & pr::f_paid ? advanced : pr::f_advanced)));
+    propose_days();
     for (u16 line = 1, last = on_screen(p_.p_LD) ? lines(out) : u16(0); line <= last; ++line)
         if (seed_at(out, line).variety) propose(p_.p_LD, line, stodt(dttos(text_of(p_.p_DT))));
     const Operation done = operation();

@@ -87,7 +87,7 @@ static constexpr Prompt prompts[] = {
     {"CR", &Prompts::p_CR, once(linked_records(pc::crop))},
     {"YR", &Prompts::p_YR, numbers(pc::season)},
     {"EX", &Prompts::p_EX, numbers(pc::more_seasons)},
-    {"FP", day(pc::t_fp)},
+    {"FP", once(day(pc::t_fp))},
 };
 PROMPTS(prompts)
 
