@@ -90,6 +90,23 @@ struct Sought {  // what a line of an invoice names
     bool is_part() const { return is_kit_part(goods.line_code); }
 };
 
+// Those that name the order, each with its entries: see(address, invoice, entry).
+template <class See>
+void see_invoices(u16 dbcur, MMD* order, const OrderKind& kind, See see)
+{
+    static_assert(rec::item_si::order == rec::item_pi::order);
+    const u16 sold = TJ_SALES, bought = TJ_PURCHASE;
+    for (Walk entries(dbcur, gbl->tjix3[dbcur], kind.file == rec::item_so::file ? sold : bought,
+                      rlget(order, kind.party, 1));
+         const DMA at : entries) {
+        const Record entry(rcredf(dbcur, at, gbl->tjfile[dbcur]));
+        const DMA address = entry ? rlget(entry, rec::tj::document, 1) : 0;
+        const Record invoice(address ? rcred(dbcur, address) : nullptr);
+        if (invoice && rlget(invoice, rec::item_si::order, 1) == order->MMD_RCD->RCD_mlDMA)
+            see(address, invoice, entry);
+    }
+}
+
 class Order
 {
 public:
@@ -148,22 +165,14 @@ public:
     // A standing order is due again as if there had never been this one, and freight comes with the first goods again.
     void forget_invoice(DMA gone)
     {
-        static_assert(rec::item_si::order == rec::item_pi::order);
-        const u16 sold = TJ_SALES, bought = TJ_PURCHASE;
         u16 day_gone = 0, latest = 0;
-        for (Walk entries(dbcur_, gbl->tjix3[dbcur_], kind_.file == rec::item_so::file ? sold : bought,
-                          link(kind_.party, 1));
-             const DMA at : entries) {
-            const Record entry(rcredf(dbcur_, at, gbl->tjfile[dbcur_]));
-            const DMA address = entry ? rlget(entry, rec::tj::document, 1) : 0;
-            const Record invoice(address ? rcred(dbcur_, address) : nullptr);
-            if (!invoice || rlget(invoice, rec::item_si::order, 1) != record_->MMD_RCD->RCD_mlDMA) continue;
+        see_invoices(dbcur_, record_, kind_, [&](DMA address, MMD*, MMD* entry) {
             const u16 day = fixget<u16>(entry, rec::tj::date);
             if (address == gone)
                 day_gone = day;
             else if (!(fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void))
                 latest = std::max(latest, day);
-        }
+        });
         if (last_invoice() == day_gone) fixput<u16>(record_, rec::item_po::last_invoice, latest);
     }
 
@@ -501,6 +510,19 @@ Record order_with_only(u16 dbcur, DMA address, const InvoicedLines& invoiced, co
     for (size_t i = 0; i < invoiced.goods.size(); ++i)
         if (draws(invoiced.goods[i], invoiced.words[i])) order.take(invoiced.goods, i, invoiced.words[i]);
     return order.released();
+}
+
+void count_anew(const Kept& m, const OrderKind& kind, u16 left)
+{
+    const Record order(on_screen(left) ? rcredf(m.dbcur, m.block.address, kind.file) : nullptr);
+    const std::string filed = order ? text_in(order, kind.invoices_left) : "";
+    if (filed.empty() || filed != text_in(nullptr, left) || sbtos(filed.c_str()) < 0) return;
+    std::set<DMA> made;
+    see_invoices(m.dbcur, order, kind, [&made](DMA address, MMD* invoice, MMD*) {
+        if (!(fixget<u16>(invoice, rec::item_si::status) & rec::doc::f_void)) made.insert(address);
+    });
+    const int count = sbtos(filed.c_str()) + int(made.size());
+    set(left, std::to_string(std::max(count, 1)).c_str());  // none would be as many as there are days
 }
 
 bool reopen_quote(u16 dbcur, DMA address, DMA gone)

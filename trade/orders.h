@@ -97,6 +97,9 @@ void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColum
 // moved as before. kit: the line of that, for its parts.
 void open_anew(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line, u16 kit = 0);
 
+// A copy is for as many invoices as the order was when nothing had been billed, not for those that are left of them.
+void count_anew(const Kept& order, const OrderKind& kind, u16 left);
+
 // The line on file that one on the screen was: a box that was put above it has moved it. Where the same item was added
 // or taken out, only its place tells. 0 = none.
 u16 filed_line(MMD* filed, u16 relation, u16 column, u16 line);

@@ -86,6 +86,7 @@ public:
     void touches(Touched& t) const override;
     bool write_own() override;
     bool take_back(Fate) override;
+    void begin_copy() override { count_anew(*this, trade::purchase_orders, p_.p_NC); }
     void keep_copy() override;
     i32 search_own(const Filed& filed, u16 prompt) override;
     void show_total() override;

@@ -32,6 +32,10 @@ public:
     void touches(document::Touched& t) const override;
     bool write_own() override;
     bool take_back(document::Fate fate) override;
+    void begin_copy() override
+    {
+        if (!own_.sells_seed) trade::count_anew(*this, trade::sales_orders, p_.p_NC);
+    }
     void keep_copy() override;
     i32 search_own(const document::Filed& filed, u16 prompt) override;
     void after_filing() override;
