@@ -325,6 +325,17 @@ void PricedLines::price_usual_lines(const std::vector<UsualLine>& before)
     }
 }
 
+void PricedLines::follow_day(const std::string& before)
+{
+    const std::string now = text_in(nullptr, c_.p_DT);
+    if (m_.block.record || !lines() || dttos(before.c_str()) == dttos(now.c_str())) return;
+    set(c_.p_DT, before.c_str());
+    const std::vector<UsualLine> usual = usual_lines();
+    set(c_.p_DT, now.c_str());
+    price_usual_lines(usual);
+    show_total();
+}
+
 void PricedLines::warn_of_shortage(MMD* item, Quantity quantity)
 {
     if (!(gbl->G_environment & ENV_STOCK_CHECK) || !may_run_out(item) || m_.pws->G_auto_mode) return;

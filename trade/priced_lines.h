@@ -126,6 +126,7 @@ protected:
     // Before another one is named. On a filed document prices were agreed; taxes and accounts depend on who buys.
     std::vector<UsualLine> usual_lines() const;
     void price_usual_lines(const std::vector<UsualLine>& before);  // as they come to him
+    void follow_day(const std::string& before);                    // another one was typed: goods may be on sale then
     // The goods go elsewhere: lines that were taxed as usual still are. False: none is taxed otherwise than before.
     bool tax_elsewhere(const std::function<void()>& go_elsewhere);
     void take_out(u16 line);  // before it is deleted. Its parts go with a kit; they would leave for nothing

@@ -47,10 +47,11 @@ bool Invoice::is_due_as_agreed(ctext invoiced) const
 void Invoice::enter_day()
 {
     const bool was_agreed = is_due_as_agreed(pws->G_old_kout);
-    const std::string before(ctext(own_.dateS).line());
+    const std::string before(ctext(own_.dateS).line()), shown(ctext(pws->G_old_kout).line());
     enter_date(*this);
     if (!own_.record) take_days_along(*this, before, {p_.p_OD});
     if (!was_agreed) show_due();
+    if (!rlget(nullptr, p_.p_SO, 0)) follow_day(shown);
 }
 
 // ---- Terms

@@ -46,7 +46,7 @@ public:
     void enter_number();
     void enter_name();
     void enter_terms();
-    void enter_day() { enter_order_day(*this, {p_.p_SD, p_.p_CD}); }
+    void enter_day();
     void enter_account();
     void enter_customer_order();
     void enter_quote();

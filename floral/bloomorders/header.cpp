@@ -95,6 +95,13 @@ void Order::take_customer(DMA before, MMD* customer)
                 "This will be a CASH sale.");
 }
 
+void Order::enter_day()
+{
+    const std::string shown(ctext(pws->G_old_kout).line());
+    enter_order_day(*this, {p_.p_SD, p_.p_CD});
+    if (!rlget(nullptr, p_.p_QT, 0)) follow_day(shown);
+}
+
 void Order::enter_name()
 {
     if (leads_elsewhere(pws) || change_refused(*this)) return;

@@ -41,6 +41,13 @@ void Quote::read_customer(DMA name, MMD* customer, DMA ship_to)
     own_.terms.price_level[1] = 0;  // a letter
 }
 
+void Quote::enter_day()
+{
+    const std::string shown(ctext(pws->G_old_kout).line());
+    enter_order_day(*this, {p_.p_NC});
+    follow_day(shown);
+}
+
 void Quote::enter_name()
 {
     if (leads_elsewhere(pws) || change_refused(*this)) return;

@@ -36,7 +36,7 @@ public:
 
     // Prompts
     void enter_number();
-    void enter_day() { enter_order_day(*this, {p_.p_NC}); }
+    void enter_day();
     void enter_name();
     void enter_customer_order();
     void enter_item();
