@@ -83,7 +83,7 @@ namespace quote
 struct Prompts : trade::sales_pmt {
     u16 p_POUND;    // the customer's address
     u16 p_PERCENT;  // the page
-    u16 p_OO, p_SM, p_ST, p_EX, p_NC, p_TR, p_SV, p_SO, p_GT, p_TT, p_TP, p_TA;
+    u16 p_OO, p_PO, p_SM, p_ST, p_EX, p_NC, p_TR, p_SV, p_SO, p_GT, p_TT, p_TP, p_TA;
     u16 p_PP;  // column of the profit
 };
 

@@ -45,7 +45,7 @@ static constexpr Prompt prompts[] = {
     {"TT", &Prompts::p_TT},
     {"TP", &Prompts::p_TP},
     {"TA+5", &Prompts::p_TA, account(rec::item_so::total_account)},
-    {"PO", text(rec::item_so::customer_po)},
+    {"PO", &Prompts::p_PO, text(rec::item_so::customer_po)},
     {"FN", text(rec::item_so::co)},
     {"FD", text(rec::item_so::fd)},
     {"PH", text(rec::item_so::ph)},
