@@ -202,6 +202,14 @@ const char* named_on(const Mapped& row)
     }
 }
 
+// Of seed on file whose lot is gone only the variety is shown. A copy would take it from nowhere.
+bool shows_link(const Kept& m, const Mapped& row, u16 behind, u16 line)
+{
+    const uchar* const text = text_of(row.prompt, line);
+    const bool is_lot = row.slot.as == As::seed && behind;
+    return !is_blank(text) && (!is_lot || !m.block.record || srhc(text, '.'));
+}
+
 // All of it was on file when it was typed. Without what another station has deleted since, the document would be on no
 // job or posted to suspense. What was gone before the record was opened is no longer shown, and keeps nobody from filing.
 bool names_deleted_ones(Kept& m)
@@ -212,7 +220,7 @@ bool names_deleted_ones(Kept& m)
         const char* const called = named_on(row);
         for (u16 behind = 0; called && behind <= m.links_behind(row.prompt); ++behind)
             for (u16 line = 1, place = u16(row.prompt + behind); line <= rllin(nullptr, place); ++line) {
-                if (is_blank(text_of(row.prompt, line)) || !is_gone(rlget(nullptr, place, line))) continue;
+                if (!shows_link(m, row, behind, line) || !is_gone(rlget(nullptr, place, line))) continue;
                 const std::string typed(ctext(text_of(row.prompt, line)).line());
                 const std::string told = called + (" error: \"" + typed) + "\" names what was deleted meanwhile";
                 return refuse(m, row.prompt, told.c_str(), line);

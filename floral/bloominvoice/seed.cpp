@@ -216,7 +216,7 @@ void Invoice::take_seed_lines(MMD* order)
     u16 line = lines();
     std::optional<bool> are_charged;  // all its invoices are read for that: once, and only where something is to charge
     for (u16 from = 1; from <= std::max(rllin(order, so::variety), fdlin(order, so::unit_price)); ++from) {
-        const Seed seed{rlget(order, so::variety, from), rlget(order, so::lot, from)};
+        const Seed seed{rlget(order, so::variety, from), krt_link_on_file(order, so::lot, from)};
         const uchar* const count = fdget(order, so::quantity, from);
         const i64 open = quantity_in(count);
         const bool is_charge = !seed.variety && !is_blank(fdget(order, so::unit_price, from));
