@@ -102,11 +102,14 @@ std::string SeedBill::open_on(MMD* order, u16 from) const
 
 void SeedBill::take_line(MMD* order, u16 from, u16 line)
 {
+    const i64 said = was_typed(p_.p_AM, line) ? cents_at(p_.p_AM, line) : 0;  // for all of it, however that is counted
     take_open_line(order, from, line);
     set_link(p_.p_PO, line, fdget(order, po::number, 1), order->MMD_RCD->RCD_mlDMA);
     set_line(p_.p_PN, line, std::to_string(seed::number_of(order, from)).c_str());
     propose_live_factor(line);
-    set_line(was_typed(p_.p_AM, line) ? p_.p_UP : p_.p_AM, line, "");
+    put_cents(p_.p_AM, line, said, "");
+    if (said) set_line(p_.p_UP, line, "");
+    if (said) note_typed(p_.p_AM, line);
     show_amount(line);
     const GL account = seed::account_in(order, po::account, from);
     set_account(p_.p_AC, line, account.gl ? account : usual_account(line));
@@ -118,8 +121,7 @@ void SeedBill::take_lines(MMD* order)
 {
     const u16 first = pws->G_fldlin;
     const Seed wanted = seed::linked_seed(p_.p_IN, first);
-    const Measure came = was_typed(p_.p_HP, first) ? measure_on(first) : Measure();
-    const std::vector<u16> its = seed::lines_for(dbcur, order, wanted, seed::Lines::open, came);
+    const std::vector<u16> its = open_lines_for(order, first);
     const auto is_free = [this](u16 line) {
         return !rlget(nullptr, p_.p_IN, line) && is_blank(text_of(p_.p_DS, line)) && is_blank(text_of(p_.p_UP, line));
     };

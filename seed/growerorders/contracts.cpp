@@ -170,7 +170,7 @@ void SeedOrder::pull_lines(MMD* contract, bool has_room)
     const u16 current = pws->G_fldlin;
     const DMA address = contract->MMD_RCD->RCD_mlDMA;
     const Seed wanted = seed::linked_seed(p_.p_IN, current);
-    const std::vector<u16> its = seed::lines_for(dbcur, contract, wanted, seed::Lines::open);
+    const std::vector<u16> its = open_lines_for(contract, current);
     const auto is_there = [&](u16 from) {
         const std::string number = std::to_string(seed::number_of(contract, from));
         for (u16 line = 1; on_screen(p_.p_PN) && line <= rllin(nullptr, p_.p_PC); ++line)

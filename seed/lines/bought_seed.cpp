@@ -144,8 +144,8 @@ void BoughtSeed::fill(const Seed& seed, const std::string& package, u16 line)
 bool BoughtSeed::recount(const Seed& seed, const Measure& before, u16 line, bool has_bags)
 {
     const Measure now = measure_on(line);
-    if (!before.unit || (now.unit == before.unit && !has_bags) || !converted(seed, one_piece, before, now))
-        return false;
+    const std::optional<i64> one = converted(seed, one_piece, before, now);
+    if (!before.unit || !one || (now.unit == before.unit && (!has_bags || *one == one_piece))) return false;
     for (const u16 column : seed_columns().quantities)
         if (!is_empty(column, line))
             set_line(column, line,
@@ -239,6 +239,13 @@ DMA BoughtSeed::choose_open(DMA vendor, const char* price, const std::function<b
     return row ? orders[row - 1] : 0;
 }
 
+std::vector<u16> BoughtSeed::open_lines_for(MMD* order, u16 line) const
+{
+    const Seed wanted = linked_seed(seed_columns().seed, line);
+    const bool has_bags = wanted.lot || was_typed(seed_columns().package, line);
+    return lines_for(m_.dbcur, order, wanted, Lines::open, has_bags ? measure_on(line) : Measure());
+}
+
 std::string BoughtSeed::open_on(MMD* order, u16 from) const { return text_in(order, po::open_quantity, from); }
 
 // Several prices come to the same in bulk. People agree on the roundest: 1.25, not 1.2501.
@@ -263,6 +270,7 @@ void BoughtSeed::take_open_line(MMD* order, u16 from, u16 line)
                has_price = is_settled(seed_columns().price), has_bags = is_settled(seed_columns().package);
     const bool has_place = on_screen(seed_columns().place) && (has_bags || is_settled(seed_columns().place));
     const std::string place = has_place ? text_in(nullptr, seed_columns().place, line) : "";
+    const bool has_lot = linked_seed(seed_columns().seed, line).lot;  // then they came in its bags
     show_pure_live(line, false);
     take(seed_columns().unit, po::unit);
     take(seed_columns().words, po::description);
@@ -279,7 +287,7 @@ void BoughtSeed::take_open_line(MMD* order, u16 from, u16 line)
         set_link(seed_columns().seed, line, text.c_str(), variety->MMD_RCD->RCD_mlDMA);
         rlput(nullptr, u16(seed_columns().seed + 1), line, lot ? lot->MMD_RCD->RCD_mlDMA : 0);
     }
-    recount(linked_seed(seed_columns().seed, line), before, line, has_bags);
+    recount(linked_seed(seed_columns().seed, line), before, line, has_bags || has_lot);
     if (on_screen(seed_columns().live_mark)) {
         const bool is_its_lot = rlget(order, po::lot, from) == linked_seed(seed_columns().seed, line).lot;
         set_line(seed_columns().live_mark, line, is_blank(fdget(order, po::pls_mark, from)) ? "" : seed::check_mark);

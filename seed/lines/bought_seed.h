@@ -56,6 +56,8 @@ protected:
 
     // Of the vendor's open orders and contracts, by their lines. 0: he has none, or none was chosen. any: he has some.
     DMA choose_open(DMA vendor, const char* price, const std::function<bool(MMD*)>& is_wanted, bool& any);
+    // Lines of an order that are open for the seed on a line, in its bags where they are known; all, where none stands there.
+    std::vector<u16> open_lines_for(MMD* order, u16 line) const;
     // A line of an order as far as it is open: seed, words, measure and price.
     void take_open_line(MMD* order, u16 from, u16 line);
 
