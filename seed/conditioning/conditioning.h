@@ -186,7 +186,7 @@ private:
     void drop_empty_lines(const Side& side);
 
     UnitPrice cost_of_load(u16 line, const Seed& seed, const Measure& measure) const;
-    void follow_bags(u16 line, const Seed& seed, const Measure& before);
+    void follow_bags(u16 line, const Seed& seed_before, const Seed& seed, const Measure& before);
     void place_line(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package);
     bool is_supply(const Seed& seed) const;  // bags and chemicals need no lot
     bool is_allowed_place(const std::string& place) const;
@@ -254,7 +254,7 @@ private:
     bool is_average() const;
     void follow_loads();
     bool line_goes();
-    void follow_contract(MMD* before, MMD* now) const;
+    void follow_contract(MMD* before, MMD* now);
     i64 tested_pounds(u16 line) const;
     void follow_fraction();
     i64 pounds_on(const Side& side) const;
@@ -282,7 +282,10 @@ private:
     bool has_one_contract() const;  // for all lines
     DMA choose_contract();
     UnitPrice agreed_cost(MMD* contract, u16 from, const Seed& seed, const Measure& wanted) const;
-    u16 line_on(MMD* contract, const Seed& seed) const;  // 0: there is none
+    i64 open_on(MMD* contract, u16 from, const Seed& seed, const Measure& wanted) const;
+    void show_agreed(u16 line, UnitPrice cost);
+    bool follow_order(u16 line, const Seed& before, const Seed& now, const Measure& was_in);
+    u16 line_on(MMD* contract, const Seed& seed, const Measure& counted_in = {}) const;  // 0: there is none
     void take_line(MMD* contract, u16 from, u16 line);
     void take_load(MMD* contract);
     void exchange_loads(MMD* before, MMD* now);

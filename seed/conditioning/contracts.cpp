@@ -4,6 +4,7 @@
 #include <functional>
 #include <set>
 #include "../../document/proposals.h"
+#include "../../document/unit_prices.h"
 #include "../../trade/goods.h"
 #include "../lines/growers_paid.h"
 #include "../lines/varieties.h"
@@ -231,8 +232,8 @@ void Process::enter_contract()
     set_link(p_.p_GC, line, fdget(contract, po::number, 1), address);
     if (is_on(Plant::receiver) && on_screen(p_.p_PA) && !own_.record)
         if (const std::string open = choose_open_receipt(); !open.empty()) return go_on_with(open);
-    if (before && before->MMD_RCD->RCD_mlDMA != address) {
-        if (is_on(Plant::receiver)) exchange_loads(before, contract);
+    if (!before || before->MMD_RCD->RCD_mlDMA != address) {
+        if (before && is_on(Plant::receiver)) exchange_loads(before, contract);
         follow_contract(before, contract);
     }
     if (is_on(Plant::receiver))
@@ -248,26 +249,65 @@ UnitPrice Process::agreed_cost(MMD* contract, u16 from, const Seed& seed, const 
 {
     double price = 0;
     GetContractPrice(seed.lot, 0, 4, text_in(contract, po::cost_text, from).c_str(), &price, 0);
-    const UnitPrice cost(price != 0 ? std::llround(price * 10000) : s8btd(fdget(contract, po::unit_cost, from)));
-    return cost_in(seed, cost, seed::order_measure(contract, from), wanted).value_or(UnitPrice());
+    const UnitPrice cost =
+        price != 0 ? UnitPrice(std::llround(price * 10000)) : filed_price(fdget(contract, po::unit_cost, from));
+    return seed::cost_agreed(contract, from, cost, seed, wanted);
 }
 
-// What the wrong contract had agreed on.
-void Process::follow_contract(MMD* before, MMD* now) const
+i64 Process::open_on(MMD* contract, u16 from, const Seed& seed, const Measure& wanted) const
 {
+    const i64 open = quantity_in(fdget(contract, po::open_quantity, from));
+    return converted(seed, open, seed::order_measure(contract, from), wanted).value_or(open);
+}
+
+// Usual costs don't take its place any more.
+void Process::show_agreed(u16 line, UnitPrice cost)
+{
+    show_cost(out, line, cost);
+    forget_who_said(at(out.cost), line);
+}
+
+// As much is open whichever lot comes and in whatever bags, for as much: what was ordered alive is more in bulk, and one
+// of that costs less. False: the cost isn't that of an order.
+bool Process::follow_order(u16 line, const Seed& before, const Seed& now, const Measure& was_in)
+{
+    const Record order(rcredf(dbcur, rlget(nullptr, p_.p_GC, has_one_contract() ? u16(1) : line), po::file));
+    const std::vector<u16> its = seed::lines_for(dbcur, order, before);
+    const Measure is_in = measure_at(out, line);
+    const i64 quantity = number_at(out.quantity, line), cost = number_at(out.cost, line);
+    const auto open = std::ranges::find_if(
+        its, [&](u16 from) { return quantity && quantity == open_on(order, from, before, was_in); });
+    const auto agreed =
+        std::ranges::find_if(its, [&](u16 from) { return cost && cost == agreed_cost(order, from, before, was_in); });
+    const auto is_told = [line](u16 column) { return was_typed(column, line) || was_proposed(column, line); };
+    if (open != its.end() && !own_.record && !is_told(at(out.quantity)))
+        put_number(out.quantity, line, open_on(order, *open, now, is_in));
+    if (agreed == its.end() || was_proposed(at(out.cost), line)) return false;  // as what goes in does
+    show_agreed(line, agreed_cost(order, *agreed, now, is_in));
+    return true;
+}
+
+// What the wrong contract had agreed on; and what was only proposed for a lot before any was named, unless it comes of
+// other seed.
+void Process::follow_contract(MMD* before, MMD* now)
+{
+    const bool takes_price = !own_.record && !is_on(Plant::receiver) && !lines(in);
     for (u16 line = 1, last = lines(out); line <= last; ++line) {
+        if (!has_one_contract() && rlget(nullptr, p_.p_GC, line) != now->MMD_RCD->RCD_mlDMA) continue;
         const Seed seed = seed_at(out, line);
-        const u16 was = line_on(before, seed), is = line_on(now, seed);
         const Measure measure = measure_at(out, line);
-        if (!was || !is || number_at(out.cost, line) != agreed_cost(before, was, seed, measure)) continue;
-        put_number(out.cost, line, agreed_cost(now, is, seed, measure));
-        show_value(out, line);
+        const u16 was = line_on(before, seed, measure), is = line_on(now, seed, measure);
+        if (!is) continue;
+        const UnitPrice agreed = agreed_cost(now, is, seed, measure);
+        if ((was && number_at(out.cost, line) == agreed_cost(before, was, seed, measure)) ||
+            (takes_price && agreed && !has_own_cost(line) && is_proposal(at(out.cost), line)))
+            show_agreed(line, agreed);
     }
 }
 
-u16 Process::line_on(MMD* contract, const Seed& seed) const
+u16 Process::line_on(MMD* contract, const Seed& seed, const Measure& counted_in) const
 {
-    const std::vector<u16> its = seed::lines_for(dbcur, contract, seed);
+    const std::vector<u16> its = seed::lines_for(dbcur, contract, seed, seed::Lines::all, counted_in);
     return its.empty() ? u16(0) : its.front();
 }
 
@@ -327,10 +367,9 @@ void Process::take_open_lines(MMD* contract, u16 line)
         if (is_blank(text_of(p_.p_U2, line))) set_line(p_.p_U2, line, text_in(contract, po::unit, from).c_str());
         take_line(contract, from, line);
         const Seed seed = seed_at(out, line);
-        put_number(out.quantity, line,
-                   converted(seed, open, seed::order_measure(contract, from), measure_at(out, line)).value_or(open));
-        if (const UnitPrice agreed = agreed_cost(contract, from, seed, measure_at(out, line)))
-            show_cost(out, line, agreed);
+        const Measure measure = measure_at(out, line);
+        put_number(out.quantity, line, open_on(contract, from, seed, measure));
+        if (const UnitPrice agreed = agreed_cost(contract, from, seed, measure)) show_agreed(line, agreed);
         show_value(out, line);
         ++line;
     }

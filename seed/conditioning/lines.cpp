@@ -180,8 +180,9 @@ void Process::enter_seed()
 }
 
 // Comes out in other bags, or out of bags: as much seed as was proposed, for as much.
-void Process::follow_bags(u16 line, const Seed& seed, const Measure& before)
+void Process::follow_bags(u16 line, const Seed& seed_before, const Seed& seed, const Measure& before)
 {
+    const bool is_agreed = follow_order(line, seed_before, seed, before);
     const Measure now = measure_at(out, line);
     if (before.package.empty() || (before.unit == now.unit && before.package == now.package)) return;
     const i64 proposed = as_it_comes_out(line, number_at(in.quantity, line));
@@ -189,6 +190,7 @@ void Process::follow_bags(u16 line, const Seed& seed, const Measure& before)
     if (converted(seed, number_at(out.quantity, line), before, now) == proposed)
         put_number(out.quantity, line, proposed);
     if (is_open) note_proposed(at(out.quantity), line);
+    if (is_agreed) return;
     const UnitPrice cost(number_at(out.cost, line));
     const bool is_proposed = was_proposed(at(out.cost), line);
     show_cost(out, line, cost_in(seed, cost, before, now).value_or(UnitPrice()));
@@ -264,7 +266,7 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
     const bool is_its_place = before.lot && place_before == seed::usual_place(dbcur, before.lot);
     const bool stays = !(is_other || is_other_lot) || !is_proposal(at(side.place), line, is_its_place);
     fill(at(side.place), line, place.empty() && stays ? place_before : place);
-    if (&side == &out && !is_load) follow_bags(line, now, measure_before);
+    if (&side == &out && !is_load) follow_bags(line, before, now, measure_before);
 
     const Record contract(is_load ? rcredf(dbcur, rlget(nullptr, p_.p_GC, 1), rec::seed_po::file) : nullptr);
     const auto proposed = [&](const Seed& seed, const Measure& measure) {

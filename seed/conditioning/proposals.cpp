@@ -193,10 +193,12 @@ void Process::find_proposals() const
             note_proposed(p_.p_GC, line);
     if (is_average()) note_proposed(p_.p_CP, 1);
     if (is_on(Plant::receiver) || is_on(Plant::compose)) return;
-    for (u16 line = 1, last = lines(out); line <= last; ++line)
-        if (takes_share(operation(), line) || (!has_own_cost(line) && number_at(out.cost, line) &&
+    for (u16 line = 1, last = lines(out); line <= last; ++line) {
+        const bool is_agreed = !lines(in) && rlget(nullptr, p_.p_GC, line);  // also where its lot costs that by now
+        if (takes_share(operation(), line) || (!has_own_cost(line) && !is_agreed && number_at(out.cost, line) &&
                                                cost_to_come_out(line, line) == number_at(out.cost, line)))
             note_proposed(at(out.cost), line);
+    }
 }
 
 static void copy(u16 to, u16 from, u16 line) { set_line(to, line, text_in(nullptr, from, line).c_str()); }

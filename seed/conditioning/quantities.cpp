@@ -97,7 +97,7 @@ void Process::enter_package()
     if (is_on(Plant::compose) && &side == &out && line == 1) {
         follow_product();
     } else if (&side == &out && !before.empty()) {
-        follow_bags(line, seed, {unit, before});
+        follow_bags(line, seed, seed, {unit, before});
     } else {
         const UnitPrice cost(number_at(side.cost, line));
         const i64 as_much = counted_in(seed, number_at(side.quantity, line), {unit, before}, {unit, package});

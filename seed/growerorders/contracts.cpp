@@ -30,9 +30,8 @@ UnitPrice SeedOrder::agreed_cost(const Seed& seed, u16 line) const
     if (contract && !number.empty()) its = {seed::line_numbered(contract, u16(s8btd(number.c_str())))};
     const u16 from = its.empty() ? u16(0) : its.front();
     if (!from || !seed::is_same_variety(dbcur, rlget(contract, po::variety, from), seed.variety)) return 0;
-    return cost_in(seed, filed_price(fdget(contract, po::unit_cost, from)), seed::order_measure(contract, from),
-                   quantity_measure(line))
-        .value_or(UnitPrice());
+    return seed::cost_agreed(contract, from, filed_price(fdget(contract, po::unit_cost, from)), seed,
+                             quantity_measure(line));
 }
 
 // ---- Which one

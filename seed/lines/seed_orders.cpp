@@ -786,6 +786,14 @@ Measure order_measure(MMD* order, u16 line)
     return in;
 }
 
+UnitPrice cost_agreed(MMD* order, u16 line, UnitPrice cost, const Seed& seed, const Measure& in)
+{
+    const Measure ordered = order_measure(order, line);
+    const bool is_other_lot = ordered.live && !in.counts_live && seed.lot != rlget(order, po::lot, line);
+    if (const i64 live = is_other_lot ? pure_live_of(seed.lot) : 0) cost = UnitPrice(share(cost, live, ordered.live));
+    return cost_in(seed, cost, ordered, in).value_or(UnitPrice());
+}
+
 void draw_as_typed(SeedDraw& line)
 {
     if (line.measure.counts_live || !line.measure.live) return;

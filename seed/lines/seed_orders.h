@@ -41,6 +41,9 @@ inline constexpr char reopens_orders[] =
 // any lot, or for one that nobody had tested. So it stays when a lot comes, or is named or tested later; what was ordered
 // of a tested lot is filed in bulk.
 Measure order_measure(MMD* order, u16 line);
+// What one costs, counted so, of seed that comes for a line which says that cost. Live seed is paid as such, also where
+// another lot comes than the one that was ordered.
+UnitPrice cost_agreed(MMD* order, u16 line, UnitPrice cost, const Seed& seed, const Measure& in);
 void draw_as_typed(SeedDraw& line);  // live seed that is filed in bulk: ten bags of it were rounded there
 
 // Documents remember lines of an order by these numbers. They stay when a part that was received, or ordered, becomes a
