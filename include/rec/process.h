@@ -58,8 +58,9 @@ constexpr int charged_on = 105;  // MMDDYYYY; the day of the cleaning charges, a
 constexpr int was_clean = 106;   // millionths; "PE" as it was typed before a load of safflower came
 // 2 lines, day numbers; what left before the first one keeps its cost; the period in which that was answered
 constexpr int left_before = 107;
-// by line, number; a load that was added later: the address that a new record would have had
-constexpr int load_filed = 108;
+// number, by line on a receiver; what came later than its document was entered, since it was ordered first or is a truck
+// that was added: the address that a new record would have had. "90112/3" of a load: and on which line it stood then
+constexpr int came_as = 108;
 // Relations
 constexpr int in_variety = 1, in_lot = 2, out_variety = 3, out_lot = 4;  // by line; variety and lot
 // by line, GL each; accounts "G1", "G2" / "G3", "G4"

@@ -24,7 +24,7 @@ struct Prompts : document::posted_pmt {
     u16 p_IF, p_QF, p_U1, p_FH, p_FLO, p_AF, p_XF, p_CF, p_G1, p_G2;
     u16 p_IT, p_QT, p_U2, p_TH, p_TLO, p_AT, p_XT, p_CT, p_G3, p_G4;
     // Loads of a receiver
-    u16 p_WT, p_GW, p_TW, p_NW, p_GT, p_TT, p_NT, p_DK, p_MO, p_LD, p_BI, p_TC;
+    u16 p_WT, p_GW, p_TW, p_NW, p_GT, p_TT, p_NT, p_DK, p_MO, p_LD, p_BI, p_CA, p_TC;
     // Cleaning and what it costs
     u16 p_TI, p_CL, p_DI, p_SC, p_CD, p_CW, p_RA, p_CC, p_TG, p_DR, p_CR;
     // Hours of people and machines
@@ -356,7 +356,7 @@ private:
     seed::CostRuns costs_of_loads() const;
     void ask_about_users(const char* when);
     seed::When when(u16 line, u16 day) const;
-    void remember_when_filed(MMD* process, u16 lines) const;
+    void remember_when_it_came(MMD* process, u16 loads) const;
     u16 day_on(u16 line) const;
     bool move_seed(const Operation& operation);
 

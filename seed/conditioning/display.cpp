@@ -52,10 +52,7 @@ void Process::drop_empty_lines(const Side& side)
         if (rlget(nullptr, at(side.seed), line) && !is_in_another) continue;
         if (&side == &in && !rlget(nullptr, p_.p_GC, line) && line < rllin(nullptr, p_.p_GC))
             move_contracts(line, u16(rllin(nullptr, p_.p_GC) + 1));
-        for (const u16 column : all) {
-            if (line <= fdlin(nullptr, column)) fddel(nullptr, column, line);
-            if (line <= rllin(nullptr, column)) rldel(nullptr, column, line);
-        }
+        for (const u16 column : all) remove_line({column, column}, line);
     }
 }
 
@@ -241,6 +238,10 @@ void Process::show_tests() const
 
 void Process::shown()
 {
+    const bool is_still = stands_still(typed_status(*this));
+    for (u16 line = 1; on_screen(p_.p_CA) && !is_still && line <= rllin(own_.record, pr::out_variety); ++line)
+        if (rlget(own_.record, pr::out_variety, line))
+            set_line(p_.p_CA, line, seed::name_of_load(seed::load_on(own_.record, line)).c_str());
     take_lots_of_trucks();
     show_journal();
     for (const Side* const side : {&in, &out})

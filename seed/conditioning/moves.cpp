@@ -76,27 +76,28 @@ seed::CostRuns Process::cost_runs(MMD* before, MMD* now) const
     return runs;
 }
 
-// When what stands on a line had come. Trucks follow on the same receipt: nobody has taken of one that is added now.
+// When what stands on a line had come. Trucks follow on the same receipt, and what was ordered is done later: nobody has
+// taken of what comes now.
 seed::When Process::when(u16 line, u16 day) const
 {
     MMD* const filed = before_ ? before_.get() : own_.record;
     const bool is_load = is_on(Plant::receiver);
-    if (!own_.address || (is_load && !rlget(filed, pr::out_variety, line)))
+    const std::string load = is_load ? text_in(nullptr, p_.p_CA, line) : "";
+    if (!own_.address || stands_still(fixget<u16>(filed, pr::status)) || (is_load && load.empty()))
         return {seed::being_filed, is_load ? line : u16(0), day};
-    seed::When load = seed::load_on(filed, line);
-    load.day = day;
-    return load;
+    seed::When came = is_load ? seed::load_named(load, {own_.address, line}) : seed::load_on(filed, line);
+    came.day = day;
+    return came;
 }
 
-void Process::remember_when_filed(MMD* process, u16 lines) const
+void Process::remember_when_it_came(MMD* process, u16 loads) const
 {
-    for (u16 line = 1; line <= lines; ++line) {
-        const bool is_added = before_ && !rlget(before_, pr::out_variety, line);
-        const std::string filed = is_added  ? std::to_string(krt_new_address(dbcur))
-                                  : before_ ? text_in(before_, pr::load_filed, line)
-                                            : "";
-        fdput(process, pr::load_filed, line, filed.c_str());
-    }
+    if (stands_still(fixget<u16>(process, pr::status))) return void(fdput(process, pr::came_as, 0, ""));
+    const bool is_load = is_on(Plant::receiver),
+               was_ordered = before_ && stands_still(fixget<u16>(before_, pr::status));
+    for (u16 line = 1; before_ && line <= (is_load ? loads : u16(1)); ++line)
+        if (is_load ? is_blank(fdget(process, pr::came_as, line)) : was_ordered)
+            fdput(process, pr::came_as, line, std::to_string(krt_new_address(dbcur)).c_str());
 }
 
 // On which a line comes out.
@@ -274,7 +275,7 @@ bool Process::move_seed(const Operation& done)
         return false;
     store_seed(process, seed_used, now.used);
     store_seed(process, seed_made, now.made);
-    if (is_on(Plant::receiver)) remember_when_filed(process, u16(now.made.size()));
+    remember_when_it_came(process, u16(now.made.size()));
     own_.former.remember(process);
     return runs.carry_out(process) && corrected.carry_out(process);
 }

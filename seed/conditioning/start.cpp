@@ -70,6 +70,7 @@ static constexpr Prompt prompts[] = {
     {"MO:178?", &Prompts::p_MO, quantities(pr::moisture)},
     {"LD?", &Prompts::p_LD, once(text(pr::load_date))},
     {"BI?", &Prompts::p_BI, text(pr::pallet)},
+    {"CA?", &Prompts::p_CA, once_a_line(secret(pr::came_as))},
     {"PL?", &Prompts::p_PL, text(pr::place)},
     {"PE?", &Prompts::p_PE},
     {"CP?", &Prompts::p_CP},

@@ -24,11 +24,19 @@ using namespace document;
 
 When load_on(MMD* process, u16 line)
 {
-    const DMA own = process->MMD_RCD->RCD_mlDMA;
+    const bool is_load = line && fixget<u16>(process, rec::process::status) & rec::process::f_receiver;
     const u16 day = line ? day_of_load(process, line) : fixget<u16>(process, rec::process::date);
-    if (!line || !(fixget<u16>(process, rec::process::status) & rec::process::f_receiver)) return {own, 0, day};
-    const DMA added = DMA(s8btd(fdget(process, rec::process::load_filed, line)));
-    return {added ? added : own, line, day};
+    return load_named(text_in(process, rec::process::came_as, is_load ? line : u16(1)),
+                      {process->MMD_RCD->RCD_mlDMA, is_load ? line : u16(0), day});
+}
+
+std::string name_of_load(const When& load) { return std::to_string(load.filed) + "/" + std::to_string(load.line); }
+
+When load_named(const std::string& name, When load)
+{
+    unsigned long long filed = 0;
+    if (std::sscanf(name.c_str(), "%llu/%hu", &filed, &load.line) > 0 && filed) load.filed = filed;
+    return load;
 }
 
 Came by_load(const Came& came, i64 cents)
@@ -51,7 +59,7 @@ std::string came_text(const Came& came)
     std::string text;
     for (const auto& [load, quantity] : came) {
         text += (text.empty() ? "" : ",") + std::to_string(load.day);
-        if (load.filed) text += "/" + std::to_string(load.filed) + "/" + std::to_string(load.line);
+        if (load.filed) text += "/" + name_of_load(load);
         text += " " + std::to_string(quantity);
     }
     return text;
@@ -177,14 +185,16 @@ CostRuns::Told CostRuns::told_of(u16 dbcur, const SeedMove& move, MMD* document)
                is_bill = move.of.slots == &seed_bought;
     const Record journal = is_process ? linked(dbcur, document, rec::process::gj) : Record();
     const Record entry = is_process && !journal ? Record() : entry_of(dbcur, is_process ? journal : document);
+    const When made = is_process ? load_on(document, move.of.slots == &seed_made ? move.of.line : u16(0)) : When();
     return {.move = move,
+            .filed = is_process ? made.filed : move.of.document,
             .comes_back = move.of.slots == &seed_used && comes_back_whole(dbcur, document, move.seed),
             .is_void = is_process ? is_void_process(document)
                                   : is_sale && fixget<u16>(document, rec::seed_si::status) & rec::doc::f_void,
             .is_sealed = !entry || fixget<u16>(entry, rec::tj::flags) & rec::tj::f_exported,
             .posted = entry ? fixget<u16>(entry, rec::tj::date) : u16(0),
             .received = is_bill ? fixget<u16>(document, rec::seed_pi::received_on) : u16(0),
-            .made = is_process ? load_on(document, move.of.slots == &seed_made ? move.of.line : u16(0)) : When(),
+            .made = made,
             .credited = is_sale && move.done.quantity > 0 ? rlget(document, rec::seed_si::memos, 1) : 0,
             .has_credits = is_sale && move.done.quantity < 0 && rllin(document, rec::seed_si::memos),
             .ran = is_bill && !move.done.quantity ? came_of(document, move.of.line) : Came()};
@@ -340,7 +350,7 @@ CostRuns::Stock& CostRuns::stock(const Seed& seed)
     }
     stock.came[{.day = first_day}] = first;
     std::ranges::sort(stock.takers, {},
-                      [](const Taker& one) { return std::pair(one.taking.document, one.move->of.line); });
+                      [](const Taker& one) { return std::pair(one.taking.filed, one.move->of.line); });
     return stock;
 }
 
@@ -392,7 +402,8 @@ void CostRuns::add_move(Stock& stock, const Told& told, Heap& first)
                     .stays = move.of.document == filed_ || !(is_sale || is_used),
                     .is_void = is_void,
                     .document = move.of.document,
-                    .came_back_of = told.credited};
+                    .came_back_of = told.credited,
+                    .filed = told.filed};
     stock.takers.push_back(taker);
 }
 
@@ -675,10 +686,10 @@ std::optional<Worth> CostRuns::cost_had_it_named(const Seed& seed, i64 quantity,
     if (!document || !lot) return {};
     const Told told = told_of(dbcur_, in_place_of, document);
     if (fixget<i64>(lot, rec::lot::on_hand) <= quantity && !told.has_credits) return {};  // it takes all that there is
-    const Taking own{.quantity = quantity, .document = in_place_of.of.document};
+    const Taking own{.quantity = quantity, .document = in_place_of.of.document, .filed = told.filed};
     const Stock& from = stock(seed);
     std::vector<const Taking*> takings = takings_of(from);
-    const auto since = std::ranges::find_if(takings, [&](const Taking* one) { return one->document > own.document; });
+    const auto since = std::ranges::find_if(takings, [&](const Taking* one) { return one->filed > own.filed; });
     const size_t at = size_t(since - takings.begin());
     takings.insert(since, &own);
     const Bears bears = costs_of(with_money(from.came, from.money), takings)[at];

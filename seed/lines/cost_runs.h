@@ -15,6 +15,8 @@ namespace seed
 
 using Came = std::map<When, i64>;                       // how much by which load, in whatever it is counted
 When load_on(MMD* process, u16 line);                   // all that comes out of others is one
+std::string name_of_load(const When& load);             // wherever it stands by now
+When load_named(const std::string& name, When own);     // own: without a name
 Came by_load(const Came& came, i64 cents);              // shared out, to the last cent
 std::string came_text(const Came& came);                // as a grower's statement remembers it
 Came came_of(MMD* bill, u16 line);                      // as it remembers it
@@ -72,6 +74,7 @@ private:
     using Line = std::pair<DMA, std::pair<const SeedSlots*, u16>>;
     struct Told {  // a move, with what its document says of it
         SeedMove move;
+        DMA filed;                // as When
         bool comes_back;          // all of it, by the same process
         bool is_void, is_sealed;  // in books that nobody opens again
         u16 posted, received;     // days; 0: none

@@ -222,7 +222,7 @@ std::deque<Bears> costs_of(const Heaps& came, std::span<const Taking* const> tak
     Replay replay(takings);
     auto next = came.begin();
     for (size_t at = 0; at < takings.size(); ++at) {
-        for (; next != came.end() && next->first.filed < takings[at]->document; ++next) replay.come(next->second);
+        for (; next != came.end() && next->first.filed < takings[at]->filed; ++next) replay.come(next->second);
         replay.take(at);
     }
     for (; next != came.end(); ++next) replay.come(next->second);

@@ -49,6 +49,7 @@ struct Taking {
     bool stays = false;    // at that, whatever it should
     bool is_void = false;  // it would take part, if it came back
     DMA document = 0, came_back_of = 0;
+    DMA filed = 0;  // as When
 };
 
 struct Bears {
