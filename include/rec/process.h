@@ -61,6 +61,8 @@ constexpr int left_before = 107;
 // number, by line on a receiver; what came later than its document was entered, since it was ordered first or is a truck
 // that was added: the address that a new record would have had. "90112/3" of a load: and on which line it stood then
 constexpr int came_as = 108;
+// by line; of what is only promised: somebody has typed its cost
+constexpr int in_cost_typed = 109, out_cost_typed = 110;
 // Relations
 constexpr int in_variety = 1, in_lot = 2, out_variety = 3, out_lot = 4;  // by line; variety and lot
 // by line, GL each; accounts "G1", "G2" / "G3", "G4"

@@ -158,6 +158,7 @@ private:
     Operation on_line(const Operation& done, const Side& side, u16 line) const;
     Operation codes_on(const Side& side, u16 line) const;  // its own alone
     bool only_commits(u16 line) const;
+    bool is_promised(const Side& side, u16 line) const;  // its seed hasn't moved
     bool stands_still(u32 bits) const;  // nothing is moved, nor worth anything: a promise, or a template
 
     // Lines
@@ -172,6 +173,7 @@ private:
     void show_value(const Side& side, u16 line) const;  // as one costs
     void show_values_filed() const;
     void show_value_taken(u16 line) const;
+    void show_cost_of_today(const Side& side, u16 line);
     const Side& side_of(u16 prompt) const;
     UnitPrice usual_cost(const Seed& seed, const Measure& wanted) const;
     void show_cost(const Side& side, u16 line, UnitPrice cost);

@@ -249,7 +249,14 @@ void Process::shown()
             if (const Record variety = Record(rcredf(dbcur, rlget(nullptr, at(side->seed), line), gbl->invfile[dbcur])))
                 set_line(u16(at(side->seed) + 1), line, seed::described(dbcur, variety).c_str());
             show_value(*side, line);
+            if (!is_blank(fdget(own_.record, side == &in ? pr::in_cost_typed : pr::out_cost_typed, line)))
+                note_typed(at(side->cost), line);
+            if (is_promised(*side, line)) show_cost_of_today(*side, line);
         }
+    if (is_still) {
+        follow_costs();
+        share_out();
+    }
     show_values_filed();
     own_.was_clean = s8btd(fdget(own_.record, pr::was_clean, 1));
     find_proposals();
@@ -296,6 +303,12 @@ void Process::store_own(MMD* process) const
         std::string text(ctext(fdget(nullptr, u16(p_.p_T1 + line - 1), 0)).whole());
         std::ranges::replace(text, '\xFF', '\xFE');
         fdput(process, pr::t_t1, line, text.c_str());
+    }
+    // What is only promised costs what it will when it is done.
+    for (const auto& [side, typed] : {std::pair{&in, pr::in_cost_typed}, {&out, pr::out_cost_typed}}) {
+        fdput(process, typed, 0, "");
+        for (u16 line = 1, last = lines(*side); line <= last; ++line)
+            if (is_promised(*side, line) && was_typed(at(side->cost), line)) fdput(process, typed, line, "Y");
     }
     store_charge_heading(process);
     if (is_on(Plant::receiver)) store_loads(process);

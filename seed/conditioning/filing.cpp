@@ -34,6 +34,11 @@ bool Process::only_commits(u16 line) const { return has_code(ctext(text_of(p_.p_
 
 bool Process::stands_still(u32 bits) const { return bits & (pr::f_commits_only | pr::f_template); }
 
+bool Process::is_promised(const Side& side, u16 line) const
+{
+    return stands_still(typed_status(*this)) || (&side == &in && only_commits(line));
+}
+
 // ---- Lots
 
 bool Process::needs_lot(const Side& side, u16 line) const

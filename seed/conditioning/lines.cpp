@@ -62,6 +62,16 @@ void Process::show_cost(const Side& side, u16 line, UnitPrice cost)
     show_value(side, line);
 }
 
+// But for what somebody has said.
+void Process::show_cost_of_today(const Side& side, u16 line)
+{
+    const Seed seed = seed_at(side, line);
+    const bool takes_none = &side == &out && (operation().revalues || codes_on(out, line).leaves_value());
+    if (!seed.variety || takes_none || was_typed(at(side.cost), line)) return;
+    show_cost(side, line, usual_cost(seed, measure_at(side, line)));
+    note_proposed(at(side.cost), line);
+}
+
 // ---- On which accounts
 
 GL Process::offset_of(const Seed& seed) const

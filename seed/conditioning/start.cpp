@@ -427,15 +427,8 @@ void Process::keep_copy()
     propose_days();
     for (u16 line = 1, last = on_screen(p_.p_LD) ? lines(out) : u16(0); line <= last; ++line)
         if (seed_at(out, line).variety) propose(p_.p_LD, line, stodt(dttos(text_of(p_.p_DT))));
-    const Operation done = operation();
-    for (const Side* const side : {&in, &out})  // seed costs what it does today
-        for (u16 line = 1, last = lines(*side); line <= last; ++line)
-            if (const Seed seed = seed_at(*side, line);
-                seed.variety && !was_typed(at(side->cost), line) &&
-                !(side == &out && (done.revalues || codes_on(out, line).leaves_value()))) {
-                show_cost(*side, line, usual_cost(seed, measure_at(*side, line)));
-                note_proposed(at(side->cost), line);
-            }
+    for (const Side* const side : {&in, &out})
+        for (u16 line = 1, last = lines(*side); line <= last; ++line) show_cost_of_today(*side, line);
     follow_costs();
     follow_lines();
     // A contract tells who shares it, and a copy begins without one.
