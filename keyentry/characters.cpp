@@ -228,8 +228,11 @@ static thread_local struct {
     bool ends_decimals;
 } refused;
 
-static thread_local bool ends_in_word;  // "60 lb" would be sixty bags
-static thread_local bool lacks_room;    // for a digit: 1200 tons would be 120
+// "60 lb" would be sixty bags, and the variety ALF200 two hundred. A letter between digits is a slip.
+static thread_local struct {
+    bool in_front, behind;
+} letters;
+static thread_local bool lacks_room;  // for a digit: 1200 tons would be 120
 
 static bool has_decimals_typed(const Edit& e)
 {
@@ -243,7 +246,7 @@ static void note_refused(const Edit& e, u16 c)
     if (!is_amount(e)) return;
     const bool is_touched = e.f->state & ED_TOUCHED;
     lacks_room |= c == '.' && decimals_of(e.f) && !(e.f->state & ED_DECIMALS);
-    ends_in_word = is_touched && is_letter(c);
+    if (is_letter(c)) (is_touched ? letters.behind : letters.in_front) = true;
     if (c == ',' || c == '/')
         refused = {uchar(c), is_touched ? whole_digits(e) : 0, is_touched && has_decimals_typed(e)};
 }
@@ -257,13 +260,16 @@ void note_lacking_room(const Edit& e)
 void forget_refused()
 {
     refused = {};
+    letters = {};
     lacks_room = false;
 }
 
 bool is_as_typed(Edit& e, bool tells)
 {
-    if (std::exchange(ends_in_word, false) && tells && *e.f->value) {  // he has read it, and the number counts
-        errmsg(MSGF_BOX, "?Only the number is taken. Units have a column of their own");
+    const auto [in_front, at_end] = std::exchange(letters, {});
+    if ((in_front || at_end) && tells) {  // he has read it, and the number counts
+        errmsg(MSGF_BOX, *e.f->value ? "?Only the number is taken. Units have a column of their own"
+                                     : "?Only a number is taken here");
         return false;
     }
     const bool is_cut = std::exchange(lacks_room, false);
@@ -490,7 +496,7 @@ Action type_character(Edit& e, u16 key, Source source)
         remove_selected_text(e);
     }
     u16 c = key;
-    ends_in_word = false;
+    letters.behind = false;
     Action action = by_kind(e, c, source);
     if (action == GO_ON) action = is_allowed(e, c) && fits(e, uchar(c)) ? TYPED : REFUSED;
     if (action == REFUSED) {
