@@ -394,9 +394,10 @@ public:
     virtual void begin_copy() {}                          // as that should find it, while its record is still there
     virtual void keep_copy() {}                           // what a copy leaves out
     virtual void after_filing() {}                        // before the screen is left or cleared
-    virtual std::string handed_back() const;              // to the prompt from which this screen was opened
-    virtual u16 link_handed_back() const { return 0; }    // so many prompts behind that one
-    virtual u16 cursor() const;                           // where the next one begins
+    virtual std::string told_as_filed() const { return {}; }  // behind its number, while the next one begins
+    virtual std::string handed_back() const;                  // to the prompt from which this screen was opened
+    virtual u16 link_handed_back() const { return 0; }        // so many prompts behind that one
+    virtual u16 cursor() const;                               // where the next one begins
     virtual void resolve_key(u16) {}
     virtual i32 search_own(const Filed&, u16) { return 1; }
     // With Kind::background: the same program over a copy of its block, which it puts into the workspace. Its steps run

@@ -655,7 +655,7 @@ void file(Kept& m)
         begin_pages(m.pws);
     }
     cursor_after_filing(m.pws, m.cursor());
-    if (!done.empty()) say_filed(done + (is_soon_filed(m) ? " filed" : " is being filed"));
+    if (!done.empty()) say_filed(done + (is_soon_filed(m) ? " filed" : " is being filed") + m.told_as_filed());
     if (!notice.empty()) message(MSGF_TIMED, notice.c_str());
     bring_back_unfiled(m);
     block.filed_at = timeGetTime();

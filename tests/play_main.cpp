@@ -669,6 +669,11 @@ void Day::play(const std::string& written)
         system_->command("text " + std::string(rest));
         return settle();
     }
+    if (what == "scan") {  // "scan HAMMER": and Enter behind it
+        settle();
+        system_->command("text " + std::string(rest) + "\r");
+        return settle();
+    }
     if (what == "shaking") {  // "shaking on", "shaking off"
         shaking_ = rest == "on";
         return;

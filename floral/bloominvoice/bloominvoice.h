@@ -57,6 +57,7 @@ public:
     void begin_copy() override;
     void keep_copy() override;
     void after_filing() override;
+    std::string told_as_filed() const override;
     i32 search_own(const document::Filed& filed, u16 prompt) override;
 
     void show_total() override;

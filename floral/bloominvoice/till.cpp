@@ -266,14 +266,19 @@ bool Till::refuses_minus()
 
 // ---- The end of a sale
 
+static std::string change_due(i64 change) { return "Change due:  $" + dollars(change); }
+
 // The drawer opens for cash, and the clerk reads what to give back.
 void Till::end_sale()
 {
     if (!own_.pos_mode || !std::exchange(own_.was_sold, u16(0))) return;
-    const i64 change = std::exchange(own_.change, 0);
+    const i64 change = own_.change;
     if (change || paid_by('0') || paid_by('1')) open_drawer();
     if (!change) return;
-    message(MSGF_NOTE, ("Change due:  $" + dollars(change)).c_str());
+    message(MSGF_NOTE, change_due(change).c_str());
 }
+
+// The next scan puts that away while he still counts.
+std::string Invoice::told_as_filed() const { return own_.change ? ". " + change_due(own_.change) : ""; }
 
 }  // namespace bloominvoice

@@ -1,5 +1,6 @@
 // Questions: a box that waits for its answer.
 #include "error.h"
+#include "print.h"
 #include "unseen.h"
 #include "waiting_events.h"
 #include "../../screen/painting/painting.h"
@@ -133,6 +134,46 @@ void mark_earlier_clicks(PWS* pws)
         if (pws->kchar_buf[n] >= first_mouse) pws->kctrl_buf[n] |= made_before;
 }
 
+bool is_text(u16 key) { return key >= ' ' && key < 256; }
+
+// The next key that stands in a code or ends it, if it is there.
+bool take_of_code(PWS* pws, InputEvent& key)
+{
+    const LockWord lock(pws->key_lock);
+    u16 n = 0;
+    while (n < pws->kput_ptr && pws->kchar_buf[n] >= first_mouse) ++n;
+    if (n == pws->kput_ptr || (!is_text(pws->kchar_buf[n]) && pws->kchar_buf[n] != KEY_ENTER)) return false;
+    key = event_at(pws, n);
+    remove_event(pws, n);
+    return true;
+}
+
+// What the till's scanner reads begins with a character of its own, or it comes faster than anybody types and ends with
+// Enter. Empty: somebody has pressed a key.
+std::vector<InputEvent> take_scan(PWS* pws, u16 first)
+{
+    constexpr u32 ms_between_keys = 60, ms_behind_lead = 300;
+    constexpr size_t shortest = 3;
+    const u16 lead = pws->ptrs ? uchar(pws->ptrs->scan_lead[0]) : u16(0);
+    const bool is_led = first == lead;
+    if (!lead || !is_text(first)) return {};
+    std::vector<InputEvent> code{{first, u16(pws->kctrl & 7)}};
+    for (u32 since = timeGetTime(); timeGetTime() - since < (is_led ? ms_behind_lead : ms_between_keys);) {
+        InputEvent next;
+        if (!take_of_code(pws, next)) {
+            Sleep(1);
+            continue;
+        }
+        code.push_back(next);
+        if (next.code == KEY_ENTER) break;
+        since = timeGetTime();
+    }
+    if (is_led || (code.back().code == KEY_ENTER && code.size() > shortest)) return code;
+    code.erase(code.begin());
+    put_in_front(pws, std::move(code));
+    return {};
+}
+
 class Question
 {
 public:
@@ -180,7 +221,7 @@ private:
     u16 mouse(u16 event)
     {
         if (event == mouse_up && !any_press_ && is_push_button(record_of(pws_, clicked_)))
-            let_go_ = {{event, 0, pws_->G_mouse_x, pws_->G_mouse_y}};
+            let_go_.push_back({event, 0, pws_->G_mouse_x, pws_->G_mouse_y});
         any_press_ = any_press_ || event == mouse_up || event == mouse_down || event == mouse_double;
         if (pws_->kctrl & made_before) return 0;
         if (event == mouse_double && !was_pressed_) return 0;  // it has called the box up
@@ -196,8 +237,14 @@ private:
         return released == std::exchange(down_, u16(0)) ? key : u16(0);
     }
 
+    // The next customer's goods are meant for the fields: they put a notice away, but answer no question.
     u16 typed(u16 key)
     {
+        const bool asks = notice_.choices.size() > 1 || !letters_.empty();
+        if (const std::vector<InputEvent> scan = take_scan(pws_, key); !scan.empty()) {
+            let_go_.insert(let_go_.end(), scan.begin(), scan.end());
+            return asks ? u16(0) : preset();
+        }
         if (notice_.choices.empty() && letters_.empty()) return key;
         if (key == KEY_ESC || key == KEY_QUIT) return KEY_ESC;
         if (key == KEY_ENTER) return preset();
