@@ -97,6 +97,21 @@ bool Named::lacks_something()
     return is_blank(text_of(pmt.p_AL)) && refuse(*this, pmt.p_AL, "Search name error");
 }
 
+// Enter passes the zip once and doesn't come back to it: what is typed where it leads next would be a phone number.
+static bool has_zip_for_phone(Named& m)
+{
+    constexpr size_t zip_digits = 5;
+    if (!on_screen(m.pmt.p_TL) || !on_screen(m.pmt.p_ZP)) return false;
+    const std::string phone(ctext(text_of(m.pmt.p_TL, 1)).line()), zip(ctext(text_of(m.pmt.p_ZP)).line());
+    if (phone.size() != zip_digits || (!zip.empty() && zip != phone)) return false;
+    if (user_agrees(("?" + phone + " stands there as the phone number - file anyway").c_str())) return false;
+    m.pws->G_control |= GC_STAY;
+    const u16 doubted = zip.empty() ? m.pmt.p_ZP : m.pmt.p_TL;
+    page(ck_whichpage(doubted));
+    go_to(m.pws, doubted);
+    return true;
+}
+
 // A name that gets a new role is an addition, too.
 bool Named::user_gives_role()
 {
@@ -114,7 +129,7 @@ bool Named::user_gives_role()
 
 bool Named::refuses()
 {
-    if (lacks_something() || lacks_more() || is_declined_twin(*this)) return true;
+    if (lacks_something() || lacks_more() || has_zip_for_phone(*this) || is_declined_twin(*this)) return true;
     if (!block.record || block.role || user_gives_role()) return false;
     pws->G_control |= GC_STAY;
     return true;
