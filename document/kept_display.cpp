@@ -221,17 +221,35 @@ bool leave(Kept& m)
 
 // ---- Display
 
-bool hold(Kept& m)
+static bool was_filed_since_shown(const Kept& m, MMD* on_file)
+{
+    if (!m.block.record || m.block.record->MMD_age != on_file->MMD_age) return m.block.record;
+    const MMD* const beside = m.held_beside();
+    const Record beside_now = beside ? m.beside(on_file) : Record();
+    return beside_now && beside_now->MMD_age != beside->MMD_age;
+}
+
+static void put_on_screen(Kept& m);
+
+// Seen: the screen as it was before anybody typed, where somebody else has filed the record since.
+static bool hold(Kept& m, Record* seen)
 {
     wait_for_filing(m);
     MMD* const record = lock_for_change(m.dbcur, m.block.address, m.kind.right);
     if (!record) return false;
+    if (seen && was_filed_since_shown(m, record)) {
+        put_on_screen(m);
+        *seen = Record(rctmp());
+        rccpy(nullptr, *seen);
+    }
     m.release();
     m.block.record = record;
     if (m.hold_beside()) return true;
     m.release();
     return false;
 }
+
+bool hold(Kept& m) { return hold(m, nullptr); }
 
 bool read(Kept& m)
 {
@@ -247,11 +265,10 @@ bool read(Kept& m)
     return true;
 }
 
-static void show_record(Kept& m)
+static void put_on_screen(Kept& m)
 {
     kept_static& block = m.block;
     const kept_pmt& pmt = m.pmt;
-    const u32 unwritten = krt_unwritten();
     block.version = 0;
     m.pws->BaseCurrencyStored = 0;
     const std::string currency = reinterpret_cast<const char*>(text_of(pmt.p_MULTICUR));
@@ -270,7 +287,6 @@ static void show_record(Kept& m)
     if (m.kind.in_company_money) FromBaseCurrency();
     set(pmt.p_ATSIGN, block.locked ? "Change:" : "Select:");
     if (m.kind.print_kind) set_hot_print(m.pws, m.printed_as().c_str(), m.kind.print_kind, m.file());
-    expect_state(m, unwritten);
     if (m.kind.singleton) return set_menu_text(m.block.header);  // it has no number
     const std::string number(ctext(text_of(pmt.p_NO)).line()), about = m.described_by();
     if (number.empty() && about.empty()) return set_menu_text(m.block.header);
@@ -279,6 +295,13 @@ static void show_record(Kept& m)
                        (number.empty() || about.empty() ? "" : m.kind.described) + about;
     if (text.size() > room) text.replace(room - 3, text.npos, "...");
     set_menu_text((text + ")").c_str());
+}
+
+static void show_record(Kept& m)
+{
+    const u32 unwritten = krt_unwritten();
+    put_on_screen(m);
+    expect_state(m, unwritten);
 }
 
 static void mend_first(Kept& m)
@@ -303,16 +326,18 @@ static void show_as_stored(Kept& m)
     show_record(m);
 }
 
-void show(Kept& m)
+static void show(Kept& m, Record* seen)
 {
     kept_static& block = m.block;
     unhelp();
     if (!block.locked) return show_as_stored(m);
-    if (hold(m))
+    if (hold(m, seen))
         show_record(m);
     else
         block.changed = block.locked = 0;
 }
+
+void show(Kept& m) { show(m, nullptr); }
 
 void open(Kept& m, DMA record)
 {
@@ -403,6 +428,19 @@ static void note_entry(const Kept& m)
     if (is_as_typed || !was_proposed(column, line)) note_typed(column, line);
 }
 
+// Nothing of it is entered: no line goes, no key files what is left, and what was typed for the next field is for none.
+static void refuse_outdated(Kept& m)
+{
+    PWS* const pws = m.pws;
+    m.block.locked = m.block.changed = 0;
+    show(m);
+    forget_typed_ahead(pws);
+    tell_filed_meanwhile();
+    pws->G_action = EXIT_NOTHING;
+    pws->G_control = (pws->G_control & ~GC_CHANGED) | GC_STAY;
+    stop_funcs();
+}
+
 bool begin_change(Kept& m)
 {
     kept_static& block = m.block;
@@ -435,10 +473,13 @@ bool begin_change(Kept& m)
         return true;
     }
     const TypedPrompt typed(pws, m.links_behind(pws->G_prompt));
+    Record seen;
     block.locked = 1;
-    show(m);
+    show(m, &seen);
+    const bool stands = !seen || typed.stands_as_in(seen);
+    if (block.locked && !stands && !block.IsDeleting) return refuse_outdated(m), false;
     if (block.locked) {
-        typed.put_back();
+        if (stands) typed.put_back();
         note_entry(m);
         block.changed = 1;
         return true;

@@ -143,8 +143,7 @@ bool was_filed_meanwhile(Kept& m)
     if (!m.block.locked || !known || m.block.record->MMD_age == known) return false;
     m.block.locked = m.block.changed = 0;
     show(m);  // takes boxes away
-    message(MSGF_TIMED | MSGF_LOG,
-            "Somebody else has filed this record meanwhile. You see it as it stands now; type your change again.");
+    tell_filed_meanwhile();
     return true;
 }
 

@@ -320,6 +320,20 @@ TypedPrompt::TypedPrompt(PWS* pws, u16 links_behind) : pws_(pws), prompt_(pws->G
     for (u16 i = 1; i <= links_behind; ++i) links_.push_back(rlget(nullptr, u16(prompt_ + i), line_));
 }
 
+bool TypedPrompt::stands_as_in(MMD* seen) const
+{
+    if (!prompt_) return true;
+    const u16 line = in_list_ ? line_ : u16(0);
+    const auto text = [line](MMD* screen, u16 column) {
+        const ctext shown(fdget(screen, column, line));
+        return std::string(line ? shown.line() : shown.whole());
+    };
+    return std::ranges::all_of(columns_of_list(prompt_), [&](u16 column) {
+        return text(seen, column) == text(nullptr, column) &&
+               rlget(seen, column, line_) == rlget(nullptr, column, line_);
+    });
+}
+
 void TypedPrompt::put_back() const
 {
     if (!prompt_) return;
