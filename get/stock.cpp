@@ -133,6 +133,12 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
     i64 left = change;
     __int128 moved = 0;
     i64 without_place = 0, without_lot = 0;
+    std::vector<Moved::Taken> taken;
+    const auto note_taken = [&taken](i64 one, i64 moves) {
+        if (moves >= 0) return;
+        if (taken.empty() || taken.back().cost != one) taken.push_back({one, 0});
+        taken.back().quantity -= moves;
+    };
     ItemParts wanted = m.parts;
     while (!(m.flags & NO_STOCK)) {
         const i64 before = left;
@@ -147,6 +153,7 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
             const i64 moves = fills && std::abs(left) > std::abs(line.quantity) ? -line.quantity : left;
             cost = price(line);
             moved += __int128(cost) * moves;
+            note_taken(cost, moves);
             line.quantity += moves;
             left -= moves;
         }
@@ -165,6 +172,7 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
     if (left) {  // goods that are missing stand there at the cost that is posted for them
         if (!state.cost_by_count && !(m.flags & NO_STOCK) && usual > 0) cost = usual;
         moved += __int128(cost) * left;
+        note_taken(cost, left);
         if (!(m.flags & NO_STOCK)) stock.add({cost, left, m.parts.serial, m.parts.lot, m.parts.location, m.source});
     }
     const std::optional<i64> of_parts = m.flags & NO_STOCK ? move_kit(m, item, change, {}) : std::nullopt;
@@ -178,6 +186,7 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
         if (!is_planned(m)) stock.settle(true);
     } else {
         remember(m, item, change, without_place, without_lot);
+        if (m.moved && taken.size() > 1 && !(m.flags & AVERAGE)) m.moved->back().taken = std::move(taken);
         const i64 shared = m.kit_cost_now ? product_by(posted, m.kit_cost, m.kit_cost_now) : posted;
         m.flags& AVERAGE ? stock.share(worth + __int128(shared) * change) : stock.settle(false);
         follow_books(m, stock, in_books + posted_for(m, shared, change));
@@ -254,27 +263,33 @@ void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
     StockLines stock(item);
     const __int128 worth = stock.worth() - __int128(cost) * quantity, in_books = stock.in_books();
     const StockLine own{cost, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source};
+    // What was missing when they came is missing again, at what was posted for it.
+    std::vector<StockLine> missing;
+    __int128 sold_before = one_cent * m.sold_before;
     i64 left = quantity;
-    // What others have paid or got for theirs has moved what these cost.
-    for (const i64 rounded : {0, 1, -1})
+    for (Told& one : stock.told) {
+        const bool is_told_here = sold_before >= one_cent || -sold_before >= one_cent;  // not by another line
+        if (!own.source || one.by != own.source || !is_told_here) continue;
+        const i64 known = std::min(one.quantity, left);
+        missing.push_back({one.posted, -known, own.serial, own.lot, own.location, own.source});
+        one.quantity -= known;
+        left -= known;
+        sold_before += __int128(one.cost - one.posted) * known;
+    }
+    const auto take = [&](const auto& fits) {
         for (auto line = stock.lines.rbegin(); line != stock.lines.rend() && left; ++line) {
-            const bool is_own =
-                rounded < 0 ? own.source && line->source == own.source : std::abs(line->cost - cost) == rounded;
-            if (line->quantity <= 0 || !line->same_stock(own) || !is_own) continue;
+            if (line->quantity <= 0 || !line->same_stock(own) || !fits(*line)) continue;
             const i64 taken = std::min(left, line->quantity);
             line->quantity -= taken;
             left -= taken;
         }
+    };
+    const auto is_own = [&own](const StockLine& line) { return own.source && line.source == own.source; };
+    take([&](const StockLine& line) { return line.cost == cost && is_own(line); });
+    for (const i64 rounded : {0, 1}) take([&](const StockLine& line) { return std::abs(line.cost - cost) == rounded; });
+    take(is_own);  // what others have paid or got for theirs has moved what these cost
     std::erase_if(stock.lines, [](const StockLine& line) { return !line.quantity; });
-    // What was missing when they came is missing again, at what was posted for it.
-    __int128 sold_before = one_cent * m.sold_before;
-    for (Told& one : stock.told) {
-        if (!own.source || one.by != own.source) continue;
-        const i64 known = std::min(std::exchange(one.quantity, 0), left);
-        if (known) stock.add({one.posted, -known, own.serial, own.lot, own.location, own.source});
-        left -= known;
-        sold_before += __int128(one.cost - one.posted) * known;
-    }
+    for (const StockLine& line : missing) stock.add(line);
     if (left) {
         const i64 missing_at = cost + divided(sold_before, left);
         stock.add({missing_at > 0 ? missing_at : cost, -left, own.serial, own.lot, own.location, own.source});
@@ -368,10 +383,17 @@ void take_back(Move m, MMD* item, i64 change, i64 cost)
     const Moved own = m.plan ? m.plan->take() : Moved{};
     m.sold_before = own.cost_of_sales;
     remember(m, item, change, own.without_place, own.without_lot);
-    if (!own.without_place && !own.without_lot) return take_back_to(m, item, change, cost);
+    const bool has_own_costs = !own.taken.empty() && !m.posted && !m.marked_up && change > 0;
+    if (!own.without_place && !own.without_lot && !has_own_costs) return take_back_to(m, item, change, cost);
     const Move whole = m;
     __int128 shared = 0;
     if (!m.shared) m.shared = &shared;
+    if (has_own_costs) {  // the last first: what left first stands in front again
+        for (auto one = own.taken.rbegin(); one != own.taken.rend(); ++one)
+            take_back_to(m, item, one->quantity, one->cost);
+        if (!whole.shared) take_rest(item, m.flags, posted_for(whole, cost, change) - shared);
+        return;
+    }
     take_back_to(m, item, change - own.without_place - own.without_lot, cost);
     m.parts.location = 0;
     take_back_to(m, item, own.without_place, cost);
@@ -752,6 +774,28 @@ void invadd(ushort dbcur, ushort flag, doubleint* on_hand, doubleint* cost, doub
     const bool only_compute = pws->G_1control & GC1_COST_ONLY;
     const Move move{pws, dbcur, flag, {value_of(serial), value_of(lot), value_of(location)}, document, only_compute};
     receive(move, record, on_hand ? *on_hand : 0, *cost, cost_adjustment ? *cost_adjustment : 0);
+}
+
+bool fill_from_others(u16 dbcur, DMA item, DMA ended, std::vector<Moved>& told)
+{
+    Record own(read_to_change(dbcur, item, gbl->invfile[dbcur]));
+    if (!own) return !krt_locked_by()[0];
+    if (stock_flags(dbcur, own) & (NO_STOCK | AVERAGE)) return true;
+    StockLines stock(own);
+    const size_t known = stock.told.size();
+    __int128 worth = stock.in_books();
+    stock.fill_from_others(ended);
+    for (size_t n = known; n < stock.told.size(); ++n) {
+        const Told& one = stock.told[n];
+        told.push_back({item, 0});
+        told.back().told_by = one.by;
+        told.back().cost_of_sales = divided(__int128(one.posted - one.cost) * one.quantity, i64(one_cent));
+        worth += one_cent * told.back().cost_of_sales;
+    }
+    if (known == stock.told.size()) return true;
+    stock.follow_books(worth, false);
+    stock.store();
+    return rcwrtd(dbcur, own.release()) != 0;
 }
 
 i64 worth_in_books(MMD* item) { return divided(StockLines(item).in_books(), i64(one_cent)); }

@@ -148,18 +148,29 @@ void StockLines::settle(bool any_stock, bool only_at_cost)
     }
 }
 
+void StockLines::fill(StockLine& missing, StockLine& there, DMA told_by)
+{
+    if (there.quantity <= 0 || !there.same_stock(missing)) return;
+    const i64 filled = std::min(there.quantity, -missing.quantity);
+    cost_of_sales_ += __int128(there.cost - missing.cost) * filled;
+    if (told_by && there.cost != missing.cost) told.push_back({missing.cost, there.cost, filled, told_by});
+    there.quantity -= filled;
+    missing.quantity += filled;
+}
+
+void StockLines::fill_from_others(DMA ended)
+{
+    for (StockLine& missing : lines)
+        for (StockLine& there : lines)
+            if (missing.quantity < 0 && there.source && there.source != ended) fill(missing, there, there.source);
+    std::erase_if(lines, [](const StockLine& line) { return !line.quantity; });
+}
+
 bool StockLines::fill_missing(bool newest_first, DMA told_by)
 {
     for (StockLine& missing : lines)
-        for (size_t n = 0; missing.quantity < 0 && n < lines.size(); ++n) {
-            StockLine& there = lines[newest_first ? lines.size() - 1 - n : n];
-            if (there.quantity <= 0 || !there.same_stock(missing)) continue;
-            const i64 filled = std::min(there.quantity, -missing.quantity);
-            cost_of_sales_ += __int128(there.cost - missing.cost) * filled;
-            if (told_by && there.cost != missing.cost) told.push_back({missing.cost, there.cost, filled, told_by});
-            there.quantity -= filled;
-            missing.quantity += filled;
-        }
+        for (size_t n = 0; missing.quantity < 0 && n < lines.size(); ++n)
+            fill(missing, lines[newest_first ? lines.size() - 1 - n : n], told_by);
     const bool last_stays = !lines.empty() && lines.back().quantity;
     std::erase_if(lines, [](const StockLine& line) { return !line.quantity; });
     return last_stays;

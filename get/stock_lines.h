@@ -55,6 +55,7 @@ public:
     // What was missing is there by now, and has cost what that does: the difference is cost of sales, as is worth that
     // nobody is left to have. False: what came last is used up.
     bool fill_missing(bool newest_first, DMA told_by);
+    void fill_from_others(DMA ended);  // told by whoever brought them
     void sell_rest();
     i64 take_cost_of_sales();  // in cents
 
@@ -62,6 +63,7 @@ public:
     std::vector<Told> told;
 
 private:
+    void fill(StockLine& missing, StockLine& there, DMA told_by);
     void take_on(__int128 more);
     void make_worth(size_t at, __int128 worth);
     void join(size_t at, const StockLine& other);

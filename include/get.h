@@ -73,8 +73,12 @@ struct Moved {
     // cost what they cost now, and the last of an item all that is left of its worth.
     i64 cost_of_sales = 0;
     DMA told_by = 0;  // of goods that come back: that document has posted these cents, and does so no longer
+    struct Taken {
+        i64 cost, quantity;  // of one; how many, never negative
+    };
+    std::vector<Taken> taken = {};  // by what they cost when they left, where that wasn't the same for all
 
-    Moved operator-() const { return {item, -quantity, -without_place, -without_lot, -cost_of_sales}; }
+    Moved operator-() const { return {item, -quantity, -without_place, -without_lot, -cost_of_sales, 0, taken}; }
 };
 // The same for documents that may be taken back. posted: cents that the account of the goods gains; none: what they
 // cost. moved: what is to move, whatever the item says today; empty: as it says. It answers what did: where nothing, the
@@ -85,6 +89,9 @@ void invadd(ushort dbcur, ushort flag, doubleint* on_hand, doubleint* cost, doub
             DMA* item, DMA* serial, DMA* lot, DMA* location, DMA document);
 u16 stock_flags(u16 dbcur, MMD* item);  // an item that doesn't say how it is costed is as the company says
 i64 worth_in_books(MMD* item);          // cents, of what is in stock of it
+// Goods are missing since a document has ended: those of others make up for them. "told" gets what is cost of sales by
+// that, turned around, and whose goods they are. False: somebody else holds the item.
+bool fill_from_others(u16 dbcur, DMA item, DMA ended, std::vector<Moved>& told);
 ushort compose(ushort dbcur, doubleint* on_hand, doubleint* cost, MMD* kit, DMA* item, DMA* serial, DMA* lot,
                DMA* location, ushort line);  // line 0 = all parts
 

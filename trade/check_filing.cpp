@@ -140,6 +140,7 @@ bool Check::take_back(Fate fate)
     std::vector<Goods> lines = goods_on(document, bought_slots);
     for (u16 line = 1; line <= lines.size(); ++line) {
         Goods& own = lines[line - 1u];
+        own.bought_by = block.address;
         take_cost(own, posted_amount(filed, rec::cd::line, line));
         own.is_used = was_bought_for_use(dbcur, own, account_posted(filed, rec::cd::line, line).gl);
     }

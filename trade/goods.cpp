@@ -312,6 +312,42 @@ std::optional<UnitPrice> move_goods(Goods& goods)
     return goods.moved_at;
 }
 
+static std::vector<TMS_line> told_on(const Filed& bill, const GoodsSlots& slots, const std::vector<Goods>& lines)
+{
+    JournalMap map;
+    post_cost_of_sales(map, get_thread_dbcur(), lines,
+                       [&](u16 line) { return account_posted(bill, slots.line, line); });
+    return added_lines(map, 0);
+}
+
+// What a bill has told stands last in its entry, as when it is filed again.
+static void post_told(MMD* entry, std::vector<TMS_line> before, const std::vector<TMS_line>& now)
+{
+    u16 last = u16(std::max<i32>(fdlin(entry, rec::tj::amount) - i32(before.size()), 0));
+    for (u16 n = 1; n <= before.size(); ++n) {
+        GL account{};
+        GetRelGL(0, entry, rec::tj::account, u16(last + n), &account, nullptr);
+        const TMS_line& one = before[n - 1u];
+        if (s8btd(fdget(entry, rec::tj::amount, u16(last + n))) == one.amount &&
+            !std::memcmp(&account, &one.account, sizeof account))
+            continue;
+        for (TMS_line back : std::exchange(before, {})) {  // its items have other accounts by now
+            back.amount = -back.amount;
+            append(entry, back);
+        }
+        last = fdlin(entry, rec::tj::amount);
+    }
+    for (size_t n = before.size(); n > now.size(); --n) {
+        const GL none{};
+        PutRelGL(0, entry, rec::tj::account, u16(last + n), &none);
+        fddel(entry, rec::tj::amount, u16(last + n));
+    }
+    for (u16 n = 1; n <= now.size(); ++n) {
+        fdput(entry, rec::tj::amount, u16(last + n), std::to_string(now[n - 1u].amount).c_str());
+        PutRelGL(0, entry, rec::tj::account, u16(last + n), &now[n - 1u].account);
+    }
+}
+
 // Goods are back that had left before this bill told what they cost: that is no cost of sales any more. Where the bill
 // is final, or of an earlier period, it waits for the next goods.
 static bool correct_bill(u16 dbcur, const Moved& back)
@@ -325,19 +361,16 @@ static bool correct_bill(u16 dbcur, const Moved& back)
     const bool is_check = bill && bill->MMD_RCD->RCD_fl != gbl->pifile[dbcur];
     const GoodsSlots& slots = is_check ? checks::bought_slots : received_slots;
     std::vector<Goods> lines = may_change ? goods_on(bill, slots) : std::vector<Goods>();
-    const auto has_told = [&back](const Moved& one) {
-        return one.item == back.item && one.quantity > 0 && one.cost_of_sales;
-    };
-    for (u16 line = 1; line <= lines.size(); ++line) {
-        std::vector<Moved>& moved = lines[line - 1u].moved;
-        const auto told = std::ranges::find_if(moved, has_told);
-        if (told == moved.end()) continue;
+    Moved* told = nullptr;
+    for (Goods& line : lines)
+        for (Moved& one : line.moved)
+            if (one.item == back.item && one.quantity > 0 && (!told || (!told->cost_of_sales && one.cost_of_sales)))
+                told = &one;
+    if (told) {
+        const std::vector<TMS_line> before = told_on({bill, entry}, slots, lines);
         told->cost_of_sales -= back.cost_of_sales;
         store_goods(bill, slots, lines);
-        JournalMap map;
-        const std::vector<Goods> no_longer = {{.moved = {-back}}};
-        post_cost_of_sales(map, dbcur, no_longer, [&](u16) { return account_posted({bill, entry}, slots.line, line); });
-        for (const TMS_line& one : added_lines(map, 0)) append(entry, one);
+        post_told(entry, before, told_on({bill, entry}, slots, lines));
         trnpost(dbcur, entry);
         return rcwrt(dbcur, bill) != 0;
     }
@@ -422,7 +455,8 @@ static bool moved_itself(const Goods& g)
 // nothing, "60000 -10000,0,0 -20000,-5000,0" what is linked beside it, the last in part from elsewhere. What is cost of
 // sales beside that follows in cents: "60000.-8100", "60000 -10000,0,0,-8100".
 // Documents of old say only what came from elsewhere: "60000 -5000,0". Work has what it cost before: "60000<10000 0,0,0".
-constexpr char cost_mark = '<';
+// Goods that hadn't all cost the same say "=70000:20000=60000:10000" behind it, each cost with its quantity.
+constexpr char cost_mark = '<', taken_mark = '=';
 static std::string moved_text(const Goods& g)
 {
     std::string text = std::to_string(*g.moved_at);
@@ -431,7 +465,11 @@ static std::string moved_text(const Goods& g)
     const auto cost_of_sales = [](const char* mark, const Moved& one) {
         return one.cost_of_sales ? mark + std::to_string(one.cost_of_sales) : "";
     };
-    if (moved_itself(g)) return text + "." + cost_of_sales("", g.moved[0]);
+    if (moved_itself(g)) {
+        for (const Moved::Taken& one : g.moved[0].taken)
+            text += taken_mark + std::to_string(one.cost) + ":" + std::to_string(one.quantity);
+        return text + "." + cost_of_sales("", g.moved[0]);
+    }
     for (const Moved& one : g.moved)
         text += " " + (one.item ? std::to_string(one.quantity) + "," : "") + std::to_string(one.without_place) + "," +
                 std::to_string(one.without_lot) + cost_of_sales(",", one);
@@ -441,8 +479,12 @@ static std::string moved_text(const Goods& g)
 template <class NextLink>
 static std::vector<Moved> moved_in(const std::string& text, const Goods& g, NextLink& next_link)
 {
-    if (const size_t itself = text.find('.'); itself != text.npos)
-        return {{g.item, g.quantity, 0, 0, s8btd(text.c_str() + itself + 1)}};
+    if (const size_t itself = text.find('.'); itself != text.npos) {
+        Moved one{g.item, g.quantity, 0, 0, s8btd(text.c_str() + itself + 1)};
+        for (size_t at = text.find(taken_mark); at != text.npos; at = text.find(taken_mark, at + 1))
+            one.taken.push_back({s8btd(text.c_str() + at + 1), s8btd(text.c_str() + text.find(':', at) + 1)});
+        return {one};
+    }
     std::vector<Moved> all;
     for (size_t at = text.find(' '); at != text.npos; at = text.find(' ', at + 1)) {
         std::array<i64, 4> numbers{};
@@ -543,10 +585,26 @@ void MovingDocument::post_further(JournalMap& map) const
 }
 
 // The last line first: what left first stands in front again.
-bool take_back_all(const std::vector<Goods>& lines)
+static bool take_back_lines(const std::vector<Goods>& lines)
 {
     return std::all_of(lines.rbegin(), lines.rend(), [](const Goods& g) { return take_back_goods(g).has_value(); });
 }
+
+// What was sold of goods that no bill has any more has cost what those of the others do.
+static bool leave_to_others(const std::vector<Goods>& gone)
+{
+    const u16 dbcur = get_thread_dbcur();
+    std::set<std::pair<DMA, DMA>> items;  // with the document that they had come on
+    for (const Goods& g : gone)
+        for (const Moved& one : g.moved)
+            if (one.quantity > 0) items.insert({one.item ? one.item : g.item, g.bought_by});
+    std::vector<Moved> told;
+    const auto fill = [&](const auto& one) { return fill_from_others(dbcur, one.first, one.second, told); };
+    return std::ranges::all_of(items, fill) &&
+           std::ranges::all_of(told, [dbcur](const Moved& one) { return correct_bill(dbcur, one); });
+}
+
+bool take_back_all(const std::vector<Goods>& lines) { return take_back_lines(lines) && leave_to_others(lines); }
 
 // Another price or amount is no other goods: as much comes or goes again as with the line on file, and another number of
 // kegs are those of that day.
@@ -658,10 +716,11 @@ bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
     }
     std::erase_if(gone, [](const Goods& g) { return g.is_back; });
     for (Goods* const g : come) g->is_outdated |= g->as_bought && is_outdated(*g, gone);
-    return take_back_all(gone) && std::all_of(come.begin(), come.end(), [](Goods* g) {
-               if (!g->posted.value_or(1) && !g->at_cost) g->moved_at = UnitPrice();
-               return g->moved_at ? move_for(*g, *std::exchange(g->moved_at, {})) : move_goods(*g).has_value();
-           });
+    const auto comes = [](Goods* g) {
+        if (!g->posted.value_or(1) && !g->at_cost) g->moved_at = UnitPrice();
+        return g->moved_at ? move_for(*g, *std::exchange(g->moved_at, {})) : move_goods(*g).has_value();
+    };
+    return take_back_lines(gone) && std::ranges::all_of(come, comes) && leave_to_others(gone);
 }
 
 }  // namespace trade
