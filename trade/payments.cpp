@@ -98,8 +98,9 @@ std::vector<PaidPart> pay_lines(Invoice& invoice, i64 amount, const PaidLines& w
     return taken;
 }
 
-// Lines may have been taken out or moved since: each knows itself what it has got, and from whom.
-void unpay_lines(Invoice& invoice, DMA payment)
+// Lines may have been taken out or moved since: each knows itself what it has got, and from whom. Of old only the payment
+// noted their numbers.
+void unpay_lines(Invoice& invoice, DMA payment, const std::vector<PaidPart>& noted)
 {
     for (u16 line = 1; line <= fdlin(invoice.record, invoice.at->paid_by); ++line) {
         std::vector<PaidPart> by = parts_in(fdget(invoice.record, invoice.at->paid_by, line));
@@ -107,6 +108,15 @@ void unpay_lines(Invoice& invoice, DMA payment)
         if (!std::erase_if(by, [payment](const PaidPart& paid) { return paid.of == payment; })) continue;
         back -= sum_of(by);
         put_paid(invoice, line, paid_on(invoice, line) - back, by);
+    }
+    for (const PaidPart& part : noted) {
+        const u16 line = u16(part.of);
+        if (!line) continue;
+        const std::vector<PaidPart> by = parts_in(fdget(invoice.record, invoice.at->paid_by, line));
+        const i64 paid = paid_on(invoice, line), unknown = paid - sum_of(by);
+        const i64 back =
+            part.cents > 0 ? std::clamp<i64>(unknown, 0, part.cents) : std::clamp<i64>(unknown, part.cents, 0);
+        if (back) put_paid(invoice, line, paid - back, by);
     }
 }
 
@@ -495,7 +505,8 @@ bool take_back_payments(PayingDocument& m, const Payments& p)
             number > 0 && (paid_by_all.contains(document) ||
                            settles(m.dbcur, p, invoice, rlget(filed.entry, rec::tj::account, u16(number))));
         const i64 amount = p.sign() * (posted_amount(filed, rec::cd::line, line) - untaken_by(filed, line));
-        if (settled && invoice.at->line_paid) unpay_lines(invoice, m.block.address);
+        if (settled && invoice.at->line_paid)
+            unpay_lines(invoice, m.block.address, parts_in(fdget(filed.document, applied, line)));
         if (!write_paid(m, p, invoice, settled ? -amount : 0)) return false;
     }
     return true;
