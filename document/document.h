@@ -209,7 +209,7 @@ MMD* lock_for_change(u16 dbcur, DMA address, const Right& right);
 void tell_locked(ctext user);
 void tell_not_filed(ctext user);              // since that user has a record that would change, too
 void tell_deleted();                          // by another user, while it was looked at
-void tell_filed_meanwhile();                  // the same; it is shown anew
+void tell_filed_meanwhile(u32 flags);         // the same; it is shown anew
 void forget_typed_ahead(PWS* pws);            // the record that was to be filed stays
 void tell_for_sure(const std::string& what);  // also to whom closes the window
 

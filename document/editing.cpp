@@ -15,9 +15,9 @@ void tell_locked(ctext user) { message(MSGF_TIMED, locked_by(user, "Try editing 
 void tell_not_filed(ctext user) { message(MSGF_TIMED, locked_by(user, "Nothing was filed.").c_str()); }
 
 void tell_deleted() { message(MSGF_TIMED, "This record has been deleted by another user."); }
-void tell_filed_meanwhile()
+void tell_filed_meanwhile(u32 flags)
 {
-    message(MSGF_TIMED | MSGF_LOG,
+    message(flags | MSGF_LOG,
             "Somebody else has filed this record meanwhile. You see it as it stands now; type your change again.");
 }
 

@@ -435,7 +435,7 @@ static void refuse_outdated(Kept& m)
     m.block.locked = m.block.changed = 0;
     show(m);
     forget_typed_ahead(pws);
-    tell_filed_meanwhile();
+    tell_filed_meanwhile(MSGF_NOTE);  // the next figure would be typed where this one was refused
     pws->G_action = EXIT_NOTHING;
     pws->G_control = (pws->G_control & ~GC_CHANGED) | GC_STAY;
     stop_funcs();

@@ -143,7 +143,7 @@ bool was_filed_meanwhile(Kept& m)
     if (!m.block.locked || !known || m.block.record->MMD_age == known) return false;
     m.block.locked = m.block.changed = 0;
     show(m);  // takes boxes away
-    tell_filed_meanwhile();
+    tell_filed_meanwhile(MSGF_TIMED);
     return true;
 }
 

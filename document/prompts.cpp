@@ -328,9 +328,14 @@ bool TypedPrompt::stands_as_in(MMD* seen) const
         const ctext shown(fdget(screen, column, line));
         return std::string(line ? shown.line() : shown.whole());
     };
+    const auto has_words = [](const std::string& one) {
+        return std::ranges::any_of(one, [](uchar c) { return std::isalpha(c); });
+    };
+    // Words and links tell what a line is about. Its other figures follow what is delivered, received and paid meanwhile.
     return std::ranges::all_of(columns_of_list(prompt_), [&](u16 column) {
-        return text(seen, column) == text(nullptr, column) &&
-               rlget(seen, column, line_) == rlget(nullptr, column, line_);
+        const std::string before = text(seen, column), now = text(nullptr, column);
+        return rlget(seen, column, line_) == rlget(nullptr, column, line_) &&
+               (before == now || (column != prompt_ && !has_words(before) && !has_words(now)));
     });
 }
 

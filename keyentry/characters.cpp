@@ -228,9 +228,10 @@ static thread_local struct {
     bool ends_decimals;
 } refused;
 
-// "60 lb" would be sixty bags, and the variety ALF200 two hundred. A letter between digits is a slip.
+// "60 lb" would be sixty bags, and the variety ALF200 two hundred. A letter in front or between digits is a slip.
 static thread_local struct {
-    bool in_front, behind;
+    int in_front;
+    bool behind;
 } letters;
 static thread_local bool lacks_room;  // for a digit: 1200 tons would be 120
 
@@ -246,7 +247,8 @@ static void note_refused(const Edit& e, u16 c)
     if (!is_amount(e)) return;
     const bool is_touched = e.f->state & ED_TOUCHED;
     lacks_room |= c == '.' && decimals_of(e.f) && !(e.f->state & ED_DECIMALS);
-    if (is_letter(c)) (is_touched ? letters.behind : letters.in_front) = true;
+    if (is_letter(c) && is_touched) letters.behind = true;
+    if (is_letter(c) && !is_touched) ++letters.in_front;
     if (c == ',' || c == '/')
         refused = {uchar(c), is_touched ? whole_digits(e) : 0, is_touched && has_decimals_typed(e)};
 }
@@ -267,7 +269,7 @@ void forget_refused()
 bool is_as_typed(Edit& e, bool tells)
 {
     const auto [in_front, at_end] = std::exchange(letters, {});
-    if ((in_front || at_end) && tells) {  // he has read it, and the number counts
+    if ((in_front > (*e.f->value ? 1 : 0) || at_end) && tells) {  // he has read it, and the number counts
         errmsg(MSGF_BOX, *e.f->value ? "?Only the number is taken. Units have a column of their own"
                                      : "?Only a number is taken here");
         return false;

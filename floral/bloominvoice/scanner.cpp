@@ -15,6 +15,7 @@ void Invoice::listen_for_scanner()
 {
     const char lead = lead_of(pws);
     if (!lead) return;
+    pws->ptrs->scans_bare = own_.pos_mode;
     const auto listen = [&](u16 prompt_number) {
         std::string ends = text_in(pws->screenMMD, rec::screen::exits, prompt_number);
         if (ends.find(lead) == ends.npos)
