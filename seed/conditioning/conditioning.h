@@ -215,6 +215,7 @@ private:
     void propose_adjustment(const Seed& seed, u16 line);
     UnitPrice cost_to_come_out(u16 line, u16 beside) const;
     bool has_own_cost(u16 line) const;
+    bool is_received(u16 line) const;
     void follow_costs(const Side* side = nullptr, u16 gone = 0);
     void find_proposals() const;
     void propose_rest(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package);

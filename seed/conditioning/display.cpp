@@ -251,7 +251,7 @@ void Process::shown()
             show_value(*side, line);
             if (!is_blank(fdget(own_.record, side == &in ? pr::in_cost_typed : pr::out_cost_typed, line)))
                 note_typed(at(side->cost), line);
-            if (is_promised(*side, line)) show_cost_of_today(*side, line);
+            if (is_promised(*side, line) && (side == &in || !is_received(line))) show_cost_of_today(*side, line);
         }
     if (is_still) {
         follow_costs();

@@ -144,6 +144,14 @@ bool Process::has_own_cost(u16 line) const
     return !seed_at(out, line).variety || takes_share(operation(), line) || codes_on(out, line).leaves_value();
 }
 
+// It comes of nothing that goes in, but for its bags: its price was agreed, or somebody has said it.
+bool Process::is_received(u16 line) const
+{
+    u16 other = lines(in);
+    while (other && is_supply(seed_at(in, other)) && !is_supply(seed_at(out, line))) --other;
+    return !other && (rlget(nullptr, p_.p_GC, line) || number_at(out.quantity, line) >= 0);
+}
+
 // A line that is taken out still stands: those below move up.
 void Process::follow_costs(const Side* side, u16 gone)
 {
@@ -194,7 +202,8 @@ void Process::find_proposals() const
     if (is_average()) note_proposed(p_.p_CP, 1);
     if (is_on(Plant::receiver) || is_on(Plant::compose)) return;
     for (u16 line = 1, last = lines(out); line <= last; ++line) {
-        const bool is_agreed = !lines(in) && rlget(nullptr, p_.p_GC, line);  // also where its lot costs that by now
+        // Also where its lot costs that by now.
+        const bool is_agreed = is_received(line) && rlget(nullptr, p_.p_GC, line);
         if (takes_share(operation(), line) || (!has_own_cost(line) && !is_agreed && number_at(out.cost, line) &&
                                                cost_to_come_out(line, line) == number_at(out.cost, line)))
             note_proposed(at(out.cost), line);
