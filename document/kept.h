@@ -365,6 +365,7 @@ public:
     virtual const char* taken_by(ctext number) const;      // whose it is; null = free
     virtual u16 numbering_file() const { return file(); }  // whose lock gives numbers, where files share one range
     virtual bool is_hidden(MMD*) const { return false; }
+    virtual bool posts() const { return false; }   // it moves money, goods and seed
     virtual u16 sort_prompt() const { return 0; }  // says which sort is meant: nothing that could be lost
     // Before a record is shown: what has to follow from it or from others, in a commit of its own. Nothing touched, or
     // somebody else has it: that waits for the next time.

@@ -201,12 +201,13 @@ const char* named_on(const Mapped& row)
     }
 }
 
-// Of seed on file whose lot is gone only the variety is shown. A copy would take it from nowhere.
+// Of seed that was ordered only the variety is shown once its lot is gone. A copy would take it from nowhere, and where it
+// has moved, its money would stay on no lot.
 bool shows_link(const Kept& m, const Mapped& row, u16 behind, u16 line)
 {
     const uchar* const text = text_of(row.prompt, line);
     const bool is_lot = row.slot.as == As::seed && behind;
-    return !is_blank(text) && (!is_lot || !m.block.record || srhc(text, '.'));
+    return !is_blank(text) && (!is_lot || m.posts() || !m.block.record || srhc(text, '.'));
 }
 
 // All of it was on file when it was typed. Without what another station has deleted since, the document would be on no

@@ -63,6 +63,7 @@ public:
     bool has_new_owner = false;         // who has paid nothing of it yet: payments stay with whom it was about before
     std::optional<FundShares> paid_by;  // what each fund owed of it when it was paid, while it is filed again
 
+    bool posts() const override { return true; }
     bool is_void() const { return status() & STATUS_VOID; }
 
     // Programs that have rules of their own ask these, too.

@@ -295,6 +295,7 @@ void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
         stock.add({missing_at > 0 ? missing_at : cost, -left, own.serial, own.lot, own.location, own.source});
     }
     if (!(m.flags & AVERAGE)) forget_cost(m, item, stock, cost);
+    if (m.flags & AVERAGE) stock.part_from_missing(worth);
     m.flags& AVERAGE ? stock.share(worth) : stock.settle(false, m.flags & STOCK_ENDS);  // others may come for them
     fill_missing(m, stock, false);
     follow_books(m, stock, in_books + posted_for(m, cost, -quantity));

@@ -114,6 +114,17 @@ void StockLines::share(__int128 worth)
     for (size_t n = 0; shares && n < lines.size(); ++n) raise(n, worth - this->worth());
 }
 
+void StockLines::part_from_missing(__int128 worth)
+{
+    i64 count = 0;
+    for (const StockLine& line : lines) {
+        count += std::max<i64>(line.quantity, 0);
+        if (line.quantity < 0) worth -= line.worth();
+    }
+    for (StockLine& line : lines)
+        if (line.quantity > 0 && worth > 0) line.cost = i64(worth / count);
+}
+
 // A line below zero is made up for by another of the same stock: one at its cost, else the largest, whose cost takes
 // the difference. The worth of the stock stays what its documents say.
 void StockLines::settle(bool any_stock, bool only_at_cost)
