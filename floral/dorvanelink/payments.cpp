@@ -288,6 +288,11 @@ void Payments::read_sale(const Receipt& receipt, DMA address, i64 discount)
     const Record order(order_sold(dbcur, address));
     if (!order) {
         const Record sold(rcred(dbcur, address));
+        if (rlget(sold, item_si::order, 1)) {  // it was deleted, and nobody knows whose goods these were
+            errors_.push_back("ERROR: Invoice " + text_in(sold, item_si::number) +
+                              "\rIts sales order is missing: enter it again,\rand name it on the invoice.");
+            return;
+        }
         return leave_to_us({text_in(sold, item_si::number), text_in(sold, item_si::customer_po), {}},
                            paid - discount - discounts_before(receipts, address, {}).all);
     }
