@@ -441,7 +441,7 @@ u16 twin_on_order(MMD* order, u16 line)
 }
 
 Drawn take_from_order(u16 dbcur, DMA address, std::span<const Goods> invoiced, u16 day, const OrderKind& kind,
-                      std::span<const std::string> words)
+                      std::span<const std::string> words, bool draws_again)
 {
     Order order(dbcur, address, kind);
     if (!order) return is_held_elsewhere() ? Drawn::refused : Drawn::wholly;  // deleted meanwhile: nothing is to come
@@ -451,7 +451,7 @@ Drawn take_from_order(u16 dbcur, DMA address, std::span<const Goods> invoiced, u
     const bool was_given_up = order.is_given_up();
     order.count_invoice();
     if (order.is_standing()) {
-        order.begin_delivery();
+        if (!draws_again) order.begin_delivery();
         const bool is_kept = order.write() && (!order.is_closed() || order.list(false));
         return is_kept ? Drawn::wholly : Drawn::refused;
     }

@@ -175,7 +175,8 @@ enum class Drawn {
     wholly    // or all that a standing order brings each time
 };
 Drawn take_from_order(u16 dbcur, DMA order, std::span<const Goods> invoiced, u16 day,
-                      const OrderKind& kind = purchase_orders, std::span<const std::string> words = {});
+                      const OrderKind& kind = purchase_orders, std::span<const std::string> words = {},
+                      bool draws_again = false);  // the invoice is filed again: that is no further delivery
 bool give_back_to_order(u16 dbcur, DMA order, std::span<const Goods> invoiced, const OrderKind& kind = purchase_orders,
                         std::span<const std::string> words = {}, DMA invoice = 0,
                         bool draws_again = false);  // it is filed again: who gave up the rest of the order still does

@@ -270,6 +270,7 @@ private:
     document::Placing placed_;                  // of its accounts, while it is written
     std::vector<SeedMove> seed_before_, seed_;  // that the lines on file have moved, and the new ones do
     bool is_back_ = false;                      // it was void
+    bool draws_again_ = false;                  // on the order that it had on file
     std::map<DMA, i64> spoken_before_;          // by the lines on file, until the new ones are known
     bool lacks_knowingly_ = false;              // it is brought back, though some of its goods are gone
 };

@@ -221,7 +221,8 @@ bool Invoice::draw_on_order()
     const InvoicedLines shipped(own_.record, sold_slots, rec::item_si::description, rec::item_si::unit_price,
                                 [this](u16 line) { return account_at(p_.p_AC, line).job; });
     const u16 day = dttos(text_of(p_.p_DT));
-    const Drawn drawn = take_from_order(dbcur, address, shipped.goods, day, sales_orders, shipped.words);
+    const Drawn drawn = take_from_order(dbcur, address, shipped.goods, day, sales_orders, shipped.words,
+                                        own_.altered && std::exchange(draws_again_, false));
     if (drawn == Drawn::partly) tell_backordered();
     return drawn != Drawn::refused;
 }
@@ -250,8 +251,8 @@ bool Invoice::give_back_order(Fate fate)
         return reopen_quote(dbcur, address, own_.address) &&
                (fate != Fate::deleted || list_in(dbcur, address, so::made, own_.address, false));
     const InvoicedLines shipped = shipped_on_file();
-    const bool draws_again = fate == Fate::refiled && rlget(nullptr, p_.p_SO, 0) == address && !gives_back();
-    return give_back_to_order(dbcur, address, shipped.goods, sales_orders, shipped.words, own_.address, draws_again);
+    draws_again_ = fate == Fate::refiled && rlget(nullptr, p_.p_SO, 0) == address && !gives_back();
+    return give_back_to_order(dbcur, address, shipped.goods, sales_orders, shipped.words, own_.address, draws_again_);
 }
 
 // ---- What is typed
