@@ -184,6 +184,7 @@ void begin_delivery(MMD* order)
     if (order->MMD_RCD->RCD_fl != sales_orders.file) return;
     for (const int mark : {rec::item_so::box_packed, rec::item_so::box_shipped, rec::item_so::box_packer})
         fdput(order, mark, 0, "");
+    fdput(order, rec::item_so::came_again, 1, ".");
 }
 
 void put_flag(MMD* order, u16 flag, bool on)

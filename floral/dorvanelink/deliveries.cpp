@@ -26,10 +26,15 @@ static std::vector<DMA> by_age(u16 dbcur, MMD* index, DMA order)
     return all;
 }
 
+bool has_deliveries(MMD* order)
+{
+    return trade::is_standing(order, trade::sales_orders) || !document::text_in(order, item_so::came_again).empty();
+}
+
 DMA sale_with(u16 dbcur, MMD* invoice)
 {
     const Record order(rcredf(dbcur, rlget(invoice, item_si::order, 1), gbl->sofile[dbcur]));
-    return (order && !trade::is_standing(order, trade::sales_orders) ? order.get() : invoice)->MMD_RCD->RCD_mlDMA;
+    return (order && !has_deliveries(order) ? order.get() : invoice)->MMD_RCD->RCD_mlDMA;
 }
 
 std::vector<DMA> invoices_of(u16 dbcur, DMA sale)

@@ -406,7 +406,7 @@ std::vector<std::string> NurseryOrders::earlier_bills() const
     std::vector<std::string> numbers;
     const DMA order = find_text(dbcur, gbl->poix1[dbcur], sent.number.c_str());
     if (!order || is_next_delivery_) return numbers;
-    const std::vector<DMA> sold = is_standing() ? invoices_of(dbcur, address_) : std::vector<DMA>();
+    const std::vector<DMA> sold = has_deliveries(order_) ? invoices_of(dbcur, address_) : std::vector<DMA>();
     for (Walk bills(dbcur, gbl->piix5[dbcur], order); const DMA at : bills)
         if (const Record bill(rcred(dbcur, at));
             bill && !trade::is_truckers(bill) && (sold.empty() || sold.back() < at))

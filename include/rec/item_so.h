@@ -18,6 +18,7 @@ constexpr int co = 9, header = 10, ship_via = 12, terms = 13;  // co "CO", on qu
 constexpr int customer_po = 11;                                // also of quotes
 constexpr int user = 15;                                       // "#0" to "#9"
 constexpr int cycle = 25;                       // cycle code; digits = days between invoices; filled = standing order
+constexpr int came_again = 60;                  // "." = it has brought its goods as a standing order
 constexpr int line_code = 26, part_price = 27;  // lines; as on invoices
 constexpr int fo = 28, ph = 29, fd = 31;
 constexpr int unit_cost = 30;         // lines, 4 implied decimals; quotes, progress billing
