@@ -52,7 +52,8 @@ Record order_sold(u16 dbcur, DMA sale)
     return trade::order_with_only(dbcur, rlget(sold.record, item_si::order, 1), lines, trade::sales_orders);
 }
 
-// The nursery asks for a delivery before it is invoiced, or on that day: some invoice first, and send the order then.
+// The nursery asks for a delivery before it is invoiced; some invoice first, and send the order then, or days later. A bill
+// behind an invoice that has none is for that, unless the next one is dated nearer to it.
 std::vector<DMA> bills_for(u16 dbcur, DMA purchase_order, DMA sale)
 {
     std::vector<DMA> bills = by_age(dbcur, gbl->piix5[dbcur], purchase_order);
@@ -61,11 +62,12 @@ std::vector<DMA> bills_for(u16 dbcur, DMA purchase_order, DMA sale)
     struct Delivery {
         std::vector<DMA> bills;
         DMA invoice;  // 0 = still to come
+        int day, apart;
     };
     std::vector<Delivery> all;
     const auto with = [&](DMA invoice) { return std::ranges::find(all, invoice, &Delivery::invoice); };
     DMA last = 0;
-    u16 day = 0;
+    int day = 0;
     std::vector<DMA> filed = by_age(dbcur, gbl->siix5[dbcur], rlget(invoice, item_si::order, 1));
     filed.insert(filed.end(), bills.begin(), bills.end());
     std::ranges::sort(filed);
@@ -73,10 +75,12 @@ std::vector<DMA> bills_for(u16 dbcur, DMA purchase_order, DMA sale)
         const trade::Invoice one = trade::read_invoice(dbcur, at);
         if (!one.purchase) {
             last = at, day = one.date();
-            const auto waiting = std::ranges::find(all.rbegin(), all.rend(), DMA(0), &Delivery::invoice);
-            if (waiting != all.rend()) waiting->invoice = at;
+            const auto is_for_this = [day](const Delivery& d) { return !d.invoice || std::abs(day - d.day) < d.apart; };
+            const auto own = std::find_if(all.rbegin(), all.rend(), is_for_this);
+            if (own != all.rend()) own->invoice = at, own->apart = 0;
         } else if (!trade::is_truckers(one.record)) {
-            all.push_back({{at}, last && one.date() == day && with(last) == all.end() ? last : 0});
+            const bool is_late = last && with(last) == all.end();
+            all.push_back({{at}, is_late ? last : 0, one.date(), is_late ? std::abs(one.date() - day) : 0});
         } else if (!all.empty()) {
             all.back().bills.push_back(at);
         }
