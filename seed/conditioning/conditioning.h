@@ -359,6 +359,7 @@ private:
     seed::CostRuns costs_of_loads() const;
     void ask_about_users(const char* when);
     seed::When when(u16 line, u16 day) const;
+    std::string load_at(u16 line) const;
     void remember_when_it_came(MMD* process, u16 loads) const;
     u16 day_on(u16 line) const;
     bool move_seed(const Operation& operation);

@@ -76,13 +76,22 @@ seed::CostRuns Process::cost_runs(MMD* before, MMD* now) const
     return runs;
 }
 
+// Empty: it is added now. A firm's own screen may not keep that beside its loads: then they are those of their lines.
+std::string Process::load_at(u16 line) const
+{
+    MMD* const filed = before_ ? before_.get() : own_.record;
+    if (on_screen(p_.p_CA)) return text_in(nullptr, p_.p_CA, line);
+    const bool has_come = filed && !stands_still(fixget<u16>(filed, pr::status)) && rlget(filed, pr::out_variety, line);
+    return has_come ? seed::name_of_load(seed::load_on(filed, line)) : "";
+}
+
 // When what stands on a line had come. Trucks follow on the same receipt, and what was ordered is done later: nobody has
 // taken of what comes now.
 seed::When Process::when(u16 line, u16 day) const
 {
     MMD* const filed = before_ ? before_.get() : own_.record;
     const bool is_load = is_on(Plant::receiver);
-    const std::string load = is_load ? text_in(nullptr, p_.p_CA, line) : "";
+    const std::string load = is_load ? load_at(line) : "";
     if (!own_.address || stands_still(fixget<u16>(filed, pr::status)) || (is_load && load.empty()))
         return {seed::being_filed, is_load ? line : u16(0), day};
     seed::When came = is_load ? seed::load_named(load, {own_.address, line}) : seed::load_on(filed, line);
@@ -96,7 +105,9 @@ void Process::remember_when_it_came(MMD* process, u16 loads) const
     const bool is_load = is_on(Plant::receiver),
                was_ordered = before_ && stands_still(fixget<u16>(before_, pr::status));
     for (u16 line = 1; before_ && line <= (is_load ? loads : u16(1)); ++line)
-        if (is_load ? is_blank(fdget(process, pr::came_as, line)) : was_ordered)
+        if (const std::string load = is_load ? load_at(line) : ""; !load.empty())
+            fdput(process, pr::came_as, line, load.c_str());
+        else if (is_load || was_ordered)
             fdput(process, pr::came_as, line, std::to_string(krt_new_address(dbcur)).c_str());
 }
 
