@@ -152,13 +152,15 @@ bool take_of_code(PWS* pws, InputEvent& key)
 // ends with Enter: elsewhere people type ahead. Empty: somebody has pressed a key.
 std::vector<InputEvent> take_scan(PWS* pws, u16 first)
 {
-    constexpr u32 ms_between_keys = 60, ms_behind_lead = 300;
+    constexpr u32 ms_between_keys = 60, ms_behind_lead = 300, ms_of_bare_code = 500;
     constexpr size_t shortest = 3;
     const u16 lead = pws->ptrs ? uchar(pws->ptrs->scan_lead[0]) : u16(0);
     const bool is_led = first == lead;
     if (!lead || !is_text(first) || (!is_led && !pws->ptrs->scans_bare)) return {};
     std::vector<InputEvent> code{{first, u16(pws->kctrl & 7)}};
-    for (u32 since = timeGetTime(); timeGetTime() - since < (is_led ? ms_behind_lead : ms_between_keys);) {
+    const u32 begun = timeGetTime();
+    for (u32 since = begun; timeGetTime() - since < (is_led ? ms_behind_lead : ms_between_keys);) {
+        if (!is_led && timeGetTime() - begun > ms_of_bare_code) break;  // a key that is held down
         InputEvent next;
         if (!take_of_code(pws, next)) {
             Sleep(1);
