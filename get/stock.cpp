@@ -295,8 +295,12 @@ void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
         stock.add({missing_at > 0 ? missing_at : cost, -left, own.serial, own.lot, own.location, own.source});
     }
     if (!(m.flags & AVERAGE)) forget_cost(m, item, stock, cost);
-    if (m.flags & AVERAGE) stock.part_from_missing(worth);
-    m.flags& AVERAGE ? stock.share(worth) : stock.settle(false, m.flags & STOCK_ENDS);  // others may come for them
+    if (m.flags & AVERAGE) {
+        stock.part_from_missing(worth);
+        stock.share(worth);
+    } else {
+        stock.settle(false, m.flags & STOCK_ENDS);  // others may come for them
+    }
     fill_missing(m, stock, false);
     follow_books(m, stock, in_books + posted_for(m, cost, -quantity));
     if (m.flags & AVERAGE) forget_cost(m, item, stock, cost);  // until now they shared the mistake
@@ -392,14 +396,13 @@ void take_back(Move m, MMD* item, i64 change, i64 cost)
     if (has_own_costs) {  // the last first: what left first stands in front again
         for (auto one = own.taken.rbegin(); one != own.taken.rend(); ++one)
             take_back_to(m, item, one->quantity, one->cost);
-        if (!whole.shared) take_rest(item, m.flags, posted_for(whole, cost, change) - shared);
-        return;
+    } else {
+        take_back_to(m, item, change - own.without_place - own.without_lot, cost);
+        m.parts.location = 0;
+        take_back_to(m, item, own.without_place, cost);
+        m.parts.lot = 0;
+        take_back_to(m, item, own.without_lot, cost);
     }
-    take_back_to(m, item, change - own.without_place - own.without_lot, cost);
-    m.parts.location = 0;
-    take_back_to(m, item, own.without_place, cost);
-    m.parts.lot = 0;
-    take_back_to(m, item, own.without_lot, cost);
     if (!whole.shared) take_rest(item, m.flags, posted_for(whole, cost, change) - shared);
 }
 

@@ -664,14 +664,9 @@ void Day::play(const std::string& written)
     if (what == "key") return key(rest);
     if (what == "keys") return keys(rest);
     if (what == "rush") return rush(rest);
-    if (what == "burst") {  // all at once, as a scanner types
+    if (what == "burst" || what == "scan") {  // all at once, as a scanner types; "scan HAMMER": and Enter behind it
         settle();
-        system_->command("text " + std::string(rest));
-        return settle();
-    }
-    if (what == "scan") {  // "scan HAMMER": and Enter behind it
-        settle();
-        system_->command("text " + std::string(rest) + "\r");
+        system_->command("text " + std::string(rest) + (what == "scan" ? "\r" : ""));
         return settle();
     }
     if (what == "shaking") {  // "shaking on", "shaking off"

@@ -321,31 +321,28 @@ static std::vector<TMS_line> told_on(const Filed& bill, const GoodsSlots& slots,
 }
 
 // What a bill has told stands last in its entry, as when it is filed again.
-static void post_told(MMD* entry, std::vector<TMS_line> before, const std::vector<TMS_line>& now)
+static void post_told(MMD* entry, const std::vector<TMS_line>& before, const std::vector<TMS_line>& now)
 {
-    u16 last = u16(std::max<i32>(fdlin(entry, rec::tj::amount) - i32(before.size()), 0));
-    for (u16 n = 1; n <= before.size(); ++n) {
-        GL account{};
-        GetRelGL(0, entry, rec::tj::account, u16(last + n), &account, nullptr);
-        const TMS_line& one = before[n - 1u];
-        if (s8btd(fdget(entry, rec::tj::amount, u16(last + n))) == one.amount &&
-            !std::memcmp(&account, &one.account, sizeof account))
-            continue;
-        for (TMS_line back : std::exchange(before, {})) {  // its items have other accounts by now
+    const int others = fdlin(entry, rec::tj::amount) - int(before.size());
+    const auto stands_there = [&](const TMS_line& one) {
+        const u16 line = u16(others + (&one - before.data()) + 1);
+        TMS_line posted{s8btd(fdget(entry, rec::tj::amount, line)), {}};
+        GetRelGL(0, entry, rec::tj::account, line, &posted.account, nullptr);
+        return !std::memcmp(&posted, &one, sizeof one);
+    };
+    if (others >= 0 && std::ranges::all_of(before, stands_there)) {
+        for (int line = fdlin(entry, rec::tj::amount); line > others; --line) {
+            const GL none{};
+            PutRelGL(0, entry, rec::tj::account, u16(line), &none);
+            fddel(entry, rec::tj::amount, u16(line));
+        }
+    } else {  // its items have other accounts by now
+        for (TMS_line back : before) {
             back.amount = -back.amount;
             append(entry, back);
         }
-        last = fdlin(entry, rec::tj::amount);
     }
-    for (size_t n = before.size(); n > now.size(); --n) {
-        const GL none{};
-        PutRelGL(0, entry, rec::tj::account, u16(last + n), &none);
-        fddel(entry, rec::tj::amount, u16(last + n));
-    }
-    for (u16 n = 1; n <= now.size(); ++n) {
-        fdput(entry, rec::tj::amount, u16(last + n), std::to_string(now[n - 1u].amount).c_str());
-        PutRelGL(0, entry, rec::tj::account, u16(last + n), &now[n - 1u].account);
-    }
+    for (const TMS_line& one : now) append(entry, one);
 }
 
 // Goods are back that had left before this bill told what they cost: that is no cost of sales any more. Where the bill
