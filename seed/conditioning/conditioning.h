@@ -217,6 +217,7 @@ private:
     bool has_own_cost(u16 line) const;
     bool is_received(u16 line) const;
     void follow_costs(const Side* side = nullptr, u16 gone = 0);
+    void find_waiting_costs() const;
     void find_proposals() const;
     void propose_rest(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package);
     void show_grams() const;

@@ -244,6 +244,7 @@ void Process::shown()
             set_line(p_.p_CA, line, seed::name_of_load(seed::load_on(own_.record, line)).c_str());
     take_lots_of_trucks();
     show_journal();
+    find_waiting_costs();
     for (const Side* const side : {&in, &out})
         for (u16 line = 1, last = lines(*side); line <= last; ++line) {
             if (const Record variety = Record(rcredf(dbcur, rlget(nullptr, at(side->seed), line), gbl->invfile[dbcur])))

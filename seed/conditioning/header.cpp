@@ -64,6 +64,7 @@ void Process::enter_codes()
     };
     if (pws->G_prompt == p_.p_CF || pws->G_prompt == p_.p_CT) {
         tell_unknown(text_in(nullptr, pws->G_prompt, pws->G_fldlin), "code");
+        follow_costs();
         return follow_lines();
     }
     std::string codes = text_in(nullptr, p_.p_PR);

@@ -192,6 +192,15 @@ void Process::open_contract(u16 line)
     set_link(p_.p_GC, line, "", 0);
 }
 
+// What comes of seed that was only promised costs what that does once it has gone in. It is told by what both were filed at.
+void Process::find_waiting_costs() const
+{
+    if (is_on(Plant::receiver) || is_on(Plant::compose)) return;
+    for (u16 line = 1, last = lines(out); line <= last; ++line)
+        if (only_commits(line) && !has_own_cost(line) && cost_to_come_out(line, line) == number_at(out.cost, line))
+            note_proposed(at(out.cost), line);
+}
+
 // On file it is told by what it is.
 void Process::find_proposals() const
 {
