@@ -2,6 +2,7 @@
 #include "seed_orders.h"
 #include <algorithm>
 #include <sstream>
+#include "loads.h"
 #include "on_file.h"
 #include "../../trade/goods.h"
 #include "../../trade/order_rest.h"
@@ -133,6 +134,7 @@ public:
     void add(const SeedDraw& line)
     {
         line_ = &line;
+        ++loads_[line.seed.variety];
         rest_ = line.quantity;
         taken_.clear();
         agreed_.clear();
@@ -420,12 +422,23 @@ private:
         return counted(line_->seed, quantity, line_->measure, order_measure(order_, line));
     }
 
-    // As the document counts it: 500 pounds are 8.3333 bags of sixty, and these would leave a trifle open for ever.
+    // Of such seed, as a lot's own part or for any, with this one.
+    i64 loads() const
+    {
+        std::set<DMA> others;
+        for (u16 line = 1, last = lines(); line <= last; ++line)
+            if (is_same_variety(dbcur_, rlget(order_, po::variety, line), line_->seed.variety))
+                for (const auto& [document, quantity] : drawn_on(order_, line)) others.insert(document);
+        others.erase(document_);
+        return i64(others.size()) + loads_.at(line_->seed.variety);
+    }
+
     bool takes_all_open(u16 line) const
     {
+        if (back_ || !line_->seed.variety) return false;
         Measure there = order_measure(order_, line);
         if (line_->measure.live) there.live = line_->measure.live;
-        return !back_ && open(line) > 0 && counted(line_->seed, open(line), there, line_->measure) == rest_;
+        return takes_all(line_->seed, open(line), there, rest_, line_->measure, loads());
     }
 
     // Converted once: what is left is left in the same proportion.
@@ -726,6 +739,7 @@ private:
     u16 preferred_ = 0, matched_ = 0, uncounted_ = 0;
     Fit refused_ = Fit::no;
     std::vector<Taken> taken_;
+    std::map<DMA, i64> loads_;    // of this document, by variety
     std::map<u16, bool> agreed_;  // lines of another variety that the clerk was asked about
 };
 

@@ -406,6 +406,58 @@ TEST_F(Contract, AHarvestOfLoadsGoesBackLoadByLoad)
     EXPECT_EQ(text(order, po::drawn, 1) + text(order, po::drawers), "");
 }
 
+// Pounds are thirds of bushels, and each load is rounded.
+TEST_F(Contract, LoadsThatAreAllOfItLeaveNothingOpen)
+{
+    fdput(order, po::unit, 1, "B");
+    const struct {
+        const char* bushels;
+        std::vector<int> pounds;
+    } cases[] = {
+        {"1000", {20000, 20000, 20000}},
+        {"1000", {10000, 10000, 40000}},
+        {"30000", std::vector<int>(90, 20000)},
+    };
+    for (const auto& c : cases)
+        for (const Draws by : {Draws::receipt, Draws::invoice, Draws::order}) {
+            document::empty_relation(order, po::variety);
+            fdput(order, po::codes, 0, "");
+            add_line(alfalfa, 0, c.bushels, c.bushels);
+            const auto comes = [&](DMA document) {
+                const SeedDraw load = of(alfalfa, 0, c.pounds[document - 1]);
+                EXPECT_EQ(draw(order, by, {&load, 1}, "", true, document).tells, "") << document;
+            };
+            const auto goes = [&](DMA document) {
+                const SeedDraw load = of(alfalfa, 0, c.pounds[document - 1]);
+                give_back(order, by, {&load, 1}, "", document);
+            };
+            const std::string ordered = std::string(c.bushels) + "/";
+            for (DMA document = 1; document <= c.pounds.size(); ++document) {
+                EXPECT_EQ(lines().find("closed"), std::string::npos) << document;
+                comes(document);
+            }
+            EXPECT_EQ(lines(), ordered + "0 closed");
+            for (const DMA document : {1, 3, 2}) {
+                goes(document);
+                EXPECT_NE(text(order, po::open_quantity, 1), "0");
+                comes(document);
+                EXPECT_EQ(text(order, po::open_quantity, 1) + text(order, po::beyond, 1), "0");
+            }
+            for (DMA document = 1; document <= c.pounds.size(); ++document) goes(document);
+            EXPECT_EQ(text(order, po::open_quantity, 1) + text(order, po::beyond, 1), c.bushels);
+        }
+    // What is counted alike is exactly so much, however little.
+    fdput(order, po::unit, 1, "L");
+    fdput(order, po::ordered, 1, "0.0003");
+    fdput(order, po::open_quantity, 1, "0.0003");
+    SeedDraw least = of(alfalfa, 0, 0);
+    least.quantity = 1;
+    for (const char* const open : {"0.0002", "0.0001", "0"}) {
+        draws(Draws::invoice, least);
+        EXPECT_EQ(text(order, po::open_quantity, 1), open);
+    }
+}
+
 TEST_F(Contract, VarietiesListItWhileTheirSeedIsToCome)
 {
     add_line(alfalfa, 0, "100", "100");

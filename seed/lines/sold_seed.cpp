@@ -6,6 +6,7 @@
 #include <set>
 #include "../../document/unit_prices.h"
 #include "../../trade/goods.h"
+#include "loads.h"
 #include "picklist.h"
 #include "rec/company.h"
 #include "rec/doc.h"
@@ -223,9 +224,13 @@ static void take(u16 dbcur, std::vector<i64>& open, MMD* order, std::vector<Seed
             if (open[at - 1u] > 0 && is_same_variety(dbcur, rlget(order, so::variety, at), line.seed.variety))
                 pairs.push_back({unlike(at, line), &line, at});
     std::ranges::stable_sort(pairs, {}, &Pair::rank);
+    std::vector<i64> loads(open.size());
     for (const auto& [rank, line, at] : pairs) {
         if (open[at - 1u] <= 0 || line->quantity >= 0) continue;
-        const i64 rest = -line->quantity, wanted = counted_in(line->seed, rest, line->measure, ordered_in(order, at)),
+        const Measure in = ordered_in(order, at);
+        const i64 rest = -line->quantity;
+        const bool is_last = takes_all(line->seed, open[at - 1u], in, rest, line->measure, ++loads[at - 1u]);
+        const i64 wanted = is_last ? open[at - 1u] : counted_in(line->seed, rest, line->measure, in),
                   taken = std::min(open[at - 1u], wanted);
         if (!wanted) continue;
         open[at - 1u] -= taken;
