@@ -48,23 +48,22 @@ std::string told_of(const Card& card)
     return text;
 }
 
-// The highest beginning that he reaches, of his level or of none; a price for a pound comes before that of a bag. Whom
-// none fits pays what others ask: the master, then the variety.
+// The highest beginning that he reaches, of his level or of none; a price for a pound comes before that of a bag, and his own
+// before one for everybody that is no cheaper. Whom none fits pays what others ask: the master, then the variety.
 std::optional<double> asked(const Card& card, const std::string& level, double quantity)
 {
-    const Price* best = nullptr;
-    const auto rank = [&](const Price& price) {
-        const bool is_his = !price.level.empty();
-        const bool is_hidden = !price.is_of_a_pound && std::ranges::any_of(card.prices, [&](const Price& other) {
-            return other.is_of_a_pound && other.level == price.level && other.from <= quantity;
-        });
-        return std::tuple(!is_hidden, price.from, is_his);
-    };
+    std::vector<Price> reached;
     for (const Price& price : card.prices)
-        if ((price.level.empty() || price.level == level) && price.from <= quantity &&
-            (!best || rank(*best) < rank(price)))
-            best = &price;
-    return best ? std::optional(best->cents) : std::nullopt;
+        if ((price.level.empty() || price.level == level) && price.from <= quantity) reached.push_back(price);
+    for (const std::string& whose : {std::string(), level})
+        if (std::ranges::any_of(reached, [&](auto& one) { return one.level == whose && one.is_of_a_pound; }))
+            std::erase_if(reached, [&](auto& one) { return one.level == whose && !one.is_of_a_pound; });
+    const auto highest = [&](auto rank) { return std::ranges::max_element(reached, {}, rank); };
+    const auto own = highest([](const Price& one) { return std::pair(!one.level.empty(), one.from); });
+    if (own != reached.end() && !own->level.empty())
+        std::erase_if(reached, [his = own->cents](auto& one) { return one.level.empty() && one.cents >= his; });
+    const auto best = highest([](const Price& one) { return std::pair(one.from, !one.level.empty()); });
+    return best != reached.end() ? std::optional(best->cents) : std::nullopt;
 }
 
 class Family
