@@ -24,17 +24,37 @@ static u16 lines_of(MMD* contract)
 // 0: the line's contract, if any, says no price for that.
 UnitPrice SeedOrder::agreed_cost(const Seed& seed, u16 line) const
 {
-    const Record contract(rcredf(dbcur, rlget(nullptr, p_.p_PC, line), file()));
-    const std::string number = text_in(nullptr, p_.p_PN, line);  // blank where the contract was named behind the seed
-    std::vector<u16> its = seed::lines_for(dbcur, contract, seed, seed::Lines::open, measure_on(line));
-    if (contract && !number.empty()) its = {seed::line_numbered(contract, u16(s8btd(number.c_str())))};
-    const u16 from = its.empty() ? u16(0) : its.front();
+    const Record contract = contract_without(rlget(nullptr, p_.p_PC, line));
+    const u16 from = contract ? contract_line(contract, seed, line) : u16(0);
     if (!from || !seed::is_same_variety(dbcur, rlget(contract, po::variety, from), seed.variety)) return 0;
     return seed::cost_agreed(contract, from, filed_price(fdget(contract, po::unit_cost, from)), seed,
                              quantity_measure(line));
 }
 
+bool SeedOrder::has_agreed_cost(const Seed& seed, u16 line) const
+{
+    return has_usual_price(seed, line) ||
+           (!was_typed(p_.p_UC, line) && price_at(p_.p_UC, line) == agreed_cost(seed, line));
+}
+
+// For another day its contract may have agreed on another price.
+void SeedOrder::ship_on(u16 line, const std::string& day)
+{
+    const Seed seed = seed::linked_seed(p_.p_IN, line);
+    const bool follows = seed.variety && rlget(nullptr, p_.p_PC, line) && has_agreed_cost(seed, line);
+    set_line(p_.p_ID, line, day.c_str());
+    if (!follows) return;
+    propose_cost(seed, line);
+    show_total();
+}
+
 // ---- Which one
+
+// As it would be if this order had never been.
+Record SeedOrder::contract_without(DMA address) const
+{
+    return seed::order_without(dbcur, address, seed::Draws::order, drawn_by(own_.record), own_.address);
+}
 
 DMA SeedOrder::choose_contract()
 {
@@ -65,9 +85,7 @@ void SeedOrder::enter_contract()
     } else {
         address = find_text(dbcur, index(), typed.c_str());
     }
-    const Record contract = address == own_.address ? Record()
-                                                    : seed::order_without(dbcur, address, seed::Draws::order,
-                                                                          drawn_by(own_.record), own_.address);
+    const Record contract = address == own_.address ? Record() : contract_without(address);
     const bool is_there = contract && !(kind.status.of(contract) & STATUS_VOID);
     if (!is_there) {
         set_link(p_.p_PC, line, typed.c_str(), 0);
@@ -154,9 +172,7 @@ void SeedOrder::pull_line(MMD* contract, u16 from, u16 line)
 void SeedOrder::name_contract(u16 line, ctext number, DMA address)
 {
     const Seed seed = seed::linked_seed(p_.p_IN, line);
-    const bool is_other = rlget(nullptr, p_.p_PC, line) != address,
-               is_proposed = has_usual_price(seed, line) ||
-                             (!was_typed(p_.p_UC, line) && price_at(p_.p_UC, line) == agreed_cost(seed, line));
+    const bool is_other = rlget(nullptr, p_.p_PC, line) != address, is_proposed = has_agreed_cost(seed, line);
     set_link(p_.p_PC, line, number, address);
     if (!is_other) return;
     if (on_screen(p_.p_PN)) set_line(p_.p_PN, line, "");

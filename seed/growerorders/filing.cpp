@@ -22,25 +22,47 @@ namespace po = rec::seed_po;
 
 // ---- On which contracts an order draws
 
+static SeedDraw draw_on_line(MMD* order, u16 line)
+{
+    SeedDraw draw{.seed = {rlget(order, po::variety, line), rlget(order, po::lot, line)},
+                  .quantity = quantity_in(fdget(order, po::ordered, line)),
+                  .measure = seed::order_measure(order, line),
+                  .words = text_in(order, po::description, line),
+                  .ship_date = text_in(order, po::line_ship_date, line),
+                  .line = u16(sbtol(fdget(order, po::line_no, line)))};
+    seed::draw_as_typed(draw);
+    return draw;
+}
+
 SeedOrder::Drawn SeedOrder::drawn_by(MMD* order)
 {
     Drawn drawn;
     if (!order || CheckFlagString(fdget(order, po::codes, 1), "0,C")) return drawn;
     for (u16 line = 1; line <= rllin(order, po::drawn_on); ++line) {
-        const DMA contract = rlget(order, po::drawn_on, line), variety = rlget(order, po::variety, line);
-        const std::string words = text_in(order, po::description, line);
+        const DMA contract = rlget(order, po::drawn_on, line);
         if (!contract) continue;
         std::vector<SeedDraw>& lines = drawn[contract];  // which lists the order also when it is for nothing yet
-        if (!variety && words.empty()) continue;
-        lines.push_back({.seed = {variety, rlget(order, po::lot, line)},
-                         .quantity = quantity_in(fdget(order, po::ordered, line)),
-                         .measure = seed::order_measure(order, line),
-                         .words = words,
-                         .ship_date = text_in(order, po::line_ship_date, line),
-                         .line = u16(sbtol(fdget(order, po::line_no, line)))});
-        seed::draw_as_typed(lines.back());
+        if (SeedDraw draw = draw_on_line(order, line); draw.seed.variety || !draw.words.empty())
+            lines.push_back(std::move(draw));
     }
     return drawn;
+}
+
+// 0: on none that is open.
+u16 SeedOrder::contract_line(MMD* contract, const Seed& seed, u16 line) const
+{
+    const DMA address = contract->MMD_RCD->RCD_mlDMA;
+    const Record typed = typed_order();
+    for (u16 above = 1; above < line; ++above) {
+        const SeedDraw draw = draw_on_line(typed, above);
+        if (rlget(typed, po::drawn_on, above) == address && draw.seed.variety)
+            seed::draw(contract, Draws::order, {&draw, 1}, std::string(rllin(contract, po::variety), 'N'));
+    }
+    SeedDraw draw = draw_on_line(typed, line);
+    draw.seed = seed;
+    if (!draw.quantity) draw.quantity = one_piece;  // not typed yet
+    const u16 from = seed::line_drawn_on(contract, Draws::order, draw);
+    return from && (draw.line || seed::is_line_open(contract, from)) ? from : u16(0);
 }
 
 namespace

@@ -118,6 +118,8 @@ private:
     // Of what the line counts; in: where they name no measure. 0: they tell how it will be found.
     UnitPrice price_said(const std::string& words, const Measure& in, u16 line) const;
     UnitPrice agreed_cost(const Seed& seed, u16 line) const;
+    bool has_agreed_cost(const Seed& seed, u16 line) const;  // or the usual one, and nobody typed it
+    void ship_on(u16 line, const std::string& day);
     void propose_cost(const Seed& seed, u16 line);
     void take_ordered(u16 line);
     bool stays_live(u16 line) const override;
@@ -135,6 +137,8 @@ private:
     void set_account_of(const Seed& seed, u16 line);
 
     // The purchase contract of a line
+    Record contract_without(DMA contract) const;
+    u16 contract_line(MMD* contract, const Seed& seed, u16 line) const;  // on which it draws when it is filed
     bool belongs_to_vendor(MMD* contract);
     void take_party(DMA name);
     void drop_lines_of(DMA contract);

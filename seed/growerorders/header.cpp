@@ -104,15 +104,15 @@ void SeedOrder::enter_account()
 
 // ---- Dates
 
-// The ship date of the order is that of every line.
+// The ship date of the order is that of every line, and of the first one that is still to be typed.
 void SeedOrder::enter_ship_date()
 {
     if (change_refused(*this)) return;
     const u16 day = dttos(text_of(p_.p_SH));
     if (!day || !on_screen(p_.p_ID)) return;
     const std::string text = short_date(day);
-    for (u16 line = 1, last = lines(); line <= last; ++line)
-        if (line == 1 || !is_blank(text_of(p_.p_DS, line))) set_line(p_.p_ID, line, text.c_str());
+    for (u16 line = 1, last = std::max<u16>(lines(), 1); line <= last; ++line)
+        if (line == 1 || !is_blank(text_of(p_.p_DS, line))) ship_on(line, text);
 }
 
 }  // namespace growerorders

@@ -297,7 +297,8 @@ void SeedOrder::enter_line()
         u16 from = 0, to = 0;
         cpn(text_of(column, line), text, 99);
         InterpretShipdte(0, dttos(text_of(p_.p_DT)), text, &from, &to, "");
-        set_line(column, line, text);
+        set_line(column, line, pws->G_old_kout);
+        ship_on(line, reinterpret_cast<const char*>(text));
     }
     show_total();
 }

@@ -121,6 +121,14 @@ int likeness(MMD* order, u16 line, const Seed& seed, const Measure& measure)
     return 1 + (in.unit == measure.unit && is_alike);
 }
 
+// As a date it may have been typed on its line, or above for all: "090127" is 09/01/27. "SEPTEMBER" is no date.
+bool ships_on(MMD* order, u16 line, const std::string& ship_date)
+{
+    const std::string its = text_in(order, po::line_ship_date, line);
+    const u16 day = dttos(its.c_str());
+    return day ? day == dttos(ship_date.c_str()) : its == ship_date;
+}
+
 enum class Fit { no, wrong_lot, wrong_date, yes };
 
 class Drawing
@@ -238,6 +246,8 @@ public:
         result.stays_closed = by_ == Draws::receipt && result.closed && !is_complete();
         if (closes || opens) fdput(order_, po::codes, 0, codes);
     }
+
+    u16 begun_on() const { return taken_.empty() ? u16(0) : taken_.front().line; }
 
     DrawResult result;
 
@@ -397,8 +407,7 @@ private:
         } else if (!lot_fits(line, turn)) {
             return Fit::wrong_lot;
         }
-        if (by_ == Draws::order && !turn.any_date && text_in(order_, po::line_ship_date, line) != line_->ship_date)
-            return Fit::wrong_date;
+        if (by_ == Draws::order && !turn.any_date && !ships_on(order_, line, line_->ship_date)) return Fit::wrong_date;
         return variety || text_in(order_, po::description, line) == line_->words ? Fit::yes : Fit::no;
     }
 
@@ -636,6 +645,7 @@ private:
         const auto is_same = [&](int field) {  // its lot says how much of it is alive
             if (field == po::pls_mark)
                 return order_measure(order_, line).counts_live == order_measure(order_, whole).counts_live;
+            if (field == po::line_ship_date) return ships_on(order_, line, text_in(order_, field, whole));
             return field == po::pls_factor || field == po::changed_on ||
                    text_in(order_, field, line) == text_in(order_, field, whole);
         };
@@ -780,6 +790,15 @@ DrawResult draw(MMD* order, Draws by, std::span<const SeedDraw> lines, const std
 DrawResult give_back(MMD* order, Draws by, std::span<const SeedDraw> lines, const std::string& answers, DMA document)
 {
     return change(order, by, lines, answers, true, false, document);
+}
+
+u16 line_drawn_on(MMD* order, Draws by, const SeedDraw& line)
+{
+    const Record copy = copy_of(order);
+    const std::string no_answers;
+    Drawing drawing(copy, by, false, no_answers, 0);
+    drawing.add(line);
+    return drawing.begun_on();
 }
 
 bool found_nothing(MMD* order, DMA document)

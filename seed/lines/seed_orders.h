@@ -33,6 +33,8 @@ DrawResult draw(MMD* order, Draws by, std::span<const SeedDraw> lines, const std
 DrawResult give_back(MMD* order, Draws by, std::span<const SeedDraw> lines, const std::string& answers,
                      DMA document = 0);
 bool found_nothing(MMD* order, DMA document);  // of what it brought
+// On which line one that draws would begin; 0: on none, or only if the clerk agrees.
+u16 line_drawn_on(MMD* order, Draws by, const SeedDraw& line);
 // The question that is asked once for all orders of an invoice: who draws on several answers it for the others.
 inline constexpr char reopens_orders[] =
     "Closed purchase order(s) on this invoice contain unreceived lines. Re-open order(s)";
