@@ -284,10 +284,10 @@ void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
             left -= taken;
         }
     };
-    const auto is_own = [&own](const StockLine& line) { return own.source && line.source == own.source; };
-    take([&](const StockLine& line) { return line.cost == cost && is_own(line); });
+    take([&](const StockLine& line) {
+        return own.source && line.source == own.source && std::abs(line.paid - cost) <= 1;
+    });
     for (const i64 rounded : {0, 1}) take([&](const StockLine& line) { return std::abs(line.cost - cost) == rounded; });
-    take(is_own);  // what others have paid or got for theirs has moved what these cost
     std::erase_if(stock.lines, [](const StockLine& line) { return !line.quantity; });
     for (const StockLine& line : missing) stock.add(line);
     if (left) {

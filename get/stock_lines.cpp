@@ -18,6 +18,9 @@ StockLines::StockLines(MMD* item) : item_(item), rest_(fixget<i64>(item, rec::in
     const uchar *cost = fdget(item, rec::inv::stock_cost, 1), *quantity = fdget(item, rec::inv::stock_quantity, 1);
     for (u16 n = 1; n <= count; ++n, cost = fdsub(cost), quantity = fdsub(quantity))
         lines.push_back({s8btd(cost), s8btd(quantity), 0, 0, 0, 0});
+    for (u16 n = 1; n <= std::min(count, fdlin(item, rec::inv::stock_paid)); ++n)
+        if (const uchar* paid = fdget(item, rec::inv::stock_paid, n); !ctext(paid).line().empty())
+            lines[n - 1u].paid = s8btd(paid);
     const std::pair<u16, DMA StockLine::*> links[] = {{rec::inv::stock_serial, &StockLine::serial},
                                                       {rec::inv::stock_lot, &StockLine::lot},
                                                       {rec::inv::stock_location, &StockLine::location},
@@ -33,7 +36,7 @@ StockLines::StockLines(MMD* item) : item_(item), rest_(fixget<i64>(item, rec::in
 
 void StockLines::store()
 {
-    std::string costs, quantities;
+    std::string costs, quantities, paid;
     for (const u16 relation :
          {rec::inv::stock_serial, rec::inv::stock_lot, rec::inv::stock_location, rec::inv::stock_source})
         while (rllin(item_, relation)) rldel(item_, relation, rllin(item_, relation));
@@ -41,6 +44,7 @@ void StockLines::store()
     for (const StockLine& line : lines) {
         costs += (n ? "\xFF" : "") + std::to_string(line.cost);
         quantities += (n ? "\xFF" : "") + std::to_string(line.quantity);
+        paid += (n ? "\xFF" : "") + (line.source && line.paid != line.cost ? std::to_string(line.paid) : "");
         ++n;
         const std::pair<u16, DMA> links[] = {{rec::inv::stock_serial, line.serial},
                                              {rec::inv::stock_lot, line.lot},
@@ -51,6 +55,7 @@ void StockLines::store()
     }
     fdput(item_, rec::inv::stock_cost, 0, costs.c_str());
     fdput(item_, rec::inv::stock_quantity, 0, quantities.c_str());
+    fdput(item_, rec::inv::stock_paid, 0, paid.substr(0, paid.find_last_not_of('\xFF') + 1).c_str());
     if (rest_ != fixget<i64>(item_, rec::inv::rest)) fixput<i64>(item_, rec::inv::rest, rest_);
     store_told();
 }

@@ -8,6 +8,7 @@ i64 divided(__int128 value, i64 divisor);  // rounded; divisor 0: 0
 struct StockLine {
     i64 cost, quantity;
     DMA serial, lot, location, source;
+    i64 paid = cost;  // when they came: what others pay or get for theirs may move what these cost
     bool same_stock(const StockLine& o) const { return serial == o.serial && lot == o.lot && location == o.location; }
     __int128 worth() const { return __int128(cost) * quantity; }
 };

@@ -34,6 +34,8 @@ constexpr int part_extra = 49, label_forms = 50;
 // lines; "posted cost quantity" of goods that had left before the document of told_by said what they cost; kept by other
 // programs
 constexpr int told = 51;
+// lines, 4 implied decimals; what the goods of stock line n came for, where they cost another by now; kept by other programs
+constexpr int stock_paid = 52;
 
 // Relations
 // account and profit centre of each line; L1/2 inventory, L3/4 cost of goods, L5/6 income, L37/38 labour
