@@ -142,7 +142,7 @@ public:
     void add(const SeedDraw& line)
     {
         line_ = &line;
-        ++loads_[line.seed.variety];
+        follow_loads();
         rest_ = line.quantity;
         taken_.clear();
         agreed_.clear();
@@ -439,7 +439,28 @@ private:
             if (is_same_variety(dbcur_, rlget(order_, po::variety, line), line_->seed.variety))
                 for (const auto& [document, quantity] : drawn_on(order_, line)) others.insert(document);
         others.erase(document_);
-        return i64(others.size()) + loads_.at(line_->seed.variety);
+        return i64(others.size()) + loads_;
+    }
+
+    void follow_loads()
+    {
+        loads_ = 1;
+        loaded_ = 0;
+        for (const SeedDraw* const one : earlier_) {
+            if (one->seed.variety != line_->seed.variety) continue;
+            ++loads_;
+            const Measure &its = one->measure, &own = line_->measure;
+            if (its.unit == own.unit && its.package == own.package && its.counts_live == own.counts_live)
+                loaded_ += one->quantity;
+        }
+        earlier_.push_back(line_);
+    }
+
+    // All loads of a document are rounded as one.
+    i64 wanted_on(u16 line) const
+    {
+        const i64 before = back_ ? 0 : loaded_ + line_->quantity - rest_;
+        return in_measure_of(line, before + rest_) - in_measure_of(line, before);
     }
 
     bool takes_all_open(u16 line) const
@@ -453,8 +474,7 @@ private:
     // Converted once: what is left is left in the same proportion.
     void take(u16 line, const Turn& turn)
     {
-        const i64 wanted = takes_all_open(line) ? open(line) : in_measure_of(line, rest_),
-                  amount = room(line, wanted, turn);
+        const i64 wanted = takes_all_open(line) ? open(line) : wanted_on(line), amount = room(line, wanted, turn);
         if (!wanted) return void(uncounted_ = line);
         if (!matched_) matched_ = line;
         if (!amount) return;
@@ -746,10 +766,11 @@ private:
     const SeedDraw* line_ = nullptr;
     Record variety_, lot_;
     i64 rest_ = 0;
+    std::vector<const SeedDraw*> earlier_;  // lines of the document
+    i64 loads_ = 0, loaded_ = 0;            // of this variety, with this one; and what came before it in its measure
     u16 preferred_ = 0, matched_ = 0, uncounted_ = 0;
     Fit refused_ = Fit::no;
     std::vector<Taken> taken_;
-    std::map<DMA, i64> loads_;    // of this document, by variety
     std::map<u16, bool> agreed_;  // lines of another variety that the clerk was asked about
 };
 

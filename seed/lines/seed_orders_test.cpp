@@ -412,25 +412,27 @@ TEST_F(Contract, LoadsThatAreAllOfItLeaveNothingOpen)
     fdput(order, po::unit, 1, "B");
     const struct {
         const char* bushels;
-        std::vector<int> pounds;
+        std::vector<std::vector<int>> pounds;  // by document
     } cases[] = {
-        {"1000", {20000, 20000, 20000}},
-        {"1000", {10000, 10000, 40000}},
-        {"30000", std::vector<int>(90, 20000)},
+        {"1000", {{20000}, {20000}, {20000}}},
+        {"1000", {{10000}, {10000}, {40000}}},
+        {"30000", std::vector<std::vector<int>>(90, {20000})},
+        {"30000", std::vector<std::vector<int>>(9, std::vector<int>(10, 20000))},
     };
     for (const auto& c : cases)
         for (const Draws by : {Draws::receipt, Draws::invoice, Draws::order}) {
             document::empty_relation(order, po::variety);
             fdput(order, po::codes, 0, "");
             add_line(alfalfa, 0, c.bushels, c.bushels);
+            const auto loads_of = [&](DMA document) {
+                std::vector<SeedDraw> loads;
+                for (const int pounds : c.pounds[document - 1]) loads.push_back(of(alfalfa, 0, pounds));
+                return loads;
+            };
             const auto comes = [&](DMA document) {
-                const SeedDraw load = of(alfalfa, 0, c.pounds[document - 1]);
-                EXPECT_EQ(draw(order, by, {&load, 1}, "", true, document).tells, "") << document;
+                EXPECT_EQ(draw(order, by, loads_of(document), "", true, document).tells, "") << document;
             };
-            const auto goes = [&](DMA document) {
-                const SeedDraw load = of(alfalfa, 0, c.pounds[document - 1]);
-                give_back(order, by, {&load, 1}, "", document);
-            };
+            const auto goes = [&](DMA document) { give_back(order, by, loads_of(document), "", document); };
             const std::string ordered = std::string(c.bushels) + "/";
             for (DMA document = 1; document <= c.pounds.size(); ++document) {
                 EXPECT_EQ(lines().find("closed"), std::string::npos) << document;
