@@ -1,5 +1,5 @@
 // What moving goods does to an item: its stock lines by serial number, lot, location and source, and its cost.
-#include "stock_lines.h"
+#include "average_cost.h"
 #include "locked.h"
 #include "rec/company.h"
 #include "rec/one.h"
@@ -75,10 +75,19 @@ __int128 posted_for(const Move& m, i64 cost, i64 change)
 void follow_books(const Move& m, StockLines& stock, __int128 worth, size_t just_come = size_t(-1))
 {
     const i64 sold = posts_cost_of_sales(m) ? stock.take_cost_of_sales() : 0;
-    stock.follow_books(worth - one_cent * (sold + m.sold_before), m.flags & AVERAGE, just_come);
+    stock.follow_books(worth - one_cent * (sold + m.sold_before), just_come);
     if (!posts_cost_of_sales(m)) return;
     stock.sell_rest();
     m.moved->back().cost_of_sales += sold + stock.take_cost_of_sales();
+}
+
+// All cost the same, as their past says. What the books have beyond that is cost of sales.
+void follow_past(const Move& m, StockLines& stock, const AverageCost& past, __int128 in_books)
+{
+    in_books -= one_cent * m.sold_before;
+    const i64 sold = posts_cost_of_sales(m) ? i64((in_books - past.worth()) / one_cent) : 0;
+    if (sold) m.moved->back().cost_of_sales += sold;
+    stock.share(past.worth(), in_books - one_cent * sold);
 }
 
 // What was missing is there again, and has cost what that costs. While a document ends, others may still come for it.
@@ -120,9 +129,13 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
     StockLines stock(item);
     std::vector<StockLine>& lines = stock.lines;
     const __int128 in_books = stock.in_books();
-    if (!(m.flags & NO_STOCK)) fill_missing(m, stock, m.flags & LAST_FIRST);
+    const bool has_average = m.flags & AVERAGE && !(m.flags & NO_STOCK);
+    std::optional<AverageCost> past;
+    if (has_average)
+        past.emplace(item, stock);
+    else if (!(m.flags & NO_STOCK))
+        fill_missing(m, stock, m.flags & LAST_FIRST);
     if (m.pws->G_7control & GC7_FIRST_COST && !lines.empty()) cost = lines[0].cost;
-    const __int128 worth = stock.worth();
     const i64 average = m.flags & AVERAGE ? stock.average() : 0, usual = average > 0 ? average : unit_cost(item);
     const auto price = [&](const StockLine& line) {
         if (state.cost_by_count) return cost;
@@ -188,8 +201,19 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
         remember(m, item, change, without_place, without_lot);
         if (m.moved && taken.size() > 1 && !(m.flags & AVERAGE)) m.moved->back().taken = std::move(taken);
         const i64 shared = m.kit_cost_now ? product_by(posted, m.kit_cost, m.kit_cost_now) : posted;
-        m.flags& AVERAGE ? stock.share(worth + __int128(shared) * change) : stock.settle(false);
-        follow_books(m, stock, in_books + posted_for(m, shared, change));
+        const __int128 gained = posted_for(m, shared, change);
+        if (past && change < 0) {
+            past->left(-change, shared, -gained, shared != cost || state.cost_by_count);
+        } else if (past && past->came(0, change, shared, gained)) {
+            past->tell(0);
+        }
+        if (past) {
+            follow_past(m, stock, *past, in_books + gained);
+            past->store();
+        } else {
+            stock.settle(false);
+            follow_books(m, stock, in_books + gained);
+        }
     }
     stock.store();
     return posted;
@@ -219,17 +243,21 @@ void receive(const Move& m, MMD* item, i64 quantity, i64& cost, i64 adjustment)
     if (m.only_compute) return;
     if (!(m.flags & NO_STOCK)) {
         StockLines stock(item);
+        std::optional<AverageCost> past;
+        if (m.flags & AVERAGE) past.emplace(item, stock);
         const __int128 in_books = stock.in_books();
         const ItemParts parts = by_kind(m.dbcur, std::array{m.parts.location, m.parts.lot, m.parts.serial});
         stock.lines.push_back({cost, quantity, parts.serial, parts.lot, parts.location, m.source});
         remember(m, item, quantity);
-        const bool shares = m.flags & AVERAGE && stock.pieces() > quantity,
-                   stays = shares || fill_missing(m, stock, true);
-        const __int128 worth = in_books + posted_for(m, cost, quantity);
-        // Where a mistake that was shared had left with others, too, all cost what these do.
-        if (m.flags & AVERAGE)
-            stock.share(!shares ? stock.worth() : worth > 0 ? worth : __int128(cost) * stock.pieces());
-        follow_books(m, stock, worth, stays ? stock.lines.size() - 1 : size_t(-1));
+        const __int128 gained = posted_for(m, cost, quantity);
+        if (past) {
+            if (past->came(m.source, quantity, cost, gained)) past->tell(m.source);
+            follow_past(m, stock, *past, in_books + gained);
+            past->store();
+        } else {
+            const bool stays = fill_missing(m, stock, true);
+            follow_books(m, stock, in_books + gained, stays ? stock.lines.size() - 1 : size_t(-1));
+        }
         stock.store();
     }
     const i64 usual = unit_cost(item) ? unit_cost(item) : cost;  // what came back says nothing about it
@@ -242,7 +270,14 @@ void receive(const Move& m, MMD* item, i64 quantity, i64& cost, i64 adjustment)
 void take_rest(MMD* item, u16 flags, __int128 more)
 {
     StockLines stock(item);
-    stock.follow_books(stock.in_books() + more, flags & AVERAGE);
+    if (flags & AVERAGE) {
+        AverageCost past(item, stock);
+        past.take_on(more);
+        stock.share(past.worth(), stock.in_books() + more);
+        past.store();
+    } else {
+        stock.follow_books(stock.in_books() + more);
+    }
     stock.store();
 }
 
@@ -261,7 +296,7 @@ void forget_cost(const Move& m, MMD* item, const StockLines& stock, i64 cost)
 void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
 {
     StockLines stock(item);
-    const __int128 worth = stock.worth() - __int128(cost) * quantity, in_books = stock.in_books();
+    const __int128 in_books = stock.in_books();
     const StockLine own{cost, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source};
     // What was missing when they came is missing again, at what was posted for it.
     std::vector<StockLine> missing;
@@ -294,16 +329,37 @@ void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
         const i64 missing_at = cost + divided(sold_before, left);
         stock.add({missing_at > 0 ? missing_at : cost, -left, own.serial, own.lot, own.location, own.source});
     }
-    if (!(m.flags & AVERAGE)) forget_cost(m, item, stock, cost);
-    if (m.flags & AVERAGE) {
-        stock.part_from_missing(worth);
-        stock.share(worth);
-    } else {
-        stock.settle(false, m.flags & STOCK_ENDS);  // others may come for them
-    }
+    forget_cost(m, item, stock, cost);
+    stock.settle(false, m.flags & STOCK_ENDS);  // others may come for them
     fill_missing(m, stock, false);
     follow_books(m, stock, in_books + posted_for(m, cost, -quantity));
-    if (m.flags & AVERAGE) forget_cost(m, item, stock, cost);  // until now they shared the mistake
+    stock.store();
+}
+
+// The same of an average cost.
+void take_from_average(const Move& m, MMD* item, i64 quantity, i64 cost)
+{
+    StockLines stock(item);
+    AverageCost past(item, stock);
+    const __int128 in_books = stock.in_books();
+    const StockLine own{cost, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source};
+    i64 left = quantity;
+    for (const bool any_source : {false, true})
+        for (auto line = stock.lines.rbegin(); line != stock.lines.rend(); ++line) {
+            if (line->quantity <= 0 || !line->same_stock(own) || (!any_source && line->source != own.source)) continue;
+            const i64 taken = std::min(left, line->quantity);
+            line->quantity -= taken;
+            left -= taken;
+        }
+    const __int128 lost = -posted_for(m, cost, -quantity);
+    if (left) stock.add({cost, -left, own.serial, own.lot, own.location, own.source});
+    if (m.flags & STOCK_ENDS && past.take_away(m.source, quantity, cost))
+        past.tell(m.source);
+    else
+        past.left(quantity, cost, lost, true);
+    follow_past(m, stock, past, in_books - lost);
+    forget_cost(m, item, stock, cost);  // until now they shared the mistake
+    past.store();
     stock.store();
 }
 
@@ -313,7 +369,7 @@ void put_back(const Move& m, MMD* item, i64 quantity, i64 cost)
 {
     StockLines stock(item);
     std::vector<StockLine>& lines = stock.lines;
-    const __int128 worth = stock.worth() + __int128(cost) * quantity, in_books = stock.in_books();
+    const __int128 in_books = stock.in_books();
     // At what they had cost: the others, which took the markup, take it back.
     const i64 stands_at = m.marked_up ? product_by(cost, m.without_markup, m.marked_up) : cost;
     StockLine back{stands_at, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source};
@@ -366,15 +422,47 @@ void put_back(const Move& m, MMD* item, i64 quantity, i64 cost)
             lines.insert(next_to_leave(), back);
     }
     fill_missing(m, stock, false);
-    m.flags& AVERAGE ? stock.share(worth + one_cent * told) : stock.settle(false);
+    stock.settle(false);
     follow_books(m, stock, in_books + posted_for(m, cost, quantity) + one_cent * told);
+    stock.store();
+}
+
+// The same of an average cost.
+void put_back_to_average(Move m, MMD* item, i64 quantity, i64 cost)
+{
+    StockLines stock(item);
+    AverageCost past(item, stock);
+    const __int128 waits = stock.in_books() - past.worth(),
+                   gained = posted_for(m, cost, quantity) - one_cent * std::exchange(m.sold_before, 0);
+    const StockLine back{cost, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source};
+    const auto like = std::ranges::find_if(stock.lines, [&back](const StockLine& line) {
+        return line.quantity > 0 && line.source == back.source && line.same_stock(back);
+    });
+    if (like != stock.lines.end())
+        like->quantity += quantity;
+    else
+        stock.lines.insert(stock.lines.begin(), back);
+    __int128 in_books = waits + past.worth() + gained;
+    const DMA told_by = past.come_back(quantity, cost, gained);
+    const i64 told = i64((past.worth() + waits - in_books) / one_cent);  // cents that are no cost of sales any more
+    if (told && told_by && m.moved && m.flags & STOCK_ENDS) {
+        m.moved->push_back({item->MMD_RCD->RCD_mlDMA, 0});
+        m.moved->back().told_by = told_by;
+        m.moved->back().cost_of_sales = told;
+        in_books += one_cent * told;
+    }
+    follow_past(m, stock, past, in_books);
+    past.store();
     stock.store();
 }
 
 void take_back_to(Move& m, MMD* item, i64 change, i64 cost)
 {
     if (!change) return;
-    change > 0 ? put_back(m, item, change, cost) : take_out(m, item, -change, cost);
+    if (m.flags & AVERAGE)
+        change > 0 ? put_back_to_average(m, item, change, cost) : take_from_average(m, item, -change, cost);
+    else
+        change > 0 ? put_back(m, item, change, cost) : take_out(m, item, -change, cost);
     m.sold_before = 0;
 }
 
@@ -784,8 +872,22 @@ bool fill_from_others(u16 dbcur, DMA item, DMA ended, std::vector<Moved>& told)
 {
     Record own(read_to_change(dbcur, item, gbl->invfile[dbcur]));
     if (!own) return !krt_locked_by()[0];
-    if (stock_flags(dbcur, own) & (NO_STOCK | AVERAGE)) return true;
+    const u16 flags = stock_flags(dbcur, own);
+    if (flags & NO_STOCK) return true;
     StockLines stock(own);
+    if (flags & AVERAGE) {
+        AverageCost past(own, stock);
+        const i64 sold = i64((stock.in_books() - past.worth()) / one_cent);
+        const DMA other = sold ? past.hand_over(ended) : 0;
+        if (!other) return true;
+        told.push_back({item, 0});
+        told.back().told_by = other;
+        told.back().cost_of_sales = -sold;
+        stock.share(past.worth(), stock.in_books() - one_cent * sold);
+        past.store();
+        stock.store();
+        return rcwrtd(dbcur, own.release()) != 0;
+    }
     const size_t known = stock.told.size();
     __int128 worth = stock.in_books();
     stock.fill_from_others(ended);
@@ -797,7 +899,7 @@ bool fill_from_others(u16 dbcur, DMA item, DMA ended, std::vector<Moved>& told)
         worth += one_cent * told.back().cost_of_sales;
     }
     if (known == stock.told.size()) return true;
-    stock.follow_books(worth, false);
+    stock.follow_books(worth);
     stock.store();
     return rcwrtd(dbcur, own.release()) != 0;
 }

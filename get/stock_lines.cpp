@@ -93,13 +93,11 @@ void StockLines::add(const StockLine& line)
 
 // The goods are worth what was posted for them: those that are there take the difference. Less than a cent of it
 // waits until there is more, and all of it for the next goods when none are left.
-void StockLines::follow_books(__int128 posted, bool is_average, size_t just_come)
+void StockLines::follow_books(__int128 posted, size_t just_come)
 {
     const __int128 more = posted - worth();
     if (more >= one_cent || more <= -one_cent) {
-        if (is_average)
-            share(posted);
-        else if (just_come < lines.size() && lines[just_come].worth() + more > 0)
+        if (just_come < lines.size() && lines[just_come].worth() + more > 0)
             make_worth(just_come, lines[just_come].worth() + more);
         else
             take_on(more);
@@ -107,27 +105,15 @@ void StockLines::follow_books(__int128 posted, bool is_average, size_t just_come
     rest_ = i64(posted - worth());
 }
 
-// Makes the goods of an item with an average cost alike. They stay worth what was posted for them.
-void StockLines::share(__int128 worth)
+// Makes the goods of an item with an average cost alike. What was posted for them beyond their worth waits.
+void StockLines::share(__int128 worth, __int128 posted)
 {
     join_parted();
     const i64 count = pieces();
-    const bool shares = count > 0 && worth > 0;
-    for (StockLine& line : lines)
-        if (shares) line.cost = i64(worth / count);
+    for (StockLine& line : lines) line.cost = count ? i64(worth / count) : lines[0].cost;
     settle(false);
-    for (size_t n = 0; shares && n < lines.size(); ++n) raise(n, worth - this->worth());
-}
-
-void StockLines::part_from_missing(__int128 worth)
-{
-    i64 count = 0;
-    for (const StockLine& line : lines) {
-        count += std::max<i64>(line.quantity, 0);
-        if (line.quantity < 0) worth -= line.worth();
-    }
-    for (StockLine& line : lines)
-        if (line.quantity > 0 && worth > 0) line.cost = i64(worth / count);
+    for (size_t n = 0; count > 0 && n < lines.size(); ++n) raise(n, worth - this->worth());
+    rest_ = i64(posted - this->worth());
 }
 
 // A line below zero is made up for by another of the same stock: one at its cost, else the largest, whose cost takes

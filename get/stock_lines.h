@@ -35,7 +35,7 @@ public:
         return sum;
     }
     __int128 in_books() const { return worth() + rest_; }
-    void follow_books(__int128 posted, bool is_average, size_t just_come = size_t(-1));
+    void follow_books(__int128 posted, size_t just_come = size_t(-1));
     i64 pieces() const
     {
         i64 count = 0;
@@ -48,8 +48,7 @@ public:
     }
 
     void add(const StockLine& line);
-    void share(__int128 worth);                              // goods of one average cost
-    void part_from_missing(__int128 worth);                  // they had shared the cost of what is missing now
+    void share(__int128 worth, __int128 posted);             // goods of one average cost
     void settle(bool any_stock, bool only_at_cost = false);  // what is missing with what is there
     bool share_with_others(const StockLine& back);           // false: they are alone
     void join_parted();                                      // what was made dearer by the least bit

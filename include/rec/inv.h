@@ -36,6 +36,9 @@ constexpr int part_extra = 49, label_forms = 50;
 constexpr int told = 51;
 // lines, 4 implied decimals; what the goods of stock line n came for, where they cost another by now; kept by other programs
 constexpr int stock_paid = 52;
+// lines; "quantity worth unit" of what came and left of an item with an average cost, "=" behind what left at just that
+// price; kept by other programs
+constexpr int past = 53;
 
 // Relations
 // account and profit centre of each line; L1/2 inventory, L3/4 cost of goods, L5/6 income, L37/38 labour
@@ -49,6 +52,7 @@ constexpr int stock_serial = 7, stock_lot = 8, stock_location = 9, stock_source 
 // kept by other programs
 constexpr int orders_in = 11, orders_out = 12;
 constexpr int told_by = 13;  // links; of the same line of told
+constexpr int past_by = 14;  // links; of the same line of past: document it came on, or that told what it has cost
 constexpr int source = 6;    // links NAME; source of the same line of codes
 
 // Fixed values and their widths

@@ -1,0 +1,179 @@
+// The past of goods that share one average cost.
+#include "average_cost.h"
+
+AverageCost::AverageCost(MMD* item, const StockLines& stock) : item_(item)
+{
+    for (u16 n = 1; n <= fdlin(item, rec::inv::past); ++n) {
+        char* text = reinterpret_cast<char*>(fdget(item, rec::inv::past, n));
+        const i64 quantity = std::strtoll(text, &text, 10), worth = std::strtoll(text, &text, 10),
+                  unit = std::strtoll(text, &text, 10);
+        past_.push_back({quantity, worth, unit, rlget(item, rec::inv::past_by, n), *text == '='});
+    }
+    __int128 rounding = one_cent;
+    for (const StockLine& line : stock.lines) rounding += std::abs(line.quantity);
+    const __int128 other = worth() - stock.worth();
+    if (pieces() == stock.pieces() && other <= rounding && -other <= rounding) return;
+    past_ = {{stock.pieces(), i64(stock.worth()), divided(stock.worth(), stock.pieces()), 0, false}};
+}
+
+void AverageCost::store()
+{
+    constexpr size_t many = 40;  // who corrects a bill after that many others
+    while (past_.size() > many) {
+        const Past first = past_[0];
+        past_.erase(past_.begin());
+        Past& next = past_[0];
+        next = {next.quantity + first.quantity, next.worth + first.worth, 0, 0, false};
+        next.unit = divided(next.worth, next.quantity);
+    }
+    while (rllin(item_, rec::inv::past_by)) rldel(item_, rec::inv::past_by, rllin(item_, rec::inv::past_by));
+    std::string texts;
+    for (u16 n = 0; const Past& one : past_) {
+        texts += (n++ ? "\xFF" : "") + std::to_string(one.quantity) + " " + std::to_string(one.worth) + " " +
+                 std::to_string(one.unit) + (one.is_exact ? "=" : "");
+        if (one.by) rlput(item_, rec::inv::past_by, n, one.by);
+    }
+    fdput(item_, rec::inv::past, 0, texts.c_str());
+}
+
+__int128 AverageCost::worth() const
+{
+    __int128 sum = 0;
+    for (const Past& one : past_) sum += one.worth;
+    return pieces() > 0 ? std::max<__int128>(sum, 0) : sum;
+}
+
+i64 AverageCost::pieces() const
+{
+    i64 count = 0;
+    for (const Past& one : past_) count += one.quantity;
+    return count;
+}
+
+bool AverageCost::came(DMA by, i64 quantity, i64 unit, __int128 posted)
+{
+    const auto before =
+        std::ranges::find_if(past_, [by](const Past& one) { return by && one.by == by && !one.quantity; });
+    const bool tells = before != past_.end() || pieces() < 0;
+    const Past now{quantity, i64(posted), unit, by, false};
+    if (before != past_.end())
+        *before = now;
+    else
+        past_.push_back(now);
+    // An older mistake that nobody remembers had left with others: all cost what these do.
+    if (!tells && !worth() && pieces() > 0) past_ = {{pieces(), i64(__int128(unit) * pieces()), unit, by, false}};
+    return tells;
+}
+
+void AverageCost::left(i64 quantity, i64 unit, __int128 posted, bool is_exact)
+{
+    const i64 count = pieces();
+    if (count > 0 && quantity >= count) posted = worth() + __int128(unit) * (quantity - count);  // all that is left
+    Past* const last = past_.empty() ? nullptr : &past_.back();
+    if (last && last->quantity < 0 && !last->by && last->is_exact == is_exact && std::abs(last->unit - unit) <= 1) {
+        last->quantity -= quantity;
+        last->worth -= i64(posted);
+    } else {
+        past_.push_back({-quantity, -i64(posted), unit, 0, is_exact});
+    }
+}
+
+bool AverageCost::take_away(DMA by, i64 quantity, i64 unit)
+{
+    const auto brought = std::ranges::find_if(past_, [&](const Past& one) {
+        return by && one.by == by && one.quantity == quantity && std::abs(one.unit - unit) <= 1;
+    });
+    if (brought == past_.end()) return false;
+    brought->quantity = brought->worth = 0;  // its place stays: there the same document brings others
+    return true;
+}
+
+DMA AverageCost::come_back(i64 quantity, i64 unit, __int128 posted)
+{
+    DMA told_by = 0;
+    i64 left = quantity;
+    bool others_cost_more = false;
+    for (auto one = past_.rbegin(); one != past_.rend() && left; ++one) {
+        if (one->quantity >= 0 || std::abs(one->unit - unit) > 1) continue;
+        const i64 back = std::min(left, -one->quantity);
+        one->worth += product_by(-one->worth, back, -one->quantity);
+        one->quantity += back;
+        left -= back;
+        others_cost_more |= one->is_exact;
+        if (!told_by) told_by = one->by;
+        if (!one->quantity) one->by = 0;
+    }
+    std::erase_if(past_, [](const Past& one) { return !one.quantity && !one.by; });
+    if (left) past_.push_back({left, product_by(i64(posted), left, quantity), unit, 0, false});
+    if (!others_cost_more) return told_by;
+    told_by = last_to_bring(0);
+    tell(told_by);
+    return told_by;
+}
+
+void AverageCost::tell(DMA by)
+{
+    struct Missing {
+        Past* sale;
+        i64 quantity;
+    };
+    std::vector<Missing> missing;
+    std::vector<__int128> cost(past_.size());
+    __int128 worth = 0;
+    i64 count = 0;
+    const auto cost_of = [&](const Past* one) -> __int128& { return cost[size_t(one - past_.data())]; };
+    for (Past& one : past_) {
+        if (one.quantity >= 0) {
+            __int128 own = one.worth;
+            i64 left = one.quantity;
+            for (Missing& sold : missing) {  // before these came
+                const i64 filled = std::min(sold.quantity, left);
+                if (!filled) continue;
+                const __int128 share = own * filled / left;
+                cost_of(sold.sale) += share;
+                own -= share;
+                sold.quantity -= filled;
+                left -= filled;
+            }
+            worth += own;
+            count += left;
+            continue;
+        }
+        const i64 there = std::min(-one.quantity, count), unit = one.is_exact ? one.unit
+                                                                 : there      ? divided(worth, count)
+                                                                              : 0;
+        const __int128 taken = there == count ? worth : __int128(std::max<i64>(unit, 0)) * there;
+        cost_of(&one) = taken;
+        worth -= taken;
+        count -= there;
+        if (there < -one.quantity) missing.push_back({&one, -one.quantity - there});
+    }
+    for (const Missing& one : missing) cost_of(one.sale) += __int128(one.sale->unit) * one.quantity;
+    for (Past& one : past_) {
+        if (one.quantity >= 0) continue;
+        const __int128 more = cost_of(&one) + one.worth;
+        if (more >= one_cent || -more >= one_cent) one.by = by;
+        one.worth = -i64(cost_of(&one));
+    }
+}
+
+DMA AverageCost::hand_over(DMA ended)
+{
+    const DMA last = last_to_bring(ended);
+    for (Past& one : past_)
+        if (one.quantity < 0 && one.by == ended) one.by = last;
+    return last;
+}
+
+void AverageCost::take_on(__int128 worth)
+{
+    const auto last = std::find_if(past_.rbegin(), past_.rend(), [](const Past& one) { return one.quantity != 0; });
+    if (last != past_.rend()) last->worth += i64(worth);
+}
+
+DMA AverageCost::last_to_bring(DMA but) const
+{
+    const auto last = std::find_if(past_.rbegin(), past_.rend(),
+                                   [but](const Past& one) { return one.quantity > 0 && one.by && one.by != but; });
+    return last == past_.rend() ? 0 : last->by;
+}
