@@ -505,8 +505,9 @@ static OnOrder kept_on(MMD* order, const BroughtBy& brought)
             kept.otherwise -= quantity;
             const DMA document = DMA(s8btd(one.substr(0, one.find(':')).c_str()));
             std::set<DMA> lots{seed.lot};
-            if (const auto by = brought.find({order->MMD_RCD->RCD_mlDMA, document}); any_lot && by != brought.end())
-                if (const auto came = by->second.lots.find(master_of(seed.variety)); came != by->second.lots.end())
+            if (const auto by = brought.find({order->MMD_RCD->RCD_mlDMA, document}); by != brought.end())
+                if (const auto came = by->second.lots.find(master_of(seed.variety));
+                    came != by->second.lots.end() && (any_lot || !came->second.contains(seed.lot)))
                     lots = came->second;
             std::set<i64> weights;
             for (const DMA lot : lots)
