@@ -354,6 +354,7 @@ private:
     std::vector<SeedMove> typed_moves(const Side& side) const;
     seed::CostRuns cost_runs(MMD* before, MMD* now) const;
     Worth worth_used() const;
+    std::map<DMA, std::pair<Seed, seed::Heaps>> done_to_lots(MMD* filed) const;
     seed::CostRuns returning_costs(MMD* filed) const;
     seed::CostRuns ending_costs(MMD* filed) const;
     seed::CostRuns corrected_costs() const;

@@ -2,6 +2,7 @@
 #include "conditioning.h"
 #include "../lines/varieties.h"
 #include "on_file.h"
+#include "rec/lot.h"
 #include "rec/variety.h"
 
 namespace conditioning
@@ -133,20 +134,32 @@ Worth Process::worth_used() const
     return worth;
 }
 
+// All that it did to the lots into which seed came out, and will do again. What went in from one of them was there, too.
+std::map<DMA, std::pair<Seed, seed::Heaps>> Process::done_to_lots(MMD* filed) const
+{
+    const auto later = ends_ ? seed::later_cost : seed::later_cost_while_void;
+    std::map<DMA, std::pair<Seed, seed::Heaps>> lots;
+    const Moves moves = moves_on(filed);
+    const auto add = [&](const SeedMove& move, u16 line) {
+        seed::Heap& heap = lots[move.seed.lot].second[seed::load_on(filed, line)];
+        heap = heap + seed::Heap{move.done.quantity, move.done.worth + later(dbcur, move)};
+    };
+    for (const SeedMove& move : moves.made) {
+        if (!move.seed.lot || (ends_ && !move.done.quantity)) continue;
+        lots[move.seed.lot].first = move.seed;
+        add(move, move.of.line);
+    }
+    for (const SeedMove& move : moves.used)
+        if (lots.contains(move.seed.lot)) add(move, 0);
+    return lots;
+}
+
 // It has come to cost something else while it was void.
 seed::CostRuns Process::returning_costs(MMD* filed) const
 {
     seed::CostRuns runs(dbcur, own_.address, true);
     runs.leave_before(own_.former.left_before);
-    std::map<DMA, std::pair<Seed, seed::Heaps>> lots;
-    for (const SeedMove& move : moves_on(filed).made) {
-        auto& [seed, came] = lots[move.seed.lot];
-        seed = move.seed;
-        seed::Heap& heap = came[seed::load_on(filed, move.of.line)];
-        heap = heap + seed::Heap{move.done.quantity, move.done.worth + seed::later_cost_while_void(dbcur, move)};
-    }
-    for (const auto& [lot, made] : lots)
-        if (lot) runs.add(made.first, made.second);
+    for (const auto& [lot, its] : done_to_lots(filed)) runs.add(its.first, its.second);
     return runs;
 }
 
@@ -155,20 +168,7 @@ seed::CostRuns Process::ending_costs(MMD* filed) const
 {
     seed::CostRuns runs(dbcur, own_.address, false, before_);
     runs.leave_before(own_.former.left_before);
-    std::map<DMA, std::pair<Seed, seed::Heaps>> lots;
-    const Moves moves = moves_on(filed);
-    const auto add = [&](const SeedMove& move, u16 line) {
-        seed::Heap& heap = lots[move.seed.lot].second[seed::load_on(filed, line)];
-        heap = heap + seed::Heap{move.done.quantity, move.done.worth + seed::later_cost(dbcur, move)};
-    };
-    for (const SeedMove& move : moves.made) {
-        if (!move.seed.lot || !move.done.quantity) continue;
-        lots[move.seed.lot].first = move.seed;
-        add(move, move.of.line);
-    }
-    for (const SeedMove& move : moves.used)  // of the same lot it is there again
-        if (lots.contains(move.seed.lot)) add(move, 0);
-    for (const auto& [lot, made] : lots) runs.exchange(made.first, made.second, {});
+    for (const auto& [lot, its] : done_to_lots(filed)) runs.exchange(its.first, its.second, {});
     return runs;
 }
 
@@ -188,8 +188,8 @@ seed::CostRuns Process::corrected_costs() const
     };
     const Worth used = worth_used();
     std::map<DMA, Made> lots;
-    const std::vector<SeedMove> made_before = moves_on(filed).made;
-    for (const SeedMove& old : made_before) {
+    const Moves before = moves_on(filed);
+    for (const SeedMove& old : before.made) {
         Made& made = lots[old.seed.lot];
         made.seed = old.seed;
         seed::Heap& was = made.was[seed::load_on(filed, old.of.line)];
@@ -209,9 +209,26 @@ seed::CostRuns Process::corrected_costs() const
         is = is + seed::Heap{comes.value_or(0), seed::spread_like(has_worth ? value_on(out, line) : i64(0),
                                                                   was.quantity || its.stays ? was.worth : used)};
     }
+    std::erase_if(lots, [](const auto& one) { return !one.first || all_of(one.second.is).quantity < 0; });
+    // What goes in from one of them was there, too.
+    const auto use = [&](const Seed& seed, const seed::Heap& heap) {
+        const auto lot = lots.find(seed.lot);
+        if (lot == lots.end() || done.posts_nothing) return;
+        seed::Heap& is = lot->second.is[when(1, day_on(1))];
+        is = is - heap;
+    };
+    for (const SeedMove& old : before.used) use(old.seed, {old.done.quantity, old.done.worth});
+    for (u16 line = 1, last = lines(in); line <= last; ++line) {
+        const Seed seed = seed_at(in, line);
+        const Record lot(only_commits(line) ? nullptr : rcredf(dbcur, seed.lot, rec::lot::file));
+        if (!lot) continue;
+        const bool was_there = line <= before.used.size() && before.used[line - 1u].seed.lot == seed.lot;
+        const Worth like = was_there ? before.used[line - 1u].done.worth : ::worth_of(dbcur, lot);
+        use(seed, {converted(seed, number_at(in.quantity, line), measure_at(in, line), {}).value_or(0),
+                   seed::spread_like(value_on(in, line), like)});
+    }
     for (const auto& [lot, made] : lots) {
-        if (!lot || all_of(made.is).quantity < 0) continue;
-        if (!made_before.empty())  // it may have come out into another lot
+        if (!before.made.empty())  // it may have come out into another lot
             runs.exchange(made.seed, made.was, made.is);
         else
             runs.add_missing(made.seed, made.is);

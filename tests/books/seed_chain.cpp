@@ -402,7 +402,7 @@ private:
 class OneLot
 {
 public:
-    OneLot(SeedDay& day, u32 number) : day_(day), lot_("Q" + std::to_string(number)) {}
+    OneLot(SeedDay& day, u32 number) : day_(day), lot_("Q" + std::to_string(number)), is_cleaned_(number % 3 == 1) {}
 
     std::string run()
     {
@@ -415,6 +415,7 @@ public:
             answers.told.clear();
             n == 0 || day_.chance(45) ? buy() : sell();
             fault = empty_fault();
+            if (is_cleaned_ && fault.empty() && on_hand() > 100 && day_.chance(50)) clean(), fault = empty_fault();
         }
         for (size_t left = papers_.size(); left && fault.empty(); --left) fault = put_right(papers_[left - 1]);
         std::string told;
@@ -450,12 +451,13 @@ private:
                                                               : "";
     }
     static std::string days_ago(int days) { return std::string(ctext(stodt2000(u16(gbl->G_sys_date - days))).line()); }
+    i64 on_hand() const { return fixget<i64>(Record(rcred(1, lot_address_)), rec::lot::on_hand) / 10000; }
     std::string quantity() { return std::to_string(100 * (1 + day_.any(10))); }
 
     void buy()
     {
         const int days = int(day_.any(6));
-        const i64 there = fixget<i64>(Record(rcred(1, lot_address_)), rec::lot::on_hand) / 10000;
+        const i64 there = on_hand();
         const bool goes_back = first_bought_ && there > 0 && day_.chance(25), keeps_a_tenth = day_.chance(30);
         const std::string much = goes_back ? std::to_string(-std::min(there, first_bought_)) : quantity();
         const u32 price = !goes_back      ? 20000 + 10000 * day_.any(3)
@@ -496,6 +498,27 @@ private:
         if (!is_credit) papers_.back().columns = {{"QS", 1, "quantity", 150}};
         done_.push_back("SI " + number + " " + days_ago(days) + " " + (is_credit ? "credit 100 of " + sold : much));
     }
+    void clean()  // it stays where it is
+    {
+        const i64 much = day_.chance(50) ? on_hand() : on_hand() / 2;
+        Clerk& at = day_.clerk("conditioning", "PROCESS");
+        at.press("clear");
+        at.type("PR", 1, "1,K", "procflag");
+        at.type("IF", 1, "ALF100." + lot_, "inventory");
+        at.type("QF", 1, ::quantity(much), "quantity");
+        const std::string beside = day_.one_of<std::string>({"", "COAT1", "ALF100.A5"});
+        if (!beside.empty()) {
+            at.type("IF", 2, beside, "inventory");
+            at.type("QF", 2, ::quantity(20), "quantity");
+            at.type("IT", 2, "", "inventory");
+        }
+        at.type("IT", 1, "ALF100." + lot_, "inventory");
+        at.type("QT", 1, ::quantity(much * 9 / 10), "quantity");
+        file(at);
+        const std::string number = newest(rec::process::file, rec::process::number);
+        papers_.push_back({"conditioning", "PROCESS", number, {{"QF", 1, "quantity", 95}, {"QT", 1, "quantity", 80}}});
+        done_.push_back("PROCESS " + number + " " + std::to_string(much));
+    }
     std::string put_right(const Paper& paper)
     {
         const Picture before = picture();
@@ -527,6 +550,7 @@ private:
 
     SeedDay& day_;
     const std::string lot_;
+    const bool is_cleaned_;
     DMA lot_address_ = 0;
     i64 first_bought_ = 0;
     u32 first_price_ = 0;
