@@ -205,6 +205,7 @@ private:
     void move_contracts(u16 from, u16 until);
     void open_contract(u16 line);
     void find_contract_of(const Seed& seed, u16 line);
+    void find_contracts_of_order();
     void copy_seed_to_output(u16 line);
     void copy_to_output(u16 line);
     void propose_output_quantity(u16 line);  // as much as goes in

@@ -255,6 +255,7 @@ void Process::shown()
             if (is_promised(*side, line) && (side == &in || !is_received(line))) show_cost_of_today(*side, line);
         }
     if (is_still) {
+        find_contracts_of_order();
         follow_costs();
         share_out();
     }

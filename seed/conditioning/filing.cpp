@@ -292,7 +292,9 @@ bool Process::is_out_of_balance()
 // Whoever names a lot has all of it as what goes in.
 bool Process::loses_all()
 {
-    if (!operation().makes_seed() || !lines(in)) return false;
+    bool any_goes_in = false;
+    for (u16 line = 1, last = lines(in); line <= last; ++line) any_goes_in |= !is_promised(in, line);
+    if (!operation().makes_seed() || !any_goes_in) return false;
     for (u16 line = 1, last = lines(out); line <= last; ++line)
         if (number_at(out.quantity, line)) return false;
     return !user_agrees("Nothing comes out: what goes in is gone - file anyway");

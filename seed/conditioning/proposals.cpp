@@ -129,6 +129,15 @@ void Process::find_contract_of(const Seed& seed, u16 line)
     show_zone(contract);
 }
 
+// Cleaning is often ordered before the first load has come.
+void Process::find_contracts_of_order()
+{
+    const bool is_order = typed_status(*this) & pr::f_commits_only;
+    if (!is_order || !operation().cleans || has_one_contract() || rlget(nullptr, p_.p_NM, 0)) return;
+    for (u16 line = 1, last = lines(in); line <= last; ++line)
+        if (!rlget(nullptr, p_.p_GC, line)) find_contract_of(seed_at(in, line), line);
+}
+
 // What comes out costs what the seed beside it does; where nothing of it stands there, what its own lot does.
 UnitPrice Process::cost_to_come_out(u16 line, u16 beside) const
 {
