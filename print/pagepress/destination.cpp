@@ -14,13 +14,6 @@ void ini_G_pagepress()
     pdf_ini_off = (get_pref(nullptr, 0, "PDF995 INI FILE", wanted)[0] & ~0x20) == 'N';
 }
 
-// A name alone stands in the company's folder, not wherever the program was started.
-string full_path(const string& name)
-{
-    if (name.empty() || name.find_first_of(":\\/") != name.npos) return name;
-    return string(ctext(gbl->G_homedrive).line()) + string(ctext(gbl->G_kavpath).line()) + name;
-}
-
 string with_extension(string name, const char* extension, bool always)
 {
     const size_t file = name.find_last_of("\\/:") + 1, point = name.rfind('.');

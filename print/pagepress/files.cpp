@@ -7,14 +7,6 @@
 
 using std::string, std::string_view;
 
-std::string found_at(const char* file)
-{
-    char path[1024];
-    const u32 length = pf_path(file, 1, path, sizeof path);
-    const auto is_plain = [](char c) { return uchar(c) < 128; };  // a message has no other bytes for the rest
-    return length && std::all_of(path, path + length, is_plain) ? string(path, length) : file;
-}
-
 // Mostly its name was not asked for.
 void tell_pdf(const run_static& r) { message(MSGF_TIMED, ("The report is in\n" + found_at(r.out_path)).c_str()); }
 

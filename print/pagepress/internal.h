@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 #include <vector>
+#include "company_files.h"
 #include "guards.h"
 #include "keyentry.h"
 #include "print.h"
@@ -72,7 +73,6 @@ void wait_for_pages(Report& p);
 
 // ---- destination.cpp
 void back_to_printer(Report& p);  // behind a report that went into a file
-std::string full_path(const std::string& name);
 // Makes the numbered file that was offered, empty; the next free one when another station has taken it meanwhile.
 void claim_number(run_static& r);
 std::string with_extension(std::string name, const char* extension, bool always);
@@ -136,7 +136,6 @@ void close_output(run_static& r);
 void open_output(run_static& r);
 void drop_output(run_static& r);  // closed; an older file stays
 std::string text_line(const Report& p, std::string line);  // positions become blanks
-std::string found_at(const char* file);                    // as people look for it with other programs
 void tell_pdf(const run_static& r);                        // where it lies
 
 // ---- handoff.cpp

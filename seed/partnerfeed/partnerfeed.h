@@ -31,7 +31,7 @@ constexpr Right own_right{4, 0};
 
 // All of a file; empty, and told so, when it can't be read.
 bool read_file(const std::string& name, const char* not_found, std::string& text);
-std::string typed_file(u16 prompt, const char* missing);  // its name; empty: told so
+std::string typed_file(u16 prompt, const char* missing);  // its whole name; empty: told so, and the cursor is there
 
 void tell(const std::vector<std::string>& remarks);  // in one box
 

@@ -6,6 +6,7 @@
 #include "../../trade/goods.h"
 #include "../lines/seed_lines.h"
 #include "../lines/varieties.h"
+#include "company_files.h"
 #include "plain_text.h"
 #include "rec/company.h"
 #include "rec/lot.h"
@@ -423,6 +424,12 @@ void Allocation::add(const Shipped& row)
     ++lacking;
 }
 
+struct Answer {
+    std::string name;
+    bool replaces = false;     // the user has agreed to that
+    bool is_in_doubt = false;  // another file has that name: nothing was done yet
+};
+
 bool write_answer(const std::string& name, const std::vector<std::string>& lines)
 {
     SEQ* const file = sopenw(name.c_str());
@@ -443,8 +450,8 @@ std::string digits_of(const std::string& path)
 }
 
 // All of it or nothing: where its seed lies is another question by the time that a rest of it would be read.
-bool ship(u16 dbcur, std::span<const Shipped> rows, const Marks& marks, const std::string& wished,
-          const std::string& answer, std::vector<std::string>& remarks)
+bool ship(u16 dbcur, std::span<const Shipped> rows, const Marks& marks, const std::string& wished, Answer& answer,
+          std::vector<std::string>& remarks)
 {
     constexpr size_t most_lines = 100;
     Touched touched;
@@ -455,7 +462,9 @@ bool ship(u16 dbcur, std::span<const Shipped> rows, const Marks& marks, const st
         remarks.push_back("This was shipped already, as " + before + ". Void that to read it again.");
         return true;
     }
-    if (!write_answer(answer, all.answer)) {
+    answer.is_in_doubt = !answer.replaces && slookup(answer.name.c_str());
+    if (answer.is_in_doubt) return true;  // whoever is asked holds no seed meanwhile
+    if (!write_answer(answer.name, all.answer)) {
         remarks.push_back("The answer could not be written.");
         return false;
     }
@@ -474,7 +483,9 @@ bool ship(u16 dbcur, std::span<const Shipped> rows, const Marks& marks, const st
     if (all.lacking)
         remarks.push_back(std::to_string(all.lacking) + (all.lacking == 1 ? " line is" : " lines are") +
                           " not shipped in full: see * in the answer.");
-    remarks.push_back(remarks.empty() ? "This file ships no seed." : "DONE!");
+    const bool ships_some = !remarks.empty();
+    if (ships_some) remarks.push_back("The answer is in " + found_at(answer.name.c_str()));
+    remarks.push_back(ships_some ? "DONE!" : "This file ships no seed.");
     return true;
 }
 
@@ -490,10 +501,10 @@ void send_out()
     if (!may(rights::processing, RIGHT_ADD)) return;
     const u16 dbcur = krt_pws()->G_dbapl;
     const std::string name = typed_file(shipping_prompt, "Import filename is required");
-    const std::string answer = name.empty() ? "" : typed_file(export_prompt, "Export filename is required");
+    Answer answer{name.empty() ? "" : typed_file(export_prompt, "Export filename is required")};
     std::string text;
-    if (answer.empty() || !read_file(name, "Import file not found", text)) return;
-    if (capitals(name) == capitals(answer))
+    if (answer.name.empty() || !read_file(name, "Import file not found", text)) return;
+    if (capitals(name) == capitals(answer.name))
         return void(message(MSGF_NOTE | MSGF_LOG, "The answer needs another name than the file that was shipped."));
     const std::vector<Shipped> rows = read_shipped(text);
     std::vector<std::string> remarks;
@@ -503,7 +514,17 @@ void send_out()
         remarks.insert(remarks.begin(), "Nothing was shipped. Mend the file, and read it again.");
         return tell(remarks);
     }
-    if (!ship(dbcur, rows, {mark_of(rows), first_mark_of(text)}, digits_of(name), answer, remarks)) {
+    const auto is_shipped = [&] {
+        return ship(dbcur, rows, {mark_of(rows), first_mark_of(text)}, digits_of(name), answer, remarks);
+    };
+    bool is_done = is_shipped();
+    if (answer.is_in_doubt) {
+        const std::string file = found_at(answer.name.c_str()) + '\xFE';
+        answer.replaces = user_agrees((file + "exists already. Replace it").c_str());
+        if (!answer.replaces) return go_to(krt_pws(), export_prompt);
+        is_done = is_shipped();
+    }
+    if (!is_done) {
         krt_rollback();
         remarks.push_back("Nothing was shipped. Read the file again.");
     }

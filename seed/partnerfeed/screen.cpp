@@ -1,6 +1,7 @@
 // The screen itself: its files, the list and the two buttons.
 #include "partnerfeed.h"
 #include "accounting.h"
+#include "company_files.h"
 #include "host.h"
 #include "rec/company.h"
 #include "rec/one.h"
@@ -105,9 +106,12 @@ void tell(const std::vector<std::string>& remarks)
 
 std::string typed_file(u16 prompt_number, const char* missing)
 {
-    std::string name = text_in(nullptr, prompt_number);
-    if (name.empty()) message(MSGF_TIMED, missing);
-    return name;
+    const std::string name = text_in(nullptr, prompt_number);
+    if (name.empty()) {
+        go_to(krt_pws(), prompt_number);
+        message(MSGF_TIMED, missing);
+    }
+    return full_path(name);
 }
 
 bool read_file(const std::string& name, const char* not_found, std::string& text)
