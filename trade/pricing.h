@@ -28,5 +28,8 @@ struct PriceAnswer {
 };
 PriceAnswer price_for(const PriceQuestion& asked);
 
+// An amount that was typed where the name of a level stands is no price: nobody would pay it. Columns of a price list.
+void warn_of_price_as_level(u16 levels, u16 prices, u16 line);
+
 }  // namespace trade
 #pragma GCC visibility pop

@@ -4,6 +4,7 @@
 #include "../../document/named.h"
 #include "../../document/posted.h"
 #include "../../trade/payroll.h"
+#include "../../trade/pricing.h"
 #include "plain_text.h"
 #include "rec/aux.h"
 #include "rec/company.h"
@@ -412,8 +413,11 @@ u16 Card::cursor() const { return kind.singleton && block.row_count ? block.rows
 
 void Card::change()
 {
-    begin_change(*this);
+    const bool is_changed = begin_change(*this);
     if (kind.read_only) block.changed = 0;  // it can only be looked for
+    const u16 levels = kind.file == &GBL::invfile ? prompt_with(block, 'F', rec::inv::price_level) : u16(0);
+    if (is_changed && levels && pws->G_prompt == levels)
+        warn_of_price_as_level(levels, prompt_with(block, 'F', rec::inv::price), pws->G_fldlin);
 }
 
 void Card::keep()

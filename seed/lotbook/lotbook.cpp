@@ -83,7 +83,7 @@ static constexpr Prompt prompts[] = {
 
     {"SP:76", &P::p_SP, numbers(rl::price)},
     {"PM:73", &P::p_PM, numbers(rl::price_percent)},
-    {"PL:74", text(rl::price_level)},
+    {"PL:74", &P::p_PL, text(rl::price_level)},
     {"LV:75", &P::p_LV, text(rl::price_check)},
     {"UP:78", &P::p_UP, text(rl::price_unit)},
     {"QB:79", &P::p_QB, numbers(rl::price_break)},

@@ -16,7 +16,7 @@ struct Prompts : document::kept_pmt {
     u16 p_MS, p_OL, p_MPL, p_FPL, p_MOL, p_BRL;
     u16 p_SO, p_GW, p_OW, p_LO, p_C3, p_G1, p_G2, p_G3;
     u16 p_CT, p_CZ, p_TR, p_CE, p_WA, p_UA, p_UB, p_PO;
-    u16 p_SP, p_QB, p_PM, p_UP, p_LV, p_DC, p_PC, p_CC, p_VA;
+    u16 p_PL, p_SP, p_QB, p_PM, p_UP, p_LV, p_DC, p_PC, p_CC, p_VA;
     u16 p_TG, p_TN, p_GD, p_PE, p_HS, p_24, p_CG, p_HG, p_SG, p_DG, p_GG;              // germination; "DT" is its date
     u16 p_TP, p_PS, p_PD, p_PU, p_PH, p_OC, p_IR, p_WS, p_C, p_UG;                     // purity
     u16 p_ON, p_OS, p_IS, p_IP, p_CW, p_CP, p_WN, p_WP, p_SW, p_PW, p_PG, p_RD, p_RP;  // of its current line

@@ -4,6 +4,7 @@
 #include "../../document/attachments.h"
 #include "../../document/enlarged.h"
 #include "../../document/history.h"
+#include "../../trade/pricing.h"
 #include "rec/name.h"
 #include "rec/pcontract.h"
 #include "rec/seed_po.h"
@@ -77,6 +78,7 @@ void Lot::enter_price()
 {
     if (leads_elsewhere(pws) || is_looked_for(*this) || change_refused(*this)) return;
     const u16 line = pws->G_fldlin;
+    if (pws->G_prompt == p_.p_PL) return trade::warn_of_price_as_level(p_.p_PL, p_.p_SP, line);
     if (pws->G_prompt == p_.p_PM && !is_blank(text_of(p_.p_PM, line))) {
         if (line == 1) {
             message(MSGF_TIMED, "Can't use a percentage on the first line");

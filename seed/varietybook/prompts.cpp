@@ -2,6 +2,7 @@
 #include "varietybook.h"
 #include <atomic>
 #include "../../document/history.h"
+#include "../../trade/pricing.h"
 #include "../lines/varieties.h"
 #include "screen.h"
 
@@ -119,6 +120,7 @@ void Variety::enter_price()
     if (pws->G_prompt == at_on_hand) return enter_on_hand();
     if (leads_elsewhere(pws) || is_looked_for(*this) || change_refused(*this)) return;
     const u16 prompt = pws->G_prompt, line = pws->G_fldlin;
+    if (prompt == at_price_level) return trade::warn_of_price_as_level(at_price_level, at_price, line);
     if (prompt != at_price_percent) return StoreBasePrompt(dbcur, 0, prompt, line);
     if (is_blank(text_of(prompt, line))) return;
     if (line == 1) {
