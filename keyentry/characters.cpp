@@ -270,7 +270,7 @@ bool is_as_typed(Edit& e, bool tells)
 {
     const auto [in_front, at_end] = std::exchange(letters, {});
     if ((in_front > (*e.f->value ? 1 : 0) || at_end) && tells) {  // he has read it, and the number counts
-        errmsg(MSGF_BOX, *e.f->value ? "?Only the number is taken. Units have a column of their own"
+        errmsg(MSGF_BOX, *e.f->value ? "?Only the number is taken. A unit has its own column, if any"
                                      : "?Only a number is taken here");
         return false;
     }
