@@ -75,10 +75,7 @@ std::vector<PaidPart> pay_lines(Invoice& invoice, i64 amount, const PaidLines& w
     const i64 sign = invoice.total() < 0 ? -1 : 1;  // credits are negative on file
     i64 left = sign * amount, open = sign * (invoice.total() - invoice.paid());
     std::vector<PaidPart> taken;
-    if (left <= 0) return {{0, amount}};  // money that is given back
-    const auto take = [&](u16 line, i64 due) {
-        const i64 cents = std::min({left, open, due});
-        if (cents <= 0) return;
+    const auto note = [&](u16 line, i64 cents) {
         taken.push_back({line, sign * cents});
         if (line) {
             std::vector<PaidPart> by = parts_in(fdget(invoice.record, invoice.at->paid_by, line));
@@ -88,12 +85,30 @@ std::vector<PaidPart> pay_lines(Invoice& invoice, i64 amount, const PaidLines& w
         left -= cents;
         open -= cents;
     };
-    for (u16 line = 1; line <= fdlin(invoice.record, invoice.at->line); ++line) {
+    const auto due_on = [&](u16 line) {
         const i16 number = sbtos(fdget(invoice.record, invoice.at->line, line));
-        if (number <= 0 || !is_meant(invoice, line, wanted)) continue;
-        const i64 due = -s8btd(fdget(invoice.entry, rec::tj::amount, u16(number)));
-        take(line, sign * (due - paid_on(invoice, line)));
+        return number > 0 ? -s8btd(fdget(invoice.entry, rec::tj::amount, u16(number))) : 0;
+    };
+    // Given back: what a line had got too much, then of the one that had got just that, then of the last ones.
+    if (left <= 0) {
+        const auto give = [&](u16 line, i64 most) {
+            if (const i64 cents = std::min(-left, most); cents > 0) note(line, -cents);
+        };
+        std::vector<u16> paid;
+        for (u16 line = fdlin(invoice.record, invoice.at->line_paid); line; --line)
+            if (sign * paid_on(invoice, line) > 0 && is_meant(invoice, line, wanted)) paid.push_back(line);
+        for (const u16 line : paid) give(line, sign * (paid_on(invoice, line) - due_on(line)));
+        std::ranges::stable_partition(paid, [&](u16 line) { return sign * paid_on(invoice, line) == -left; });
+        for (const u16 line : paid) give(line, sign * paid_on(invoice, line));
+        if (left || taken.empty()) note(0, left);
+        return taken;
     }
+    const auto take = [&](u16 line, i64 due) {
+        if (const i64 cents = std::min({left, open, due}); cents > 0) note(line, cents);
+    };
+    for (u16 line = 1; line <= fdlin(invoice.record, invoice.at->line); ++line)
+        if (sbtos(fdget(invoice.record, invoice.at->line, line)) > 0 && is_meant(invoice, line, wanted))
+            take(line, sign * (due_on(line) - paid_on(invoice, line)));
     if (wanted.ticket.empty() && !wanted.stack) take(0, open);
     return taken;
 }
