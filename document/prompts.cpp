@@ -331,11 +331,19 @@ bool TypedPrompt::stands_as_in(MMD* seen) const
     const auto has_words = [](const std::string& one) {
         return std::ranges::any_of(one, [](uchar c) { return std::isalpha(c); });
     };
-    // Words and links tell what a line is about. Its other figures follow what is delivered, received and paid meanwhile.
-    return std::ranges::all_of(columns_of_list(prompt_), [&](u16 column) {
+    const std::vector<u16> columns = columns_of_list(prompt_);
+    const auto lines_in = [&](MMD* screen) {
+        u16 last = 0;
+        for (const u16 column : columns) last = std::max(last, fdlin(screen, column));
+        return last;
+    };
+    // Words and links tell what a line is about. Its other figures follow what is delivered, received and paid meanwhile,
+    // but once lines have come or gone, they alone may part it from another one that would be taken out in its place.
+    const bool figures_tell = pws_->G_action == EXIT_DELETE_LINE && lines_in(seen) != lines_in(nullptr);
+    return std::ranges::all_of(columns, [&](u16 column) {
         const std::string before = text(seen, column), now = text(nullptr, column);
         return rlget(seen, column, line_) == rlget(nullptr, column, line_) &&
-               (before == now || (column != prompt_ && !has_words(before) && !has_words(now)));
+               (before == now || (column != prompt_ && !figures_tell && !has_words(before) && !has_words(now)));
     });
 }
 
