@@ -1,5 +1,6 @@
 // What all lookups have alike: patterns, shorter keys, and the question to add what is missing.
 #include "lookup.h"
+#include "print.h"
 #include "reading.h"
 
 bool key_leads_elsewhere(const PWS* pws)
@@ -50,9 +51,16 @@ bool may_ask_to_add(const PWS* pws, u32 flags)
     return !(pws->G_1control & GC1_NO_ADD_QUESTION || pws->G_6control & GC6_NO_ASKING || is_silent(flags));
 }
 
+// A scanned code that was none of the rows has left the list, and waits for a line of its own.
+static bool has_left_list_by_code(const PWS* pws)
+{
+    const char lead = pws->ptrs ? pws->ptrs->scan_lead[0] : char(0);
+    return lead && is_pattern(pws->G_kout) && pws->kchar_buf[0] == uchar(lead);
+}
+
 bool wants_to_add(const PWS* pws, u32 flags, ctext question)
 {
-    return may_ask_to_add(pws, flags) && !krt_read_failed() &&
+    return !has_left_list_by_code(pws) && may_ask_to_add(pws, flags) && !krt_read_failed() &&
            noyes((flags & ~LK_NO_BOX) | MSGF_BOX | MSGF_QUESTION, question) & 0xFF;
 }
 

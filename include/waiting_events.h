@@ -4,10 +4,22 @@
 #include "guards.h"
 #include <vector>
 
+// Among the bits of an Enter: a scanner has typed what is in front of it.
+inline constexpr u16 KEY_ENDS_CODE = 0x40;
+
 struct InputEvent {
     u16 code = 0, bits = 0;
     i16 x = 0, y = 0;
 };
+
+// As a scanner types it that begins each code with a character of its own.
+inline std::vector<InputEvent> led_code(char lead, std::string_view code)
+{
+    std::vector<InputEvent> typed{{uchar(lead)}};
+    for (const char c : code) typed.push_back({uchar(c)});
+    typed.push_back({KEY_ENTER, KEY_ENDS_CODE});
+    return typed;
+}
 
 inline constexpr u16 most_events = u16(std::size(decltype(PWS::kchar_buf){}) - 1);
 

@@ -1,6 +1,7 @@
 // What the keys of a real keyboard mean, whatever is printed on it.
 #include <gtest/gtest.h>
 #include <SDL.h>
+#include "waiting_events.h"
 #include "window.h"
 
 namespace
@@ -26,6 +27,29 @@ TEST(DesktopKeys, MeanTheSameOnEveryKeyboard)
     for (const auto& each : cases)
         EXPECT_EQ(pf::key_code(each.key, each.held_keys, each.bits), each.code)
             << SDL_GetKeyName(each.key) << " with " << each.held_keys;
+}
+
+TEST(DesktopKeys, TellAScannerFromAHand)
+{
+    static constexpr struct {
+        const char* typed;
+        u32 between_keys, before_enter;
+        u16 bits;
+    } cases[] = {
+        {"0123456789012", 8, 8, KEY_ENDS_CODE},
+        {"NAILS", 40, 40, KEY_ENDS_CODE},
+        {"NAILS", 90, 90, 0},
+        {"NAILS", 8, 200, 0},      // the code was read, and somebody presses Enter
+        {"aaaaaaaa", 33, 300, 0},  // held down
+        {"12", 20, 20, 0},
+    };
+    u32 now = 0;
+    for (const auto& each : cases) {
+        now += 1000;
+        for (const char* c = each.typed; *c; ++c) EXPECT_EQ(pf::end_of_code(uchar(*c), now += each.between_keys), 0u);
+        EXPECT_EQ(pf::end_of_code(KEY_ENTER, now += each.before_enter), each.bits) << each.typed;
+        EXPECT_EQ(pf::end_of_code(KEY_ENTER, now += 8), 0u) << "only the one behind the code";
+    }
 }
 
 }  // namespace

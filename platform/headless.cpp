@@ -144,12 +144,15 @@ i32 pf_test_window(TEXT title)
     return found != nullptr;
 }
 
-// Sent, not posted: when the call returns, the key is where the system's own keys would be.
-i32 pf_test_key(u32 code, u32 bits)
+// Sent, not posted: when the call returns, the key is where the system's own keys would be. A text comes as fast as from
+// a scanner, everything else is pressed by hand.
+static i32 press(u32 code, u32 held, u32 ms_since_last)
 {
+    static std::atomic<u32> clock = 0;
     const WindowRef to = meant_window();
     if (!to) return 0;
     note_key(code);
+    const u32 bits = held | end_of_code(code, clock += ms_since_last);
     if (meant == to->handle)
         SendMessageA(to->handle, PFM_KEY, code, bits);
     else
@@ -157,10 +160,13 @@ i32 pf_test_key(u32 code, u32 bits)
     return 1;
 }
 
+i32 pf_test_key(u32 code, u32 bits) { return press(code, bits, 1000); }
+
 i32 pf_test_text(TEXT typed)
 {
-    for (const char* c = static_cast<const char*>(typed); *c; ++c)
-        if (!pf_test_key(uchar(*c), 0)) return 0;
+    const char* const first = static_cast<const char*>(typed);
+    for (const char* c = first; *c; ++c)
+        if (!press(uchar(*c), 0, c == first ? 1000 : 1)) return 0;
     return 1;
 }
 

@@ -1,6 +1,6 @@
 // Which keys and buttons are down, and which were pressed since somebody asked last.
 #include "window.h"
-#include "workspace.h"
+#include "waiting_events.h"
 
 namespace pf
 {
@@ -36,6 +36,16 @@ void note_key(u32 code)
     if (code == 3) break_key.pressed = true;
     if (code == 27) escape.pressed = true;
     if (code == KEY_QUIT) f9.pressed = true;
+}
+
+// Nobody types so fast, and a key that is held down has no Enter behind it.
+u32 end_of_code(u32 code, u32 ms)
+{
+    constexpr u32 between_keys = 60, shortest = 3;
+    static u32 last = 0, length = 0;  // keys come from one thread
+    if (ms - std::exchange(last, ms) > between_keys) length = 0;
+    if (code >= ' ' && code < 256) return void(++length), 0;
+    return std::exchange(length, 0) >= shortest && code == KEY_ENTER ? KEY_ENDS_CODE : 0;
 }
 
 void note_held(i32 key, bool down)

@@ -113,7 +113,8 @@ void key_event(u32 code, u32 bits)
     note_key(code);
     if (menu_key(code)) return;
     caret_steady();
-    later([=] { key_to_active(code, bits); });  // a window that opens or closes before it changes whom it is for
+    const u32 all = bits | end_of_code(code, timeGetTime());
+    later([=] { key_to_active(code, all); });  // a window that opens or closes before it changes whom it is for
 }
 
 void key_to_active(u32 code, u32 bits)

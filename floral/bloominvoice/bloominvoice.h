@@ -92,6 +92,8 @@ public:
     void listen_for_scanner();
     bool hears_scanner() const;
     void begin_scan();
+    bool is_scanned_over(u16 line) const;
+    void scan_anew(u16 line);
 
     // The cursor among the columns
     void show_line_cost(), change_column(), stay_in_line(), show_box_totals();

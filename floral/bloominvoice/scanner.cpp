@@ -3,6 +3,7 @@
 #include "bloominvoice.h"
 #include "print.h"
 #include "rec/screen.h"
+#include "waiting_events.h"
 
 using namespace trade;
 
@@ -48,6 +49,22 @@ void Invoice::begin_scan()
     const bool waits_for_item = pws->G_prompt >= p_.p_QO && pws->G_prompt <= p_.p_TX && line < next &&
                                 is_blank(text_of(p_.p_IN, line)) && is_blank(text_of(p_.p_DS, line));
     go_to(pws, p_.p_IN, waits_for_item ? line : next);
+}
+
+// At a counter a code may come without its lead, also where the cursor has stayed on what was scanned before. Who types
+// another item by hand puts it in its place.
+bool Invoice::is_scanned_over(u16 line) const
+{
+    return own_.pos_mode && !own_.scanning && lead_of(pws) && pws->G_action == EXIT_ENTER &&
+           pws->kctrl & KEY_ENDS_CODE && rlget(nullptr, p_.p_IN, line);
+}
+
+void Invoice::scan_anew(u16 line)
+{
+    put_in_front(pws, led_code(lead_of(pws), ctext(pws->G_kout).line()));
+    set_line(p_.p_IN, line, pws->G_old_kout);
+    pws->G_control &= ~GC_CHANGED;
+    go_to(pws, p_.p_IN, line);
 }
 
 static bool asks_price(MMD* item) { return item && fixget<u16>(item, rec::inv::flags) & rec::inv::f_ask_price; }

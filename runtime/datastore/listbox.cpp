@@ -50,6 +50,7 @@ public:
             choices_.erase(choices_.begin());
         }
         table_.row_depth = Table::depth_of_line();
+        table_.scan_lead = scan_lead_at(pws, prompt);
         table_.rows = u32(choices_.size());
         table_.text = [this](u32 row, u32 column) {
             const std::string& choice = choices_[row];
@@ -87,6 +88,10 @@ public:
                 case Table::given_back:
                     choice = code_of(choices_[table_.current]);
                     exit = EXIT_LIST_CHOSEN;
+                    open = false;
+                    break;
+                case Table::scanned:
+                    put_in_front(pws_, led_code(table_.scan_lead, table_.typed()));
                     open = false;
                     break;
                 case Table::left:

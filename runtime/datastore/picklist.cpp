@@ -29,6 +29,7 @@ struct Listed {
     PWS* caller = nullptr;
     dirmap* map = nullptr;
     std::string stood;                         // in the caller's field
+    char scan_lead = 0;                        // when that takes scanned codes
     std::atomic<PWS*> list = nullptr;          // the running screen
     std::vector<std::pair<u32, Row>> arrived;  // with their places, until the list takes them
     std::unordered_map<DMA, u32> places;
@@ -88,6 +89,7 @@ void open_screen(Listed& list)
     const u16 wants_mouse = pws->G_want_mouse_msg, password = pws->G_prompt_pwd_ok;
     const std::string typed(reinterpret_cast<char*>(pws->G_kout));
     list.stood = ctext(pws->G_old_kout).line();
+    list.scan_lead = scan_lead_at(pws, pws->G_prompt);
     const bool waits = pws->G_9control.fetch_and(~GC9_WAIT_CHILD) & GC9_WAIT_CHILD;
     screen(SCREEN_BY_NAME, 0, 0, "DIRECTORY");
     if (waits) pws->G_9control |= GC9_WAIT_CHILD;
@@ -138,6 +140,7 @@ public:
     ListScreen(PWS* pws, Listed& list) : pws_(pws), list_(list), table_(pws, columns())
     {
         title_ = ctext(list.map->title).line();
+        table_.scan_lead = list.scan_lead;
         table_.text = [this](u32 row, u32 column) {
             return shown(text_at(row, column), table_.columns[column].format);
         };
@@ -200,12 +203,19 @@ public:
                 continue;
             }
             if (key && key != KEY_ESC) wait_for_rows([&] { return rows_.empty(); });
+            if (key == KEY_ENTER && pws_->kctrl & KEY_ENDS_CODE) wait_for_rows([] { return true; });
+            const bool has_missed = table_.missed;
             const Table::Answer answer = table_.take_key(key);
-            wait_for_rows([&] {
-                if (table_.missed) table_.look_for_typed();
-                return table_.missed;
-            });
-            table_.missed = false;
+            if (key >= ' ' && key < 256)
+                wait_for_rows([&] {
+                    if (table_.missed) table_.look_for_typed();
+                    return table_.missed;
+                });
+            if (has_missed || table_.missed) paint_foot();
+            if (answer == Table::scanned) {
+                put_in_front(list_.caller, led_code(table_.scan_lead, table_.typed()));
+                return leave(nullptr);
+            }
             if (answer == Table::elsewhere && files(key)) {
                 queue_event(list_.caller, key);
                 return leave(nullptr);
@@ -419,7 +429,7 @@ private:
     // Who has a mouse alone presses the words that name a key: else he could not leave without a choice.
     u16 named_below(u16 key) const
     {
-        if (key != MOUSE_PRESS || pws_->G_mouse_y < hint_y()) return key;
+        if (key != MOUSE_PRESS || pws_->G_mouse_y < hint_y() || table_.missed) return key;
         const std::string words = hint();
         const i32 x = pws_->G_mouse_x - margin - 2;
         if (x >= table_.width_of(words.substr(0, words.rfind("Esc"))) && x < table_.width_of(words)) return KEY_ESC;
@@ -432,7 +442,11 @@ private:
         const COLORREF sheet = pws_->G_patd.rgb_fill, quiet = pws_->G_patd.rgb_text;
         const i32 y = hint_y(), width = window_.right - 2 * margin;
         table_.fill(margin, y, width, table_.row_depth, sheet);
-        table_.write(hint(), margin + 2, y, width * 4 / 5, quiet, sheet);
+        if (table_.missed)
+            table_.write("Not found: " + std::string(table_.typed()), margin + 2, y, width * 4 / 5,
+                         pws_->G_mskd.rgb_text, sheet);
+        else
+            table_.write(hint(), margin + 2, y, width * 4 / 5, quiet, sheet);
         table_.write(std::to_string(rows_.size()) + (complete_ ? "" : " ..."), margin + width * 4 / 5, y, width / 5 - 2,
                      quiet, sheet, true);
     }

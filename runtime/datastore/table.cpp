@@ -1,5 +1,7 @@
 // The rows of a list on the screen, and the keys that move among them.
 #include "table.h"
+#include "print.h"
+#include "rec/screen.h"
 #include "waiting_events.h"
 
 namespace
@@ -31,6 +33,12 @@ static bool only_resize_waits(PWS* pws)
 {
     LockWord lock(pws->key_lock);
     return pws->kput_ptr == 1 && pws->kchar_buf[0] == KEY_RESIZE;
+}
+
+char scan_lead_at(PWS* pws, u16 prompt)
+{
+    const char lead = pws->ptrs ? pws->ptrs->scan_lead[0] : char(0);
+    return lead && srhc(fdget(pws->screenMMD, rec::screen::exits, prompt), uchar(lead)) ? lead : char(0);
 }
 
 u16 next_event(PWS* pws, u32 ms)
@@ -186,23 +194,71 @@ void Table::type(uchar c)
     const u32 now = timeGetTime();
     if (now - typed_at_ > typing_pause) typed_.clear();
     typed_at_ = now;
+    if (c == ' ' && typed_.empty()) return;
     typed_ += char(c);
     look_for_typed(typed_.size() == 1 ? 1 : 0);  // the same letter again goes on to the next one
 }
 
+// "*smith*" is typed where "*" opens a list, too.
+std::string_view Table::typed() const
+{
+    std::string_view text = typed_;
+    if (scan_lead && text.starts_with(scan_lead)) text.remove_prefix(1);
+    while (text.ends_with('*')) text.remove_suffix(1);
+    return text;
+}
+
 void Table::look_for_typed(u32 start)
 {
+    const std::string wanted(typed());
+    missed = false;
+    if (wanted.empty()) return;
     u32 open = u32(columns.size()), found = 0;  // columns before the best one so far
     for (u32 i = start; i < rows + start && open; ++i) {
         const u32 row = (current + i) % rows;
         for (u32 column = 0; column < open; ++column) {
-            if (is_mark(columns[column].format) || !begins_so(plain(text(row, column)), typed_)) continue;
+            if (is_mark(columns[column].format) || !begins_so(plain(text(row, column)), wanted)) continue;
             open = column;
             found = row;
         }
     }
     missed = open == columns.size();
     if (!missed) go_to(found);
+}
+
+// A code means only what bears it, not what begins so or costs as much.
+bool Table::look_for_code()
+{
+    const std::string code(typed());
+    for (u32 row = 0; row < rows; ++row)
+        for (u32 column = 0; column < columns.size(); ++column)
+            if (!is_mark(columns[column].format) && !at_right(columns[column].format) &&
+                !cmpbn(plain(text(row, column)).c_str(), code.c_str()))
+                return go_to(row), true;
+    return false;
+}
+
+Table::Answer Table::take_enter(bool ends_code)
+{
+    const bool is_scan = !typed().empty() && (ends_code || (scan_lead && typed_[0] == scan_lead));
+    if (is_scan && !look_for_code()) {
+        missed = true;
+        if (scan_lead) return scanned;
+    } else if (missed) {
+        look_for_typed();  // rows may have come since
+    }
+    if (!rows) return left;
+    if (missed) return MessageBeep(0), nothing;
+    typed_.clear();
+    return pws_->G_shift_down ? given_back : chosen;
+}
+
+// He goes by eye now.
+void Table::step_to(i64 row)
+{
+    typed_.clear();
+    missed = false;
+    go_to(row);
 }
 
 Table::Answer Table::press(u16 key)
@@ -225,7 +281,7 @@ Table::Answer Table::press(u16 key)
     }
     const u32 row = top + u32((y - rows_y()) / row_depth);
     if (row >= rows) return nothing;
-    go_to(row);
+    step_to(row);
     return key == MOUSE_RIGHT ? given_back : nothing;
 }
 
@@ -236,34 +292,34 @@ Table::Answer Table::take_key(u16 key)
         case 0:
             return nothing;
         case KEY_UP:
-            go_to(i64(current) - 1);
+            step_to(i64(current) - 1);
             return nothing;
         case KEY_DOWN:
-            go_to(i64(current) + 1);
+            step_to(i64(current) + 1);
             return nothing;
         case KEY_PGUP:
-            go_to(i64(current) - page);
+            step_to(i64(current) - page);
             return nothing;
         case KEY_PGDN:
-            go_to(i64(current) + page);
+            step_to(i64(current) + page);
             return nothing;
         case KEY_HOME:
         case KEY_CTRL_LEFT + 5:  // Ctrl+Home
-            go_to(0);
+            step_to(0);
             return nothing;
         case KEY_END:
         case KEY_CTRL_LEFT + 6:
-            go_to(i64(rows) - 1);
+            step_to(i64(rows) - 1);
             return nothing;
         case KEY_ENTER:
         case KEY_TAB:
-            return rows ? (pws_->G_shift_down ? given_back : chosen) : left;
+            return take_enter(pws_->kctrl & KEY_ENDS_CODE);
         case KEY_ESC:
         case KEY_QUIT:
             return left;
         case MOUSE_WHEEL_UP:
         case MOUSE_WHEEL_DOWN:
-            go_to(i64(current) + (key == MOUSE_WHEEL_UP ? -3 : 3));
+            step_to(i64(current) + (key == MOUSE_WHEEL_UP ? -3 : 3));
             return nothing;
         case MOUSE_PRESS:
         case MOUSE_RIGHT:
@@ -281,7 +337,7 @@ Table::Answer Table::take_key(u16 key)
             return on_row ? chosen : nothing;
         }
         default:
-            if (key > ' ' && key < 256 && rows) {
+            if (key >= ' ' && key < 256) {
                 type(uchar(key));
                 return nothing;
             }

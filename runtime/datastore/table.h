@@ -14,7 +14,8 @@ struct TableColumn {
 class Table
 {
 public:
-    enum Answer { nothing, chosen, given_back, left, elsewhere };  // elsewhere: the key belongs to what lies below
+    // elsewhere: the key belongs to what lies below; scanned: so does a code that is none of the rows
+    enum Answer { nothing, chosen, given_back, left, elsewhere, scanned };
 
     Table(PWS* pws, std::vector<TableColumn> columns) : columns(std::move(columns)), pws_(pws) {}
 
@@ -31,8 +32,10 @@ public:
     Answer take_key(u16 key);
     void go_to(i64 row);
     std::function<void(u32 column)> heading_clicked;
-    bool missed = false;  // no row begins with what was typed last
+    bool missed = false;  // no row begins with what was typed last: Enter takes none
     void look_for_typed(u32 start = 0);
+    std::string_view typed() const;
+    char scan_lead = 0;  // with which a scanner begins its codes, when what lies below takes them
 
     // On the window and on its copy, from which covered parts are shown again.
     void fill(i32 x, i32 y, i32 w, i32 d, COLORREF colour) const;
@@ -45,7 +48,10 @@ private:
     void paint_bar();
     void drag_bar(i32 y);
     Answer press(u16 key);
+    void step_to(i64 row);
     void type(uchar c);
+    bool look_for_code();
+    Answer take_enter(bool ends_code);
     i32 rows_y() const { return area_.top + (headings ? row_depth : 0); }
     bool scrolls() const { return rows > lines; }
 
@@ -55,6 +61,9 @@ private:
     std::string typed_;
     u32 typed_at_ = 0;
 };
+
+// With which a scanner begins its codes where they end this prompt, 0 = it takes none.
+char scan_lead_at(PWS* pws, u16 prompt);
 
 // Keys and mouse events as they come. Answers 0 when `ms` are over without one; closes with KEY_QUIT.
 u16 next_event(PWS* pws, u32 ms);

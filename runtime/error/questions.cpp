@@ -148,12 +148,11 @@ bool take_of_code(PWS* pws, InputEvent& key)
     return true;
 }
 
-// What the till's scanner reads begins with a character of its own, or at a counter it comes faster than anybody types and
-// ends with Enter: elsewhere people type ahead. Empty: somebody has pressed a key.
+// What the till's scanner reads begins with a character of its own, or at a counter it is known by its Enter: elsewhere
+// people type ahead. Empty: somebody has pressed a key.
 std::vector<InputEvent> take_scan(PWS* pws, u16 first)
 {
     constexpr u32 ms_between_keys = 60, ms_behind_lead = 300, ms_of_bare_code = 500;
-    constexpr size_t shortest = 3;
     const u16 lead = pws->ptrs ? uchar(pws->ptrs->scan_lead[0]) : u16(0);
     const bool is_led = first == lead;
     if (!lead || !is_text(first) || (!is_led && !pws->ptrs->scans_bare)) return {};
@@ -170,7 +169,7 @@ std::vector<InputEvent> take_scan(PWS* pws, u16 first)
         if (next.code == KEY_ENTER) break;
         since = timeGetTime();
     }
-    if (is_led || (code.back().code == KEY_ENTER && code.size() > shortest)) return code;
+    if (is_led || code.back().bits & KEY_ENDS_CODE) return code;
     code.erase(code.begin());
     put_in_front(pws, std::move(code));
     return {};
