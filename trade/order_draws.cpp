@@ -499,9 +499,8 @@ Record order_without(u16 dbcur, DMA address, const InvoicedLines& invoiced, cons
     return order.released();
 }
 
-Record order_with_only(u16 dbcur, DMA address, const InvoicedLines& invoiced, const OrderKind& kind)
+Record order_with_only(u16 dbcur, Record whole, const InvoicedLines& invoiced, const OrderKind& kind)
 {
-    Record whole(rcredf(dbcur, address, kind.file));
     if (!whole) return whole;
     const std::string ordered(ctext(fdget(whole, kind.ordered, 0)).whole());
     fdput(whole, kind.open, 0, ordered.c_str());

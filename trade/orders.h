@@ -184,7 +184,7 @@ bool give_back_to_order(u16 dbcur, DMA order, std::span<const Goods> invoiced, c
 // The order as it would be without an invoice on file, whose lines are taken from it anew.
 Record order_without(u16 dbcur, DMA order, const InvoicedLines& invoiced, const OrderKind& kind, DMA invoice);
 // And as it would be with nothing but that: what has come of it is what the invoice holds.
-Record order_with_only(u16 dbcur, DMA order, const InvoicedLines& invoiced, const OrderKind& kind);
+Record order_with_only(u16 dbcur, Record order, const InvoicedLines& invoiced, const OrderKind& kind);
 
 // A quote is done once something was made from it, and open again when nothing of that stands any more. False: another
 // user has it, and was named.

@@ -2,6 +2,7 @@
 // something is still to come.
 #include "bloominvoice.h"
 #include "../../seed/lines/sold_seed.h"
+#include "../../trade/delivered.h"
 #include "../../trade/sold.h"
 #include "layouts.h"
 #include "rec/ar.h"
@@ -215,9 +216,12 @@ bool Invoice::draw_on_order()
     const DMA address = rlget(nullptr, p_.p_SO, 0), before = rlget(own_.record, rec::item_si::order, 1);
     if (!address && before && !Record(rcred(dbcur, before))) return true;  // the order is gone: nothing to draw on
     empty_relation(own_.record, rec::item_si::order);
+    if (address != before) forget_order_of_delivery(own_.record);
     if (!address || gives_back()) return true;
     rlput(own_.record, rec::item_si::order, 1, address);
-    if (is_quote(Record(rcredf(dbcur, address, gbl->sofile[dbcur])))) return take_quote(address);
+    const Record order(rcredf(dbcur, address, gbl->sofile[dbcur]));
+    if (is_quote(order)) return take_quote(address);
+    if (order && has_deliveries(order)) keep_order_of_delivery(dbcur, own_.record, order);
     const InvoicedLines shipped(own_.record, sold_slots, rec::item_si::description, rec::item_si::unit_price,
                                 [this](u16 line) { return account_at(p_.p_AC, line).job; });
     const u16 day = dttos(text_of(p_.p_DT));

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <set>
 #include "../../document/kept.h"
+#include "../../trade/delivered.h"
 #include "accounting.h"
 #include "entries.h"
 #include "partners.h"
@@ -220,9 +221,17 @@ void Conversion::leave_out_others(Desk& desk)
         tell("Invoice " + invoice_ + " still bills what other nurseries grow.\r" + desk.why());
 }
 
+// Labels of a delivery are for what was ordered then.
+Record Conversion::order_to_label() const
+{
+    const Record sold(rcred(dbcur, is_at_invoice_ ? find_text(dbcur, gbl->siix1[dbcur], invoice_.c_str()) : 0));
+    if (sold && rlget(sold, item_si::order, 1) == order_) return trade::order_of_delivery(dbcur, sold);
+    return Record(rcred(dbcur, order_));
+}
+
 void Conversion::fill(Desk& desk)
 {
-    const Record order(rcred(dbcur, order_));
+    const Record order = order_to_label();
     customer_ = desk.text(invoice::p_CUSTOMER);
     ship_to_ = desk.text(invoice::p_SHIP_TO);
     if (keeps_invoice_ && !is_at_invoice_) {

@@ -44,6 +44,7 @@ private:
     void enter_order(document::Desk& invoice, const std::string& number);
     bool file_anew(document::Desk& invoice, const std::string& number);
     void print_invoices(document::Desk* desk);
+    Record order_to_label() const;
     void fill(document::Desk& invoice);
     void leave_out_others(document::Desk& invoice);
     void print(const char* form, u16 file, const std::vector<FormValue>& values, const char* destination);

@@ -1,12 +1,11 @@
 // Which of its deliveries is meant when an order is sent, billed or paid. Most orders have one, however many invoices it
-// goes on. A standing order has one for each invoice, also when its cycle code was taken out since.
+// goes on. A standing order has one for each invoice, also when its cycle code was taken out since; each is paid for by
+// itself.
 #pragma once
 #include "../../document/document.h"
 
 namespace partners
 {
-
-bool has_deliveries(MMD* sales_order);  // of which each is paid for by itself
 
 // What is paid for as one: the order of an invoice, or the invoice itself where its order is a standing one or none.
 DMA sale_with(u16 dbcur, MMD* invoice);

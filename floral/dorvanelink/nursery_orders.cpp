@@ -1,8 +1,10 @@
 // A sales order becomes a purchase order for each nursery that grows or ships it, and the bill that belongs to it. The
 // user sees each order before he answers for the nursery.
 #include "../../document/kept.h"
+#include "../../document/links.h"
 #include "../../document/unit_prices.h"
 #include "../../trade/box_words.h"
+#include "../../trade/delivered.h"
 #include "../../trade/freight.h"
 #include "../../trade/sales_orders.h"
 #include "accounting.h"
@@ -130,14 +132,18 @@ private:
     std::vector<DMA> nurseries() const;
     void tell_of_others() const;
     std::string dropped(const std::vector<DMA>& nurseries) const;
-    DMA grower_of(u16 line) const { return partners::grower_of(dbcur, order_, line); }
+    DMA grower_of(u16 line) const { return trade::grower_of(dbcur, order_, line); }
     bool is_standing() const { return trade::is_standing(order_, trade::sales_orders); }
     Lines lines_for(DMA nursery) const;
     void order_from(DMA nursery);
     bool wants_again(DMA nursery) const;
     void fill(Desk& desk, DMA nursery, const Lines& lines);
     void follow_lines(const Desk& desk);
+    std::vector<DMA> bills_of(DMA order) const;
+    std::vector<DMA> bills_to_come(DMA order) const;
     std::vector<std::string> earlier_bills() const;
+    DMA invoiced_before(const std::vector<std::string>& earlier) const;
+    bool tell_invoice(DMA invoice);
     bool may_bill_anew();
     bool bill();
     void skip(const Lines& lines);
@@ -182,7 +188,8 @@ std::string NurseryOrders::dropped(const std::vector<DMA>& nurseries) const
     for (const DMA at : trade::orders_at_nurseries(dbcur, number_)) {
         const Record order(rcred(dbcur, at));
         const DMA nursery = rlget(order, item_po::vendor, 1);
-        if (std::ranges::find(nurseries, nursery) == nurseries.end())
+        const bool is_over = !bills_of(at).empty() && bills_to_come(at).empty();
+        if (std::ranges::find(nurseries, nursery) == nurseries.end() && !is_over)
             list += "\r" + document::text_in(order, item_po::number) + "  " + name_of(dbcur, nursery);
     }
     return list;
@@ -400,18 +407,57 @@ void NurseryOrders::fax_order(DMA nursery)
     }
 }
 
-// Those that the new one takes the place of. What a standing order has brought is over once it was invoiced.
+std::vector<DMA> NurseryOrders::bills_of(DMA order) const
+{
+    std::vector<DMA> all;
+    for (Walk bills(dbcur, gbl->piix5[dbcur], order); const DMA at : bills)
+        if (const Record bill(rcred(dbcur, at)); bill && !trade::is_truckers(bill)) all.push_back(at);
+    return all;
+}
+
+// What a standing order has brought is over once it was invoiced.
+std::vector<DMA> NurseryOrders::bills_to_come(DMA order) const
+{
+    std::vector<DMA> bills = bills_of(order);
+    const std::vector<DMA> sold = trade::has_deliveries(order_) ? invoices_of(dbcur, address_) : std::vector<DMA>();
+    std::erase_if(bills, [&](DMA at) { return !sold.empty() && at < sold.back(); });
+    return bills;
+}
+
+// Those that the new one takes the place of.
 std::vector<std::string> NurseryOrders::earlier_bills() const
 {
     std::vector<std::string> numbers;
     const DMA order = find_text(dbcur, gbl->poix1[dbcur], sent.number.c_str());
     if (!order || is_next_delivery_) return numbers;
-    const std::vector<DMA> sold = has_deliveries(order_) ? invoices_of(dbcur, address_) : std::vector<DMA>();
-    for (Walk bills(dbcur, gbl->piix5[dbcur], order); const DMA at : bills)
-        if (const Record bill(rcred(dbcur, at));
-            bill && !trade::is_truckers(bill) && (sold.empty() || sold.back() < at))
-            numbers.push_back(document::text_in(bill, item_pi::number));
+    for (const DMA at : bills_to_come(order))
+        numbers.push_back(document::text_in(Record(rcred(dbcur, at)), item_pi::number));
     return numbers;
+}
+
+// The last delivery, where its invoice came first and no nursery has had an order for it, but for those that are sent
+// anew. 0: none.
+DMA NurseryOrders::invoiced_before(const std::vector<std::string>& earlier) const
+{
+    const std::vector<DMA> sold = trade::has_deliveries(order_) ? invoices_of(dbcur, address_) : std::vector<DMA>();
+    if (sold.empty() || is_next_delivery_) return 0;
+    for (const DMA order : trade::orders_at_nurseries(dbcur, number_))
+        for (const DMA bill : bills_for(dbcur, order, sold.back()))
+            if (const std::string number = document::text_in(Record(rcred(dbcur, bill)), item_pi::number);
+                std::ranges::find(earlier, number) == earlier.end())
+                return 0;
+    return sold.back();
+}
+
+// Its nurseries deliver what goes out now, whatever the order had said when it was invoiced.
+bool NurseryOrders::tell_invoice(DMA invoice)
+{
+    Record record;
+    if (invoice && !document::hold_other(dbcur, invoice, record)) return false;
+    if (!record) return true;
+    trade::forget_order_of_delivery(record);
+    trade::keep_order_of_delivery(dbcur, record, order_);
+    return rcwrtd(dbcur, record.release()) != 0;
 }
 
 bool drop_bills(Desk& desk, const std::vector<std::string>& numbers)
@@ -450,11 +496,13 @@ bool NurseryOrders::may_bill_anew()
 bool NurseryOrders::bill()
 {
     const std::vector<std::string> earlier = earlier_bills();
+    const DMA invoice = invoiced_before(earlier);
     Desk desk("PI");
     for (const std::string& question : agreed_) desk.agree_to(question.c_str());
     const bool grows_any = std::ranges::find(sent.lines, sent.nursery, &SentOrder::Line::nursery) != sent.lines.end();
     if (!grows_any) desk.agree_to("Invoice total is zero");  // who only ships is paid nothing for the goods
     const auto tell_nursery = [&] {
+        if (!tell_invoice(invoice)) return false;
         return answer != 'A' || (post_items(dbcur, sent) && post_customer(dbcur, sent) && post_order(dbcur, sent));
     };
     const auto bill_anew = [&] {
@@ -500,15 +548,6 @@ void answered(char letter)
 }  // namespace
 
 void mail_again(const std::string& order) { begin(std::make_unique<Letter>(order)); }
-
-DMA grower_of(u16 dbcur, MMD* order, u16 line)
-{
-    if (const DMA nursery = rlget(order, item_so::nursery, line)) return nursery;
-    const Record item(rcred(dbcur, rlget(order, item_so::item, line)));
-    for (u16 n = 1; n <= fdlin(item, inv::codes); ++n)
-        if (!cmpbn(fdget(item, inv::codes, n), "NURSERY")) return rlget(item, inv::source, n);
-    return 0;
-}
 
 // On the screen of sales orders, for the order that it shows.
 void nursery_po_setup()

@@ -1,6 +1,7 @@
 // What is due to whom once a customer has paid.
 #include "payments.h"
 #include "../../document/unit_prices.h"
+#include "../../trade/delivered.h"
 #include "../../trade/freight.h"
 #include "../../trade/goods.h"
 #include "../../trade/invoices.h"
@@ -112,7 +113,7 @@ DMA Payments::grower_of_returned(MMD* memo, u16 returned, MMD* sold) const
     std::vector<DMA> growers;
     for (u16 line = 1; item && sold && line <= rllin(sold, item_so::item); ++line)
         if (rlget(sold, item_so::item, line) == item && sent_of(sold, line))
-            growers.push_back(grower_of(dbcur, sold, line));
+            growers.push_back(trade::grower_of(dbcur, sold, line));
     if (growers.empty()) return 0;
     if (std::ranges::count(growers, growers[0]) == std::ssize(growers)) return growers[0];
     size_t above = 0, all = 0;
@@ -164,7 +165,7 @@ i64 Payments::returned_to(DMA nursery, MMD* memo) const
 i64 Payments::given_back_for(DMA nursery, MMD* memo) const
 {
     const Record credited(rcred(dbcur, rlget(memo, item_si::memos, 1))),
-        order(rcredf(dbcur, rlget(credited, item_si::order, 1), gbl->sofile[dbcur]));
+        order(trade::order_of_delivery(dbcur, credited));
     if (!nursery || !order) return 0;
     const std::string number = text_in(order, item_so::number) + "-" + id_of(dbcur, nursery);
     DMA taken = 0;  // the check that it has come off already: what was given back after that is for something else
@@ -213,7 +214,7 @@ void Payments::read_memo(const Memo& one)
     const Record memo(rcred(dbcur, one.record));
     const std::string number = text_in(memo, item_si::number);
     const Record credited(rcred(dbcur, rlget(memo, item_si::memos, 1))),
-        order(rcred(dbcur, rlget(credited, item_si::order, 1)));
+        order(trade::order_of_delivery(dbcur, credited));
     const Sale sale = sale_of(order);
     i64 all = 0, nobodys = 0;
     std::map<DMA, i64> given_back;
@@ -302,7 +303,7 @@ void Payments::read_sale(const Receipt& receipt, DMA address, i64 discount)
         const i64 sent = sent_of(order, line), way = cents_of(sent, order, line_freight, line);
         freight += way;
         brokers += cents_of(sent, order, line_broker, line);
-        const DMA item = rlget(order, item_so::item, line), nursery = item ? grower_of(dbcur, order, line) : 0;
+        const DMA item = rlget(order, item_so::item, line), nursery = item ? trade::grower_of(dbcur, order, line) : 0;
         if (!nursery) continue;
         auto grower = std::ranges::find(growers, nursery, &Grower::name);
         if (grower == growers.end()) grower = growers.insert(growers.end(), {nursery});
@@ -432,8 +433,8 @@ i64 Payments::less_of(MMD* bill, i64 total, MMD* sold, const Grower& grower) con
     for (u16 billed = 1; billed <= rllin(bill, item_pi::item); ++billed)
         for (u16 line = 1; line <= rllin(sold, item_so::item); ++line) {
             const DMA item = rlget(sold, item_so::item, line);
-            if (!item || item != rlget(bill, item_pi::item, billed) || grower_of(dbcur, sold, line) != grower.name ||
-                !known.insert(line).second)
+            if (!item || item != rlget(bill, item_pi::item, billed) ||
+                trade::grower_of(dbcur, sold, line) != grower.name || !known.insert(line).second)
                 continue;
             const i64 quantity = trade::quantity_in(fdget(bill, item_pi::received, billed));
             cost += cost_of(quantity, sold, line);

@@ -19,8 +19,6 @@ struct SentOrder {
     };
     std::vector<Line> lines;
 };
-// Of a line of a sales order. One without a nursery has that of its item; words without an item have none.
-DMA grower_of(u16 dbcur, MMD* order, u16 line);
 
 bool post_items(u16 dbcur, const SentOrder& order);  // with their photos
 bool post_customer(u16 dbcur, const SentOrder& order);

@@ -30,6 +30,8 @@ constexpr int box = 48, box_packed = 49, box_shipped = 50, box_packer = 52;  // 
 constexpr int card_reference = 58, card_number = 59, card_type = 60, card_holder = 61, card_address = 62,
               card_postal_code = 63;
 constexpr int station = 64;  // station id
+// What its standing order said of this delivery: field or relation n of the order stands in as_ordered + n
+constexpr int as_ordered = 100;
 
 // Relations
 constexpr int journal = 1;  // links TJ; L1 entry; L2 second entry of a layaway, or reversals
