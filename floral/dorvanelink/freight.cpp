@@ -279,7 +279,7 @@ void FreightBill::fill(document::Desk& desk) const
     desk.enter(bill::p_ACCOUNT, 1, fdget(account, 1, 1));
     if (!order) return;
     document::set_link(bill::p_ORDER, 0, order_number.c_str(), order);  // whose freight is asked here, and nowhere else
-    document::set(bill::p_TRUCKERS, "Y");
+    document::set(bill::p_TRUCKERS, number.c_str());
 }
 
 void FreightBill::work()

@@ -18,7 +18,8 @@ constexpr int moved_at = 24;                         // lines, 4 implied decimal
 constexpr int bill_amount = 26, bill_date = 27;      // cents, lines, MMDDYYYY; job billing; kept by other programs
 constexpr int bill_reference = 28;                   // lines; by which sales orders know a line that they bill
 constexpr int boxes = 29, bunches = 30, stems = 31;  // lines; factors of the quantity, at a florist's broker
-constexpr int truckers = 32;                         // "Y": for the freight of the order, and nothing of its goods
+// for the freight of the order, and nothing of its goods; number of the bill for these, on older ones "Y"
+constexpr int truckers = 32;
 
 // Relations
 constexpr int journal = 1;                                  // links TJ; L1 entry, then reversals
