@@ -119,6 +119,7 @@ private:
     UnitPrice price_said(const std::string& words, const Measure& in, u16 line) const;
     UnitPrice agreed_cost(const Seed& seed, u16 line) const;
     bool has_agreed_cost(const Seed& seed, u16 line) const;  // or the usual one, and nobody typed it
+    std::string ship_day() const;                            // of all lines; may be empty
     void ship_on(u16 line, const std::string& day);
     void propose_cost(const Seed& seed, u16 line);
     void take_ordered(u16 line);

@@ -104,13 +104,18 @@ void SeedOrder::enter_account()
 
 // ---- Dates
 
-// The ship date of the order is that of every line, and of the first one that is still to be typed.
+std::string SeedOrder::ship_day() const
+{
+    const u16 day = on_screen(p_.p_SH) ? dttos(text_of(p_.p_SH)) : u16(0);
+    return day ? short_date(day) : "";
+}
+
+// The ship date of the order is that of every line, also of those that are still to be typed.
 void SeedOrder::enter_ship_date()
 {
     if (change_refused(*this)) return;
-    const u16 day = dttos(text_of(p_.p_SH));
-    if (!day || !on_screen(p_.p_ID)) return;
-    const std::string text = short_date(day);
+    const std::string text = ship_day();
+    if (text.empty() || !on_screen(p_.p_ID)) return;
     for (u16 line = 1, last = std::max<u16>(lines(), 1); line <= last; ++line)
         if (line == 1 || !is_blank(text_of(p_.p_DS, line))) ship_on(line, text);
 }

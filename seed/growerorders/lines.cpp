@@ -95,6 +95,7 @@ void SeedOrder::enter_seed()
     const Record variety(rcredf(dbcur, now.variety, rec::variety::file));
     if (!variety) return;
     describe(before, now, package, line, is_agreed);
+    if (!before.variety && on_screen(p_.p_ID) && is_empty(p_.p_ID, line)) set_line(p_.p_ID, line, ship_day().c_str());
     if (on_screen(p_.p_VP) && is_empty(p_.p_VP, line))
         set_line(p_.p_VP, line, fdget(seed::stocked_variety(dbcur, now.variety), rec::variety::order_text, 1));
     if (is_empty(p_.p_UC, line)) propose_cost(now, line);
