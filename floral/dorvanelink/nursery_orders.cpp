@@ -412,6 +412,7 @@ std::vector<DMA> NurseryOrders::bills_of(DMA order) const
     std::vector<DMA> all;
     for (Walk bills(dbcur, gbl->piix5[dbcur], order); const DMA at : bills)
         if (const Record bill(rcred(dbcur, at)); bill && !trade::is_truckers(bill)) all.push_back(at);
+    std::ranges::sort(all);  // by their age
     return all;
 }
 
@@ -424,14 +425,15 @@ std::vector<DMA> NurseryOrders::bills_to_come(DMA order) const
     return bills;
 }
 
-// Those that the new one takes the place of.
+// Those that the new one takes the place of; of several deliveries that were sent ahead only that of the last.
 std::vector<std::string> NurseryOrders::earlier_bills() const
 {
     std::vector<std::string> numbers;
     const DMA order = find_text(dbcur, gbl->poix1[dbcur], sent.number.c_str());
     if (!order || is_next_delivery_) return numbers;
-    for (const DMA at : bills_to_come(order))
-        numbers.push_back(document::text_in(Record(rcred(dbcur, at)), item_pi::number));
+    std::vector<DMA> bills = bills_to_come(order);
+    if (is_standing() && bills.size() > 1) bills = {bills.back()};
+    for (const DMA at : bills) numbers.push_back(document::text_in(Record(rcred(dbcur, at)), item_pi::number));
     return numbers;
 }
 
@@ -497,6 +499,7 @@ bool NurseryOrders::bill()
 {
     const std::vector<std::string> earlier = earlier_bills();
     const DMA invoice = invoiced_before(earlier);
+    sent.deliveries_before = bills_of(find_text(dbcur, gbl->poix1[dbcur], sent.number.c_str())).size() - earlier.size();
     Desk desk("PI");
     for (const std::string& question : agreed_) desk.agree_to(question.c_str());
     const bool grows_any = std::ranges::find(sent.lines, sent.nursery, &SentOrder::Line::nursery) != sent.lines.end();

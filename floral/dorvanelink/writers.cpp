@@ -171,6 +171,15 @@ void expect_answer(MMD* order)
     fixput<u16>(order, item_po::status, u16(fixget<u16>(order, item_po::status) & ~(answers | item_po::f_warned)));
 }
 
+// Sent again, an order takes the place of the one that its nursery has not read yet. A further delivery doesn't, and is read
+// after those before it.
+static std::string name_of_file(const SentOrder& order)
+{
+    char further[24] = "";
+    if (order.deliveries_before) std::snprintf(further, sizeof further, "%03zu", order.deliveries_before + 1);
+    return "B" + order_part(order.number.c_str()) + "P" + further + ".KAV";
+}
+
 bool post_order(u16 dbcur, const SentOrder& order)
 {
     Record record(rcredl(dbcur, find_text(dbcur, gbl->poix1[dbcur], order.number.c_str())));
@@ -215,8 +224,7 @@ bool post_order(u16 dbcur, const SentOrder& order)
         fdputf(fields, f_freight, line, from.agreed.c_str());
     }
     expect_answer(record);
-    return post_fields(dbcur, order, message::k_order, fields, "B" + order_part(order.number.c_str()) + "P.KAV") &&
-           rcwrtd(dbcur, record.release());
+    return post_fields(dbcur, order, message::k_order, fields, name_of_file(order)) && rcwrtd(dbcur, record.release());
 }
 
 }  // namespace partners
