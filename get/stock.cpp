@@ -1,5 +1,5 @@
 // What moving goods does to an item: its stock lines by serial number, lot, location and source, and its cost.
-#include "average_cost.h"
+#include "shared_cost.h"
 #include "locked.h"
 #include "rec/company.h"
 #include "rec/one.h"
@@ -9,7 +9,8 @@ namespace
 
 constexpr u16 CALLERS_OWN = STOCK_AS_BOUGHT | STOCK_TAKEN_BACK | STOCK_ENDS;
 constexpr u16 NO_STOCK = rec::inv::f_no_stock, KEEP_COST = rec::inv::f_fixed_cost, AVERAGE = rec::inv::f_average,
-              UNIT_COST = rec::inv::f_unit_cost, LAST_FIRST = rec::inv::f_last_first, MARKUP = rec::inv::f_markup;
+              UNIT_COST = rec::inv::f_unit_cost, LAST_FIRST = rec::inv::f_last_first, MARKUP = rec::inv::f_markup,
+              ONE_COST = AVERAGE | UNIT_COST;
 
 // What is to move for an item, as it did when its document was filed.
 struct Plan {
@@ -81,13 +82,14 @@ void follow_books(const Move& m, StockLines& stock, __int128 worth, size_t just_
     m.moved->back().cost_of_sales += sold + stock.take_cost_of_sales();
 }
 
-// All cost the same, as their past says. What the books have beyond that is cost of sales.
-void follow_past(const Move& m, StockLines& stock, const AverageCost& past, __int128 in_books)
+// Goods of one cost are worth what their past says. What the books have beyond that is cost of sales.
+void follow_past(const Move& m, StockLines& stock, SharedCost& past, __int128 in_books)
 {
     in_books -= one_cent * m.sold_before;
+    if (!m.moved && past.pieces() > 0) past.take_on(in_books - past.worth());  // nobody posts it
     const i64 sold = posts_cost_of_sales(m) ? i64((in_books - past.worth()) / one_cent) : 0;
     if (sold) m.moved->back().cost_of_sales += sold;
-    stock.share(past.worth(), in_books - one_cent * sold);
+    stock.share(past.worth(), in_books - one_cent * sold, m.flags & AVERAGE);
 }
 
 // What was missing is there again, and has cost what that costs. While a document ends, others may still come for it.
@@ -129,10 +131,10 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
     StockLines stock(item);
     std::vector<StockLine>& lines = stock.lines;
     const __int128 in_books = stock.in_books();
-    const bool has_average = m.flags & AVERAGE && !(m.flags & NO_STOCK);
-    std::optional<AverageCost> past;
-    if (has_average)
-        past.emplace(item, stock);
+    const bool has_one_cost = m.flags & ONE_COST && !(m.flags & NO_STOCK);
+    std::optional<SharedCost> past;
+    if (has_one_cost)
+        past.emplace(item, stock, m.flags & UNIT_COST);
     else if (!(m.flags & NO_STOCK))
         fill_missing(m, stock, m.flags & LAST_FIRST);
     if (m.pws->G_7control & GC7_FIRST_COST && !lines.empty()) cost = lines[0].cost;
@@ -199,7 +201,7 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
         if (!is_planned(m)) stock.settle(true);
     } else {
         remember(m, item, change, without_place, without_lot);
-        if (m.moved && taken.size() > 1 && !(m.flags & AVERAGE)) m.moved->back().taken = std::move(taken);
+        if (m.moved && taken.size() > 1 && !past) m.moved->back().taken = std::move(taken);
         const i64 shared = m.kit_cost_now ? product_by(posted, m.kit_cost, m.kit_cost_now) : posted;
         const __int128 gained = posted_for(m, shared, change);
         if (past && change < 0) {
@@ -243,8 +245,8 @@ void receive(const Move& m, MMD* item, i64 quantity, i64& cost, i64 adjustment)
     if (m.only_compute) return;
     if (!(m.flags & NO_STOCK)) {
         StockLines stock(item);
-        std::optional<AverageCost> past;
-        if (m.flags & AVERAGE) past.emplace(item, stock);
+        std::optional<SharedCost> past;
+        if (m.flags & ONE_COST) past.emplace(item, stock, m.flags & UNIT_COST);
         const __int128 in_books = stock.in_books();
         const ItemParts parts = by_kind(m.dbcur, std::array{m.parts.location, m.parts.lot, m.parts.serial});
         stock.lines.push_back({cost, quantity, parts.serial, parts.lot, parts.location, m.source});
@@ -270,10 +272,10 @@ void receive(const Move& m, MMD* item, i64 quantity, i64& cost, i64 adjustment)
 void take_rest(MMD* item, u16 flags, __int128 more)
 {
     StockLines stock(item);
-    if (flags & AVERAGE) {
-        AverageCost past(item, stock);
+    if (flags & ONE_COST) {
+        SharedCost past(item, stock, flags & UNIT_COST);
         past.take_on(more);
-        stock.share(past.worth(), stock.in_books() + more);
+        stock.share(past.worth(), stock.in_books() + more, flags & AVERAGE);
         past.store();
     } else {
         stock.follow_books(stock.in_books() + more);
@@ -282,14 +284,18 @@ void take_rest(MMD* item, u16 flags, __int128 more)
 }
 
 // A mistyped bill has said what one costs: from now on those that are still there do.
-void forget_cost(const Move& m, MMD* item, const StockLines& stock, i64 cost)
+void forget_cost(const Move& m, MMD* item, i64 cost, i64 now)
 {
-    if (!m.source || m.flags & KEEP_COST || unit_cost(item) != cost) return;
+    if (!m.source || m.flags & KEEP_COST || unit_cost(item) != cost || now <= 0 || now == cost) return;
+    fixput<i64>(item, rec::inv::cost, now);
+    follow_cost_with_prices(item, now);
+}
+
+i64 newest_cost(const StockLines& stock)
+{
     const auto newest = std::find_if(stock.lines.rbegin(), stock.lines.rend(),
                                      [](const StockLine& line) { return line.quantity > 0 && line.cost > 0; });
-    if (newest == stock.lines.rend() || newest->cost == cost) return;
-    fixput<i64>(item, rec::inv::cost, newest->cost);
-    follow_cost_with_prices(item, newest->cost);
+    return newest == stock.lines.rend() ? 0 : newest->cost;
 }
 
 // What a purchase brought leaves again at what was paid for it: its own goods while they are there, else the newest.
@@ -329,24 +335,25 @@ void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
         const i64 missing_at = cost + divided(sold_before, left);
         stock.add({missing_at > 0 ? missing_at : cost, -left, own.serial, own.lot, own.location, own.source});
     }
-    forget_cost(m, item, stock, cost);
+    forget_cost(m, item, cost, newest_cost(stock));
     stock.settle(false, m.flags & STOCK_ENDS);  // others may come for them
     fill_missing(m, stock, false);
     follow_books(m, stock, in_books + posted_for(m, cost, -quantity));
     stock.store();
 }
 
-// The same of an average cost.
-void take_from_average(const Move& m, MMD* item, i64 quantity, i64 cost)
+// The same where all have one cost.
+void take_from_others(const Move& m, MMD* item, i64 quantity, i64 cost)
 {
     StockLines stock(item);
-    AverageCost past(item, stock);
+    SharedCost past(item, stock, m.flags & UNIT_COST);
     const __int128 in_books = stock.in_books();
     const StockLine own{cost, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source};
     i64 left = quantity;
-    for (const bool any_source : {false, true})
+    for (const int strangers : {0, 1, 2})  // its own first, then those of its document's other lines
         for (auto line = stock.lines.rbegin(); line != stock.lines.rend(); ++line) {
-            if (line->quantity <= 0 || !line->same_stock(own) || (!any_source && line->source != own.source)) continue;
+            const int is_strange = line->source != own.source ? 2 : std::abs(line->paid - cost) > 1;
+            if (line->quantity <= 0 || !line->same_stock(own) || is_strange > strangers) continue;
             const i64 taken = std::min(left, line->quantity);
             line->quantity -= taken;
             left -= taken;
@@ -358,7 +365,7 @@ void take_from_average(const Move& m, MMD* item, i64 quantity, i64 cost)
     else
         past.left(quantity, cost, lost, true);
     follow_past(m, stock, past, in_books - lost);
-    forget_cost(m, item, stock, cost);  // until now they shared the mistake
+    forget_cost(m, item, cost, m.flags & UNIT_COST ? past.last_cost() : newest_cost(stock));
     past.store();
     stock.store();
 }
@@ -427,24 +434,26 @@ void put_back(const Move& m, MMD* item, i64 quantity, i64 cost)
     stock.store();
 }
 
-// The same of an average cost.
-void put_back_to_average(Move m, MMD* item, i64 quantity, i64 cost)
+// The same where all have one cost.
+void put_back_to_others(Move m, MMD* item, i64 quantity, i64 cost)
 {
     StockLines stock(item);
-    AverageCost past(item, stock);
-    const __int128 waits = stock.in_books() - past.worth(),
-                   gained = posted_for(m, cost, quantity) - one_cent * std::exchange(m.sold_before, 0);
-    const StockLine back{cost, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source};
-    const auto like = std::ranges::find_if(stock.lines, [&back](const StockLine& line) {
-        return line.quantity > 0 && line.source == back.source && line.same_stock(back);
+    SharedCost past(item, stock, m.flags & UNIT_COST);
+    const __int128 gained = posted_for(m, cost, quantity) - one_cent * std::exchange(m.sold_before, 0),
+                   before = past.worth();
+    __int128 in_books = stock.in_books() + gained;
+    const DMA told_by = past.come_back(quantity, cost, gained);
+    const i64 own = std::max<i64>(divided(past.worth() - before, quantity), 0);
+    const StockLine back{own, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source};
+    const auto like = std::ranges::find_if(stock.lines, [&](const StockLine& line) {
+        const bool costs_that = m.flags & AVERAGE || line.cost == back.cost;
+        return line.quantity > 0 && costs_that && line.source == back.source && line.same_stock(back);
     });
     if (like != stock.lines.end())
         like->quantity += quantity;
     else
         stock.lines.insert(stock.lines.begin(), back);
-    __int128 in_books = waits + past.worth() + gained;
-    const DMA told_by = past.come_back(quantity, cost, gained);
-    const i64 told = i64((past.worth() + waits - in_books) / one_cent);  // cents that are no cost of sales any more
+    const i64 told = i64((past.worth() - before - gained) / one_cent);  // cents that are no cost of sales any more
     if (told && told_by && m.moved && m.flags & STOCK_ENDS) {
         m.moved->push_back({item->MMD_RCD->RCD_mlDMA, 0});
         m.moved->back().told_by = told_by;
@@ -459,8 +468,8 @@ void put_back_to_average(Move m, MMD* item, i64 quantity, i64 cost)
 void take_back_to(Move& m, MMD* item, i64 change, i64 cost)
 {
     if (!change) return;
-    if (m.flags & AVERAGE)
-        change > 0 ? put_back_to_average(m, item, change, cost) : take_from_average(m, item, -change, cost);
+    if (m.flags & ONE_COST)
+        change > 0 ? put_back_to_others(m, item, change, cost) : take_from_others(m, item, -change, cost);
     else
         change > 0 ? put_back(m, item, change, cost) : take_out(m, item, -change, cost);
     m.sold_before = 0;
@@ -875,15 +884,15 @@ bool fill_from_others(u16 dbcur, DMA item, DMA ended, std::vector<Moved>& told)
     const u16 flags = stock_flags(dbcur, own);
     if (flags & NO_STOCK) return true;
     StockLines stock(own);
-    if (flags & AVERAGE) {
-        AverageCost past(own, stock);
+    if (flags & ONE_COST) {
+        SharedCost past(own, stock, flags & UNIT_COST);
         const i64 sold = i64((stock.in_books() - past.worth()) / one_cent);
         const DMA other = sold ? past.hand_over(ended) : 0;
         if (!other) return true;
         told.push_back({item, 0});
         told.back().told_by = other;
         told.back().cost_of_sales = -sold;
-        stock.share(past.worth(), stock.in_books() - one_cent * sold);
+        stock.share(past.worth(), stock.in_books() - one_cent * sold, flags & AVERAGE);
         past.store();
         stock.store();
         return rcwrtd(dbcur, own.release()) != 0;

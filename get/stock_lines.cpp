@@ -105,9 +105,15 @@ void StockLines::follow_books(__int128 posted, size_t just_come)
     rest_ = i64(posted - worth());
 }
 
-// Makes the goods of an item with an average cost alike. What was posted for them beyond their worth waits.
-void StockLines::share(__int128 worth, __int128 posted)
+// Makes the goods of an item worth that, and alike where they have an average cost. What was posted beyond it waits.
+void StockLines::share(__int128 worth, __int128 posted, bool are_alike)
 {
+    if (!are_alike && pieces() > 0) {
+        settle(false);
+        follow_books(worth);
+        rest_ = i64(posted - this->worth());
+        return;
+    }
     join_parted();
     const i64 count = pieces();
     for (StockLine& line : lines) line.cost = count ? i64(worth / count) : lines[0].cost;

@@ -48,7 +48,7 @@ public:
     }
 
     void add(const StockLine& line);
-    void share(__int128 worth, __int128 posted);             // goods of one average cost
+    void share(__int128 worth, __int128 posted, bool are_alike);
     void settle(bool any_stock, bool only_at_cost = false);  // what is missing with what is there
     bool share_with_others(const StockLine& back);           // false: they are alone
     void join_parted();                                      // what was made dearer by the least bit

@@ -103,7 +103,7 @@ TEST_F(Stock, WhatIsSoldForYearsAndNeverBoughtStaysShort)
     EXPECT_EQ(stock(), "");
 }
 
-TEST_F(Stock, AverageCost)
+TEST_F(Stock, SharedCost)
 {
     Record record(rcredl(db, item));
     fixput<u16>(record, rec::inv::flags, rec::inv::f_average);

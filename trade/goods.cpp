@@ -291,7 +291,7 @@ static void note_own_cost(Goods& goods)
 {
     const u16 dbcur = get_thread_dbcur();
     const Record item(rcredf(dbcur, goods.item, gbl->invfile[dbcur]));
-    constexpr u16 has_none = rec::inv::f_no_stock | rec::inv::f_average;
+    constexpr u16 has_none = rec::inv::f_no_stock | rec::inv::f_average | rec::inv::f_unit_cost;
     if (!item || stock_flags(dbcur, item) & has_none || fixget<i32>(item, rec::inv::unit_factor)) return;
     if (has_at_cost(item, goods.cost)) return;
     if (const UnitPrice own = cost_of(goods); own > 0) goods.cost_before = own;

@@ -1,7 +1,7 @@
 // The past of goods that share one average cost.
-#include "average_cost.h"
+#include "shared_cost.h"
 
-AverageCost::AverageCost(MMD* item, const StockLines& stock) : item_(item)
+SharedCost::SharedCost(MMD* item, const StockLines& stock, bool is_last) : item_(item), is_last_(is_last)
 {
     for (u16 n = 1; n <= fdlin(item, rec::inv::past); ++n) {
         char* text = reinterpret_cast<char*>(fdget(item, rec::inv::past, n));
@@ -16,7 +16,7 @@ AverageCost::AverageCost(MMD* item, const StockLines& stock) : item_(item)
     past_ = {{stock.pieces(), i64(stock.worth()), divided(stock.worth(), stock.pieces()), 0, false}};
 }
 
-void AverageCost::store()
+void SharedCost::store()
 {
     constexpr size_t many = 40;  // who corrects a bill after that many others
     while (past_.size() > many) {
@@ -36,21 +36,21 @@ void AverageCost::store()
     fdput(item_, rec::inv::past, 0, texts.c_str());
 }
 
-__int128 AverageCost::worth() const
+__int128 SharedCost::worth() const
 {
     __int128 sum = 0;
     for (const Past& one : past_) sum += one.worth;
     return pieces() > 0 ? std::max<__int128>(sum, 0) : sum;
 }
 
-i64 AverageCost::pieces() const
+i64 SharedCost::pieces() const
 {
     i64 count = 0;
     for (const Past& one : past_) count += one.quantity;
     return count;
 }
 
-bool AverageCost::came(DMA by, i64 quantity, i64 unit, __int128 posted)
+bool SharedCost::came(DMA by, i64 quantity, i64 unit, __int128 posted)
 {
     const auto before =
         std::ranges::find_if(past_, [by](const Past& one) { return by && one.by == by && !one.quantity; });
@@ -65,10 +65,14 @@ bool AverageCost::came(DMA by, i64 quantity, i64 unit, __int128 posted)
     return tells;
 }
 
-void AverageCost::left(i64 quantity, i64 unit, __int128 posted, bool is_exact)
+void SharedCost::left(i64 quantity, i64 unit, __int128 posted, bool is_exact)
 {
     const i64 count = pieces();
-    if (count > 0 && quantity >= count) posted = worth() + __int128(unit) * (quantity - count);  // all that is left
+    if (is_last_ && std::abs(unit - last_cost()) > 1) is_exact = true;
+    if (count > 0 && quantity >= count)
+        posted = worth() + __int128(unit) * (quantity - count);  // all that is left
+    else if (count > 0)
+        posted = std::min(posted, worth());
     Past* const last = past_.empty() ? nullptr : &past_.back();
     if (last && last->quantity < 0 && !last->by && last->is_exact == is_exact && std::abs(last->unit - unit) <= 1) {
         last->quantity -= quantity;
@@ -78,7 +82,7 @@ void AverageCost::left(i64 quantity, i64 unit, __int128 posted, bool is_exact)
     }
 }
 
-bool AverageCost::take_away(DMA by, i64 quantity, i64 unit)
+bool SharedCost::take_away(DMA by, i64 quantity, i64 unit)
 {
     const auto brought = std::ranges::find_if(past_, [&](const Past& one) {
         return by && one.by == by && one.quantity == quantity && std::abs(one.unit - unit) <= 1;
@@ -88,7 +92,7 @@ bool AverageCost::take_away(DMA by, i64 quantity, i64 unit)
     return true;
 }
 
-DMA AverageCost::come_back(i64 quantity, i64 unit, __int128 posted)
+DMA SharedCost::come_back(i64 quantity, i64 unit, __int128 posted)
 {
     DMA told_by = 0;
     i64 left = quantity;
@@ -111,7 +115,7 @@ DMA AverageCost::come_back(i64 quantity, i64 unit, __int128 posted)
     return told_by;
 }
 
-void AverageCost::tell(DMA by)
+void SharedCost::tell(DMA by)
 {
     struct Missing {
         Past* sale;
@@ -120,7 +124,7 @@ void AverageCost::tell(DMA by)
     std::vector<Missing> missing;
     std::vector<__int128> cost(past_.size());
     __int128 worth = 0;
-    i64 count = 0;
+    i64 count = 0, last = 0;
     const auto cost_of = [&](const Past* one) -> __int128& { return cost[size_t(one - past_.data())]; };
     for (Past& one : past_) {
         if (one.quantity >= 0) {
@@ -137,12 +141,13 @@ void AverageCost::tell(DMA by)
             }
             worth += own;
             count += left;
+            if (one.quantity) last = one.unit;
             continue;
         }
-        const i64 there = std::min(-one.quantity, count), unit = one.is_exact ? one.unit
-                                                                 : there      ? divided(worth, count)
-                                                                              : 0;
-        const __int128 taken = there == count ? worth : __int128(std::max<i64>(unit, 0)) * there;
+        const i64 there = std::min(-one.quantity, count), unit = one.is_exact || !there ? one.unit
+                                                                 : is_last_             ? last
+                                                                                        : divided(worth, count);
+        const __int128 taken = there == count ? worth : std::min(__int128(unit) * there, worth);
         cost_of(&one) = taken;
         worth -= taken;
         count -= there;
@@ -157,7 +162,7 @@ void AverageCost::tell(DMA by)
     }
 }
 
-DMA AverageCost::hand_over(DMA ended)
+DMA SharedCost::hand_over(DMA ended)
 {
     const DMA last = last_to_bring(ended);
     for (Past& one : past_)
@@ -165,13 +170,19 @@ DMA AverageCost::hand_over(DMA ended)
     return last;
 }
 
-void AverageCost::take_on(__int128 worth)
+void SharedCost::take_on(__int128 worth)
 {
     const auto last = std::find_if(past_.rbegin(), past_.rend(), [](const Past& one) { return one.quantity != 0; });
     if (last != past_.rend()) last->worth += i64(worth);
 }
 
-DMA AverageCost::last_to_bring(DMA but) const
+i64 SharedCost::last_cost() const
+{
+    const auto last = std::find_if(past_.rbegin(), past_.rend(), [](const Past& one) { return one.quantity > 0; });
+    return last == past_.rend() ? 0 : last->unit;
+}
+
+DMA SharedCost::last_to_bring(DMA but) const
 {
     const auto last = std::find_if(past_.rbegin(), past_.rend(),
                                    [but](const Past& one) { return one.quantity > 0 && one.by && one.by != but; });

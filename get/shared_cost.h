@@ -1,12 +1,13 @@
-// What has come and left of an item whose goods share one average cost. Once a bill among it is corrected or ends, all
-// that left since has cost what it would have, had the bill never been mistyped.
+// What has come and left of an item whose goods all leave at one cost: their average, or what the last ones came for. Once
+// a bill among them is corrected or ends, what has left since has cost what it would, had the bill been right at first.
 #pragma once
 #include "stock_lines.h"
 
-class AverageCost
+class SharedCost
 {
 public:
-    AverageCost(MMD* item, const StockLines& stock);  // a past that doesn't end in what is there is forgotten
+    // A past that doesn't end in what is there is forgotten.
+    SharedCost(MMD* item, const StockLines& stock, bool is_last);
     void store();
 
     __int128 worth() const;  // of what is there now; never negative while there is something
@@ -21,16 +22,18 @@ public:
     void tell(DMA by);             // what all that left has cost by now
     DMA hand_over(DMA ended);      // to the last document that brought some; 0: there is none
     void take_on(__int128 worth);  // of what was rounded
+    i64 last_cost() const;         // what the newest came for
 
 private:
     struct Past {
         i64 quantity, worth;  // negative when they left; worth as a cost times a quantity
         i64 unit;             // at which they came or left
         DMA by;
-        bool is_exact;  // a vendor's credit, which says its own price
+        bool is_exact;  // at its own price: a vendor's credit, a cost that somebody has typed
     };
     DMA last_to_bring(DMA but) const;
 
     MMD* item_;
+    bool is_last_;
     std::vector<Past> past_;
 };
