@@ -54,10 +54,14 @@ class Replay
 public:
     Replay(std::span<const Taking* const> takings) : takings_(takings), costs_(takings.size()) {}
 
-    void come(const Heap& more)
+    // By which document. What a process has made of seed that hadn't come is none of what it has taken: else each pound
+    // would cost what it does itself, and more.
+    void come(const Heap& more, DMA filed = 0)
     {
         is_new_ |= !there_.quantity && more.quantity > 0;
-        there_ = there_ + more;
+        const Heap made =
+            more.quantity > 0 && there_.quantity > 0 && first_waiting_ < waiting_.size() ? there_ : Heap();
+        there_ = there_ - made + more;
         if (more.quantity < 0 && (!there_.quantity || (there_.quantity > 0 && sum(there_.worth) < 0))) {
             share_with_takers();
             const Worth left = there_.quantity ? or_nothing(there_.worth, there_.quantity) : Worth();
@@ -67,16 +71,19 @@ public:
         if (there_.quantity > 0)  // who was told nothing yet hears what it costs, also where not all has come
             for (; first_untold_ < waiting_.size(); ++first_untold_) {
                 auto& [at, price] = waiting_[first_untold_];
+                if (filed && takings_[at]->filed == filed) break;
                 if (!price.quantity) tell(costs_[at], price = there_);
             }
         for (; first_waiting_ < waiting_.size() && there_.quantity > 0; ++first_waiting_) {
             const auto& [at, price] = waiting_[first_waiting_];
+            if (filed && takings_[at]->filed == filed) break;
             Bears& cost = costs_[at];
             settle_returned(at, price);
             fill(at);
             tell(cost, price);
             if (cost.missing) break;
         }
+        there_ = there_ + made;
         if (there_.quantity > 0) price_ = there_;
     }
 
@@ -222,10 +229,11 @@ std::deque<Bears> costs_of(const Heaps& came, std::span<const Taking* const> tak
     Replay replay(takings);
     auto next = came.begin();
     for (size_t at = 0; at < takings.size(); ++at) {
-        for (; next != came.end() && next->first.filed < takings[at]->filed; ++next) replay.come(next->second);
+        for (; next != came.end() && next->first.filed < takings[at]->filed; ++next)
+            replay.come(next->second, next->first.filed);
         replay.take(at);
     }
-    for (; next != came.end(); ++next) replay.come(next->second);
+    for (; next != came.end(); ++next) replay.come(next->second, next->first.filed);
     if (lost) *lost = replay.lost();
     return replay.costs();
 }

@@ -514,6 +514,10 @@ private:
         }
         at.type("IT", 1, "ALF100." + lot_, "inventory");
         at.type("QT", 1, ::quantity(much * 9 / 10), "quantity");
+        if (day_.chance(30)) {
+            at.type("IT", 2, "ALF100.A2", "inventory");
+            at.type("QT", 2, ::quantity(10), "quantity");
+        }
         file(at);
         const std::string number = newest(rec::process::file, rec::process::number);
         papers_.push_back({"conditioning", "PROCESS", number, {{"QF", 1, "quantity", 95}, {"QT", 1, "quantity", 80}}});
