@@ -72,42 +72,87 @@ void add_truckers(u16 dbcur, std::vector<Delivery>& all, DMA bill)
     if (own != all.end()) own->bills.push_back(bill);
 }
 
-}  // namespace
+// All that the nursery has billed, and as much of it as that.
+bool is_sold_on(MMD* invoice, MMD* bill)
+{
+    std::map<DMA, i64> left;
+    for (u16 line = 1; line <= rllin(bill, item_pi::item); ++line)
+        if (const DMA item = rlget(bill, item_pi::item, line))
+            left[item] += trade::quantity_in(fdget(bill, item_pi::received, line));
+    for (u16 line = 1; line <= rllin(invoice, item_si::item); ++line)
+        if (const auto billed = left.find(rlget(invoice, item_si::item, line)); billed != left.end())
+            billed->second -= trade::quantity_in(fdget(invoice, item_si::shipped, line));
+    return std::ranges::all_of(left, [](const auto& one) { return !one.second; });
+}
+
+// Of several that were sent ahead the one whose goods are on the invoice, else the last. Where none waits, one that was
+// billed behind the invoice before, and is nearer to this one.
+Delivery* invoiced_by(u16 dbcur, std::vector<Delivery>& all, MMD* invoice, int day)
+{
+    Delivery* own = nullptr;
+    bool is_same = false;
+    for (Delivery& one : all) {
+        if (one.invoice && (std::abs(day - one.day) >= one.apart || (own && !own->invoice))) continue;
+        const bool fits = !one.invoice && is_sold_on(invoice, Record(rcred(dbcur, one.bills.front())));
+        if (is_same && (!fits || std::abs(day - one.day) >= std::abs(day - own->day))) continue;
+        own = &one, is_same = fits;
+    }
+    return own;
+}
 
 // The nursery asks for a delivery before it is invoiced; some invoice first, and send the order then, or days later. A bill
 // behind an invoice that has none is for that, unless the next one is dated nearer to it. What others have delivered is none
 // of this nursery's.
-std::vector<DMA> bills_for(u16 dbcur, DMA purchase_order, DMA sale)
+std::vector<Delivery> deliveries(u16 dbcur, DMA purchase_order, DMA sales_order)
 {
-    std::vector<DMA> bills = by_age(dbcur, gbl->piix5[dbcur], purchase_order), truckers;
-    const Record invoice(rcredf(dbcur, sale, gbl->sifile[dbcur]));
-    if (!invoice) return bills;
     const DMA nursery = rlget(Record(rcred(dbcur, purchase_order)), item_po::vendor, 1);
     std::vector<Delivery> all;
-    const auto with = [&](DMA invoice) { return std::ranges::find(all, invoice, &Delivery::invoice); };
+    std::vector<DMA> truckers;
     DMA last = 0;
     int day = 0;
-    std::vector<DMA> filed = by_age(dbcur, gbl->siix5[dbcur], rlget(invoice, item_si::order, 1));
-    filed.insert(filed.end(), bills.begin(), bills.end());
+    std::vector<DMA> filed = by_age(dbcur, gbl->siix5[dbcur], sales_order);
+    for (const DMA bill : by_age(dbcur, gbl->piix5[dbcur], purchase_order)) filed.push_back(bill);
     std::ranges::sort(filed);
     for (const DMA at : filed) {
         const trade::Invoice one = trade::read_invoice(dbcur, at);
         if (!one.purchase) {
             if (!trade::had_part_in(nursery, one.record)) continue;
             last = at, day = one.date();
-            const auto is_for_this = [day](const Delivery& d) { return !d.invoice || std::abs(day - d.day) < d.apart; };
-            const auto own = std::find_if(all.rbegin(), all.rend(), is_for_this);
-            if (own != all.rend()) own->invoice = at, own->apart = 0;
+            if (Delivery* const own = invoiced_by(dbcur, all, one.record, day)) own->invoice = at, own->apart = 0;
         } else if (!trade::is_truckers(one.record)) {
-            const bool is_late = last && with(last) == all.end();
+            const bool is_late = last && std::ranges::find(all, last, &Delivery::invoice) == all.end();
             all.push_back({{at}, is_late ? last : 0, one.date(), is_late ? std::abs(one.date() - day) : 0});
         } else {
             truckers.push_back(at);
         }
     }
     for (const DMA at : truckers) add_truckers(dbcur, all, at);
-    const auto own = with(sale);
+    return all;
+}
+
+}  // namespace
+
+std::vector<DMA> bills_for(u16 dbcur, DMA purchase_order, DMA sale)
+{
+    const Record invoice(rcredf(dbcur, sale, gbl->sifile[dbcur]));
+    if (!invoice) return by_age(dbcur, gbl->piix5[dbcur], purchase_order);
+    const std::vector<Delivery> all = deliveries(dbcur, purchase_order, rlget(invoice, item_si::order, 1));
+    const auto own = std::ranges::find(all, sale, &Delivery::invoice);
     return own == all.end() ? std::vector<DMA>() : own->bills;
+}
+
+std::vector<DMA> bills_to_come(u16 dbcur, DMA purchase_order, DMA sales_order)
+{
+    const std::vector<DMA> sold = by_age(dbcur, gbl->siix5[dbcur], sales_order);
+    std::vector<DMA> bills;
+    for (const Delivery& one : deliveries(dbcur, purchase_order, sales_order)) {
+        const DMA bill = one.bills.front();
+        if (one.invoice > bill)
+            bills.clear();  // those before it will never be invoiced
+        else if (!one.invoice || bill > sold.back())
+            bills.push_back(bill);
+    }
+    return bills;
 }
 
 }  // namespace partners

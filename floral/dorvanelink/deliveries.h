@@ -13,5 +13,7 @@ std::vector<DMA> invoices_of(u16 dbcur, DMA sale);  // the oldest first; no memo
 // What was ordered for it, and how much of that has gone; empty: nothing was.
 Record order_sold(u16 dbcur, DMA sale);
 std::vector<DMA> bills_for(u16 dbcur, DMA purchase_order, DMA sale);  // with the truckers'
+// Of a standing order; those that were sent ahead, and those behind its last invoice. Without the truckers'.
+std::vector<DMA> bills_to_come(u16 dbcur, DMA purchase_order, DMA sales_order);
 
 }  // namespace partners

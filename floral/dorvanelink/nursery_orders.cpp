@@ -419,10 +419,7 @@ std::vector<DMA> NurseryOrders::bills_of(DMA order) const
 // What a standing order has brought is over once it was invoiced.
 std::vector<DMA> NurseryOrders::bills_to_come(DMA order) const
 {
-    std::vector<DMA> bills = bills_of(order);
-    const std::vector<DMA> sold = trade::has_deliveries(order_) ? invoices_of(dbcur, address_) : std::vector<DMA>();
-    std::erase_if(bills, [&](DMA at) { return !sold.empty() && at < sold.back(); });
-    return bills;
+    return trade::has_deliveries(order_) ? partners::bills_to_come(dbcur, order, address_) : bills_of(order);
 }
 
 // Those that the new one takes the place of; of several deliveries that were sent ahead only that of the last.
