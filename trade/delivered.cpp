@@ -1,4 +1,5 @@
 #include "delivered.h"
+#include <set>
 #include "rec/item_si.h"
 
 namespace trade
@@ -60,10 +61,12 @@ void keep_order_of_delivery(u16 dbcur, MMD* invoice, MMD* order)
         growers.push_back(rlget(order, so::item, line) ? grower_of(dbcur, order, line) : 0);
     if (std::ranges::all_of(growers, std::logical_not())) return;
     const u16 before = std::max(rllin(invoice, kept_item), fdlin(invoice, kept(so::description)));
+    std::set<DMA> known;
+    for (u16 line = 1; line <= before; ++line) known.insert(rlget(invoice, kept_item, line));
     u16 at = before;
     for (u16 line = 1; line <= lines; ++line) {
         const DMA item = rlget(order, so::item, line);
-        if (!before || (has(invoice, si::item, item) && !has(invoice, kept_item, item)))
+        if (!before || (has(invoice, si::item, item) && !known.contains(item)))
             keep_line(invoice, ++at, order, line, growers[line - 1u]);
     }
     if (before) return;

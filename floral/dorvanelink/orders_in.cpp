@@ -344,8 +344,11 @@ Reading read_order(u16 dbcur, const Arrived& order)
 // They come in a file of their own, which stays while somebody has one of them open.
 static bool waits_for_items(const Arrived& order)
 {
-    const std::string items = updates_folder() + "A" + order_part(order.text(f_number).c_str()) + "I.KAV";
-    return _access(items.c_str(), 0) == 0;
+    const std::string items = updates_folder() + "A" + order_part(order.text(f_number).c_str()) + "I*.KAV";
+    WIN32_FIND_DATAA found;
+    const HANDLE search = FindFirstFileA(items.c_str(), &found);
+    if (search) FindClose(search);
+    return search;
 }
 
 // What was accepted and isn't entered yet goes on: also after a power cut, and as soon as what stood against it is gone.

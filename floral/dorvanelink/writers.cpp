@@ -18,8 +18,13 @@ namespace
 
 std::string whole(MMD* record, i32 field) { return std::string(ctext(fdget(record, field, 0)).whole()); }
 
-bool post_fields(u16 dbcur, const SentOrder& order, u16 kind, MMD* fields, const std::string& name)
+// Sent again, an order takes the place of the one that its nursery has not read yet. A further delivery doesn't, and is read
+// after those before it.
+bool post_fields(u16 dbcur, const SentOrder& order, u16 kind, MMD* fields, const char* group, const char* ending)
 {
+    char further[24] = "";
+    if (order.deliveries_before) std::snprintf(further, sizeof further, "%03zu", order.deliveries_before + 1);
+    const std::string name = group + order_part(order.number.c_str()) + ending + further + ".KAV";
     return post(dbcur, {kind, order.nursery, "updates/" + name, order.number, written(kind, fields)});
 }
 
@@ -133,8 +138,7 @@ bool post_items(u16 dbcur, const SentOrder& order)
     for (u16 line = 1; line <= fdlin(sales_order, item_so::description); ++line)
         items.add(rlget(sales_order, item_so::item, line));
     if (items.empty()) return true;
-    return post_fields(dbcur, order, message::k_items, items.fields(),
-                       "A" + order_part(order.number.c_str()) + "I.KAV") &&
+    return post_fields(dbcur, order, message::k_items, items.fields(), "A", "I") &&
            std::ranges::all_of(items.photos(),
                                [&](const std::string& photo) { return post_photo(dbcur, order, photo); });
 }
@@ -160,7 +164,7 @@ bool post_customer(u16 dbcur, const SentOrder& order)
     u16 line = 1;
     for (const DMA place : places)
         if (const Record ship_to(rcred(dbcur, place)); ship_to) put_name(fields, ++line, ship_to);
-    return post_fields(dbcur, order, message::k_customer, fields, "A" + order_part(order.number.c_str()) + "C.KAV");
+    return post_fields(dbcur, order, message::k_customer, fields, "A", "C");
 }
 
 void expect_answer(MMD* order)
@@ -169,15 +173,6 @@ void expect_answer(MMD* order)
         item_po::f_accepted | item_po::f_refused | item_po::f_reply_c | item_po::f_reply_d | item_po::f_reply_s;
     fixput<u32>(order, item_po::sent_at, u32(_time64(nullptr)));
     fixput<u16>(order, item_po::status, u16(fixget<u16>(order, item_po::status) & ~(answers | item_po::f_warned)));
-}
-
-// Sent again, an order takes the place of the one that its nursery has not read yet. A further delivery doesn't, and is read
-// after those before it.
-static std::string name_of_file(const SentOrder& order)
-{
-    char further[24] = "";
-    if (order.deliveries_before) std::snprintf(further, sizeof further, "%03zu", order.deliveries_before + 1);
-    return "B" + order_part(order.number.c_str()) + "P" + further + ".KAV";
 }
 
 bool post_order(u16 dbcur, const SentOrder& order)
@@ -224,7 +219,7 @@ bool post_order(u16 dbcur, const SentOrder& order)
         fdputf(fields, f_freight, line, from.agreed.c_str());
     }
     expect_answer(record);
-    return post_fields(dbcur, order, message::k_order, fields, name_of_file(order)) && rcwrtd(dbcur, record.release());
+    return post_fields(dbcur, order, message::k_order, fields, "B", "P") && rcwrtd(dbcur, record.release());
 }
 
 }  // namespace partners
