@@ -179,6 +179,35 @@ struct CostRuns::History {
     std::map<Line, Worth> later;
 };
 
+// Which processes have made what a process took, and what that was made of. Hardly ever asked.
+struct CostRuns::Makers {
+    const u16 dbcur;
+    std::map<DMA, DMA> processes = {};  // by what names a load
+    std::map<DMA, std::set<DMA>> known = {};
+
+    const std::set<DMA>& before(DMA process)
+    {
+        const auto [found, is_new] = known.try_emplace(process);
+        std::set<DMA>& all = found->second;
+        const Record document(is_new ? rcred(dbcur, process) : nullptr);
+        if (!document) return all;
+        std::set<DMA> makers;
+        for (const SeedMove& used : seed_on(document, seed_used))
+            if (used.seed.lot)
+                each_move_since(dbcur, used.seed, 0, [&](const SeedMove& move) {
+                    if (move.of.slots == &seed_made && move.seed.lot == used.seed.lot) makers.insert(move.of.document);
+                });
+        for (const DMA maker : makers) {
+            const Record other(rcred(dbcur, maker));
+            if (!other || load_on(other, 0).filed >= load_on(document, 0).filed) continue;
+            all.insert(maker);
+            const std::set<DMA>& others = before(maker);
+            all.insert(others.begin(), others.end());
+        }
+        return all;
+    }
+};
+
 CostRuns::Told CostRuns::told_of(u16 dbcur, const SeedMove& move, MMD* document)
 {
     const bool is_process = document->MMD_RCD->RCD_fl == rec::process::file, is_sale = move.of.slots == &seed_sold,
@@ -379,6 +408,8 @@ void CostRuns::add_move(Stock& stock, const Told& told, Heap& first)
         return;
     }
     const bool is_of_other = told.credited && !stock.history->sales.contains(told.credited);
+    if (!makers_) makers_ = std::make_shared<Makers>(dbcur_);
+    if (move.of.slots == &seed_made) makers_->processes[told.made.filed] = move.of.document;
     if (move.of.slots == &seed_made || told.comes_back || is_of_other) {
         if (is_void) return;
         const When when = is_of_other ? When{move.of.document, 0, told.posted} : told.made;
@@ -404,6 +435,12 @@ void CostRuns::add_move(Stock& stock, const Told& told, Heap& first)
                     .document = move.of.document,
                     .came_back_of = told.credited,
                     .filed = told.filed};
+    if (is_used)
+        taker.taking.makes = [makers = makers_, process = move.of.document](DMA filed) {
+            const auto by = makers->processes.find(filed);
+            return by != makers->processes.end() &&
+                   (by->second == process || makers->before(by->second).contains(process));
+        };
     stock.takers.push_back(taker);
 }
 

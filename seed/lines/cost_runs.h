@@ -84,6 +84,7 @@ private:
         Came ran;                 // of money without seed
     };
     struct History;
+    struct Makers;
     struct Time {
         bool is_closed, is_former;
     };
@@ -136,6 +137,7 @@ private:
     std::map<Line, Part> parts_;
     std::map<DMA, std::pair<Seed, Worth>> lost_;  // by empty lots, beside what is posted
     std::map<DMA, Stock> stocks_;
+    std::shared_ptr<Makers> makers_;
     std::set<std::string> closed_;
 };
 

@@ -54,8 +54,8 @@ class Replay
 public:
     Replay(std::span<const Taking* const> takings) : takings_(takings), costs_(takings.size()) {}
 
-    // By which document. What a process has made of seed that hadn't come is none of what it has taken: else each pound
-    // would cost what it does itself, and more.
+    // By which document. What was made of seed that hadn't come isn't what was taken for it: else each pound would cost what
+    // it does itself, and more.
     void come(const Heap& more, DMA filed = 0)
     {
         is_new_ |= !there_.quantity && more.quantity > 0;
@@ -71,12 +71,12 @@ public:
         if (there_.quantity > 0)  // who was told nothing yet hears what it costs, also where not all has come
             for (; first_untold_ < waiting_.size(); ++first_untold_) {
                 auto& [at, price] = waiting_[first_untold_];
-                if (filed && takings_[at]->filed == filed) break;
+                if (is_made_of(at, filed)) break;
                 if (!price.quantity) tell(costs_[at], price = there_);
             }
         for (; first_waiting_ < waiting_.size() && there_.quantity > 0; ++first_waiting_) {
             const auto& [at, price] = waiting_[first_waiting_];
-            if (filed && takings_[at]->filed == filed) break;
+            if (is_made_of(at, filed)) break;
             Bears& cost = costs_[at];
             settle_returned(at, price);
             fill(at);
@@ -111,6 +111,8 @@ public:
     const Worth& lost() const { return lost_; }
 
 private:
+    bool is_made_of(size_t at, DMA filed) const { return filed && takings_[at]->makes && takings_[at]->makes(filed); }
+
     // What went back to its vendor had cost more than the rest, or less: nothing is left, or that would cost less than
     // nothing. Whoever has taken of it costs what the rest does by now.
     void share_with_takers()

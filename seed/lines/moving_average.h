@@ -2,6 +2,7 @@
 // corrects something and corrects it back has everything as it was.
 #pragma once
 #include <deque>
+#include <functional>
 #include <map>
 #include <span>
 #include <tuple>
@@ -49,7 +50,8 @@ struct Taking {
     bool stays = false;    // at that, whatever it should
     bool is_void = false;  // it would take part, if it came back
     DMA document = 0, came_back_of = 0;
-    DMA filed = 0;  // as When
+    DMA filed = 0;                              // as When
+    std::function<bool(DMA filed)> makes = {};  // what came by that was made of this, since
 };
 
 struct Bears {
