@@ -4,6 +4,7 @@
 #include "accounting.h"
 #include "../../seed/lines/cost_runs.h"
 #include "../../seed/lines/varieties.h"
+#include "../../document/proposals.h"
 #include "../../trade/invoices.h"
 #include "../../trade/stacks.h"
 #include "on_file.h"
@@ -224,7 +225,7 @@ void Invoice::take_seed_lines(MMD* order)
         if (seed.variety ? open <= 0 : !is_charge || *are_charged) continue;
         ++line;
         for (const u16 column : {p_.p_QO, p_.p_ND})
-            if (seed.variety || !is_blank(count)) set_line(column, line, quantity_text(open).c_str());
+            if (seed.variety || !is_blank(count)) propose(column, line, quantity_text(open).c_str());
         if (seed.variety) {
             set_link(p_.p_IN, line, seed::seed_text(dbcur, seed).c_str(), seed.variety);
             rlput(nullptr, u16(p_.p_IN + 1), line, seed.lot);

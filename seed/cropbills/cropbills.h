@@ -170,6 +170,7 @@ private:
     void drop_lines_of(DMA order);
     void take_line(MMD* order, u16 from, u16 line);
     std::string open_on(MMD* order, u16 from) const override;
+    bool is_of_order(u16 line) const override { return rlget(nullptr, p_.p_PO, line); }
 
     // To the record
     void show_links(MMD* bill);

@@ -39,6 +39,7 @@ protected:
     virtual void show_total() = 0;
     virtual std::string open_on(MMD* order, u16 from) const;
     virtual std::vector<SeedMove> filed_moves() const { return {}; }  // of the document on the screen
+    virtual bool is_of_order(u16) const { return false; }  // the line came from an order, also where it was filed
     virtual bool stays_live(u16) const { return false; }              // of no tested lot: filed as shown, not in bulk
 
     Measure measure_on(u16 line) const;
@@ -74,6 +75,7 @@ protected:
 private:
     void count_alive(u16 line, i64 factor, bool on);
     void convert_cost(u16 line, const Measure& from, const Measure& to);
+    void follow_unit(u16 line, const Measure& before, const Measure& now);
     void forget_package(u16 line);
     void forget_place(const Seed& before, bool is_its, u16 line);
     void fill(const Seed& seed, const std::string& package, u16 line);
