@@ -79,6 +79,13 @@ TEST(WarehouseFiles, AreReadByTheirColumns)
     EXPECT_EQ(rows[0].variety, "ALF900");
     EXPECT_EQ(rows[0].quantity, 10205000);
     EXPECT_EQ(rows[1].fault, "Line 4 names no lot");
+    // A comma between thousands is one, any other no point.
+    for (const auto& [text, quantity] :
+         {std::pair{"1,234,567.5", i64(12345675000)}, {"1.200,50", 0}, {"20,5", 0}, {",500", 0}}) {
+        const Received row = read_received(std::string("H\nA\t\t\t\tX\tN\tW7\t\t\t\t\t\t") + text)[0];
+        EXPECT_EQ(row.quantity, quantity);
+        EXPECT_EQ(row.fault, quantity ? "" : std::string("Line 2 says \"") + text + "\" where a quantity stands");
+    }
 
     const std::vector<Shipped> shipped =
         read_shipped("O\tALF100\tx\t250000\tA1\nO\tALF100\tx\t5\tLot #\nO\tA\tx\tfive\tB\n");

@@ -66,8 +66,12 @@ i64 decimal_in(std::string_view text, bool& is_number)
 {
     constexpr size_t most_digits = 9;  // of bags, no lot can hold more
     std::string digits = trimmed(text);
+    // Commas part thousands, as where amounts are typed: "20,5" is no 205, and "1.200,50" no 1.2005.
+    const size_t start = digits.starts_with('-'), end = std::min(digits.find('.'), digits.size());
+    for (size_t comma = digits.find(','); comma != digits.npos; comma = digits.find(',', comma + 1))
+        if (comma <= start || comma > end || (end - comma) % 4) return is_number = false, 0;
     std::erase(digits, ',');
-    const size_t start = digits.starts_with('-'), point = std::min(digits.find('.', start), digits.size());
+    const size_t point = std::min(digits.find('.', start), digits.size());
     const auto are_digits = [](std::string_view part) {
         return std::ranges::all_of(part, [](char c) { return c >= '0' && c <= '9'; });
     };
