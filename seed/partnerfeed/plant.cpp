@@ -31,6 +31,7 @@ struct Found {
     Seed seed;
     std::string place;  // in the lot: its package, and where it lies
     i64 quantity;
+    const Row* line;  // of the file
 };
 
 struct Accounts {
@@ -77,6 +78,7 @@ public:
         fixput<u16>(journal, gj::status, gj::f_transfer);
     }
 
+    void remember(const Row& line);                                                 // of the file
     bool add_received(const Seed& seed, i64 quantity, const std::string& package);  // so many of these
     void add_shipped(const Found& one);
     bool keep(const std::string& wished);  // the caller commits, and gives all back when it fails
@@ -115,6 +117,12 @@ void Document::add_to_journal(const Seed& seed, i64 quantity, const std::string&
     const GL stock = account_of(seed);  // stands first where seed comes, and second where it leaves
     map_.add(journal, gj::entry, row, 0, quantity < 0 ? accounts_.clearing : stock);
     map_.add(journal, gj::entry, u16(row + 1), 0, quantity < 0 ? stock : accounts_.clearing);
+}
+
+void Document::remember(const Row& line)
+{
+    MMD* const journal = in_journal_.record();
+    fdput(journal, gj::file_mark, u16(fdlin(journal, gj::file_mark) + 1), mark_of_line(line).c_str());
 }
 
 // Nobody knows yet what it costs.
@@ -172,7 +180,7 @@ bool Document::keep(const std::string& wished)
     return seed::list_promised(dbcur_, nullptr, process, own);
 }
 
-// ---- A file is known by what it says: each of its documents bears its mark
+// ---- A file is known by what it says: each of its documents bears its mark, and below that those of its lines
 
 std::string part_of_file(const std::string& mark, size_t part) { return mark + ":" + std::to_string(part); }
 
@@ -188,24 +196,78 @@ struct Marks {
     }
 };
 
-// Those of the whole file, or of one part, that are not void: "P8006, P8007".
-std::string taken_as(u16 dbcur, const Marks& marks, std::span<const Seed> seeds)
+struct OfFile {  // a document that is not void
+    std::string number, mark;
+    std::vector<std::string> lines;
+};
+
+template <class Line>
+std::vector<OfFile> made_of_files(u16 dbcur, std::span<const Line> rows)  // with the same seed
 {
-    std::set<std::string> numbers;
-    std::set<std::pair<DMA, DMA>> known;
-    for (const Seed& seed : seeds) {
-        if (!known.insert({seed.variety, seed.lot}).second) continue;
-        for (Walk documents(dbcur, gbl->gjix3[dbcur], seed.variety, seed.lot); const DMA address : documents) {
-            const Record journal(rcredf(dbcur, address, gj::file));
-            const std::string its = journal ? text_in(journal, gj::file_mark) : "";
-            if (marks.has(its) && !(fixget<u16>(journal, gj::status) & gj::f_void))
-                numbers.insert(text_in(journal, gj::number));
+    std::vector<OfFile> all;
+    std::set<DMA> seen;
+    for (const Line& row : rows) {
+        const DMA variety = variety_numbered(dbcur, row.variety), lot = lot_numbered(dbcur, variety, row.lot);
+        if (!lot || !seen.insert(lot).second) continue;
+        for (Walk documents(dbcur, gbl->gjix3[dbcur], variety, lot); const DMA address : documents) {
+            const Record journal(seen.insert(address).second ? rcredf(dbcur, address, gj::file) : nullptr);
+            if (!journal || is_blank(fdget(journal, gj::file_mark, 1)) || fixget<u16>(journal, gj::status) & gj::f_void)
+                continue;
+            OfFile& one = all.emplace_back(text_in(journal, gj::number), text_in(journal, gj::file_mark));
+            for (u16 line = 2; line <= fdlin(journal, gj::file_mark); ++line)
+                one.lines.push_back(text_in(journal, gj::file_mark, line));
         }
     }
+    return all;
+}
+
+std::string listed(const std::set<std::string>& numbers)  // "P8006, P8007"
+{
     std::string all;
     for (const std::string& number : numbers) all += (all.empty() ? "" : ", ") + number;
     return all;
 }
+
+std::string taken_as(std::span<const OfFile> made, const Marks& marks)  // the whole file, or one part
+{
+    std::set<std::string> numbers;
+    for (const OfFile& one : made)
+        if (marks.has(one.mark)) numbers.insert(one.number);
+    return listed(numbers);
+}
+
+// Lines that came with another file: with this one, say, when it had broken off on its way.
+class KnownLines
+{
+public:
+    template <class Line>
+    KnownLines(std::span<const OfFile> made, std::span<const Line> rows, const Marks& file)
+    {
+        std::multimap<std::string, const OfFile*> came;
+        for (const OfFile& one : made)
+            for (const std::string& mark : one.lines)
+                if (!file.has(one.mark)) came.emplace(mark, &one);
+        for (const Line& row : rows) {
+            const auto its = row.variety.empty() ? came.end() : came.find(mark_of_line(row));
+            if (its == came.end()) continue;
+            lines_.insert(row.line);
+            documents_.insert(its->second->number);
+            came.erase(its);  // two loads that are alike are two lines
+        }
+    }
+    bool contains(const Row& row) const { return lines_.contains(row.line); }
+    bool empty() const { return lines_.empty(); }
+    std::string told(const char* done) const  // "2 lines of this file were taken in already, as P8005"
+    {
+        return std::to_string(lines_.size()) +
+               (lines_.size() == 1 ? " line of this file was " : " lines of this file were ") + done + " already, as " +
+               listed(documents_);
+    }
+
+private:
+    std::set<u32> lines_;
+    std::set<std::string> documents_;
+};
 
 // ---- Receiving
 
@@ -293,15 +355,11 @@ bool hold_seed(Touched& touched, u16 dbcur, std::span<const Row> rows, std::vect
 bool receive(u16 dbcur, std::span<const Received> rows, const Accounts& accounts, const Marks& marks,
              std::vector<std::string>& remarks)
 {
+    if (rows.empty()) return true;
     Touched touched;
     if (!hold_seed(touched, dbcur, rows, remarks)) return false;
     const NumberingLock one_by_one(dbcur, gbl->gjfile[dbcur]);  // another station may read the same file
-    std::vector<Seed> seeds;
-    for (const Received& row : rows) {
-        const DMA variety = variety_numbered(dbcur, row.variety);
-        if (const DMA lot = lot_numbered(dbcur, variety, row.lot)) seeds.push_back({variety, lot});
-    }
-    if (const std::string before = taken_as(dbcur, marks, seeds); !before.empty()) {
+    if (const std::string before = taken_as(made_of_files(dbcur, rows), marks); !before.empty()) {
         remarks.push_back("This was taken in already, as " + before + ". Void that to read it again.");
         return true;
     }
@@ -312,6 +370,7 @@ bool receive(u16 dbcur, std::span<const Received> rows, const Accounts& accounts
         DMA lot = lot_numbered(dbcur, variety, row.lot);
         if (variety && !lot) lot = make_lot(dbcur, variety, row);
         if (!lot || !document.add_received({variety, lot}, row.quantity, row.package)) return false;
+        document.remember(row);
     }
     if (!document.keep("") || !commits()) {
         krt_rollback();
@@ -359,14 +418,28 @@ void take_in()
     }
     const Accounts accounts = accounts_of(dbcur);
     const Marks marks{mark_of(rows), first_mark_of(text)};
+    struct Part {
+        std::vector<Received> rows;
+        Marks marks;
+    };
+    std::vector<Part> parts;
+    std::vector<Received> open;  // of parts that weren't taken in
+    const std::vector<OfFile> made = made_of_files<Received>(dbcur, rows);
     for (size_t from = 0; from < rows.size(); from += most_lines) {
         const std::span part = std::span(rows).subspan(from, std::min(most_lines, rows.size() - from));
-        if (!receive(dbcur, part, accounts, marks.part(from / most_lines + 1), remarks)) {
-            remarks.push_back(
-                "From line " + std::to_string(part.front().line) +
-                " on nothing was taken in. Read the file again: what stands before it is not taken twice.");
-            break;
-        }
+        parts.push_back({{part.begin(), part.end()}, marks.part(parts.size() + 1)});
+        if (taken_as(made, parts.back().marks).empty()) open.insert(open.end(), part.begin(), part.end());
+    }
+    const KnownLines known(made, std::span<const Received>(open), marks);
+    if (!known.empty() && !user_agrees(("?" + known.told("taken in") + " - take that in again").c_str())) {
+        for (Part& part : parts) std::erase_if(part.rows, [&](const Received& row) { return known.contains(row); });
+        remarks.push_back(known.told("taken in") + ", and not again.");
+    }
+    for (const Part& part : parts) {
+        if (receive(dbcur, part.rows, accounts, part.marks, remarks)) continue;
+        remarks.push_back("From line " + std::to_string(part.rows.front().line) +
+                          " on nothing was taken in. Read the file again: what stands before it is not taken twice.");
+        break;
     }
     if (rows.empty())
         remarks.push_back("This file names no seed.");
@@ -387,7 +460,6 @@ public:
 
     void add(const Shipped& row);
     std::vector<Found> found;
-    std::vector<Seed> named;          // also where nothing is left
     std::vector<std::string> answer;  // lines of the file that goes back
     u32 lacking = 0;                  // that are not there in full
 
@@ -401,7 +473,6 @@ void Allocation::add(const Shipped& row)
     if (row.variety.empty()) return answer.push_back(row.text);
     const DMA variety = variety_numbered(dbcur_, row.variety), address = lot_numbered(dbcur_, variety, row.lot);
     const Record lot(rcredf(dbcur_, address, rec::lot::file));
-    if (lot) named.push_back({variety, address});
     i64 rest = row.quantity;
     for (u16 line = 1; lot && rest > 0 && line <= fdlin(lot, rec::lot::sub_package); ++line) {
         const std::string place = text_in(lot, rec::lot::sub_package, line);
@@ -415,7 +486,7 @@ void Allocation::add(const Shipped& row)
         if (take <= 0) continue;
         gone += take;
         rest -= take;
-        found.push_back({seed, place, take});
+        found.push_back({seed, place, take, &row});
         answer.push_back(changed(
             row, {{4, std::to_string(take / one_piece)}, {6, colon < place.size() ? place.substr(colon + 1) : ""}}));
     }
@@ -458,7 +529,7 @@ bool ship(u16 dbcur, std::span<const Shipped> rows, const Marks& marks, const st
     if (!hold_seed(touched, dbcur, rows, remarks)) return false;
     Allocation all(dbcur);
     for (const Shipped& row : rows) all.add(row);
-    if (const std::string before = taken_as(dbcur, marks, all.named); !before.empty()) {
+    if (const std::string before = taken_as(made_of_files(dbcur, rows), marks); !before.empty()) {
         remarks.push_back("This was shipped already, as " + before + ". Void that to read it again.");
         return true;
     }
@@ -470,10 +541,13 @@ bool ship(u16 dbcur, std::span<const Shipped> rows, const Marks& marks, const st
     }
     const Accounts accounts = accounts_of(dbcur);
     std::vector<std::string> made;
+    const Row* last = nullptr;  // which may leave from several places
     for (size_t from = 0; from < all.found.size(); from += most_lines) {
         Document document(dbcur, accounts, "Shipping Order", "SHP", marks.part(from / most_lines + 1).now);
-        for (const Found& one : std::span(all.found).subspan(from, std::min(most_lines, all.found.size() - from)))
+        for (const Found& one : std::span(all.found).subspan(from, std::min(most_lines, all.found.size() - from))) {
             document.add_shipped(one);
+            if (std::exchange(last, one.line) != one.line) document.remember(*one.line);
+        }
         if (!document.keep(from ? "" : wished)) return false;
         made.push_back("Shipping Order " + document.number());
     }
@@ -514,9 +588,13 @@ void send_out()
         remarks.insert(remarks.begin(), "Nothing was shipped. Mend the file, and read it again.");
         return tell(remarks);
     }
-    const auto is_shipped = [&] {
-        return ship(dbcur, rows, {mark_of(rows), first_mark_of(text)}, digits_of(name), answer, remarks);
-    };
+    const Marks marks{mark_of(rows), first_mark_of(text)};
+    const std::span<const Shipped> lines = rows;
+    const std::vector<OfFile> made = made_of_files(dbcur, lines);
+    const KnownLines known(made, taken_as(made, marks).empty() ? lines : std::span<const Shipped>(), marks);
+    if (!known.empty() && !user_agrees(("?" + known.told("shipped") + " - ship that again").c_str()))
+        return tell({known.told("shipped") + ". Nothing was shipped now."});
+    const auto is_shipped = [&] { return ship(dbcur, lines, marks, digits_of(name), answer, remarks); };
     bool is_done = is_shipped();
     if (answer.is_in_doubt) {
         const std::string file = found_at(answer.name.c_str()) + '\xFE';

@@ -1,5 +1,6 @@
 // Files of a warehouse: lines of columns that are parted by tabs. Reading needs no company.
 #pragma once
+#include <array>
 #include <span>
 #include <string>
 #include <string_view>
@@ -34,6 +35,7 @@ std::vector<Shipped> read_shipped(std::string_view text);
 std::string changed(const Row& row, std::initializer_list<std::pair<size_t, std::string>> columns);
 // The same for files that say the same, whatever they are called and whoever has saved them.
 std::string mark_of_rows(std::span<const Row* const> rows);
+inline std::string mark_of_line(const Row& row) { return mark_of_rows(std::array{&row}); }
 template <class Line>
 std::string mark_of(const std::vector<Line>& lines)
 {
