@@ -201,13 +201,10 @@ const char* named_on(const Mapped& row)
     }
 }
 
-// Of seed that was ordered only the variety is shown once its lot is gone. A copy would take it from nowhere, and where it
-// has moved, its money would stay on no lot.
-bool shows_link(const Kept& m, const Mapped& row, u16 behind, u16 line)
+// Of seed only the variety is shown once its lot is gone. Where it has moved, its money would stay on no lot.
+bool hides_lot(const Mapped& row, u16 behind, u16 line)
 {
-    const uchar* const text = text_of(row.prompt, line);
-    const bool is_lot = row.slot.as == As::seed && behind;
-    return !is_blank(text) && (!is_lot || m.posts() || !m.block.record || srhc(text, '.'));
+    return row.slot.as == As::seed && behind && !srhc(text_of(row.prompt, line), '.');
 }
 
 // All of it was on file when it was typed. Without what another station has deleted since, the document would be on no
@@ -220,9 +217,12 @@ bool names_deleted_ones(Kept& m)
         const char* const called = named_on(row);
         for (u16 behind = 0; called && behind <= m.links_behind(row.prompt); ++behind)
             for (u16 line = 1, place = u16(row.prompt + behind); line <= rllin(nullptr, place); ++line) {
-                if (!shows_link(m, row, behind, line) || !is_gone(rlget(nullptr, place, line))) continue;
                 const std::string typed(ctext(text_of(row.prompt, line)).line());
-                const std::string told = called + (" error: \"" + typed) + "\" names what was deleted meanwhile";
+                const bool hides = hides_lot(row, behind, line);
+                if (typed.empty() || (hides && !m.posts()) || !is_gone(rlget(nullptr, place, line))) continue;
+                const std::string told =
+                    called + (hides ? " error: The lot of \"" + typed + "\" was deleted. Type another one."
+                                    : " error: \"" + typed + "\" names what was deleted meanwhile");
                 return refuse(m, row.prompt, told.c_str(), line);
             }
     }
@@ -477,6 +477,15 @@ void give_up(Kept& m, bool existing)
     m.give_up_own();
 }
 
+// Filed again, a document stays linked to seed that was deleted. A copy has what its screen shows: the variety, of any lot.
+static void forget_gone_seed(const Kept& m, const Mapped& row)
+{
+    for (u16 place = row.prompt; place <= row.prompt + row.links_behind; ++place)
+        for (u16 line = 1; line <= rllin(nullptr, place); ++line)
+            if (const DMA link = rlget(nullptr, place, line); link && is_deleted(m.dbcur, link))
+                rlput(nullptr, place, line, 0);
+}
+
 // The values stay and become a new record, with a number of its own.
 void keep_as_new(Kept& m)
 {
@@ -493,6 +502,7 @@ void keep_as_new(Kept& m)
     const u32 dropped = status.once | STATUS_VOID | STATUS_REFILED | (status.codes ? STATUS_CLOSED : 0);
     set(m.pmt.p_FL, status.without(text_of(m.pmt.p_FL), dropped).c_str());
     for (const Mapped& row : std::span(block.rows, block.row_count)) {
+        if (row.slot.as == As::seed) forget_gone_seed(m, row);
         if (row.slot.once == Once::no) continue;
         for (u16 column = row.prompt; column <= row.prompt + row.links_behind; ++column) {
             fdput(nullptr, column, 0, "");
