@@ -326,6 +326,8 @@ private:
     std::string place_at(const Side& side, u16 line) const;
     bool is_out_of_place(const Side& side);
     bool has_odd_weight();
+    std::string came_on(u16 line) const;  // the receiver on which that truck stands already
+    bool has_known_ticket();
     std::string users_of(const Seed& seed) const;
     bool is_missed(MMD* now, const char* verb);
     std::map<DMA, i64> counts_for_growers(MMD* process, bool charges) const;

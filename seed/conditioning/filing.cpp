@@ -254,6 +254,45 @@ bool Process::has_odd_weight()
     return false;
 }
 
+// The same truck was typed before, by its ticket and weight: its grower would be paid twice.
+std::string Process::came_on(u16 line) const
+{
+    const auto load = [&](u16 at) { return std::pair(text_in(nullptr, p_.p_WT, at), s8btd(text_of(p_.p_GW, at))); };
+    const auto its = load(line);
+    const auto times_on = [&](MMD* receiver) {
+        u16 times = 0;
+        for (u16 at = 1; receiver && at <= fdlin(receiver, pr::t_wt); ++at)
+            times += its == std::pair(text_in(receiver, pr::t_wt, at), s8btd(fdget(receiver, pr::gross, at)) / 10000);
+        return times;
+    };
+    u16 times = 0;
+    for (u16 at = 1; at <= line; ++at) times += load(at) == its;
+    if (its.first.empty() || times <= times_on(own_.record)) return {};
+    if (times > 1) return "this receiver";
+    for (u16 at = 1; at <= lines(out); ++at) {
+        const Seed seed = seed_at(out, at);
+        for (const DMA name : seed.lot ? seed::names_of(dbcur, seed.variety) : std::vector<DMA>())
+            for (Walk receipts(dbcur, gbl->procix7[dbcur], name, seed.lot); const DMA address : receipts)
+                if (const Record one(rcredf(dbcur, address, file()));
+                    times_on(one) && !(fixget<u16>(one, pr::status) & pr::f_void))
+                    return text_in(one, pr::number);
+    }
+    return {};
+}
+
+bool Process::has_known_ticket()
+{
+    for (u16 line = 1; on_screen(p_.p_WT) && on_screen(p_.p_GW) && line <= fdlin(nullptr, p_.p_WT); ++line) {
+        const std::string other = came_on(line);
+        if (other.empty()) continue;
+        const std::string what = "?Ticket " + text_in(nullptr, p_.p_WT, line) + " came already, on " + other;
+        if (user_agrees((what + " - file anyway").c_str())) continue;
+        go_to(pws, p_.p_WT, line);
+        return true;
+    }
+    return false;
+}
+
 // Seed that lies at several places and is moved to one: nobody can tell which of them has less from then on. Where it came
 // from is kept, since it lies elsewhere when the move is corrected.
 bool Process::lacks_origin()
@@ -346,7 +385,7 @@ bool Process::refuses()
     drop_empty_lines(in);  // contracts move with their seed: what is asked below is about the lines that are filed
     drop_empty_lines(out);
     if (lacks_account_on(in) || lacks_account_on(out) || lacks_lot() || is_out_of_place(in) || is_out_of_place(out) ||
-        has_odd_weight())
+        has_odd_weight() || has_known_ticket())
         return true;
     if (keeps_its_lots()) return true;
     if (has_taken_name())
