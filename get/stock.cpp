@@ -41,6 +41,7 @@ struct Move {
     std::vector<i64>* part_costs = nullptr;    // of one of each of the kit's parts, asked before any of them moves
     i64 marked_up = 0, without_markup = 0;     // what one was posted at when it left, and what it had cost
     i64 sold_before = 0;                       // cents of cost of sales that go back with the document
+    i64 waited = 0;                            // beside them, what waits for the next goods again
 };
 
 bool is_planned(const Move& m) { return m.plan && m.plan->names_items(); }
@@ -131,6 +132,7 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
     StockLines stock(item);
     std::vector<StockLine>& lines = stock.lines;
     const __int128 in_books = stock.in_books();
+    const i64 waited = StockLines(stock).take_waiting();
     const bool has_one_cost = m.flags & ONE_COST && !(m.flags & NO_STOCK);
     std::optional<SharedCost> past;
     if (has_one_cost)
@@ -201,6 +203,7 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
         if (!is_planned(m)) stock.settle(true);
     } else {
         remember(m, item, change, without_place, without_lot);
+        if (posts_cost_of_sales(m)) m.moved->back().waited = waited;
         if (m.moved && taken.size() > 1 && !past) m.moved->back().taken = std::move(taken);
         const i64 shared = m.kit_cost_now ? product_by(posted, m.kit_cost, m.kit_cost_now) : posted;
         const __int128 gained = posted_for(m, shared, change);
@@ -376,6 +379,7 @@ void put_back(const Move& m, MMD* item, i64 quantity, i64 cost)
 {
     StockLines stock(item);
     std::vector<StockLine>& lines = stock.lines;
+    const i64 waits = stock.take_waiting() - m.waited;
     const __int128 in_books = stock.in_books();
     // At what they had cost: the others, which took the markup, take it back.
     const i64 stands_at = m.marked_up ? product_by(cost, m.without_markup, m.marked_up) : cost;
@@ -431,6 +435,7 @@ void put_back(const Move& m, MMD* item, i64 quantity, i64 cost)
     fill_missing(m, stock, false);
     stock.settle(false);
     follow_books(m, stock, in_books + posted_for(m, cost, quantity) + one_cent * told);
+    stock.wait(waits);
     stock.store();
 }
 
@@ -441,7 +446,7 @@ void put_back_to_others(Move m, MMD* item, i64 quantity, i64 cost)
     SharedCost past(item, stock, m.flags & UNIT_COST);
     const __int128 gained = posted_for(m, cost, quantity) - one_cent * std::exchange(m.sold_before, 0),
                    before = past.worth();
-    __int128 in_books = stock.in_books() + gained;
+    __int128 in_books = stock.in_books() + gained - one_cent * m.waited;
     const DMA told_by = past.come_back(quantity, cost, gained);
     const i64 own = std::max<i64>(divided(past.worth() - before, quantity), 0);
     const StockLine back{own, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source};
@@ -472,7 +477,7 @@ void take_back_to(Move& m, MMD* item, i64 change, i64 cost)
         change > 0 ? put_back_to_others(m, item, change, cost) : take_from_others(m, item, -change, cost);
     else
         change > 0 ? put_back(m, item, change, cost) : take_out(m, item, -change, cost);
-    m.sold_before = 0;
+    m.sold_before = m.waited = 0;
 }
 
 void take_back(Move m, MMD* item, i64 change, i64 cost)
@@ -483,7 +488,8 @@ void take_back(Move m, MMD* item, i64 change, i64 cost)
     }
     if (m.flags & NO_STOCK) return void(move_kit(m, item, change, cost));
     const Moved own = m.plan ? m.plan->take() : Moved{};
-    m.sold_before = own.cost_of_sales;
+    m.sold_before = own.cost_of_sales - own.waited;
+    m.waited = own.waited;
     remember(m, item, change, own.without_place, own.without_lot);
     const bool has_own_costs = !own.taken.empty() && !m.posted && !m.marked_up && change > 0;
     if (!own.without_place && !own.without_lot && !has_own_costs) return take_back_to(m, item, change, cost);

@@ -191,6 +191,13 @@ void StockLines::sell_rest()
     rest_ = less_than_a_cent;
 }
 
+i64 StockLines::take_waiting()
+{
+    const i64 cents = rest_ / i64(one_cent);
+    wait(-cents);
+    return cents;
+}
+
 i64 StockLines::take_cost_of_sales() { return divided(std::exchange(cost_of_sales_, 0), i64(one_cent)); }
 
 void StockLines::take_on(__int128 more)

@@ -58,6 +58,8 @@ public:
     bool fill_missing(bool newest_first, DMA told_by);
     void fill_from_others(DMA ended);  // told by whoever brought them
     void sell_rest();
+    i64 take_waiting();  // cents that wait for the next goods
+    void wait(i64 cents) { rest_ += cents * i64(one_cent); }
     i64 take_cost_of_sales();  // in cents
 
     std::vector<StockLine> lines;

@@ -77,8 +77,12 @@ struct Moved {
         i64 cost, quantity;  // of one; how many, never negative
     };
     std::vector<Taken> taken = {};  // by what they cost when they left, where that wasn't the same for all
+    i64 waited = 0;                 // of cost_of_sales, what others had left for the next goods: it waits again
 
-    Moved operator-() const { return {item, -quantity, -without_place, -without_lot, -cost_of_sales, 0, taken}; }
+    Moved operator-() const
+    {
+        return {item, -quantity, -without_place, -without_lot, -cost_of_sales, 0, taken, -waited};
+    }
 };
 // The same for documents that may be taken back. posted: cents that the account of the goods gains; none: what they
 // cost. moved: what is to move, whatever the item says today; empty: as it says. It answers what did: where nothing, the

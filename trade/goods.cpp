@@ -450,7 +450,7 @@ static bool moved_itself(const Goods& g)
 
 // Behind the cost, how many pieces one as bought had, and what moved: "60000*120000." the item itself, "60000 0,0,0"
 // nothing, "60000 -10000,0,0 -20000,-5000,0" what is linked beside it, the last in part from elsewhere. What is cost of
-// sales beside that follows in cents: "60000.-8100", "60000 -10000,0,0,-8100".
+// sales beside that follows in cents, and how much of it had waited: "60000.-8100", "60000 -10000,0,0,-8100,-5000".
 // Documents of old say only what came from elsewhere: "60000 -5000,0". Work has what it cost before: "60000<10000 0,0,0".
 // Goods that hadn't all cost the same say "=70000:20000=60000:10000" behind it, each cost with its quantity.
 constexpr char cost_mark = '<', taken_mark = '=';
@@ -460,7 +460,8 @@ static std::string moved_text(const Goods& g)
     if (g.pieces) text += "*" + std::to_string(g.pieces);
     if (g.cost_before) text += cost_mark + std::to_string(*g.cost_before);
     const auto cost_of_sales = [](const char* mark, const Moved& one) {
-        return one.cost_of_sales ? mark + std::to_string(one.cost_of_sales) : "";
+        return (one.cost_of_sales || one.waited ? mark + std::to_string(one.cost_of_sales) : "") +
+               (one.waited ? "," + std::to_string(one.waited) : "");
     };
     if (moved_itself(g)) {
         for (const Moved::Taken& one : g.moved[0].taken)
@@ -477,23 +478,26 @@ template <class NextLink>
 static std::vector<Moved> moved_in(const std::string& text, const Goods& g, NextLink& next_link)
 {
     if (const size_t itself = text.find('.'); itself != text.npos) {
-        Moved one{g.item, g.quantity, 0, 0, s8btd(text.c_str() + itself + 1)};
+        char* end = const_cast<char*>(text.c_str()) + itself + 1;
+        Moved one{g.item, g.quantity, 0, 0, std::strtoll(end, &end, 10)};
+        if (*end == ',') one.waited = std::strtoll(end + 1, nullptr, 10);
         for (size_t at = text.find(taken_mark); at != text.npos; at = text.find(taken_mark, at + 1))
             one.taken.push_back({s8btd(text.c_str() + at + 1), s8btd(text.c_str() + text.find(':', at) + 1)});
         return {one};
     }
     std::vector<Moved> all;
     for (size_t at = text.find(' '); at != text.npos; at = text.find(' ', at + 1)) {
-        std::array<i64, 4> numbers{};
+        std::array<i64, 5> numbers{};
         size_t count = 0;
         char* end = const_cast<char*>(text.c_str()) + at;
         do numbers[count++] = std::strtoll(end + 1, &end, 10);
         while (*end == ',' && count < numbers.size());
-        const auto [quantity, without_place, without_lot, cost_of_sales] = numbers;
+        const auto [quantity, without_place, without_lot, cost_of_sales, waited] = numbers;
         if (count < 3)
             all.push_back({0, 0, quantity, without_place});
         else
-            all.push_back({quantity ? next_link() : g.item, quantity, without_place, without_lot, cost_of_sales});
+            all.push_back(
+                {quantity ? next_link() : g.item, quantity, without_place, without_lot, cost_of_sales, 0, {}, waited});
     }
     return all;
 }
