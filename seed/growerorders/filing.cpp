@@ -5,7 +5,9 @@
 #include "on_file.h"
 #include "../../trade/goods.h"
 #include "../lines/codes.h"
+#include "../lines/cost_runs.h"
 #include "../lines/growers_paid.h"
+#include "../lines/sold_seed.h"
 #include "rec/lot.h"
 #include "rec/name.h"
 #include "rec/pcontract.h"
@@ -183,6 +185,31 @@ bool SeedOrder::comes_too_late(MMD* now) const
     return seed::leaves_as_settled(seed::numbers_of(dbcur, paid), "file");
 }
 
+// What has come of any lot has a line of its own, and the price at which it came.
+static std::string lots_at_former_price(u16 dbcur, MMD* before, MMD* now)
+{
+    const auto price_on = [](MMD* order, u16 line) { return s8btd(fdget(order, po::unit_cost, line)); };
+    const auto counted_in = [](MMD* order, u16 line) {
+        return text_in(order, po::unit, line) + text_in(order, po::package, line);
+    };
+    std::set<std::string> lots;
+    for (u16 line = 1; before && line <= rllin(before, po::variety); ++line) {
+        const DMA variety = rlget(before, po::variety, line);
+        if (!variety || rlget(before, po::lot, line) || rlget(now, po::variety, line) != variety ||
+            price_on(now, line) == price_on(before, line) ||
+            counted_in(now, line) != counted_in(before, line))  // converted, it is the same
+            continue;
+        for (u16 other = 1; other <= rllin(now, po::lot); ++other)
+            if (const Seed seed{rlget(now, po::variety, other), rlget(now, po::lot, other)};
+                seed.lot && seed.variety == variety && price_on(now, other) == price_on(before, line) &&
+                quantity_in(fdget(now, po::open_quantity, other)) < quantity_in(fdget(now, po::ordered, other)))
+                lots.insert(seed::seed_text(dbcur, seed));
+    }
+    if (lots.empty()) return "";
+    return "What came before keeps its price: " + seed::CostRuns::named(lots) +
+           ".\rIf the new one is for that, too, type it there.";
+}
+
 // All had come, and now more is ordered: that is to come.
 void SeedOrder::open_for_more()
 {
@@ -223,7 +250,10 @@ bool SeedOrder::refuses()
     }
     if (CheckFlagString(fdget(now, po::codes, 1), "1") && has_rest(now))
         remark(*this, "You're closing a contract with remaining quantities.");
-    if (on_screen(p_.p_PA)) remark(*this, seed::doubt_about_shares(seed::growers_typed(growers())));
+    if (on_screen(p_.p_PA)) {
+        remark(*this, seed::doubt_about_shares(seed::growers_typed(growers())));
+        remark(*this, lots_at_former_price(dbcur, own_.record, now));
+    }
     ask_about_draws(now);
     return false;
 }
