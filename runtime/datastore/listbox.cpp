@@ -91,7 +91,7 @@ public:
                     open = false;
                     break;
                 case Table::scanned:
-                    put_in_front(pws_, led_code(table_.scan_lead, table_.typed()));
+                    put_in_front(pws_, led_code(table_.scan_lead, table_.unknown));
                     open = false;
                     break;
                 case Table::left:

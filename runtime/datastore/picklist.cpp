@@ -204,16 +204,16 @@ public:
             }
             if (key && key != KEY_ESC) wait_for_rows([&] { return rows_.empty(); });
             if (key == KEY_ENTER && pws_->kctrl & KEY_ENDS_CODE) wait_for_rows([] { return true; });
-            const bool has_missed = table_.missed;
+            const std::string unknown = table_.unknown;
             const Table::Answer answer = table_.take_key(key);
             if (key >= ' ' && key < 256)
                 wait_for_rows([&] {
                     if (table_.missed) table_.look_for_typed();
                     return table_.missed;
                 });
-            if (has_missed || table_.missed) paint_foot();
+            if (unknown != table_.unknown) paint_foot();
             if (answer == Table::scanned) {
-                put_in_front(list_.caller, led_code(table_.scan_lead, table_.typed()));
+                put_in_front(list_.caller, led_code(table_.scan_lead, table_.unknown));
                 return leave(nullptr);
             }
             if (answer == Table::elsewhere && files(key)) {
@@ -429,7 +429,7 @@ private:
     // Who has a mouse alone presses the words that name a key: else he could not leave without a choice.
     u16 named_below(u16 key) const
     {
-        if (key != MOUSE_PRESS || pws_->G_mouse_y < hint_y() || table_.missed) return key;
+        if (key != MOUSE_PRESS || pws_->G_mouse_y < hint_y() || !table_.unknown.empty()) return key;
         const std::string words = hint();
         const i32 x = pws_->G_mouse_x - margin - 2;
         if (x >= table_.width_of(words.substr(0, words.rfind("Esc"))) && x < table_.width_of(words)) return KEY_ESC;
@@ -442,9 +442,8 @@ private:
         const COLORREF sheet = pws_->G_patd.rgb_fill, quiet = pws_->G_patd.rgb_text;
         const i32 y = hint_y(), width = window_.right - 2 * margin;
         table_.fill(margin, y, width, table_.row_depth, sheet);
-        if (table_.missed)
-            table_.write("Not found: " + std::string(table_.typed()), margin + 2, y, width * 4 / 5,
-                         pws_->G_mskd.rgb_text, sheet);
+        if (!table_.unknown.empty())
+            table_.write("Not found: " + table_.unknown, margin + 2, y, width * 4 / 5, pws_->G_mskd.rgb_text, sheet);
         else
             table_.write(hint(), margin + 2, y, width * 4 / 5, quiet, sheet);
         table_.write(std::to_string(rows_.size()) + (complete_ ? "" : " ..."), margin + width * 4 / 5, y, width / 5 - 2,

@@ -13,12 +13,13 @@ constexpr u32 typing_pause = 1200;  // ms after which letters begin a new word
 bool at_right(u32 format) { return format & (0x40 | 0x80); }
 bool is_mark(u32 format) { return format & 0x20 && !(format & 0x1000); }
 
-std::string plain(std::string text)  // without inline markup
+std::string plain(std::string text)  // without inline markup, and without what pads an amount
 {
     for (size_t open; (open = text.find("{{")) != text.npos;) {
         const size_t close = text.find("}}", open);
         text.erase(open, close == text.npos ? text.npos : close + 2 - open);
     }
+    text.erase(0, text.find_first_not_of(' '));
     return text;
 }
 
@@ -226,38 +227,32 @@ void Table::look_for_typed(u32 start)
     if (!missed) go_to(found);
 }
 
-// A code means only what bears it, not what begins so or costs as much.
+// A code means only what bears it, not what begins so or costs as much. A part number may be another item's code.
 bool Table::look_for_code()
 {
-    const std::string code(typed());
-    for (u32 row = 0; row < rows; ++row)
-        for (u32 column = 0; column < columns.size(); ++column)
-            if (!is_mark(columns[column].format) && !at_right(columns[column].format) &&
-                !cmpbn(plain(text(row, column)).c_str(), code.c_str()))
-                return go_to(row), true;
+    for (u32 column = 0; column < columns.size(); ++column) {
+        if (is_mark(columns[column].format) || at_right(columns[column].format)) continue;
+        for (u32 row = 0; row < rows; ++row)
+            if (!cmpbn(plain(text(row, column)).c_str(), unknown.c_str())) return go_to(row), true;
+    }
     return false;
 }
 
+// People see which row is lit, and mean that one. Who scans looks at what he holds.
 Table::Answer Table::take_enter(bool ends_code)
 {
     const bool is_scan = !typed().empty() && (ends_code || (scan_lead && typed_[0] == scan_lead));
-    if (is_scan && !look_for_code()) {
-        missed = true;
-        if (scan_lead) return scanned;
-    } else if (missed) {
-        look_for_typed();  // rows may have come since
-    }
-    if (!rows) return left;
-    if (missed) return MessageBeep(0), nothing;
+    unknown = is_scan ? typed() : "";
     typed_.clear();
-    return pws_->G_shift_down ? given_back : chosen;
+    if (is_scan && !look_for_code()) return scan_lead ? scanned : (MessageBeep(0), nothing);
+    unknown.clear();
+    return !rows ? left : pws_->G_shift_down ? given_back : chosen;
 }
 
 // He goes by eye now.
 void Table::step_to(i64 row)
 {
     typed_.clear();
-    missed = false;
     go_to(row);
 }
 
@@ -288,6 +283,7 @@ Table::Answer Table::press(u16 key)
 Table::Answer Table::take_key(u16 key)
 {
     const i64 page = std::max(lines, 2u) - 1;
+    if (key && key != MOUSE_MOVE) unknown.clear();
     switch (key) {
         case 0:
             return nothing;
@@ -314,6 +310,11 @@ Table::Answer Table::take_key(u16 key)
         case KEY_ENTER:
         case KEY_TAB:
             return take_enter(pws_->kctrl & KEY_ENDS_CODE);
+        case KEY_BACKSPACE:
+            if (!typed_.empty()) typed_.pop_back();
+            typed_at_ = timeGetTime();
+            look_for_typed();
+            return nothing;
         case KEY_ESC:
         case KEY_QUIT:
             return left;

@@ -32,9 +32,9 @@ public:
     Answer take_key(u16 key);
     void go_to(i64 row);
     std::function<void(u32 column)> heading_clicked;
-    bool missed = false;  // no row begins with what was typed last: Enter takes none
+    bool missed = false;  // no row begins with what was typed last
     void look_for_typed(u32 start = 0);
-    std::string_view typed() const;
+    std::string unknown;  // the code that was scanned last, when it is none of the rows
     char scan_lead = 0;  // with which a scanner begins its codes, when what lies below takes them
 
     // On the window and on its copy, from which covered parts are shown again.
@@ -50,6 +50,7 @@ private:
     Answer press(u16 key);
     void step_to(i64 row);
     void type(uchar c);
+    std::string_view typed() const;
     bool look_for_code();
     Answer take_enter(bool ends_code);
     i32 rows_y() const { return area_.top + (headings ? row_depth : 0); }
