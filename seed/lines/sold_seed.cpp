@@ -191,6 +191,45 @@ Measure ordered_in(MMD* order, u16 line)
     return {unit.empty() ? uchar(0) : uchar(unit[0]), text_in(order, so::package, line)};
 }
 
+// Seed that comes back on an invoice of the order is as if it had never gone: three bad bags, and three others in their
+// place, leave as much open as before. What the order itself takes back is no less of what it sends, and neither is what
+// comes back before anything has gone: he had that from elsewhere.
+static void set_off(u16 dbcur, MMD* order, std::vector<SeedMove>& shipped)
+{
+    std::vector<SeedMove> to_come_back;
+    for (u16 at = 1; at <= fdlin(order, so::first_ordered); ++at)
+        if (const i64 ordered = quantity_in(fdget(order, so::first_ordered, at)); ordered < 0)
+            to_come_back.push_back({.seed = {rlget(order, so::variety, at), rlget(order, so::lot, at)},
+                                    .quantity = ordered,
+                                    .measure = ordered_in(order, at)});
+    struct Pair {
+        std::tuple<bool, bool, bool, i64> rank;
+        SeedMove *back, *gone;
+    };
+    std::vector<Pair> pairs;
+    for (SeedMove& back : shipped) {
+        if (back.quantity <= 0) continue;
+        const auto add = [&](SeedMove& gone, bool was_shipped) {
+            const bool may_be_it = !was_shipped || gone.of.document < back.of.document;  // in the order of their filing
+            if (may_be_it && gone.quantity < 0 && is_same_variety(dbcur, gone.seed.variety, back.seed.variety))
+                pairs.push_back({{was_shipped, gone.seed.lot != back.seed.lot, gone.words != back.words,
+                                  std::abs(gone.price - back.price)},
+                                 &back,
+                                 &gone});
+        };
+        for (SeedMove& one : to_come_back) add(one, false);
+        for (SeedMove& one : shipped) add(one, true);
+    }
+    std::ranges::stable_sort(pairs, {}, &Pair::rank);
+    for (const auto& [rank, back, gone] : pairs) {
+        const i64 all = counted_in(gone->seed, -gone->quantity, gone->measure, back->measure),
+                  undone = std::min(all, back->quantity);
+        if (undone <= 0) continue;
+        gone->quantity += undone == all ? -gone->quantity : share(-gone->quantity, undone, all);
+        back->quantity -= undone;
+    }
+}
+
 // What was shipped goes to order lines of its lot first, then to its master's or sub-lots', then to those of any lot: first
 // to lines with the same name and bags, and of these to those in its words, taxed as it is, and nearest to its price. The
 // rest came in place of another lot. What goes beyond them all was not ordered.
@@ -218,6 +257,7 @@ static void take(u16 dbcur, std::vector<i64>& open, MMD* order, std::vector<Seed
         SeedMove* line;
         u16 at;
     };
+    set_off(dbcur, order, shipped);
     std::vector<Pair> pairs;
     for (SeedMove& line : shipped)
         for (u16 at = 1; at <= open.size() && line.quantity < 0; ++at)
