@@ -90,8 +90,9 @@ bool SeedBill::comes_again(MMD* now) const
         for (const DMA receiver : seed::receivers_behind(dbcur, order, seeds))
             numbers.insert(text_in(Record(rcred(dbcur, receiver)), 1));
     }
-    const std::string text = "Seed of this lot has come on this contract by " + seed::CostRuns::named(numbers) +
-                             " already, and would be counted twice - file anyway";
+    const std::string text = "Seed of this lot has come on this order by " + seed::CostRuns::named(numbers) +
+                             " already, and would be counted twice.\r"
+                             "If it is the same seed, answer No and clear its order - file anyway";
     return !numbers.empty() && !user_agrees(text.c_str());
 }
 
