@@ -131,14 +131,16 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
     get_static& state = *m.pws->gets;
     StockLines stock(item);
     std::vector<StockLine>& lines = stock.lines;
-    const __int128 in_books = stock.in_books();
-    const i64 waited = StockLines(stock).take_waiting();
+    __int128 in_books = stock.in_books();
+    i64 waited = 0;  // cents, of what others have left behind
     const bool has_one_cost = m.flags & ONE_COST && !(m.flags & NO_STOCK);
     std::optional<SharedCost> past;
     if (has_one_cost)
         past.emplace(item, stock, m.flags & UNIT_COST);
     else if (!(m.flags & NO_STOCK))
         fill_missing(m, stock, m.flags & LAST_FIRST);
+    if (posts_cost_of_sales(m)) waited = past ? stock.take_waiting() : stock.take_cost_of_sales();
+    in_books -= one_cent * waited;
     if (m.pws->G_7control & GC7_FIRST_COST && !lines.empty()) cost = lines[0].cost;
     const i64 average = m.flags & AVERAGE ? stock.average() : 0, usual = average > 0 ? average : unit_cost(item);
     const auto price = [&](const StockLine& line) {
@@ -203,7 +205,7 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
         if (!is_planned(m)) stock.settle(true);
     } else {
         remember(m, item, change, without_place, without_lot);
-        if (posts_cost_of_sales(m)) m.moved->back().waited = waited;
+        if (waited) m.moved->back().cost_of_sales = m.moved->back().waited = waited;
         if (m.moved && taken.size() > 1 && !past) m.moved->back().taken = std::move(taken);
         const i64 shared = m.kit_cost_now ? product_by(posted, m.kit_cost, m.kit_cost_now) : posted;
         const __int128 gained = posted_for(m, shared, change);
@@ -433,7 +435,7 @@ void put_back(const Move& m, MMD* item, i64 quantity, i64 cost)
             lines.insert(next_to_leave(), back);
     }
     fill_missing(m, stock, false);
-    stock.settle(false);
+    stock.settle(false, m.flags & STOCK_ENDS);
     follow_books(m, stock, in_books + posted_for(m, cost, quantity) + one_cent * told);
     stock.wait(waits);
     stock.store();
@@ -890,6 +892,7 @@ bool fill_from_others(u16 dbcur, DMA item, DMA ended, std::vector<Moved>& told)
     const u16 flags = stock_flags(dbcur, own);
     if (flags & NO_STOCK) return true;
     StockLines stock(own);
+    if (flags & ONE_COST && !ended) return true;
     if (flags & ONE_COST) {
         SharedCost past(own, stock, flags & UNIT_COST);
         const i64 sold = i64((stock.in_books() - past.worth()) / one_cent);
@@ -904,17 +907,21 @@ bool fill_from_others(u16 dbcur, DMA item, DMA ended, std::vector<Moved>& told)
         return rcwrtd(dbcur, own.release()) != 0;
     }
     const size_t known = stock.told.size();
-    __int128 worth = stock.in_books();
+    const i64 waits = stock.take_waiting();
+    const __int128 in_books = stock.in_books();
     stock.fill_from_others(ended);
+    const i64 sold = stock.take_cost_of_sales();
+    i64 untold = sold;
     for (size_t n = known; n < stock.told.size(); ++n) {
         const Told& one = stock.told[n];
         told.push_back({item, 0});
         told.back().told_by = one.by;
         told.back().cost_of_sales = divided(__int128(one.posted - one.cost) * one.quantity, i64(one_cent));
-        worth += one_cent * told.back().cost_of_sales;
+        untold += told.back().cost_of_sales;
     }
-    if (known == stock.told.size()) return true;
-    stock.follow_books(worth);
+    if (known == stock.told.size() && !sold) return true;
+    stock.follow_books(in_books - one_cent * sold);
+    stock.wait(waits + untold);
     stock.store();
     return rcwrtd(dbcur, own.release()) != 0;
 }

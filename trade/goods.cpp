@@ -598,7 +598,7 @@ static bool leave_to_others(const std::vector<Goods>& gone)
     std::set<std::pair<DMA, DMA>> items;  // with the document that they had come on
     for (const Goods& g : gone)
         for (const Moved& one : g.moved)
-            if (one.quantity > 0) items.insert({one.item ? one.item : g.item, g.bought_by});
+            if (one.quantity) items.insert({one.item ? one.item : g.item, g.bought_by});
     std::vector<Moved> told;
     const auto fill = [&](const auto& one) { return fill_from_others(dbcur, one.first, one.second, told); };
     return std::ranges::all_of(items, fill) &&
