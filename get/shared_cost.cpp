@@ -96,20 +96,20 @@ DMA SharedCost::come_back(i64 quantity, i64 unit, __int128 posted)
 {
     DMA told_by = 0;
     i64 left = quantity;
-    bool others_cost_more = false;
+    bool tells_others = pieces() < 0;  // what was missing costs what these do
     for (auto one = past_.rbegin(); one != past_.rend() && left; ++one) {
         if (one->quantity >= 0 || std::abs(one->unit - unit) > 1) continue;
         const i64 back = std::min(left, -one->quantity);
         one->worth += product_by(-one->worth, back, -one->quantity);
         one->quantity += back;
         left -= back;
-        others_cost_more |= one->is_exact;
+        tells_others |= one->is_exact;
         if (!told_by) told_by = one->by;
         if (!one->quantity) one->by = 0;
     }
     std::erase_if(past_, [](const Past& one) { return !one.quantity && !one.by; });
     if (left) past_.push_back({left, product_by(i64(posted), left, quantity), unit, 0, false});
-    if (!others_cost_more) return told_by;
+    if (!tells_others) return told_by;
     told_by = last_to_bring(0);
     tell(told_by);
     return told_by;

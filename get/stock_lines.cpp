@@ -168,13 +168,15 @@ void StockLines::fill(StockLine& missing, StockLine& there, DMA told_by)
 
 void StockLines::fill_from_others(DMA ended)
 {
-    DMA known = told.empty() ? 0 : told.back().by;  // of goods that have come back nobody knows whose they were
+    DMA known = 0;  // of goods that have come back nobody knows whose they were
+    for (const Told& one : told)
+        if (one.by != ended) known = one.by;
     for (const StockLine& line : lines)
         if (line.source && line.source != ended) known = line.source;
     for (StockLine& missing : lines)
         for (StockLine& there : lines) {
-            const bool fits = there.source ? there.source != ended : !ended;
-            if (missing.quantity < 0 && fits) fill(missing, there, there.source ? there.source : known);
+            if (missing.quantity < 0 && (!there.source || there.source != ended))
+                fill(missing, there, there.source ? there.source : known);
         }
     std::erase_if(lines, [](const StockLine& line) { return !line.quantity; });
 }

@@ -1,6 +1,7 @@
 // What goods cost when they leave, come back or are missing.
 #include "../runtime/record/company_fixture.h"
 #include "items.h"
+#include <random>
 
 class Stock : public Company
 {
@@ -578,4 +579,73 @@ TEST_F(Stock, PricesFollowTheCostAndSerialNumbersGoToSleep)
     EXPECT_EQ(text(priced, rec::inv::price, 1), "1333");
     EXPECT_EQ(text(priced, rec::inv::price, 2), "2000");
     EXPECT_EQ(text(priced, rec::inv::price, 3), "") << "no price earns the whole of itself";
+}
+
+// Bills at 5.00 that were mistyped, put right, void and back, with sales before, between and after them, also void and
+// back: once all bills are right, all that is there is worth 5.00 each, whatever was sold meanwhile.
+TEST_F(Stock, WhatIsThereIsWorthWhatItsBillsSayInTheEnd)
+{
+    struct Document {
+        i64 quantity, price;
+        DMA by;
+        i64 moved_at;
+        bool counts;
+        std::vector<Moved> moved;
+    };
+    std::mt19937 chance(7);
+    const auto one_of = [&chance](const std::vector<i64>& all) { return all[chance() % all.size()]; };
+    for (int trial = 0; trial < 60; ++trial) {
+        const u16 flags = trial % 3 == 0   ? u16(0)
+                          : trial % 3 == 1 ? u16(rec::inv::f_average)
+                                           : u16(rec::inv::f_unit_cost);
+        item = make("LAMP", flags);
+        std::vector<Document> all;
+        std::string story;
+        const auto correct = [&all](const std::vector<Moved>& told) {
+            for (const Moved& one : told)
+                for (Document& bill : all)
+                    if (one.told_by && bill.by == one.told_by) bill.moved[0].cost_of_sales -= one.cost_of_sales;
+        };
+        const auto file = [&](Document& one, bool counts) {
+            DMA moves = item, none = 0;
+            i64 change = (counts ? one.quantity : -one.quantity) * 10000, cost = counts ? one.price : one.moved_at;
+            std::vector<Moved> moved;
+            if (!counts) moved = {-one.moved[0]};
+            const u16 flag = !counts ? u16(STOCK_TAKEN_BACK | STOCK_ENDS) : one.by ? STOCK_AS_BOUGHT : u16(0);
+            move_stock(flag, &moves, &none, &none, &none, &change, &cost, nullptr, one.by, {}, moved);
+            one.counts = counts;
+            one.moved_at = cost;
+            if (counts) one.moved = moved;
+            correct(moved);
+            story += (one.by ? "bill " : "sale ") + std::to_string(one.quantity) + "@" + std::to_string(cost) +
+                     (counts ? "; " : " ends; ");
+        };
+        for (int step = 0; step < 25; ++step) {
+            const i64 what = all.empty() ? 0 : i64(chance() % 5);
+            Document* one = what > 1 ? &all[chance() % all.size()] : nullptr;
+            if (what == 0) {
+                const DMA bill = rcwrtd(db, rcalc(db, rec::aux::file));
+                one = &all.emplace_back(Document{one_of({5, 10, 20}), one_of({50000, 50000, 500000, 5000}), bill});
+            } else if (what == 1) {
+                one = &all.emplace_back(Document{-one_of({3, 8, 12}), 0});
+            }
+            if (what > 1 && one->counts) {
+                file(*one, false);
+                const bool is_corrected = one->by && one->price != 50000;
+                if (is_corrected) one->price = 50000;
+                if (is_corrected) file(*one, true);
+                std::vector<Moved> told;
+                fill_from_others(db, item, one->by, told);
+                correct(told);
+            } else {
+                file(*one, true);
+            }
+            i64 pieces = 0;
+            for (const Document& d : all) pieces += d.counts ? d.quantity : 0;
+            const auto is_right = [](const Document& d) { return !d.by || !d.counts || d.price == 50000; };
+            if (pieces <= 0 || !std::ranges::all_of(all, is_right)) continue;
+            ASSERT_NEAR(double(worth()), double(pieces * 50000), double(pieces * 50000) / 100)
+                << flags << ": " << story << stock();
+        }
+    }
 }
