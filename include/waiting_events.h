@@ -4,8 +4,9 @@
 #include "guards.h"
 #include <vector>
 
-// Among the bits of an Enter: a scanner has typed what is in front of it.
+// Among the bits of an Enter: a scanner has typed what is in front of it, as many characters as the high byte tells.
 inline constexpr u16 KEY_ENDS_CODE = 0x40;
+inline u16 length_of_code(u16 bits) { return bits & KEY_ENDS_CODE ? u16(bits >> 8) : u16(0); }
 
 struct InputEvent {
     u16 code = 0, bits = 0;

@@ -1,5 +1,7 @@
 // The input loop: caret, key, action, painting, the screen's own functions for the key, until an action ends the input.
+#include <deque>
 #include "editing.h"
+#include "print.h"
 #include "rec/screen.h"
 
 void repaint(Edit& e)
@@ -52,6 +54,7 @@ private:
                 place_caret(e);
                 next_key();
                 if (is_asked_arrow()) return end(EXIT_ARROW);
+                if (hands_on_scan()) continue;
             }
             f->exit_detail = 0;
             if (e.own->mouse_key) return end_by_mouse();
@@ -96,6 +99,59 @@ private:
         if (!e.is_prompt_line()) return;
         fdputf(nullptr, pws->G_prompt, pws->G_fldlin, "");
         pws->G_control |= GC_CHANGED;
+    }
+
+    // ---- what a scanner types
+
+    struct Typed {
+        char c;
+        Unchanged before;
+        u32 was_changed;
+    };
+    std::deque<Typed> typed;  // one after the other
+
+    char scan_lead() const
+    {
+        const char lead = pws->ptrs && pws->ptrs->scans_bare ? pws->ptrs->scan_lead[0] : char(0);
+        return lead && f->value && f->exit_chars && srhc(f->exit_chars, uchar(lead)) ? lead : char(0);
+    }
+
+    // A text may be what the code is for: its screen knows. A figure that is shorter than bar codes are, or has a point,
+    // comes from a quick hand.
+    bool may_hold(const std::string& code) const
+    {
+        constexpr size_t shortest = 6;
+        const bool is_figure = code.find_first_not_of("0123456789.-") == code.npos;
+        if (e.is(PA_NUMBER | PA_DATE) || e.is_high(PAH_TIME))
+            return is_figure && (code.length() < shortest || code.find('.') != code.npos);
+        const int in_front = e.length() - int(code.length());
+        return in_front >= 0 && !cmpbn(f->value + in_front, code.c_str());
+    }
+
+    // At a counter a code without its lead is something to sell, too, wherever the cursor stands: it would be an amount
+    // or a quantity here. The field gets back what it held.
+    bool hands_on_scan()
+    {
+        constexpr size_t longest = 64;
+        const char lead = scan_lead();
+        if (lead && key >= ' ' && key < 256) {
+            typed.push_back({char(key), Unchanged(e), pws->G_control & GC_CHANGED});
+            if (typed.size() > longest) typed.pop_front();
+            return false;
+        }
+        auto all = std::exchange(typed, {});
+        const size_t length = key == KEY_ENTER ? length_of_code(pws->kctrl) : 0;
+        if (!lead || !length || length > all.size()) return false;
+        std::string code;
+        for (size_t i = all.size() - length; i < all.size(); ++i) code += all[i].c;
+        if (may_hold(code)) return false;
+        Typed& first = all[all.size() - length];
+        first.before.restore();
+        if (!first.was_changed) pws->G_control &= ~GC_CHANGED;
+        forget_refused();
+        put_in_front(pws, led_code(lead, code));
+        repaint(e);
+        return true;
     }
 
     void show_help_again()

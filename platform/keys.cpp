@@ -45,7 +45,8 @@ u32 end_of_code(u32 code, u32 ms)
     static u32 last = 0, length = 0;  // keys come from one thread
     if (ms - std::exchange(last, ms) > between_keys) length = 0;
     if (code >= ' ' && code < 256) return void(++length), 0;
-    return std::exchange(length, 0) >= shortest && code == KEY_ENTER ? KEY_ENDS_CODE : 0;
+    const u32 typed = std::exchange(length, 0);
+    return typed >= shortest && code == KEY_ENTER ? KEY_ENDS_CODE | std::min(typed, 255u) << 8 : 0;
 }
 
 void note_held(i32 key, bool down)

@@ -64,7 +64,7 @@ static const krt_export table[] = {
     ENTRY_AS(7, "quantity", typed_on_line<&Invoice::enter_line>),
     ENTRY_AS(8, "inventory", typed_on_line<&Invoice::enter_item>),
     ENTRY_AS(9, "account", typed<&Invoice::enter_account>),
-    ENTRY_AS(10, "terms", Shared::run<&Invoice::enter_terms>),
+    ENTRY_AS(10, "terms", typed_on_line<&Invoice::enter_terms>),
     ENTRY_AS(11, "show_cost", Shared::run<&Invoice::show_line_cost>),
     SHARED_ENTRY(12, savescreen),
     SHARED_ENTRY(13, savefile),

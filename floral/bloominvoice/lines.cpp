@@ -67,7 +67,6 @@ void Invoice::enter_item()
     if (own_.sells_seed) return enter_seed();
     if (leaves_to_client(&TornelSteps::inventory_invoicedesk_tornel)) return;
     const u16 line = pws->G_fldlin;
-    if (is_scanned_over(line)) return scan_anew(line);
     constexpr u32 looks_up = LK_NO_FILTER_ITEMS | LK_NO_RULES;  // which serial number is asked below
     if (own_.scanning)
         look_up_scanned(line, looks_up);

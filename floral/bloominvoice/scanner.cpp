@@ -31,9 +31,42 @@ void Invoice::listen_for_scanner()
         if (on_screen(prompt_number)) listen(prompt_number);
 }
 
-bool Invoice::hears_scanner() const
+// An item's code isn't meant for a text. On a line that has its item any code begins another one: who types it by hand
+// puts it in the place of the one before.
+bool Invoice::is_for_sale(const std::string& scanned) const
 {
-    return pws->G_action == EXIT_CHAR && lead_of(pws) && pws->G_lastkey == u8(lead_of(pws));
+    const u16 at = pws->G_prompt;
+    if (at == p_.p_IN) return rlget(nullptr, at, pws->G_fldlin);
+    if (text_in(pws->screenMMD, rec::screen::exits, at).find(lead_of(pws)) == std::string::npos) return false;
+    for (const std::string& code : {scanned, scanned.substr(0, scanned.find('.'))})  // DRILL.S1 is a drill
+        for (MMD* index : {gbl->invix1[dbcur], gbl->invix3[dbcur]}) {
+            uchar key[64] = {};
+            keytext(code.c_str(), key, 20);
+            if (index && *key && ixexac(dbcur, index, key)) return true;
+        }
+    return false;
+}
+
+// At a counter a code may come without its lead. Then it has been typed into the field, and is taken out of it.
+bool Invoice::hears_scanner()
+{
+    const char lead = lead_of(pws);
+    if (!lead) return false;
+    if (pws->G_action == EXIT_CHAR) return pws->G_lastkey == u8(lead);
+    const size_t length = length_of_code(pws->kctrl);
+    if (!own_.pos_mode || own_.scanning || pws->G_action != EXIT_ENTER || !length) return false;
+    const std::string text(ctext(pws->G_kout).line());
+    const size_t in_front = text.size() - std::min(text.size(), length);
+    const std::string code = text.substr(in_front);
+    if (!is_for_sale(code)) return false;
+    if (!in_front) pws->G_control &= ~GC_CHANGED;
+    cpn(in_front ? text.substr(0, in_front).c_str() : ctext(pws->G_old_kout), pws->G_kout, 2049);
+    set_line(pws->G_prompt, pws->G_fldlin, pws->G_kout);
+    std::vector<InputEvent> typed = led_code(lead, code);
+    typed.erase(typed.begin());
+    put_in_front(pws, typed);
+    pws->G_action = EXIT_CHAR;
+    return true;
 }
 
 // Who scans before he has named anybody sells for cash.
@@ -49,22 +82,6 @@ void Invoice::begin_scan()
     const bool waits_for_item = pws->G_prompt >= p_.p_QO && pws->G_prompt <= p_.p_TX && line < next &&
                                 is_blank(text_of(p_.p_IN, line)) && is_blank(text_of(p_.p_DS, line));
     go_to(pws, p_.p_IN, waits_for_item ? line : next);
-}
-
-// At a counter a code may come without its lead, also where the cursor has stayed on what was scanned before. Who types
-// another item by hand puts it in its place.
-bool Invoice::is_scanned_over(u16 line) const
-{
-    return own_.pos_mode && !own_.scanning && lead_of(pws) && pws->G_action == EXIT_ENTER &&
-           pws->kctrl & KEY_ENDS_CODE && rlget(nullptr, p_.p_IN, line);
-}
-
-void Invoice::scan_anew(u16 line)
-{
-    put_in_front(pws, led_code(lead_of(pws), ctext(pws->G_kout).line()));
-    set_line(p_.p_IN, line, pws->G_old_kout);
-    pws->G_control &= ~GC_CHANGED;
-    go_to(pws, p_.p_IN, line);
 }
 
 static bool asks_price(MMD* item) { return item && fixget<u16>(item, rec::inv::flags) & rec::inv::f_ask_price; }
