@@ -2,6 +2,7 @@
 #include "order_lines.h"
 #include <set>
 #include "../document/links.h"
+#include "delivered.h"
 #include "priced_lines.h"
 #include "rec/doc.h"
 #include "rec/item_pi.h"
@@ -245,6 +246,11 @@ public:
     }
 
     void begin_delivery() { trade::begin_delivery(record_); }
+    void say_on(MMD* invoice) const
+    {
+        if (kind_.file == sales_orders.file && has_deliveries(record_))
+            keep_order_of_delivery(dbcur_, invoice, record_);
+    }
 
     bool is_complete() const { return trade::is_complete(record_, kind_); }
 
@@ -440,13 +446,13 @@ u16 twin_on_order(MMD* order, u16 line)
     return twin.count > 1 ? twin.place : u16(0);
 }
 
-Drawn take_from_order(u16 dbcur, DMA address, std::span<const Goods> invoiced, u16 day, const OrderKind& kind,
-                      std::span<const std::string> words, bool draws_again)
+Drawn take_from_order(u16 dbcur, DMA address, const InvoicedLines& invoiced, u16 day, const OrderKind& kind,
+                      bool draws_again)
 {
     Order order(dbcur, address, kind);
     if (!order) return is_held_elsewhere() ? Drawn::refused : Drawn::wholly;  // deleted meanwhile: nothing is to come
-    expects(words.empty() || words.size() == invoiced.size(), "each line has its words, or none has");
     if (!expects(order.is_of_its_kind(), "what an invoice draws on is an order of its side")) return Drawn::refused;
+    order.say_on(invoiced.record);
     order.date_invoice(day);
     const bool was_given_up = order.is_given_up();
     order.count_invoice();
@@ -455,9 +461,9 @@ Drawn take_from_order(u16 dbcur, DMA address, std::span<const Goods> invoiced, u
         const bool is_kept = order.write() && (!order.is_closed() || order.list(false));
         return is_kept ? Drawn::wholly : Drawn::refused;
     }
-    for (size_t i = 0; i < invoiced.size(); ++i)
-        if (const std::string text = words_of(words, i); draws(invoiced[i], text) && !order.take(invoiced, i, text))
-            return Drawn::refused;
+    const auto& [record, goods, words] = invoiced;
+    for (size_t i = 0; i < goods.size(); ++i)
+        if (draws(goods[i], words[i]) && !order.take(goods, i, words[i])) return Drawn::refused;
     const bool complete = order.is_complete();
     if (complete) order.close(true);
     const bool is_over = order.is_closed();  // also after the last of its invoices

@@ -342,6 +342,7 @@ InvoicedLines::JobOf jobs_posted(MMD* invoice, MMD* entry, int posted_as)
 }
 
 InvoicedLines::InvoicedLines(MMD* invoice, const GoodsSlots& slots, int description, int price, const JobOf& job_of)
+    : record(invoice)
 {
     const u16 count =
         std::max({rllin(invoice, slots.item), fdlin(invoice, slots.quantity), fdlin(invoice, description)});

@@ -135,10 +135,12 @@ bool is_to_come(MMD* order, const OrderKind& kind, u16 line);      // standing o
 Record show_ordered_item(u16 dbcur, MMD* order, const OrderKind& kind, u16 from, u16 prompt, u16 line);
 
 struct InvoicedLines {  // of a filed invoice, as its order knows them
+    MMD* record = nullptr;
     std::vector<Goods> goods;
     std::vector<std::string> words;
     using JobOf = std::function<DMA(u16 line)>;
     InvoicedLines(MMD* invoice, const GoodsSlots& slots, int description, int price, const JobOf& job_of);
+    explicit InvoicedLines(std::vector<Goods> alone) : goods(std::move(alone)), words(goods.size()) {}
 };
 InvoicedLines::JobOf jobs_posted(MMD* invoice, MMD* entry, int posted_as);  // the field that numbers the entry's lines
 
@@ -167,15 +169,14 @@ void keep_order(PWS* pws, u16 prompt, DMA before);
 // ---- Drawing on it
 
 void touch_order(Touched& t, u16 dbcur, DMA order, const OrderKind& kind);  // and what lists it
-// All goods of one invoice, line by line as they stand there. words: their descriptions, which tell lines of the same
-// item apart; with them also lines without an item are drawn on.
+// All that one invoice has, line by line as it stands there. What a standing order says of this delivery stays on it.
 enum class Drawn {
     refused,  // the user knows why, and nothing may be filed
     partly,   // more is to come
     wholly    // or all that a standing order brings each time
 };
-Drawn take_from_order(u16 dbcur, DMA order, std::span<const Goods> invoiced, u16 day,
-                      const OrderKind& kind = purchase_orders, std::span<const std::string> words = {},
+Drawn take_from_order(u16 dbcur, DMA order, const InvoicedLines& invoiced, u16 day,
+                      const OrderKind& kind = purchase_orders,
                       bool draws_again = false);  // the invoice is filed again: that is no further delivery
 bool give_back_to_order(u16 dbcur, DMA order, std::span<const Goods> invoiced, const OrderKind& kind = purchase_orders,
                         std::span<const std::string> words = {}, DMA invoice = 0,

@@ -52,7 +52,7 @@ protected:
         g.lot = from_lot;
         return g;
     }
-    Drawn take(std::vector<Goods> lines) { return take_from_order(db, order, lines, 40000); }
+    Drawn take(std::vector<Goods> lines) { return take_from_order(db, order, InvoicedLines(std::move(lines)), 40000); }
     void give_back(std::vector<Goods> lines) { EXPECT_TRUE(give_back_to_order(db, order, lines)); }
     std::string open() const
     {

@@ -221,12 +221,11 @@ bool Invoice::draw_on_order()
     rlput(own_.record, rec::item_si::order, 1, address);
     const Record order(rcredf(dbcur, address, gbl->sofile[dbcur]));
     if (is_quote(order)) return take_quote(address);
-    if (order && has_deliveries(order)) keep_order_of_delivery(dbcur, own_.record, order);
     const InvoicedLines shipped(own_.record, sold_slots, rec::item_si::description, rec::item_si::unit_price,
                                 [this](u16 line) { return account_at(p_.p_AC, line).job; });
     const u16 day = dttos(text_of(p_.p_DT));
-    const Drawn drawn = take_from_order(dbcur, address, shipped.goods, day, sales_orders, shipped.words,
-                                        own_.altered && std::exchange(draws_again_, false));
+    const Drawn drawn =
+        take_from_order(dbcur, address, shipped, day, sales_orders, own_.altered && std::exchange(draws_again_, false));
     if (drawn == Drawn::partly) tell_backordered();
     return drawn != Drawn::refused;
 }

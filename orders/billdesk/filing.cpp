@@ -109,7 +109,7 @@ bool Bill::draw_on_order()
     const InvoicedLines received(own_.record, received_slots, pi::description, pi::unit_cost,
                                  [this](u16 line) { return account_at(p_.p_AC, line).job; });
     const u16 day = dttos(text_of(p_.p_DT));
-    const Drawn drawn = take_from_order(dbcur, address, received.goods, day, purchase_orders, received.words);
+    const Drawn drawn = take_from_order(dbcur, address, received, day);
     if (drawn == Drawn::partly) message(MSGF_TIMED, "Purchase Order contains backordered items");
     return drawn != Drawn::refused;
 }

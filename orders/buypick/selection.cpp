@@ -239,7 +239,7 @@ bool Selection::make(const Picked& picked, Making& made)
                 with_centres(centres, company_account(own_.company_defaults, rec::company::l_freight)));
     const InvoicedLines received(bill, received_slots, pi::description, pi::unit_cost,
                                  [&](u16 line) { return picked.account(l_account, line - 1u).job; });
-    const Drawn got = take_from_order(dbcur, picked.order(), received.goods, day, purchase_orders, received.words);
+    const Drawn got = take_from_order(dbcur, picked.order(), received, day);
     if (got == Drawn::refused) return false;
     is_backordered |= got == Drawn::partly && lines_of(text(picked, f_quantities)) != lines_of(text(picked, f_open));
     GetSubrelGL(0, order, rec::item_po::total_account, 1, &owed, nullptr);

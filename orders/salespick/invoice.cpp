@@ -90,7 +90,7 @@ bool Selection::make(const Picked& picked, Making& made)
                                 [&](u16 line) { return picked.account(l_account, line - 1u).job; });
     std::vector<Goods> leaving = goods_sold(invoice);
     if (!address || !exchange_goods({}, leaving) || !speak_for({}, spoken_for(invoice))) return false;
-    const Drawn drawn = take_from_order(dbcur, picked.order(), shipped.goods, day, sales_orders, shipped.words);
+    const Drawn drawn = take_from_order(dbcur, picked.order(), shipped, day, sales_orders);
     if (drawn == Drawn::refused) return false;
     is_backordered |= drawn == Drawn::partly && lines_of(text(picked, f_quantities)) != lines_of(text(picked, f_open));
     store_goods(invoice, sold_slots, leaving);
