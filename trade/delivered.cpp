@@ -19,7 +19,7 @@ constexpr int said_of_lines[] = {so::ordered,  so::description, so::unit_price, 
 constexpr u16 named_by_lines[] = {so::item, so::serial, so::lot, so::location, so::line_job, so::ship_from};
 
 constexpr u16 kept(int of_order) { return u16(si::as_ordered + of_order); }
-constexpr u16 kept_item = kept(so::item), kept_grower = kept(so::nursery), kept_shipper = kept(so::ship_from);
+constexpr u16 kept_item = kept(so::item), kept_grower = kept(so::nursery);
 
 bool has(MMD* record, u16 relation, DMA item)
 {
@@ -100,11 +100,6 @@ Record order_of_delivery(u16 dbcur, MMD* invoice)
     for (const u16 relation : named_by_lines) take_names(relation);
     take_names(so::nursery);
     return order;
-}
-
-bool had_part_in(DMA nursery, MMD* invoice)
-{
-    return !rllin(invoice, kept_grower) || has(invoice, kept_grower, nursery) || has(invoice, kept_shipper, nursery);
 }
 
 }  // namespace trade

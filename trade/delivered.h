@@ -18,8 +18,6 @@ void keep_order_of_delivery(u16 dbcur, MMD* invoice, MMD* order);
 void forget_order_of_delivery(MMD* invoice);
 // As it was then. One that was filed before that was kept, or whose order named no nursery yet, has the order of today.
 Record order_of_delivery(u16 dbcur, MMD* invoice);
-// Whether a nursery had something to deliver, or to ship, for it.
-bool had_part_in(DMA nursery, MMD* invoice);
 
 }  // namespace trade
 #pragma GCC visibility pop

@@ -85,19 +85,36 @@ bool is_sold_on(MMD* invoice, MMD* bill)
     return std::ranges::all_of(left, [](const auto& one) { return !one.second; });
 }
 
-// Of several that were sent ahead the one whose goods are on the invoice, else the last. Where none waits, one that was
-// billed behind the invoice before, and is nearer to this one.
+// Of several that were sent ahead the first whose goods are on the invoice, else the next: some of them may have been
+// broken. What waits before one that was invoiced was left out. Where none waits, one that was billed behind the invoice
+// before, and is nearer to this one.
 Delivery* invoiced_by(u16 dbcur, std::vector<Delivery>& all, MMD* invoice, int day)
 {
-    Delivery* own = nullptr;
-    bool is_same = false;
+    Delivery *same = nullptr, *next = nullptr, *late = nullptr;
+    bool was_left_out = false;
     for (Delivery& one : all) {
-        if (one.invoice && (std::abs(day - one.day) >= one.apart || (own && !own->invoice))) continue;
-        const bool fits = !one.invoice && is_sold_on(invoice, Record(rcred(dbcur, one.bills.front())));
-        if (is_same && (!fits || std::abs(day - one.day) >= std::abs(day - own->day))) continue;
-        own = &one, is_same = fits;
+        if (one.invoice) {
+            was_left_out = true;
+            if (std::abs(day - one.day) < one.apart) late = &one;
+            continue;
+        }
+        if (std::exchange(was_left_out, false) || !next) next = &one;
+        if (!same && is_sold_on(invoice, Record(rcred(dbcur, one.bills.front())))) same = &one;
     }
-    return own;
+    return same ? same : next ? next : late;
+}
+
+// Whether it had something to deliver, or to ship, for this invoice, and has. One that was filed before its order was kept
+// doesn't tell.
+bool had_part_in(u16 dbcur, DMA nursery, DMA invoice)
+{
+    const Record sold = order_sold(dbcur, invoice);
+    if (!sold || sold->MMD_RCD->RCD_mlDMA) return true;
+    for (u16 line = 1; line <= rllin(sold, item_so::item); ++line)
+        if ((rlget(sold, item_so::nursery, line) == nursery || rlget(sold, item_so::ship_from, line) == nursery) &&
+            trade::came_of(sold, trade::sales_orders, line))
+            return true;
+    return false;
 }
 
 // The nursery asks for a delivery before it is invoiced; some invoice first, and send the order then, or days later. A bill
@@ -116,7 +133,7 @@ std::vector<Delivery> deliveries(u16 dbcur, DMA purchase_order, DMA sales_order)
     for (const DMA at : filed) {
         const trade::Invoice one = trade::read_invoice(dbcur, at);
         if (!one.purchase) {
-            if (!trade::had_part_in(nursery, one.record)) continue;
+            if (!had_part_in(dbcur, nursery, at)) continue;
             last = at, day = one.date();
             if (Delivery* const own = invoiced_by(dbcur, all, one.record, day)) own->invoice = at, own->apart = 0;
         } else if (!trade::is_truckers(one.record)) {
