@@ -1,5 +1,6 @@
 // Compares what a record holds with what was typed to find it.
 #include "keys.h"
+#include "plain_text.h"
 #include "rec/gl.h"
 #include "rec/name.h"
 
@@ -74,8 +75,12 @@ i32 KeyTest::name(DMA link)
 {
     if (by_address()) return address(link);
     const Record record(rcredf(dbcur_, link, gbl->namefile[dbcur_]));
-    const i32 result = text(record ? fdget(record, rec::name::full_name, 1) : nullptr, 1);
-    return result > 0 && record ? text(fdget(record, rec::name::search_names, 1), 1) : result;
+    const uchar* const full_name = record ? fdget(record, rec::name::full_name, 1) : nullptr;
+    i32 result = text(full_name, 1);
+    if (result <= 0 || !record) return result;
+    if (sr_.key_mod & KEY_PATTERN)  // any word finds him, as it does where names are entered
+        for (const uchar* word = full_name; result > 0 && *(word = next_word(word));) result = text(word, 0);
+    return result > 0 ? text(fdget(record, rec::name::search_names, 1), 1) : result;
 }
 
 bool resolve_number(SRH& sr, u16 dbcur, std::initializer_list<MMD*> indexes)

@@ -1,6 +1,7 @@
 // Texts that people and files hold, on their way to being compared or printed. Letters with accents are capitals by
 // ucl() only.
 #pragma once
+#include <cctype>
 #include <string>
 #include <string_view>
 
@@ -32,4 +33,15 @@ inline std::string with_braces(std::string_view text)  // which are signs on pap
         escaped += c;
     }
     return escaped;
+}
+
+// Behind the one at this place, also in the next lines of a field: there the first one doesn't count.
+inline const unsigned char* next_word(const unsigned char* at)
+{
+    const auto is_letter = [](unsigned char c) { return std::isalnum(c) || (c >= 128 && c != 255) || c == '\''; };
+    while (*at) {
+        const unsigned char before = *at++;
+        if (before != 255 && !is_letter(before) && is_letter(*at)) return at;
+    }
+    return at;
 }

@@ -1,5 +1,6 @@
 // The columns of every index.
 #include "table.h"
+#include "plain_text.h"
 #include "rec/ap.h"
 #include "rec/ar.h"
 #include "rec/aux.h"
@@ -143,15 +144,6 @@ constexpr Entries in_ledger = {[](const Source&, i32) { return u32(0); }, nullpt
 // ---- Rules of single indexes
 
 // People know a firm by any word of its name. Where a line begins, the whole name has its own index.
-const uchar* next_word(const uchar* at)
-{
-    const auto is_letter = [](uchar c) { return std::isalnum(c) || (c >= 128 && c != 255) || c == '\''; };
-    while (*at) {
-        const uchar before = *at++;
-        if (before != 255 && !is_letter(before) && is_letter(*at)) return at;
-    }
-    return at;
-}
 u32 words(const Source& from, i32 field)
 {
     u32 count = 0;

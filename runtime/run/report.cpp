@@ -405,7 +405,7 @@ void basic()
         run->is_for_file = u16(pws->G_lastkey) == KEY_TO_FILE;
         if (!goes_on_unfiled(*run))
             end_printing(*run, Ended::by_user);
-        else if (choose_destination(*run, pws->G_lastkey))
+        else if (!ck_required() && choose_destination(*run, pws->G_lastkey))
             run_report(*run, pc);
         else
             pws->G_10control |= GC10_PRINT_ENDED;
