@@ -15,6 +15,7 @@
 #include "partners.h"
 #include "post.h"
 #include "printing.h"
+#include "rec/doc.h"
 #include "rec/inv.h"
 #include "rec/name.h"
 #include "rec/item_pi.h"
@@ -142,6 +143,8 @@ private:
     std::vector<DMA> bills_of(DMA order) const;
     std::vector<DMA> bills_to_come(DMA order) const;
     std::vector<std::string> earlier_bills() const;
+    size_t deliveries_before(const std::vector<std::string>& earlier) const;
+    bool keep_delivery() const;
     DMA invoiced_before(const std::vector<std::string>& earlier) const;
     bool tell_invoice(DMA invoice);
     bool may_bill_anew();
@@ -411,7 +414,9 @@ std::vector<DMA> NurseryOrders::bills_of(DMA order) const
 {
     std::vector<DMA> all;
     for (Walk bills(dbcur, gbl->piix5[dbcur], order); const DMA at : bills)
-        if (const Record bill(rcred(dbcur, at)); bill && !trade::is_truckers(bill)) all.push_back(at);
+        if (const Record bill(rcred(dbcur, at));
+            bill && !trade::is_truckers(bill) && !(fixget<u16>(bill, item_pi::status) & doc::f_void))
+            all.push_back(at);
     std::ranges::sort(all);  // by their age
     return all;
 }
@@ -432,6 +437,40 @@ std::vector<std::string> NurseryOrders::earlier_bills() const
     if (is_standing() && bills.size() > 1) bills = {bills.back()};
     for (const DMA at : bills) numbers.push_back(document::text_in(Record(rcred(dbcur, at)), item_pi::number));
     return numbers;
+}
+
+// What a nursery is told of a delivery takes the place of what it has not read of that one yet, and of no other. One whose
+// bill was made void, or deleted, comes again.
+size_t NurseryOrders::deliveries_before(const std::vector<std::string>& earlier) const
+{
+    const DMA address = find_text(dbcur, gbl->poix1[dbcur], sent.number.c_str());
+    const Record order(rcred(dbcur, address));
+    if (!order) return 0;
+    std::vector<std::string> standing;
+    for (const DMA at : bills_of(address))
+        standing.push_back(document::text_in(Record(rcred(dbcur, at)), item_pi::number));
+    const auto is_among = [](const std::vector<std::string>& bills, const std::string& number) {
+        return std::ranges::find(bills, number) != bills.end();
+    };
+    u16 line = fdlin(order, item_po::deliveries);
+    if (!line) return standing.size() - earlier.size();  // sent before that was kept
+    for (; line; --line) {
+        const std::string number = document::text_in(order, item_po::deliveries, line);
+        if (is_among(earlier, number)) return line - 1u;
+        if (number.empty() || is_among(standing, number)) return line;
+    }
+    return 0;
+}
+
+bool NurseryOrders::keep_delivery() const
+{
+    const DMA address = find_text(dbcur, gbl->poix1[dbcur], sent.number.c_str());
+    const std::vector<DMA> bills = bills_of(address);
+    Record order;
+    if (bills.empty() || !document::hold_other(dbcur, address, order) || !order) return false;
+    const std::string number = document::text_in(Record(rcred(dbcur, bills.back())), item_pi::number);
+    fdput(order, item_po::deliveries, u16(sent.deliveries_before + 1), number.c_str());
+    return rcwrtd(dbcur, order.release()) != 0;
 }
 
 // The last delivery, where its invoice came first and no nursery has had an order for it, but for those that are sent
@@ -496,7 +535,7 @@ bool NurseryOrders::bill()
 {
     const std::vector<std::string> earlier = earlier_bills();
     const DMA invoice = invoiced_before(earlier);
-    sent.deliveries_before = bills_of(find_text(dbcur, gbl->poix1[dbcur], sent.number.c_str())).size() - earlier.size();
+    sent.deliveries_before = deliveries_before(earlier);
     Desk desk("PI");
     for (const std::string& question : agreed_) desk.agree_to(question.c_str());
     const bool grows_any = std::ranges::find(sent.lines, sent.nursery, &SentOrder::Line::nursery) != sent.lines.end();
@@ -508,7 +547,7 @@ bool NurseryOrders::bill()
     const auto bill_anew = [&] {
         if (!drop_bills(desk, earlier)) return false;
         desk.enter(bill::p_ORDER, 1, sent.number.c_str());
-        return desk.file(tell_nursery);
+        return desk.file(tell_nursery) && keep_delivery();
     };
     if (replace_asking(desk, "Bill for order " + sent.number, bill_anew)) return true;
     const std::string before = earlier.empty() ? "has no bill, and" : "keeps its old bill, and";
