@@ -7,7 +7,7 @@ SharedCost::SharedCost(MMD* item, const StockLines& stock, bool is_last) : item_
         char* text = reinterpret_cast<char*>(fdget(item, rec::inv::past, n));
         const i64 quantity = std::strtoll(text, &text, 10), worth = std::strtoll(text, &text, 10),
                   unit = std::strtoll(text, &text, 10);
-        past_.push_back({quantity, worth, unit, rlget(item, rec::inv::past_by, n), *text == '='});
+        past_.push_back({quantity, worth, unit, rlget(item, rec::inv::past_by, n), *text == '=', *text == '<'});
     }
     __int128 rounding = one_cent;
     for (const StockLine& line : stock.lines) rounding += std::abs(line.quantity);
@@ -30,7 +30,8 @@ void SharedCost::store()
     std::string texts;
     for (u16 n = 0; const Past& one : past_) {
         texts += (n++ ? "\xFF" : "") + std::to_string(one.quantity) + " " + std::to_string(one.worth) + " " +
-                 std::to_string(one.unit) + (one.is_exact ? "=" : "");
+                 std::to_string(one.unit);
+        if (one.is_exact || one.is_back) texts += one.is_exact ? "=" : "<";
         if (one.by) rlput(item_, rec::inv::past_by, n, one.by);
     }
     fdput(item_, rec::inv::past, 0, texts.c_str());
@@ -52,6 +53,10 @@ i64 SharedCost::pieces() const
 
 bool SharedCost::came(DMA by, i64 quantity, i64 unit, __int128 posted)
 {
+    if (const Past* const sale = by || pieces() < 0 ? nullptr : sale_at(past_.size(), unit)) {
+        past_.push_back({quantity, product_by(-sale->worth, quantity, -sale->quantity), unit, 0, false, true});
+        return false;
+    }
     const auto before =
         std::ranges::find_if(past_, [by](const Past& one) { return by && one.by == by && !one.quantity; });
     const bool tells = before != past_.end() || pieces() < 0;
@@ -80,6 +85,29 @@ void SharedCost::left(i64 quantity, i64 unit, __int128 posted, bool is_exact)
     } else {
         past_.push_back({-quantity, -i64(posted), unit, 0, is_exact});
     }
+}
+
+// What comes back has left at what it is posted for. Null: nobody remembers such a sale.
+const SharedCost::Past* SharedCost::sale_at(size_t before, i64 unit) const
+{
+    while (before--)
+        if (const Past& one = past_[before]; one.quantity < 0 && !one.is_exact && std::abs(one.unit - unit) <= 1)
+            return &one;
+    return nullptr;
+}
+
+std::optional<DMA> SharedCost::take_return_away(i64 quantity, i64 unit)
+{
+    const auto back = std::find_if(past_.rbegin(), past_.rend(), [&](const Past& one) {
+        return one.is_back && one.quantity == quantity && std::abs(one.unit - unit) <= 1;
+    });
+    if (back == past_.rend()) return {};
+    const size_t at = size_t(past_.rend() - back) - 1;
+    const Past* const sale = sale_at(at, unit);
+    const DMA told_by = sale && sale->by ? sale->by : last_to_bring(0);
+    past_.erase(past_.begin() + i64(at));
+    tell(told_by);
+    return told_by;
 }
 
 bool SharedCost::take_away(DMA by, i64 quantity, i64 unit)
@@ -128,6 +156,8 @@ void SharedCost::tell(DMA by)
     const auto cost_of = [&](const Past* one) -> __int128& { return cost[size_t(one - past_.data())]; };
     for (Past& one : past_) {
         if (one.quantity >= 0) {
+            const Past* const sale = one.is_back ? sale_at(size_t(&one - past_.data()), one.unit) : nullptr;
+            if (sale) one.worth = i64(cost_of(sale) * one.quantity / -sale->quantity);
             __int128 own = one.worth;
             i64 left = one.quantity;
             for (Missing& sold : missing) {  // before these came
@@ -141,7 +171,7 @@ void SharedCost::tell(DMA by)
             }
             worth += own;
             count += left;
-            if (one.quantity) last = one.unit;
+            if (one.quantity && !one.is_back) last = one.unit;
             continue;
         }
         const i64 there = std::min(-one.quantity, count), unit = one.is_exact || !there ? one.unit
@@ -178,7 +208,8 @@ void SharedCost::take_on(__int128 worth)
 
 i64 SharedCost::last_cost() const
 {
-    const auto last = std::find_if(past_.rbegin(), past_.rend(), [](const Past& one) { return one.quantity > 0; });
+    const auto last =
+        std::find_if(past_.rbegin(), past_.rend(), [](const Past& one) { return one.quantity > 0 && !one.is_back; });
     return last == past_.rend() ? 0 : last->unit;
 }
 

@@ -17,6 +17,8 @@ public:
     bool came(DMA by, i64 quantity, i64 unit, __int128 posted);
     void left(i64 quantity, i64 unit, __int128 posted, bool is_exact);
     bool take_away(DMA by, i64 quantity, i64 unit);  // what a bill that ends had brought; false: nobody knows it
+    // The same for what had come back from a customer. Answers who has told what it cost; none: nobody knows it.
+    std::optional<DMA> take_return_away(i64 quantity, i64 unit);
     // Goods that had left are back. Answers who has told since what they had cost, and posted the difference.
     DMA come_back(i64 quantity, i64 unit, __int128 posted);
     void tell(DMA by);             // what all that left has cost by now
@@ -30,7 +32,9 @@ private:
         i64 unit;             // at which they came or left
         DMA by;
         bool is_exact;  // at its own price: a vendor's credit, a cost that somebody has typed
+        bool is_back = false;  // from a customer: it costs what its sale does
     };
+    const Past* sale_at(size_t before, i64 unit) const;
     DMA last_to_bring(DMA but) const;
 
     MMD* item_;

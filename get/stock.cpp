@@ -206,8 +206,11 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
     } else {
         remember(m, item, change, without_place, without_lot);
         if (waited) m.moved->back().cost_of_sales = m.moved->back().waited = waited;
-        if (m.moved && taken.size() > 1 && !past) m.moved->back().taken = std::move(taken);
         const i64 shared = m.kit_cost_now ? product_by(posted, m.kit_cost, m.kit_cost_now) : posted;
+        if (m.moved && state.composing && change < 0)
+            m.moved->back().taken = {{shared, -change}};
+        else if (m.moved && taken.size() > 1 && !past)
+            m.moved->back().taken = std::move(taken);
         const __int128 gained = posted_for(m, shared, change);
         if (past && change < 0) {
             past->left(-change, shared, -gained, shared != cost || state.cost_by_count);
@@ -347,12 +350,23 @@ void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
     stock.store();
 }
 
+// What a document has told is cost of sales no longer. Answers what the books gain by that.
+__int128 tell_less(const Move& m, MMD* item, DMA told_by, __int128 gained)
+{
+    const i64 told = i64(gained / one_cent);
+    if (!told || !told_by || !m.moved || !(m.flags & STOCK_ENDS)) return 0;
+    m.moved->push_back({item->MMD_RCD->RCD_mlDMA, 0});
+    m.moved->back().told_by = told_by;
+    m.moved->back().cost_of_sales = told;
+    return one_cent * told;
+}
+
 // The same where all have one cost.
 void take_from_others(const Move& m, MMD* item, i64 quantity, i64 cost)
 {
     StockLines stock(item);
     SharedCost past(item, stock, m.flags & UNIT_COST);
-    const __int128 in_books = stock.in_books();
+    __int128 in_books = stock.in_books();
     const StockLine own{cost, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source};
     i64 left = quantity;
     for (const int strangers : {0, 1, 2})  // its own first, then those of its document's other lines
@@ -363,9 +377,12 @@ void take_from_others(const Move& m, MMD* item, i64 quantity, i64 cost)
             line->quantity -= taken;
             left -= taken;
         }
-    const __int128 lost = -posted_for(m, cost, -quantity);
+    const __int128 lost = -posted_for(m, cost, -quantity), before = past.worth();
     if (left) stock.add({cost, -left, own.serial, own.lot, own.location, own.source});
-    if (m.flags & STOCK_ENDS && past.take_away(m.source, quantity, cost))
+    const bool ends = m.flags & STOCK_ENDS;
+    if (const std::optional<DMA> told_by = ends && !m.source ? past.take_return_away(quantity, cost) : std::nullopt)
+        in_books += tell_less(m, item, *told_by, past.worth() - before + lost + one_cent * m.sold_before);
+    else if (ends && past.take_away(m.source, quantity, cost))
         past.tell(m.source);
     else
         past.left(quantity, cost, lost, true);
@@ -460,13 +477,7 @@ void put_back_to_others(Move m, MMD* item, i64 quantity, i64 cost)
         like->quantity += quantity;
     else
         stock.lines.insert(stock.lines.begin(), back);
-    const i64 told = i64((past.worth() - before - gained) / one_cent);  // cents that are no cost of sales any more
-    if (told && told_by && m.moved && m.flags & STOCK_ENDS) {
-        m.moved->push_back({item->MMD_RCD->RCD_mlDMA, 0});
-        m.moved->back().told_by = told_by;
-        m.moved->back().cost_of_sales = told;
-        in_books += one_cent * told;
-    }
+    in_books += tell_less(m, item, told_by, past.worth() - before - gained);
     follow_past(m, stock, past, in_books);
     past.store();
     stock.store();
@@ -493,7 +504,7 @@ void take_back(Move m, MMD* item, i64 change, i64 cost)
     m.sold_before = own.cost_of_sales - own.waited;
     m.waited = own.waited;
     remember(m, item, change, own.without_place, own.without_lot);
-    const bool has_own_costs = !own.taken.empty() && !m.posted && !m.marked_up && change > 0;
+    const bool has_own_costs = own.taken.size() > 1 && !m.posted && !m.marked_up && change > 0;
     if (!own.without_place && !own.without_lot && !has_own_costs) return take_back_to(m, item, change, cost);
     const Move whole = m;
     __int128 shared = 0;
@@ -642,7 +653,9 @@ std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 o
         i64 cost = s8btd(fdget(part, rec::inv::stock_cost, 1));
         if (!cost) cost = unit_cost(part);
         if (moved && move.comes_back && move.kit_cost_now) {
-            cost = product_by(move.part_costs->at(n), move.kit_cost, move.kit_cost_now);
+            const bool is_known = parts[n].taken.size() == 1;  // what it left at
+            cost = is_known ? parts[n].taken[0].cost
+                            : product_by(move.part_costs->at(n), move.kit_cost, move.kit_cost_now);
             take_back(own, part, moved, cost);
         } else if (moved) {
             cost = change_stock(own, part, moved, cost);

@@ -452,7 +452,8 @@ static bool moved_itself(const Goods& g)
 // nothing, "60000 -10000,0,0 -20000,-5000,0" what is linked beside it, the last in part from elsewhere. What is cost of
 // sales beside that follows in cents, and how much of it had waited: "60000.-8100", "60000 -10000,0,0,-8100,-5000".
 // Documents of old say only what came from elsewhere: "60000 -5000,0". Work has what it cost before: "60000<10000 0,0,0".
-// Goods that hadn't all cost the same say "=70000:20000=60000:10000" behind it, each cost with its quantity.
+// Goods that hadn't all cost the same say "=70000:20000=60000:10000" behind it, each cost with its quantity. A part of a
+// kit says what one was posted at: "60000 -10000,0,0=30000 -20000,0,0=15000".
 constexpr char cost_mark = '<', taken_mark = '=';
 static std::string moved_text(const Goods& g)
 {
@@ -470,7 +471,8 @@ static std::string moved_text(const Goods& g)
     }
     for (const Moved& one : g.moved)
         text += " " + (one.item ? std::to_string(one.quantity) + "," : "") + std::to_string(one.without_place) + "," +
-                std::to_string(one.without_lot) + cost_of_sales(",", one);
+                std::to_string(one.without_lot) + cost_of_sales(",", one) +
+                (one.taken.size() == 1 ? taken_mark + std::to_string(one.taken[0].cost) : "");
     return text;
 }
 
@@ -498,6 +500,7 @@ static std::vector<Moved> moved_in(const std::string& text, const Goods& g, Next
         else
             all.push_back(
                 {quantity ? next_link() : g.item, quantity, without_place, without_lot, cost_of_sales, 0, {}, waited});
+        if (*end == taken_mark) all.back().taken = {{std::strtoll(end + 1, nullptr, 10), std::abs(quantity)}};
     }
     return all;
 }
