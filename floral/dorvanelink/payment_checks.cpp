@@ -228,7 +228,7 @@ void Payments::work()
     std::string made;
     for (const std::string& number : checks_) made += (made.empty() ? "" : ", ") + number;
     made = made.empty() ? "No checks are due for receipt " + receipt_ : "Checks for receipt " + receipt_ + ": " + made;
-    krt_tell_user((made + without_check_).c_str());
+    krt_tell_user((made + without_check_ + as_agreed_then_).c_str());
 }
 
 // On the screen of receipts, for the one that was filed or is shown.

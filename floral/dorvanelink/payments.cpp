@@ -275,6 +275,28 @@ bool Payments::pays_for(const Receipt& receipt, DMA sale, DMA item) const
     return false;
 }
 
+// By now its standing order says otherwise what others get. That may have been meant for this delivery, too.
+bool Payments::is_agreed_anew(MMD* sold, DMA invoice) const
+{
+    const Record now(rcred(dbcur, rlget(Record(rcred(dbcur, invoice)), item_si::order, 1)));
+    const auto says_same = [&](u16 line, u16 was) {
+        return std::ranges::all_of(std::array{line_freight, line_price, line_broker}, [&](int field) {
+            return s8btd(fdget(now, field, line)) == s8btd(fdget(sold, field, was));
+        });
+    };
+    for (u16 was = 1; now && was <= rllin(sold, item_so::item); ++was) {
+        bool is_there = false, is_same = false;
+        for (u16 line = 1; line <= rllin(now, item_so::item); ++line) {
+            if (!rlget(sold, item_so::item, was) || rlget(now, item_so::item, line) != rlget(sold, item_so::item, was))
+                continue;
+            is_there = true;
+            is_same |= says_same(line, was);
+        }
+        if (is_there && !is_same) return true;
+    }
+    return false;
+}
+
 // An order may go, and be paid, in parts. What others get of it goes off the bills that are paid now, of those whose goods
 // it was agreed for.
 void Payments::read_sale(const Receipt& receipt, DMA address, i64 discount)
@@ -319,6 +341,9 @@ void Payments::read_sale(const Receipt& receipt, DMA address, i64 discount)
     Sale sale = sale_of(order);
     sale.address = address;
     if (address != order->MMD_RCD->RCD_mlDMA) sale.delivery = text_in(Record(rcred(dbcur, address)), item_si::number);
+    if (!sale.delivery.empty() && is_agreed_anew(order, address))
+        as_agreed_then_ +=
+            "\rInvoice " + sale.delivery + " is paid as agreed when it was made. Its order has changed since.";
     const DMA carrier = freight ? carrier_of(order, sale) : 0;
     std::vector<Bill> bills;
     i64 to_nurseries = 0, due = 0, to_others = 0;

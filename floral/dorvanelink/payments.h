@@ -84,6 +84,7 @@ private:
     void read_memo(const Memo& one);
     void read_sale(const Receipt& receipt, DMA order, i64 discount);  // or an invoice that has none
     bool pays_for(const Receipt& receipt, DMA sale, DMA item) const;
+    bool is_agreed_anew(MMD* sold, DMA invoice) const;
     Discounts discounts_before(const std::set<DMA>& receipts, DMA sale, const std::vector<Grower>& growers);
     struct Returned {  // by a customer, to the nursery that has grown it or is to give the money back; 0: nobody knows
         DMA nursery;
@@ -122,6 +123,7 @@ private:
     const std::unique_ptr<UnderWay> once_;
     std::vector<std::string> errors_, checks_;
     std::string without_check_;  // what is told of them
+    std::string as_agreed_then_;
     std::vector<Payee> nurseries_, carriers_;
     std::vector<Memo> memos_;
     Payee broker_, own_;
