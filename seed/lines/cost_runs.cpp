@@ -53,13 +53,15 @@ Came by_load(const Came& came, i64 cents)
     return parts;
 }
 
-// "46356/81920/1 95000000,46375/90112/0 95000000": the day, and which load. Until December 2026 it was the day alone.
+// "46356/81920/1 95000000,46375/90112/0/98304 95000000": the day, which load, and when that has left. Until December 2026 it
+// was the day alone.
 std::string came_text(const Came& came)
 {
     std::string text;
     for (const auto& [load, quantity] : came) {
         text += (text.empty() ? "" : ",") + std::to_string(load.day);
         if (load.filed) text += "/" + name_of_load(load);
+        if (load.left) text += "/" + std::to_string(load.left);
         text += " " + std::to_string(quantity);
     }
     return text;
@@ -71,10 +73,12 @@ static Came came_in(const std::string& text)
     std::istringstream loads(text);
     for (std::string one; std::getline(loads, one, ',');) {
         When load;
-        unsigned long long filed = 0;
+        unsigned long long filed = 0, left = 0;
         long long quantity = 1;  // without one it all came on that day
-        if (std::sscanf(one.c_str(), "%hu/%llu/%hu", &load.day, &filed, &load.line) < 1 || !load.day) continue;
+        if (std::sscanf(one.c_str(), "%hu/%llu/%hu/%llu", &load.day, &filed, &load.line, &left) < 1 || !load.day)
+            continue;
         load.filed = filed;
+        load.left = left;
         if (const size_t space = one.find(' '); space != one.npos) quantity = s8btd(one.c_str() + space + 1);
         came[load] = quantity;
     }
@@ -313,6 +317,47 @@ std::shared_ptr<const CostRuns::History> CostRuns::history_of(const Seed& seed, 
     return history;
 }
 
+// A grower's load, by what changes now. What a bill brought is often only on hold, or typed anew.
+bool CostRuns::leaves(const Stock& stock, const When& load)
+{
+    const auto own = stock.came.find(load), more = stock.more.find(load);
+    return load.line && own != stock.came.end() && more != stock.more.end() && own->second.quantity > 0 &&
+           own->second.quantity + more->second.quantity <= 0;
+}
+
+std::vector<std::pair<const CostRuns::Stock*, const CostRuns::Told*>> CostRuns::paid_for_what_leaves() const
+{
+    std::vector<std::pair<const Stock*, const Told*>> lines;
+    for (const auto& [address, stock] : stocks_) {
+        if (!stock.history || stock.more.empty()) continue;
+        for (const Told& told : stock.history->moves)
+            if (std::ranges::any_of(told.ran, [&](const auto& one) { return leaves(stock, one.first); }))
+                lines.emplace_back(&stock, &told);
+    }
+    return lines;
+}
+
+bool CostRuns::remember_what_left(MMD* cause) const
+{
+    const auto lines = paid_for_what_leaves();
+    const DMA now = lines.empty() ? 0 : krt_new_address(dbcur_);
+    for (const auto& [stock, told] : lines) {
+        const SeedMove& line = told->move;
+        Record bill;
+        if (line.of.document == cause->MMD_RCD->RCD_mlDMA) continue;
+        if (!now || !hold_other(dbcur_, line.of.document, bill) || !bill) return false;
+        Came came;
+        for (const auto& [its, quantity] : told->ran) {
+            When load = its;
+            if (leaves(*stock, load)) load.left = now;
+            came[load] = quantity;
+        }
+        fdput(bill, rec::seed_pi::ran_from, line.of.line, came_text(came).c_str());
+        if (!rcwrt(dbcur_, bill)) return false;
+    }
+    return true;
+}
+
 Worth CostRuns::later_cost_in(const Stock& stock, const SeedMove& move)
 {
     if (!stock.history || stock.history->later.empty()) return {};
@@ -320,14 +365,25 @@ Worth CostRuns::later_cost_in(const Stock& stock, const SeedMove& move)
     return found == stock.history->later.end() ? Worth() : found->second;
 }
 
-// With the money for each load. Where only its day is known, or it is gone, that is for all that came on that day; when
-// nothing did, for what came next.
+static bool is_there(const Heaps& came, const When& load)
+{
+    const auto own = came.find(load);
+    return own != came.end() && own->second.quantity > 0;
+}
+
+// With the money for each load. What was paid for one that has left stays in the lot, for whoever takes of that since.
+// Where only its day is known, that is for all that came on that day; when nothing did, for what came next.
 static Heaps with_money(Heaps came, const std::map<When, Worth>& money)
 {
     std::map<u16, std::vector<Heap*>> days;
     for (auto& [when, heap] : came)
         if (heap.quantity > 0) days[when.day].push_back(&heap);
     for (auto [load, worth] : money) {
+        if (load.left && !is_there(came, load)) {
+            Heap& rest = came[{load.left, 0, load.day}];
+            rest.worth = rest.worth + worth;
+            continue;
+        }
         const auto own = load.filed ? came.find(load) : came.end();
         auto its = days.lower_bound(load.day);
         if (its == days.end() && !days.empty()) --its;
@@ -495,6 +551,13 @@ std::set<DMA> CostRuns::bear(Stock& stock)
             came[when].worth = came[when].worth + part->second.worth;
     std::map<When, Worth> money = stock.money;
     for (const auto& [load, more] : stock.more_money) add_money(money, load, more);
+    Worth left{};  // nobody has taken of that yet
+    for (const auto& [load, worth] : std::exchange(money, {})) {
+        When its = load;
+        if (leaves(stock, load)) its.left = being_filed;
+        money[its] = worth;
+        if (!is_there(came, its) && !takings.empty() && its.left > takings.back()->filed) left = left + worth;
+    }
     came = with_money(std::move(came), money);
     Worth lost{};
     const std::deque<Bears> bears = costs_of(came, takings, &lost);
@@ -502,7 +565,7 @@ std::set<DMA> CostRuns::bear(Stock& stock)
     std::vector<Worth> costs;
     for (size_t at = 0; at < takings.size(); ++at)
         costs.push_back(cost_from_now(*takings[at], stock.before[at], bears[at]));
-    if (!stock.is_taken_anew) leave_nothing(all_of(came) - Heap{0, lost}, takings, costs);
+    if (!stock.is_taken_anew) leave_nothing(all_of(came) - Heap{0, lost + left}, takings, costs);
     for (size_t at = 0; at < takings.size(); ++at) {
         const Taker& taker = stock.takers[at];
         const Worth more = costs[at] - taker.taking.has;
@@ -934,6 +997,7 @@ void FormerPeriods::ask(const char* what, const char* when, std::span<const Cost
 
 void CostRuns::touches(Touched& t) const
 {
+    for (const auto& [stock, told] : paid_for_what_leaves()) t.address(told->move.of.document);
     std::vector<SeedMove> lines;
     for (const auto& [key, part] : parts_) {
         if (part.worth == Worth{}) continue;
@@ -957,7 +1021,7 @@ bool CostRuns::carry_out(MMD* cause) const
                                    return part.second.stays || part.second.worth == Worth{} ||
                                           add_worth(dbcur_, part.second.line, part.second.worth);
                                }) &&
-           post_later_costs(cause);
+           remember_what_left(cause) && post_later_costs(cause);
 }
 
 static u16 list_of_later_costs(MMD* document)

@@ -112,6 +112,9 @@ private:
     static Line line_of(const SeedMove& move);
     static Told told_of(u16 dbcur, const SeedMove& move, MMD* document);
     std::shared_ptr<const History> history_of(const Seed& seed, MMD* record) const;
+    static bool leaves(const Stock& stock, const When& load);
+    std::vector<std::pair<const Stock*, const Told*>> paid_for_what_leaves() const;
+    bool remember_what_left(MMD* cause) const;
     static Worth later_cost_in(const Stock& stock, const SeedMove& move);
     void add_move(Stock& stock, const Told& told, Heap& first);
     bool is_written_anew(DMA document) const;

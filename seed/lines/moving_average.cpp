@@ -145,7 +145,7 @@ private:
         const i64 taken = std::clamp<i64>(there_.quantity, 0, cost.missing);
         const Worth worth =
             or_nothing(taken == there_.quantity ? there_.worth : part_of(there_.worth, taken, there_.quantity), taken);
-        if (there_.quantity < 0) return;
+        if (there_.quantity <= 0) return;
         cost.worth = cost.worth + worth;
         cost.missing -= taken;
         const Taking& own = *takings_[at];

@@ -34,6 +34,7 @@ struct When {
     DMA filed = 0;  // the document's address; of a load that was added to it, a later one. 0: from the beginning
     u16 line = 0;   // of a load
     u16 day = 0;    // may be corrected: it is the same seed
+    DMA left = 0;   // of a load that isn't in its lot any more: since then the money for it is anybody's
     auto operator<=>(const When& other) const { return order() <=> other.order(); }
     bool operator==(const When& other) const { return order() == other.order(); }
 
