@@ -354,6 +354,7 @@ private:
         std::vector<SeedMove> used, made;
     };
     Moves moves_on(MMD* process) const;
+    bool has_moved_nothing(MMD* filed) const;
     std::vector<SeedMove> typed_moves(const Side& side) const;
     seed::CostRuns cost_runs(MMD* before, MMD* now) const;
     Worth worth_used() const;

@@ -86,6 +86,14 @@ std::string Process::load_at(u16 line) const
     return has_come ? seed::name_of_load(seed::load_on(filed, line)) : "";
 }
 
+// It was ordered, or all of its seed only promised.
+bool Process::has_moved_nothing(MMD* filed) const
+{
+    const Moves moves = moves_on(filed);
+    const auto is_still = [](const SeedMove& move) { return !move.done.quantity && move.done.worth == Worth{}; };
+    return std::ranges::all_of(moves.used, is_still) && std::ranges::all_of(moves.made, is_still);
+}
+
 // When what stands on a line had come. Trucks follow on the same receipt, and what was ordered is done later: nobody has
 // taken of what comes now.
 seed::When Process::when(u16 line, u16 day) const
@@ -93,7 +101,8 @@ seed::When Process::when(u16 line, u16 day) const
     MMD* const filed = before_ ? before_.get() : own_.record;
     const bool is_load = is_on(Plant::receiver);
     const std::string load = is_load ? load_at(line) : "";
-    if (!own_.address || stands_still(fixget<u16>(filed, pr::status)) || (is_load && load.empty()))
+    if (!own_.address ||
+        (is_load ? load.empty() || stands_still(fixget<u16>(filed, pr::status)) : has_moved_nothing(filed)))
         return {seed::being_filed, is_load ? line : u16(0), day};
     seed::When came = is_load ? seed::load_named(load, {own_.address, line}) : seed::load_on(filed, line);
     came.day = day;
@@ -103,8 +112,7 @@ seed::When Process::when(u16 line, u16 day) const
 void Process::remember_when_it_came(MMD* process, u16 loads) const
 {
     if (stands_still(fixget<u16>(process, pr::status))) return void(fdput(process, pr::came_as, 0, ""));
-    const bool is_load = is_on(Plant::receiver),
-               was_ordered = before_ && stands_still(fixget<u16>(before_, pr::status));
+    const bool is_load = is_on(Plant::receiver), was_ordered = before_ && has_moved_nothing(before_);
     for (u16 line = 1; before_ && line <= (is_load ? loads : u16(1)); ++line)
         if (const std::string load = is_load ? load_at(line) : ""; !load.empty())
             fdput(process, pr::came_as, line, load.c_str());
