@@ -12,6 +12,7 @@
 #include "rec/doc.h"
 #include "rec/lot.h"
 #include "rec/one.h"
+#include "rec/seed_po.h"
 #include "rec/seed_si.h"
 #include "rec/seed_so.h"
 #include "rec/variety.h"
@@ -167,13 +168,30 @@ bool list_committed(u16 dbcur, MMD* order, bool stands)
     return true;
 }
 
+// What was ordered is billed in its words: where they are those of the variety, by its new name. Typed ones stay, and so
+// do those of what has come, by which it finds its line again.
+void follow_words(u16 dbcur, MMD* order, u16 line, DMA was)
+{
+    const bool is_sale = order->MMD_RCD->RCD_fl == so::file;
+    const int words = is_sale ? so::description : rec::seed_po::description;
+    const auto usual = [&](DMA variety) {
+        return is_sale ? words_for(dbcur, {variety, 0})
+                       : described(dbcur, Record(rcredf(dbcur, variety, rec::variety::file)));
+    };
+    const DMA is = rlget(order, is_sale ? so::variety : rec::seed_po::variety, line);
+    const bool has_come = !is_sale && !is_blank(fdget(order, rec::seed_po::parted, line));
+    if (was != is && !has_come && text_in(order, words, line) == usual(was))
+        fdput(order, words, line, usual(is).c_str());
+}
+
 void follow_lots(u16 dbcur, MMD* order, u16 varieties, u16 lots)
 {
     for (u16 line = 1; line <= rllin(order, lots); ++line) {
         const Record lot(rcredf(dbcur, rlget(order, lots, line), gbl->lotfile[dbcur]));
-        const DMA variety = lot ? rlget(lot, rec::lot::variety, 1) : 0;
-        if (variety && master_of(dbcur, rlget(order, varieties, line)) != variety)
-            rlput(order, varieties, line, variety);
+        const DMA variety = lot ? rlget(lot, rec::lot::variety, 1) : 0, was = rlget(order, varieties, line);
+        if (!variety || master_of(dbcur, was) == variety) continue;
+        rlput(order, varieties, line, variety);
+        follow_words(dbcur, order, line, was);
     }
 }
 

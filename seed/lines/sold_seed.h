@@ -38,6 +38,7 @@ bool ship_from_order(u16 dbcur, DMA order, MMD* invoice, DMA gone, std::span<con
 Record order_without(u16 dbcur, DMA order, MMD* invoice);  // as it would be, had that never been filed
 // In the lots and varieties of its lines, while it stands.
 bool list_committed(u16 dbcur, MMD* order, bool stands);
+void follow_words(u16 dbcur, MMD* order, u16 line, DMA was);  // to the variety that stands there now
 // To other varieties, as they take along what is on file.
 void follow_lots(u16 dbcur, MMD* order, u16 varieties, u16 lots);
 void touch_committed(Touched& t, u16 dbcur, DMA order);

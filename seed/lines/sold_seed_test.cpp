@@ -165,8 +165,12 @@ TEST_F(SoldSeed, LinesFollowALotThatMovedWhileTheyWereTyped)
     for (u16 line = 1; line <= 3; ++line) {
         rlput(order, rec::seed_so::variety, line, typed[line - 1][0]);
         rlput(order, rec::seed_so::lot, line, typed[line - 1][1]);
+        fdput(order, rec::seed_so::description, line, words_for(db, {typed[line - 1][0], 0}).c_str());
     }
     follow_lots(db, order, rec::seed_so::variety, rec::seed_so::lot);
     const DMA filed[] = {variety, name, other};
-    for (u16 line = 1; line <= 3; ++line) EXPECT_EQ(rlget(order, rec::seed_so::variety, line), filed[line - 1]);
+    for (u16 line = 1; line <= 3; ++line) {
+        EXPECT_EQ(rlget(order, rec::seed_so::variety, line), filed[line - 1]);
+        EXPECT_EQ(document::text_in(order, rec::seed_so::description, line), words_for(db, {filed[line - 1], 0}));
+    }
 }

@@ -60,26 +60,6 @@ bool Documents::move_to(DMA variety) const
     return true;
 }
 
-// What was ordered is billed in its words: where they are those of the variety, by its new name. Typed ones stay, and so
-// do those of what has come, by which it finds its line again.
-void Documents::follow_words(MMD* order, MMD* before) const
-{
-    const bool is_sale = order->MMD_RCD->RCD_fl == rec::seed_so::file;
-    if (!is_sale && order->MMD_RCD->RCD_fl != rec::seed_po::file) return;
-    const int words = is_sale ? rec::seed_so::description : rec::seed_po::description;
-    const u16 varieties = is_sale ? rec::seed_so::variety : rec::seed_po::variety;
-    const auto usual = [&](DMA variety) {
-        return is_sale ? seed::words_for(dbcur_, {variety, 0})
-                       : seed::described(dbcur_, Record(rcredf(dbcur_, variety, rec::variety::file)));
-    };
-    for (u16 line = 1; line <= rllin(order, varieties); ++line) {
-        const DMA was = rlget(before, varieties, line), is = rlget(order, varieties, line);
-        const bool has_come = !is_sale && !is_blank(fdget(order, rec::seed_po::parted, line));
-        if (was != is && !has_come && text_in(order, words, line) == usual(was))
-            fdput(order, words, line, usual(is).c_str());
-    }
-}
-
 bool Documents::move(MMD* document, DMA variety) const
 {
     const u16 file = document->MMD_RCD->RCD_fl;
@@ -93,7 +73,9 @@ bool Documents::move(MMD* document, DMA variety) const
             if (std::find(varieties_.begin(), varieties_.end(), named) == varieties_.end()) continue;
             if (rlget(document, of.lot, line) == lot_) rlput(document, of.variety, line, variety);
         }
-    follow_words(document, before);
+    const u16 ordered = is_sale ? rec::seed_so::variety : file == rec::seed_po::file ? rec::seed_po::variety : u16(0);
+    for (u16 line = 1; ordered && line <= rllin(document, ordered); ++line)
+        seed::follow_words(dbcur_, document, line, rlget(before, ordered, line));
     if (!rcwrt(dbcur_, document)) return false;
     if (is_sale) return seed::list_committed(dbcur_, document, true);
     if (file == rec::seed_po::file) return seed::list_expected(dbcur_, document, before);

@@ -228,7 +228,6 @@ public:
 
 private:
     bool move(MMD* document, DMA variety) const;
-    void follow_words(MMD* order, MMD* before) const;
 
     u16 dbcur_;
     DMA lot_;
