@@ -228,6 +228,7 @@ void PricedLines::price_again(u16 line)
 {
     const Record item = item_at(line);
     if (item) price_line(line, item, false);
+    if (m_.pws->G_prompt == c_.p_PC) warn_of_price_as_level(c_.p_PC, c_.p_UP, line);
 }
 
 char PricedLines::usual_tax(u16 line) const

@@ -172,7 +172,7 @@ void warn_of_price_as_level(u16 levels, u16 prices, u16 line)
     const std::string typed = text_in(nullptr, levels, line);
     const bool is_amount = typed.size() > 1 && typed.find_first_not_of("$0123456789.,") == typed.npos;
     if (!is_amount || !is_blank(text_of(prices, line))) return;  // levels are a letter, or a digit
-    message(MSGF_TIMED, (typed + " is the name of a level there. Type the price under \"Price\".").c_str());
+    message(MSGF_TIMED, (typed + " is the name of a level there. The price has its own field.").c_str());
 }
 
 }  // namespace trade

@@ -25,6 +25,8 @@ void HayPurchase::enter_stack()
     if (is_source) filter.farmer = rlget(nullptr, p_.p_NM, line);
     Record stack;
     if (trade::enter_stack(*this, filter, stack) != Entry::chosen || !stack) return;
+    if (rlget(nullptr, p_.p_IN, line) == rlget(nullptr, p_.p_TS, line))
+        message(MSGF_TIMED, "This hay stays in its stack. \"To\" is another one, or empty.");
     const bool has_price = !is_blank(text_of(p_.p_CT, line));
     const i64 price = fixget<i32>(stack, rec::stack::ton_price);
     if (price && (!has_price || (is_source && stack->MMD_RCD->RCD_mlDMA != before))) {
