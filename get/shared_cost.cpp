@@ -13,12 +13,40 @@ SharedCost::SharedCost(MMD* item, const StockLines& stock, bool is_last) : item_
     for (const StockLine& line : stock.lines) rounding += std::abs(line.quantity);
     const __int128 other = worth() - stock.worth();
     if (pieces() == stock.pieces() && other <= rounding && -other <= rounding) return;
-    past_ = {{stock.pieces(), i64(stock.worth()), divided(stock.worth(), stock.pieces()), 0, false}};
+    remember_bills(stock);
+}
+
+// Of goods that were costed in another way until now: each still knows its bill. Where they don't cost what they came for,
+// some have been sold, the oldest: as many as explain what the others cost by now.
+void SharedCost::remember_bills(const StockLines& stock)
+{
+    const __int128 now = stock.worth();
+    const i64 pieces = stock.pieces();
+    past_ = {{pieces, i64(now), divided(now, pieces), 0, false}};
+    if (stock.lines.empty() || std::ranges::any_of(stock.lines, [](const auto& line) { return line.quantity <= 0; }))
+        return;
+    past_.clear();
+    __int128 missing = -now;
+    for (const StockLine& line : stock.lines) {
+        const bool is_same = !past_.empty() && past_.back().by == line.source && past_.back().unit == line.paid;
+        if (!is_same) past_.push_back({0, 0, line.paid, line.source, false});
+        past_.back().quantity += line.quantity;
+        past_.back().worth += i64(line.worth());
+        missing += __int128(line.paid) * line.quantity;
+    }
+    const i64 left_at = is_last_ ? last_cost() : divided(now, pieces), dearer = left_at - past_[0].unit;
+    const bool is_rounded = std::abs(i64(missing)) <= one_cent + pieces;
+    const i64 sold = is_rounded || std::abs(dearer) <= 1 ? 0 : divided(missing, dearer);
+    if (!is_rounded && (sold <= 0 || sold > 4 * pieces)) return;
+    past_[0].quantity += sold;
+    for (Past& one : past_) one.worth = one.unit * one.quantity;
+    if (sold) past_.push_back({-sold, 0, left_at, 0, false});
+    take_on(now - worth());
 }
 
 void SharedCost::store()
 {
-    constexpr size_t many = 40;  // who corrects a bill after that many others
+    constexpr size_t many = 200;  // who corrects a bill after that many others
     while (past_.size() > many) {
         const Past first = past_[0];
         past_.erase(past_.begin());
@@ -61,6 +89,10 @@ bool SharedCost::came(DMA by, i64 quantity, i64 unit, __int128 posted)
         std::ranges::find_if(past_, [by](const Past& one) { return by && one.by == by && !one.quantity; });
     const bool tells = before != past_.end() || pieces() < 0;
     const Past now{quantity, i64(posted), unit, by, false};
+    if (before != past_.end() && before->is_exact)
+        for (Past& one : past_)
+            if (one.quantity > 0 && std::abs(one.unit - before->unit) <= 1)
+                one = {one.quantity, unit * one.quantity, unit, one.by, false};
     if (before != past_.end())
         *before = now;
     else
@@ -110,14 +142,40 @@ std::optional<DMA> SharedCost::take_return_away(i64 quantity, i64 unit)
     return told_by;
 }
 
-bool SharedCost::take_away(DMA by, i64 quantity, i64 unit)
+void SharedCost::take_away(DMA by, i64 quantity, i64 unit)
 {
-    const auto brought = std::ranges::find_if(past_, [&](const Past& one) {
-        return by && one.by == by && one.quantity == quantity && std::abs(one.unit - unit) <= 1;
-    });
-    if (brought == past_.end()) return false;
+    const auto find = [&](const auto& fits) {
+        return std::ranges::find_if(past_,
+                                    [&](const Past& one) { return one.by == by && one.quantity > 0 && fits(one); });
+    };
+    const auto costs_that = [unit](const Past& one) { return std::abs(one.unit - unit) <= 1; };
+    auto brought = find([&](const Past& one) { return one.quantity == quantity && costs_that(one); });
+    if (brought == past_.end()) brought = find(costs_that);
+    if (brought == past_.end()) brought = find([&](const Past& one) { return one.quantity <= quantity; });
+    if (brought == past_.end()) brought = past_.insert(past_.begin(), {0, 0, unit, by, false});
+    const i64 sold = quantity - brought->quantity;  // before anything that is remembered, at their own cost
+    if (brought->quantity && !costs_that(*brought)) leave_average(*brought, unit);
     brought->quantity = brought->worth = 0;  // its place stays: there the same document brings others
-    return true;
+    if (sold) past_.insert(brought + 1, {-sold, -unit * sold, unit, sold > 0 ? 0 : by, false});
+}
+
+// Since before this past began they have shared a cost with others, who have their own again. Where that would be nothing,
+// some had been sold: the others cost what the same document says next.
+void SharedCost::leave_average(Past& own, i64 paid)
+{
+    const __int128 more = __int128(paid) * own.quantity - own.worth;
+    const auto shares = [&own](const Past& one) {
+        return &one != &own && one.quantity > 0 && std::abs(one.unit - own.unit) <= 1;
+    };
+    __int128 others = 0;
+    for (const Past& one : past_)
+        if (shares(one)) others += one.worth;
+    own.is_exact = others && others <= more;
+    for (Past& one : past_) {
+        if (own.is_exact || !shares(one)) continue;
+        one.worth -= i64(more * one.worth / others);
+        one.unit = divided(one.worth, one.quantity);
+    }
 }
 
 DMA SharedCost::come_back(i64 quantity, i64 unit, __int128 posted)

@@ -6,7 +6,7 @@
 class SharedCost
 {
 public:
-    // A past that doesn't end in what is there is forgotten.
+    // A past that doesn't end in what is there is forgotten: what is there says how it came.
     SharedCost(MMD* item, const StockLines& stock, bool is_last);
     void store();
 
@@ -16,7 +16,7 @@ public:
     // Where the document had brought some before, they came when those did. True: others may have left at another cost.
     bool came(DMA by, i64 quantity, i64 unit, __int128 posted);
     void left(i64 quantity, i64 unit, __int128 posted, bool is_exact);
-    bool take_away(DMA by, i64 quantity, i64 unit);  // what a bill that ends had brought; false: nobody knows it
+    void take_away(DMA by, i64 quantity, i64 unit);  // what a bill that ends had brought
     // The same for what had come back from a customer. Answers who has told what it cost; none: nobody knows it.
     std::optional<DMA> take_return_away(i64 quantity, i64 unit);
     // Goods that had left are back. Answers who has told since what they had cost, and posted the difference.
@@ -31,9 +31,11 @@ private:
         i64 quantity, worth;  // negative when they left; worth as a cost times a quantity
         i64 unit;             // at which they came or left
         DMA by;
-        bool is_exact;  // at its own price: a vendor's credit, a cost that somebody has typed
+        bool is_exact;         // at its own price: a vendor's credit, a cost that somebody has typed
         bool is_back = false;  // from a customer: it costs what its sale does
     };
+    void remember_bills(const StockLines& stock);
+    void leave_average(Past& own, i64 paid);
     const Past* sale_at(size_t before, i64 unit) const;
     DMA last_to_bring(DMA but) const;
 

@@ -380,12 +380,14 @@ void take_from_others(const Move& m, MMD* item, i64 quantity, i64 cost)
     const __int128 lost = -posted_for(m, cost, -quantity), before = past.worth();
     if (left) stock.add({cost, -left, own.serial, own.lot, own.location, own.source});
     const bool ends = m.flags & STOCK_ENDS;
-    if (const std::optional<DMA> told_by = ends && !m.source ? past.take_return_away(quantity, cost) : std::nullopt)
+    if (const std::optional<DMA> told_by = ends && !m.source ? past.take_return_away(quantity, cost) : std::nullopt) {
         in_books += tell_less(m, item, *told_by, past.worth() - before + lost + one_cent * m.sold_before);
-    else if (ends && past.take_away(m.source, quantity, cost))
+    } else if (ends && m.source) {
+        past.take_away(m.source, quantity, cost);
         past.tell(m.source);
-    else
+    } else {
         past.left(quantity, cost, lost, true);
+    }
     follow_past(m, stock, past, in_books - lost);
     forget_cost(m, item, cost, m.flags & UNIT_COST ? past.last_cost() : newest_cost(stock));
     past.store();

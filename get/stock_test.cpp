@@ -649,3 +649,56 @@ TEST_F(Stock, WhatIsThereIsWorthWhatItsBillsSayInTheEnd)
         }
     }
 }
+
+// The first of many bills is put right, and one of an item that shared its average before anybody remembered its past.
+TEST_F(Stock, BillsOfOldArePutRight)
+{
+    std::vector<DMA> bills;
+    const auto bill = [&](i64 quantity, i64 cost, DMA by, u16 flag) {
+        DMA moves = item, none = 0;
+        i64 change = quantity * 10000;
+        std::vector<Moved> moved;
+        if (flag & STOCK_ENDS) moved = {{item, change}};
+        move_stock(flag, &moves, &none, &none, &none, &change, &cost, nullptr, by, {}, moved);
+    };
+    const auto put_right = [&](DMA by) {
+        bill(-10, 500000, by, STOCK_TAKEN_BACK | STOCK_ENDS);
+        bill(10, 50000, by, STOCK_AS_BOUGHT);
+    };
+    for (const u16 flags : {rec::inv::f_average, rec::inv::f_unit_cost}) {
+        item = make("LAMP", flags);
+        for (int n = 0; n < 130; ++n) {
+            bills.push_back(rcwrtd(db, rcalc(db, rec::aux::file)));
+            bill(10, n ? 50000 : 500000, bills.back(), STOCK_AS_BOUGHT);
+            move(-8, 0);
+        }
+        put_right(bills[bills.size() - 130]);
+        EXPECT_NEAR(double(worth()), 260 * 50000, 2 * 450000) << flags << ": the two that were left of it at most";
+    }
+    for (const i64 others : {10, 5}) {  // of ten at 5.00, beside ten at 50.00
+        item = make("LAMP", rec::inv::f_average);
+        Record record(rcredl(db, item));
+        fdput(record, rec::inv::stock_quantity, 0,
+              (std::to_string(others * 10000) + "\xFF"
+                                                "100000")
+                  .c_str());
+        fdput(record, rec::inv::stock_cost, 0,
+              "275000\xFF"
+              "275000");
+        rlput(record, rec::inv::stock_source, 1, bills[0]);
+        rlput(record, rec::inv::stock_source, 2, bills[1]);
+        rcwrtd(db, record.release());
+        put_right(bills[1]);
+        EXPECT_EQ(worth(), (10 + others) * 50000) << stock();
+    }
+}
+
+TEST_F(Stock, SalesAtTheLastCostLeaveFewLines)
+{
+    item = make("SCREW", rec::inv::f_unit_cost);
+    move(20000, 500);
+    move(1000, 700);
+    for (int n = 0; n < 300; ++n) move(-3 - n % 5, 0);
+    const Record record(rcred(db, item));
+    EXPECT_LE(fdlin(record, rec::inv::stock_quantity), 4) << stock();
+}
