@@ -108,13 +108,13 @@ void StockLines::follow_books(__int128 posted, size_t just_come)
 // Makes the goods of an item worth that, and alike where they have an average cost. What was posted beyond it waits.
 void StockLines::share(__int128 worth, __int128 posted, bool are_alike)
 {
+    join_parted();
     if (!are_alike && pieces() > 0) {
         settle(false);
         follow_books(worth);
         rest_ = i64(posted - this->worth());
         return;
     }
-    join_parted();
     const i64 count = pieces();
     for (StockLine& line : lines) line.cost = count ? i64(worth / count) : lines[0].cost;
     settle(false);
