@@ -81,9 +81,10 @@ i64 SharedCost::pieces() const
 
 bool SharedCost::came(DMA by, i64 quantity, i64 unit, __int128 posted)
 {
-    if (const Past* const sale = by || pieces() < 0 ? nullptr : sale_at(past_.size(), unit)) {
+    if (const Past* const sale = by ? nullptr : sale_at(past_.size(), unit)) {
+        const bool tells = pieces() < 0;
         past_.push_back({quantity, product_by(-sale->worth, quantity, -sale->quantity), unit, 0, false, true});
-        return false;
+        return tells;
     }
     const auto before =
         std::ranges::find_if(past_, [by](const Past& one) { return by && one.by == by && !one.quantity; });
@@ -207,17 +208,39 @@ void SharedCost::tell(DMA by)
         Past* sale;
         i64 quantity;
     };
+    struct NeverLeft {  // what comes back of a sale while some of it is missing
+        Past* back;
+        const Past* sale;
+        i64 quantity;
+    };
     std::vector<Missing> missing;
+    std::vector<NeverLeft> never_left;
     std::vector<__int128> cost(past_.size());
+    std::vector<i64> rest;  // of each sale, without what never left
+    for (const Past& one : past_) rest.push_back(-one.quantity);
     __int128 worth = 0;
     i64 count = 0, last = 0;
     const auto cost_of = [&](const Past* one) -> __int128& { return cost[size_t(one - past_.data())]; };
+    const auto rest_of = [&](const Past* one) -> i64& { return rest[size_t(one - past_.data())]; };
+    const auto cost_in_sale = [&](const Past* sale, i64 quantity) {
+        return rest_of(sale) > 0 ? cost_of(sale) * quantity / rest_of(sale) : __int128(sale->unit) * quantity;
+    };
     for (Past& one : past_) {
         if (one.quantity >= 0) {
             const Past* const sale = one.is_back ? sale_at(size_t(&one - past_.data()), one.unit) : nullptr;
-            if (sale) one.worth = i64(cost_of(sale) * one.quantity / -sale->quantity);
-            __int128 own = one.worth;
             i64 left = one.quantity;
+            if (sale) {
+                for (Missing& still : missing) {
+                    const i64 undone = still.sale == sale ? std::min(still.quantity, left) : 0;
+                    if (!undone) continue;
+                    never_left.push_back({&one, sale, undone});
+                    rest_of(sale) -= undone;
+                    still.quantity -= undone;
+                    left -= undone;
+                }
+                one.worth = i64(cost_in_sale(sale, left));
+            }
+            __int128 own = one.worth;
             for (Missing& sold : missing) {  // before these came
                 const i64 filled = std::min(sold.quantity, left);
                 if (!filled) continue;
@@ -233,7 +256,7 @@ void SharedCost::tell(DMA by)
             continue;
         }
         const i64 there = std::min(-one.quantity, count), unit = one.is_exact || !there ? one.unit
-                                                                 : is_last_             ? last
+                                                                 : is_last_ && last     ? last
                                                                                         : divided(worth, count);
         const __int128 taken = there == count ? worth : std::min(__int128(unit) * there, worth);
         cost_of(&one) = taken;
@@ -242,6 +265,12 @@ void SharedCost::tell(DMA by)
         if (there < -one.quantity) missing.push_back({&one, -one.quantity - there});
     }
     for (const Missing& one : missing) cost_of(one.sale) += __int128(one.sale->unit) * one.quantity;
+    std::vector<__int128> same;  // they cost what the rest of their sale does
+    for (const NeverLeft& one : never_left) same.push_back(cost_in_sale(one.sale, one.quantity));
+    for (size_t n = 0; n < same.size(); ++n) {
+        never_left[n].back->worth += i64(same[n]);
+        cost_of(never_left[n].sale) += same[n];
+    }
     for (Past& one : past_) {
         if (one.quantity >= 0) continue;
         const __int128 more = cost_of(&one) + one.worth;

@@ -591,6 +591,7 @@ TEST_F(Stock, WhatIsThereIsWorthWhatItsBillsSayInTheEnd)
         i64 moved_at;
         bool counts;
         std::vector<Moved> moved;
+        size_t sale = 0;  // of what a customer brings back, counted from 1
     };
     std::mt19937 chance(7);
     const auto one_of = [&chance](const std::vector<i64>& all) { return all[chance() % all.size()]; };
@@ -617,8 +618,10 @@ TEST_F(Stock, WhatIsThereIsWorthWhatItsBillsSayInTheEnd)
             one.moved_at = cost;
             if (counts) one.moved = moved;
             correct(moved);
-            story += (one.by ? "bill " : "sale ") + std::to_string(one.quantity) + "@" + std::to_string(cost) +
-                     (counts ? "; " : " ends; ");
+            story += (one.by             ? "bill "
+                      : one.quantity > 0 ? "return "
+                                         : "sale ") +
+                     std::to_string(one.quantity) + "@" + std::to_string(cost) + (counts ? "; " : " ends; ");
         };
         for (int step = 0; step < 25; ++step) {
             const i64 what = all.empty() ? 0 : i64(chance() % 5);
@@ -627,7 +630,16 @@ TEST_F(Stock, WhatIsThereIsWorthWhatItsBillsSayInTheEnd)
                 const DMA bill = rcwrtd(db, rcalc(db, rec::aux::file));
                 one = &all.emplace_back(Document{one_of({5, 10, 20}), one_of({50000, 50000, 500000, 5000}), bill});
             } else if (what == 1) {
-                one = &all.emplace_back(Document{-one_of({3, 8, 12}), 0});
+                const size_t sale = chance() % all.size();
+                const bool returns = flags && all[sale].quantity < -1 && all[sale].counts && !all[sale].sale;
+                one = &all.emplace_back(Document{returns ? 2 : -one_of({3, 8, 12}), 0});
+                if (returns) {
+                    one->price = all[sale].moved_at;
+                    one->sale = sale + 1;
+                    all[sale].sale = all.size();  // stays as it is
+                }
+            } else if (one->quantity < 0 && one->sale) {
+                continue;
             }
             if (what > 1 && one->counts) {
                 file(*one, false);
