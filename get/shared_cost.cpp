@@ -179,21 +179,23 @@ void SharedCost::leave_average(Past& own, i64 paid)
     }
 }
 
-DMA SharedCost::come_back(i64 quantity, i64 unit, __int128 posted)
+DMA SharedCost::come_back(i64 quantity, i64 unit, __int128 posted, bool from_vendor)
 {
     DMA told_by = 0;
     i64 left = quantity;
     bool tells_others = pieces() < 0;  // what was missing costs what these do
-    for (auto one = past_.rbegin(); one != past_.rend() && left; ++one) {
-        if (one->quantity >= 0 || std::abs(one->unit - unit) > 1) continue;
-        const i64 back = std::min(left, -one->quantity);
-        one->worth += product_by(-one->worth, back, -one->quantity);
-        one->quantity += back;
+    const auto take = [&](Past& one) {
+        const i64 back = std::min(left, -one.quantity);
+        one.worth += product_by(-one.worth, back, -one.quantity);
+        one.quantity += back;
         left -= back;
-        tells_others |= one->is_exact;
-        if (!told_by) told_by = one->by;
-        if (!one->quantity) one->by = 0;
-    }
+        tells_others |= one.is_exact;
+        if (!told_by) told_by = one.by;
+        if (!one.quantity) one.by = 0;
+    };
+    for (const bool is_exact : {from_vendor, !from_vendor})  // others may have left at the same cost
+        for (auto one = past_.rbegin(); one != past_.rend() && left; ++one)
+            if (one->quantity < 0 && one->is_exact == is_exact && std::abs(one->unit - unit) <= 1) take(*one);
     std::erase_if(past_, [](const Past& one) { return !one.quantity && !one.by; });
     if (left) past_.push_back({left, product_by(i64(posted), left, quantity), unit, 0, false});
     if (!tells_others) return told_by;

@@ -20,7 +20,7 @@ public:
     // The same for what had come back from a customer. Answers who has told what it cost; none: nobody knows it.
     std::optional<DMA> take_return_away(i64 quantity, i64 unit);
     // Goods that had left are back. Answers who has told since what they had cost, and posted the difference.
-    DMA come_back(i64 quantity, i64 unit, __int128 posted);
+    DMA come_back(i64 quantity, i64 unit, __int128 posted, bool from_vendor);
     void tell(DMA by);             // what all that left has cost by now
     DMA hand_over(DMA ended);      // to the last document that brought some; 0: there is none
     void take_on(__int128 worth);  // of what was rounded

@@ -468,7 +468,7 @@ void put_back_to_others(Move m, MMD* item, i64 quantity, i64 cost)
     const __int128 gained = posted_for(m, cost, quantity) - one_cent * std::exchange(m.sold_before, 0),
                    before = past.worth();
     __int128 in_books = stock.in_books() + gained - one_cent * m.waited;
-    const DMA told_by = past.come_back(quantity, cost, gained);
+    const DMA told_by = past.come_back(quantity, cost, gained, m.posted.has_value());
     const i64 own = std::max<i64>(divided(past.worth() - before, quantity), 0);
     const StockLine back{own, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source};
     const auto like = std::ranges::find_if(stock.lines, [&](const StockLine& line) {
