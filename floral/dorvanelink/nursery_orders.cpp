@@ -160,6 +160,7 @@ private:
     bool is_olmstar_ = false;
     std::vector<std::string> agreed_;  // of what his earlier bills ask before they go
     bool is_next_delivery_ = false;    // of a standing order: those stay
+    std::vector<std::string> done_;    // told after the last one: a box between two of them would take his next key
 };
 
 void NurseryOrders::work()
@@ -174,6 +175,7 @@ void NurseryOrders::work()
     if (all.empty() && without_goods.empty())
         krt_tell_user(("No line of order " + number_ + " names a nursery. None has an order now.").c_str());
     for (size_t n = 0; n < std::min(all.size(), most_nurseries); ++n) order_from(all[n]);
+    for (const std::string& what : done_) krt_tell_user(what.c_str());
     std::string left_out;
     for (size_t n = most_nurseries; n < all.size(); ++n) left_out += "\r" + name_of(dbcur, all[n]);
     if (!left_out.empty()) krt_tell_user(("Six nurseries have their orders. Order by hand from" + left_out).c_str());
@@ -383,7 +385,7 @@ void NurseryOrders::order_from(DMA nursery)
     }
     const std::string what = answer == 'A' ? "Update and order have been sent to " + name_of(dbcur, nursery)
                                            : "Purchase order and invoice were processed locally";
-    if (has_arrived) krt_tell_user(what.c_str());
+    if (has_arrived && std::ranges::find(done_, what) == done_.end()) done_.push_back(what);
 }
 
 // From now on it is late without one: also when this station ends before the order is on its way.

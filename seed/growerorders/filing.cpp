@@ -206,8 +206,8 @@ static std::string lots_at_former_price(u16 dbcur, MMD* before, MMD* now)
                 lots.insert(seed::seed_text(dbcur, seed));
     }
     if (lots.empty()) return "";
-    return "What came before keeps its price: " + seed::CostRuns::named(lots) +
-           ".\rIf the new one is for that, too, type it there.";
+    return "Lots that have come keep their price, also for what is still to come of them: " +
+           seed::CostRuns::named(lots) + ".\rIf the new one is for them, too, type it there.";
 }
 
 // All had come, and now more is ordered: that is to come.
