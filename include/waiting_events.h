@@ -97,3 +97,31 @@ inline void put_in_front(PWS* pws, std::vector<InputEvent> typed)
     }
     SetEvent(pws->event_handle[0]);
 }
+
+// What a scanner types behind the first character of a code, which has been taken, up to its Enter.
+inline std::vector<InputEvent> rest_of_code(PWS* pws, u32 ms_between_keys = 300, u32 ms_in_all = 5000)
+{
+    const auto take_next = [pws](InputEvent& key) {
+        const LockWord lock(pws->key_lock);
+        u16 n = 0;
+        while (n < pws->kput_ptr && pws->kchar_buf[n] >= MOUSE_PRESS) ++n;
+        if (n == pws->kput_ptr) return false;
+        key = event_at(pws, n);
+        const bool is_text = key.code >= ' ' && key.code < 256;
+        if (is_text || key.code == KEY_ENTER) remove_event(pws, n);
+        return is_text || key.code == KEY_ENTER;
+    };
+    std::vector<InputEvent> code;
+    const u32 begun = timeGetTime();
+    for (u32 since = begun; timeGetTime() - since < ms_between_keys && timeGetTime() - begun <= ms_in_all;) {
+        InputEvent next;
+        if (!take_next(next)) {
+            Sleep(1);
+            continue;
+        }
+        code.push_back(next);
+        if (next.code == KEY_ENTER) break;
+        since = timeGetTime();
+    }
+    return code;
+}

@@ -1,6 +1,8 @@
 // The field editor: shows one line of a field in its box and lets the user edit it.
 #include "editing.h"
 #include "own_attributes.h"
+#include "print.h"
+#include "waiting_events.h"
 
 keyentry_static* block_of(PWS* pws)
 {
@@ -264,6 +266,18 @@ private:
     const bool was_empty_;
 };
 
+// What is scanned behind a date that is none waits for the right one: its figures would be that.
+static thread_local std::vector<InputEvent> waiting_scan;
+
+static void keep_scan(const Edit& e)
+{
+    const char lead = e.pws->ptrs ? e.pws->ptrs->scan_lead[0] : char(0);
+    if (!lead || e.f->exit_code != EXIT_CHAR || e.f->exit_detail != uchar(lead)) return;
+    waiting_scan.push_back({uchar(lead)});
+    const std::vector<InputEvent> code = rest_of_code(e.pws);
+    waiting_scan.insert(waiting_scan.end(), code.begin(), code.end());
+}
+
 static void edit(Edit& e)
 {
     const StillEmpty empty(e);
@@ -277,15 +291,19 @@ static void edit(Edit& e)
         }
         if (e.is(PA_READ_ONLY) || !e.f->exit_code || e.f->exit_code == EXIT_MOVED) return;
         end_half_range(e);
-        if (gives_up(e)) return leave_whole(e);
+        if (gives_up(e)) {
+            put_in_front(e.pws, std::exchange(waiting_scan, {}));
+            return leave_whole(e);
+        }
         const std::string typed = text_of(e);
         if (complete(e)) {
             if ((e.own->mouse_key || e.pws->l_keyhit == KEY_480) && text_of(e) != typed)
                 half = {e.pws, pmt, line, typed, text_of(e)};
             if (refused) unhelp();
-            return;
+            return put_in_front(e.pws, std::exchange(waiting_scan, {}));
         }
         refused = true;
+        keep_scan(e);
         // No such day or hour: the cursor stays, also when a macro had sent it elsewhere.
         e.pws->G_prompt = pmt;
         e.pws->G_fldlin = line;

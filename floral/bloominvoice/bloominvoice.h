@@ -91,6 +91,7 @@ public:
 
     void listen_for_scanner();
     bool hears_scanner();
+    void enter_before_scan(const std::function<void()>& enter);
     void begin_scan();
 
     // The cursor among the columns

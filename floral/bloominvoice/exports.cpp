@@ -6,27 +6,16 @@
 using namespace bloominvoice;
 using Shared = PostedEntriesOf<Invoice>;
 
-// What begins a scanned code belongs to no prompt.
+// Who scans has entered what he had typed before it, as with Enter.
 template <auto Step>
 static void typed()
 {
     if (!Invoice::started()) return;
     Invoice m(krt_pws());
-    if (m.hears_scanner())
-        m.begin_scan();
-    else
-        std::invoke(Step, m);
-}
-
-// What was typed in front of it does.
-template <auto Step>
-static void typed_on_line()
-{
-    if (!Invoice::started()) return;
-    Invoice m(krt_pws());
-    const bool scans = m.hears_scanner();
-    if (!scans || krt_pws()->G_control & GC_CHANGED) std::invoke(Step, m);
-    if (scans) m.begin_scan();
+    const auto enter = [&m] { std::invoke(Step, m); };
+    if (!m.hears_scanner()) return enter();
+    if (krt_pws()->G_control & GC_CHANGED) m.enter_before_scan(enter);
+    m.begin_scan();
 }
 
 // Where nothing else waits for what is typed.
@@ -61,10 +50,10 @@ static const krt_export table[] = {
     ENTRY_AS(4, "date", typed<&Invoice::enter_day>),
     ENTRY_AS(5, "name", typed<&Invoice::enter_name>),
     ENTRY_AS(6, "order", typed<&Invoice::enter_order>),
-    ENTRY_AS(7, "quantity", typed_on_line<&Invoice::enter_line>),
-    ENTRY_AS(8, "inventory", typed_on_line<&Invoice::enter_item>),
+    ENTRY_AS(7, "quantity", typed<&Invoice::enter_line>),
+    ENTRY_AS(8, "inventory", typed<&Invoice::enter_item>),
     ENTRY_AS(9, "account", typed<&Invoice::enter_account>),
-    ENTRY_AS(10, "terms", typed_on_line<&Invoice::enter_terms>),
+    ENTRY_AS(10, "terms", typed<&Invoice::enter_terms>),
     ENTRY_AS(11, "show_cost", Shared::run<&Invoice::show_line_cost>),
     SHARED_ENTRY(12, savescreen),
     SHARED_ENTRY(13, savefile),
@@ -80,7 +69,7 @@ static const krt_export table[] = {
     SHARED_ENTRY(23, view),
     SHARED_ENTRY(24, delet),
     ENTRY_AS(25, "credit_invoice", Shared::run<&Invoice::enter_credited>),
-    ENTRY_AS(26, "flag", Shared::run<&Invoice::enter_flags>),
+    ENTRY_AS(26, "flag", typed<&Invoice::enter_flags>),
     ENTRY_AS(27, "purchase_invoice", typed<&Invoice::enter_customer_order>),
     SHARED_ENTRY(28, did_it_change),
     ENTRY_AS(29, "invoicedesk_serial", Shared::run<&Invoice::enter_parts>),
@@ -91,10 +80,10 @@ static const krt_export table[] = {
     ENTRY_AS(34, "cost_price_cols", Shared::run<&Invoice::change_column>),
     SHARED_ENTRY(35, file),
     ENTRY_AS(36, "clippership", nothing),
-    ENTRY_AS(37, "PalletTag", typed_on_line<&Invoice::enter_pallet>),
+    ENTRY_AS(37, "PalletTag", typed<&Invoice::enter_pallet>),
     SERVICE_AS(38, "invoicedesk_mmd", Shared::next_record),
     ENTRY_AS(39, "LineCode", Shared::run<enter_marks>),
-    ENTRY_AS(40, "by", typed_on_line<at_till<&Till::enter_tender>>),
+    ENTRY_AS(40, "by", typed<at_till<&Till::enter_tender>>),
     ENTRY_AS(41, "operation", nothing),
     ENTRY_AS(42, "OpenDrawer", open_drawer_by_key),
     ENTRY_AS(43, "credit_sale", by_card<&CardDesk::credit_sale>),

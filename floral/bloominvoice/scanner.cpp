@@ -25,17 +25,21 @@ void Invoice::listen_for_scanner()
     for (u16 column = p_.p_QO; column <= p_.p_TX; ++column) listen(column);
     // Where amounts are typed, a code of digits would be one, and elsewhere the goods would go unpaid. Only a card has
     // the same character on it.
-    for (const u16 prompt_number :
-         {p_.p_NM, p_.p_NO, p_.p_DT, p_.p_TE, p_.p_BY, p_.p_DI, p_.p_TA, p_.p_CA, p_.p_PD, p_.p_XR, p_.p_SO,
-          p_.p_PO, p_.p_ST, p_.p_SM, p_.p_TR, p_.p_SV, p_.p_GT, p_.p_TC, p_.p_CC, p_.p_TN, p_.p_FL, p_.p_BN})
+    for (const u16 prompt_number : {p_.p_NM, p_.p_NO, p_.p_DT, p_.p_TE, p_.p_BY, p_.p_DI, p_.p_TA, p_.p_CA, p_.p_PD,
+                                    p_.p_XR, p_.p_SO, p_.p_PO, p_.p_ST, p_.p_SM, p_.p_TR, p_.p_SV, p_.p_GT, p_.p_TC,
+                                    p_.p_CC, p_.p_TN, p_.p_FL, p_.p_BN, p_.p_EX, p_.p_CV, p_.p_OO, p_.p_OD, p_.p_CB})
         if (on_screen(prompt_number)) listen(prompt_number);
 }
 
 // An item's code isn't meant for a text. On a line that has its item any code begins another one: who types it by hand
-// puts it in the place of the one before.
+// puts it in the place of the one before. A figure that the field has kept comes from a quick hand, like a card's code.
 bool Invoice::is_for_sale(const std::string& scanned) const
 {
+    constexpr size_t longest_card_code = 4;
     const u16 at = pws->G_prompt;
+    const prompt_c* const here = pws->pmtrec[at];
+    if (here && here->action & (PA_NUMBER | PA_DATE)) return false;
+    if ((at == p_.p_EX || at == p_.p_CV) && scanned.size() <= longest_card_code) return false;
     if (at == p_.p_IN) return rlget(nullptr, at, pws->G_fldlin);
     if (text_in(pws->screenMMD, rec::screen::exits, at).find(lead_of(pws)) == std::string::npos) return false;
     for (const std::string& code : {scanned, scanned.substr(0, scanned.find('.'))})  // DRILL.S1 is a drill
@@ -67,6 +71,22 @@ bool Invoice::hears_scanner()
     put_in_front(pws, typed);
     pws->G_action = EXIT_CHAR;
     return true;
+}
+
+// A list, a question or another screen that this calls up would take the code for its answer: it waits, also until
+// somebody has read that his entry was refused.
+void Invoice::enter_before_scan(const std::function<void()>& enter)
+{
+    const u16 at = pws->G_prompt;
+    const std::string typed(ctext(pws->G_kout).line());
+    const std::vector<InputEvent> code = rest_of_code(pws);
+    prompt(PF_VALUE, at);  // without the code
+    pws->G_control &= ~GC_STAY;
+    enter();
+    const bool stays = pws->G_control & GC_STAY && pws->G_prompt == at && (at < p_.p_QO || at > p_.p_TX);
+    if (!typed.empty() && (stays || (own_.bad_account && own_.ba_field == at)))
+        message(MSGF_NOTE, ("Not entered: " + typed).c_str());
+    put_in_front(pws, code);
 }
 
 // Who scans before he has named anybody sells for cash.

@@ -136,39 +136,18 @@ void mark_earlier_clicks(PWS* pws)
 
 bool is_text(u16 key) { return key >= ' ' && key < 256; }
 
-// The next key that stands in a code or ends it, if it is there.
-bool take_of_code(PWS* pws, InputEvent& key)
-{
-    const LockWord lock(pws->key_lock);
-    u16 n = 0;
-    while (n < pws->kput_ptr && pws->kchar_buf[n] >= first_mouse) ++n;
-    if (n == pws->kput_ptr || (!is_text(pws->kchar_buf[n]) && pws->kchar_buf[n] != KEY_ENTER)) return false;
-    key = event_at(pws, n);
-    remove_event(pws, n);
-    return true;
-}
-
 // What the till's scanner reads begins with a character of its own, or at a counter it is known by its Enter: elsewhere
 // people type ahead. Empty: somebody has pressed a key.
 std::vector<InputEvent> take_scan(PWS* pws, u16 first)
 {
-    constexpr u32 ms_between_keys = 60, ms_behind_lead = 300, ms_of_bare_code = 500;
+    constexpr u32 ms_between_keys = 60, ms_of_bare_code = 500;
     const u16 lead = pws->ptrs ? uchar(pws->ptrs->scan_lead[0]) : u16(0);
     const bool is_led = first == lead;
     if (!lead || !is_text(first) || (!is_led && !pws->ptrs->scans_bare)) return {};
     std::vector<InputEvent> code{{first, u16(pws->kctrl & 7)}};
-    const u32 begun = timeGetTime();
-    for (u32 since = begun; timeGetTime() - since < (is_led ? ms_behind_lead : ms_between_keys);) {
-        if (!is_led && timeGetTime() - begun > ms_of_bare_code) break;  // a key that is held down
-        InputEvent next;
-        if (!take_of_code(pws, next)) {
-            Sleep(1);
-            continue;
-        }
-        code.push_back(next);
-        if (next.code == KEY_ENTER) break;
-        since = timeGetTime();
-    }
+    const std::vector<InputEvent> rest =
+        is_led ? rest_of_code(pws) : rest_of_code(pws, ms_between_keys, ms_of_bare_code);  // or a key is held down
+    code.insert(code.end(), rest.begin(), rest.end());
     if (is_led || code.back().bits & KEY_ENDS_CODE) return code;
     code.erase(code.begin());
     put_in_front(pws, std::move(code));
