@@ -56,6 +56,7 @@ struct Delivery {
     std::vector<DMA> bills;
     DMA invoice;  // 0 = still to come
     int day, apart;
+    bool was_passed = false;  // by an invoice with nothing of this nursery's
 };
 
 // A trucker may bill a month's deliveries at its end. His bill names that of the nursery; older ones are for the last
@@ -85,6 +86,24 @@ bool is_sold_on(MMD* invoice, MMD* bill)
     return std::ranges::all_of(left, [](const auto& one) { return !one.second; });
 }
 
+// Nothing is left to invoice of what the nursery has taken back as a whole, nor of what an invoice has passed and somebody
+// has paid by hand. What was given back or paid only behind this invoice may be its own; but for goods that an invoice has
+// passed some nurseries give their credit weeks later.
+bool was_over_before(u16 dbcur, const Delivery& one, DMA invoice)
+{
+    const trade::Invoice bill = trade::read_invoice(dbcur, one.bills.front());
+    i64 given_back = 0;
+    for (u16 n = 1; n <= rllin(bill.record, bill.memos()); ++n)
+        if (const trade::Invoice memo = trade::read_invoice(dbcur, rlget(bill.record, bill.memos(), n));
+            memo && !memo.is_void() && (one.was_passed || memo.address() < invoice) && memo.name() == bill.name())
+            given_back -= memo.total();
+    if (given_back > 0 && given_back >= bill.total()) return true;
+    if (!one.was_passed || !(bill.flags() & doc::f_paid)) return false;
+    for (u16 n = 1; n <= rllin(bill.record, bill.payments()); ++n)
+        if (rlget(bill.record, bill.payments(), n) > invoice) return false;
+    return true;
+}
+
 // Of several that were sent ahead the first whose goods are on the invoice, else the next: some of them may have been
 // broken. What waits before one that was invoiced was left out. Where none waits, one that was billed behind the invoice
 // before, and is nearer to this one.
@@ -98,6 +117,7 @@ Delivery* invoiced_by(u16 dbcur, std::vector<Delivery>& all, MMD* invoice, int d
             if (std::abs(day - one.day) < one.apart) late = &one;
             continue;
         }
+        if (was_over_before(dbcur, one, invoice->MMD_RCD->RCD_mlDMA)) continue;
         if (std::exchange(was_left_out, false) || !next) next = &one;
         if (!same && is_sold_on(invoice, Record(rcred(dbcur, one.bills.front())))) same = &one;
     }
@@ -133,7 +153,10 @@ std::vector<Delivery> deliveries(u16 dbcur, DMA purchase_order, DMA sales_order)
     for (const DMA at : filed) {
         const trade::Invoice one = trade::read_invoice(dbcur, at);
         if (!one.purchase) {
-            if (!had_part_in(dbcur, nursery, at)) continue;
+            if (!had_part_in(dbcur, nursery, at)) {
+                for (Delivery& waiting : all) waiting.was_passed = true;
+                continue;
+            }
             last = at, day = one.date();
             if (Delivery* const own = invoiced_by(dbcur, all, one.record, day)) own->invoice = at, own->apart = 0;
         } else if (!trade::is_truckers(one.record)) {
