@@ -54,7 +54,7 @@ bool may_ask_to_add(const PWS* pws, u32 flags)
 // A scanned code that was none of the rows has left the list, and waits for a line of its own.
 static bool has_left_list_by_code(const PWS* pws)
 {
-    const char lead = pws->ptrs ? pws->ptrs->scan_lead[0] : char(0);
+    const char lead = scan_lead_of(pws->ptrs);
     return lead && is_pattern(pws->G_kout) && pws->kchar_buf[0] == uchar(lead);
 }
 

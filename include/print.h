@@ -124,6 +124,9 @@ inline bool has_single_labels(const printers_static* printer)
     return printer && printer->page_width && printer->page_width <= largest && printer->page_length <= largest;
 }
 
+// With which the till's scanner begins each code, 0 = there is none.
+inline char scan_lead_of(const printers_static* printer) { return printer ? printer->scan_lead[0] : char(0); }
+
 #pragma GCC visibility push(default)
 extern "C" {
 

@@ -271,7 +271,7 @@ static thread_local std::vector<InputEvent> waiting_scan;
 
 static void keep_scan(const Edit& e)
 {
-    const char lead = e.pws->ptrs ? e.pws->ptrs->scan_lead[0] : char(0);
+    const char lead = scan_lead_of(e.pws->ptrs);
     if (!lead || e.f->exit_code != EXIT_CHAR || e.f->exit_detail != uchar(lead)) return;
     waiting_scan.push_back({uchar(lead)});
     const std::vector<InputEvent> code = rest_of_code(e.pws);

@@ -112,7 +112,7 @@ private:
 
     char scan_lead() const
     {
-        const char lead = pws->ptrs && pws->ptrs->scans_bare ? pws->ptrs->scan_lead[0] : char(0);
+        const char lead = pws->ptrs && pws->ptrs->scans_bare ? scan_lead_of(pws->ptrs) : char(0);
         return lead && f->value && f->exit_chars && srhc(f->exit_chars, uchar(lead)) ? lead : char(0);
     }
 

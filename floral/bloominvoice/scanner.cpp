@@ -10,11 +10,9 @@ using namespace trade;
 namespace bloominvoice
 {
 
-static char lead_of(const PWS* pws) { return pws->ptrs ? pws->ptrs->scan_lead[0] : char(0); }
-
 void Invoice::listen_for_scanner()
 {
-    const char lead = lead_of(pws);
+    const char lead = scan_lead_of(pws->ptrs);
     if (!lead) return;
     pws->ptrs->scans_bare = own_.pos_mode;
     const auto listen = [&](u16 prompt_number) {
@@ -41,7 +39,8 @@ bool Invoice::is_for_sale(const std::string& scanned) const
     if (here && here->action & (PA_NUMBER | PA_DATE)) return false;
     if ((at == p_.p_EX || at == p_.p_CV) && scanned.size() <= longest_card_code) return false;
     if (at == p_.p_IN) return rlget(nullptr, at, pws->G_fldlin);
-    if (text_in(pws->screenMMD, rec::screen::exits, at).find(lead_of(pws)) == std::string::npos) return false;
+    if (text_in(pws->screenMMD, rec::screen::exits, at).find(scan_lead_of(pws->ptrs)) == std::string::npos)
+        return false;
     for (const std::string& code : {scanned, scanned.substr(0, scanned.find('.'))})  // DRILL.S1 is a drill
         for (MMD* index : {gbl->invix1[dbcur], gbl->invix3[dbcur]}) {
             uchar key[64] = {};
@@ -54,7 +53,7 @@ bool Invoice::is_for_sale(const std::string& scanned) const
 // At a counter a code may come without its lead. Then it has been typed into the field, and is taken out of it.
 bool Invoice::hears_scanner()
 {
-    const char lead = lead_of(pws);
+    const char lead = scan_lead_of(pws->ptrs);
     if (!lead) return false;
     if (pws->G_action == EXIT_CHAR) return pws->G_lastkey == u8(lead);
     const size_t length = length_of_code(pws->kctrl);

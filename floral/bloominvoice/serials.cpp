@@ -22,7 +22,7 @@ void serial_ini()
 void serial_bar_code()
 {
     const PWS* const pws = krt_pws();
-    const char lead = pws->ptrs ? pws->ptrs->scan_lead[0] : char(0);
+    const char lead = scan_lead_of(pws->ptrs);
     if (lead && pws->G_kout[0] == u8(lead)) set_line(pws->G_prompt, pws->G_fldlin, pws->G_kout + 1);
 }
 

@@ -38,7 +38,7 @@ static bool only_resize_waits(PWS* pws)
 
 char scan_lead_at(PWS* pws, u16 prompt)
 {
-    const char lead = pws->ptrs ? pws->ptrs->scan_lead[0] : char(0);
+    const char lead = scan_lead_of(pws->ptrs);
     return lead && srhc(fdget(pws->screenMMD, rec::screen::exits, prompt), uchar(lead)) ? lead : char(0);
 }
 

@@ -141,7 +141,7 @@ bool is_text(u16 key) { return key >= ' ' && key < 256; }
 std::vector<InputEvent> take_scan(PWS* pws, u16 first)
 {
     constexpr u32 ms_between_keys = 60, ms_of_bare_code = 500;
-    const u16 lead = pws->ptrs ? uchar(pws->ptrs->scan_lead[0]) : u16(0);
+    const u16 lead = uchar(scan_lead_of(pws->ptrs));
     const bool is_led = first == lead;
     if (!lead || !is_text(first) || (!is_led && !pws->ptrs->scans_bare)) return {};
     std::vector<InputEvent> code{{first, u16(pws->kctrl & 7)}};
