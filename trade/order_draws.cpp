@@ -24,10 +24,13 @@ enum class Fit {
     in_words,          // exactly, and under the same description
     exactly,
     loosely_as_agreed,
-    loosely,  // ordered without saying which serial number, lot or place
-    before,   // the same of what the line named then
+    loosely,   // ordered without saying which serial number, lot or place
+    before,    // the same of what the line named then
+    in_place,  // of another one that came back on the same invoice
     none
 };
+
+constexpr i64 endless = std::numeric_limits<i64>::max();
 
 // As much of what is wanted as there is. Below nothing both count what comes back: one machine for another.
 i64 within(i64 wanted, i64 there)
@@ -135,13 +138,14 @@ public:
     bool is_closed() const { return fixget<u16>(record_, rec::item_po::status) & rec::item_po::f_closed; }
     void close(bool closed) { put_flag(record_, rec::item_po::f_closed, closed); }
 
-    // A clerk has closed it: what had not come, or would have come again, is not wanted any more.
-    bool is_given_up() const
+    bool is_used_up() const  // by as many invoices as it is for
     {
         const uchar* const left = fdget(record_, kind_.invoices_left, 1);
-        const bool is_used_up = !is_blank(left) && !sbtos(left);
-        return is_closed() && !is_used_up && (is_standing() || !is_complete());
+        return !is_blank(left) && !sbtos(left);
     }
+
+    // A clerk has closed it: what had not come, or would have come again, is not wanted any more.
+    bool is_given_up() const { return is_closed() && !is_used_up() && (is_standing() || !is_complete()); }
 
     void mark_backordered(bool on) { put_flag(record_, kind_.is_backordered, on); }
 
@@ -177,17 +181,81 @@ public:
         if (last_invoice() == day_gone) fixput<u16>(record_, rec::item_po::last_invoice, latest);
     }
 
-    bool take(std::span<const Goods> invoiced, size_t at, const std::string& words)
+    // All that an invoice has. What comes back is as if it had never gone, and another may go in its place: as much is open
+    // then as before. So it comes first, to and fro.
+    enum class Way { taken, given_back };
+    bool draw(std::span<const Goods> invoiced, std::span<const std::string> words, Way way)
     {
-        const Sought sought = sought_on(invoiced, at, words);
+        std::vector<size_t> coming_back, going;
+        bool comes_back = false;
+        for (size_t i = 0; i < invoiced.size(); ++i) {
+            if (!is_kit_part(invoiced[i].line_code)) comes_back = invoiced[i].quantity < 0;
+            (comes_back ? coming_back : going).push_back(i);
+        }
+        for (const auto* const lines : {&coming_back, &going}) {
+            next_ = 1;
+            for (const size_t i : *lines) {
+                const std::string text = i < words.size() ? words[i] : "";
+                if (!invoiced[i].item && text.empty()) continue;  // words count where the caller says what they read
+                const Sought sought = sought_on(invoiced, i, text);
+                if (!(way == Way::taken ? take(sought, i) : give_back(sought, i))) return false;
+            }
+        }
+        return true;
+    }
+
+    void begin_delivery() { trade::begin_delivery(record_); }
+    void say_on(MMD* invoice) const
+    {
+        if (kind_.file == sales_orders.file && has_deliveries(record_))
+            keep_order_of_delivery(dbcur_, invoice, record_);
+    }
+
+    bool is_complete() const { return trade::is_complete(record_, kind_); }
+
+    bool list(bool listed) { return list_in_goods(dbcur_, record_, kind_.lists, listed); }
+    bool write() { return rcwrt(dbcur_, record_) != 0; }
+    Record released() { return std::move(record_); }
+
+private:
+    bool take(const Sought& sought, size_t at)
+    {
         i64 rest = sought.goods.quantity;
+        const bool is_counted = take_open(sought, rest);
+        if (rest >= 0) {
+            change_beyond(sought, rest, endless);
+            return is_counted;
+        }
+        came_back_.insert(sought.goods.item);
+        i64 back = -rest;
+        const bool is_back = fill_up(sought, at, back);
+        change_beyond(sought, -back, -endless);  // he had those from elsewhere
+        return is_counted && is_back;
+    }
+
+    bool give_back(const Sought& sought, size_t at)
+    {
+        i64 rest = sought.goods.quantity;
+        const bool is_counted = fill_up(sought, at, rest);
+        if (rest >= 0) return is_counted;
+        came_back_.insert(sought.goods.item);
+        i64 again = -rest;
+        again -= change_beyond(sought, again, 0);
+        const bool has_gone = take_open(sought, again);
+        change_beyond(sought, again, endless);
+        return is_counted && has_gone;
+    }
+
+    bool take_open(const Sought& sought, i64& rest)
+    {
         const u16 first = next_;
         find_kit(sought, [this](u16 line) { return open(line) != 0; });
         bool is_found = false, is_counted = true;
         for (const bool alone : {sought.as_part, !sought.as_part}) {
             if (is_found && sought.is_part()) break;  // more of them is not what another kit lacks
             const auto rank = [&](u16 line) {
-                const bool may_go = open(line) && (alone ? goes_alone(sought, line) : came_from(sought, line, true));
+                const bool is_wanted = rest < 0 ? open(line) < 0 : open(line) != 0;
+                const bool may_go = is_wanted && (alone ? goes_alone(sought, line) : came_from(sought, line, true));
                 return may_go ? rank_of(sought, line) : unfit;
             };
             for (const u16 line : ranked(first, rank)) {
@@ -202,18 +270,16 @@ public:
                 rest -= taken;
             }
         }
-        change_beyond(sought, std::max<i64>(rest, 0));
         return is_counted;
     }
 
     // What came beyond the order was never taken from it, whichever invoice brought it.
-    bool give_back(std::span<const Goods> invoiced, size_t at, const std::string& words)
+    bool fill_up(const Sought& sought, size_t at, i64& rest)
     {
-        const Sought sought = sought_on(invoiced, at, words);
         const auto room_on = [this](u16 line) { return quantity_in(fdget(record_, kind_.ordered, line)) - open(line); };
         find_kit(sought, [&](u16 line) { return room_on(line) != 0; });
-        i64 taken = sought.goods.quantity + change_beyond(sought, -std::max<i64>(sought.goods.quantity, 0), true);
-        i64 rest = taken;
+        rest += change_beyond(sought, -std::max<i64>(rest, 0), 0, true);
+        i64 taken = rest;
         bool is_counted = true;
         const u16 first = next_ > 1 ? next_ : u16(at + 1);
         const auto give = [&](bool surely, bool any_twin) {
@@ -224,7 +290,7 @@ public:
             };
             for (const u16 line : ranked(first, rank)) {
                 if (link(kind_.lists.item, line) != sought.goods.item) {  // any color: first what came beyond it
-                    const i64 beyond = change_beyond(sought, -std::max<i64>(rest, 0));
+                    const i64 beyond = change_beyond(sought, -std::max<i64>(rest, 0), 0);
                     rest += beyond, taken += beyond;
                 }
                 const i64 room = room_on(line), given = within(rest, room);
@@ -245,20 +311,6 @@ public:
         return is_counted;
     }
 
-    void begin_delivery() { trade::begin_delivery(record_); }
-    void say_on(MMD* invoice) const
-    {
-        if (kind_.file == sales_orders.file && has_deliveries(record_))
-            keep_order_of_delivery(dbcur_, invoice, record_);
-    }
-
-    bool is_complete() const { return trade::is_complete(record_, kind_); }
-
-    bool list(bool listed) { return list_in_goods(dbcur_, record_, kind_.lists, listed); }
-    bool write() { return rcwrt(dbcur_, record_) != 0; }
-    Record released() { return std::move(record_); }
-
-private:
     u16 last_invoice() const { return fixget<u16>(record_, rec::item_po::last_invoice); }
     DMA link(u16 relation, u16 line) const { return rlget(record_, relation, line); }
     // The line that stands so many behind the first one, which may be past the end; then it goes on from the top.
@@ -358,11 +410,11 @@ private:
                (!sought.as_part || s8btd(fdget(record_, rec::item_so::part_price, line)) == sought.goods.price);
     }
 
-    // Answers by how much: it never falls below nothing. A color that has a line of its own came beyond that one, and not
-    // beyond what was ordered in any color.
-    i64 change_beyond(const Sought& sought, i64 wanted, bool on_own_line = false)
+    // Until there are so many; answers by how much. Below nothing is what came back without having gone. A color that has a
+    // line of its own came beyond that one, and not beyond what was ordered in any color.
+    i64 change_beyond(const Sought& sought, i64 wanted, i64 until, bool on_own_line = false)
     {
-        if (!wanted || (wanted < 0 && !fdlin(record_, kind_.beyond))) return 0;
+        if (!wanted || (!until && !fdlin(record_, kind_.beyond))) return 0;
         i64 rest = wanted;
         bool has_own = false;  // what came beyond a kit is not what came beyond those that are sold alone
         for (u16 line = 1, last = lines(); line <= last && !has_own; ++line)
@@ -380,7 +432,9 @@ private:
         std::vector<u16> fitting = ranked(1, rank);
         if (on_own_line && std::ranges::any_of(fitting, is_own)) std::erase_if(fitting, std::not_fn(is_own));
         for (const u16 line : fitting) {
-            const i64 before = decimals_in(fdget(record_, kind_.beyond, line)), now = std::max<i64>(before + rest, 0);
+            const i64 before = decimals_in(fdget(record_, kind_.beyond, line)),
+                      now = wanted < 0 ? std::max(before + rest, std::min(before, until))
+                                       : std::min(before + rest, std::max(before, until));
             if (now == before) continue;
             add_kit(sought, line);
             fdput(record_, kind_.beyond, line, now ? quantity_text(now).c_str() : "");
@@ -413,7 +467,8 @@ private:
         if (before == Same::exactly && at_price) return Fit::before_as_agreed;
         if (is_it) return in_words ? Fit::in_words : Fit::exactly;
         if (now != Same::no) return at_price ? Fit::loosely_as_agreed : Fit::loosely;
-        return before == Same::no ? Fit::none : Fit::before;
+        if (before != Same::no) return Fit::before;
+        return !is_any && came_back_.contains(goods.item) ? Fit::in_place : Fit::none;
     }
 
     // Its items count only an order that was open.
@@ -431,11 +486,8 @@ private:
     u16 next_ = 1;
     bool in_kit_ = false;  // on the invoice the parts of a kit follow
     std::set<u16> kits_;   // the order's lines of that kit; none: it was not ordered
+    std::set<DMA> came_back_;  // items of which the invoice exchanges some
 };
-
-// Lines of words count where the caller says what they read.
-bool draws(const Goods& goods, const std::string& words) { return goods.item || !words.empty(); }
-std::string words_of(std::span<const std::string> words, size_t line) { return line < words.size() ? words[line] : ""; }
 
 }  // namespace
 
@@ -454,21 +506,20 @@ Drawn take_from_order(u16 dbcur, DMA address, const InvoicedLines& invoiced, u16
     if (!expects(order.is_of_its_kind(), "what an invoice draws on is an order of its side")) return Drawn::refused;
     order.say_on(invoiced.record);
     order.date_invoice(day);
-    const bool was_given_up = order.is_given_up();
+    const bool was_given_up = order.is_given_up(), was_closed = order.is_closed(), was_complete = order.is_complete();
     order.count_invoice();
     if (order.is_standing()) {
         if (!draws_again) order.begin_delivery();
         const bool is_kept = order.write() && (!order.is_closed() || order.list(false));
         return is_kept ? Drawn::wholly : Drawn::refused;
     }
-    const auto& [record, goods, words] = invoiced;
-    for (size_t i = 0; i < goods.size(); ++i)
-        if (draws(goods[i], words[i]) && !order.take(goods, i, words[i])) return Drawn::refused;
+    if (!order.draw(invoiced.goods, invoiced.words, Order::Way::taken)) return Drawn::refused;
     const bool complete = order.is_complete();
     if (complete) order.close(true);
-    const bool is_over = order.is_closed();  // also after the last of its invoices
+    if (was_complete && !complete && !order.is_used_up()) order.close(false);  // some has come back
+    const bool is_over = order.is_closed();                                    // also after the last of its invoices
     order.mark_backordered(!complete && !was_given_up);
-    if (!order.write() || (is_over && !order.list(false))) return Drawn::refused;
+    if (!order.write() || ((was_closed || is_over) && !order.list(!is_over))) return Drawn::refused;
     return complete || was_given_up ? Drawn::wholly : Drawn::partly;
 }
 
@@ -478,13 +529,12 @@ static bool give_back(Order& order, std::span<const Goods> invoiced, std::span<c
     const bool stays_closed = draws_again && order.is_given_up();
     order.count_back();
     if (order.is_standing() || !draws_again) order.forget_invoice(invoice);
-    const bool was_closed = order.is_closed();
-    for (size_t i = 0; i < invoiced.size() && !order.is_standing(); ++i)
-        if (const std::string text = words_of(words, i); draws(invoiced[i], text))
-            if (!order.give_back(invoiced, i, text)) return false;
-    const bool is_over =
-        was_closed && !order.is_standing() && order.is_complete();  // only more than was ordered is gone
+    const bool was_closed = order.is_closed(), was_complete = order.is_complete();
+    if (!order.is_standing() && !order.draw(invoiced, words, Order::Way::given_back)) return false;
+    // Only more than was ordered is gone, or what had come back has not.
+    const bool is_over = !order.is_standing() && order.is_complete() && (was_closed || !was_complete);
     order.close(is_over || stays_closed);
+    if (is_over) order.mark_backordered(false);
     return true;
 }
 
@@ -495,7 +545,7 @@ bool give_back_to_order(u16 dbcur, DMA address, std::span<const Goods> invoiced,
     if (!order) return !is_held_elsewhere();
     const bool was_closed = order.is_closed();
     return give_back(order, invoiced, words, invoice, draws_again) && order.write() &&
-           (!was_closed || order.is_closed() || order.list(true));
+           (was_closed == order.is_closed() || order.list(was_closed));
 }
 
 Record order_without(u16 dbcur, DMA address, const InvoicedLines& invoiced, const OrderKind& kind, DMA invoice)
@@ -512,8 +562,7 @@ Record order_with_only(u16 dbcur, Record whole, const InvoicedLines& invoiced, c
     fdput(whole, kind.open, 0, ordered.c_str());
     fdput(whole, kind.beyond, 0, "");
     Order order(dbcur, kind, std::move(whole), false);
-    for (size_t i = 0; i < invoiced.goods.size(); ++i)
-        if (draws(invoiced.goods[i], invoiced.words[i])) order.take(invoiced.goods, i, invoiced.words[i]);
+    order.draw(invoiced.goods, invoiced.words, Order::Way::taken);
     return order.released();
 }
 

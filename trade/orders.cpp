@@ -67,7 +67,7 @@ static i64 moved_on(MMD* order, const OrderKind& kind, u16 line)
 
 i64 came_of(MMD* order, const OrderKind& kind, u16 line)
 {
-    return moved_on(order, kind, line) + decimals_in(fdget(order, kind.beyond, line));
+    return moved_on(order, kind, line) + std::max<i64>(decimals_in(fdget(order, kind.beyond, line)), 0);
 }
 
 // The line of the kit that a part belongs to; 0 = it is none.
@@ -275,7 +275,8 @@ void DrawnState::put(MMD* order, const OrderKind& kind)
             if (i < own.size() && all[i].drawn_as) put_drawn_as(order, kind, own[i], *all[i].drawn_as);
         }
         if (own.size() == 1 && all.size() == 1)
-            beyond[0] = std::max<i64>(beyond[0] + all[0].within - moved_on(order, kind, own[0]), 0);
+            beyond[0] =
+                std::max(beyond[0] + all[0].within - moved_on(order, kind, own[0]), std::min<i64>(beyond[0], 0));
         for (size_t i = 0; i < own.size(); ++i)
             if (beyond[i]) fdput(order, kind.beyond, own[i], quantity_text(beyond[i]).c_str());
     }
