@@ -2,6 +2,7 @@
 #include "../../trade/delivered.h"
 #include "../../trade/freight.h"
 #include "../../trade/invoices.h"
+#include "../../trade/sales_orders.h"
 #include "../../trade/sold.h"
 #include "rec/doc.h"
 #include "rec/item_pi.h"
@@ -28,25 +29,19 @@ static std::vector<DMA> by_age(u16 dbcur, MMD* index, DMA order)
     return all;
 }
 
-DMA sale_with(u16 dbcur, MMD* invoice)
+// What was ordered for these invoices of one order, and how much of it they have.
+static Record order_with(u16 dbcur, const std::vector<DMA>& invoices)
 {
-    const Record order(rcredf(dbcur, rlget(invoice, item_si::order, 1), gbl->sofile[dbcur]));
-    return (order && !trade::has_deliveries(order) ? order.get() : invoice)->MMD_RCD->RCD_mlDMA;
-}
-
-std::vector<DMA> invoices_of(u16 dbcur, DMA sale)
-{
-    if (Record(rcredf(dbcur, sale, gbl->sifile[dbcur]))) return {sale};
-    return by_age(dbcur, gbl->siix5[dbcur], sale);
-}
-
-Record order_sold(u16 dbcur, DMA sale)
-{
-    const trade::Invoice sold = trade::read_invoice(dbcur, sale);
-    if (!sold) return Record(rcredf(dbcur, sale, gbl->sofile[dbcur]));
-    const trade::InvoicedLines lines(sold.record, trade::sold_slots, item_si::description, item_si::unit_price,
-                                     trade::jobs_posted(sold.record, sold.entry, item_si::income_line));
-    return trade::order_with_only(dbcur, trade::order_of_delivery(dbcur, sold.record), lines, trade::sales_orders);
+    trade::InvoicedLines all({});
+    for (const DMA at : invoices) {
+        const trade::Invoice sold = trade::read_invoice(dbcur, at);
+        const trade::InvoicedLines lines(sold.record, trade::sold_slots, item_si::description, item_si::unit_price,
+                                         trade::jobs_posted(sold.record, sold.entry, item_si::income_line));
+        all.goods.insert(all.goods.end(), lines.goods.begin(), lines.goods.end());
+        all.words.insert(all.words.end(), lines.words.begin(), lines.words.end());
+    }
+    const Record first(rcred(dbcur, invoices.front()));
+    return trade::order_with_only(dbcur, trade::order_of_delivery(dbcur, first), all, trade::sales_orders);
 }
 
 namespace
@@ -57,6 +52,9 @@ struct Delivery {
     DMA invoice;  // 0 = still to come
     int day, apart;
     bool was_passed = false;  // by an invoice with nothing of this nursery's
+    DMA rest = 0;             // the invoice of what that one had left out
+
+    bool is_on(DMA other) const { return other == invoice || other == rest; }
 };
 
 // A trucker may bill a month's deliveries at its end. His bill names that of the nursery; older ones are for the last
@@ -74,16 +72,23 @@ void add_truckers(u16 dbcur, std::vector<Delivery>& all, DMA bill)
 }
 
 // All that the nursery has billed, and as much of it as that.
-bool is_sold_on(MMD* invoice, MMD* bill)
+bool is_sold_on(const std::vector<MMD*>& invoices, MMD* bill)
 {
     std::map<DMA, i64> left;
     for (u16 line = 1; line <= rllin(bill, item_pi::item); ++line)
         if (const DMA item = rlget(bill, item_pi::item, line))
             left[item] += trade::quantity_in(fdget(bill, item_pi::received, line));
-    for (u16 line = 1; line <= rllin(invoice, item_si::item); ++line)
-        if (const auto billed = left.find(rlget(invoice, item_si::item, line)); billed != left.end())
-            billed->second -= trade::quantity_in(fdget(invoice, item_si::shipped, line));
+    for (MMD* const invoice : invoices)
+        for (u16 line = 1; line <= rllin(invoice, item_si::item); ++line)
+            if (const auto billed = left.find(rlget(invoice, item_si::item, line)); billed != left.end())
+                billed->second -= trade::quantity_in(fdget(invoice, item_si::shipped, line));
     return std::ranges::all_of(left, [](const auto& one) { return !one.second; });
+}
+
+bool brings_rest(u16 dbcur, const Delivery& begun, MMD* invoice)
+{
+    const Record bill(rcred(dbcur, begun.bills.front())), first(rcred(dbcur, begun.invoice));
+    return !begun.rest && !is_sold_on({first}, bill) && is_sold_on({first, invoice}, bill);
 }
 
 // Nothing is left to invoice of what the nursery has taken back as a whole, nor of what an invoice has passed and somebody
@@ -106,29 +111,37 @@ bool was_over_before(u16 dbcur, const Delivery& one, DMA invoice)
 
 // Of several that were sent ahead the first whose goods are on the invoice, else the next: some of them may have been
 // broken. What waits before one that was invoiced was left out. Where none waits, one that was billed behind the invoice
-// before, and is nearer to this one.
-Delivery* invoiced_by(u16 dbcur, std::vector<Delivery>& all, MMD* invoice, int day)
+// before, and is nearer to this one. What brings just the rest of the last one is no further delivery.
+void add_invoice(u16 dbcur, std::vector<Delivery>& all, MMD* invoice, int day)
 {
-    Delivery *same = nullptr, *next = nullptr, *late = nullptr;
+    const DMA address = invoice->MMD_RCD->RCD_mlDMA;
+    Delivery *same = nullptr, *next = nullptr, *late = nullptr, *before = nullptr;
     bool was_left_out = false;
     for (Delivery& one : all) {
         if (one.invoice) {
             was_left_out = true;
+            before = &one;
             if (std::abs(day - one.day) < one.apart) late = &one;
             continue;
         }
-        if (was_over_before(dbcur, one, invoice->MMD_RCD->RCD_mlDMA)) continue;
+        if (was_over_before(dbcur, one, address)) continue;
         if (std::exchange(was_left_out, false) || !next) next = &one;
-        if (!same && is_sold_on(invoice, Record(rcred(dbcur, one.bills.front())))) same = &one;
+        if (!same && is_sold_on({invoice}, Record(rcred(dbcur, one.bills.front())))) same = &one;
     }
-    return same ? same : next ? next : late;
+    if (!same && before && brings_rest(dbcur, *before, invoice)) {
+        before->rest = address;
+        before->apart = 0;
+    } else if (Delivery* const own = same ? same : next ? next : late) {
+        own->invoice = address;
+        own->apart = 0;
+    }
 }
 
 // Whether it had something to deliver, or to ship, for this invoice, and has. One that was filed before its order was kept
 // doesn't tell.
 bool had_part_in(u16 dbcur, DMA nursery, DMA invoice)
 {
-    const Record sold = order_sold(dbcur, invoice);
+    const Record sold = order_with(dbcur, {invoice});
     if (!sold || sold->MMD_RCD->RCD_mlDMA) return true;
     for (u16 line = 1; line <= rllin(sold, item_so::item); ++line)
         if ((rlget(sold, item_so::nursery, line) == nursery || rlget(sold, item_so::ship_from, line) == nursery) &&
@@ -145,7 +158,7 @@ std::vector<Delivery> deliveries(u16 dbcur, DMA purchase_order, DMA sales_order)
     const DMA nursery = rlget(Record(rcred(dbcur, purchase_order)), item_po::vendor, 1);
     std::vector<Delivery> all;
     std::vector<DMA> truckers;
-    DMA last = 0;
+    DMA last = 0, before = 0;  // invoices
     int day = 0;
     std::vector<DMA> filed = by_age(dbcur, gbl->siix5[dbcur], sales_order);
     for (const DMA bill : by_age(dbcur, gbl->piix5[dbcur], purchase_order)) filed.push_back(bill);
@@ -157,11 +170,18 @@ std::vector<Delivery> deliveries(u16 dbcur, DMA purchase_order, DMA sales_order)
                 for (Delivery& waiting : all) waiting.was_passed = true;
                 continue;
             }
-            last = at, day = one.date();
-            if (Delivery* const own = invoiced_by(dbcur, all, one.record, day)) own->invoice = at, own->apart = 0;
+            before = std::exchange(last, at), day = one.date();
+            add_invoice(dbcur, all, one.record, day);
         } else if (!trade::is_truckers(one.record)) {
-            const bool is_late = last && std::ranges::find(all, last, &Delivery::invoice) == all.end();
-            all.push_back({{at}, is_late ? last : 0, one.date(), is_late ? std::abs(one.date() - day) : 0});
+            const auto waits = [&all](DMA invoice) {
+                return invoice && std::ranges::none_of(all, [=](const Delivery& d) { return d.is_on(invoice); });
+            };
+            Delivery own{{at}, 0, one.date(), 0};
+            if (waits(last)) own.invoice = last, own.apart = std::abs(one.date() - day);
+            if (Delivery both{{at}, before, one.date(), 0};
+                own.invoice && waits(before) && brings_rest(dbcur, both, Record(rcred(dbcur, last))))
+                both.rest = last, own = both;
+            all.push_back(own);
         } else {
             truckers.push_back(at);
         }
@@ -170,14 +190,48 @@ std::vector<Delivery> deliveries(u16 dbcur, DMA purchase_order, DMA sales_order)
     return all;
 }
 
+// The other invoice of its delivery, where that is on two; 0: it is on this one alone.
+DMA other_part(u16 dbcur, DMA invoice)
+{
+    const DMA address = rlget(Record(rcred(dbcur, invoice)), item_si::order, 1);
+    const Record order(rcredf(dbcur, address, gbl->sofile[dbcur]));
+    const Record sold(order && trade::has_deliveries(order) ? order_with(dbcur, {invoice}) : Record());
+    if (!sold || trade::is_complete(sold, trade::sales_orders)) return 0;
+    for (const DMA at : trade::orders_at_nurseries(dbcur, document::text_in(order, item_so::number)))
+        for (const Delivery& one : deliveries(dbcur, at, address))
+            if (one.rest && one.is_on(invoice)) return one.rest == invoice ? one.invoice : one.rest;
+    return 0;
+}
+
 }  // namespace
+
+DMA sale_with(u16 dbcur, MMD* invoice)
+{
+    const Record order(rcredf(dbcur, rlget(invoice, item_si::order, 1), gbl->sofile[dbcur]));
+    if (order && !trade::has_deliveries(order)) return order->MMD_RCD->RCD_mlDMA;
+    const DMA address = invoice->MMD_RCD->RCD_mlDMA, other = other_part(dbcur, address);
+    return other ? std::min(address, other) : address;
+}
+
+std::vector<DMA> invoices_of(u16 dbcur, DMA sale)
+{
+    if (!Record(rcredf(dbcur, sale, gbl->sifile[dbcur]))) return by_age(dbcur, gbl->siix5[dbcur], sale);
+    const DMA other = other_part(dbcur, sale);
+    return other > sale ? std::vector{sale, other} : std::vector{sale};
+}
+
+Record order_sold(u16 dbcur, DMA sale)
+{
+    const bool is_invoice = bool(trade::read_invoice(dbcur, sale));
+    return is_invoice ? order_with(dbcur, invoices_of(dbcur, sale)) : Record(rcredf(dbcur, sale, gbl->sofile[dbcur]));
+}
 
 std::vector<DMA> bills_for(u16 dbcur, DMA purchase_order, DMA sale)
 {
     const Record invoice(rcredf(dbcur, sale, gbl->sifile[dbcur]));
     if (!invoice) return by_age(dbcur, gbl->piix5[dbcur], purchase_order);
     const std::vector<Delivery> all = deliveries(dbcur, purchase_order, rlget(invoice, item_si::order, 1));
-    const auto own = std::ranges::find(all, sale, &Delivery::invoice);
+    const auto own = std::ranges::find_if(all, [sale](const Delivery& one) { return one.is_on(sale); });
     return own == all.end() ? std::vector<DMA>() : own->bills;
 }
 

@@ -7,7 +7,8 @@
 namespace partners
 {
 
-// What is paid for as one: the order of an invoice, or the invoice itself where its order is a standing one or none.
+// What is paid for as one: the order of an invoice, or the invoice itself where its order is a standing one or none. A
+// delivery of which the rest was invoiced later is paid for with its first invoice.
 DMA sale_with(u16 dbcur, MMD* invoice);
 std::vector<DMA> invoices_of(u16 dbcur, DMA sale);  // the oldest first; no memos, and none that is void
 // What was ordered for it, and how much of that has gone; empty: nothing was.
