@@ -4,6 +4,7 @@
 #include "../../trade/invoices.h"
 #include "../../trade/sales_orders.h"
 #include "../../trade/sold.h"
+#include "payments.h"
 #include "rec/doc.h"
 #include "rec/item_pi.h"
 #include "rec/item_po.h"
@@ -57,18 +58,21 @@ struct Delivery {
     bool is_on(DMA other) const { return other == invoice || other == rest; }
 };
 
-// A trucker may bill a month's deliveries at its end. His bill names that of the nursery; older ones are for the last
-// delivery before them.
+// A trucker may bill a month's deliveries at its end, all at once or one by one. His bill names those of the nursery; older
+// ones are for the last delivery before them.
 void add_truckers(u16 dbcur, std::vector<Delivery>& all, DMA bill)
 {
-    const std::string nurserys = document::text_in(Record(rcred(dbcur, bill)), item_pi::truckers);
-    const auto is_named = [&](DMA other) {
-        return document::text_in(Record(rcred(dbcur, other)), item_pi::number) == nurserys;
-    };
-    auto own = std::ranges::find_if(all, [&](const Delivery& d) { return is_named(d.bills.front()); });
-    for (auto one = all.begin(); own == all.end() && one != all.end(); ++one)
-        if (one + 1 == all.end() || (one + 1)->bills.front() > bill) own = one;
-    if (own != all.end()) own->bills.push_back(bill);
+    const std::string between = bills_between,
+                      nurserys = between + document::text_in(Record(rcred(dbcur, bill)), item_pi::truckers) + between;
+    bool is_named = false;
+    for (Delivery& one : all) {
+        const std::string number = document::text_in(Record(rcred(dbcur, one.bills.front())), item_pi::number);
+        if (nurserys.find(between + number + between) == nurserys.npos) continue;
+        one.bills.push_back(bill);
+        is_named = true;
+    }
+    for (auto one = all.begin(); !is_named && one != all.end(); ++one)
+        if (one + 1 == all.end() || (one + 1)->bills.front() > bill) return one->bills.push_back(bill);
 }
 
 // All that the nursery has billed, and as much of it as that.
@@ -233,6 +237,22 @@ std::vector<DMA> bills_for(u16 dbcur, DMA purchase_order, DMA sale)
     const std::vector<Delivery> all = deliveries(dbcur, purchase_order, rlget(invoice, item_si::order, 1));
     const auto own = std::ranges::find_if(all, [sale](const Delivery& one) { return one.is_on(sale); });
     return own == all.end() ? std::vector<DMA>() : own->bills;
+}
+
+std::vector<Carried> carried_for(u16 dbcur, const std::string& purchase_order)
+{
+    const DMA address = find_text(dbcur, gbl->poix1[dbcur], purchase_order.c_str()),
+              sold = find_text(dbcur, gbl->soix1[dbcur], sale_behind(purchase_order).c_str());
+    const Record sale(rcred(dbcur, sold));
+    std::vector<Carried> all;
+    if (!address || !sale || !trade::has_deliveries(sale)) return all;
+    const auto number = [dbcur](DMA at, int field) {
+        return at ? document::text_in(Record(rcred(dbcur, at)), field) : std::string();
+    };
+    for (const Delivery& one : deliveries(dbcur, address, sold))
+        all.push_back(
+            {number(one.bills.front(), item_pi::number), number(one.invoice, item_si::number), one.bills.size() > 1});
+    return all;
 }
 
 std::vector<DMA> bills_to_come(u16 dbcur, DMA purchase_order, DMA sales_order)

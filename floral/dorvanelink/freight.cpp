@@ -4,6 +4,7 @@
 #include "../../trade/freight.h"
 #include "../../trade/goods.h"
 #include "accounting.h"
+#include "deliveries.h"
 #include "entries.h"
 #include "freight.h"
 #include "on_file.h"
@@ -252,6 +253,7 @@ public:
     void work() override;
 
     std::string number;  // of the bill for the goods
+    std::string others;  // and of earlier ones whose freight is on it, too
     std::string trucker, amount, terms, their_number, ship_via;
     std::vector<std::string> words;  // line by line
     DMA order = 0;
@@ -279,7 +281,7 @@ void FreightBill::fill(document::Desk& desk) const
     desk.enter(bill::p_ACCOUNT, 1, fdget(account, 1, 1));
     if (!order) return;
     document::set_link(bill::p_ORDER, 0, order_number.c_str(), order);  // whose freight is asked here, and nowhere else
-    document::set(bill::p_TRUCKERS, number.c_str());
+    document::set(bill::p_TRUCKERS, (number + (others.empty() ? "" : bills_between + others)).c_str());
 }
 
 void FreightBill::work()
@@ -299,15 +301,34 @@ void make_freight_pi()
     const u16 dbcur = get_thread_dbcur();
     if (is_somebody_at_work()) return stop_funcs();
     const Record carrier(rcred(dbcur, trucker(dbcur, document::text_of(bill::p_SHIP_VIA))));
-    const std::string order = text(bill::p_ORDER),
-                      check = check_for_freight(dbcur, carrier ? carrier->MMD_RCD->RCD_mlDMA : 0, order);
+    const DMA address = carrier ? carrier->MMD_RCD->RCD_mlDMA : 0;
+    const std::string order = text(bill::p_ORDER);
+    const std::vector<Carried> carried = carried_for(dbcur, order);
+    const auto own = std::ranges::find(carried, text(bill::p_NUMBER), &Carried::bill);
+    const bool is_first = own != carried.end() && own->invoice.empty();  // no receipt can have paid for it
+    const std::string check =
+        is_first ? "" : check_for_freight(dbcur, address, order, own == carried.end() ? "" : own->invoice);
     const std::string question =
         (check.empty() ? "" : paid_by(check, order)) +
+        (own != carried.end() && own->has_truckers_bill ? "The freight of this delivery has a bill already. " : "") +
         (carrier ? "Create a freight purchase invoice for " + document::text_in(carrier, name::full_name)
                  : "Create a purchase invoice for freight");
     if (!(yesno(MSGF_BOX, question.c_str()) & 0xFF)) return;
+    std::string others;
+    i64 brought = 1;
+    for (auto one = carried.begin(); carrier && one != own; ++one) {
+        const bool is_paid = !one->invoice.empty() && !check_for_freight(dbcur, address, order, one->invoice).empty();
+        if (one->has_truckers_bill || is_paid) continue;
+        others += (others.empty() ? "" : bills_between) + one->bill;
+        ++brought;
+    }
+    if (!others.empty() &&
+        !document::user_agrees(
+            ("He hasn't billed the freight of " + others + " yet. Is this bill for that, too").c_str()))
+        others.clear(), brought = 1;
     stop_funcs();
     auto run = std::make_unique<FreightBill>();
+    run->others = others;
     run->trucker = document::text_in(carrier, name::id).substr(0, 9);
     run->order = rlget(nullptr, bill::p_ORDER, 1);
     run->order_number = text(bill::p_ORDER);
@@ -315,6 +336,7 @@ void make_freight_pi()
     if (const i64 agreed = trade::freight_to_come(dbcur, Record(rcred(dbcur, run->order)));
         run->amount.empty() && agreed)
         run->amount = std::to_string(agreed);
+    if (brought > 1) run->amount = std::to_string(s8btd(run->amount.c_str()) * brought);
     const std::string vendor = text(bill::p_VENDOR);
     const Record from(rcred(dbcur, name_with_id(dbcur, vendor.c_str())));
     run->number = text(bill::p_NUMBER);
@@ -323,6 +345,7 @@ void make_freight_pi()
     run->ship_via = text(bill::p_SHIP_VIA);
     run->words = {"Freight for PI# " + run->number + ", Vendor: " + vendor + " - " +
                   (from ? document::text_in(from, name::full_name) : vendor)};
+    if (!others.empty()) run->words.push_back("and for PI# " + others);
     for (u16 line = 1; line <= fdlin(nullptr, bill::p_DESCRIPTION); ++line)
         if (const std::string goods = text(bill::p_DESCRIPTION, line); !goods.empty())
             run->words.push_back(("Freight - " + goods).substr(0, 99));

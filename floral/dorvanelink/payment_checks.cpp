@@ -56,13 +56,27 @@ static std::vector<std::string> checks_marked(u16 dbcur, const std::string& by, 
     return checks;
 }
 
-std::string check_for_freight(u16 dbcur, DMA trucker, const std::string& purchase_order)
+// Behind it stands the nursery's ID.
+std::string sale_behind(const std::string& purchase_order)
 {
-    const std::string sale = purchase_order.substr(0, purchase_order.rfind('-'));  // behind it stands the nursery's ID
-    for (const std::string& number : checks_marked(dbcur, "FOR" + sale, trucker, 'F'))
-        if (const Record check(rcred(dbcur, find_text(dbcur, gbl->cdix1[dbcur], number.c_str())));
-            check && !(fixget<u16>(check, cd::status) & cd::f_void))
-            return number;
+    return purchase_order.substr(0, purchase_order.rfind('-'));
+}
+
+std::string words_of_sale(const std::string& order, const std::string& invoice)
+{
+    return order + (invoice.empty() ? "" : " invoice " + invoice) + ", PO: ";
+}
+
+std::string check_for_freight(u16 dbcur, DMA trucker, const std::string& purchase_order, const std::string& invoice)
+{
+    const std::string sale = sale_behind(purchase_order);
+    for (const std::string& number : checks_marked(dbcur, "FOR" + sale, trucker, 'F')) {
+        const Record check(rcred(dbcur, find_text(dbcur, gbl->cdix1[dbcur], number.c_str())));
+        if (!check || fixget<u16>(check, cd::status) & cd::f_void) continue;
+        for (u16 line = 1; line <= fdlin(check, cd::description); ++line)
+            if (invoice.empty() || text_in(check, cd::description, line).starts_with(words_of_sale(sale, invoice)))
+                return number;
+    }
     return {};
 }
 

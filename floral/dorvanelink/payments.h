@@ -29,8 +29,12 @@ struct Receipt;
 
 inline i64 number_in(MMD* record, int field, u16 line = 1) { return s8btd(fdget(record, field, line)); }
 
-// The check by which a receipt has paid him the freight of a purchase order; empty: none stands.
-std::string check_for_freight(u16 dbcur, DMA trucker, const std::string& purchase_order);
+// The check by which a receipt has paid him the freight of a purchase order, or of one delivery, which our invoice tells;
+// empty: none stands.
+std::string check_for_freight(u16 dbcur, DMA trucker, const std::string& purchase_order,
+                              const std::string& invoice = "");
+std::string sale_behind(const std::string& purchase_order);                       // the number of the sales order
+std::string words_of_sale(const std::string& order, const std::string& invoice);  // invoice: of a standing order
 
 // Checks are remembered by the receipt that made them, and by the order, invoice or memo that they are for, whichever
 // receipt that was; with the payee and why he gets it: N nursery, C commission, E what is left to us, B broker, F freight.
@@ -48,10 +52,7 @@ private:
         DMA address = 0;
         std::string delivery{};  // of a standing order: its invoice
         std::string words() const { return depot + "DV Order: " + number + ", Customer PO: " + their_number; }
-        std::string words_for_others() const
-        {
-            return number + (delivery.empty() ? "" : " invoice " + delivery) + ", PO: " + their_number;
-        }
+        std::string words_for_others() const { return words_of_sale(number, delivery) + their_number; }
     };
     struct Grower {
         DMA name;
