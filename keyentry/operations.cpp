@@ -25,6 +25,14 @@ static bool leaves_its_box(const Edit& e, int length)
     return size.cx > f->xyz->w - std::abs(f->xyz->x_center) - 2;
 }
 
+// 1-206-555-1234: no area code begins with the country's digit, which gives its place to the last one.
+static bool begins_with_country(const Edit& e, int length)
+{
+    const INP* f = e.f;
+    return *f->value == '1' && length == most_characters(e) && f->picture &&
+           ctext(f->picture).line().starts_with("(###)");
+}
+
 bool insert_character(Edit& e, uchar c)
 {
     INP* f = e.f;
@@ -37,8 +45,8 @@ bool insert_character(Edit& e, uchar c)
     const int count = c == KEY_TAB ? 4 : 1;
     if (!length || e.is(PA_INSERT) || at == length) {
         // Amounts grow to the left, and what was a leading zero gives its place to the new digit.
-        if (count == 1 && (e.at_right() || decimals_of(f)) && length > 1 && at > 0 && *f->value == '0' &&
-            f->value[1] != '.') {
+        const bool has_zero = (e.at_right() || decimals_of(f)) && length > 1 && *f->value == '0' && f->value[1] != '.';
+        if (count == 1 && at > 0 && (has_zero || (at == length && begins_with_country(e, length)))) {
             memmove(f->value, f->value + 1, size_t(length));
             --length, --at;
         }
