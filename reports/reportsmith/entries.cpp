@@ -136,6 +136,9 @@ Filed filed_as(const std::string& name)
     return filed;
 }
 
+// What was filed for everybody from here stands beside the report, which may have been changed and only kept since.
+std::string path_as_run(const std::string& name) { return report_path(folder_on_form(), name, ".P$G"); }
+
 // Another computer has its own folder: what was filed there for everybody is no file here.
 bool runs_another(const std::string& name)
 {
@@ -144,7 +147,9 @@ bool runs_another(const std::string& name)
         return text.substr(0, text.find_last_not_of('\n') + 1);
     };
     const Filed filed = filed_as(name);
-    return !filed.text.empty() && !filed.is_form && lines(filed.text) != lines(designer().text_run);
+    std::string text_run;
+    if (!load_report(path_as_run(name), text_run)) text_run = designer().text_run;
+    return !filed.text.empty() && !filed.is_form && lines(filed.text) != lines(text_run);
 }
 
 // Where everybody finds it
@@ -308,6 +313,7 @@ void delet()
     } else {
         message(MSGF_NOTE, "No report found to delete.");
     }
+    delete_file(path_as_run(name).c_str());
     if (slookup(path.c_str()) && noyes(0, "Delete source file from hard disk")) delete_file(path.c_str());
     working_dir();
     designer().has_changed = false;
@@ -414,6 +420,7 @@ void file()
     const bool is_registered = register_program(path, report.at(rgp_report_name));
     if (!is_registered) return;
     form.text_run = text;
+    if (const std::string why = save_report(path_as_run(called), text); !why.empty()) tell(why);
     if (key == KEY_FILE_STAY) run_program(name);
     if (key == KEY_FILE_COPY && priv_ok(rights::installation.area, 0, RIGHT_FULL)) {
         cpn(path.c_str(), pws->G_arg, 259);
