@@ -49,11 +49,45 @@ Definition new_report(const std::string& folder, const std::string& name)
     return report;
 }
 
+// What everybody runs under a name. Quotes, receipts and labels are printed by forms, which have no definition.
+struct Filed {
+    std::string name, text;
+    bool is_form = false, is_his = true;  // to replace or delete
+
+    std::string told() const { return name + (is_form ? " is a form of the company's. " : " is not yours to run. "); }
+};
+
+Filed filed_as(const std::string& name)
+{
+    Filed filed{report_path("", name, "")};
+    const u16 db = get_thread_dbcur();
+    const DMA address = record_named(db, rec::dd::k_report, filed.name.c_str());
+    const Record record(address ? rcred(db, address) : nullptr);
+    if (!record) return filed;
+    std::string text(ctext(fdget(record, rec::report::program, 0)).whole());
+    std::replace(text.begin(), text.end(), '\xFF', '\n');
+    Definition report;
+    filed.text = text;
+    filed.is_form = !read_definition(text, report);
+    filed.is_his = filed.is_form ? may_replace_forms() : may_run(report);
+    return filed;
+}
+
+// What another computer has filed for everybody is no file here. Who may run it takes it on from there.
+bool read_report(const std::string& name, std::string& text)
+{
+    if (load_report(report_path(folder_on_form(), name, ".R$G"), text)) return true;
+    const Filed filed = filed_as(name);
+    if (filed.text.empty() || filed.is_form || !filed.is_his) return false;
+    text = filed.text;
+    return true;
+}
+
 bool show_file(const std::string& name)
 {
     const std::string folder = folder_on_form(), path = report_path(folder, name, ".R$G");
     std::string text;
-    if (!load_report(path, text)) return false;
+    if (!read_report(name, text)) return false;
     Definition report;
     if (!read_definition(text, report)) {
         tell("This is no report, or it is damaged: " + path);
@@ -110,30 +144,6 @@ std::string tagged_value(const std::string& text, const char* tag, size_t column
     if (at == text.npos) return {};
     const size_t from = at + column - 1, end = text.find('\r', at);
     return from < end ? text.substr(from, std::min(end - from, size_t(60))) : "";
-}
-
-// What everybody runs under a name. Quotes, receipts and labels are printed by forms, which have no definition.
-struct Filed {
-    std::string name, text;
-    bool is_form = false, is_his = true;  // to replace or delete
-
-    std::string told() const { return name + (is_form ? " is a form of the company's. " : " is not yours to run. "); }
-};
-
-Filed filed_as(const std::string& name)
-{
-    Filed filed{report_path("", name, "")};
-    const u16 db = get_thread_dbcur();
-    const DMA address = record_named(db, rec::dd::k_report, filed.name.c_str());
-    const Record record(address ? rcred(db, address) : nullptr);
-    if (!record) return filed;
-    std::string text(ctext(fdget(record, rec::report::program, 0)).whole());
-    std::replace(text.begin(), text.end(), '\xFF', '\n');
-    Definition report;
-    filed.text = text;
-    filed.is_form = !read_definition(text, report);
-    filed.is_his = filed.is_form ? may_replace_forms() : may_run(report);
-    return filed;
 }
 
 // What was filed for everybody from here stands beside the report, which may have been changed and only kept since.
@@ -283,7 +293,7 @@ void filename()
     Designer& form = designer();
     form.path = report_path(folder_on_form(), name, ".R$G");
     form.text_on_file.clear();
-    const bool exists = load_report(form.path, form.text_on_file);
+    const bool exists = read_report(name, form.text_on_file);
     form.text_run = form.text_on_file;
     if (exists && form.has_changed && !yesno(0, "That file exists. Retrieve it")) {
         message(MSGF_NOTE, "This report will replace existing one.");
