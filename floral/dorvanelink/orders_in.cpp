@@ -34,11 +34,7 @@ struct Offer {  // of the station's thread alone
 
 i64 now() { return _time64(nullptr); }
 
-bool is_on_menu()
-{
-    const PWS* const front = gbl->cur_displayPWS;
-    return !front || !front->app_handle || front->G_9control & GC9_TEARDOWN;
-}
+bool is_on_menu() { return !gbl->cur_displayPWS; }  // not between two screens either
 
 Reading set_aside()
 {

@@ -43,11 +43,8 @@ bool shows_box(PWS* pws)
     return pws->G_hlpmsgMMD;
 }
 
-PWS* screen_in_front()
-{
-    PWS* front = gbl->cur_displayPWS;
-    return front && front->app_handle && !(front->G_9control & GC9_TEARDOWN) ? front : nullptr;
-}
+// Its window comes or goes in this moment, and another screen may be in front in the next.
+bool comes_or_goes(const PWS* pws) { return !pws->app_handle || pws->G_9control & GC9_TEARDOWN; }
 
 // What comes ten times a second while nobody reads it is told once; what no longer holds is taken out.
 i32 untold_lock;
@@ -70,27 +67,48 @@ struct ToTell {
     }
 };
 
-// A failed screen is torn down now; its user reads about it on the one that comes to the front, or in the frame. What
-// he is asked there comes first: the key that puts this text away would answer it.
-void tell_user(void* given)
+// A screen at work on a key may be about to leave, and takes its boxes along. Nobody has read them before it waits for
+// the next key.
+bool stays_there(PWS* front, const MMD* box)
 {
-    const std::unique_ptr<ToTell> told(static_cast<ToTell*>(given));
-    const std::string* const text = &told->text;
-    constexpr u32 teardown_ms = 500;
-    if (told->flags & MSGF_SERIOUS) pause_ms(teardown_ms);
+    const auto is_pressed = [front] { return (front->G_12control & GC12_PRESSED) != 0; };
+    while (!front->in_wait && !is_pressed() && gbl->cur_displayPWS == front && gbl->quit != 3) pause_ms(5);
+    return front->G_hlpmsgMMD == box || is_pressed() || gbl->quit == 3;
+}
+
+// What its user is asked on the screen in front comes first: the key that puts this text away would answer it. False:
+// there is none that shows it.
+bool tell_in_front(const ToTell& told)
+{
+    constexpr u32 patience_ms = 2000;  // many are quiet for a moment, while they look something up
     const LockWord turn(telling);
-    while (PWS* const front = gbl->quit == 3 ? nullptr : screen_in_front()) {
+    for (u32 quiet_ms = 0; quiet_ms < patience_ms;) {
+        PWS* const front = gbl->quit == 3 ? nullptr : gbl->cur_displayPWS.load();
+        if (!front) return false;
         const InUse alive(front);
-        if (shows_box(front)) {
+        if (comes_or_goes(front) || shows_box(front)) {
             pause_ms(20);
             continue;
         }
-        if (!still_holds(*text)) return;
+        if (!still_holds(told.text)) return true;
         PutPWS(front);
-        if (!errmsg(told->flags | MSGF_BOX_STAYS, text->c_str())) break;
-        if (!(front->G_9control & GC9_TEARDOWN)) return;  // else its user has closed it just now
+        front->G_12control &= ~GC12_PRESSED;
+        const MMD* const box = errmsg(told.flags | MSGF_BOX_STAYS, told.text.c_str());
+        if (box && stays_there(front, box)) return true;
+        if (!box) quiet_ms += 20;
+        pause_ms(20);
     }
-    if (gbl->quit != 3 && still_holds(*text)) MessageBoxA(gbl->frame_handle, text->c_str(), "Quenvale", MB_OK);
+    return false;
+}
+
+// A failed screen is torn down now; its user reads about it on the one that comes to the front, or in the frame.
+void tell_user(void* given)
+{
+    const std::unique_ptr<ToTell> told(static_cast<ToTell*>(given));
+    constexpr u32 teardown_ms = 500;
+    if (told->flags & MSGF_SERIOUS) pause_ms(teardown_ms);
+    if (!tell_in_front(*told) && gbl->quit != 3 && still_holds(told->text))
+        MessageBoxA(gbl->frame_handle, told->text.c_str(), "Quenvale", MB_OK);
 }
 
 }  // namespace

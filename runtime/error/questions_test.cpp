@@ -96,6 +96,12 @@ protected:
         return answer;
     }
 
+    void put_away()  // as a key does
+    {
+        pws->G_12control |= GC12_PRESSED;
+        unhelp();
+    }
+
     PWS* pws = nullptr;
     std::vector<u32> before;
 };
@@ -197,7 +203,7 @@ TEST_F(Asked, SeriousTroubleBehindAQuietCallerIsSeenAfterwards)
     }
     for (int i = 0; i < 3000 && !(pws->G_control & GC_BOX_SHOWN); ++i) Sleep(1);
     EXPECT_TRUE(pws->G_control & GC_BOX_SHOWN);
-    unhelp();
+    put_away();
     gbl->cur_displayPWS = nullptr;
 }
 
@@ -231,10 +237,35 @@ TEST_F(Asked, TroubleElsewhereWaitsForTheAnswer)
         for (int i = 0; i < 3000 && !(pws->G_control & GC_BOX_SHOWN); ++i) Sleep(1);
         EXPECT_TRUE(pws->G_control & GC_BOX_SHOWN);
         Sleep(100);
-        unhelp();
+        put_away();
     }
     Sleep(100);
     EXPECT_FALSE(pws->G_control & GC_BOX_SHOWN);
+    gbl->cur_displayPWS = nullptr;
+}
+
+// A screen that closes takes the text along before anybody could read it, and its window is in front for a moment more.
+TEST_F(Asked, TroubleOnAScreenThatClosesIsSeenOnTheNextOne)
+{
+    gbl->frame_handle = window();
+    gbl->cur_displayPWS = pws;
+    const auto is_shown = [this](u32 ms) {
+        for (; ms && !pws->G_hlpmsgMMD; --ms) Sleep(1);
+        return pws->G_hlpmsgMMD != nullptr;
+    };
+    tell_later("The order is not filed.");
+    EXPECT_TRUE(is_shown(3000));
+    const HWND window = pws->app_handle;
+    pws->G_9control |= GC9_TEARDOWN;
+    unhelp();
+    pws->app_handle = 0;
+    pws->in_wait = 1;  // the next one, whose window is yet to come
+    EXPECT_FALSE(is_shown(100));
+    pws->G_9control &= ~GC9_TEARDOWN;
+    pws->app_handle = window;
+    EXPECT_TRUE(is_shown(3000));
+    put_away();
+    EXPECT_FALSE(is_shown(100));
     gbl->cur_displayPWS = nullptr;
 }
 

@@ -142,6 +142,7 @@ void menu_filled()
 
 void next_in_front(PWS* closed)
 {
+    if (gbl->cur_displayPWS == closed) gbl->cur_displayPWS = nullptr;  // it was the last one
     PWS* const now = screen_in_front();
     {
         LockWord lock(openings_lock);
