@@ -5,6 +5,7 @@
 #include "rec/name.h"
 #include "rec/one.h"
 #include "rec/screen.h"
+#include "waiting_events.h"
 
 namespace document
 {
@@ -198,8 +199,10 @@ bool says_nothing_yet(const Kept& m) { return !m.block.record && m.block.nothing
 
 bool gives_up(Kept& m)
 {
-    if (!m.would_lose() || says_nothing_yet(m)) return true;
-    return user_leaves(m.pws, [&m](u16 p) { m.look_up(p); });
+    const bool loses = m.would_lose() && !says_nothing_yet(m);
+    if (loses && !user_leaves(m.pws, [&m](u16 p) { m.look_up(p); })) return false;
+    take_what_waited(m.pws);
+    return true;
 }
 
 bool leave(Kept& m)

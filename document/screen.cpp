@@ -94,7 +94,9 @@ void set_hot_print(PWS* pws, ctext text, u16 type, u16 file)
 // Who files and types on means an empty screen. He would turn the record that stays there into the next one.
 void forget_typed_ahead(PWS* pws)
 {
-    if (!(pws->G_2control & GC2_CLOSE_ASKED)) take_typed_ahead(pws);
+    if (pws->G_2control & GC2_CLOSE_ASKED) return;
+    take_typed_ahead(pws);
+    take_what_waited(pws);
 }
 
 void tell_for_sure(const std::string& what)

@@ -110,7 +110,7 @@ struct printers_static {
     ushort pole_cols, pole_rows, receipt_form, drawer_len, pd1_len, pd4_len, pd5_len;
     char pos_printer[40];
     char scan_lead[2], tender_key[2], barcode_prefix[10], barcode_suffix[10];
-    bool scans_bare;  // at a counter a code may come without its lead
+    ushort scanned_column;  // at a counter, where a code may come without its lead: that of the items; else 0
     uchar drawer_codes[21], pd1_codes[7], pd4_codes[7], pd5_codes[7];
     char pole_idle1[42], pole_idle2[42], pole_last1[42], pole_last2[42];
     char cc_user_id[20], cc_password[20], cc_merchant_id[20], cc_market_type[4], cc_clerk[20], register_id[10],

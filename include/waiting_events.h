@@ -6,7 +6,12 @@
 
 // Among the bits of an Enter: a scanner has typed what is in front of it, as many characters as the high byte tells.
 inline constexpr u16 KEY_ENDS_CODE = 0x40;
+inline constexpr u16 KEY_ENDS_AMOUNT = 0x08;  // or three fingers on a number block, which are almost as quick
 inline u16 length_of_code(u16 bits) { return bits & KEY_ENDS_CODE ? u16(bits >> 8) : u16(0); }
+
+// Among the bits of what a scanner has typed: something had to be answered first. It is meant for what stood on the screen
+// by then, and for no other, and goes with it.
+inline constexpr u16 KEY_HAS_WAITED = 0x10;
 
 struct InputEvent {
     u16 code = 0, bits = 0;
@@ -20,6 +25,12 @@ inline std::vector<InputEvent> led_code(char lead, std::string_view code)
     for (const char c : code) typed.push_back({uchar(c)});
     typed.push_back({KEY_ENTER, KEY_ENDS_CODE});
     return typed;
+}
+
+inline std::vector<InputEvent> that_waited(std::vector<InputEvent> scanned)
+{
+    for (InputEvent& event : scanned) event.bits |= KEY_HAS_WAITED;
+    return scanned;
 }
 
 inline constexpr u16 most_events = u16(std::size(decltype(PWS::kchar_buf){}) - 1);
@@ -71,13 +82,13 @@ extern "C" void krt_type_ahead(PWS* opener);
 extern "C" void krt_no_screen_comes(PWS* ended);  // it has shown no window; null = the menu has opened nothing
 #pragma GCC visibility pop
 
-// What was typed ahead, for whom it is meant; clicks stay where they were made. These two take the lock themselves.
-inline std::vector<InputEvent> take_typed_ahead(PWS* pws)
+// What was typed ahead, for whom it is meant; clicks stay where they were made. These take the lock themselves.
+inline std::vector<InputEvent> take_typed(PWS* pws, bool has_waited)
 {
     std::vector<InputEvent> typed;
     const LockWord lock(pws->key_lock);
     for (u16 n = 0; n < pws->kput_ptr;) {
-        if (pws->kchar_buf[n] < KEY_481) {
+        if (pws->kchar_buf[n] < KEY_481 && !(pws->kctrl_buf[n] & KEY_HAS_WAITED) == !has_waited) {
             typed.push_back(event_at(pws, n));
             remove_event(pws, n);
         } else
@@ -85,6 +96,8 @@ inline std::vector<InputEvent> take_typed_ahead(PWS* pws)
     }
     return typed;
 }
+inline std::vector<InputEvent> take_typed_ahead(PWS* pws) { return take_typed(pws, false); }
+inline std::vector<InputEvent> take_what_waited(PWS* pws) { return take_typed(pws, true); }
 
 inline void put_in_front(PWS* pws, std::vector<InputEvent> typed)
 {

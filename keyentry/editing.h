@@ -159,6 +159,7 @@ std::optional<std::string> as_typed(const Edit& e,
 enum Calculated { NOT_FOR_IT, TYPE_IT, USED_UP, ENDED };
 Calculated calculate(Edit& e, u16& key);
 void end_reckoning(Edit& e);
+bool is_quantity(const Edit& e);
 
 // ---- keys.cpp and macros.cpp
 bool take_queued_key(PWS* pws, InputEvent& taken, u16 only = 0);  // only = this key, when it comes next

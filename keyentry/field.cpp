@@ -292,7 +292,7 @@ static void edit(Edit& e)
         if (e.is(PA_READ_ONLY) || !e.f->exit_code || e.f->exit_code == EXIT_MOVED) return;
         end_half_range(e);
         if (gives_up(e)) {
-            put_in_front(e.pws, std::exchange(waiting_scan, {}));
+            put_in_front(e.pws, that_waited(std::exchange(waiting_scan, {})));
             return leave_whole(e);
         }
         const std::string typed = text_of(e);

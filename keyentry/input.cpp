@@ -1,8 +1,8 @@
 // The input loop: caret, key, action, painting, the screen's own functions for the key, until an action ends the input.
 #include <deque>
 #include "editing.h"
-#include "print.h"
 #include "rec/screen.h"
+#include "scanner.h"
 
 void repaint(Edit& e)
 {
@@ -112,24 +112,29 @@ private:
 
     char scan_lead() const
     {
-        const char lead = pws->ptrs && pws->ptrs->scans_bare ? scan_lead_of(pws->ptrs) : char(0);
-        return lead && f->value && f->exit_chars && srhc(f->exit_chars, uchar(lead)) ? lead : char(0);
+        return pws->ptrs && pws->ptrs->scanned_column && f->value ? scan_lead_among(pws, f->exit_chars) : char(0);
     }
 
-    // A text may be what the code is for: its screen knows. A figure that is shorter than bar codes are, or has a point,
-    // comes from a quick hand.
+    // An item's code is meant for the field in which items are typed, until that has one: who types another by hand puts
+    // it in its place. Of a few digits it may also be how many somebody takes, or what stands on his card. No item's code
+    // may be a text's, or an amount from a quick hand.
     bool may_hold(const std::string& code) const
     {
         constexpr size_t shortest = 6;
-        const bool is_figure = code.find_first_not_of("0123456789.-") == code.npos;
-        if (e.is(PA_NUMBER | PA_DATE) || e.is_high(PAH_TIME))
-            return is_figure && (code.length() < shortest || code.find('.') != code.npos);
+        const bool is_short = code.length() < shortest, is_item = is_code_of_item(pws->G_dbapl, code);
+        if (e.is(PA_NUMBER | PA_DATE) || e.is_high(PAH_TIME)) {
+            if (code.find_first_not_of("0123456789.-") != code.npos) return false;
+            const bool may_be_typed = !is_item || is_quantity(e) || pws->kctrl & KEY_ENDS_AMOUNT;
+            return code.find('.') != code.npos || (is_short && may_be_typed);
+        }
         const int in_front = e.length() - int(code.length());
-        return in_front >= 0 && !cmpbn(f->value + in_front, code.c_str());
+        if (in_front < 0 || cmpbn(f->value + in_front, code.c_str())) return false;
+        if (pws->G_prompt == pws->ptrs->scanned_column) return !rlget(nullptr, pws->G_prompt, pws->G_fldlin);
+        return !is_item || (is_short && e.is(PA_SECRET));
     }
 
-    // At a counter a code without its lead is something to sell, too, wherever the cursor stands: it would be an amount
-    // or a quantity here. The field gets back what it held.
+    // At a counter a code without its lead is something to sell, too, wherever the cursor stands. The field gets back
+    // what it held.
     bool hands_on_scan()
     {
         constexpr size_t longest = 64;

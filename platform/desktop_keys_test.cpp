@@ -34,18 +34,23 @@ TEST(DesktopKeys, TellAScannerFromAHand)
     static constexpr struct {
         const char* typed;
         u32 between_keys, before_enter;
-        u16 length;
+        u16 length, may_be_amount = 0;
     } cases[] = {
-        {"0123456789012", 8, 8, 13}, {"NAILS", 40, 40, 5},
-        {"NAILS", 90, 90, 0},        {"NAILS", 8, 200, 0},  // the code was read, and somebody presses Enter
-        {"aaaaaaaa", 33, 300, 0},                           // held down
+        {"0123456789012", 8, 8, 13},
+        {"NAILS", 40, 40, 5, KEY_ENDS_AMOUNT},
+        {"125", 8, 40, 3, KEY_ENDS_AMOUNT},
+        {"NAILS", 90, 90, 0},
+        {"NAILS", 8, 200, 0},      // the code was read, and somebody presses Enter
+        {"aaaaaaaa", 33, 300, 0},  // held down
         {"12", 20, 20, 0},
     };
     u32 now = 0;
     for (const auto& each : cases) {
         now += 1000;
         for (const char* c = each.typed; *c; ++c) EXPECT_EQ(pf::end_of_code(uchar(*c), now += each.between_keys), 0u);
-        EXPECT_EQ(length_of_code(u16(pf::end_of_code(KEY_ENTER, now += each.before_enter))), each.length) << each.typed;
+        const u16 bits = u16(pf::end_of_code(KEY_ENTER, now += each.before_enter));
+        EXPECT_EQ(length_of_code(bits), each.length) << each.typed;
+        EXPECT_EQ(bits & KEY_ENDS_AMOUNT, each.may_be_amount) << each.typed;
         EXPECT_EQ(pf::end_of_code(KEY_ENTER, now += 8), 0u) << "only the one behind the code";
     }
 }

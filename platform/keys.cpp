@@ -41,12 +41,15 @@ void note_key(u32 code)
 // Nobody types so fast, and a key that is held down has no Enter behind it.
 u32 end_of_code(u32 code, u32 ms)
 {
-    constexpr u32 between_keys = 60, shortest = 3;
-    static u32 last = 0, length = 0;  // keys come from one thread
-    if (ms - std::exchange(last, ms) > between_keys) length = 0;
+    constexpr u32 between_keys = 60, within_amount = 30, shortest = 3;
+    static u32 last = 0, length = 0, slowest = 0;  // keys come from one thread
+    const u32 pause = ms - std::exchange(last, ms);
+    if (pause > between_keys) length = 0;
+    slowest = length ? std::max(slowest, pause) : 0;
     if (code >= ' ' && code < 256) return void(++length), 0;
     const u32 typed = std::exchange(length, 0);
-    return typed >= shortest && code == KEY_ENTER ? KEY_ENDS_CODE | std::min(typed, 255u) << 8 : 0;
+    if (typed < shortest || code != KEY_ENTER) return 0;
+    return KEY_ENDS_CODE | (slowest > within_amount ? KEY_ENDS_AMOUNT : 0) | std::min(typed, 255u) << 8;
 }
 
 void note_held(i32 key, bool down)

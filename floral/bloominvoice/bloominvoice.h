@@ -90,9 +90,9 @@ public:
     bool has_unvoid() const override { return !is_seed_credit(); }
 
     void listen_for_scanner();
-    bool hears_scanner();
-    void enter_before_scan(const std::function<void()>& enter);
-    void begin_scan();
+    bool hears_scanner() const;
+    bool enter_before_scan(const std::function<void()>& enter);
+    void begin_scan(bool has_said_all = true);
 
     // The cursor among the columns
     void show_line_cost(), change_column(), stay_in_line(), show_box_totals();
@@ -155,7 +155,6 @@ private:
     bool is_agreed(u16 line, Sold now) const override { return now == Sold::less && is_part_of_order(line); }
     void take_counted(u16 line);
     void enter_counter_line(u16 column, u16 line);
-    bool is_for_sale(const std::string& scanned) const;
     bool was_sold_before(u16 line);
     void count_scanned(u16 line);
     void look_up_scanned(u16 line, u32 flags);

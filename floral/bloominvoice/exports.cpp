@@ -14,8 +14,7 @@ static void typed()
     Invoice m(krt_pws());
     const auto enter = [&m] { std::invoke(Step, m); };
     if (!m.hears_scanner()) return enter();
-    if (krt_pws()->G_control & GC_CHANGED) m.enter_before_scan(enter);
-    m.begin_scan();
+    m.begin_scan(!(krt_pws()->G_control & GC_CHANGED) || m.enter_before_scan(enter));
 }
 
 // Where nothing else waits for what is typed.

@@ -14,7 +14,7 @@ void Invoice::listen_for_scanner()
 {
     const char lead = scan_lead_of(pws->ptrs);
     if (!lead) return;
-    pws->ptrs->scans_bare = own_.pos_mode;
+    pws->ptrs->scanned_column = own_.pos_mode ? p_.p_IN : u16(0);
     const auto listen = [&](u16 prompt_number) {
         std::string ends = text_in(pws->screenMMD, rec::screen::exits, prompt_number);
         if (ends.find(lead) == ends.npos)
@@ -29,52 +29,16 @@ void Invoice::listen_for_scanner()
         if (on_screen(prompt_number)) listen(prompt_number);
 }
 
-// An item's code isn't meant for a text. On a line that has its item any code begins another one: who types it by hand
-// puts it in the place of the one before. A figure that the field has kept comes from a quick hand, like a card's code.
-bool Invoice::is_for_sale(const std::string& scanned) const
-{
-    constexpr size_t longest_card_code = 4;
-    const u16 at = pws->G_prompt;
-    const prompt_c* const here = pws->pmtrec[at];
-    if (here && here->action & (PA_NUMBER | PA_DATE)) return false;
-    if ((at == p_.p_EX || at == p_.p_CV) && scanned.size() <= longest_card_code) return false;
-    if (at == p_.p_IN) return rlget(nullptr, at, pws->G_fldlin);
-    if (text_in(pws->screenMMD, rec::screen::exits, at).find(scan_lead_of(pws->ptrs)) == std::string::npos)
-        return false;
-    for (const std::string& code : {scanned, scanned.substr(0, scanned.find('.'))})  // DRILL.S1 is a drill
-        for (MMD* index : {gbl->invix1[dbcur], gbl->invix3[dbcur]}) {
-            uchar key[64] = {};
-            keytext(code.c_str(), key, 20);
-            if (index && *key && ixexac(dbcur, index, key)) return true;
-        }
-    return false;
-}
-
-// At a counter a code may come without its lead. Then it has been typed into the field, and is taken out of it.
-bool Invoice::hears_scanner()
+// The field editor has put the lead in front of a code that came without, and given the field back what it held.
+bool Invoice::hears_scanner() const
 {
     const char lead = scan_lead_of(pws->ptrs);
-    if (!lead) return false;
-    if (pws->G_action == EXIT_CHAR) return pws->G_lastkey == u8(lead);
-    const size_t length = length_of_code(pws->kctrl);
-    if (!own_.pos_mode || own_.scanning || pws->G_action != EXIT_ENTER || !length) return false;
-    const std::string text(ctext(pws->G_kout).line());
-    const size_t in_front = text.size() - std::min(text.size(), length);
-    const std::string code = text.substr(in_front);
-    if (!is_for_sale(code)) return false;
-    if (!in_front) pws->G_control &= ~GC_CHANGED;
-    cpn(in_front ? text.substr(0, in_front).c_str() : ctext(pws->G_old_kout), pws->G_kout, 2049);
-    set_line(pws->G_prompt, pws->G_fldlin, pws->G_kout);
-    std::vector<InputEvent> typed = led_code(lead, code);
-    typed.erase(typed.begin());
-    put_in_front(pws, typed);
-    pws->G_action = EXIT_CHAR;
-    return true;
+    return lead && pws->G_action == EXIT_CHAR && pws->G_lastkey == u8(lead);
 }
 
 // A list, a question or another screen that this calls up would take the code for its answer: it waits, also until
-// somebody has read that his entry was refused.
-void Invoice::enter_before_scan(const std::function<void()>& enter)
+// somebody has read that his entry was refused. False = it was.
+bool Invoice::enter_before_scan(const std::function<void()>& enter)
 {
     const u16 at = pws->G_prompt;
     const std::string typed(ctext(pws->G_kout).line());
@@ -83,16 +47,19 @@ void Invoice::enter_before_scan(const std::function<void()>& enter)
     pws->G_control &= ~GC_STAY;
     enter();
     const bool stays = pws->G_control & GC_STAY && pws->G_prompt == at && (at < p_.p_QO || at > p_.p_TX);
-    if (!typed.empty() && (stays || (own_.bad_account && own_.ba_field == at)))
-        message(MSGF_NOTE, ("Not entered: " + typed).c_str());
+    const bool is_refused = !typed.empty() && (stays || (own_.bad_account && own_.ba_field == at));
+    if (is_refused) message(MSGF_NOTE | MSGF_ATTENTION, ("Not entered: " + typed).c_str());
     put_in_front(pws, code);
+    return !is_refused;
 }
 
-// Who scans before he has named anybody sells for cash.
-void Invoice::begin_scan()
+// Who scans before he has said anything sells for cash. An invoice on which somebody was to be named asks for him when it
+// is filed: it would be paid in full.
+void Invoice::begin_scan(bool has_said_all)
 {
     if (change_refused(*this)) return;
-    if (!own_.record && !rlget(nullptr, p_.p_NM, 0) && is_blank(text_of(p_.p_OO))) {
+    const bool is_for_anyone = own_.pos_mode || (has_said_all && !own_.cash_only && !lines());
+    if (is_for_anyone && !own_.record && !rlget(nullptr, p_.p_NM, 0) && is_blank(text_of(p_.p_OO))) {
         sell_to_anyone();
         sell_for_cash();
     }

@@ -1,5 +1,6 @@
 // The choices of a prompt, shown below its line. They stand in the screen record: "code; - {text}", parted by byte 254.
 #include "table.h"
+#include "scanner.h"
 #include "waiting_events.h"
 #include "plain_text.h"
 #include "rec/screen.h"

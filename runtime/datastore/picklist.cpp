@@ -2,6 +2,7 @@
 // workspace of its own: the user can page and choose from the first row on.
 #include <unordered_map>
 #include "table.h"
+#include "scanner.h"
 #include "unseen.h"
 #include "waiting_events.h"
 #include "../../screen/painting/painting.h"
@@ -30,6 +31,7 @@ struct Listed {
     dirmap* map = nullptr;
     std::string stood;                         // in the caller's field
     char scan_lead = 0;                        // when that takes scanned codes
+    bool asks = false;                         // which of several was meant by what he has typed there
     std::atomic<PWS*> list = nullptr;          // the running screen
     std::vector<std::pair<u32, Row>> arrived;  // with their places, until the list takes them
     std::unordered_map<DMA, u32> places;
@@ -90,6 +92,7 @@ void open_screen(Listed& list)
     const std::string typed(reinterpret_cast<char*>(pws->G_kout));
     list.stood = ctext(pws->G_old_kout).line();
     list.scan_lead = scan_lead_at(pws, pws->G_prompt);
+    list.asks = !(list.flags().load() & DIR_SEVERAL) && typed.find_first_not_of(".*") != typed.npos;
     const bool waits = pws->G_9control.fetch_and(~GC9_WAIT_CHILD) & GC9_WAIT_CHILD;
     screen(SCREEN_BY_NAME, 0, 0, "DIRECTORY");
     if (waits) pws->G_9control |= GC9_WAIT_CHILD;
@@ -144,6 +147,7 @@ public:
         table_.text = [this](u32 row, u32 column) {
             return shown(text_at(row, column), table_.columns[column].format);
         };
+        table_.record = [this](u32 row) { return row_at(row).value; };
         table_.heading_clicked = [this](u32 column) { sort_by(column); };
         for (TableColumn& column : table_.columns)  // small windows shrink columns more than their letters
             if (!column.heading.empty()) column.width = std::max(column.width, table_.width_of(column.heading) + 11);
@@ -211,16 +215,18 @@ public:
                     if (table_.missed) table_.look_for_typed();
                     return table_.missed;
                 });
-            if (unknown != table_.unknown) paint_foot();
             if (answer == Table::scanned) {
-                put_in_front(list_.caller, led_code(table_.scan_lead, table_.unknown));
-                return leave(nullptr);
+                const std::vector<InputEvent> code = led_code(table_.scan_lead, table_.unknown);
+                scanned_.insert(scanned_.end(), code.begin(), code.end());
+                if (!list_.asks) return leave(nullptr);
+                MessageBeep(0);
             }
+            if (unknown != table_.unknown) paint_foot();
             if (answer == Table::elsewhere && files(key)) {
                 queue_event(list_.caller, key);
                 return leave(nullptr);
             }
-            if (answer == Table::nothing || answer == Table::elsewhere) continue;
+            if (answer == Table::nothing || answer == Table::elsewhere || answer == Table::scanned) continue;
             if (answer == Table::left) return leave(nullptr);
             const Row row = row_at(table_.current);
             if (list_.flags().load() & DIR_SEVERAL) {
@@ -443,7 +449,8 @@ private:
         const i32 y = hint_y(), width = window_.right - 2 * margin;
         table_.fill(margin, y, width, table_.row_depth, sheet);
         if (!table_.unknown.empty())
-            table_.write("Not found: " + table_.unknown, margin + 2, y, width * 4 / 5, pws_->G_mskd.rgb_text, sheet);
+            table_.write((scanned_.empty() ? "Not found: " : "Choose first. This waits: ") + table_.unknown, margin + 2,
+                         y, width * 4 / 5, pws_->G_mskd.rgb_text, sheet);
         else
             table_.write(hint(), margin + 2, y, width * 4 / 5, quiet, sheet);
         table_.write(std::to_string(rows_.size()) + (complete_ ? "" : " ..."), margin + width * 4 / 5, y, width / 5 - 2,
@@ -501,6 +508,7 @@ private:
 
     void leave(const Row* row)
     {
+        put_in_front(list_.caller, that_waited(std::exchange(scanned_, {})));
         // Where several are taken, this mark means one of them, and leaving shows by the list's end alone.
         if (!(list_.flags().load() & DIR_SEVERAL)) list_.state().fetch_or(DIR_CHOSEN);
         while (!list_.is_filled() && !was_given_up()) Sleep(1);
@@ -530,6 +538,7 @@ private:
     std::vector<i64> values_;  // of the rows in the column that orders them: figures, or places in the texts
     std::string texts_;        // side by side, since comparing them where they lie takes three times as long
     std::string title_;
+    std::vector<InputEvent> scanned_;  // is sold once it is known to whom
     RECT window_{};
     i32 sorted_by_ = -1;
     bool complete_ = false, down_ = false;

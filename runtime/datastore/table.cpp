@@ -1,7 +1,6 @@
 // The rows of a list on the screen, and the keys that move among them.
 #include "table.h"
-#include "print.h"
-#include "rec/screen.h"
+#include "scanner.h"
 #include "waiting_events.h"
 
 namespace
@@ -34,12 +33,6 @@ static bool only_resize_waits(PWS* pws)
 {
     LockWord lock(pws->key_lock);
     return pws->kput_ptr == 1 && pws->kchar_buf[0] == KEY_RESIZE;
-}
-
-char scan_lead_at(PWS* pws, u16 prompt)
-{
-    const char lead = scan_lead_of(pws->ptrs);
-    return lead && srhc(fdget(pws->screenMMD, rec::screen::exits, prompt), uchar(lead)) ? lead : char(0);
 }
 
 u16 next_event(PWS* pws, u32 ms)
@@ -227,9 +220,14 @@ void Table::look_for_typed(u32 start)
     if (!missed) go_to(found);
 }
 
-// A code means only what bears it, not what begins so or costs as much. A part number may be another item's code.
+// A code means only what bears it, not what begins so or costs as much. An item has more codes than its row shows, and
+// one that is for sale is nobody's number among the customers.
 bool Table::look_for_code()
 {
+    if (const DMA item = item_with_code(pws_->G_dbapl, unknown); item && record)
+        for (u32 row = 0; row < rows; ++row)
+            if (record(row) == item) return go_to(row), true;
+    if (scan_lead && is_code_of_item(pws_->G_dbapl, unknown)) return false;
     for (u32 column = 0; column < columns.size(); ++column) {
         if (is_mark(columns[column].format) || at_right(columns[column].format)) continue;
         for (u32 row = 0; row < rows; ++row)

@@ -21,6 +21,7 @@ public:
 
     std::vector<TableColumn> columns;
     std::function<std::string(u32 row, u32 column)> text;
+    std::function<DMA(u32 row)> record;  // where rows stand for records
     u32 rows = 0, current = 0, top = 0, lines = 0;
     bool headings = false;
     i32 row_depth = 0;
@@ -62,9 +63,6 @@ private:
     std::string typed_;
     u32 typed_at_ = 0;
 };
-
-// With which a scanner begins its codes where they end this prompt, 0 = it takes none.
-char scan_lead_at(PWS* pws, u16 prompt);
 
 // Keys and mouse events as they come. Answers 0 when `ms` are over without one; closes with KEY_QUIT.
 u16 next_event(PWS* pws, u32 ms);

@@ -143,7 +143,7 @@ std::vector<InputEvent> take_scan(PWS* pws, u16 first)
     constexpr u32 ms_between_keys = 60, ms_of_bare_code = 500;
     const u16 lead = uchar(scan_lead_of(pws->ptrs));
     const bool is_led = first == lead;
-    if (!lead || !is_text(first) || (!is_led && !pws->ptrs->scans_bare)) return {};
+    if (!lead || !is_text(first) || (!is_led && !pws->ptrs->scanned_column)) return {};
     std::vector<InputEvent> code{{first, u16(pws->kctrl & 7)}};
     const std::vector<InputEvent> rest =
         is_led ? rest_of_code(pws) : rest_of_code(pws, ms_between_keys, ms_of_bare_code);  // or a key is held down
@@ -217,13 +217,15 @@ private:
         return released == std::exchange(down_, u16(0)) ? key : u16(0);
     }
 
-    // The next customer's goods are meant for the fields: they put a notice away, but answer no question.
+    // The next customer's goods are meant for the fields: they put a notice away, but answer no question, and what needs
+    // attention is still to be read.
     u16 typed(u16 key)
     {
-        const bool asks = notice_.choices.size() > 1 || !letters_.empty();
-        if (const std::vector<InputEvent> scan = take_scan(pws_, key); !scan.empty()) {
+        const bool only_tells = notice_.choices.size() <= 1 && letters_.empty() && !(notice_.flags & MSGF_ATTENTION);
+        if (std::vector<InputEvent> scan = take_scan(pws_, key); !scan.empty()) {
+            if (!only_tells) scan = that_waited(std::move(scan));
             let_go_.insert(let_go_.end(), scan.begin(), scan.end());
-            return asks ? u16(0) : preset();
+            return only_tells ? preset() : u16(0);
         }
         if (notice_.choices.empty() && letters_.empty()) return key;
         if (key == KEY_ESC || key == KEY_QUIT) return KEY_ESC;
@@ -531,11 +533,13 @@ uchar* query(u32 flags, ctext text, u16 row, u16 col, uchar* reply, u32 size, ct
     if (size == 1) entry.options |= PA_FULL_ENDS;
     bool answered = false;
     {
+        std::vector<InputEvent> scanned = take_what_waited(pws);  // is no password
         const InputState state(pws);
         if (const MMD* const shown = show_box(pws, box)) {
             AnswerButtons buttons(pws, shown, box);
             answered = type_answer(pws, box, entry, buttons);
         }
+        put_in_front(pws, std::move(scanned));
     }
     unhelp();
     if (!answered) entry.value[0] = 0;
