@@ -139,14 +139,6 @@ void BoughtSeed::fill(const Seed& seed, const std::string& package, u16 line)
     propose_live_factor(line);
 }
 
-// However it is counted: what an order has said is still what that says.
-static void put_quantity(u16 column, u16 line, i64 quantity)
-{
-    const bool is_proposed = was_proposed(column, line);
-    set_line(column, line, quantity_text(quantity).c_str());
-    if (is_proposed) note_proposed(column, line);
-}
-
 // Ten bags stay as much seed, and are not ten pounds where the other lot is counted in pounds. Its bags may be others,
 // unless somebody has said in which ones they came.
 bool BoughtSeed::recount(const Seed& seed, const Measure& before, u16 line, bool has_bags)
@@ -156,7 +148,7 @@ bool BoughtSeed::recount(const Seed& seed, const Measure& before, u16 line, bool
     if (!before.unit || !one || (now.unit == before.unit && (!has_bags || *one == one_piece))) return false;
     for (const u16 column : seed_columns().quantities)
         if (!is_empty(column, line))
-            put_quantity(column, line, *converted(seed, quantity_in(text_of(column, line)), before, now));
+            put_counted(column, line, *converted(seed, quantity_in(text_of(column, line)), before, now));
     convert_cost(line, before, now);
     return true;
 }
@@ -338,16 +330,11 @@ bool BoughtSeed::is_user_unit(std::string& package)
     return false;
 }
 
-// Who has typed how many there are means those that stand there in the end. What an order says is as much in any unit.
-void BoughtSeed::follow_unit(u16 line, const Measure& before, const Measure& now)
+void BoughtSeed::count_in(u16 line, const Measure& before, const Measure& now)
 {
-    if (was_typed(seed_columns().quantities[0], line)) return;
-    for (const u16 column : seed_columns().quantities) {
-        if (is_empty(column, line) || !is_proposal(column, line, is_of_order(line))) continue;
-        const i64 quantity = quantity_in(text_of(column, line));
-        if (const auto as_much = converted(linked_seed(seed_columns().seed, line), quantity, before, now))
-            put_quantity(column, line, *as_much);
-    }
+    follow_measure(linked_seed(seed_columns().seed, line), seed_columns().quantities, line, is_of_order(line), before,
+                   now);
+    convert_cost(line, before, now);
 }
 
 void BoughtSeed::enter_unit()
@@ -366,7 +353,7 @@ void BoughtSeed::enter_unit()
             package.resize(colon);
             set_line(seed_columns().package, line, package.c_str());
         }
-        return convert_cost(line, {now.unit, before}, {now.unit, package});
+        return count_in(line, {now.unit, before}, {now.unit, package});
     }
     if (!std::isdigit(now.unit) && !takes_unit(pws, linked_seed(seed_columns().seed, line))) return;
     Measure to = measure_on(line);
@@ -377,9 +364,7 @@ void BoughtSeed::enter_unit()
         set_line(seed_columns().package, line, to.package.c_str());
     }
     const uchar from = before.empty() ? uchar('L') : uchar(std::toupper(uchar(before[0])));
-    if (from == to.unit) return;
-    follow_unit(line, {from, now.package}, to);
-    convert_cost(line, {from, now.package}, to);
+    if (from != to.unit) count_in(line, {from, now.package}, to);
 }
 
 void BoughtSeed::enter_weight()
@@ -422,7 +407,7 @@ void BoughtSeed::count_alive(u16 line, i64 factor, bool on)
     const i64 times = on ? factor : 10000, by = on ? 10000 : factor;
     for (const u16 column : seed_columns().quantities)
         if (!is_blank(text_of(column, line)))
-            put_quantity(column, line, share(quantity_in(text_of(column, line)), times, by));
+            put_counted(column, line, share(quantity_in(text_of(column, line)), times, by));
     if (is_blank(text_of(seed_columns().price, line))) return;
     const i64 price = price_at(seed_columns().price, line);
     show_cost(line, UnitPrice(on ? live_price(price, factor) : share(price, factor, 10000)));

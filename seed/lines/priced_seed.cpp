@@ -47,20 +47,6 @@ std::optional<UnitPrice> PricedSeed::usual_price(u16 line, i64 quantity, const M
     return UnitPrice(share(*price, terms_.after_discount, undiscounted));
 }
 
-// Who has typed how many there are means those that stand there in the end. What an order says is as much in any unit.
-void PricedSeed::follow_quantities(u16 line, const Measure& before, const Measure& now)
-{
-    const Seed seed = seed_at(line);
-    const bool is_agreed = agreed_price(line, seed, before).has_value();
-    for (const u16 column : {columns_.p_QO, columns_.p_ND}) {
-        if (was_typed(columns_.p_QO, line) || is_blank(text_of(column, line))) return;
-        const auto as_much = converted(seed, quantity_in(text_of(column, line)), before, now);
-        if (!as_much || !is_proposal(column, line, is_agreed)) continue;
-        set_line(column, line, quantity_text(*as_much).c_str());
-        note_proposed(column, line);
-    }
-}
-
 // Who has said what a bag costs means the one that stands there in the end. In another unit it is as much for as much; so
 // it is in other bags where it was agreed before.
 void PricedSeed::follow_measure(u16 line)
@@ -75,7 +61,9 @@ void PricedSeed::follow_measure(u16 line)
     else
         before.package = was;
     const std::optional<UnitPrice> usual = usual_price(line, counted(line), before);
-    if (is_unit) follow_quantities(line, before, now);
+    const std::array quantities{columns_.p_QO, columns_.p_ND};
+    seed::follow_measure(seed_at(line), quantities, line, agreed_price(line, seed_at(line), before).has_value(), before,
+                         now);
     if (is_proposal(columns_.p_UP, line, usual && bears_price(line, *usual))) return price_seed(line);
     if (!was.empty() && (is_unit || !was_typed(columns_.p_UP, line)))
         if (const auto price = cost_in(seed_at(line), price_at(line), before, now)) put_price(line, *price);

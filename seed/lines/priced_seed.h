@@ -40,7 +40,6 @@ protected:
 private:
     std::optional<UnitPrice> usual_price(u16 line, i64 quantity) const;
     std::optional<UnitPrice> usual_price(u16 line, i64 quantity, const Measure& in) const;
-    void follow_quantities(u16 line, const Measure& before, const Measure& now);
     void follow_lot(u16 line, const Seed& before, const Seed& now, std::optional<UnitPrice> usual_before);
     void show_cost_of(u16 line);
     void take_agreed(u16 line, const Seed& seed);

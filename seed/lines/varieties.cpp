@@ -3,6 +3,7 @@
 #include <cmath>
 #include "../../document/links.h"
 #include "../../document/proposals.h"
+#include "../../trade/goods.h"
 #include "on_file.h"
 #include "rec/company.h"
 #include "rec/lot.h"
@@ -350,6 +351,24 @@ Measure measure_in(MMD* record, int unit, int package, u16 line)
 {
     const uchar letter = fdget(record, unit, line)[0];
     return {is_blank(&letter) ? uchar('L') : letter, text_in(record, package, line)};
+}
+
+void put_counted(u16 column, u16 line, i64 quantity)
+{
+    const bool is_proposed = was_proposed(column, line);
+    set_line(column, line, trade::quantity_text(quantity).c_str());
+    if (is_proposed) note_proposed(column, line);
+}
+
+void follow_measure(const Seed& seed, std::span<const u16> quantities, u16 line, bool is_ordered, const Measure& before,
+                    const Measure& now)
+{
+    if (was_typed(quantities.front(), line)) return;
+    for (const u16 column : quantities) {
+        if (!on_screen(column) || is_blank(text_of(column, line)) || !is_proposal(column, line, is_ordered)) continue;
+        if (const auto as_much = converted(seed, trade::quantity_in(text_of(column, line)), before, now))
+            put_counted(column, line, *as_much);
+    }
 }
 
 GL account_in(MMD* record, u16 first, u16 line)

@@ -55,6 +55,11 @@ bool takes_unit(PWS* pws, const Seed& seed);  // the same; "LB" becomes L. Words
 uchar unit_typed(std::string_view text);      // 0: none, or none that anybody can measure
 Packed parted(const std::string& packed);                          // "50LB:BARN 2" is a package, and where it stands
 Measure measure_in(MMD* record, int unit, int package, u16 line);  // pounds where it says none; null: on the screen
+void put_counted(u16 column, u16 line, i64 quantity);              // otherwise than before; what was proposed still is
+// In another unit, or other bags, what an order says is as much seed. Who has typed how many there are, in the first of the
+// columns, means those that stand there in the end.
+void follow_measure(const Seed& seed, std::span<const u16> quantities, u16 line, bool is_ordered, const Measure& before,
+                    const Measure& now);
 GL account_in(MMD* record, u16 first, u16 line);                   // its parts stand in neighbouring relations
 
 GL variance_account(MMD* company);  // where it stands what seed has cost beside what it should
