@@ -59,10 +59,12 @@ public:
     void come(const Heap& more, DMA filed = 0)
     {
         is_new_ |= !there_.quantity && more.quantity > 0;
+        if (more.quantity > 0) came_.push_back(filed);
         const Heap made =
             more.quantity > 0 && there_.quantity > 0 && first_waiting_ < waiting_.size() ? there_ : Heap();
         there_ = there_ - made + more;
-        if (more.quantity < 0 && (!there_.quantity || (there_.quantity > 0 && sum(there_.worth) < 0))) {
+        if ((more.quantity && !there_.quantity) ||
+            (more.quantity < 0 && there_.quantity > 0 && sum(there_.worth) < 0)) {
             share_with_takers();
             const Worth left = there_.quantity ? or_nothing(there_.worth, there_.quantity) : Worth();
             lost_ = lost_ + there_.worth - left;
@@ -113,10 +115,14 @@ public:
 private:
     bool is_made_of(size_t at, DMA filed) const { return filed && takings_[at]->makes && takings_[at]->makes(filed); }
 
-    // What went back to its vendor had cost more than the rest, or less: nothing is left, or that would cost less than
-    // nothing. Whoever has taken of it costs what the rest does by now.
+    // What went back to its vendor had cost more than the rest, or less: nothing is left, at once or when a customer has
+    // returned what was missing, or that would cost less than nothing. Whoever has taken of it costs what the rest does by
+    // now.
     void share_with_takers()
     {
+        std::erase_if(takers_, [&](size_t n) {  // what was made of it lies here again, and would bear that once more
+            return std::ranges::any_of(came_, [&](DMA filed) { return is_made_of(n, filed); });
+        });
         Heap all = there_;
         for (const size_t n : takers_) all = all + Heap{takings_[n]->quantity, costs_[n].worth};
         i64 taken = sum(all.worth - there_.worth);
@@ -216,6 +222,7 @@ private:
     i64 taken_ = 0;
     const Taking* last_ = nullptr;
     size_t last_at_ = 0;
+    std::vector<DMA> came_;       // by which documents
     std::vector<size_t> takers_;  // since it was empty
     bool is_new_ = false;
     std::unordered_map<DMA, std::vector<size_t>> sold_;  // by the document that took it
