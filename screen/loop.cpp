@@ -176,6 +176,7 @@ bool Loop::start()
     pws->scr_keypress = pws->scr_idle = 1;
     gbl->gbl_idle = 1;
     pws->last_prompt = pws->last_fldlin = pws->label_font = pws->value_font = pws->G_mouse_move = 0;
+    pws->bar_coupled = 0;  // that was a list of the screen before
     if (pws->G_custom_menu) ++pws->G_custom_menu;
     if (stopped()) return false;
     if (!pws->is_submenu) loadscrfuncs(pws->screenMMD);

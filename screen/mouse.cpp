@@ -598,6 +598,13 @@ private:
         if (pws->G_prompt && !is_push_button(at(pws->G_prompt))) prompt_mouse_turnon(8, pws->G_prompt);
     }
 
+    // Who types has left the pointer somewhere: the field under it is no place that he points to.
+    bool only_lies_there() const
+    {
+        const prompt_c* p = at(spot);
+        return pws->l_keyhit == 529 && p && spot != pws->G_prompt && !is_push_button(p) && !pws->G_mouse_menu;
+    }
+
     void update_lights()
     {
         const u32 old = pws->G_mouse_touching, pressing = pws->G_mouse_pressing;
@@ -620,7 +627,7 @@ private:
         }
         if (!held()) {
             if ((spot != old || row_moved) && !hot_button(spot)) {
-                prompt_mouse_turnon(8, u16(spot));
+                if (!only_lies_there()) prompt_mouse_turnon(8, u16(spot));
                 if (spot != pws->G_prompt) light_cursor();
             }
         } else if (button_at(spot)) {

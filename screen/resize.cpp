@@ -99,11 +99,6 @@ void resize_repaint(u32 flag)
             pws->G_mskp.rgb_text = gbl->G_colors[0];
         }
         pws->caret_height = 0;
-        if (pws->bar_coupled) {
-            WithBits cells(pws->G_7control, GC7_BAR_PAINT);
-            pws->bar_on = 0;
-            hi_lo_bar(1, 0);
-        }
         if (current) prompt(PF_CURRENT, current);
     }
     pws->last_width = std::max<u16>(pws->last_width, 1);

@@ -57,6 +57,7 @@ private:
     void line_text(u16 line);
     void paint_text(pcolor& colours, u16 line, u16 of);
     void ended(bool whole);
+    void light_row() const;
     bool stopped() const { return gbl->quit == 3 || has(pws->G_9control, GC9_TEARDOWN); }
     u16 prompt_no() const { return pws->G_prompt; }
 };
@@ -414,6 +415,16 @@ void Painting::ended(bool whole)
     clear(pws->G_10control, GC10_DRAW_TWICE);
     set(pws->G_10control, GC10_READY);
     if (!whole) pws->G_prompt = count;
+    light_row();
+}
+
+// All lines were painted alike; that of the cursor is still lit.
+void Painting::light_row() const
+{
+    if (!pws->bar_coupled) return;
+    WithBits cells(pws->G_7control, GC7_BAR_PAINT);
+    pws->bar_on = 0;
+    hi_lo_bar(1, 0);
 }
 
 u16 Painting::run()
