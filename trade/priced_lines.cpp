@@ -464,23 +464,25 @@ bool PricedLines::is_beyond_last(u16 line)
     return true;
 }
 
-bool has_bare_quantity(const Kept& m, u16 quantity, u16 item, u16 words, u16 amount, u16 last)
+bool has_bare_quantity(const Kept& m, u16 quantity, u16 item, u16 words, u16 amount, u16 last, u16 stack)
 {
     for (u16 line = 1; line <= last; ++line) {
         const bool says_more =
             !is_blank(text_of(item, line)) || !is_blank(text_of(words, line)) || cents_at(amount, line);
         if (says_more || sbtof(text_of(quantity, line)) == 0 || m.block.sure) continue;
-        if (user_agrees(("?Line " + std::to_string(line) + " has only a quantity - file anyway").c_str())) continue;
+        const bool is_hay = on_screen(stack) && !is_blank(text_of(stack, line));
+        const std::string lacks = is_hay ? " has no price" : " has only a quantity";
+        if (user_agrees(("?Line " + std::to_string(line) + lacks + " - file anyway").c_str())) continue;
         go_to(m.pws, quantity, line);
         return true;
     }
     return false;
 }
 
-bool PricedLines::refuses_lines()
+bool PricedLines::refuses_lines(u16 stack)
 {
     return (lines() > most_ && refuse(m_, c_.p_QO, too_many_, most_)) ||
-           has_bare_quantity(m_, c_.p_QO, c_.p_IN, c_.p_DS, c_.p_XP, lines());
+           has_bare_quantity(m_, c_.p_QO, c_.p_IN, c_.p_DS, c_.p_XP, lines(), stack);
 }
 
 void PricedLines::give_defaults(u16 line)

@@ -69,8 +69,8 @@ bool stands_for(MMD* ordered, MMD* item);  // another one of its category
 DMA leader_of(u16 dbcur, MMD* item);       // the one that stands for it; 0 = none
 
 // Behind an item the cursor goes on to the next line: a price typed there would be how many of nothing are ordered.
-// True: the user wants it otherwise, and the cursor stands there.
-bool has_bare_quantity(const Kept& m, u16 quantity, u16 item, u16 words, u16 amount, u16 last);
+// True: the user wants it otherwise, and the cursor stands there. Of hay that names its stack only the price is missing.
+bool has_bare_quantity(const Kept& m, u16 quantity, u16 item, u16 words, u16 amount, u16 last, u16 stack = 1);
 
 class PricedLines
 {
@@ -152,7 +152,7 @@ protected:
     static std::string certificate_left(i64 left);
 
     bool is_beyond_last(u16 line);
-    bool refuses_lines();  // too many were pasted, or one says nothing
+    bool refuses_lines(u16 stack = 1);  // too many were pasted, or one says nothing
     void insert_line(u16 line);
     void delete_line(u16 line);
     void empty_line(u16 line);

@@ -49,7 +49,7 @@ bool Invoice::refuses()
     if (own_.pos_mode) sell_to_anyone();
     if (!rlget(nullptr, p_.p_NM, 0) && is_blank(text_of(p_.p_OO)))
         return refuse(*this, p_.p_NM, "Name error: the customer is missing");
-    if (Posted::refuses() || refuses_lines() || refuses_to_leave_payer(*this, si::payments)) return true;
+    if (Posted::refuses() || refuses_lines(p_.p_SK) || refuses_to_leave_payer(*this, si::payments)) return true;
     if (!own_.pos_mode) {  // whoever files at once was not asked the price of any color
         std::set<DMA> filed;
         for (u16 line = 1; own_.record && line <= rllin(own_.record, si::item); ++line)
