@@ -206,9 +206,8 @@ bool place_invoice(Posted& m, const Invoice& invoice, u16 line, bool listed = fa
     give_account(payments(), line, invoice, Check::started()->glap);
     if (!is_out && !cents_at(p.p_AM, line)) {  // a credit may have left nothing to pay: that is no discount
         put_worth(m, p.p_AM, line, open_amount(m, payments(), invoice));
-        const std::optional<i64> back = invoice.purchase
-                                            ? discount_given_back(m, payments(), invoice, invoice.freight())
-                                            : discount_on_refund(m, payments(), invoice);
+        const std::optional<i64> back =
+            invoice.purchase ? discount_given_back(m, payments(), invoice) : discount_on_refund(m, payments(), invoice);
         const double rate = invoice.purchase && !back ? terms_discount(m, payments(), invoice) : 0;
         const bool is_agreed = was_typed(p.p_DP, line) || was_typed(p.p_DA, line);
         if (back.value_or(0))

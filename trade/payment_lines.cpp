@@ -72,6 +72,18 @@ void keep_worth(const Posted& m, u16 prompt_number, u16 line)
 
 // ---- The money of a line
 
+namespace
+{
+
+struct MoneyBack {
+    i64 amount, discount;
+};
+
+// Of a line on which that much was typed, and takes back what others have paid of its invoice. Empty: it pays.
+std::optional<MoneyBack> money_back(const Posted& m, const Payments& p, u16 line, u16 typed);
+
+}  // namespace
+
 void LineMoney::put(u16 prompt_number, i64 amount)
 {
     put_cents(prompt_number, line_, amount);
@@ -119,21 +131,47 @@ void LineMoney::from_net()
 {
     const i64 net = cents_at(p_.nets, line_);
     keep_worth(m_, p_.nets, line_);
-    if (!amount()) put(p_.amounts, amount_for(net));
+    if (const auto back = was_typed(p_.amounts, line_) ? std::nullopt : money_back(m_, p_, line_, p_.nets))
+        put_worth(m_, p_.amounts, line_, back->amount);
+    else if (!amount())
+        put(p_.amounts, amount_for(net));
     put(p_.discounts, amount() - net);
     from_discount();
+}
+
+// The line pays, but its discount is of money that went the other way until now.
+bool LineMoney::took_back() const
+{
+    const i64 discount = cents_at(p_.discounts, line_);
+    const bool was_proposed = rlget(nullptr, p_.documents, line_) && !m_.block.record && !was_typed(p_.percents, line_);
+    return was_proposed && discount && cents_at(p_.percents, line_) > 0 && (discount < 0) != (amount() < 0);
+}
+
+void LineMoney::from_terms()
+{
+    const Invoice invoice = read_invoice(m_, rlget(nullptr, p_.documents, line_));
+    const double rate = invoice ? terms_discount(m_, p_, invoice) : 0;
+    put_cents(p_.percents, line_, std::llround(rate * double(hundred_percent)));
+    set_line(p_.discounts, line_, "");
 }
 
 void LineMoney::from_amount()
 {
     keep_worth(m_, p_.amounts, line_);
     const bool is_agreed = was_typed(p_.discounts, line_);  // so much, not a part of whatever is paid
-    if (cents_at(p_.percents, line_) && !is_agreed)
-        from_percent();
-    else if (cents_at(p_.discounts, line_))
+    if (const auto back = money_back(m_, p_, line_, p_.amounts)) {
+        put_worth(m_, p_.discounts, line_, back->discount);
         from_discount();
-    else
+        return;
+    }
+    if (!is_agreed && took_back()) from_terms();
+    if (cents_at(p_.percents, line_) && !is_agreed) {
+        from_percent();
+    } else if (cents_at(p_.discounts, line_)) {
+        from_discount();
+    } else {
         put_net(is_blank(text_of(p_.amounts, line_)) ? "" : "0");
+    }
 }
 
 // ---- What is open
@@ -187,7 +225,19 @@ struct PartPayment {
     bool came_first = false;  // before the one on the screen
 };
 
-// What other checks and receipts have paid of an invoice; of a vendor's own part, what paid him.
+// What came back, as a bad check does, has paid nothing.
+void add_payment(std::vector<PartPayment>& parts, const PartPayment& part)
+{
+    const auto returned = std::ranges::find_if(parts, [&part](const PartPayment& other) {
+        return other.amount == -part.amount && other.discount == -part.discount;
+    });
+    if (returned == parts.end())
+        parts.push_back(part);
+    else
+        parts.erase(returned);
+}
+
+// What other checks and receipts have paid of an invoice, the last one first; of a vendor's own part, what paid him.
 std::vector<PartPayment> other_payments(const Posted& m, const Invoice& invoice)
 {
     std::vector<PartPayment> parts;
@@ -204,10 +254,10 @@ std::vector<PartPayment> other_payments(const Posted& m, const Invoice& invoice)
         };
         for (u16 line = 1; entry && line <= rllin(payment, rec::cd::document); ++line)
             if (rlget(payment, rec::cd::document, line) == invoice.address() && is_his(line))
-                parts.push_back({sign * posted_amount({payment, entry}, rec::cd::line, line),
-                                 -sign * posted_amount({payment, entry}, rec::cd::disc_line, line),
-                                 s8btd(fdget(payment, rec::cd::disc_percent, line)),
-                                 !m.block.address || address < m.block.address});
+                add_payment(parts, {sign * posted_amount({payment, entry}, rec::cd::line, line),
+                                    -sign * posted_amount({payment, entry}, rec::cd::disc_line, line),
+                                    s8btd(fdget(payment, rec::cd::disc_percent, line)),
+                                    !m.block.address || address < m.block.address});
     }
     return parts;
 }
@@ -555,24 +605,97 @@ static double discount_taken(const Posted& m, const Invoice& invoice, const Invo
     return left > 0 && credit > 0 ? std::min(agreed_rate(invoice), double(left) / double(credit)) : 0;
 }
 
-std::optional<i64> discount_given_back(const Posted& m, const Payments& p, const Invoice& invoice, i64 exempt)
+namespace
 {
-    const i64 total = invoice.total(),
-              paid = invoice.paid() - p.due(invoice, LineEffects::on_file(m, p).on(invoice.address()));
-    if ((invoice.purchase && !p.pays_purchases) || invoice.is_memo() || total < 0 || paid <= total) return {};
-    const i64 taken = discounts_on(m, invoice);
-    double rate = agreed_rate(invoice);
-    if (taken <= 0 || rate == 0) return 0;
-    if (double(taken) >= rate * double(paid)) {  // he was allowed one on all of it
-        rate = double(taken) / double(paid);
-        exempt = 0;
+
+// What others have paid of an invoice, of which some goes back. A payment that came back, as a bad check does, takes its
+// own discount along. Of any other sum, what stays paid keeps its discount, and the rest of that goes back.
+class PaidBack
+{
+public:
+    PaidBack(const Posted& m, const Payments& p, const Invoice& invoice) : parts_(other_payments(m, invoice))
+    {
+        const i64 paid = invoice.paid() - p.due(invoice, LineEffects::on_file(m, p).on(invoice.address()));
+        sign_ = paid < 0 ? -1 : 1;
+        paid_ = sign_ * paid;
+        beyond_ = std::max<i64>(paid_ - sign_ * invoice.total(), 0);
+        i64 by_parts = 0;
+        for (PartPayment& part : parts_) {
+            by_parts += part.amount *= sign_;
+            taken_ += part.discount *= sign_;
+        }
+        const i64 at_once = std::max<i64>(paid_ - by_parts, 0);  // without a discount
+        const i64 exempt = invoice.purchase ? invoice.freight() : undiscounted_goods(m.dbcur, invoice);
+        rate_ = invoice.is_memo() ? 0 : agreed_rate(invoice);
+        const bool is_on_all = by_parts > 0 && double(taken_) >= rate_ * double(by_parts);  // he was allowed one
+        if (is_on_all) rate_ = double(taken_) / double(by_parts);
+        discounted_ = paid_ - (is_on_all ? at_once : std::max(at_once, exempt));
     }
-    return -std::max<i64>(taken - std::llround(rate * double(std::max<i64>(total - exempt, 0))), 0);
+
+    i64 paid() const { return sign_ * paid_; }
+    i64 beyond() const { return beyond_; }  // what the invoice comes to
+
+    i64 discount_on(i64 amount) const
+    {
+        const PartPayment* const own = returned(amount, [](const PartPayment& part) { return part.amount; });
+        if (own) return own->discount;
+        return std::max<i64>(taken_ - std::llround(rate_ * double(std::max<i64>(discounted_ - amount, 0))), 0);
+    }
+
+    i64 amount_for(i64 net) const
+    {
+        const PartPayment* const own =
+            returned(net, [](const PartPayment& part) { return part.amount - part.discount; });
+        if (own) return own->amount;
+        const i64 most = net + std::max<i64>(taken_, 0);
+        if (rate_ >= 1) return most;
+        const double amount = (double(net + taken_) - rate_ * double(discounted_)) / (1 - rate_);
+        return std::clamp<i64>(std::llround(amount), net, most);
+    }
+
+private:
+    // The last one that brought as much: a bank is quick with them.
+    template <class Money>
+    const PartPayment* returned(i64 money, Money money_of) const
+    {
+        if (money <= beyond_) return nullptr;
+        const auto own = std::ranges::find(parts_, money, money_of);
+        return own == parts_.end() ? nullptr : &*own;
+    }
+
+    std::vector<PartPayment> parts_;
+    i64 sign_, paid_, beyond_, discounted_, taken_ = 0;
+    double rate_;
+};
+
+std::optional<MoneyBack> money_back(const Posted& m, const Payments& p, u16 line, u16 typed)
+{
+    const i64 money = worth_of(typed, line);
+    const DMA document = rlget(nullptr, p.documents, line);
+    if (!money || !document || was_typed(p.percents, line) || was_typed(p.discounts, line)) return {};
+    const Invoice invoice = read_invoice(m, document);
+    const bool was_agreed = LineEffects::on_file(m, p).on(document) != 0;  // when this one was filed
+    if (!invoice || was_agreed || (invoice.purchase && !p.pays_purchases)) return {};
+    const PaidBack paid(m, p, invoice);
+    const i64 before = p.due(invoice, paid.paid()), sign = money < 0 ? -1 : 1;
+    if (!before || (before < 0) == (money < 0)) return {};
+    const i64 amount = typed == p.nets ? paid.amount_for(sign * money) : sign * money;
+    return MoneyBack{sign * amount, sign * paid.discount_on(amount)};
+}
+
+}  // namespace
+
+std::optional<i64> discount_given_back(const Posted& m, const Payments& p, const Invoice& invoice)
+{
+    if ((invoice.purchase && !p.pays_purchases) || invoice.is_memo() || invoice.total() < 0) return {};
+    const PaidBack paid(m, p, invoice);
+    if (!paid.beyond()) return {};
+    return -p.due(invoice, paid.discount_on(paid.beyond()));
 }
 
 i64 discount_on_refund(const Posted& m, const Payments& p, const Invoice& sale)
 {
-    if (!sale.is_memo()) return -discount_given_back(m, p, sale, undiscounted_goods(m.dbcur, sale)).value_or(0);
+    if (!sale.is_memo()) return discount_given_back(m, p, sale).value_or(0);
     const Invoice corrected = corrected_by(m, sale);
     const bool was_paid = corrected && !corrected.is_void() && open_amount(m, p, corrected) >= 0;  // he owes none of it
     const i64 open = open_amount(m, p, sale);

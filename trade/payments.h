@@ -104,6 +104,8 @@ private:
     i64 amount() const { return cents_at(p_.amounts, line_); }
     i64 discounted() const;
     i64 amount_for(i64 net) const;
+    bool took_back() const;
+    void from_terms();
 
     const Posted& m_;
     const Payments p_;
@@ -157,8 +159,8 @@ i64 undiscounted_credit(const Posted& m, const Payments& p, const Invoice& memo)
 // What a customer has given is paid back: less the discount that he had.
 i64 discount_on_refund(const Posted& m, const Payments& p, const Invoice& sale);
 // An invoice that was corrected to less than had been paid of it: what it still comes to keeps its discount, the rest of
-// that is taken off what goes back, here as a negative one. Empty: nothing does.
-std::optional<i64> discount_given_back(const Posted& m, const Payments& p, const Invoice& invoice, i64 exempt);
+// that is taken off what goes back, with its sign. Empty: nothing does.
+std::optional<i64> discount_given_back(const Posted& m, const Payments& p, const Invoice& invoice);
 Invoice corrected_by(const Posted& m, const Invoice& memo);  // empty: none, or it is no memo
 
 // ---- Filing

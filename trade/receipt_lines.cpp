@@ -301,7 +301,7 @@ void apply_money(Posted& m, const Invoice& invoice, u16 line)
     };
     i64 left = at_hand(true);
     const bool must_suffice = b.fixed_cr_amount && open > 0;
-    const std::optional<i64> back = discount_given_back(m, payments(), invoice, undiscounted_goods(m.dbcur, invoice));
+    const std::optional<i64> back = discount_given_back(m, payments(), invoice);
     double rate = invoice.purchase || back ? 0 : terms_discount(m, payments(), invoice);
     const auto shortage = [&] { return must_suffice ? open - i64(std::round(double(open) * rate)) - left : 0; };
     const auto drop_if_short = [&] {
@@ -333,6 +333,22 @@ void apply_money(Posted& m, const Invoice& invoice, u16 line)
         if (rate != 0) set_line(p.p_DP, line, sftobr(rate * double(hundred_percent)));
         money.from_amount();
     }
+}
+
+// A check that came back was typed as money received, below nothing: each invoice gives back what had been paid of it.
+void take_back_money(Posted& m, const Invoice& invoice, u16 line)
+{
+    const Prompts& p = Receipt::started()->pmt;
+    const i64 left = Receipt::started()->fixed_cr_amount && cents_at(p.p_RA, 0) < 0 ? money_left(m, p, line) : 0;
+    const i64 paid = invoice.purchase || invoice.is_memo() ? 0 : invoice.paid();
+    if (left >= 0 || paid <= 0 || paid > invoice.total()) return;
+    for (const u16 column : {p.p_AM, p.p_DA, p.p_DP}) set_line(column, line, "");
+    put_cents(p.p_NA, line, left);
+    LineMoney money(m, payments(), line, 0);
+    money.from_net();
+    if (-worth_of(p.p_AM, line) <= paid) return;
+    put_worth(m, p.p_AM, line, -paid);
+    money.from_amount();
 }
 
 // Differences of a few cents are settled at once when the clerk agrees.
@@ -381,6 +397,7 @@ bool place_invoice(Posted& m, const Invoice& invoice, u16 line)
     set_line(p.p_DS, line, invoice.description().c_str());  // it may name a ticket
     apply_money(m, invoice, line);
     rlput(nullptr, p.p_SI, line, invoice.address());
+    take_back_money(m, invoice, line);
     settle_cents(m, invoice, line);
     set_link(p.p_SI, line, number_of(invoice).c_str(), invoice.address());
     static_cast<Receipt&>(m).placed(invoice, line);
@@ -395,6 +412,7 @@ void apply_anew(Posted& m, const Invoice& invoice, u16 line)
     put_cents(p.p_AM, line, 0);
     apply_money(m, invoice, line);
     set_link(p.p_SI, line, number.c_str(), invoice.address());
+    take_back_money(m, invoice, line);
 }
 
 // A credit that is typed behind invoices pays what the money was too little for, unless somebody has said what is paid.
