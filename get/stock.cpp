@@ -206,11 +206,15 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
     } else {
         remember(m, item, change, without_place, without_lot);
         if (waited) m.moved->back().cost_of_sales = m.moved->back().waited = waited;
-        const i64 shared = m.kit_cost_now ? product_by(posted, m.kit_cost, m.kit_cost_now) : posted;
-        if (m.moved && state.composing && change < 0)
-            m.moved->back().taken = {{shared, -change}};
-        else if (m.moved && taken.size() > 1 && !past)
+        const auto share_of_kit = [&m](i64 one) {
+            return m.kit_cost_now ? product_by(one, m.kit_cost, m.kit_cost_now) : one;
+        };
+        const i64 shared = share_of_kit(posted);
+        if (past || taken.size() == 1) taken = {{posted, -change}};
+        if (m.moved && change < 0 && (state.composing || taken.size() > 1)) {
+            for (Moved::Taken& one : taken) one.cost = share_of_kit(one.cost);
             m.moved->back().taken = std::move(taken);
+        }
         const __int128 gained = posted_for(m, shared, change);
         if (past && change < 0) {
             past->left(-change, shared, -gained, shared != cost || state.cost_by_count);
@@ -615,6 +619,18 @@ std::vector<Moved> parts_of(const Move& m, MMD* kit, i64 quantity, u16 only_part
     return parts;
 }
 
+// What one of a kit's parts was posted at.
+i64 left_at(const Moved& part)
+{
+    __int128 worth = 0;
+    i64 quantity = 0;
+    for (const Moved::Taken& one : part.taken) {
+        worth += __int128(one.cost) * one.quantity;
+        quantity += one.quantity;
+    }
+    return divided(worth, quantity);
+}
+
 // Moves the parts of a kit and answers their value for one kit; nothing when it has none.
 std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 only_part)
 {
@@ -640,7 +656,8 @@ std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 o
                                         : read_to_change(move.dbcur, address, file));
         if (!part) continue;
         Move own = move;
-        own.flags = u16((stock_flags(move.dbcur, part) & ~CALLERS_OWN) | MARKUP | (move.flags & STOCK_ENDS));
+        own.flags = u16((stock_flags(move.dbcur, part) & ~CALLERS_OWN) | MARKUP |
+                        (move.flags & (STOCK_ENDS | STOCK_TAKEN_BACK)));
         own.source = 0;
         own.posted.reset();
         own.part_costs = nullptr;
@@ -654,11 +671,18 @@ std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 o
         const OfParts held = counts ? held_of(own, part) : OfParts();
         i64 cost = s8btd(fdget(part, rec::inv::stock_cost, 1));
         if (!cost) cost = unit_cost(part);
-        if (moved && move.comes_back && move.kit_cost_now) {
-            const bool is_known = parts[n].taken.size() == 1;  // what it left at
-            cost = is_known ? parts[n].taken[0].cost
-                            : product_by(move.part_costs->at(n), move.kit_cost, move.kit_cost_now);
-            take_back(own, part, moved, cost);
+        const bool comes_back = moved && move.comes_back;
+        if (comes_back && move.only_compute && !parts[n].taken.empty()) {
+            cost = left_at(parts[n]);
+        } else if (comes_back && move.kit_cost_now) {
+            cost = product_by(move.part_costs->at(n), move.kit_cost, move.kit_cost_now);
+            const bool is_new = moved > 0 && !(own.flags & (NO_STOCK | STOCK_TAKEN_BACK));
+            if (is_new && own.flags & ONE_COST) {  // else the next kits take them along, and they stand in front
+                receive(own, part, moved, cost, 0);
+            } else {
+                take_back(own, part, moved, cost);
+            }
+            if (is_new && move.moved) move.moved->back().taken = {{cost, moved}};
         } else if (moved) {
             cost = change_stock(own, part, moved, cost);
         }
@@ -712,6 +736,7 @@ std::optional<i64> move_kit(Move m, MMD* kit, i64 change, std::optional<i64> com
         Move asking = m;
         asking.only_compute = true;
         asking.turned = change > 0;
+        asking.comes_back = comes_back_at.has_value();
         m.kit_cost_now = compose_parts(asking, kit, -std::abs(change)).value_or(0);
         m.kit_cost = comes_back_at ? *comes_back_at
                      : m.posted    ? product_by(*m.posted, i64(one_cent), change)

@@ -452,8 +452,8 @@ static bool moved_itself(const Goods& g)
 // nothing, "60000 -10000,0,0 -20000,-5000,0" what is linked beside it, the last in part from elsewhere. What is cost of
 // sales beside that follows in cents, and how much of it had waited: "60000.-8100", "60000 -10000,0,0,-8100,-5000".
 // Documents of old say only what came from elsewhere: "60000 -5000,0". Work has what it cost before: "60000<10000 0,0,0".
-// Goods that hadn't all cost the same say "=70000:20000=60000:10000" behind it, each cost with its quantity. A part of a
-// kit says what one was posted at: "60000 -10000,0,0=30000 -20000,0,0=15000".
+// Goods that hadn't all cost the same say "=70000:20000=60000:10000" behind it, each cost with its quantity. The parts of a
+// kit say so, too, or what one was posted at: "60000 -10000,0,0=30000 -20000,0,0=15000:10000=16000:10000".
 constexpr char cost_mark = '<', taken_mark = '=';
 static std::string moved_text(const Goods& g)
 {
@@ -464,15 +464,17 @@ static std::string moved_text(const Goods& g)
         return (one.cost_of_sales || one.waited ? mark + std::to_string(one.cost_of_sales) : "") +
                (one.waited ? "," + std::to_string(one.waited) : "");
     };
-    if (moved_itself(g)) {
-        for (const Moved::Taken& one : g.moved[0].taken)
-            text += taken_mark + std::to_string(one.cost) + ":" + std::to_string(one.quantity);
-        return text + "." + cost_of_sales("", g.moved[0]);
-    }
+    const auto taken = [](const Moved& moved) {
+        std::string all;
+        for (const Moved::Taken& one : moved.taken)
+            all += taken_mark + std::to_string(one.cost) + ":" + std::to_string(one.quantity);
+        return all;
+    };
+    if (moved_itself(g)) return text + taken(g.moved[0]) + "." + cost_of_sales("", g.moved[0]);
     for (const Moved& one : g.moved)
         text += " " + (one.item ? std::to_string(one.quantity) + "," : "") + std::to_string(one.without_place) + "," +
                 std::to_string(one.without_lot) + cost_of_sales(",", one) +
-                (one.taken.size() == 1 ? taken_mark + std::to_string(one.taken[0].cost) : "");
+                (one.taken.size() == 1 ? taken_mark + std::to_string(one.taken[0].cost) : taken(one));
     return text;
 }
 
@@ -500,7 +502,10 @@ static std::vector<Moved> moved_in(const std::string& text, const Goods& g, Next
         else
             all.push_back(
                 {quantity ? next_link() : g.item, quantity, without_place, without_lot, cost_of_sales, 0, {}, waited});
-        if (*end == taken_mark) all.back().taken = {{std::strtoll(end + 1, nullptr, 10), std::abs(quantity)}};
+        while (*end == taken_mark) {
+            const i64 cost = std::strtoll(end + 1, &end, 10);
+            all.back().taken.push_back({cost, *end == ':' ? std::strtoll(end + 1, &end, 10) : std::abs(quantity)});
+        }
     }
     return all;
 }
@@ -510,7 +515,9 @@ void move_as(Goods& goods, const Goods& others)
     goods.pieces = others.pieces;
     goods.moved.clear();
     for (const Moved& part : others.moved)
-        if (part.item) goods.moved.push_back({part.item, share(part.quantity, goods.quantity, others.quantity)});
+        if (part.item)
+            goods.moved.push_back(
+                {part.item, share(part.quantity, goods.quantity, others.quantity), 0, 0, 0, 0, part.taken});
 }
 
 std::vector<Goods> goods_on(MMD* document, const GoodsSlots& slots)
