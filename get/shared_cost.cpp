@@ -129,6 +129,12 @@ const SharedCost::Past* SharedCost::sale_at(size_t before, i64 unit) const
     return nullptr;
 }
 
+i64 SharedCost::cost_by_now(i64 unit) const
+{
+    const Past* const sale = sale_at(past_.size(), unit);
+    return sale ? divided(sale->worth, sale->quantity) : unit;
+}
+
 std::optional<DMA> SharedCost::take_return_away(i64 quantity, i64 unit)
 {
     const auto back = std::find_if(past_.rbegin(), past_.rend(), [&](const Past& one) {
@@ -171,7 +177,8 @@ void SharedCost::leave_average(Past& own, i64 paid)
     __int128 others = 0;
     for (const Past& one : past_)
         if (shares(one)) others += one.worth;
-    own.is_exact = others && others <= more;
+    if (!others) return;  // they are free
+    own.is_exact = others <= more;
     for (Past& one : past_) {
         if (own.is_exact || !shares(one)) continue;
         one.worth -= i64(more * one.worth / others);

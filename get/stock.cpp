@@ -65,6 +65,13 @@ void remember(const Move& m, MMD* item, i64 change, i64 without_place = 0, i64 w
     if (m.moved) m.moved->push_back({item->MMD_RCD->RCD_mlDMA, change, without_place, without_lot});
 }
 
+// In front: what is cost of sales of the document itself follows with its own goods.
+void remember_told(const Move& m, MMD* item, DMA by, i64 cents)
+{
+    const Moved told{item->MMD_RCD->RCD_mlDMA, 0, 0, 0, cents, by};
+    m.moved->insert(m.moved->begin(), told);
+}
+
 // What the books gain by goods that come in: whole cents, as documents post them.
 __int128 posted_for(const Move& m, i64 cost, i64 change)
 {
@@ -173,6 +180,7 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
             cost = price(line);
             moved += __int128(cost) * moves;
             note_taken(cost, moves);
+            if (moves < 0 && !past) stock.note_gone({cost, cost, -moves, line.source});
             line.quantity += moves;
             left -= moves;
         }
@@ -244,6 +252,33 @@ void follow_cost_with_prices(MMD* item, i64 cost)
     }
 }
 
+// Goods whose bill is known are its own again, and leave the quantity of "back". What it has told of them since is cost of
+// sales no longer: answers these cents.
+i64 come_back(const Move& m, MMD* item, StockLines& stock, StockLine& back, i64 posted, const auto& stand)
+{
+    for (StockLine& line : stock.lines) {  // those that were never there are no longer missing
+        if (line.quantity >= 0 || line.cost != posted || !line.same_stock(back) || !back.quantity) continue;
+        const i64 missing = std::min(-line.quantity, back.quantity);
+        line.quantity += missing;
+        back.quantity -= missing;
+    }
+    std::erase_if(stock.lines, [](const StockLine& line) { return !line.quantity; });
+    i64 told = 0;
+    for (auto one = stock.gone.rbegin(); one != stock.gone.rend(); ++one) {
+        const i64 known = std::min(one->quantity, back.quantity);
+        const bool is_news = one->cost != one->posted;
+        if (!known || std::abs(one->posted - posted) > 1 || (is_news && !m.moved)) continue;
+        stand(StockLine{one->cost, known, back.serial, back.lot, back.location, one->by});
+        one->quantity -= known;
+        back.quantity -= known;
+        if (!is_news) continue;
+        const i64 cents = divided(__int128(one->cost - one->posted) * known, i64(one_cent));
+        remember_told(m, item, one->by, cents);
+        told += cents;
+    }
+    return told;
+}
+
 void receive(const Move& m, MMD* item, i64 quantity, i64& cost, i64 adjustment)
 {
     if (m.flags & STOCK_AS_BOUGHT && !(m.flags & KEEP_COST) && !m.only_compute) fixput<i64>(item, rec::inv::cost, cost);
@@ -261,8 +296,12 @@ void receive(const Move& m, MMD* item, i64 quantity, i64& cost, i64 adjustment)
         if (m.flags & ONE_COST) past.emplace(item, stock, m.flags & UNIT_COST);
         const __int128 in_books = stock.in_books();
         const ItemParts parts = by_kind(m.dbcur, std::array{m.parts.location, m.parts.lot, m.parts.serial});
-        stock.lines.push_back({cost, quantity, parts.serial, parts.lot, parts.location, m.source});
+        StockLine own{cost, quantity, parts.serial, parts.lot, parts.location, m.source};
         remember(m, item, quantity);
+        i64 told = 0;
+        if (!past && !m.source)
+            told = come_back(m, item, stock, own, cost, [&stock](const StockLine& one) { stock.lines.push_back(one); });
+        if (own.quantity) stock.lines.push_back(own);
         const __int128 gained = posted_for(m, cost, quantity);
         if (past) {
             if (past->came(m.source, quantity, cost, gained)) past->tell(m.source);
@@ -270,7 +309,7 @@ void receive(const Move& m, MMD* item, i64 quantity, i64& cost, i64 adjustment)
             past->store();
         } else {
             const bool stays = fill_missing(m, stock, true);
-            follow_books(m, stock, in_books + gained, stays ? stock.lines.size() - 1 : size_t(-1));
+            follow_books(m, stock, in_books + gained + one_cent * told, stays ? stock.lines.size() - 1 : size_t(-1));
         }
         stock.store();
     }
@@ -310,47 +349,57 @@ i64 newest_cost(const StockLines& stock)
     return newest == stock.lines.rend() ? 0 : newest->cost;
 }
 
-// What a purchase brought leaves again at what was paid for it: its own goods while they are there, else the newest.
+// What a purchase brought leaves again at what was paid for it: its own goods while they are there. Those that have left
+// are missing again, at what was posted for them.
 void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
 {
     StockLines stock(item);
+    i64 waits = stock.take_waiting();
     const __int128 in_books = stock.in_books();
     const StockLine own{cost, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source};
-    // What was missing when they came is missing again, at what was posted for it.
-    std::vector<StockLine> missing;
-    __int128 sold_before = one_cent * m.sold_before;
+    const auto is_own = [&own](DMA by) { return own.source && by == own.source; };
+    const auto costs_that = [cost](i64 one) { return std::abs(one - cost) <= 1; };
     i64 left = quantity;
-    for (Told& one : stock.told) {
-        const bool is_told_here = sold_before >= one_cent || -sold_before >= one_cent;  // not by another line
-        if (!own.source || one.by != own.source || !is_told_here) continue;
-        const i64 known = std::min(one.quantity, left);
-        missing.push_back({one.posted, -known, own.serial, own.lot, own.location, own.source});
-        one.quantity -= known;
-        left -= known;
-        sold_before += __int128(one.cost - one.posted) * known;
-    }
     const auto take = [&](const auto& fits) {
         for (auto line = stock.lines.rbegin(); line != stock.lines.rend() && left; ++line) {
             if (line->quantity <= 0 || !line->same_stock(own) || !fits(*line)) continue;
             const i64 taken = std::min(left, line->quantity);
+            if (!is_own(line->source)) stock.note_gone({line->cost, line->cost, taken, line->source});
             line->quantity -= taken;
             left -= taken;
         }
     };
-    take([&](const StockLine& line) {
-        return own.source && line.source == own.source && std::abs(line.paid - cost) <= 1;
-    });
+    std::vector<StockLine> missing;
+    __int128 sold_before = one_cent * m.sold_before;
+    const auto miss = [&](const auto& fits) {
+        for (Gone& one : stock.gone) {
+            if (!is_own(one.by) || !fits(one)) continue;
+            const i64 known = std::min(one.quantity, left);
+            missing.push_back({one.posted, -known, own.serial, own.lot, own.location, own.source});
+            one.quantity -= known;
+            left -= known;
+            sold_before += __int128(one.cost - one.posted) * known;
+        }
+    };
+    take([&](const StockLine& line) { return is_own(line.source) && costs_that(line.paid); });
+    miss([&](const Gone& one) { return costs_that(one.cost); });
+    take([&](const StockLine& line) { return is_own(line.source); });
+    miss([](const Gone&) { return true; });
     for (const i64 rounded : {0, 1}) take([&](const StockLine& line) { return std::abs(line.cost - cost) == rounded; });
     std::erase_if(stock.lines, [](const StockLine& line) { return !line.quantity; });
     for (const StockLine& line : missing) stock.add(line);
     if (left) {
         const i64 missing_at = cost + divided(sold_before, left);
         stock.add({missing_at > 0 ? missing_at : cost, -left, own.serial, own.lot, own.location, own.source});
+        sold_before = 0;
     }
+    const i64 waits_again = i64(sold_before / one_cent);  // what others had left, and this one had posted
+    waits -= waits_again;
     forget_cost(m, item, cost, newest_cost(stock));
     stock.settle(false, m.flags & STOCK_ENDS);  // others may come for them
     fill_missing(m, stock, false);
-    follow_books(m, stock, in_books + posted_for(m, cost, -quantity));
+    follow_books(m, stock, in_books + posted_for(m, cost, -quantity) + one_cent * waits_again);
+    stock.wait(waits);
     stock.store();
 }
 
@@ -359,9 +408,7 @@ __int128 tell_less(const Move& m, MMD* item, DMA told_by, __int128 gained)
 {
     const i64 told = i64(gained / one_cent);
     if (!told || !told_by || !m.moved || !(m.flags & STOCK_ENDS)) return 0;
-    m.moved->push_back({item->MMD_RCD->RCD_mlDMA, 0});
-    m.moved->back().told_by = told_by;
-    m.moved->back().cost_of_sales = told;
+    remember_told(m, item, told_by, told);
     return one_cent * told;
 }
 
@@ -412,14 +459,6 @@ void put_back(const Move& m, MMD* item, i64 quantity, i64 cost)
     // A vendor's credit was for more or less than they had cost: what he didn't find there is missing at his price.
     __int128 credited = m.posted && !m.marked_up ? one_cent * (*m.posted - m.sold_before) : back.worth();
     const i64 price = divided(credited, quantity), missing_at = std::abs(price - back.cost) > 1 ? price : back.cost;
-    for (StockLine& line : lines) {  // those that were never there are no longer missing
-        if (line.quantity >= 0 || line.cost != missing_at || !line.same_stock(back) || !back.quantity) continue;
-        const i64 missing = std::min(-line.quantity, back.quantity);
-        line.quantity += missing;
-        back.quantity -= missing;
-        credited -= __int128(line.cost) * missing;
-    }
-    std::erase_if(lines, [](const StockLine& line) { return !line.quantity; });
     const auto next_to_leave = [&] { return m.flags & LAST_FIRST ? lines.end() : lines.begin(); };
     const auto joins_others = [&lines](const StockLine& own) {
         const auto like = std::ranges::find_if(lines, [&own](const StockLine& line) {
@@ -428,20 +467,12 @@ void put_back(const Move& m, MMD* item, i64 quantity, i64 cost)
         if (like != lines.end()) like->quantity += own.quantity;
         return like != lines.end();
     };
-    i64 told = 0;  // cents that are no cost of sales any more
-    std::erase_if(stock.told, [&m](const Told& one) { return one.by && one.by == m.source; });  // it ends
-    for (Told& one : stock.told) {
-        const i64 known = std::min(one.quantity, back.quantity);
-        if (!known || !m.moved || !(m.flags & STOCK_ENDS) || std::abs(one.posted - missing_at) > 1) continue;
-        const StockLine own{one.cost, known, back.serial, back.lot, back.location, one.by};
+    std::erase_if(stock.gone,  // it ends
+                  [&m](const Gone& one) { return one.by && one.by == m.source && one.cost != one.posted; });
+    const i64 told = come_back(m, item, stock, back, missing_at, [&](const StockLine& own) {
         if (!joins_others(own)) lines.insert(next_to_leave(), own);
-        one.quantity -= known;
-        back.quantity -= known;
-        credited -= __int128(one.posted) * known;
-        m.moved->push_back({item->MMD_RCD->RCD_mlDMA, 0});
-        m.moved->back().told_by = one.by;
-        told += m.moved->back().cost_of_sales = divided(__int128(one.cost - one.posted) * known, i64(one_cent));
-    }
+    });
+    credited -= __int128(missing_at) * (quantity - back.quantity);
     // The others, which made up for the rest of his credit, have their own cost again.
     const __int128 more = credited - back.worth(), rounding = one_cent + quantity;  // of the sum, and of each
     if (back.quantity && (more > rounding || -more > rounding)) {
@@ -946,24 +977,32 @@ bool fill_from_others(u16 dbcur, DMA item, DMA ended, std::vector<Moved>& told)
         stock.store();
         return rcwrtd(dbcur, own.release()) != 0;
     }
-    const size_t known = stock.told.size();
+    if (std::ranges::none_of(stock.lines, [](const StockLine& line) { return line.quantity < 0; })) return true;
     const i64 waits = stock.take_waiting();
     const __int128 in_books = stock.in_books();
-    stock.fill_from_others(ended);
+    const std::vector<Gone> news = stock.fill_from_others(ended);
     const i64 sold = stock.take_cost_of_sales();
     i64 untold = sold;
-    for (size_t n = known; n < stock.told.size(); ++n) {
-        const Told& one = stock.told[n];
+    for (const Gone& one : news) {
         told.push_back({item, 0});
         told.back().told_by = one.by;
         told.back().cost_of_sales = divided(__int128(one.posted - one.cost) * one.quantity, i64(one_cent));
         untold += told.back().cost_of_sales;
     }
-    if (known == stock.told.size() && !sold) return true;
     stock.follow_books(in_books - one_cent * sold);
     stock.wait(waits + untold);
     stock.store();
     return rcwrtd(dbcur, own.release()) != 0;
+}
+
+i64 cost_by_now(u16 dbcur, MMD* item, i64 cost)
+{
+    const u16 flags = stock_flags(dbcur, item);
+    const StockLines stock(item);
+    if (flags & ONE_COST) return SharedCost(item, stock, flags & UNIT_COST).cost_by_now(cost);
+    const auto known = std::find_if(stock.gone.rbegin(), stock.gone.rend(),
+                                    [cost](const Gone& one) { return std::abs(one.posted - cost) <= 1; });
+    return known == stock.gone.rend() ? cost : known->cost;
 }
 
 i64 worth_in_books(MMD* item) { return divided(StockLines(item).in_books(), i64(one_cent)); }

@@ -30,7 +30,7 @@ StockLines::StockLines(MMD* item) : item_(item), rest_(fixget<i64>(item, rec::in
     for (u16 n = 1; n <= rllin(item, rec::inv::told_by); ++n) {
         char* text = reinterpret_cast<char*>(fdget(item, rec::inv::told, n));
         const i64 posted = std::strtoll(text, &text, 10), cost = std::strtoll(text, &text, 10);
-        told.push_back({posted, cost, std::strtoll(text, &text, 10), rlget(item, rec::inv::told_by, n)});
+        gone.push_back({posted, cost, std::strtoll(text, &text, 10), rlget(item, rec::inv::told_by, n)});
     }
 }
 
@@ -62,13 +62,13 @@ void StockLines::store()
 
 void StockLines::store_told()
 {
-    constexpr size_t many = 20;  // who takes back more of old sales than that
-    std::erase_if(told, [](const Told& one) { return !one.quantity; });
-    if (told.size() > many) told.erase(told.begin(), told.end() - many);
-    while (rllin(item_, rec::inv::told_by) > told.size())
+    constexpr size_t many = 100;  // who takes back more of old sales than that
+    std::erase_if(gone, [](const Gone& one) { return !one.quantity; });
+    if (gone.size() > many) gone.erase(gone.begin(), gone.end() - many);
+    while (rllin(item_, rec::inv::told_by) > gone.size())
         rldel(item_, rec::inv::told_by, rllin(item_, rec::inv::told_by));
     std::string texts;
-    for (u16 n = 0; const Told& one : told) {
+    for (u16 n = 0; const Gone& one : gone) {
         texts += (n ? "\xFF" : "") + std::to_string(one.posted) + " " + std::to_string(one.cost) + " " +
                  std::to_string(one.quantity);
         rlput(item_, rec::inv::told_by, ++n, one.by);
@@ -108,6 +108,7 @@ void StockLines::follow_books(__int128 posted, size_t just_come)
 // Makes the goods of an item worth that, and alike where they have an average cost. What was posted beyond it waits.
 void StockLines::share(__int128 worth, __int128 posted, bool are_alike)
 {
+    gone.clear();
     join_parted();
     if (!are_alike && pieces() > 0) {
         settle(false);
@@ -148,6 +149,9 @@ void StockLines::settle(bool any_stock, bool only_at_cost)
             ++i;
             continue;
         }
+        if (lines[other].cost == missing.cost)
+            note_gone(
+                {missing.cost, missing.cost, std::min(-missing.quantity, lines[other].quantity), lines[other].source});
         lines.erase(lines.begin() + i64(i));
         if (i < other) --other;
         join(other, missing);
@@ -156,29 +160,46 @@ void StockLines::settle(bool any_stock, bool only_at_cost)
     }
 }
 
-void StockLines::fill(StockLine& missing, StockLine& there, DMA told_by)
+void StockLines::note_gone(const Gone& one)
 {
-    if (there.quantity <= 0 || !there.same_stock(missing)) return;
-    const i64 filled = std::min(there.quantity, -missing.quantity);
-    cost_of_sales_ += __int128(there.cost - missing.cost) * filled;
-    if (told_by && there.cost != missing.cost) told.push_back({missing.cost, there.cost, filled, told_by});
-    there.quantity -= filled;
-    missing.quantity += filled;
+    if (!one.by || one.quantity <= 0) return;
+    const auto same = std::ranges::find_if(gone, [&one](const Gone& other) {
+        return other.by == one.by && other.posted == one.posted && other.cost == one.cost;
+    });
+    if (same != gone.end())
+        same->quantity += one.quantity;
+    else
+        gone.push_back(one);
 }
 
-void StockLines::fill_from_others(DMA ended)
+Gone StockLines::fill(StockLine& missing, StockLine& there, DMA told_by)
 {
+    if (there.quantity <= 0 || !there.same_stock(missing)) return {};
+    const i64 filled = std::min(there.quantity, -missing.quantity);
+    cost_of_sales_ += __int128(there.cost - missing.cost) * filled;
+    const Gone now{missing.cost, there.cost, filled, there.cost == missing.cost ? there.source : told_by};
+    note_gone(now);
+    there.quantity -= filled;
+    missing.quantity += filled;
+    return now;
+}
+
+std::vector<Gone> StockLines::fill_from_others(DMA ended)
+{
+    std::vector<Gone> news;
     DMA known = 0;  // of goods that have come back nobody knows whose they were
-    for (const Told& one : told)
+    for (const Gone& one : gone)
         if (one.by != ended) known = one.by;
     for (const StockLine& line : lines)
         if (line.source && line.source != ended) known = line.source;
     for (StockLine& missing : lines)
         for (StockLine& there : lines) {
             if (missing.quantity < 0 && (!there.source || there.source != ended))
-                fill(missing, there, there.source ? there.source : known);
+                news.push_back(fill(missing, there, there.source ? there.source : known));
         }
     std::erase_if(lines, [](const StockLine& line) { return !line.quantity; });
+    std::erase_if(news, [](const Gone& one) { return !one.by || one.cost == one.posted; });
+    return news;
 }
 
 bool StockLines::fill_missing(bool newest_first, DMA told_by)

@@ -13,9 +13,9 @@ struct StockLine {
     __int128 worth() const { return __int128(cost) * quantity; }
 };
 
-// Goods had left before their bill said what they cost, or before it was corrected. It has told since, and posted the
-// difference as cost of sales.
-struct Told {
+// Goods of a bill that have left. Where it has told since what they cost, or was corrected, it has posted the difference as
+// cost of sales.
+struct Gone {
     i64 posted, cost;  // of one: when it left, and by now
     i64 quantity;
     DMA by;
@@ -48,6 +48,7 @@ public:
     }
 
     void add(const StockLine& line);
+    void note_gone(const Gone& one);
     void share(__int128 worth, __int128 posted, bool are_alike);
     void settle(bool any_stock, bool only_at_cost = false);  // what is missing with what is there
     bool share_with_others(const StockLine& back);           // false: they are alone
@@ -56,17 +57,17 @@ public:
     // What was missing is there by now, and has cost what that does: the difference is cost of sales, as is worth that
     // nobody is left to have. False: what came last is used up.
     bool fill_missing(bool newest_first, DMA told_by);
-    void fill_from_others(DMA ended);  // told by whoever brought them
+    std::vector<Gone> fill_from_others(DMA ended);  // told by whoever brought them
     void sell_rest();
     i64 take_waiting();  // cents that wait for the next goods
     void wait(i64 cents) { rest_ += cents * i64(one_cent); }
     i64 take_cost_of_sales();  // in cents
 
     std::vector<StockLine> lines;
-    std::vector<Told> told;
+    std::vector<Gone> gone;
 
 private:
-    void fill(StockLine& missing, StockLine& there, DMA told_by);
+    Gone fill(StockLine& missing, StockLine& there, DMA told_by);
     void take_on(__int128 more);
     void make_worth(size_t at, __int128 worth);
     void join(size_t at, const StockLine& other);

@@ -589,17 +589,17 @@ TEST_F(Stock, WhatIsThereIsWorthWhatItsBillsSayInTheEnd)
         i64 quantity, price;
         DMA by;
         i64 moved_at;
-        bool counts;
+        bool counts, in_kits;
         std::vector<Moved> moved;
         size_t sale = 0;  // of what a customer brings back, counted from 1
     };
     std::mt19937 chance(7);
     const auto one_of = [&chance](const std::vector<i64>& all) { return all[chance() % all.size()]; };
-    for (int trial = 0; trial < 60; ++trial) {
-        const u16 flags = trial % 3 == 0   ? u16(0)
-                          : trial % 3 == 1 ? u16(rec::inv::f_average)
-                                           : u16(rec::inv::f_unit_cost);
+    for (int trial = 0; trial < 160; ++trial) {
+        const int ways[] = {0, rec::inv::f_last_first, rec::inv::f_average, rec::inv::f_unit_cost};
+        const u16 flags = u16(ways[trial % 4]);
         item = make("LAMP", flags);
+        const DMA kit = kit_of(item, "10000");
         std::vector<Document> all;
         std::string story;
         const auto correct = [&all](const std::vector<Moved>& told) {
@@ -608,16 +608,19 @@ TEST_F(Stock, WhatIsThereIsWorthWhatItsBillsSayInTheEnd)
                     if (one.told_by && bill.by == one.told_by) bill.moved[0].cost_of_sales -= one.cost_of_sales;
         };
         const auto file = [&](Document& one, bool counts) {
-            DMA moves = item, none = 0;
+            DMA moves = one.in_kits ? kit : item, none = 0;
             i64 change = (counts ? one.quantity : -one.quantity) * 10000, cost = counts ? one.price : one.moved_at;
             std::vector<Moved> moved;
             if (!counts) moved = {-one.moved[0]};
+            std::optional<i64> posted;  // for kits that come back
+            if (counts && one.in_kits && one.sale) posted = one.quantity * one.price / 100;
             const u16 flag = !counts ? u16(STOCK_TAKEN_BACK | STOCK_ENDS) : one.by ? STOCK_AS_BOUGHT : u16(0);
-            move_stock(flag, &moves, &none, &none, &none, &change, &cost, nullptr, one.by, {}, moved);
+            move_stock(flag, &moves, &none, &none, &none, &change, &cost, nullptr, one.by, posted, moved);
             one.counts = counts;
             one.moved_at = cost;
-            if (counts) one.moved = moved;
             correct(moved);
+            std::erase_if(moved, [](const Moved& part) { return part.told_by != 0; });
+            if (counts) one.moved = moved;
             story += (one.by             ? "bill "
                       : one.quantity > 0 ? "return "
                                          : "sale ") +
@@ -631,9 +634,11 @@ TEST_F(Stock, WhatIsThereIsWorthWhatItsBillsSayInTheEnd)
                 one = &all.emplace_back(Document{one_of({5, 10, 20}), one_of({50000, 50000, 500000, 5000}), bill});
             } else if (what == 1) {
                 const size_t sale = chance() % all.size();
-                const bool returns = flags && all[sale].quantity < -1 && all[sale].counts && !all[sale].sale;
-                one = &all.emplace_back(Document{returns ? 2 : -one_of({3, 8, 12}), 0});
+                const bool has_one_cost = !all[sale].counts || all[sale].moved[0].taken.size() <= 1;
+                const bool returns = all[sale].quantity < -1 && all[sale].counts && !all[sale].sale && has_one_cost;
+                one = &all.emplace_back(Document{returns ? 2 : -one_of({3, 8, 12}), 0, 0, 0, false, chance() % 3 == 0});
                 if (returns) {
+                    one->in_kits = all[sale].in_kits;
                     one->price = all[sale].moved_at;
                     one->sale = sale + 1;
                     all[sale].sale = all.size();  // stays as it is

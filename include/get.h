@@ -93,6 +93,8 @@ void invadd(ushort dbcur, ushort flag, doubleint* on_hand, doubleint* cost, doub
             DMA* item, DMA* serial, DMA* lot, DMA* location, DMA document);
 u16 stock_flags(u16 dbcur, MMD* item);  // an item that doesn't say how it is costed is as the company says
 i64 worth_in_books(MMD* item);          // cents, of what is in stock of it
+// What one costs by now that had left at that cost: its bill may have been put right since.
+i64 cost_by_now(u16 dbcur, MMD* item, i64 cost);
 // Goods are missing since a document has ended: those of others make up for them. "told" gets what is cost of sales by
 // that, turned around, and whose goods they are. False: somebody else holds the item.
 bool fill_from_others(u16 dbcur, DMA item, DMA ended, std::vector<Moved>& told);

@@ -276,6 +276,21 @@ UnitPrice cost_of(const Goods& goods)
     return UnitPrice(cost);
 }
 
+i64 corrected_since(const Goods& goods)
+{
+    const u16 dbcur = get_thread_dbcur();
+    i64 more = 0;
+    for (const Moved& one : goods.moved) {
+        const Record item(one.quantity < 0 ? rcredf(dbcur, one.item, gbl->invfile[dbcur]) : nullptr);
+        if (!item) continue;
+        std::vector<Moved::Taken> taken = one.taken;
+        if (taken.empty()) taken = {{goods.moved_at.value_or(UnitPrice()), -one.quantity}};
+        for (const Moved::Taken& lot : taken)
+            more += price_of_all(UnitPrice(cost_by_now(dbcur, item, lot.cost) - lot.cost), Quantity(lot.quantity));
+    }
+    return more;
+}
+
 static bool has_at_cost(MMD* item, i64 cost)
 {
     for (u16 line = 1; line <= fdlin(item, rec::inv::stock_quantity); ++line)
@@ -295,21 +310,6 @@ static void note_own_cost(Goods& goods)
     if (!item || stock_flags(dbcur, item) & has_none || fixget<i32>(item, rec::inv::unit_factor)) return;
     if (has_at_cost(item, goods.cost)) return;
     if (const UnitPrice own = cost_of(goods); own > 0) goods.cost_before = own;
-}
-
-std::optional<UnitPrice> move_goods(Goods& goods)
-{
-    if (stays_out_of_stock(goods)) {
-        goods.moved = {{goods.item, 0}};
-        return goods.moved_at = goods.cost;
-    }
-    leave_where_it_stands(goods);
-    if (goods.has_place && !goods.place) goods.place = gbl->G_default_location;
-    const bool is_exact = goods.at_cost && (goods.quantity < 0 || !goods.cost);  // else 0 means the item's own cost
-    if (is_exact && goods.quantity < 0 && goods.cost) note_own_cost(goods);
-    const u16 flags = is_exact ? STOCK_TAKEN_BACK : u16(0);
-    goods.moved_at = move(flags, goods, goods.quantity, goods.cost);
-    return goods.moved_at;
 }
 
 static std::vector<TMS_line> told_on(const Filed& bill, const GoodsSlots& slots, const std::vector<Goods>& lines)
@@ -376,6 +376,31 @@ static bool correct_bill(u16 dbcur, const Moved& back)
     return rcwrt(dbcur, item) != 0;
 }
 
+// Of goods that are back. They are no matter of the document that brings them.
+static bool tell_bills(Goods& goods)
+{
+    const auto is_told = [](const Moved& one) { return one.told_by != 0; };
+    for (const Moved& one : goods.moved)
+        if (is_told(one) && one.cost_of_sales && !correct_bill(get_thread_dbcur(), one)) return false;
+    std::erase_if(goods.moved, is_told);
+    return true;
+}
+
+std::optional<UnitPrice> move_goods(Goods& goods)
+{
+    if (stays_out_of_stock(goods)) {
+        goods.moved = {{goods.item, 0}};
+        return goods.moved_at = goods.cost;
+    }
+    leave_where_it_stands(goods);
+    if (goods.has_place && !goods.place) goods.place = gbl->G_default_location;
+    const bool is_exact = goods.at_cost && (goods.quantity < 0 || !goods.cost);  // else 0 means the item's own cost
+    if (is_exact && goods.quantity < 0 && goods.cost) note_own_cost(goods);
+    const u16 flags = is_exact ? STOCK_TAKEN_BACK : u16(0);
+    goods.moved_at = move(flags, goods, goods.quantity, goods.cost);
+    return goods.moved_at && tell_bills(goods) ? goods.moved_at : std::nullopt;
+}
+
 std::optional<UnitPrice> take_back_goods(const Goods& goods)
 {
     if (stays_out_of_stock(goods)) return goods.cost;
@@ -392,10 +417,7 @@ std::optional<UnitPrice> take_back_goods(const Goods& goods)
         cost = UnitPrice(*goods.cost_before);
     }
     const std::optional<UnitPrice> moved = move(STOCK_TAKEN_BACK | STOCK_ENDS, back, -goods.quantity, cost);
-    const auto is_told = [](const Moved& one) { return one.told_by && one.cost_of_sales; };
-    for (const Moved& one : back.moved)
-        if (moved && is_told(one) && !correct_bill(get_thread_dbcur(), one)) return {};
-    return moved && restore_cost(goods, cost) ? moved : std::nullopt;
+    return moved && tell_bills(back) && restore_cost(goods, cost) ? moved : std::nullopt;
 }
 
 void MovingDocument::comes_back()

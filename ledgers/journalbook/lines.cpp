@@ -405,7 +405,7 @@ i64 taken_in_kits(const Goods& kits, const Goods& own)
 }
 
 // Cents that the goods of a line cost when they leave. What the entry on file has taken comes back first and leaves
-// again at what it did; other lines of it take theirs before this one.
+// again at what it did, or at what its bill says by now; other lines of it take theirs before this one.
 i64 cost_of_issued(const Journal& m, u16 line)
 {
     const Goods own = goods_at(line);
@@ -428,7 +428,7 @@ i64 cost_of_issued(const Journal& m, u16 line)
     i64 taken = 0, posted = 0;
     for (const Goods& g : filed) {
         taken += g.quantity;
-        posted -= g.posted.value_or(0);
+        posted += corrected_since(g) - g.posted.value_or(0);
     }
     const auto cost_of_first = [&](i64 quantity) {
         const i64 again = std::max(quantity, taken), fresh = quantity - again;
