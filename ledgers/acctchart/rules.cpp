@@ -97,9 +97,12 @@ const char* why_it_stays(u16 dbcur, MMD* record)
         return parts_on_hand(record) ? "Item is in stock. Can't delete." : nullptr;
     if (record->MMD_RCD->RCD_fl == rec::stack::file && trade::owes_in_parts(dbcur)) {
         const bool has_hay = fixget<i32>(record, rec::stack::bales) || fixget<i32>(record, rec::stack::pounds);
-        return has_hay                              ? "There is hay in this stack. Can't delete."
-               : fdlin(record, rec::stack::deposit) ? "Stack has deposits. Can't delete."
-                                                    : nullptr;
+        i64 deposits = 0;  // what was paid ahead is taken off again when the hay is paid
+        for (u16 line = 1; line <= fdlin(record, rec::stack::deposit); ++line)
+            deposits += s8btd(fdget(record, rec::stack::deposit, line));
+        return has_hay    ? "There is hay in this stack. Can't delete."
+               : deposits ? "Stack has deposits. Can't delete."
+                          : nullptr;
     }
     if (record->MMD_RCD->RCD_fl != rec::name::file) return nullptr;
     for (const u16 role : {rec::name::customer, rec::name::vendor, rec::name::employee})
