@@ -27,7 +27,8 @@ static_assert(rec::cd::applied == rec::cr::applied);
 
 struct PaidPart {
     DMA of;  // on a payment the line of the sale, 0: what is owed beside its lines, as tax; on the line the payment
-    i64 cents;
+    i64 cents;               // 0 on the line: taken back, though it may come again
+    std::string words = {};  // on the line: what the payment calls it
 };
 
 i64 sum_of(std::span<const PaidPart> parts)
@@ -37,11 +38,12 @@ i64 sum_of(std::span<const PaidPart> parts)
     return sum;
 }
 
-std::string as_text(std::span<const PaidPart> parts)  // "1=10000 2=5000"
+std::string as_text(std::span<const PaidPart> parts)  // "1=10000 2=5000", "3001=10000=702"
 {
     std::string text;
     for (const PaidPart& paid : parts)
-        text += (text.empty() ? "" : " ") + std::to_string(paid.of) + "=" + std::to_string(paid.cents);
+        text += (text.empty() ? "" : " ") + std::to_string(paid.of) + "=" + std::to_string(paid.cents) +
+                (paid.words.empty() ? "" : "=" + paid.words);
     return text;
 }
 
@@ -49,9 +51,12 @@ std::vector<PaidPart> parts_in(ctext written)
 {
     std::vector<PaidPart> parts;
     std::istringstream text{std::string(written.line())};
-    for (std::string one; text >> one;)
-        if (const size_t equals = one.find('='); equals != one.npos)
-            parts.push_back({DMA(s8btd(one.substr(0, equals).c_str())), s8btd(one.substr(equals + 1).c_str())});
+    for (std::string one; text >> one;) {
+        const size_t cents = one.find('=') + 1, words = cents ? one.find('=', cents) : one.npos;
+        if (!cents) continue;
+        parts.push_back({DMA(s8btd(one.substr(0, cents - 1).c_str())), s8btd(one.substr(cents, words - cents).c_str()),
+                         words == one.npos ? "" : one.substr(words + 1)});
+    }
     return parts;
 }
 
@@ -63,14 +68,54 @@ void put_paid(Invoice& invoice, u16 line, i64 paid, std::span<const PaidPart> by
     fdput(invoice.record, invoice.at->paid_by, line, as_text(by).c_str());
 }
 
-bool is_meant(const Invoice& invoice, u16 line, const PaidLines& wanted)
+std::string words_of(const PaidLines& wanted)
+{
+    return wanted.ticket + (wanted.stack ? "@" + std::to_string(wanted.stack) : "");
+}
+
+bool is_called(const Invoice& invoice, u16 line, const PaidLines& wanted)
 {
     if (wanted.stack && rlget(invoice.record, invoice.at->stack, line) != wanted.stack) return false;
     return wanted.ticket.empty() || !cmpbn(fdget(invoice.record, invoice.at->ticket, line), wanted.ticket.c_str());
 }
 
+// Its ticket or stack may have been corrected since.
+bool was_paid_so(const Invoice& invoice, u16 line, const PaidLines& wanted)
+{
+    const std::vector<PaidPart> by = parts_in(fdget(invoice.record, invoice.at->paid_by, line));
+    return wanted.payment && std::ranges::any_of(by, [&, words = words_of(wanted)](const PaidPart& paid) {
+               return paid.of == wanted.payment && paid.words == words;
+           });
+}
+
+// What a payment has paid stays first in its turn.
+std::vector<u16> lines_meant(const Invoice& invoice, const PaidLines& wanted)
+{
+    std::vector<u16> own, others;
+    const u16 last = std::max(fdlin(invoice.record, invoice.at->line), fdlin(invoice.record, invoice.at->line_paid));
+    for (u16 line = 1; line <= last; ++line)
+        if (was_paid_so(invoice, line, wanted))
+            own.push_back(line);
+        else if (is_called(invoice, line, wanted))
+            others.push_back(line);
+    own.insert(own.end(), others.begin(), others.end());
+    return own;
+}
+
+DMA fund_of(const Invoice& invoice, u16 line)
+{
+    const i16 number = sbtos(fdget(invoice.record, invoice.at->line, line));
+    return number > 0 ? rlget(invoice.entry, rec::tj::pc, u16(number)) : 0;
+}
+
+i64 due_on(const Invoice& invoice, u16 line)
+{
+    const i16 number = sbtos(fdget(invoice.record, invoice.at->line, line));
+    return number > 0 ? -s8btd(fdget(invoice.entry, rec::tj::amount, u16(number))) : 0;
+}
+
 // The lines that are meant are paid in turn, as far as they and the invoice are open. What is left stays the customer's.
-std::vector<PaidPart> pay_lines(Invoice& invoice, i64 amount, const PaidLines& wanted, DMA payment)
+std::vector<PaidPart> pay_lines(Invoice& invoice, i64 amount, const PaidLines& wanted)
 {
     const i64 sign = invoice.total() < 0 ? -1 : 1;  // credits are negative on file
     i64 left = sign * amount, open = sign * (invoice.total() - invoice.paid());
@@ -79,26 +124,27 @@ std::vector<PaidPart> pay_lines(Invoice& invoice, i64 amount, const PaidLines& w
         taken.push_back({line, sign * cents});
         if (line) {
             std::vector<PaidPart> by = parts_in(fdget(invoice.record, invoice.at->paid_by, line));
-            by.push_back({payment, sign * cents});
+            const std::string words = words_of(wanted);
+            std::erase_if(by, [&](const PaidPart& paid) {
+                return paid.of == wanted.payment && !paid.cents && paid.words == words;
+            });
+            by.push_back({wanted.payment, sign * cents, words});
             put_paid(invoice, line, paid_on(invoice, line) + sign * cents, by);
         }
         left -= cents;
         open -= cents;
     };
-    const auto due_on = [&](u16 line) {
-        const i16 number = sbtos(fdget(invoice.record, invoice.at->line, line));
-        return number > 0 ? -s8btd(fdget(invoice.entry, rec::tj::amount, u16(number))) : 0;
-    };
+    const std::vector<u16> meant = lines_meant(invoice, wanted);
     // Given back: what a line had got too much, then of the one that had got just that, then of the last ones.
     if (left <= 0) {
         const auto give = [&](u16 line, i64 most) {
             if (const i64 cents = std::min(-left, most); cents > 0) note(line, -cents);
         };
-        std::vector<u16> paid;
-        for (u16 line = fdlin(invoice.record, invoice.at->line_paid); line; --line)
-            if (sign * paid_on(invoice, line) > 0 && is_meant(invoice, line, wanted)) paid.push_back(line);
-        for (const u16 line : paid) give(line, sign * (paid_on(invoice, line) - due_on(line)));
+        std::vector<u16> paid(meant.rbegin(), meant.rend());
+        std::erase_if(paid, [&](u16 line) { return sign * paid_on(invoice, line) <= 0; });
+        for (const u16 line : paid) give(line, sign * (paid_on(invoice, line) - due_on(invoice, line)));
         std::ranges::stable_partition(paid, [&](u16 line) { return sign * paid_on(invoice, line) == -left; });
+        std::ranges::stable_partition(paid, [&](u16 line) { return was_paid_so(invoice, line, wanted); });
         for (const u16 line : paid) give(line, sign * paid_on(invoice, line));
         if (left || taken.empty()) note(0, left);
         return taken;
@@ -106,10 +152,8 @@ std::vector<PaidPart> pay_lines(Invoice& invoice, i64 amount, const PaidLines& w
     const auto take = [&](u16 line, i64 due) {
         if (const i64 cents = std::min({left, open, due}); cents > 0) note(line, cents);
     };
-    for (u16 line = 1; line <= fdlin(invoice.record, invoice.at->line); ++line)
-        if (sbtos(fdget(invoice.record, invoice.at->line, line)) > 0 && is_meant(invoice, line, wanted))
-            take(line, sign * (due_on(line) - paid_on(invoice, line)));
-    if (wanted.ticket.empty() && !wanted.stack) take(0, open);
+    for (const u16 line : meant) take(line, sign * (due_on(invoice, line) - paid_on(invoice, line)));
+    if (wanted.is_any()) take(0, open);
     return taken;
 }
 
@@ -119,9 +163,10 @@ void unpay_lines(Invoice& invoice, DMA payment, const std::vector<PaidPart>& not
 {
     for (u16 line = 1; line <= fdlin(invoice.record, invoice.at->paid_by); ++line) {
         std::vector<PaidPart> by = parts_in(fdget(invoice.record, invoice.at->paid_by, line));
-        i64 back = sum_of(by);
-        if (!std::erase_if(by, [payment](const PaidPart& paid) { return paid.of == payment; })) continue;
-        back -= sum_of(by);
+        if (std::ranges::find(by, payment, &PaidPart::of) == by.end()) continue;
+        i64 back = 0;
+        for (PaidPart& paid : by)
+            if (paid.of == payment) back += std::exchange(paid.cents, 0);
         put_paid(invoice, line, paid_on(invoice, line) - back, by);
     }
     for (const PaidPart& part : noted) {
@@ -201,22 +246,99 @@ bool write_paid(PayingDocument& m, const Payments& p, Invoice& invoice, i64 amou
 
 bool has_line_for(const Invoice& invoice, const PaidLines& wanted)
 {
-    if (!invoice.at->line_paid) return true;
-    for (u16 line = 1; line <= fdlin(invoice.record, invoice.at->line); ++line)
-        if (sbtos(fdget(invoice.record, invoice.at->line, line)) > 0 && is_meant(invoice, line, wanted)) return true;
-    return wanted.ticket.empty() && !wanted.stack;
+    return wanted.is_any() || !invoice.at->line_paid ||
+           std::ranges::any_of(lines_meant(invoice, wanted), [&](u16 line) { return due_on(invoice, line); });
 }
 
 i64 open_on_lines(const Invoice& invoice, const PaidLines& wanted, i64 open)
 {
-    if ((wanted.ticket.empty() && !wanted.stack) || invoice.purchase || !has_line_for(invoice, wanted)) return open;
+    if (wanted.is_any() || !invoice.at->line_paid || !has_line_for(invoice, wanted)) return open;
     i64 there = 0;
-    for (u16 line = 1; invoice.at->line_paid && line <= fdlin(invoice.record, invoice.at->line); ++line) {
-        const i16 number = sbtos(fdget(invoice.record, invoice.at->line, line));
-        if (number > 0 && is_meant(invoice, line, wanted))
-            there -= s8btd(fdget(invoice.entry, rec::tj::amount, u16(number))) + paid_on(invoice, line);
-    }
+    for (const u16 line : lines_meant(invoice, wanted)) there += due_on(invoice, line) - paid_on(invoice, line);
     return open < 0 ? std::clamp<i64>(there, open, 0) : std::clamp<i64>(there, 0, open);
+}
+
+// What this payment had paid there is open again.
+Invoice* LoadsPaid::sale(DMA document)
+{
+    const auto [known, is_new] = sales_.try_emplace(document);
+    Invoice& sale = known->second;
+    if (!is_new) return sale ? &sale : nullptr;
+    sale = read_invoice(m_, document);
+    if (!sale || !sale.at->line_paid || sale.is_layaway()) {
+        sale = {};
+        return nullptr;
+    }
+    sale.record = copy_of(sale.record);
+    MMD* const filed = m_.is_void() ? nullptr : m_.block.record;
+    for (u16 line = 1; filed && line <= rllin(filed, rec::cr::document); ++line) {
+        if (rlget(filed, rec::cr::document, line) != document) continue;
+        const std::vector<PaidPart> parts = parts_in(fdget(filed, applied, line));
+        unpay_lines(sale, m_.block.address, parts);
+        fixput<i64>(sale.record, sale.at->paid, sale.paid() - sum_of(parts));
+    }
+    return &sale;
+}
+
+// By those that were filed after this one: each fund's share of a payment stays what it was when the next one came.
+template <class Money>
+static i64 paid_later(const Posted& m, const Invoice& invoice, Money money_on)
+{
+    i64 sum = 0;
+    for (u16 n = 1; n <= rllin(invoice.record, invoice.payments()); ++n) {
+        const DMA address = rlget(invoice.record, invoice.payments(), n);
+        const Record other(address > m.block.address ? rcred(m.dbcur, address) : nullptr);
+        const Record entry = other && !(m.kind.status.of(other) & STATUS_VOID) ? entry_of(m.dbcur, other) : Record();
+        for (u16 line = 1; entry && line <= rllin(other, rec::cd::document); ++line)
+            if (rlget(other, rec::cd::document, line) == invoice.address()) sum += money_on(Filed{other, entry}, line);
+    }
+    return sum;
+}
+
+static i64 paid_beside_loads(std::span<const PaidPart> parts)
+{
+    i64 sum = 0;
+    for (const PaidPart& part : parts) sum += part.of ? 0 : part.cents;
+    return sum;
+}
+
+// Loads are paid to those who have sold them, and what is owed beside them, as tax, to whom it is owed. Where something
+// on the sale is given back, or was paid at once, nobody can say which load that was taken off. A fund on its total is owed
+// all of it.
+static FundShares funds_paid(const Posted& m, const Invoice& sale, std::span<const PaidPart> taken)
+{
+    if (sale.entry_amount(sale.at->cash_line) || sale.account().pc1) return {};
+    const i64 total = sale.total(), beside = paid_beside_loads(taken);
+    FundShares shares, loads, rest = funds_owing(sale.entry, sale.total_line());
+    const bool is_shared = rest.size() > 1 || !rest.contains(0);
+    i64 before = sale.paid() - beside;
+    for (u16 line = 1; line <= fdlin(sale.record, sale.at->line); ++line) {
+        const i64 due = due_on(sale, line);
+        if (due && (due < 0) != (total < 0)) return {};
+        loads[fund_of(sale, line)] += due;
+        rest[fund_of(sale, line)] -= due;
+        before -= paid_on(sale, line);
+    }
+    for (const PaidPart& part : taken)
+        if (part.of) shares[fund_of(sale, u16(part.of))] += part.cents;
+    if (!beside) return shares;
+    before -= paid_later(m, sale, [](const Filed& payment, u16 line) {
+        return paid_beside_loads(parts_in(fdget(payment.document, applied, line)));
+    });
+    for (const auto& [fund, cents] : share_out(beside, is_shared ? rest : loads, before)) shares[fund] += cents;
+    return shares;
+}
+
+FundShares LoadsPaid::pay(u16 line, i64 money)
+{
+    Invoice* const paid = sale(rlget(nullptr, p_.documents, line));
+    if (!paid || !settles(m_.dbcur, p_, *paid, rlget(nullptr, p_.accounts, line))) return {};
+    money = p_.due(*paid, money);
+    const std::vector<PaidPart> taken = pay_lines(*paid, money, m_.pays_lines(line));
+    fixput<i64>(paid->record, paid->at->paid, paid->paid() + sum_of(taken));
+    FundShares shares = m_.block.IsFundAccounting ? funds_paid(m_, *paid, taken) : FundShares();
+    if (!shares.empty()) shares[0] += money - sum_of(taken);  // stays the customer's
+    return shares;
 }
 
 bool PayingDocument::pay(const Payments& p, const FundedLine& posted, u16 line)
@@ -233,7 +355,7 @@ bool PayingDocument::pay(const Payments& p, const FundedLine& posted, u16 line)
     if (!listed) rladdb(invoice.record, payments, 1, block.address);
     i64 amount = p.sign() * posted.amount;
     if (invoice.at->line_paid && !invoice.is_layaway()) {  // what is put by is put by for all of it
-        const std::vector<PaidPart> taken = pay_lines(invoice, p.due(invoice, amount), pays_lines(line), block.address);
+        const std::vector<PaidPart> taken = pay_lines(invoice, p.due(invoice, amount), pays_lines(line));
         fdput(block.record, applied, line, taken.empty() ? "0=0" : as_text(taken).c_str());
         amount = p.due(invoice, sum_of(taken));
     }
@@ -328,27 +450,13 @@ static DMA other_owner(PayingDocument& m, const FundedLine& posted, const Invoic
     return owner != rlget(nullptr, m.pmt.p_NM, 0) ? owner : 0;
 }
 
-// By those that were filed after this one: each fund's share of a payment stays what it was when the next one came.
-static i64 paid_later(const Posted& m, const Invoice& invoice)
-{
-    i64 sum = 0;
-    for (u16 n = 1; n <= rllin(invoice.record, invoice.payments()); ++n) {
-        const DMA address = rlget(invoice.record, invoice.payments(), n);
-        const Record other(address > m.block.address ? rcred(m.dbcur, address) : nullptr);
-        const Record entry = other && !(m.kind.status.of(other) & STATUS_VOID) ? entry_of(m.dbcur, other) : Record();
-        for (u16 line = 1; entry && line <= rllin(other, rec::cd::document); ++line)
-            if (rlget(other, rec::cd::document, line) == invoice.address())
-                sum += posted_amount({other, entry}, rec::cd::line, line);
-    }
-    return sum;
-}
-
 bool post_payments(PayingDocument& m, const Payments& p)
 {
     MMD* const document = m.block.record;
     JournalMap map;
     std::vector<FundedLine> lines;
     m.owners.clear();
+    LoadsPaid loads(m);
     const Placing placed(m, account_at(p.cash, 0));
     uchar number[12];
     const auto keep = [&](int field, u16 line, u16 entry_line) {
@@ -363,7 +471,12 @@ bool post_payments(PayingDocument& m, const Payments& p)
         if (invoice) {
             const i64 at_once = invoice.entry_amount(invoice.at->cash_line);
             posted.before = p.sign() * p.due(invoice, invoice.paid() - (invoice.purchase ? -at_once : at_once));
-            if (m.block.IsFundAccounting) posted.before -= paid_later(m, invoice);
+            if (m.block.IsFundAccounting) {
+                posted.before -= paid_later(m, invoice, [](const Filed& payment, u16 paid_line) {
+                    return posted_amount(payment, rec::cd::line, paid_line);
+                });
+                posted.shares = loads.pay(line, p.sign() * posted.amount);
+            }
         }
         for (const OwedPart& part : invoice.parts) posted.owed.push_back({part.entry, part.payable});
         const DMA owner = posted.amount ? other_owner(m, posted, invoice) : 0;

@@ -39,9 +39,12 @@ struct OwnedMoney {
     i64 cents;
 };
 
-struct PaidLines {  // of a sales invoice: which of them a payment is for; empty: any
+struct PaidLines {  // of a sales invoice: which of them a payment is for
     std::string ticket = {};
     DMA stack = 0;
+    DMA payment = 0;  // what it has paid under these words stays its own, whatever that is called by now
+
+    bool is_any() const { return ticket.empty() && !stack; }
 };
 
 bool has_line_for(const Invoice& invoice, const PaidLines& wanted);
@@ -58,7 +61,7 @@ public:
     std::vector<DMA> owners;  // whose debts its lines settle
 
     virtual Payments columns() const = 0;
-    virtual PaidLines pays_lines(u16) const { return {}; }  // by what the line on the screen says
+    virtual PaidLines pays_lines(u16) const { return {{}, 0, block.address}; }  // by what the line on the screen says
     // What a line says is recorded on the document it pays. False: somebody holds that, and was named.
     virtual bool pay(const Payments& p, const FundedLine& posted, u16 line);
     // Others that keep what is paid of an invoice, beside itself; negative cents are taken back.
@@ -75,6 +78,22 @@ public:
 
 protected:
     bool refuses_to_end_reconciled(Fate fate, u32 flag);  // asked about
+};
+
+// Sales that are paid line by line, as the lines on the screen will leave them one after the other. Nothing is written.
+class LoadsPaid
+{
+public:
+    explicit LoadsPaid(const PayingDocument& m) : m_(m), p_(m.columns()) {}
+
+    Invoice* sale(DMA document);  // null: it is none of them
+    // With fund accounting, whose loads got how much of it; empty: all share in it as in the sale.
+    FundShares pay(u16 line, i64 money);
+
+private:
+    const PayingDocument& m_;
+    const Payments p_;
+    std::map<DMA, Invoice> sales_;
 };
 
 // ---- Other currencies. Invoices and the journal are kept in the company's own; behind each amount of a screen in

@@ -280,11 +280,20 @@ i64 credit_behind(Posted& m, const Invoice& invoice, u16 line, bool is_discounte
     return credit;
 }
 
-// What the line is for: all of the invoice, or what a scale ticket or a stack that it names has on it. Of a receipt on
-// file its money says that.
+// What the line is for: all of the invoice, or what the others leave of the scale ticket or stack that it names. Of a
+// receipt on file its money says that.
 i64 open_for_line(const Posted& m, const Invoice& invoice, u16 line, i64 open)
 {
-    return m.block.record ? open : open_on_lines(invoice, static_cast<const Receipt&>(m).pays_lines(line), open);
+    const auto& receipt = static_cast<const Receipt&>(m);
+    const PaidLines wanted = receipt.pays_lines(line);
+    if (m.block.record || wanted.is_any()) return open;
+    LoadsPaid loads(receipt);
+    const u16 documents = payments().documents;
+    for (u16 other = 1; other <= rllin(nullptr, documents); ++other)
+        if (other != line && rlget(nullptr, documents, other) == invoice.address())
+            loads.pay(other, worth_of(payments().amounts, other));
+    const Invoice* const sale = loads.sale(invoice.address());
+    return sale ? open_on_lines(*sale, wanted, open) : open;
 }
 
 // The discount goes with the money that came: whoever pays the rest of an invoice short of its discount gets it,

@@ -15,6 +15,7 @@ public:
 
     void look_up(u16 prompt) override;
     bool refuses() override;
+    bool objects(document::Fate fate) override;
     bool write_own() override;
     bool take_back(document::Fate fate) override;
     trade::PaidLines pays_lines(u16 line) const override;
@@ -25,7 +26,7 @@ public:
 private:
     bool is_sold_on(u16 line, DMA stack) const;
     bool may_stand(MMD* stack);
-    bool pays_nothing(u16 line);
+    bool pays_nothing(document::Fate fate);
 };
 
 void ini();

@@ -1,6 +1,7 @@
 // Which lines of an invoice a receipt pays, and deposits on stacks.
 #include "balecashin.h"
 #include "../../trade/stacks.h"
+#include "rec/doc.h"
 #include "rec/stack.h"
 
 using namespace trade;
@@ -18,27 +19,49 @@ PaidLines BaleReceipt::pays_lines(u16 line) const
     ucl(reinterpret_cast<uchar*>(words.data()));
     const size_t at = words.find(mark);
     const std::string behind = at == words.npos ? "" : words.substr(at + mark.size(), 19);
-    return {behind.substr(0, behind.find(' ')), rlget(nullptr, stack_prompt, line)};
+    return {behind.substr(0, behind.find(' ')), rlget(nullptr, stack_prompt, line), block.address};
 }
 
-// A ticket typed wrong would leave the invoice open, and its money with the customer. Asked about; true: not wanted.
-bool BaleReceipt::pays_nothing(u16 line)
+// Null: the money finds something to pay there.
+static const char* why_nothing(const Invoice& invoice, const PaidLines& wanted, i64 money)
 {
-    const PaidLines wanted = pays_lines(line);
-    const Invoice invoice = read_invoice(*this, rlget(nullptr, p_.p_SI, line));
-    if (!invoice || !cents_at(p_.p_AM, line) || has_line_for(invoice, wanted)) return false;
-    const std::string what = wanted.ticket.empty() ? "hay from this stack" : "ticket " + wanted.ticket;
-    if (user_agrees(("?Invoice " + number_of(invoice) + " has no " + what + " - file anyway").c_str())) return false;
-    go_to(pws, wanted.ticket.empty() ? stack_prompt : p_.p_DS, line);
-    return true;
+    if (!has_line_for(invoice, wanted)) return " has no ";
+    const i64 total = invoice.total(), open = open_on_lines(invoice, wanted, total - invoice.paid());
+    const bool is_given_back = (money < 0) != (total < 0), is_open = open && (open < 0) == (total < 0);
+    return is_given_back || is_open ? nullptr : " is already paid for ";
 }
 
-bool BaleReceipt::refuses()
+// A ticket typed wrong, or one that is paid, would leave the invoice open, and its money with the customer. Asked about;
+// true: not wanted.
+bool BaleReceipt::pays_nothing(Fate fate)
 {
-    if (HayReceipt::refuses()) return true;
-    for (u16 line = 1; line <= rllin(nullptr, p_.p_SI); ++line)
-        if (pays_nothing(line)) return true;
+    const bool comes_back = fate == Fate::unvoided;
+    LoadsPaid loads(*this);
+    const auto is_refused = [&](u16 line) {
+        const PaidLines wanted = pays_lines(line);
+        const i64 money = worth_of(p_.p_AM, line);
+        const Invoice* const invoice = money && !wanted.is_any() ? loads.sale(rlget(nullptr, p_.p_SI, line)) : nullptr;
+        if (!invoice || (comes_back && invoice->flags() & rec::doc::f_paid)) return false;  // that was asked about
+        const char* const why = why_nothing(*invoice, wanted, money);
+        if (!why) return false;
+        const std::string what = wanted.ticket.empty() ? "hay from this stack" : "ticket " + wanted.ticket;
+        const std::string told = "?Invoice " + number_of(*invoice) + why + what;
+        if (user_agrees((told + (comes_back ? " - unvoid anyway" : " - file anyway")).c_str())) return false;
+        go_to(pws, wanted.ticket.empty() ? stack_prompt : p_.p_DS, line);
+        return true;
+    };
+    for (u16 line = 1; line <= rllin(nullptr, p_.p_SI); ++line) {
+        if (is_refused(line)) return true;
+        loads.pay(line, worth_of(p_.p_AM, line));
+    }
     return false;
+}
+
+bool BaleReceipt::refuses() { return HayReceipt::refuses() || pays_nothing(Fate::refiled); }
+
+bool BaleReceipt::objects(Fate fate)
+{
+    return HayReceipt::objects(fate) || (fate == Fate::unvoided && pays_nothing(fate));
 }
 
 // ---- Deposits
