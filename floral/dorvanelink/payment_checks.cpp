@@ -40,10 +40,9 @@ enum : u16 {
 };
 }
 
-std::string commission_words(i64 rate)
-{
-    return "DV Rivuvu commission at " + trimmed(document::listed_amount(rate, "##^##%"));
-}
+constexpr char commission_at[] = "DV Rivuvu commission at ";
+
+std::string commission_words(i64 rate) { return commission_at + trimmed(document::listed_amount(rate, "##^##%")); }
 
 }  // namespace
 
@@ -92,18 +91,34 @@ std::vector<std::string> Payments::made(const std::string& by, DMA to, char step
     return checks_marked(dbcur, by, to, step);
 }
 
-// What stands on them under these words; nothing where no such line does.
-std::optional<i64> Payments::had(const std::vector<std::string>& checks, const std::string& words) const
+std::vector<std::string> Payments::made_for_nursery(const std::string& receipt, DMA nursery) const
 {
-    std::optional<i64> sum;
+    std::vector<std::string> checks = made("PAY" + receipt, nursery, 'N');
+    for (const std::string& later : made("PAY" + receipt, nursery, 'O')) checks.push_back(later);
+    return checks;
+}
+
+static void each_line(u16 dbcur, const std::vector<std::string>& checks,
+                      const std::function<void(const std::string& words, i64 amount)>& take)
+{
     for (const std::string& number : checks) {
         const Record check(rcred(dbcur, find_text(dbcur, gbl->cdix1[dbcur], number.c_str())));
         if (!check || fixget<u16>(check, cd::status) & cd::f_void) continue;
         const Record entry(rcred(dbcur, rlget(check, cd::journal, 1)));
-        for (u16 line = 1; line <= fdlin(check, cd::description); ++line)
-            if (const u16 at = u16(number_in(check, cd::line, line)); text_in(check, cd::description, line) == words)
-                sum = sum.value_or(0) + (at ? number_in(entry, tj::amount, at) : 0);
+        for (u16 line = 1; line <= fdlin(check, cd::description); ++line) {
+            const u16 at = u16(number_in(check, cd::line, line));
+            take(text_in(check, cd::description, line), at ? number_in(entry, tj::amount, at) : 0);
+        }
     }
+}
+
+// What stands on them under these words; nothing where no such line does.
+std::optional<i64> Payments::had(const std::vector<std::string>& checks, const std::string& words) const
+{
+    std::optional<i64> sum;
+    each_line(dbcur, checks, [&](const std::string& said, i64 amount) {
+        if (said == words) sum = sum.value_or(0) + amount;
+    });
     return sum;
 }
 
@@ -129,12 +144,15 @@ bool Payments::write_check(DMA to, char step, const std::function<bool(Desk&)>& 
     if (is_filled) desk.why();
     const std::string key = std::to_string(to) + step;
     const auto mark_all = [&] {
-        const auto add_to = [&](const std::string& by) {
-            return mark(dbcur, by, key, marked(dbcur, by, key) + '|' + number);
+        std::set<std::pair<std::string, std::string>> known = {{run(), key}};
+        for (const CheckLine& line : for_orders) {
+            if (!line.order.empty()) known.emplace("FOR" + line.order, key);
+            if (!line.receipt.empty()) known.emplace("PAY" + line.receipt, std::to_string(to) + 'O');
+        }
+        const auto add_to = [&](const auto& by) {
+            return mark(dbcur, by.first, by.second, marked(dbcur, by.first, by.second) + '|' + number);
         };
-        return add_to(run()) && (step != 'E' || note_left()) &&
-               std::ranges::all_of(
-                   for_orders, [&](const CheckLine& line) { return line.order.empty() || add_to("FOR" + line.order); });
+        return (step != 'E' || note_left()) && std::ranges::all_of(known, add_to);
     };
     if (is_filled && file_asking(desk, "Check for " + name_of(dbcur, to), mark_all))
         return checks_.push_back(number), true;
@@ -149,22 +167,58 @@ void Payments::add_line(Desk& desk, u16 line, const std::string& words, i64 amou
     desk.enter(check::p_ACCOUNT, line, account.c_str());
 }
 
-void Payments::pay_nursery(const Payee& one)
+// By this receipt, and not on a check yet.
+std::vector<CheckLine> Payments::due_to(DMA nursery) const
 {
-    i64 sum = 0, paid = 0;
-    std::vector<CheckLine> lines;
-    for (const CheckLine& line : one.lines) {
-        const bool stands = line.bill.empty() ? had(made(run(), one.name, 'N'), line.words).has_value() : line.is_paid;
-        (stands ? paid : sum) += line.amount - line.given_back;
-        if (!stands) lines.push_back(line);
+    std::vector<CheckLine> due;
+    const auto one = std::ranges::find(nurseries_, nursery, &Payee::name);
+    if (one == nurseries_.end()) return due;
+    for (const CheckLine& line : one->lines) {
+        if (line.bill.empty() ? had(made(run(), nursery, 'N'), line.words).has_value() : line.is_paid) continue;
+        due.push_back(line);
+        due.back().rate = rate_;
     }
-    commission_ += document::share(paid, rate_, whole_rate);
+    return due;
+}
+
+// By earlier receipts, whose credits were more than its goods came to: one by one no receipt might ever cover them.
+void Payments::add_owed(std::vector<CheckLine>& lines, DMA nursery) const
+{
+    std::set<std::string> receipts;
+    for (const std::string& earlier : made("OWED", nursery, 'N')) receipts.insert(earlier);
+    for (const std::string& earlier : made(run(), nursery, 'W')) receipts.insert(earlier);  // its check is void now
+    receipts.erase(receipt_);
+    for (const std::string& earlier : receipts) {
+        Payments before(earlier, nullptr);
+        before.dbcur = dbcur;
+        if (!before.find_receipt()) continue;
+        before.read_receipt();
+        for (CheckLine& line : before.due_to(nursery)) {
+            const auto is_same = [&](const CheckLine& one) {
+                return one.receipt != earlier && one.bill == line.bill && one.order == line.order;
+            };
+            if (std::ranges::any_of(lines, is_same)) continue;
+            line.receipt = earlier;
+            lines.push_back(line);
+        }
+    }
+}
+
+void Payments::pay_nursery(DMA nursery)
+{
+    std::vector<CheckLine> lines = due_to(nursery);
     if (lines.empty()) return;
-    const i64 commission = document::share(sum, rate_, whole_rate);
-    i64 left = -commission;
-    for (const CheckLine& line : lines)
-        left += line.amount - line.given_back - line.credit - document::share(line.amount, line.short_by, whole);
-    if (left < 0 && lines.back().bill.empty()) return owe(one.name, lines.front().bill.empty());
+    const bool has_bill = std::ranges::any_of(lines, &CheckLine::is_bill);
+    add_owed(lines, nursery);
+    std::map<i64, i64> commissions;  // by their rate
+    i64 left = 0;
+    for (const CheckLine& line : lines) {
+        const i64 amount = line.amount - line.given_back;
+        if (line.is_bill() || line.bill.empty()) commissions[line.rate] += amount;
+        left += amount - line.credit - document::share(line.amount, line.short_by, whole);
+    }
+    for (auto& [rate, sum] : commissions) left -= sum = document::share(sum, rate, whole_rate);
+    if (left < 0 && !std::ranges::all_of(lines, &CheckLine::is_bill)) return owe(nursery, !has_bill);
     const auto fill = [&](Desk& desk) {
         u16 at = 0;
         if (!left) desk.agree_to("less than or equal to zero");  // its bill and what it gave back settle each other
@@ -182,12 +236,14 @@ void Payments::pay_nursery(const Payee& one)
             desk.enter(check::p_DESCRIPTION, at, line.words.c_str());
             while (desk.link(check::p_INVOICE, at + 1u)) ++at;  // credits that its bill has brought along
         }
-        if (commission) add_line(desk, at + 1u, commission_words(rate_), -commission, account(company::l_income));
+        for (const auto& [rate, commission] : commissions)
+            if (commission) add_line(desk, ++at, commission_words(rate), -commission, account(company::l_income));
         return true;
     };
-    if (!write_check(one.name, 'N', fill, lines)) return;
-    commission_ += commission;
-    if (!made("OWED", one.name, 'N').empty()) mark(dbcur, "OWED", std::to_string(one.name) + 'N', "");
+    const std::string to = std::to_string(nursery), owed = marked(dbcur, "OWED", to + 'N');
+    if (write_check(nursery, 'N', fill, lines) && !owed.empty() &&
+        mark(dbcur, run(), to + 'W', marked(dbcur, run(), to + 'W') + owed))
+        mark(dbcur, "OWED", to + 'N', "");
 }
 
 // Who has to give back more than he gets is paid nothing.
@@ -199,7 +255,7 @@ void Payments::owe(DMA nursery, bool is_all)
         mark(dbcur, "OWED", key, marked(dbcur, "OWED", key) + '|' + receipt_);
     without_check_ +=
         "\r" + name_of(dbcur, nursery) + " gets no check: it has more to give back.\rThat goes off its next one.";
-    if (!is_all) without_check_ += "\rOnce it has that, F7 pays its share of receipt " + receipt_ + ".";
+    if (!is_all) without_check_ += "\rIts share of receipt " + receipt_ + " comes with that, too.";
 }
 
 // What goes to others has left the firm; what goes to itself is cash as before, and cents that rounding leaves stay.
@@ -226,16 +282,33 @@ void Payments::pay_others(const Payee& one, const std::string& heading, char ste
     write_check(one.name, step, fill, lines);
 }
 
+// What the nurseries' checks have kept for us.
+void Payments::pay_commission()
+{
+    std::map<std::string, i64> kept;
+    for (const Payee& one : nurseries_)
+        each_line(dbcur, made(run(), one.name, 'N'), [&](const std::string& words, i64 amount) {
+            if (words.starts_with(commission_at)) kept[words] -= amount;
+        });
+    const std::string usual = commission_words(rate_);
+    Payee ours{own_.name, {}};
+    for (const auto& [words, amount] : kept)
+        if (words != usual) ours.lines.push_back({{}, words, amount});
+    pay_others(ours, usual, 'C', 0, kept[usual]);
+}
+
 void Payments::work()
 {
     broker_.name = name_with_id(dbcur, setting("BROKER ID").c_str());
     own_.name = own_name(dbcur);
-    if (!read_receipt()) return;
+    if (!find_receipt()) return;
+    take_over_from_void();
+    read_receipt();
     balance();
     if (!is_agreed()) return;
     const Turn turn;
-    for (const Payee& one : nurseries_) pay_nursery(one);
-    pay_others({own_.name, {}}, commission_words(rate_), 'C', 0, commission_);
+    for (const Payee& one : nurseries_) pay_nursery(one.name);
+    pay_commission();
     pay_others(own_, "DV Rivuvu extra from broker sale", 'E', 0, others_);
     pay_others(broker_, "Broker Commission", 'B', company::l_expense);
     for (const Payee& one : carriers_) pay_others(one, "Freight Charges", 'F', company::l_freight);

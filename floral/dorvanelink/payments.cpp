@@ -122,17 +122,14 @@ DMA Payments::grower_of_returned(MMD* memo, u16 returned, MMD* sold) const
     return all == growers.size() ? growers[above] : 0;
 }
 
-void Payments::add_memos(const Receipt& receipt, DMA owed_by)
+void Payments::add_memos(const Receipt& receipt)
 {
     for (u16 line = 1; receipt.stands() && line <= receipt.lines(); ++line) {
         const Record memo(receipt.invoice(line));
         if (!memo || !receipt.takes_back(line, memo)) continue;
         const DMA address = memo->MMD_RCD->RCD_mlDMA;
-        const auto is_known = [&](const Memo& one) {
-            return one.record == address && (!one.owed_by || one.owed_by == owed_by);
-        };
-        if (std::ranges::none_of(memos_, is_known))
-            memos_.push_back({address, owed_by, number_in(receipt.record, cr::disc_percent, line)});
+        if (std::ranges::find(memos_, address, &Memo::record) == memos_.end())
+            memos_.push_back({address, number_in(receipt.record, cr::disc_percent, line)});
     }
 }
 
@@ -161,49 +158,68 @@ i64 Payments::returned_to(DMA nursery, MMD* memo) const
     return sum;
 }
 
-// The nursery has given that back itself, on a memo for its bill: it comes off once. Memos are covered in their order.
-i64 Payments::given_back_for(DMA nursery, MMD* memo) const
+// The nursery has given that back itself, on a memo for its bill: it comes off once. Customers' memos are covered in their
+// order, first by what has come off its checks.
+Payments::GivenBack Payments::given_back_for(DMA nursery, MMD* memo) const
 {
     const Record credited(rcred(dbcur, rlget(memo, item_si::memos, 1))),
         order(trade::order_of_delivery(dbcur, credited));
-    if (!nursery || !order) return 0;
+    if (!nursery || !order) return {};
+    struct Own {
+        DMA address;
+        std::string number;
+        i64 had, open;
+    };
+    std::vector<Own> all;
     const std::string number = text_in(order, item_so::number) + "-" + id_of(dbcur, nursery);
-    DMA taken = 0;  // the check that it has come off already: what was given back after that is for something else
-    for (const std::string& one : made("FOR" + text_in(memo, item_si::number), nursery, 'N'))
-        if (const Record check(rcred(dbcur, find_text(dbcur, gbl->cdix1[dbcur], one.c_str())));
-            check && !(fixget<u16>(check, cd::status) & cd::f_void))
-            taken = check->MMD_RCD->RCD_mlDMA;
-    i64 left = 0;
     const DMA purchase = find_text(dbcur, gbl->poix1[dbcur], number.c_str());
     for (const DMA at : bills_for(dbcur, purchase, sale_with(dbcur, credited))) {
         const trade::Invoice bill = trade::read_invoice(dbcur, at);
-        for (u16 n = 1; n <= rllin(bill.record, bill.memos()); ++n)
-            if (const trade::Invoice own = trade::read_invoice(dbcur, rlget(bill.record, bill.memos(), n));
-                own && !own.is_void() && own.name() == nursery && (!taken || own.address() < taken))
-                left -= own.total();
+        for (u16 n = 1; n <= rllin(bill.record, bill.memos()); ++n) {
+            const trade::Invoice own = trade::read_invoice(dbcur, rlget(bill.record, bill.memos(), n));
+            if (!own || own.is_void() || own.name() != nursery) continue;
+            const i64 open = bill.flags() & doc::f_paid ? own.paid() - own.total() : 0;  // else it comes with its bill
+            all.push_back({own.address(), own.number(), -own.total() - open, open});
+        }
     }
-    for (u16 n = 1; left > 0 && n <= rllin(credited, item_si::memos); ++n)
-        if (const Record other(rcred(dbcur, rlget(credited, item_si::memos, n)));
-            other && other->MMD_RCD->RCD_mlDMA < memo->MMD_RCD->RCD_mlDMA &&
-            !(fixget<u16>(other, item_si::status) & doc::f_void))
-            left -= returned_to(nursery, other);
-    return std::clamp<i64>(left, 0, std::max<i64>(returned_to(nursery, memo), 0));
+    GivenBack covered;
+    for (u16 n = 1; !all.empty() && n <= rllin(credited, item_si::memos); ++n) {
+        const Record one(rcred(dbcur, rlget(credited, item_si::memos, n)));
+        if (!one || one->MMD_RCD->RCD_mlDMA > memo->MMD_RCD->RCD_mlDMA ||
+            fixget<u16>(one, item_si::status) & doc::f_void)
+            continue;
+        covered = {};
+        DMA taken = 0;  // the check that it has come off already: what was given back after that is for something else
+        for (const std::string& check : made("FOR" + text_in(one, item_si::number), nursery, 'N'))
+            if (const Record by(rcred(dbcur, find_text(dbcur, gbl->cdix1[dbcur], check.c_str())));
+                by && !(fixget<u16>(by, cd::status) & cd::f_void))
+                taken = by->MMD_RCD->RCD_mlDMA;
+        i64 left = std::max<i64>(returned_to(nursery, one), 0);
+        const auto cover = [&](const Own& own, i64& by) {
+            const i64 part = !taken || own.address < taken ? std::clamp<i64>(left, 0, std::max<i64>(by, 0)) : 0;
+            by -= part;
+            left -= part;
+            return part;
+        };
+        for (Own& own : all) covered.had += cover(own, own.had);
+        for (Own& own : all)
+            if (const i64 part = cover(own, own.open)) covered.open.emplace_back(own.number, part);
+    }
+    return covered;
 }
 
-// Of all that customers have taken off what they paid for a sale.
-i64 Payments::given_back_on(const std::set<DMA>& receipts, DMA sale) const
+// Of what a nursery was not paid for a sale, so much is its customer's, whichever receipt he takes it off.
+i64 Payments::given_back_on(DMA sale) const
 {
-    std::set<DMA> memos;
     i64 sum = 0;
-    for (const DMA at : receipts) {
-        const Receipt receipt(dbcur, at);
-        for (u16 line = 1; receipt.stands() && line <= receipt.lines(); ++line) {
-            const Record memo(receipt.invoice(line)), credited(rcred(dbcur, rlget(memo, item_si::memos, 1)));
-            if (!memo || !credited || sale_with(dbcur, credited) != sale) continue;
-            if (!receipt.takes_back(line, memo) || !memos.insert(memo->MMD_RCD->RCD_mlDMA).second) continue;
+    for (const DMA at : invoices_of(dbcur, sale)) {
+        const Record sold(rcred(dbcur, at));
+        for (u16 n = 1; n <= rllin(sold, item_si::memos); ++n) {
+            const Record memo(rcred(dbcur, rlget(sold, item_si::memos, n)));
+            if (!memo || fixget<u16>(memo, item_si::status) & doc::f_void) continue;
             std::set<DMA> nurseries;
             for (const Returned& one : returned_on(memo))
-                if (nurseries.insert(one.nursery).second) sum += given_back_for(one.nursery, memo);
+                if (nurseries.insert(one.nursery).second) sum += given_back_for(one.nursery, memo).had;
         }
     }
     return sum;
@@ -222,18 +238,29 @@ void Payments::read_memo(const Memo& one)
         all += amount;
         if (!nursery) nobodys += amount;
         CheckLine taken{{}, "Credit taken on " + sale.words()};
-        if (!nursery || (one.owed_by && nursery != one.owed_by)) continue;
-        if (had(made_elsewhere(number, nursery, 'N'), taken.words)) continue;
-        i64& covered = given_back.try_emplace(nursery, given_back_for(nursery, memo)).first->second;
+        if (!nursery || had(made_elsewhere(number, nursery, 'N'), taken.words)) continue;
+        taken.order = number;
+        taken.short_by = one.percent;
+        const auto [known, is_first] = given_back.try_emplace(nursery);
+        i64& covered = known->second;
+        if (is_first) {
+            const GivenBack own = given_back_for(nursery, memo);
+            covered = own.had;
+            for (const auto& [credit, part] : own.open) {
+                covered += part;
+                CheckLine line = taken;
+                line.bill = credit;
+                line.amount = -part;
+                payee(nurseries_, nursery).lines.push_back(line);
+            }
+        }
         const i64 off = std::clamp<i64>(covered, 0, std::max<i64>(amount, 0));
         covered -= off;
         if (amount == off) continue;
-        taken.order = number;
         (one.percent ? taken.amount : taken.credit) = one.percent ? off - amount : amount - off;
-        taken.short_by = one.percent;
         payee(nurseries_, nursery).lines.push_back(taken);
     }
-    if (!nobodys || one.owed_by) return;
+    if (!nobodys) return;
     errors_.push_back("ERROR: Credit Memo " + number + " is missing a Nursery ID");
     const i64 used = document::share(fixget<i64>(memo, item_si::paid), whole - one.percent, whole);
     leave_to_us({number, sale.their_number, {}}, document::share(used, nobodys, all));
@@ -249,7 +276,7 @@ Payments::Discounts Payments::discounts_before(const std::set<DMA>& receipts, DM
         const std::string number = text_in(receipt.record, cr::number);
         if (!receipt.stands() || number == receipt_) continue;
         const bool is_open = std::ranges::none_of(
-            growers, [&](const Grower& one) { return !made("PAY" + number, one.name, 'N').empty(); });
+            growers, [&](const Grower& one) { return !made_for_nursery(number, one.name).empty(); });
         if (is_open) add_memos(receipt);
         for (u16 line = 1; line <= receipt.lines(); ++line) {
             const Record paid(receipt.invoice(line));
@@ -367,7 +394,7 @@ void Payments::read_sale(const Receipt& receipt, DMA address, i64 discount)
         to_nurseries += bill.line.amount - bill.credited - (bill.line.is_paid ? 0 : bill.line.credit);
         payee(nurseries_, bill.nursery).lines.push_back(bill.line);
     }
-    leave_to_us(sale, paid - to_nurseries - to_others - given_back_on(receipts, address));
+    leave_to_us(sale, paid - to_nurseries - to_others - given_back_on(address));
 }
 
 std::vector<std::string> Payments::made_elsewhere(const std::string& order, DMA to, char step) const
@@ -404,7 +431,7 @@ DMA Payments::carrier_of(MMD* order, const Sale& sale)
 
 bool Payments::is_paid_here(MMD* bill, DMA nursery) const
 {
-    for (const std::string& number : made(run(), nursery, 'N')) {
+    for (const std::string& number : made_for_nursery(receipt_, nursery)) {
         const DMA check = find_text(dbcur, gbl->cdix1[dbcur], number.c_str());
         for (u16 line = 1; check && line <= rllin(bill, item_pi::payments); ++line)
             if (rlget(bill, item_pi::payments, line) == check) return true;
@@ -412,26 +439,31 @@ bool Payments::is_paid_here(MMD* bill, DMA nursery) const
     return false;
 }
 
-i64 Payments::credit_on(DMA bill, MMD* record, bool with_discounts) const
+// With the discounts, and with what the nursery has given back after it was paid.
+i64 Payments::credit_on(DMA address) const
 {
-    const auto is_memo_of = [&](DMA other) {
-        for (u16 n = 1; n <= rllin(record, item_pi::memos); ++n)
-            if (other && rlget(record, item_pi::memos, n) == other) return true;
-        return false;
+    std::set<DMA> documents, checks;
+    const auto add = [&](const trade::Invoice& one) {
+        if (one) documents.insert(one.address());
+        for (u16 n = 1; n <= rllin(one.record, one.payments()); ++n)
+            checks.insert(rlget(one.record, one.payments(), n));
     };
+    const trade::Invoice bill = trade::read_invoice(dbcur, address);
+    add(bill);
+    for (u16 n = 1; n <= rllin(bill.record, bill.memos()); ++n)
+        if (const trade::Invoice memo = trade::read_invoice(dbcur, rlget(bill.record, bill.memos(), n))) add(memo);
     i64 sum = 0;
-    for (u16 n = 1; n <= rllin(record, item_pi::payments); ++n) {
-        const Record check(rcredf(dbcur, rlget(record, item_pi::payments, n), gbl->cdfile[dbcur]));
+    for (const DMA at : checks) {
+        const Record check(rcredf(dbcur, at, gbl->cdfile[dbcur]));
         const Record entry(rcred(dbcur, rlget(check, cd::journal, 1)));
         const auto amount = [&](int of, u16 line) {
-            const u16 at = u16(number_in(check, of, line));
-            return at ? number_in(entry, tj::amount, at) : 0;
+            const u16 column = u16(number_in(check, of, line));
+            return column ? number_in(entry, tj::amount, column) : 0;
         };
         for (u16 line = 1; entry && line <= rllin(check, cd::document); ++line) {
             const DMA paid = rlget(check, cd::document, line);
-            const bool is_memo = is_memo_of(paid);
-            if (is_memo) sum -= amount(cd::line, line);
-            if (with_discounts && (is_memo || paid == bill)) sum -= amount(cd::disc_line, line);
+            if (!documents.contains(paid)) continue;
+            sum -= amount(cd::disc_line, line) + (paid == address ? 0 : amount(cd::line, line));
         }
     }
     return sum;
@@ -516,17 +548,16 @@ i64 Payments::add_bills(std::vector<Bill>& bills, MMD* sold, Grower& grower, con
         is_any_held |= is_held;
         if (is_held)
             errors_.push_back("ERROR: " + name + "\rPurchase invoice " + called + "\ris on hold, and not paid.");
-        const i64 credited = is_paid ? credit_on(at, bill) : open_credits(at);
+        const i64 credited = is_paid ? credit_on(at) : open_credits(at);
         if (is_held)
             owed += without_others(total);
         else if (is_paid && !is_here)
             owed += total - credited;
         else
-            bills.push_back(
-                {nursery,
-                 {called, sale.words(), total, 0, 0, {}, is_here, is_paid ? credit_on(at, bill, false) : credited},
-                 less_of(bill, total, sold, grower),
-                 credited});
+            bills.push_back({nursery,
+                             {called, sale.words(), total, 0, 0, {}, is_here, credited},
+                             less_of(bill, total, sold, grower),
+                             credited});
     }
     if (!grower.has_sent && !sum) return 0;
     if (sum != grower.cost) errors_.insert(errors_.end(), doubts.begin(), doubts.end());
@@ -550,7 +581,7 @@ void Payments::take_over_from_void()
     }
 }
 
-bool Payments::read_receipt()
+bool Payments::find_receipt()
 {
     const Receipt receipt(dbcur, find_text(dbcur, gbl->crix1[dbcur], receipt_.c_str()));
     if (!receipt.stands()) return false;
@@ -558,8 +589,13 @@ bool Payments::read_receipt()
     const std::string own_rate = setting((id_of(dbcur, customer_) + "commission").c_str()),
                       usual = setting("defaultcommission");
     constexpr i64 five_percent = 500;
-    take_over_from_void();
     rate_ = !own_rate.empty() ? s8btd(own_rate.c_str()) : !usual.empty() ? s8btd(usual.c_str()) : five_percent;
+    return true;
+}
+
+void Payments::read_receipt()
+{
+    const Receipt receipt(dbcur, find_text(dbcur, gbl->crix1[dbcur], receipt_.c_str()));
     std::vector<std::pair<DMA, i64>> sales;  // each once, with the discount on all invoices of an order
     for (u16 line = 1; line <= receipt.lines(); ++line) {
         const i64 discount = receipt.amount(cr::disc_line, line);
@@ -578,12 +614,8 @@ bool Payments::read_receipt()
     }
     for (const auto& [sale, discount] : sales) read_sale(receipt, sale, discount);
     add_memos(receipt);
-    for (const Payee& one : nurseries_)
-        for (const std::string& earlier : made("OWED", one.name, 'N'))
-            add_memos(Receipt(dbcur, find_text(dbcur, gbl->crix1[dbcur], earlier.c_str())), one.name);
     for (const Memo& memo : memos_) read_memo(memo);  // they stand behind what they are taken off
     left_ += others_;
-    return true;
 }
 
 // Receipts before this one count, and so does what was paid out for them.

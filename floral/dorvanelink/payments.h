@@ -19,6 +19,9 @@ struct CheckLine {
     std::string order;                         // of which others than the nurseries get something; or the memo
     bool is_paid = false;                      // by this receipt, when its key was pressed before
     i64 given_back = 0;                        // by the nursery, on memos that come along with its bill
+    std::string receipt;                       // an earlier one, for which the nursery has had no check
+    i64 rate = 0;                              // of its customer's commission
+    bool is_bill() const { return !bill.empty() && order.empty(); }
 };
 struct Payee {
     DMA name = 0;
@@ -37,7 +40,8 @@ std::string sale_behind(const std::string& purchase_order);                     
 std::string words_of_sale(const std::string& order, const std::string& invoice);  // invoice: of a standing order
 
 // Checks are remembered by the receipt that made them, and by the order, invoice or memo that they are for, whichever
-// receipt that was; with the payee and why he gets it: N nursery, C commission, E what is left to us, B broker, F freight.
+// receipt that was; with the payee and why he gets it: N nursery, O nursery with a later receipt, W the earlier ones that
+// came with this, C commission, E what is left to us, B broker, F freight.
 class Payments : public Run
 {
 public:
@@ -65,8 +69,13 @@ private:
         i64 all = 0, open = 0;  // open: no nursery was paid with that receipt
     };
     struct Memo {
-        DMA record, owed_by;  // by one nursery alone, since an earlier receipt
+        DMA record;
         i64 percent;
+    };
+    // By a nursery itself, of what a customer's memo takes back.
+    struct GivenBack {
+        i64 had = 0;                                    // off the check for its bill, or comes off that
+        std::vector<std::pair<std::string, i64>> open;  // its memos for bills that were paid before
     };
     struct Bill {
         DMA nursery;
@@ -79,9 +88,10 @@ private:
     Payee& payee(std::vector<Payee>& among, DMA name);
     Sale sale_of(MMD* order) const;
 
-    bool read_receipt();
+    bool find_receipt();
+    void read_receipt();
     DMA grower_of_returned(MMD* memo, u16 line, MMD* sold) const;
-    void add_memos(const Receipt& receipt, DMA owed_by = 0);
+    void add_memos(const Receipt& receipt);
     void read_memo(const Memo& one);
     void read_sale(const Receipt& receipt, DMA order, i64 discount);  // or an invoice that has none
     bool pays_for(const Receipt& receipt, DMA sale, DMA item) const;
@@ -93,9 +103,9 @@ private:
     };
     std::vector<Returned> returned_on(MMD* memo) const;
     i64 returned_to(DMA nursery, MMD* memo) const;
-    i64 given_back_for(DMA nursery, MMD* memo) const;
-    i64 given_back_on(const std::set<DMA>& receipts, DMA sale) const;
-    i64 credit_on(DMA bill, MMD* record, bool with_discounts = true) const;
+    GivenBack given_back_for(DMA nursery, MMD* memo) const;
+    i64 given_back_on(DMA sale) const;
+    i64 credit_on(DMA bill) const;
     i64 open_credits(DMA bill) const;
     i64 add_bills(std::vector<Bill>& bills, MMD* sold, Grower& grower, const Sale& sale);
     i64 less_of(MMD* bill, i64 total, MMD* sold, const Grower& grower) const;
@@ -109,13 +119,17 @@ private:
     void balance();
     bool is_agreed() const;
 
-    void pay_nursery(const Payee& one);
+    std::vector<CheckLine> due_to(DMA nursery) const;
+    void add_owed(std::vector<CheckLine>& lines, DMA nursery) const;
+    void pay_nursery(DMA nursery);
     void owe(DMA nursery, bool is_all);
+    void pay_commission();
     void pay_others(const Payee& one, const std::string& heading, char step, u16 company_line = 0, i64 more = 0);
     void add_line(document::Desk& desk, u16 line, const std::string& words, i64 amount,
                   const std::string& account) const;
     std::string run() const { return "PAY" + receipt_; }
     std::vector<std::string> made(const std::string& by, DMA to, char step) const;
+    std::vector<std::string> made_for_nursery(const std::string& receipt, DMA nursery) const;
     std::optional<i64> had(const std::vector<std::string>& checks, const std::string& words) const;
     bool write_check(DMA to, char step, const std::function<bool(document::Desk&)>& fill,
                      std::span<const CheckLine> for_orders = {});
@@ -129,7 +143,7 @@ private:
     std::vector<Memo> memos_;
     Payee broker_, own_;
     DMA customer_ = 0;
-    i64 rate_ = 0, commission_ = 0;
+    i64 rate_ = 0;
     i64 left_ = 0, others_ = 0;  // when all have theirs; and what of it is for no order and no invoice
 };
 
