@@ -190,7 +190,7 @@ private:
     DMA order_numbered(const std::string& number, Wanted wanted) const;
     bool user_takes_order(MMD* order, bool& lent);
     bool adopt_customer(MMD* order);
-    void price_as_ordered(MMD* order, u16 first);
+    void price_as_ordered(MMD* order);
     void tax_as_usual(), tax_as_ordered(DMA place);
     void forget_order_head(DMA former);
     void take_order_head(MMD* order, DMA former);

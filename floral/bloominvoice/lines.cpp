@@ -80,9 +80,6 @@ void Invoice::enter_item()
         supply.sell_what_is_there(own);
         if (supply.refuses_beyond_part(own)) return;
     }
-    const DMA named = line == lines() && !is_rung_up() ? rlget(nullptr, p_.p_SO, 0) : 0;
-    if (const Record order(named ? rcredf(dbcur, named, rec::item_so::file) : nullptr); order)
-        price_as_ordered(order, line);
     ask_price_of_any(line);
 }
 

@@ -277,11 +277,10 @@ private:
     PWS* const pws_;
 };
 
-// What the order has costs what was agreed there, whether it was typed before that was named or behind its lines: others
-// in place of some that come back.
-void Invoice::price_as_ordered(MMD* order, u16 first)
+// What was typed before its order was named costs what was agreed there.
+void Invoice::price_as_ordered(MMD* order)
 {
-    for (u16 line = first, last = lines(); line <= last && !own_.record; ++line) {
+    for (u16 line = 1, last = lines(); line <= last && !own_.record; ++line) {
         const DMA item = rlget(nullptr, p_.p_IN, line);
         if (!item || text_of(p_.p_KT, line)[0] || !has_usual_price(line)) continue;
         u16 above = 0;
@@ -346,7 +345,7 @@ void Invoice::enter_order()
     });
     show_quote(order);
     const bool takes_lines = brings_lines(order, fdget(order, so::number, 1), own_.lines_of);
-    takes_lines ? take_ordered_lines(order) : price_as_ordered(order, 1);
+    takes_lines ? take_ordered_lines(order) : price_as_ordered(order);
     if (takes_lines && lent) tax_as_usual();
     if (takes_lines && !lent) tax_as_ordered(rlget(order, so::ship_to, 1));
     for (u16 line = 1; takes_lines && line <= lines(); ++line)  // nobody knew them when it was ordered
