@@ -8,6 +8,8 @@
 #include "on_server.h"
 #include "printing.h"
 #include "said.h"
+#include "scanner.h"
+#include "waiting_events.h"
 
 namespace document
 {
@@ -614,6 +616,15 @@ void say_filed(const std::string& words)
     set_line(place, 2, std::to_string(krt_pws()->G_prompt).c_str());  // as long as the cursor stays there
 }
 
+// What was scanned before he had answered a question is sold with the record that stays.
+static void forget_next_record(PWS* pws)
+{
+    std::vector<InputEvent> scanned;
+    if (scan_lead_at(pws, pws->G_prompt)) scanned = take_what_waited(pws);
+    forget_typed_ahead(pws);
+    put_in_front(pws, std::move(scanned));
+}
+
 void file(Kept& m)
 {
     kept_static& block = m.block;
@@ -628,7 +639,7 @@ void file(Kept& m)
     const bool copies_void = m.status() & STATUS_VOID && block.copyscreen;  // the stored one is never written again
     if (!unchanged && !copies_void) {
         forget_shown_keys(m);
-        if (!may_file(m) || lock_was_broken(m) || lacks_something(m)) return forget_typed_ahead(m.pws);
+        if (!may_file(m) || lock_was_broken(m) || lacks_something(m)) return forget_next_record(m.pws);
         if (!CanWeFile(m.dbcur) || !m.period_allows_filing() || !user_files_again(m)) {
             m.pws->G_control |= GC_STAY;
             return;
@@ -643,7 +654,7 @@ void file(Kept& m)
         if (!(in_background ? file_in_background(m, waits, notice) : write(m, notice))) {
             if (!was_filed_meanwhile(m)) set(m.pmt.p_ATSIGN, existing ? "Change:" : "Add:");
             m.pws->G_control |= GC_STAY;
-            return forget_typed_ahead(m.pws);
+            return forget_next_record(m.pws);
         }
         told = told_while_writing(m);
         if (const std::string remarks = remarks_of(m); !remarks.empty())
