@@ -540,6 +540,7 @@ bool NurseryOrders::bill()
     sent.deliveries_before = deliveries_before(earlier);
     Desk desk("PI");
     for (const std::string& question : agreed_) desk.agree_to(question.c_str());
+    desk.agree_to("Is this a further delivery");
     const bool grows_any = std::ranges::find(sent.lines, sent.nursery, &SentOrder::Line::nursery) != sent.lines.end();
     if (!grows_any) desk.agree_to("Invoice total is zero");  // who only ships is paid nothing for the goods
     const auto tell_nursery = [&] {

@@ -1,5 +1,6 @@
 // The checks for those to whom something is due.
 #include <sstream>
+#include "../../trade/delivered.h"
 #include "accounting.h"
 #include "entries.h"
 #include "freight.h"
@@ -8,6 +9,9 @@
 #include "plain_text.h"
 #include "rec/cd.h"
 #include "rec/company.h"
+#include "rec/cr.h"
+#include "rec/item_si.h"
+#include "rec/item_so.h"
 #include "rec/one.h"
 #include "rec/tj.h"
 #include "unseen.h"
@@ -297,10 +301,35 @@ void Payments::pay_commission()
     pay_others(ours, usual, 'C', 0, kept[usual]);
 }
 
+// What a nursery had given back was left to us, and its customer has a credit for that now. No check brings it back.
+void Payments::tell_what_we_owe()
+{
+    std::set<std::pair<std::string, std::string>> left;  // with which receipt, and of which order
+    for (const Memo& one : memos_) {
+        const Record memo(rcred(dbcur, one.record)), credited(rcred(dbcur, rlget(memo, item_si::memos, 1))),
+            order(trade::order_of_delivery(dbcur, credited));
+        for (u16 n = 1; order && n <= rllin(credited, item_si::payments); ++n)
+            if (const Record receipt(rcredf(dbcur, rlget(credited, item_si::payments, n), gbl->crfile[dbcur])); receipt)
+                left.emplace(text_in(receipt, cr::number), text_in(order, item_so::number));
+    }
+    for (const auto& [earlier, order] : left) {
+        Payments before(earlier, nullptr);
+        before.dbcur = dbcur;
+        const std::vector<std::string> checks = made(before.run(), own_.name, 'E');
+        if (earlier == receipt_ || checks.empty() || !before.find_receipt()) continue;
+        before.read_receipt();
+        i64 sum = 0;
+        for (const CheckLine& line : before.own_.lines)
+            if (line.order == order) sum += had(checks, line.words).value_or(0) - line.amount;
+        if (sum >= few_cents)
+            without_check_ += "\r" + trimmed(document::listed_amount(sum, "###,###^##")) + " of order " + order +
+                              " had been left to us, and are its customer's now:\rput them back into account " +
+                              account(company::l_receipts_cash) + ".";
+    }
+}
+
 void Payments::work()
 {
-    broker_.name = name_with_id(dbcur, setting("BROKER ID").c_str());
-    own_.name = own_name(dbcur);
     if (!find_receipt()) return;
     take_over_from_void();
     read_receipt();
@@ -312,6 +341,7 @@ void Payments::work()
     pay_others(own_, "DV Rivuvu extra from broker sale", 'E', 0, others_);
     pay_others(broker_, "Broker Commission", 'B', company::l_expense);
     for (const Payee& one : carriers_) pay_others(one, "Freight Charges", 'F', company::l_freight);
+    if (!checks_.empty()) tell_what_we_owe();
     std::string made;
     for (const std::string& number : checks_) made += (made.empty() ? "" : ", ") + number;
     made = made.empty() ? "No checks are due for receipt " + receipt_ : "Checks for receipt " + receipt_ + ": " + made;

@@ -12,6 +12,7 @@
 #include "partners.h"
 #include "plain_text.h"
 #include "rec/cd.h"
+#include "rec/company.h"
 #include "rec/cr.h"
 #include "rec/doc.h"
 #include "rec/gl.h"
@@ -20,6 +21,7 @@
 #include "rec/item_si.h"
 #include "rec/item_so.h"
 #include "rec/name.h"
+#include "rec/one.h"
 #include "rec/tj.h"
 #include "writers.h"
 
@@ -208,6 +210,37 @@ Payments::GivenBack Payments::given_back_for(DMA nursery, MMD* memo) const
     return covered;
 }
 
+// He has it back already, out of other money than what customers have paid.
+bool Payments::is_refunded(MMD* memo) const
+{
+    const DMA receipts = rlget(Record(rcone(dbcur, one::company)), company::accounts, company::l_receipts_cash);
+    for (u16 n = 1; n <= rllin(memo, item_si::payments); ++n) {
+        const Record check(rcredf(dbcur, rlget(memo, item_si::payments, n), gbl->cdfile[dbcur]));
+        const Record entry(rcred(dbcur, rlget(check, cd::journal, 1)));
+        if (entry && rlget(entry, tj::account, u16(number_in(check, cd::cash_line))) != receipts) return true;
+    }
+    return false;
+}
+
+// He has had a discount on what he gives back, or will have the one that he took on its invoice.
+i64 Payments::less_discount(i64 given_back, MMD* memo) const
+{
+    const Record credited(rcred(dbcur, rlget(memo, item_si::memos, 1)));
+    for (MMD* const document : {memo, credited.get()}) {
+        i64 amount = 0, discount = 0;
+        for (u16 n = 1; n <= rllin(document, item_si::payments); ++n) {
+            const Receipt receipt(dbcur, rlget(document, item_si::payments, n));
+            for (u16 line = 1; receipt.stands() && line <= receipt.lines(); ++line) {
+                if (rlget(receipt.record, cr::document, line) != document->MMD_RCD->RCD_mlDMA) continue;
+                amount -= receipt.amount(cr::line, line);
+                discount += receipt.amount(cr::disc_line, line);
+            }
+        }
+        if (amount) return given_back - document::share(given_back, discount, amount);
+    }
+    return given_back;
+}
+
 // Of what a nursery was not paid for a sale, so much is its customer's, whichever receipt he takes it off.
 i64 Payments::given_back_on(DMA sale) const
 {
@@ -216,10 +249,11 @@ i64 Payments::given_back_on(DMA sale) const
         const Record sold(rcred(dbcur, at));
         for (u16 n = 1; n <= rllin(sold, item_si::memos); ++n) {
             const Record memo(rcred(dbcur, rlget(sold, item_si::memos, n)));
-            if (!memo || fixget<u16>(memo, item_si::status) & doc::f_void) continue;
+            if (!memo || fixget<u16>(memo, item_si::status) & doc::f_void || is_refunded(memo)) continue;
             std::set<DMA> nurseries;
             for (const Returned& one : returned_on(memo))
-                if (nurseries.insert(one.nursery).second) sum += given_back_for(one.nursery, memo).had;
+                if (nurseries.insert(one.nursery).second)
+                    sum += less_discount(given_back_for(one.nursery, memo).had, memo);
         }
     }
     return sum;
@@ -408,7 +442,7 @@ std::vector<std::string> Payments::made_elsewhere(const std::string& order, DMA 
 i64 Payments::share_of(Payee& one, char step, const Sale& sale, i64 all) const
 {
     all -= had(made_elsewhere(sale.number, one.name, step), sale.words_for_others()).value_or(0);
-    if (all) one.lines.push_back({{}, sale.words_for_others(), all, 0, 0, sale.number});
+    if (all || step == 'E') one.lines.push_back({{}, sale.words_for_others(), all, 0, 0, sale.number});
     return all;
 }
 
@@ -586,6 +620,8 @@ bool Payments::find_receipt()
     const Receipt receipt(dbcur, find_text(dbcur, gbl->crix1[dbcur], receipt_.c_str()));
     if (!receipt.stands()) return false;
     customer_ = rlget(receipt.entry, tj::name, 1);
+    broker_.name = name_with_id(dbcur, setting("BROKER ID").c_str());
+    own_.name = own_name(dbcur);
     const std::string own_rate = setting((id_of(dbcur, customer_) + "commission").c_str()),
                       usual = setting("defaultcommission");
     constexpr i64 five_percent = 500;

@@ -104,6 +104,8 @@ private:
     std::vector<Returned> returned_on(MMD* memo) const;
     i64 returned_to(DMA nursery, MMD* memo) const;
     GivenBack given_back_for(DMA nursery, MMD* memo) const;
+    bool is_refunded(MMD* memo) const;
+    i64 less_discount(i64 given_back, MMD* memo) const;
     i64 given_back_on(DMA sale) const;
     i64 credit_on(DMA bill) const;
     i64 open_credits(DMA bill) const;
@@ -124,6 +126,7 @@ private:
     void pay_nursery(DMA nursery);
     void owe(DMA nursery, bool is_all);
     void pay_commission();
+    void tell_what_we_owe();
     void pay_others(const Payee& one, const std::string& heading, char step, u16 company_line = 0, i64 more = 0);
     void add_line(document::Desk& desk, u16 line, const std::string& words, i64 amount,
                   const std::string& account) const;

@@ -87,6 +87,7 @@ private:
     bool draw_on_order();
     bool is_for_freight() const;
     bool user_bills_freight(MMD* order) const;
+    bool user_bills_further(MMD* order) const;
     bool charges_freight_again(ctext what) const;
 };
 

@@ -171,6 +171,19 @@ bool Bill::user_bills_freight(MMD* order) const
     return user_agrees((why + (other ? "Is this a further bill for it" : "Is this the bill for its freight")).c_str());
 }
 
+// Who sends a standing order to its nursery bills that delivery at once, and the nursery's own paper comes later.
+bool Bill::user_bills_further(MMD* order) const
+{
+    const u16 last = fdlin(order, rec::item_po::deliveries);
+    if (!last || !is_standing(order, purchase_orders)) return true;
+    const std::string number = text_in(order, rec::item_po::deliveries, last);
+    const Invoice sent = read_invoice(dbcur, numbered_as(dbcur, gbl->piix1[dbcur], number.c_str(), 0, 0));
+    return !sent || sent.is_void() || sent.address() == own_.address ||
+           user_agrees(("Order " + text_in(order, rec::item_po::number) + " was billed when it was sent, on invoice " +
+                        number + " of " + short_date(sent.date()) + ". Is this a further delivery")
+                           .c_str());
+}
+
 // It was asked elsewhere while this bill lay on the screen, or was void.
 bool Bill::charges_freight_again(ctext what) const
 {
@@ -213,7 +226,8 @@ void Bill::enter_order()
     const DMA vendor = rlget(nullptr, p_.p_NM, 0);
     const Record name = linked(dbcur, order, rec::item_po::vendor);
     const bool is_his = !vendor || (name && name->MMD_RCD->RCD_mlDMA == vendor);
-    if (!is_his && !user_bills_freight(order)) return keep_order(pws, p_.p_PO, before);
+    if (is_his ? found != before && !user_bills_further(order) : !user_bills_freight(order))
+        return keep_order(pws, p_.p_PO, before);
     if (name && !vendor) {
         const Record seller = linked(dbcur, name, rec::name::vendor);
         if (seller && !passes_hold(seller)) return keep_order(pws, p_.p_PO, before);
