@@ -113,6 +113,12 @@ i64 Invoice::total() const
     return purchase ? -total : total;
 }
 
+i64 Invoice::cash() const
+{
+    const i64 cash = entry_amount(at->cash_line);
+    return purchase ? -cash : cash;
+}
+
 // False: it is another kind of document.
 static bool recognise(u16 dbcur, Invoice& invoice)
 {

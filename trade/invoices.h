@@ -26,6 +26,7 @@ struct Invoice {
     bool is_memo() const;
     bool is_on_hold() const;  // and not to be paid
     i64 total() const;
+    i64 cash() const;  // of that, what changed hands at once
     i64 paid() const;
     u16 total_line() const;             // of the entry; 0 = paid in cash from the start
     GL account() const;                 // of its total

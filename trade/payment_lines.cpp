@@ -586,11 +586,15 @@ static bool has_discount_on_all(const Posted& m, const Payments& p, const Invoic
     return taken > 0 && taken >= std::llround(agreed_rate(invoice) * double(invoice.total()));
 }
 
+// What a memo leaves to be given back: cash that it gave at once had no discount.
+static i64 left_to_give(const Invoice& memo) { return memo.cash() - memo.total(); }
+
+// Cash covers first what takes no discount, as it does on an invoice.
 i64 undiscounted_credit(const Posted& m, const Payments& p, const Invoice& memo)
 {
     if (has_discount_on_all(m, p, corrected_by(m, memo))) return 0;
     const i64 exempt = memo.purchase ? freight_credited(m, memo) : undiscounted_goods(m.dbcur, memo);
-    return std::clamp<i64>(-exempt, 0, std::max<i64>(-memo.total(), 0));
+    return std::clamp<i64>(memo.cash() - exempt, 0, std::max<i64>(left_to_give(memo), 0));
 }
 
 // What is given back of an invoice that was paid is worth what was paid for it: some of it may have come too late for
@@ -702,7 +706,7 @@ i64 discount_on_refund(const Posted& m, const Payments& p, const Invoice& sale)
     if (!was_paid || open <= 0 || !(sale.flags() & rec::doc::f_credit_memo)) return 0;
     const i64 exempt = undiscounted_credit(m, p, sale);
     const i64 discounted = std::max<i64>(open - exempt, 0);
-    return std::llround(discount_taken(m, corrected, sale, -sale.total() - exempt) * double(discounted));
+    return std::llround(discount_taken(m, corrected, sale, left_to_give(sale) - exempt) * double(discounted));
 }
 
 static i64 discount_here(const Payments& p, DMA document, u16 last = most_payment_lines)
@@ -737,7 +741,7 @@ double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice
     const bool is_credit = invoice.flags() & rec::doc::f_credit_memo, stands = corrected && !corrected.is_void();
     if (is_credit && !stands) return 0;  // given as it stands, for no invoice
     const bool is_open = stands && (!(corrected.flags() & rec::doc::f_paid) || is_on_lines(p, corrected.address()));
-    const i64 credit = is_credit ? -invoice.total() - undiscounted_credit(m, p, invoice) : 0;
+    const i64 credit = is_credit ? left_to_give(invoice) - undiscounted_credit(m, p, invoice) : 0;
     if (is_credit && !is_open) return discount_taken(m, corrected, invoice, credit);
     const Invoice& agreed = is_open ? corrected : invoice;
     double rate = rate_today(m, agreed);
@@ -749,7 +753,7 @@ double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice
     }
     if (rate != 0 || !is_credit) return rate;
     // Too late for a discount on the rest; but what it credits beyond that was paid with one.
-    const i64 beyond = std::min(credit, corrected.paid() - corrected.total() - invoice.total());
+    const i64 beyond = std::min(credit, corrected.paid() - corrected.total() + left_to_give(invoice));
     return beyond > 0 ? discount_taken(m, corrected, invoice, beyond) * double(beyond) / double(credit) : 0;
 }
 
