@@ -150,6 +150,12 @@ void enter_customer_order(Kept& m, const CustomerOrders& orders)
     open(m, found);
 }
 
+// Behind it stands the nursery's ID.
+std::string sale_behind(const std::string& purchase_order)
+{
+    return purchase_order.substr(0, purchase_order.rfind('-'));
+}
+
 std::vector<DMA> orders_at_nurseries(u16 dbcur, const std::string& sales_order)
 {
     std::vector<DMA> all;

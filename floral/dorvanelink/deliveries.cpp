@@ -59,20 +59,33 @@ struct Delivery {
 };
 
 // A trucker may bill a month's deliveries at its end, all at once or one by one. His bill names those of the nursery; older
-// ones are for the last delivery before them.
-void add_truckers(u16 dbcur, std::vector<Delivery>& all, DMA bill)
+// ones are for the last delivery before them. Where a bill that he names is void by now, or deleted, he has billed the next
+// one instead: somebody has typed it anew.
+void add_truckers(u16 dbcur, std::vector<Delivery>& all, DMA purchase_order)
 {
-    const std::string between = bills_between,
-                      nurserys = between + document::text_in(Record(rcred(dbcur, bill)), item_pi::truckers) + between;
-    bool is_named = false;
-    for (Delivery& one : all) {
-        const std::string number = document::text_in(Record(rcred(dbcur, one.bills.front())), item_pi::number);
-        if (nurserys.find(between + number + between) == nurserys.npos) continue;
-        one.bills.push_back(bill);
-        is_named = true;
+    std::vector<DMA> for_next;
+    for (const DMA at : trade::truckers_bills(dbcur, Record(rcred(dbcur, purchase_order)))) {
+        const Record truckers(rcred(dbcur, at));
+        const bool is_for_this = rlget(truckers, item_pi::order, 1) == purchase_order;
+        for (const std::string& number : trade::bills_named(document::text_in(truckers, item_pi::truckers))) {
+            auto one = std::ranges::find_if(all, [&](const Delivery& d) {
+                return document::text_in(Record(rcred(dbcur, d.bills.front())), item_pi::number) == number;
+            });
+            if (one == all.end() && number == "Y")
+                for (one = all.begin(); one != all.end(); ++one)
+                    if (one + 1 == all.end() || (one + 1)->bills.front() > at) break;
+            const Record named(rcred(dbcur, find_text(dbcur, gbl->piix1[dbcur], number.c_str())));
+            if (one != all.end())
+                one->bills.push_back(at);
+            else if (named ? rlget(named, item_pi::order, 1) == purchase_order : is_for_this)
+                for_next.push_back(at);
+        }
     }
-    for (auto one = all.begin(); !is_named && one != all.end(); ++one)
-        if (one + 1 == all.end() || (one + 1)->bills.front() > bill) return one->bills.push_back(bill);
+    for (const DMA at : for_next) {
+        const auto next = std::ranges::find_if(
+            all, [at](const Delivery& one) { return one.bills.front() > at && one.bills.size() == 1; });
+        if (next != all.end()) next->bills.push_back(at);
+    }
 }
 
 // All that the nursery has billed, and as much of it as that.
@@ -95,18 +108,23 @@ bool brings_rest(u16 dbcur, const Delivery& begun, MMD* invoice)
     return !begun.rest && !is_sold_on({first}, bill) && is_sold_on({first, invoice}, bill);
 }
 
+bool is_given_back(u16 dbcur, const trade::Invoice& bill, DMA before = 0)
+{
+    i64 given_back = 0;
+    for (u16 n = 1; n <= rllin(bill.record, bill.memos()); ++n)
+        if (const trade::Invoice memo = trade::read_invoice(dbcur, rlget(bill.record, bill.memos(), n));
+            memo && !memo.is_void() && (!before || memo.address() < before) && memo.name() == bill.name())
+            given_back -= memo.total();
+    return given_back > 0 && given_back >= bill.total();
+}
+
 // Nothing is left to invoice of what the nursery has taken back as a whole, nor of what an invoice has passed and somebody
 // has paid by hand. What was given back or paid only behind this invoice may be its own; but for goods that an invoice has
 // passed some nurseries give their credit weeks later.
 bool was_over_before(u16 dbcur, const Delivery& one, DMA invoice)
 {
     const trade::Invoice bill = trade::read_invoice(dbcur, one.bills.front());
-    i64 given_back = 0;
-    for (u16 n = 1; n <= rllin(bill.record, bill.memos()); ++n)
-        if (const trade::Invoice memo = trade::read_invoice(dbcur, rlget(bill.record, bill.memos(), n));
-            memo && !memo.is_void() && (one.was_passed || memo.address() < invoice) && memo.name() == bill.name())
-            given_back -= memo.total();
-    if (given_back > 0 && given_back >= bill.total()) return true;
+    if (is_given_back(dbcur, bill, one.was_passed ? 0 : invoice)) return true;
     if (!one.was_passed || !(bill.flags() & doc::f_paid)) return false;
     for (u16 n = 1; n <= rllin(bill.record, bill.payments()); ++n)
         if (rlget(bill.record, bill.payments(), n) > invoice) return false;
@@ -161,7 +179,6 @@ std::vector<Delivery> deliveries(u16 dbcur, DMA purchase_order, DMA sales_order)
 {
     const DMA nursery = rlget(Record(rcred(dbcur, purchase_order)), item_po::vendor, 1);
     std::vector<Delivery> all;
-    std::vector<DMA> truckers;
     DMA last = 0, before = 0;  // invoices
     int day = 0;
     std::vector<DMA> filed = by_age(dbcur, gbl->siix5[dbcur], sales_order);
@@ -186,11 +203,9 @@ std::vector<Delivery> deliveries(u16 dbcur, DMA purchase_order, DMA sales_order)
                 own.invoice && waits(before) && brings_rest(dbcur, both, Record(rcred(dbcur, last))))
                 both.rest = last, own = both;
             all.push_back(own);
-        } else {
-            truckers.push_back(at);
         }
     }
-    for (const DMA at : truckers) add_truckers(dbcur, all, at);
+    add_truckers(dbcur, all, purchase_order);
     return all;
 }
 
@@ -230,28 +245,45 @@ Record order_sold(u16 dbcur, DMA sale)
     return is_invoice ? order_with(dbcur, invoices_of(dbcur, sale)) : Record(rcredf(dbcur, sale, gbl->sofile[dbcur]));
 }
 
+// Of an order that is delivered once, however many bills that takes.
+static std::vector<DMA> all_bills(u16 dbcur, DMA purchase_order)
+{
+    std::vector<DMA> all = by_age(dbcur, gbl->piix5[dbcur], purchase_order);
+    std::erase_if(all, [dbcur](DMA at) { return trade::is_truckers(Record(rcred(dbcur, at))); });
+    for (const DMA at : trade::truckers_bills(dbcur, Record(rcred(dbcur, purchase_order)))) all.push_back(at);
+    return all;
+}
+
 std::vector<DMA> bills_for(u16 dbcur, DMA purchase_order, DMA sale)
 {
     const Record invoice(rcredf(dbcur, sale, gbl->sifile[dbcur]));
-    if (!invoice) return by_age(dbcur, gbl->piix5[dbcur], purchase_order);
+    if (!invoice) return all_bills(dbcur, purchase_order);
     const std::vector<Delivery> all = deliveries(dbcur, purchase_order, rlget(invoice, item_si::order, 1));
     const auto own = std::ranges::find_if(all, [sale](const Delivery& one) { return one.is_on(sale); });
     return own == all.end() ? std::vector<DMA>() : own->bills;
 }
 
-std::vector<Carried> carried_for(u16 dbcur, const std::string& purchase_order)
+std::vector<Brought> brought_for(u16 dbcur, MMD* purchase_order)
 {
-    const DMA address = find_text(dbcur, gbl->poix1[dbcur], purchase_order.c_str()),
-              sold = find_text(dbcur, gbl->soix1[dbcur], sale_behind(purchase_order).c_str());
-    const Record sale(rcred(dbcur, sold));
-    std::vector<Carried> all;
-    if (!address || !sale || !trade::has_deliveries(sale)) return all;
-    const auto number = [dbcur](DMA at, int field) {
-        return at ? document::text_in(Record(rcred(dbcur, at)), field) : std::string();
+    const DMA address = purchase_order->MMD_RCD->RCD_mlDMA;
+    const std::string number = trade::sale_behind(document::text_in(purchase_order, item_po::number));
+    const Record sale(rcred(dbcur, find_text(dbcur, gbl->soix1[dbcur], number.c_str())));
+    const DMA sold = sale ? sale->MMD_RCD->RCD_mlDMA : 0;
+    std::vector<Brought> all;
+    const bool comes_again = sale && trade::has_deliveries(sale);
+    const auto add = [&](const std::vector<DMA>& bills, DMA paid_with) {
+        Brought one{{}, {}, paid_with, false, comes_again};
+        for (const DMA at : bills)
+            (trade::is_truckers(Record(rcred(dbcur, at))) ? one.truckers : one.bills).push_back(at);
+        one.is_given_back = !one.bills.empty() && std::ranges::all_of(one.bills, [dbcur](DMA at) {
+            return is_given_back(dbcur, trade::read_invoice(dbcur, at));
+        });
+        all.push_back(one);
     };
-    for (const Delivery& one : deliveries(dbcur, address, sold))
-        all.push_back(
-            {number(one.bills.front(), item_pi::number), number(one.invoice, item_si::number), one.bills.size() > 1});
+    if (comes_again)
+        for (const Delivery& one : deliveries(dbcur, address, sold)) add(one.bills, one.invoice);
+    else if (!trade::is_standing(purchase_order, trade::purchase_orders))
+        add(all_bills(dbcur, address), sold);
     return all;
 }
 

@@ -14,13 +14,14 @@ std::vector<DMA> invoices_of(u16 dbcur, DMA sale);  // the oldest first; no memo
 // What was ordered for it, and how much of that has gone; empty: nothing was.
 Record order_sold(u16 dbcur, DMA sale);
 std::vector<DMA> bills_for(u16 dbcur, DMA purchase_order, DMA sale);  // with the truckers'
-// What a trucker has brought for a standing order at its nursery, the oldest first. Of other orders: nothing.
-struct Carried {
-    std::string bill, invoice;  // numbers of the nursery's bill, and of ours to the customer, if there is one yet
-    bool has_truckers_bill;
+// What has come of an order at its nursery, the oldest first; of most orders all at once.
+struct Brought {
+    std::vector<DMA> bills, truckers;  // of the nursery, and for the freight
+    DMA sale;                          // with which it is paid for; 0: it isn't invoiced yet
+    bool is_given_back;                // as a whole
+    bool comes_again;                  // of a standing order
 };
-std::vector<Carried> carried_for(u16 dbcur, const std::string& purchase_order);
-constexpr char bills_between[] = ", ";  // where the trucker's bill names several of the nursery's
+std::vector<Brought> brought_for(u16 dbcur, MMD* purchase_order);
 // Of a standing order; those that were sent ahead, and those behind its last invoice. Without the truckers'.
 std::vector<DMA> bills_to_come(u16 dbcur, DMA purchase_order, DMA sales_order);
 

@@ -4,7 +4,7 @@
 #include "../../trade/freight.h"
 #include "../../trade/goods.h"
 #include "accounting.h"
-#include "deliveries.h"
+#include "carried.h"
 #include "entries.h"
 #include "freight.h"
 #include "on_file.h"
@@ -207,11 +207,27 @@ enum : u16 {
 };
 }
 
+constexpr char has_bill[] = "The freight of this delivery has a bill already. ";
+
 std::string paid_by(const std::string& check, const std::string& order)
 {
-    return "Check " + check + " has paid the freight of order " + order + ". ";
+    return check.empty() ? "" : "Check " + check + " has paid the freight of order " + order + ". ";
 }
 }  // namespace
+
+// Typed by hand, it is for what came last of the order, and for what its user says.
+static bool is_truckers_to_ask(const Load& load, const std::string& order)
+{
+    const Carried* const own = load.last();
+    if (!own) return true;
+    const std::string why = paid_by(own->check, order) + (own->comes_again && own->has_truckers_bill ? has_bill : "");
+    if (!why.empty() && !document::user_agrees((why + "Is this a further bill for it").c_str())) return false;
+    if (own->bills.empty()) return true;
+    std::vector<std::string> bills = load.others(own, "This bill is for the goods of " + own->bills.back() + ". ");
+    bills.insert(bills.begin(), own->bills.back());
+    document::set(bill::p_TRUCKERS, trade::naming(bills).c_str());
+    return true;
+}
 
 // A receipt may have paid the trucker before he, or the nursery, asks it. What a standing order brings next has its own.
 void pi_order()
@@ -222,12 +238,9 @@ void pi_order()
     const bool is_truckers = !text(bill::p_TRUCKERS).empty();
     const DMA carrier =
         is_truckers ? rlget(nullptr, bill::p_VENDOR, 0) : trucker(dbcur, document::text_of(bill::p_SHIP_VIA));
-    const Record ordered(rcred(dbcur, find_text(dbcur, gbl->poix1[dbcur], order.c_str())));
-    const bool comes_again = !is_truckers && ordered && trade::is_standing(ordered, trade::purchase_orders);
-    const std::string check = comes_again ? "" : check_for_freight(dbcur, carrier, order);
-    const bool is_owed =
-        check.empty() ||
-        (is_truckers && document::user_agrees((paid_by(check, order) + "Is this a further bill for it").c_str()));
+    const Load load(dbcur, carrier, order, text(bill::p_NUMBER));
+    const Carried* const own = load.on_shown();
+    const bool is_owed = is_truckers ? is_truckers_to_ask(load, order) : !own || own->comes_again || own->check.empty();
     if (is_owed) entrypoint("billdesk", "take_freight", "");
     if (is_owed || !is_truckers) return;
     document::set_link(bill::p_ORDER, 0, "", 0);
@@ -253,7 +266,7 @@ public:
     void work() override;
 
     std::string number;  // of the bill for the goods
-    std::string others;  // and of earlier ones whose freight is on it, too
+    std::vector<std::string> others;  // and of those whose freight is on it, too
     std::string trucker, amount, terms, their_number, ship_via;
     std::vector<std::string> words;  // line by line
     DMA order = 0;
@@ -281,7 +294,9 @@ void FreightBill::fill(document::Desk& desk) const
     desk.enter(bill::p_ACCOUNT, 1, fdget(account, 1, 1));
     if (!order) return;
     document::set_link(bill::p_ORDER, 0, order_number.c_str(), order);  // whose freight is asked here, and nowhere else
-    document::set(bill::p_TRUCKERS, (number + (others.empty() ? "" : bills_between + others)).c_str());
+    std::vector<std::string> bills = others;
+    bills.insert(bills.begin(), number);
+    document::set(bill::p_TRUCKERS, trade::naming(bills).c_str());
 }
 
 void FreightBill::work()
@@ -303,29 +318,14 @@ void make_freight_pi()
     const Record carrier(rcred(dbcur, trucker(dbcur, document::text_of(bill::p_SHIP_VIA))));
     const DMA address = carrier ? carrier->MMD_RCD->RCD_mlDMA : 0;
     const std::string order = text(bill::p_ORDER);
-    const std::vector<Carried> carried = carried_for(dbcur, order);
-    const auto own = std::ranges::find(carried, text(bill::p_NUMBER), &Carried::bill);
-    const bool is_first = own != carried.end() && own->invoice.empty();  // no receipt can have paid for it
-    const std::string check =
-        is_first ? "" : check_for_freight(dbcur, address, order, own == carried.end() ? "" : own->invoice);
+    const Load load(dbcur, address, order, text(bill::p_NUMBER));
+    const Carried* const own = load.on_shown();
     const std::string question =
-        (check.empty() ? "" : paid_by(check, order)) +
-        (own != carried.end() && own->has_truckers_bill ? "The freight of this delivery has a bill already. " : "") +
+        (own ? paid_by(own->check, order) + (own->has_truckers_bill ? has_bill : "") : "") +
         (carrier ? "Create a freight purchase invoice for " + document::text_in(carrier, name::full_name)
                  : "Create a purchase invoice for freight");
     if (!(yesno(MSGF_BOX, question.c_str()) & 0xFF)) return;
-    std::string others;
-    i64 brought = 1;
-    for (auto one = carried.begin(); carrier && one != own; ++one) {
-        const bool is_paid = !one->invoice.empty() && !check_for_freight(dbcur, address, order, one->invoice).empty();
-        if (one->has_truckers_bill || is_paid) continue;
-        others += (others.empty() ? "" : bills_between) + one->bill;
-        ++brought;
-    }
-    if (!others.empty() &&
-        !document::user_agrees(
-            ("He hasn't billed the freight of " + others + " yet. Is this bill for that, too").c_str()))
-        others.clear(), brought = 1;
+    const std::vector<std::string> others = carrier ? load.others(own) : std::vector<std::string>();
     stop_funcs();
     auto run = std::make_unique<FreightBill>();
     run->others = others;
@@ -336,7 +336,8 @@ void make_freight_pi()
     if (const i64 agreed = trade::freight_to_come(dbcur, Record(rcred(dbcur, run->order)));
         run->amount.empty() && agreed)
         run->amount = std::to_string(agreed);
-    if (brought > 1) run->amount = std::to_string(s8btd(run->amount.c_str()) * brought);
+    if (const i64 more = trade::freight_to_come(dbcur, others, 0))
+        run->amount = std::to_string(s8btd(run->amount.c_str()) + more);
     const std::string vendor = text(bill::p_VENDOR);
     const Record from(rcred(dbcur, name_with_id(dbcur, vendor.c_str())));
     run->number = text(bill::p_NUMBER);
@@ -345,7 +346,7 @@ void make_freight_pi()
     run->ship_via = text(bill::p_SHIP_VIA);
     run->words = {"Freight for PI# " + run->number + ", Vendor: " + vendor + " - " +
                   (from ? document::text_in(from, name::full_name) : vendor)};
-    if (!others.empty()) run->words.push_back("and for PI# " + others);
+    if (!others.empty()) run->words.push_back("and for PI# " + trade::naming(others));
     for (u16 line = 1; line <= fdlin(nullptr, bill::p_DESCRIPTION); ++line)
         if (const std::string goods = text(bill::p_DESCRIPTION, line); !goods.empty())
             run->words.push_back(("Freight - " + goods).substr(0, 99));

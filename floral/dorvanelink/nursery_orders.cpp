@@ -144,7 +144,7 @@ private:
     std::vector<DMA> bills_to_come(DMA order) const;
     std::vector<std::string> earlier_bills() const;
     size_t deliveries_before(const std::vector<std::string>& earlier) const;
-    bool keep_delivery() const;
+    bool keep_delivery(std::vector<std::string> earlier) const;
     DMA invoiced_before(const std::vector<std::string>& earlier) const;
     bool tell_invoice(DMA invoice);
     bool may_bill_anew();
@@ -464,15 +464,19 @@ size_t NurseryOrders::deliveries_before(const std::vector<std::string>& earlier)
     return 0;
 }
 
-bool NurseryOrders::keep_delivery() const
+// Its bill may be another one than before: what a trucker has billed with that is this delivery's.
+bool NurseryOrders::keep_delivery(std::vector<std::string> earlier) const
 {
     const DMA address = find_text(dbcur, gbl->poix1[dbcur], sent.number.c_str());
     const std::vector<DMA> bills = bills_of(address);
     Record order;
     if (bills.empty() || !document::hold_other(dbcur, address, order) || !order) return false;
     const std::string number = document::text_in(Record(rcred(dbcur, bills.back())), item_pi::number);
-    fdput(order, item_po::deliveries, u16(sent.deliveries_before + 1), number.c_str());
-    return rcwrtd(dbcur, order.release()) != 0;
+    const u16 line = u16(sent.deliveries_before + 1);
+    if (const std::string before = document::text_in(order, item_po::deliveries, line); !before.empty())
+        earlier.push_back(before);
+    fdput(order, item_po::deliveries, line, number.c_str());
+    return trade::name_instead(dbcur, order, earlier, number) && rcwrtd(dbcur, order.release()) != 0;
 }
 
 // The last delivery, where its invoice came first and no nursery has had an order for it, but for those that are sent
@@ -482,9 +486,10 @@ DMA NurseryOrders::invoiced_before(const std::vector<std::string>& earlier) cons
     const std::vector<DMA> sold = trade::has_deliveries(order_) ? invoices_of(dbcur, address_) : std::vector<DMA>();
     if (sold.empty() || is_next_delivery_) return 0;
     for (const DMA order : trade::orders_at_nurseries(dbcur, number_))
-        for (const DMA bill : bills_for(dbcur, order, sold.back()))
-            if (const std::string number = document::text_in(Record(rcred(dbcur, bill)), item_pi::number);
-                std::ranges::find(earlier, number) == earlier.end())
+        for (const DMA at : bills_for(dbcur, order, sold.back()))
+            if (const Record bill(rcred(dbcur, at));
+                !trade::is_truckers(bill) &&
+                std::ranges::find(earlier, document::text_in(bill, item_pi::number)) == earlier.end())
                 return 0;
     return sold.back();
 }
@@ -550,7 +555,7 @@ bool NurseryOrders::bill()
     const auto bill_anew = [&] {
         if (!drop_bills(desk, earlier)) return false;
         desk.enter(bill::p_ORDER, 1, sent.number.c_str());
-        return desk.file(tell_nursery) && keep_delivery();
+        return desk.file(tell_nursery) && keep_delivery(earlier);
     };
     if (replace_asking(desk, "Bill for order " + sent.number, bill_anew)) return true;
     const std::string before = earlier.empty() ? "has no bill, and" : "keeps its old bill, and";

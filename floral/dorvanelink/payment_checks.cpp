@@ -1,6 +1,7 @@
 // The checks for those to whom something is due.
 #include <sstream>
 #include "../../trade/delivered.h"
+#include "../../trade/sales_orders.h"
 #include "accounting.h"
 #include "entries.h"
 #include "freight.h"
@@ -59,12 +60,6 @@ static std::vector<std::string> checks_marked(u16 dbcur, const std::string& by, 
     return checks;
 }
 
-// Behind it stands the nursery's ID.
-std::string sale_behind(const std::string& purchase_order)
-{
-    return purchase_order.substr(0, purchase_order.rfind('-'));
-}
-
 std::string words_of_sale(const std::string& order, const std::string& invoice)
 {
     return order + (invoice.empty() ? "" : " invoice " + invoice) + ", PO: ";
@@ -72,7 +67,7 @@ std::string words_of_sale(const std::string& order, const std::string& invoice)
 
 std::string check_for_freight(u16 dbcur, DMA trucker, const std::string& purchase_order, const std::string& invoice)
 {
-    const std::string sale = sale_behind(purchase_order);
+    const std::string sale = trade::sale_behind(purchase_order);
     for (const std::string& number : checks_marked(dbcur, "FOR" + sale, trucker, 'F')) {
         const Record check(rcred(dbcur, find_text(dbcur, gbl->cdix1[dbcur], number.c_str())));
         if (!check || fixget<u16>(check, cd::status) & cd::f_void) continue;

@@ -36,7 +36,6 @@ inline i64 number_in(MMD* record, int field, u16 line = 1) { return s8btd(fdget(
 // empty: none stands.
 std::string check_for_freight(u16 dbcur, DMA trucker, const std::string& purchase_order,
                               const std::string& invoice = "");
-std::string sale_behind(const std::string& purchase_order);                       // the number of the sales order
 std::string words_of_sale(const std::string& order, const std::string& invoice);  // invoice: of a standing order
 
 // Checks are remembered by the receipt that made them, and by the order, invoice or memo that they are for, whichever

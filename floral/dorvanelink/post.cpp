@@ -347,7 +347,8 @@ static std::string id_of(const std::string& run, const std::string& step) { retu
 std::string marked(u16 dbcur, const std::string& run, const std::string& step)
 {
     const DMA known = find_text(dbcur, Record(ixopen(dbcur, message::file, 1)), id_of(run, step).c_str());
-    return document::text_in(Record(rcred(dbcur, known)), message::about);
+    const Record record(rcred(dbcur, known));
+    return record ? document::text_in(record, message::about) : "";  // without one it would be the screen's
 }
 
 bool mark(u16 dbcur, const std::string& run, const std::string& step, const std::string& made)

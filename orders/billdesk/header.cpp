@@ -162,7 +162,7 @@ static std::string freight_stands_on(MMD* order, MMD* bill)
 // Another's order on his bill is one that he has brought.
 bool Bill::user_bills_freight(MMD* order) const
 {
-    if (!on_screen(p_.p_OF) || !s8btd(fdget(order, rec::item_po::freight_total, 1))) {
+    if (!on_screen(p_.p_OF) || !has_freight(dbcur, order)) {
         message(MSGF_TIMED, "Order does not belong to vendor");
         return false;
     }
@@ -200,10 +200,12 @@ void Bill::take_freight()
     const DMA address = rlget(nullptr, p_.p_PO, 0);
     const Record order(address ? rcredf(dbcur, address, gbl->pofile[dbcur]) : nullptr);
     if (!order || !on_screen(p_.p_OF) || was_typed(p_.p_FA, 1) || (is_for_freight() && lines())) return;
+    std::vector<std::string> others = bills_named(text_in(nullptr, p_.p_OF));
+    others.erase(others.begin());
     const bool is_as_filed = own_.record && rlget(own_.record, rec::item_pi::order, 1) == address;
     put_cents(p_.p_FA, 0,
               is_as_filed ? posted_amount({own_.record, own_.entry}, rec::item_pi::freight_line, 1)
-                          : freight_to_come(dbcur, order, own_.address));
+                          : freight_to_come(dbcur, order, own_.address) + freight_to_come(dbcur, others, own_.address));
     show_total();
 }
 
@@ -226,7 +228,8 @@ void Bill::enter_order()
     const DMA vendor = rlget(nullptr, p_.p_NM, 0);
     const Record name = linked(dbcur, order, rec::item_po::vendor);
     const bool is_his = !vendor || (name && name->MMD_RCD->RCD_mlDMA == vendor);
-    if (is_his ? found != before && !user_bills_further(order) : !user_bills_freight(order))
+    const bool stays = found == before && (is_his || is_for_freight());
+    if (!stays && !(is_his ? user_bills_further(order) : user_bills_freight(order)))
         return keep_order(pws, p_.p_PO, before);
     if (name && !vendor) {
         const Record seller = linked(dbcur, name, rec::name::vendor);
@@ -235,7 +238,7 @@ void Bill::enter_order()
         set(p_.p_POUND, address_line(name).c_str());
         take_vendor(seller, 0);
     }
-    if (on_screen(p_.p_OF)) set(p_.p_OF, is_his ? "" : "Y");
+    if (on_screen(p_.p_OF) && (is_his || !stays)) set(p_.p_OF, is_his ? "" : "Y");
     if (!is_his) {
         own_.order_as_taken = 0;
         return set_link(p_.p_PO, 0, fdget(order, rec::item_po::number, 1), found);
