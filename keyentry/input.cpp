@@ -365,7 +365,8 @@ private:
             const bool all_selected = s && s.first_line == s.last_line && value_column(e, s.from, length) == 1 &&
                                       value_column(e, s.to, length) > length;
             pws->G_control |= GC_CHANGED;
-            if (all_selected || !(f->state & ED_TOUCHED)) *f->value = 0;
+            if (all_selected) f->state &= u16(~ED_TOUCHED);  // none of it stands in front of the "*"
+            if (!(f->state & ED_TOUCHED)) *f->value = 0;
         }
         drop_selection(pws);
     }
