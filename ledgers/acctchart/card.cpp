@@ -1,4 +1,5 @@
 // Screens whose prompts are the slots of a record, whatever file it belongs to.
+#include <map>
 #include <set>
 #include "acctchart.h"
 #include "../../document/named.h"
@@ -206,12 +207,70 @@ static void move_passwords(MMD* record, u16 field, u16 prompt_number)
     }
 }
 
+// Groups name their members. Who gets another ID stays in his groups, and who is taken out leaves them: the next one
+// with that ID would have his rights.
+class Members
+{
+public:
+    explicit Members(MMD* users)
+        : users_(users), names_(texts_in(users, rec::users::name)), lists_(texts_in(users, rec::users::members))
+    {
+    }
+
+    // The links of the passwords tell where each line stood.
+    void follow(u16 passwords)
+    {
+        if (!passwords) return;
+        const u16 lines = rllin(nullptr, passwords);
+        for (const std::string& name : names_) called_now_[name];
+        for (u16 line = 1; line <= lines; ++line)
+            if (const DMA stood = rlget(nullptr, passwords, line); stood && stood <= names_.size())
+                called_now_[names_[stood - 1]] = text_in(users_, rec::users::name, line);
+        for (u16 line = 1; line <= lines; ++line)
+            if (const DMA stood = rlget(nullptr, passwords, line); stood && stood <= lists_.size())
+                follow_in(line, names_in(lists_[stood - 1]));
+    }
+
+private:
+    static std::vector<std::string> names_in(std::string list)
+    {
+        ucl(reinterpret_cast<uchar*>(list.data()));
+        std::vector<std::string> names(1);
+        for (const char c : list)
+            if (c == ',' || c == '/')
+                names.emplace_back();
+            else if (c != ' ' || !names.back().empty())
+                names.back() += c;
+        for (std::string& name : names) name.erase(name.find_last_not_of(' ') + 1);
+        return names;
+    }
+
+    // Whoever has been typed there since is meant by the ID that he has now.
+    void follow_in(u16 line, const std::vector<std::string>& before)
+    {
+        std::string list;
+        bool is_other = false;
+        for (const std::string& name : names_in(text_in(users_, rec::users::members, line))) {
+            const auto known = called_now_.find(name);
+            const bool follows = known != called_now_.end() && std::ranges::find(before, name) != before.end();
+            const std::string& now = follows ? known->second : name;
+            is_other |= now != name;
+            if (!now.empty()) list += (list.empty() ? "" : ",") + now;
+        }
+        if (is_other) fdput(users_, rec::users::members, line, list.c_str());
+    }
+
+    MMD* users_;
+    std::vector<std::string> names_, lists_;
+    std::map<std::string, std::string> called_now_;  // by the ID on file; empty = taken out
+};
+
 void Card::show_own()
 {
     MMD* const record = block.record;
     for_each_slot(block, [&](u16 p, const CardSlot& slot) {
         if (is_password(kind, slot)) {
-            if (!slot.line) link_passwords(p, fdlin(record, slot.number));
+            if (!slot.line) link_passwords(p, fdlin(record, rec::users::name));
             return;
         }
         if (slot.kind == 'F') {
@@ -258,6 +317,8 @@ void Card::show_entry()
 void Card::store_slots()
 {
     MMD* const record = block.record;
+    std::optional<Members> members;
+    if (kind.singleton == rec::one::users) members.emplace(record);
     for_each_slot(block, [&](u16 p, const CardSlot& slot) {
         if (action(p) & PA_DISPLAY || is_only_shown(block, p)) return;
         if (slot.kind == 'F') {
@@ -284,6 +345,7 @@ void Card::store_slots()
             fdput(record, -i32(slot.number), slot.width, &value);
         }
     });
+    if (members) members->follow(prompt_with(block, 'F', rec::users::password));
 }
 
 // What a key typed there is compared with.
