@@ -1,6 +1,7 @@
 // Purchase invoices on their way into the books.
 #include "bills.h"
 #include "billed.h"
+#include "orders.h"
 #include "payments.h"
 #include "rec/ap.h"
 #include "rec/doc.h"
@@ -105,6 +106,15 @@ bool warn_of_same_bill(u16 dbcur, ctext number, DMA vendor, DMA own)
         return true;
     }
     return false;
+}
+
+DMA billed_when_sent(u16 dbcur, MMD* order)
+{
+    const u16 last = fdlin(order, rec::item_po::deliveries);
+    if (!last || !is_standing(order, purchase_orders)) return 0;
+    const DMA bill = numbered_as(dbcur, gbl->piix1[dbcur], fdget(order, rec::item_po::deliveries, last), 0, 0);
+    const Record sent(rcredf(dbcur, bill, gbl->pifile[dbcur]));
+    return sent && !(fixget<u16>(sent, rec::pi::status) & rec::doc::f_void) ? bill : 0;
 }
 
 // ---- Its head

@@ -61,6 +61,10 @@ void list_bill(const Posted& m, PickList& list, DMA address, const Filed& filed,
 // A bill that comes twice would be paid twice. The vendor's own number tells; own: the bill on the screen.
 bool warn_of_same_bill(u16 dbcur, ctext number, DMA vendor, DMA own = 0);
 
+// The last delivery of a standing order, where those are billed as its nursery is told of them: its own paper comes later.
+// 0: it was not.
+DMA billed_when_sent(u16 dbcur, MMD* order);
+
 // ---- What a bill says at its head of whom it is from, whoever enters it
 
 struct BillHead {

@@ -171,16 +171,12 @@ bool Bill::user_bills_freight(MMD* order) const
     return user_agrees((why + (other ? "Is this a further bill for it" : "Is this the bill for its freight")).c_str());
 }
 
-// Who sends a standing order to its nursery bills that delivery at once, and the nursery's own paper comes later.
 bool Bill::user_bills_further(MMD* order) const
 {
-    const u16 last = fdlin(order, rec::item_po::deliveries);
-    if (!last || !is_standing(order, purchase_orders)) return true;
-    const std::string number = text_in(order, rec::item_po::deliveries, last);
-    const Invoice sent = read_invoice(dbcur, numbered_as(dbcur, gbl->piix1[dbcur], number.c_str(), 0, 0));
-    return !sent || sent.is_void() || sent.address() == own_.address ||
+    const Invoice sent = read_invoice(dbcur, billed_when_sent(dbcur, order));
+    return !sent || sent.address() == own_.address ||
            user_agrees(("Order " + text_in(order, rec::item_po::number) + " was billed when it was sent, on invoice " +
-                        number + " of " + short_date(sent.date()) + ". Is this a further delivery")
+                        sent.number() + " of " + short_date(sent.date()) + ". Is this a further delivery")
                            .c_str());
 }
 

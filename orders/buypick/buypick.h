@@ -50,6 +50,7 @@ private:
     std::vector<u16> links() const override;
     std::array<u16, 4> goods() const override { return {l_item, l_parts, l_parts + 1, l_parts + 2}; }
     Picked take_order(MMD* order) override;
+    bool takes(MMD* order) const override;
     i64 freight_of(MMD* order) const;
     i64 invoice_total(MMD* order) const;  // with its freight
     void propose_numbers(std::vector<Picked>& list) const override;

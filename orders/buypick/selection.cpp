@@ -118,6 +118,8 @@ static Agreed agreed_for(u16 dbcur, MMD* order)
     return agreed_with(name ? linked(dbcur, name, rec::name::vendor) : Record());
 }
 
+bool Selection::takes(MMD* order) const { return !billed_when_sent(dbcur, order); }
+
 // Only a broker's orders have a trucker's; others may keep something of their own there.
 i64 Selection::freight_of(MMD* order) const { return on_screen(p_.p_FA) ? freight_to_come(dbcur, order) : 0; }
 
