@@ -240,9 +240,30 @@ void clear()
     pws->G_fldlin = 1;
 }
 
+// Without a value a condition asks whether there is something. Who types "=" and nothing behind it means those that have
+// none, so that is written out where he sees it.
+static void write_out_nothing(PWS* pws)
+{
+    constexpr struct {
+        u16 data, sign, target;
+    } conditions[] = {{rgp_filter_data, rgp_filter_operator, rgp_filter_target},
+                      {rgp_sub_break_data, rgp_sub_operator, rgp_sub_target_data}};
+    constexpr const char* nothing = "\"\"";
+    const u16 line = pws->G_fldlin;
+    for (const auto& [data, sign, target] : conditions) {
+        if (pws->G_prompt != data && pws->G_prompt != sign && pws->G_prompt != target) continue;
+        const std::string how = trimmed(line_on_form(sign, line)), value = trimmed(line_on_form(target, line));
+        const bool lacks = how == "=" && value.empty() && !trimmed(line_on_form(data, line)).empty();
+        if (!lacks && !(how.empty() && value == nothing)) return;
+        for (const u16 place : {target, u16(target + 1)}) fdputf(nullptr, place, line, lacks ? nothing : "");
+        prompt(PF_VALUE, target);
+    }
+}
+
 void did_it_change()
 {
     PWS* pws = krt_pws();
+    write_out_nothing(pws);
     if (pws->G_prompt == rgp_report_name || pws->G_prompt == rgp_directory || pws->G_prompt == rgp_file_name) return;
     Designer& form = designer();
     form.has_changed = true;
