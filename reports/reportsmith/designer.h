@@ -32,7 +32,8 @@ std::string line_on_form(u16 prompt, u16 line = 1);
 void tell(const std::string& text);
 void go_to_complaint(const Complaint& complaint);
 
-// Paths of a report: its folder, its name up to the first point
+// A list is run by the name of its file: what was typed up to the first point, without the signs that no file bears.
+std::string name_as_run(const std::string& typed);
 std::string folder_on_form();
 std::string report_path(const std::string& folder, const std::string& name, const char* extension);
 bool load_report(const std::string& path, std::string& text);

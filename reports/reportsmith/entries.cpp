@@ -59,7 +59,7 @@ struct Filed {
 
 Filed filed_as(const std::string& name)
 {
-    Filed filed{report_path("", name, "")};
+    Filed filed{name_as_run(name)};
     const u16 db = get_thread_dbcur();
     const DMA address = record_named(db, rec::dd::k_report, filed.name.c_str());
     const Record record(address ? rcred(db, address) : nullptr);
@@ -94,7 +94,7 @@ bool show_file(const std::string& name)
         return true;
     }
     report.put(rgp_directory, 1, folder);
-    report.put(rgp_file_name, 1, trimmed(name.substr(0, name.find('.'))));
+    report.put(rgp_file_name, 1, name_as_run(name));
     report.put(rgp_revised, 1, today());
     if (!report.count(rgp_database_names)) {
         report.put(rgp_database_names, 1, own_company());
@@ -309,8 +309,12 @@ void working_dir()
 void filename()
 {
     PWS* pws = krt_pws();
-    const std::string name = trimmed(line_on_form(rgp_file_name));
+    const std::string typed = trimmed(line_on_form(rgp_file_name)), name = name_as_run(typed);
     if (name.empty()) return;
+    if (name != typed) {
+        show_lines(rgp_file_name, name);
+        message(MSGF_TIMED, ("This list is run as " + name).c_str());
+    }
     Designer& form = designer();
     form.path = report_path(folder_on_form(), name, ".R$G");
     form.text_on_file.clear();
@@ -336,7 +340,7 @@ void delet()
     show_mode("Deleting...");
     const u16 db = get_thread_dbcur();
     const std::string folder = folder_on_form(), path = report_path(folder, name, ".R$G");
-    if (const DMA filed = record_named(db, rec::dd::k_report, name.substr(0, name.find('.')).c_str())) {
+    if (const DMA filed = record_named(db, rec::dd::k_report, name_as_run(name).c_str())) {
         MMD* record = rcredl(db, filed);
         if (!record) return tell("Somebody else holds the report.");
         rcdel(db, record);

@@ -140,12 +140,16 @@ std::string folder_on_form()
     return folder;
 }
 
+std::string name_as_run(const std::string& typed)
+{
+    std::string name = typed.substr(0, typed.find('.'));
+    std::erase_if(name, [](char c) { return std::strchr("\\/:*?\"<>|", c); });
+    return trimmed(name);
+}
+
 std::string report_path(const std::string& folder, const std::string& name, const char* extension)
 {
-    std::string file = trimmed(name.substr(0, name.find('.')));
-    file.erase(std::remove_if(file.begin(), file.end(), [](char c) { return std::strchr("\\/:*?\"<>|", c); }),
-               file.end());
-    return (folder.empty() ? "" : folder + "\\") + file + extension;
+    return (folder.empty() ? "" : folder + "\\") + name_as_run(name) + extension;
 }
 
 bool load_report(const std::string& path, std::string& text)
