@@ -354,7 +354,7 @@ i64 newest_cost(const StockLines& stock)
 void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
 {
     StockLines stock(item);
-    i64 waits = stock.take_waiting();
+    i64 waits = stock.take_waiting() - m.waited;
     const __int128 in_books = stock.in_books();
     const StockLine own{cost, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source};
     const auto is_own = [&own](DMA by) { return own.source && by == own.source; };
@@ -417,7 +417,7 @@ void take_from_others(const Move& m, MMD* item, i64 quantity, i64 cost)
 {
     StockLines stock(item);
     SharedCost past(item, stock, m.flags & UNIT_COST);
-    __int128 in_books = stock.in_books();
+    __int128 in_books = stock.in_books() - one_cent * m.waited;
     const StockLine own{cost, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source};
     i64 left = quantity;
     for (const int strangers : {0, 1, 2})  // its own first, then those of its document's other lines
