@@ -72,7 +72,7 @@ void BoughtLines::show_amount(u16 line)
 GL BoughtLines::proposed_for(u16 line) const
 {
     const Record item(rcredf(m_.dbcur, rlget(nullptr, bought_columns().item, line), gbl->invfile[m_.dbcur]));
-    const GL stock = item ? account_of_goods(m_.dbcur, item) : GL{};
+    const GL stock = item ? account_of_goods(m_.dbcur, item, linked_goods(bought_columns().item, line)) : GL{};
     return stock.gl ? stock : usual_;
 }
 
@@ -197,7 +197,7 @@ void BoughtLines::take_ordered_lines(MMD* order)
         const Record item = show_ordered_item(m_.dbcur, order, purchase_orders, from, bought_columns().item, line);
         show_amount(line);
         const GL agreed = ordered_account(order, purchase_orders, from);
-        const GL of_goods = item ? account_of_goods(m_.dbcur, item) : GL{};
+        const GL of_goods = item ? account_of_goods(m_.dbcur, item, linked_goods(bought_columns().item, line)) : GL{};
         if (agreed.gl)
             set_account(bought_columns().account, line, agreed);
         else if (of_goods.gl || cents_at(bought_columns().amount, line))
@@ -207,8 +207,8 @@ void BoughtLines::take_ordered_lines(MMD* order)
 
 // ---- Items
 
-// What one costs as it is bought, on the item's own account; a serial number, lot or place may have a profit center.
-void BoughtLines::open_item(MMD* item, std::span<const DMA> parts, u16 line)
+// What one costs as it is bought, on the account of such goods.
+void BoughtLines::open_item(MMD* item, const Goods& goods, u16 line)
 {
     set_line(bought_columns().words, line, fdget(item, rec::inv::description, 1));
     UnitPrice cost(fixget<i64>(item, rec::inv::cost));
@@ -216,11 +216,7 @@ void BoughtLines::open_item(MMD* item, std::span<const DMA> parts, u16 line)
     put_exact_price(bought_columns().cost, line, cost);
     show_amount(line);
     if (rlget(nullptr, bought_columns().account, line)) return;
-    GL account = account_of_goods(m_.dbcur, item);
-    const auto part = std::find_if(parts.begin(), parts.end(), [](DMA link) { return link != 0; });
-    if (const Record record(part == parts.end() ? nullptr : rcred(m_.dbcur, *part)); record)
-        if (const DMA centre = rlget(record, rec::aux::profit_centre, 1)) account.pc1 = centre;
-    propose_account(bought_columns().account, line, account);
+    propose_account(bought_columns().account, line, account_of_goods(m_.dbcur, item, goods));
 }
 
 void BoughtLines::take_usual(const GL& usual, const GL& before)
@@ -281,7 +277,7 @@ void BoughtLines::enter_item()
     if (item) {
         DMA parts[] = {goods.serial, goods.lot, goods.place};
         set_line(bought_columns().item, line, item_text(m_.dbcur, item, parts).c_str());
-        if (is_blank(text_of(bought_columns().words, line))) open_item(item, parts, line);
+        if (is_blank(text_of(bought_columns().words, line))) open_item(item, goods, line);
         stay_with_job(bought_columns().account, line, job);
         if (agreed) {  // for any of the category; these have come
             put_exact_price(bought_columns().cost, line, agreed);

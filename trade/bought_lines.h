@@ -62,7 +62,7 @@ private:
     void take_out(u16 line);
     GL proposed_for(u16 line) const;
     void follow(u16 column, u16 line);
-    void open_item(MMD* item, std::span<const DMA> parts, u16 line);
+    void open_item(MMD* item, const Goods& goods, u16 line);
     void go_on_from_item(MMD* item, u16 line);
     void take_packing(MMD* order, u16 from, u16 line);
 

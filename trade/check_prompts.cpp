@@ -199,9 +199,9 @@ static void take_stock_account(u16 dbcur, u16 line, MMD* item, DMA item_before, 
 {
     const u16 column = Check::started()->pmt.p_IA;
     const Record before(item_before ? rcred(dbcur, item_before) : nullptr);
-    const bool gives_way = before ? rlget(nullptr, column, line) == account_of_goods(dbcur, before).gl
+    const bool gives_way = before ? rlget(nullptr, column, line) == account_of_goods(dbcur, before, {}).gl
                                   : is_usual_account(column, line, usual);
-    const GL account = account_of_goods(dbcur, item);
+    const GL account = account_of_goods(dbcur, item, linked_goods(Check::started()->pmt.p_IN, line, 1));
     if (!account.gl) return;
     const DMA job = account_at(column, line).job;
     if (gives_way) set_account(column, line, {});

@@ -140,24 +140,36 @@ bool follows_price(MMD* item)
     return fixget<u32>(item, rec::inv::flags2) & (rec::inv::f2_amount | rec::inv::f2_by_count);
 }
 
-GL account_of_item(MMD* item, const ItemAccount& which, MMD* company, const GL& sale)
+DMA centre_of_parts(const Goods& goods)
+{
+    const u16 dbcur = get_thread_dbcur();
+    for (const DMA part : {goods.serial, goods.lot, goods.place})
+        if (const Record record(part ? rcredf(dbcur, part, gbl->invauxfile[dbcur]) : nullptr); record)
+            return rlget(record, rec::aux::profit_centre, 1);
+    return 0;
+}
+
+GL account_of_item(MMD* item, const ItemAccount& which, MMD* company, const Goods& goods, const GL& sale)
 {
     const GL usual = company_account(company, which.of_company);
     GL account{};
     account.gl = krt_link_on_file(item, rec::inv::accounts, which.of_item);
-    account.pc1 = rlget(item, rec::inv::accounts, u16(which.of_item + 1));
+    if (which.of_item == stock_account.of_item) account.pc1 = centre_of_parts(goods);
+    if (!account.pc1) account.pc1 = rlget(item, rec::inv::accounts, u16(which.of_item + 1));
     if (!account.gl) account.gl = usual.gl;
     if (!account.pc1) account = with_centres(sale, account);
     return account.pc1 ? account : with_centres(usual, account);
 }
 
-GL account_of_goods(u16 dbcur, MMD* item)
+GL account_of_goods(u16 dbcur, MMD* item, const Goods& goods)
 {
     const Record company(rcone(dbcur, rec::one::company));
     const bool is_work = fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock;
-    if (!is_work || krt_link_on_file(item, rec::inv::accounts, 1)) return account_of_item(item, stock_account, company);
+    if (!is_work || krt_link_on_file(item, rec::inv::accounts, 1))
+        return account_of_item(item, stock_account, company, goods);
     GL centre{};
-    centre.pc1 = rlget(item, rec::inv::accounts, 2);
+    centre.pc1 = centre_of_parts(goods);
+    if (!centre.pc1) centre.pc1 = rlget(item, rec::inv::accounts, 2);
     return centre;
 }
 
@@ -165,7 +177,7 @@ bool is_bought_for_use(u16 dbcur, const Goods& goods, DMA account)
 {
     const Record item(goods.moves() && account ? rcredf(dbcur, goods.item, gbl->invfile[dbcur]) : nullptr);
     if (!item || account_type(dbcur, account) & rec::gl::f_inventory) return false;
-    return account != account_of_item(item, stock_account, Record(rcone(dbcur, rec::one::company))).gl;
+    return account != account_of_item(item, stock_account, Record(rcone(dbcur, rec::one::company)), goods).gl;
 }
 
 static bool moved_none(const Goods& goods)
@@ -592,16 +604,18 @@ void store_goods(MMD* document, const GoodsSlots& slots, const std::vector<Goods
 void post_cost_of_sales(JournalMap& map, u16 dbcur, const std::vector<Goods>& lines,
                         const std::function<GL(u16 line)>& where)
 {
-    for (u16 line = 1; line <= lines.size(); ++line)
-        for (const Moved& one : lines[line - 1u].moved) {
+    for (u16 line = 1; line <= lines.size(); ++line) {
+        const Goods& goods = lines[line - 1u];
+        for (const Moved& one : goods.moved) {
             const Record item(one.cost_of_sales ? rcredf(dbcur, one.item, gbl->invfile[dbcur]) : nullptr);
             if (!item) continue;
             const Record company(rcone(dbcur, rec::one::company));
             GL centres = where(line);
             centres.job = 0;  // it had nothing to do with what was sold
-            map.add(one.cost_of_sales, account_of_item(item, cost_account, company, centres));
-            map.add(-one.cost_of_sales, account_of_item(item, stock_account, company, centres));
+            map.add(one.cost_of_sales, account_of_item(item, cost_account, company, goods, centres));
+            map.add(-one.cost_of_sales, account_of_item(item, stock_account, company, goods, centres));
         }
+    }
 }
 
 void post_cost_of_sales(JournalMap& map, MMD* document, const GoodsSlots& slots, const GL& centres)

@@ -44,10 +44,12 @@ struct ItemAccount {
     int of_company;
 };
 constexpr ItemAccount stock_account = {1, rec::company::l_inventory}, cost_account = {3, rec::company::l_cost_of_goods};
+DMA centre_of_parts(const Goods& goods);  // to which their serial number, lot or place belongs; 0: none
 // Account and centre, each for itself: the item's own, else the company's. Before that a centre follows from the sale.
-// Whatever goods come in or leave on asks here: they would else come back to another account than they left.
-GL account_of_item(MMD* item, const ItemAccount& which, MMD* company, const GL& sale = {});
-GL account_of_goods(u16 dbcur, MMD* item);  // on which they are bought; work has none but its own
+// Stock stands where its serial number, lot or place does. Whatever goods come in or leave on asks here: they would else
+// come back to another account than they left.
+GL account_of_item(MMD* item, const ItemAccount& which, MMD* company, const Goods& goods, const GL& sale = {});
+GL account_of_goods(u16 dbcur, MMD* item, const Goods& goods);  // on which they are bought; work has none but its own
 // What is bought on an account of costs is used at once, and never comes into stock: it would cost again when it is sold.
 bool is_bought_for_use(u16 dbcur, const Goods& goods, DMA account);
 bool was_bought_for_use(u16 dbcur, const Goods& goods, DMA account);  // the same of what is on file

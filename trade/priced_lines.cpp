@@ -88,16 +88,6 @@ Goods PricedLines::leaving(u16 line) const
     return goods;
 }
 
-// A machine or a lot may belong to a profit centre.
-DMA PricedLines::centre_of_parts(u16 line) const
-{
-    for (u16 behind = 1; behind <= m_.links_behind(c_.p_IN); ++behind)
-        if (const Record part(rcredf(m_.dbcur, rlget(nullptr, u16(c_.p_IN + behind), line), gbl->invauxfile[m_.dbcur]));
-            part)
-            return rlget(part, rec::aux::profit_centre, 1);
-    return 0;
-}
-
 // The other centres and the job come from where the first one does.
 static GL completed(GL account, const GL& from)
 {
@@ -108,7 +98,7 @@ static GL completed(GL account, const GL& from)
 GL PricedLines::income_of_line(u16 line, GL account) const
 {
     account = completed(account, terms_.customer_income);
-    if (!account.pc1) account.pc1 = centre_of_parts(line);
+    if (!account.pc1) account.pc1 = centre_of_parts(leaving(line));
     return completed(account, terms_.income);
 }
 
@@ -134,7 +124,7 @@ std::array<PricedLines::GoodsColumn, 2> PricedLines::goods_columns() const
 GL PricedLines::goods_account(MMD* item, const GoodsColumn& of, u16 line) const
 {
     const GL sale = account_at(c_.p_AC, sold_on(line));
-    return terms_.masked(account_of_item(item, of.of, m_.block.company_defaults, sale));
+    return terms_.masked(account_of_item(item, of.of, m_.block.company_defaults, leaving(line), sale));
 }
 
 // Cost and stock stand where the sale does, and go along when that is said later.

@@ -130,7 +130,6 @@ protected:
     // The goods go elsewhere: lines that were taxed as usual still are. False: none is taxed otherwise than before.
     bool tax_elsewhere(const std::function<void()>& go_elsewhere);
     void take_out(u16 line);  // before it is deleted. Its parts go with a kit; they would leave for nothing
-    DMA centre_of_parts(u16 line) const;
     GL income_of_line(u16 line, GL account) const;  // what it leaves open
     GL usual_income(u16 line) const;
     virtual void put_sale(u16 line, const GL& account) { set_account(c_.p_AC, line, account); }

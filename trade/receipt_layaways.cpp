@@ -151,7 +151,7 @@ void post_cost(const Posted& m, Layaway& l, const SalesTerms& terms, u16 line, c
     const GL sale = sale_of(l, line);
     for (const auto& [field, of, amount] :
          {std::tuple{rec::item_si::cost_line, cost_account, cost}, {rec::item_si::stock_line, stock_account, -cost}}) {
-        const GL account = terms.masked(account_of_item(item, of, m.block.company_defaults, sale));
+        const GL account = terms.masked(account_of_item(item, of, m.block.company_defaults, moved, sale));
         append(l.entry, {amount, account});
         fdput(l.invoice, field, line, std::to_string(fdlin(l.entry, rec::tj::amount)).c_str());
     }

@@ -345,7 +345,7 @@ namespace
 // The job of the line stays.
 void take_stock_account(Journal& m, MMD* item, u16 line)
 {
-    GL account = account_of_item(item, stock_account, m.block.company_defaults);
+    GL account = account_of_item(item, stock_account, m.block.company_defaults, goods_at(line));
     account.job = account_at(Journal::started()->pmt.p_AC, line).job;
     set_account(Journal::started()->pmt.p_AC, line, account);
 }

@@ -514,8 +514,8 @@ static void each_cost_of_sales(const std::vector<trade::Goods>& filed, const std
         for (const Moved& one : goods.moved) {
             const Record item(one.cost_of_sales ? rcred(0, one.item) : nullptr);
             if (!item) continue;
-            visit(trade::account_of_item(item, trade::cost_account, company).gl, one.cost_of_sales);
-            visit(trade::account_of_item(item, trade::stock_account, company).gl, -one.cost_of_sales);
+            visit(trade::account_of_item(item, trade::cost_account, company, goods).gl, one.cost_of_sales);
+            visit(trade::account_of_item(item, trade::stock_account, company, goods).gl, -one.cost_of_sales);
         }
 }
 
