@@ -515,7 +515,8 @@ static std::optional<bool> names_centre(const Kind& kind, const CardSlot& slot)
     static_assert(rec::company::accounts == rec::inv::accounts);
     const bool is_behind_account = kind.singleton == rec::one::company || kind.file == &GBL::invfile;
     if (is_behind_account && slot.number == rec::company::accounts) return slot.line % 2 == 0;
-    if (kind.file == &GBL::glfile && slot.number == rec::gl::allowed_pcs) return true;
+    const bool is_centre = slot.number == rec::gl::allowed_pcs || slot.number == rec::gl::sched_pc_link;
+    if (kind.file == &GBL::glfile && is_centre) return true;
     if (kind.file == &GBL::invauxfile && slot.number == rec::aux::profit_centre) return true;
     return {};
 }
@@ -793,7 +794,17 @@ void Card::link_name(u16 role)
     go_to(pws, pws->G_prompt, pws->G_fldlin);
 }
 
-// A prompt that names another record: its number, or "*" and the beginning of one for a list.
+static bool wants_centre(const Card& card, u16 prompt_number)
+{
+    bool wants = false;
+    for_each_slot(card.block, [&](u16 p, const CardSlot& slot) {
+        if (p == prompt_number && slot.kind == 'R') wants = names_centre(card.kind, slot).value_or(false);
+    });
+    return wants;
+}
+
+// A prompt that names another record: its number, or "*" and the beginning of one for a list. That of a profit center
+// also without its point, as wherever one is posted to.
 void Card::link(ctext file)
 {
     if (leads_elsewhere(pws) || !is_linked_file(file)) return;
@@ -807,14 +818,19 @@ void Card::link(ctext file)
         return;
     }
     const Record index(ixopen(dbcur, dadfil(dbcur, file), 1));
-    keytext(typed, key, 20);
+    std::string wanted(reinterpret_cast<const char*>(typed));
+    const auto begins_as_wanted = [&] { return std::memcmp(key, wanted.data(), wanted.size()) == 0; };
+    if (wants_centre(*this, prompt_number) && typed[0] != '.') {
+        wanted.insert(0, ".");
+        keytext(wanted.c_str(), key, 20);
+        if (!ixstep(dbcur, index, key, 0) || !begins_as_wanted()) wanted.erase(0, 1);  // an account, which F10 refuses
+    }
+    keytext(wanted.c_str(), key, 20);
     DMA found = wants_list ? 0 : ixexac(dbcur, index, key);
     bool has_none = false;
     if (!found) {
         PickList list(pws, {{"Number", COL_TEXT, 140}, {"Description", COL_TEXT, 300}});
-        const size_t size = size_t(lenstr(typed));
-        for (DMA next = ixstep(dbcur, index, key, 0); next && std::memcmp(key, typed, size) == 0;
-             next = ixstep(dbcur, index, key, 1)) {
+        for (DMA next = ixstep(dbcur, index, key, 0); next && begins_as_wanted(); next = ixstep(dbcur, index, key, 1)) {
             if (list.user_is_done()) break;
             const Record record(rcred(dbcur, next));
             if (record) list.add(next, {fdget(record, 1, 1), fdget(record, 2, 1)});
