@@ -3,6 +3,7 @@
 #include <sstream>
 #include "payments.h"
 #include "../document/links.h"
+#include "../document/proposals.h"
 #include "rec/ar.h"
 #include "rec/cd.h"
 #include "rec/company.h"
@@ -18,6 +19,13 @@ namespace trade
 static_assert(rec::cd::line == rec::cr::line && rec::cd::disc_line == rec::cr::disc_line &&
               rec::cd::cash_line == rec::cr::cash_line && rec::cd::document == rec::cr::document);
 
+struct PaidPart {
+    DMA of;  // on a payment the line of the sale, 0: what is owed beside its lines, as tax; on the line the payment
+    i64 cents;
+    std::string words = {};  // on the line: what the payment calls it
+    bool is_back = false;    // on the line: taken back, though it may come again
+};
+
 namespace
 {
 
@@ -25,25 +33,19 @@ namespace
 constexpr int applied = rec::cd::applied;
 static_assert(rec::cd::applied == rec::cr::applied);
 
-struct PaidPart {
-    DMA of;  // on a payment the line of the sale, 0: what is owed beside its lines, as tax; on the line the payment
-    i64 cents;               // 0 on the line: taken back, though it may come again
-    std::string words = {};  // on the line: what the payment calls it
-};
-
 i64 sum_of(std::span<const PaidPart> parts)
 {
     i64 sum = 0;
-    for (const PaidPart& paid : parts) sum += paid.cents;
+    for (const PaidPart& paid : parts) sum += paid.is_back ? 0 : paid.cents;
     return sum;
 }
 
-std::string as_text(std::span<const PaidPart> parts)  // "1=10000 2=5000", "3001=10000=702"
+std::string as_text(std::span<const PaidPart> parts)  // "1=10000 2=5000", "3001=10000=702 -3002=5000"
 {
     std::string text;
     for (const PaidPart& paid : parts)
-        text += (text.empty() ? "" : " ") + std::to_string(paid.of) + "=" + std::to_string(paid.cents) +
-                (paid.words.empty() ? "" : "=" + paid.words);
+        text += (text.empty() ? "" : " ") + std::string(paid.is_back ? "-" : "") + std::to_string(paid.of) + "=" +
+                std::to_string(paid.cents) + (paid.words.empty() ? "" : "=" + paid.words);
     return text;
 }
 
@@ -54,8 +56,9 @@ std::vector<PaidPart> parts_in(ctext written)
     for (std::string one; text >> one;) {
         const size_t cents = one.find('=') + 1, words = cents ? one.find('=', cents) : one.npos;
         if (!cents) continue;
-        parts.push_back({DMA(s8btd(one.substr(0, cents - 1).c_str())), s8btd(one.substr(cents, words - cents).c_str()),
-                         words == one.npos ? "" : one.substr(words + 1)});
+        const i64 of = s8btd(one.substr(0, cents - 1).c_str());
+        parts.push_back({DMA(std::abs(of)), s8btd(one.substr(cents, words - cents).c_str()),
+                         words == one.npos ? "" : one.substr(words + 1), of < 0});
     }
     return parts;
 }
@@ -71,6 +74,37 @@ void put_paid(Invoice& invoice, u16 line, i64 paid, std::span<const PaidPart> by
 std::string words_of(const PaidLines& wanted)
 {
     return wanted.ticket + (wanted.stack ? "@" + std::to_string(wanted.stack) : "");
+}
+
+// Taken back, that stands on the line as it came: it is the same money again.
+auto find_back(std::vector<PaidPart>& by, i64 cents, const PaidLines& wanted)
+{
+    return std::ranges::find_if(by, [&, words = words_of(wanted)](const PaidPart& paid) {
+        return paid.is_back && paid.of == wanted.payment && paid.cents == cents && paid.words == words;
+    });
+}
+
+void pay_line(Invoice& invoice, u16 line, i64 cents, const PaidLines& wanted)
+{
+    std::vector<PaidPart> by = parts_in(fdget(invoice.record, invoice.at->paid_by, line));
+    if (const auto back = find_back(by, cents, wanted); back != by.end())
+        back->is_back = false;
+    else
+        by.push_back({wanted.payment, cents, words_of(wanted)});
+    put_paid(invoice, line, paid_on(invoice, line) + cents, by);
+}
+
+// Others may have been taken out or have come in above it since. 0: it is gone.
+u16 line_paid_before(const Invoice& invoice, const PaidPart& part, const PaidLines& wanted)
+{
+    const auto is_it = [&](u16 line) {
+        std::vector<PaidPart> by = parts_in(fdget(invoice.record, invoice.at->paid_by, line));
+        return find_back(by, part.cents, wanted) != by.end();
+    };
+    if (is_it(u16(part.of))) return u16(part.of);
+    u16 line = fdlin(invoice.record, invoice.at->paid_by);
+    while (line && !is_it(line)) --line;
+    return line;
 }
 
 bool is_called(const Invoice& invoice, u16 line, const PaidLines& wanted)
@@ -122,15 +156,7 @@ std::vector<PaidPart> pay_lines(Invoice& invoice, i64 amount, const PaidLines& w
     std::vector<PaidPart> taken;
     const auto note = [&](u16 line, i64 cents) {
         taken.push_back({line, sign * cents});
-        if (line) {
-            std::vector<PaidPart> by = parts_in(fdget(invoice.record, invoice.at->paid_by, line));
-            const std::string words = words_of(wanted);
-            std::erase_if(by, [&](const PaidPart& paid) {
-                return paid.of == wanted.payment && !paid.cents && paid.words == words;
-            });
-            by.push_back({wanted.payment, sign * cents, words});
-            put_paid(invoice, line, paid_on(invoice, line) + sign * cents, by);
-        }
+        if (line) pay_line(invoice, line, sign * cents, wanted);
         left -= cents;
         open -= cents;
     };
@@ -163,10 +189,15 @@ void unpay_lines(Invoice& invoice, DMA payment, const std::vector<PaidPart>& not
 {
     for (u16 line = 1; line <= fdlin(invoice.record, invoice.at->paid_by); ++line) {
         std::vector<PaidPart> by = parts_in(fdget(invoice.record, invoice.at->paid_by, line));
-        if (std::ranges::find(by, payment, &PaidPart::of) == by.end()) continue;
+        const auto pays = [payment](const PaidPart& paid) { return paid.of == payment && !paid.is_back; };
+        if (std::ranges::none_of(by, pays)) continue;
+        std::erase_if(by, [payment](const PaidPart& paid) { return paid.of == payment && paid.is_back; });
         i64 back = 0;
         for (PaidPart& paid : by)
-            if (paid.of == payment) back += std::exchange(paid.cents, 0);
+            if (pays(paid)) {
+                back += paid.cents;
+                paid.is_back = true;
+            }
         put_paid(invoice, line, paid_on(invoice, line) - back, by);
     }
     for (const PaidPart& part : noted) {
@@ -258,7 +289,30 @@ i64 open_on_lines(const Invoice& invoice, const PaidLines& wanted, i64 open)
     return open < 0 ? std::clamp<i64>(there, open, 0) : std::clamp<i64>(there, 0, open);
 }
 
-// What this payment had paid there is open again.
+static std::vector<PaidBefore> paid_on_file(const PayingDocument& m, const Payments& p)
+{
+    std::vector<PaidBefore> paid;
+    const Filed filed{m.block.record, m.block.entry};
+    for (u16 line = 1; filed.entry && line <= rllin(filed.document, rec::cd::document); ++line)
+        if (const std::string loads = text_in(filed.document, applied, line); !loads.empty())
+            paid.push_back({rlget(filed.document, rec::cd::document, line), m.pays_lines(line, filed.document),
+                            p.sign() * posted_amount(filed, rec::cd::line, line), loads});
+    return paid;
+}
+
+LoadsPaid::LoadsPaid(const PayingDocument& m, bool keeps) : m_(m), p_(m.columns())
+{
+    if (keeps) before_ = paid_on_file(m, p_);
+    if (keeps && before_.empty()) before_ = m.paid_before;  // its lines on file were emptied already
+}
+
+bool LoadsPaid::settles(const Invoice& sale, u16 line) const
+{
+    return trade::settles(m_.dbcur, p_, sale, rlget(nullptr, p_.accounts, line));
+}
+
+// What this payment had paid there is open again, but for the lines that nobody has changed. What is put by is put by for
+// all of it.
 Invoice* LoadsPaid::sale(DMA document)
 {
     const auto [known, is_new] = sales_.try_emplace(document);
@@ -277,8 +331,37 @@ Invoice* LoadsPaid::sale(DMA document)
         unpay_lines(sale, m_.block.address, parts);
         fixput<i64>(sale.record, sale.at->paid, sale.paid() - sum_of(parts));
     }
+    for (u16 line = 1; !before_.empty() && line <= rllin(nullptr, p_.documents); ++line)
+        if (rlget(nullptr, p_.documents, line) == document) pay_as_before(sale, line);
     return &sale;
 }
+
+// Who names the sale again means its money to find what is open by now.
+void LoadsPaid::pay_as_before(Invoice& sale, u16 line)
+{
+    if (was_typed(p_.documents, line)) return;
+    const PaidLines wanted = m_.pays_lines(line);
+    const i64 money = worth_of(p_.amounts, line);
+    const auto before = std::ranges::find_if(before_, [&](const PaidBefore& paid) {
+        return paid.document == sale.address() && paid.lines == wanted && paid.cents == money;
+    });
+    if (before == before_.end() || !settles(sale, line)) return;
+    std::vector<PaidPart> parts = parts_in(before->loads.c_str());
+    before_.erase(before);
+    Record as_it_was = copy_of(sale.record);
+    for (PaidPart& part : parts) {
+        if (!part.of) continue;
+        part.of = line_paid_before(sale, part, wanted);
+        if (!part.of) {  // its money finds something else
+            sale.record = std::move(as_it_was);
+            return;
+        }
+        pay_line(sale, u16(part.of), part.cents, wanted);
+    }
+    kept_[line] = take(sale, parts, p_.due(sale, money));
+}
+
+bool LoadsPaid::pays_as_before(u16 line) { return sale(rlget(nullptr, p_.documents, line)) && kept_.contains(line); }
 
 // By those that were filed after this one: each fund's share of a payment stays what it was when the next one came.
 template <class Money>
@@ -329,16 +412,21 @@ static FundShares funds_paid(const Posted& m, const Invoice& sale, std::span<con
     return shares;
 }
 
-FundShares LoadsPaid::pay(u16 line, i64 money)
+LoadsPaid::Taken LoadsPaid::take(Invoice& sale, std::span<const PaidPart> parts, i64 money) const
+{
+    fixput<i64>(sale.record, sale.at->paid, sale.paid() + sum_of(parts));
+    FundShares shares = m_.block.IsFundAccounting ? funds_paid(m_, sale, parts) : FundShares();
+    if (!shares.empty()) shares[0] += money - sum_of(parts);  // stays the customer's
+    return {parts.empty() ? "0=0" : as_text(parts), shares};
+}
+
+LoadsPaid::Taken LoadsPaid::pay(u16 line, i64 money)
 {
     Invoice* const paid = sale(rlget(nullptr, p_.documents, line));
-    if (!paid || !settles(m_.dbcur, p_, *paid, rlget(nullptr, p_.accounts, line))) return {};
+    if (!paid || !settles(*paid, line)) return {};
+    if (const auto kept = kept_.find(line); kept != kept_.end()) return kept->second;
     money = p_.due(*paid, money);
-    const std::vector<PaidPart> taken = pay_lines(*paid, money, m_.pays_lines(line));
-    fixput<i64>(paid->record, paid->at->paid, paid->paid() + sum_of(taken));
-    FundShares shares = m_.block.IsFundAccounting ? funds_paid(m_, *paid, taken) : FundShares();
-    if (!shares.empty()) shares[0] += money - sum_of(taken);  // stays the customer's
-    return shares;
+    return take(*paid, pay_lines(*paid, money, m_.pays_lines(line)), money);
 }
 
 bool PayingDocument::pay(const Payments& p, const FundedLine& posted, u16 line)
@@ -354,10 +442,12 @@ bool PayingDocument::pay(const Payments& p, const FundedLine& posted, u16 line)
         listed |= rlget(invoice.record, payments, n) == block.address;
     if (!listed) rladdb(invoice.record, payments, 1, block.address);
     i64 amount = p.sign() * posted.amount;
-    if (invoice.at->line_paid && !invoice.is_layaway()) {  // what is put by is put by for all of it
-        const std::vector<PaidPart> taken = pay_lines(invoice, p.due(invoice, amount), pays_lines(line));
-        fdput(block.record, applied, line, taken.empty() ? "0=0" : as_text(taken).c_str());
-        amount = p.due(invoice, sum_of(taken));
+    if (const std::string& taken = loads[line - 1u]; !taken.empty()) {
+        const std::vector<PaidPart> parts = parts_in(taken.c_str());
+        for (const PaidPart& part : parts)
+            if (part.of) pay_line(invoice, u16(part.of), part.cents, pays_lines(line));
+        fdput(block.record, applied, line, taken.c_str());
+        amount = p.due(invoice, sum_of(parts));
     }
     return write_paid(*this, p, invoice, amount);
 }
@@ -456,6 +546,7 @@ bool post_payments(PayingDocument& m, const Payments& p)
     JournalMap map;
     std::vector<FundedLine> lines;
     m.owners.clear();
+    m.loads.clear();
     LoadsPaid loads(m);
     const Placing placed(m, account_at(p.cash, 0));
     uchar number[12];
@@ -468,6 +559,7 @@ bool post_payments(PayingDocument& m, const Payments& p)
         const Invoice invoice = paid ? read_invoice(m, paid) : Invoice();
         FundedLine posted{placed(account_at(p.accounts, line)), p.sign() * cents_at(p.amounts, line),
                           discount ? placed(p.discount_account(line)) : GL{}, discount, paid};
+        LoadsPaid::Taken taken;
         if (invoice) {
             const i64 at_once = invoice.entry_amount(invoice.at->cash_line);
             posted.before = p.sign() * p.due(invoice, invoice.paid() - (invoice.purchase ? -at_once : at_once));
@@ -475,9 +567,11 @@ bool post_payments(PayingDocument& m, const Payments& p)
                 posted.before -= paid_later(m, invoice, [](const Filed& payment, u16 paid_line) {
                     return posted_amount(payment, rec::cd::line, paid_line);
                 });
-                posted.shares = loads.pay(line, p.sign() * posted.amount);
             }
+            if (invoice.at->line_paid) taken = loads.pay(line, p.sign() * posted.amount);
+            posted.shares = taken.shares;
         }
+        m.loads.push_back(taken.loads);
         for (const OwedPart& part : invoice.parts) posted.owed.push_back({part.entry, part.payable});
         const DMA owner = posted.amount ? other_owner(m, posted, invoice) : 0;
         m.owners.push_back(owner ? owner : rlget(nullptr, m.pmt.p_NM, 0));
@@ -592,6 +686,7 @@ void PayingDocument::empty_lines()
             left_with.push_back(
                 {owner, rlget(filed.entry, rec::tj::account, u16(number)), posted_amount(filed, rec::cd::line, line)});
     }
+    paid_before = paid_on_file(*this, columns());
     Posted::empty_lines();
 }
 

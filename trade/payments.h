@@ -1,6 +1,7 @@
 // Payments by check and receipt, of invoices and memos of either ledger.
 #pragma once
 #include <optional>
+#include <span>
 #include "goods.h"
 #include "invoices.h"
 
@@ -39,12 +40,22 @@ struct OwnedMoney {
     i64 cents;
 };
 
+struct PaidPart;
+
 struct PaidLines {  // of a sales invoice: which of them a payment is for
     std::string ticket = {};
     DMA stack = 0;
     DMA payment = 0;  // what it has paid under these words stays its own, whatever that is called by now
 
     bool is_any() const { return ticket.empty() && !stack; }
+    bool operator==(const PaidLines&) const = default;
+};
+
+struct PaidBefore {  // by a line on file
+    DMA document;
+    PaidLines lines;
+    i64 cents;
+    std::string loads;  // "1=10000 2=5000"
 };
 
 bool has_line_for(const Invoice& invoice, const PaidLines& wanted);
@@ -60,8 +71,12 @@ public:
 
     std::vector<DMA> owners;  // whose debts its lines settle
 
+    std::vector<PaidBefore> paid_before;  // while it is filed again
+    std::vector<std::string> loads;  // what each line pays of sales that are paid line by line; empty: it pays none
+
     virtual Payments columns() const = 0;
-    virtual PaidLines pays_lines(u16) const { return {{}, 0, block.address}; }  // by what the line on the screen says
+    // By what the line on the screen says, or that on file.
+    virtual PaidLines pays_lines(u16, MMD* = nullptr) const { return {{}, 0, block.address}; }
     // What a line says is recorded on the document it pays. False: somebody holds that, and was named.
     virtual bool pay(const Payments& p, const FundedLine& posted, u16 line);
     // Others that keep what is paid of an invoice, beside itself; negative cents are taken back.
@@ -81,19 +96,33 @@ protected:
 };
 
 // Sales that are paid line by line, as the lines on the screen will leave them one after the other. Nothing is written.
+// Lines that nobody has changed keep what they had paid, whatever the loads cost and others have paid since: they come
+// first.
 class LoadsPaid
 {
 public:
-    explicit LoadsPaid(const PayingDocument& m) : m_(m), p_(m.columns()) {}
+    struct Taken {
+        std::string loads;  // as a payment notes them
+        // With fund accounting, whose loads got how much of it; empty: all share in it as in the sale.
+        FundShares shares;
+    };
+
+    explicit LoadsPaid(const PayingDocument& m, bool keeps = true);  // false: as if none of its lines had paid before
 
     Invoice* sale(DMA document);  // null: it is none of them
-    // With fund accounting, whose loads got how much of it; empty: all share in it as in the sale.
-    FundShares pay(u16 line, i64 money);
+    bool pays_as_before(u16 line);
+    Taken pay(u16 line, i64 money);
 
 private:
+    bool settles(const Invoice& sale, u16 line) const;
+    void pay_as_before(Invoice& sale, u16 line);
+    Taken take(Invoice& sale, std::span<const PaidPart> parts, i64 money) const;
+
     const PayingDocument& m_;
     const Payments p_;
+    std::vector<PaidBefore> before_;
     std::map<DMA, Invoice> sales_;
+    std::map<u16, Taken> kept_;
 };
 
 // ---- Other currencies. Invoices and the journal are kept in the company's own; behind each amount of a screen in

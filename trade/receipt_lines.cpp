@@ -440,6 +440,7 @@ void spend_on_those_above(Posted& m, u16 credit)
 u16 place_with_memos(Posted& m, const Invoice& invoice, u16 line)
 {
     if (!place_invoice(m, invoice, line)) return 0;
+    note_typed(payments().documents, line);
     if (static_cast<Receipt&>(m).discount_credits(line)) apply_anew(m, invoice, line);  // they stood there before it
     if (invoice.is_memo()) spend_on_those_above(m, line);
     const u16 last = place_memos(m, payments(), invoice, line, place_invoice);

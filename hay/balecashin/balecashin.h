@@ -18,7 +18,7 @@ public:
     bool objects(document::Fate fate) override;
     bool write_own() override;
     bool take_back(document::Fate fate) override;
-    trade::PaidLines pays_lines(u16 line) const override;
+    trade::PaidLines pays_lines(u16 line, MMD* filed = nullptr) const override;
 
     void enter_stack();
     void enter_amount();  // or the words that say what it is for

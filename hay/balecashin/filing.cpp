@@ -12,14 +12,15 @@ namespace balecashin
 // ---- Which lines of an invoice are paid
 
 // "TK#502" in the words of a line is the number of a scale ticket.
-PaidLines BaleReceipt::pays_lines(u16 line) const
+PaidLines BaleReceipt::pays_lines(u16 line, MMD* filed) const
 {
     constexpr std::string_view mark = "TK#";
-    std::string words(ctext(text_of(BaleReceipt::started()->pmt.p_DS, line)).line());
+    std::string words = text_in(filed, filed ? rec::cr::description : BaleReceipt::started()->pmt.p_DS, line);
     ucl(reinterpret_cast<uchar*>(words.data()));
     const size_t at = words.find(mark);
     const std::string behind = at == words.npos ? "" : words.substr(at + mark.size(), 19);
-    return {behind.substr(0, behind.find(' ')), rlget(nullptr, stack_prompt, line), block.address};
+    return {behind.substr(0, behind.find(' ')), rlget(filed, filed ? rec::cr::stack : stack_prompt, line),
+            block.address};
 }
 
 // Null: the money finds something to pay there.
@@ -36,8 +37,9 @@ static const char* why_nothing(const Invoice& invoice, const PaidLines& wanted, 
 bool BaleReceipt::pays_nothing(Fate fate)
 {
     const bool comes_back = fate == Fate::unvoided;
-    LoadsPaid loads(*this);
+    LoadsPaid loads(*this, !comes_back);  // of one that comes back it is asked what others have paid meanwhile
     const auto is_refused = [&](u16 line) {
+        if (!comes_back && loads.pays_as_before(line)) return false;
         const PaidLines wanted = pays_lines(line);
         const i64 money = worth_of(p_.p_AM, line);
         const Invoice* const invoice = money && !wanted.is_any() ? loads.sale(rlget(nullptr, p_.p_SI, line)) : nullptr;
@@ -52,7 +54,7 @@ bool BaleReceipt::pays_nothing(Fate fate)
     };
     for (u16 line = 1; line <= rllin(nullptr, p_.p_SI); ++line) {
         if (is_refused(line)) return true;
-        loads.pay(line, worth_of(p_.p_AM, line));
+        if (!comes_back) loads.pay(line, worth_of(p_.p_AM, line));
     }
     return false;
 }
