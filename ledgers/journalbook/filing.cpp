@@ -69,6 +69,23 @@ bool leaves_goods_behind(Journal& m)
     return false;
 }
 
+std::vector<Goods> goods_before(const Journal& m)
+{
+    return m.block.record && !m.is_void() ? m.goods_on_file() : std::vector<Goods>();
+}
+
+// A machine that was sold can't be used as well.
+bool lacks_machine(const Journal& m)
+{
+    std::vector<Goods> now;
+    for (u16 line = 1; line <= lines_used(); ++line)
+        if (quantity_at(line)) now.push_back(goods_at(line));
+    return std::ranges::any_of(missing_goods(goods_before(m), now, false), [](const Missing& one) {
+        return one.is_serial && !one.is_there_twice &&
+               !user_agrees(("?" + shortage_of(one) + " - file anyway").c_str());
+    });
+}
+
 // What goods cost that leave before their first bill follows with that, as cost of sales: the job would have got them free.
 bool waits_for_cost(Journal& m)
 {
@@ -81,9 +98,8 @@ bool waits_for_cost(Journal& m)
         if (!first) first = line;
     }
     if (free.empty()) return false;
-    const std::vector<Goods> before = m.block.record && !m.is_void() ? m.goods_on_file() : std::vector<Goods>();
     const std::string where = Journal::started()->gj_ic == GJ_JOBS ? "the job" : "this entry";
-    for (const Missing& one : missing_goods(before, free, true)) {
+    for (const Missing& one : missing_goods(goods_before(m), free, true)) {
         const std::string question = "?" + shortage_of(one) + ". What they cost comes later, and not to " + where +
                                      ", unless you type it now - file anyway";
         if (!one.is_item || user_agrees(question.c_str())) continue;
@@ -260,7 +276,7 @@ bool Journal::refuses()
         return true;
     }
     if (refuses_lines(*this) || number_is_taken(*this) || keeps_billed_lines(*this, billed_goods, billed_columns()) ||
-        waits_for_cost(*this))
+        lacks_machine(*this) || waits_for_cost(*this))
         return true;
     if (!reversed_on || !leaves_goods_behind(*this)) return false;
     go_to(pws, back);
