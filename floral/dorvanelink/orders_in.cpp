@@ -320,6 +320,8 @@ Reading read_order(u16 dbcur, const Arrived& order)
             "    \r  \r  ");
         return set_aside();
     }
+    // What was accepted last asks about its invoice in a moment, and the key meant for that would answer this offer.
+    if (is_any_under_way()) return Reading::waits;
     if (!from) {
         krt_tell_user(
             "DV Rivuvu name record not found.\rAdd it now, with correct FTP address,\r"

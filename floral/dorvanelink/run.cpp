@@ -36,12 +36,22 @@ private:
     Run& run_;
 };
 
+struct Started {  // listed from the moment in which it is begun: its thread may come a while later
+    std::unique_ptr<Run> run;
+    Listed listed{*run};
+};
+
 void run_on_thread(void* given)
 {
-    const std::unique_ptr<Run> run(static_cast<Run*>(given));
-    const Listed listed(*run);
-    run->work();
-    krt_commit();
+    const PWS* const own = krt_pws();
+    const auto work = [](void* begun_now) {
+        const std::unique_ptr<Started> started(static_cast<Started*>(begun_now));
+        started->run->work();
+        krt_commit();
+    };
+    pf_guard(work, given, exception_trap);
+    const LockWord lock(begun.word);  // a fault runs no destructors, and no order would be offered any more
+    std::erase_if(begun.runs, [own](const Run* run) { return run->own == own; });
 }
 
 }  // namespace
@@ -54,10 +64,18 @@ void begin(std::unique_ptr<Run> run)
     run->own->G_dbapl = run->dbcur;
     prepare_thread_screen(run->own);
     PutPWS(run->asked_by);
-    if (krt_thread(TRACE_PROGRAM, run->own, run_on_thread, run.get()))
-        run.release();
+    PWS* const own = run->own;
+    std::unique_ptr<Started> started(new Started{std::move(run)});
+    if (krt_thread(TRACE_PROGRAM, own, run_on_thread, started.get()))
+        started.release();
     else
         message(MSGF_WARNING, "This can't be started now.");
+}
+
+bool is_any_under_way()
+{
+    const LockWord lock(begun.word);
+    return !begun.runs.empty();
 }
 
 namespace

@@ -24,6 +24,7 @@ protected:
 };
 
 void begin(std::unique_ptr<Run> run);
+bool is_any_under_way();  // its popup may come at any moment
 
 // What must not be begun again before it has ended: a key pressed twice would send, or pay, twice.
 class UnderWay
