@@ -3,9 +3,14 @@
 namespace document
 {
 
-static constexpr char typed[] = "\x01", gone[] = "\x02";
+static constexpr char typed[] = "\x01", gone[] = "\x02", before_it[] = "\x03";
 
-static std::string said(u16 column, u16 line) { return text_in(nullptr, proposals_of(column), line); }
+static std::string noted(u16 column, u16 line) { return text_in(nullptr, proposals_of(column), line); }
+static std::string said(u16 column, u16 line)
+{
+    const std::string all = noted(column, line);
+    return all.substr(0, all.find(before_it));
+}
 static void say(u16 column, u16 line, ctext who) { fdput(nullptr, proposals_of(column), line, who); }
 static bool is_empty(u16 column, u16 line) { return is_blank(text_of(column, line)); }
 
@@ -35,6 +40,18 @@ bool is_gone(u16 column, u16 line) { return is_empty(column, line) && said(colum
 void forget_who_said(u16 column, u16 line)
 {
     if (fdlin(nullptr, proposals_of(column)) >= line) say(column, line, "");
+}
+
+void note_converted(u16 column, u16 line, ctext from)
+{
+    say(column, line, (said(column, line) + before_it + std::string(from.whole())).c_str());
+}
+
+std::string converted_from(u16 column, u16 line)
+{
+    const std::string all = noted(column, line);
+    const size_t mark = all.find(before_it);
+    return mark == all.npos ? "" : all.substr(mark + 1);
 }
 
 void propose(u16 column, u16 line, ctext text)

@@ -24,6 +24,9 @@ void note_proposed(u16 column, u16 line);  // what stands there now, as a price 
 void note_gone(u16 column, u16 line);
 bool is_gone(u16 column, u16 line);
 void forget_who_said(u16 column, u16 line);
+// What somebody had said before the system put it in another way, until somebody says something else.
+void note_converted(u16 column, u16 line, ctext from);
+std::string converted_from(u16 column, u16 line);
 
 }  // namespace document
 #pragma GCC visibility pop

@@ -277,7 +277,9 @@ void Invoice::take_column(u16 column, u16 line)
     if (column == p_.p_XP) return take_amount(line);
     if (column == p_.p_UC) return take_cost(line);
     if (on_screen(column) && column == p_.p_HP && !seed::takes_package(pws, seed_at(line))) return;
-    if (on_screen(column) && column == p_.p_UM && !seed::takes_unit(pws, seed_at(line))) return;
+    if (on_screen(column) && column == p_.p_UM &&
+        !seed::takes_unit(pws, seed_at(line), p_.p_UP, measure_at(line).package))
+        return;
     if (on_screen(column) && (column == p_.p_UM || column == p_.p_HP)) return follow_measure(line);
     if (column == p_.p_PC && !is_blank(text_of(column, line)))
         return own_.sells_seed ? price_seed(line) : price_again(line);

@@ -204,7 +204,9 @@ void Order::take_column(u16 column, u16 line)
         return;
     }
     if (own_.sells_seed && on_screen(column) && column == p_.p_HP && !seed::takes_package(pws, seed_at(line))) return;
-    if (own_.sells_seed && on_screen(column) && column == p_.p_UM && !seed::takes_unit(pws, seed_at(line))) return;
+    if (own_.sells_seed && on_screen(column) && column == p_.p_UM &&
+        !seed::takes_unit(pws, seed_at(line), p_.p_UP, measure_at(line).package))
+        return;
     if (own_.sells_seed && on_screen(column) && (column == p_.p_UM || column == p_.p_HP)) return take_measure(line);
     if (own_.sells_seed && column == p_.p_PC) return price_seed(line);
     if (column == p_.p_PC && !is_blank(text_of(column, line))) return price_again(line);

@@ -9,6 +9,7 @@
 #include "../lines/growers.h"
 #include "../lines/seed_lines.h"
 #include "../lines/redrawing.h"
+#include "../lines/remeasured.h"
 #include "operation.h"
 #include "rec/process.h"
 
@@ -135,7 +136,8 @@ public:
     void enter_seed();
     void double_line();
     void enter_unit();
-    std::optional<UnitPrice> cost_as(const Side& side, u16 line, const Measure& from, const Measure& to) const;
+    seed::Remeasured cost_on(const Side& side, u16 line, const Measure& in) const;
+    void convert_cost(const Side& side, u16 line, const Measure& from, const Measure& to);
     UnitPrice cost_of_input(u16 line, u16 output) const;  // as that output counts
     void drop_output(u16 line);
     void follow_packed();

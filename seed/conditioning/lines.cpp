@@ -201,10 +201,7 @@ void Process::follow_bags(u16 line, const Seed& seed_before, const Seed& seed, c
         put_number(out.quantity, line, proposed);
     if (is_open) note_proposed(at(out.quantity), line);
     if (is_agreed) return;
-    const UnitPrice cost(number_at(out.cost, line));
-    const bool is_proposed = was_proposed(at(out.cost), line);
-    show_cost(out, line, cost_in(seed, cost, before, now).value_or(UnitPrice()));
-    if (is_proposed) note_proposed(at(out.cost), line);
+    convert_cost(out, line, before, now);
 }
 
 void Process::place_seed(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package)

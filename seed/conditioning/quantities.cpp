@@ -13,13 +13,22 @@ using namespace document;
 
 // ---- Units and packages
 
-// A usual cost is what one costs in that unit: converted there and back it would not be the same.
-std::optional<UnitPrice> Process::cost_as(const Side& side, u16 line, const Measure& from, const Measure& to) const
+seed::Remeasured Process::cost_on(const Side& side, u16 line, const Measure& in) const
+{
+    return seed::Remeasured::price(seed_at(side, line), at(side.cost), line, UnitPrice(number_at(side.cost, line)), in);
+}
+
+// A usual cost is what one costs in that unit.
+void Process::convert_cost(const Side& side, u16 line, const Measure& from, const Measure& to)
 {
     const Seed seed = seed_at(side, line);
-    const UnitPrice cost(number_at(side.cost, line));
-    const bool is_usual = !was_typed(at(side.cost), line) && cost && cost == usual_cost(seed, from);
-    return is_usual ? usual_cost(seed, to) : cost_in(seed, cost, from, to);
+    const seed::Remeasured cost = cost_on(side, line, from);
+    const i64 shown = number_at(side.cost, line);
+    const bool is_proposed = was_proposed(at(side.cost), line), may_be_usual = !was_typed(at(side.cost), line) && shown,
+               is_usual = may_be_usual && !cost.was_converted() && shown == usual_cost(seed, from);
+    show_cost(side, line, is_usual ? usual_cost(seed, to) : UnitPrice(cost.in_or_as_shown(to)));
+    if (is_proposed) note_proposed(at(side.cost), line);
+    if (!is_usual) cost.note();
 }
 
 void Process::enter_unit()
@@ -35,17 +44,17 @@ void Process::enter_unit()
     const auto from = measure_typed({0, package}, before), to = measure_typed({0, package}, typed);
     const bool is_known = from && to;
     const i64 counted = number_at(side.quantity, line);
-    const auto quantity = is_known ? converted(seed, counted, *from, *to) : std::nullopt;
-    const auto cost = is_known ? cost_as(side, line, *from, *to) : std::nullopt;
-    if (!quantity || !cost) {
+    const auto as_counted =
+        seed::Remeasured::quantity(seed, at(side.quantity), line, counted, from.value_or(Measure()));
+    const auto quantity = is_known ? as_counted.in(*to) : std::nullopt;
+    if (!quantity || as_counted.vanishes_in(*to) || cost_on(side, line, *from).vanishes_in(*to)) {
         set_line(at(side.unit), line, before.c_str());
         message(MSGF_TIMED, "This seed can't be counted in that unit");
         return go_to(pws, at(side.unit), line);
     }
     put_number(side.quantity, line, *quantity);
-    const bool is_proposed = was_proposed(at(side.cost), line);
-    show_cost(side, line, *cost);
-    if (is_proposed) note_proposed(at(side.cost), line);
+    as_counted.note();
+    convert_cost(side, line, *from, *to);
     follow_costs();
     follow_lines();
     // Who has typed 40 and then that they are bags has 40 pounds, and may not see it.
@@ -99,11 +108,10 @@ void Process::enter_package()
     } else if (&side == &out && !before.empty()) {
         follow_bags(line, seed, seed, {unit, before});
     } else {
-        const UnitPrice cost(number_at(side.cost, line));
         const i64 as_much = counted_in(seed, number_at(side.quantity, line), {unit, before}, {unit, package});
         const bool goes_in = &side == &in && before != package;
         if (goes_in && is_on(Plant::compose)) keep_part(line, {unit, before});
-        show_cost(side, line, cost_in(seed, cost, {unit, before}, {unit, package}).value_or(UnitPrice()));
+        convert_cost(side, line, {unit, before}, {unit, package});
         if (goes_in && !is_on(Plant::compose) && follows_input(operation(), line, as_much))
             propose_output_quantity(line);
     }

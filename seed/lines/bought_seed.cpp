@@ -4,6 +4,7 @@
 #include "../../document/proposals.h"
 #include "../../document/unit_prices.h"
 #include "../../trade/goods.h"
+#include "remeasured.h"
 #include "seed_lines.h"
 #include "seed_orders.h"
 #include "rec/lot.h"
@@ -50,11 +51,12 @@ void BoughtSeed::convert_cost(u16 line, const Measure& from, const Measure& to)
 {
     const UnitPrice cost = price_at(seed_columns().price, line);
     const Seed seed = linked_seed(seed_columns().seed, line);
+    const Remeasured price = Remeasured::price(seed, seed_columns().price, line, cost, from);
     const bool is_proposed = was_proposed(seed_columns().price, line),
-               is_usual = is_proposed && cost == usual_cost(seed, from);
-    if (cost && seed.variety)  // converted there and back it would not be the same
-        show_cost(line, is_usual ? usual_cost(seed, to) : cost_in(seed, cost, from, to).value_or(UnitPrice()));
+               is_usual = is_proposed && !price.was_converted() && cost == usual_cost(seed, from);
+    if (cost && seed.variety) show_cost(line, is_usual ? usual_cost(seed, to) : UnitPrice(price.in_or_as_shown(to)));
     if (is_proposed) note_proposed(seed_columns().price, line);
+    if (!is_usual) price.note();
     show_total();
 }
 
@@ -355,7 +357,9 @@ void BoughtSeed::enter_unit()
         }
         return count_in(line, {now.unit, before}, {now.unit, package});
     }
-    if (!std::isdigit(now.unit) && !takes_unit(pws, linked_seed(seed_columns().seed, line))) return;
+    if (!std::isdigit(now.unit) &&
+        !takes_unit(pws, linked_seed(seed_columns().seed, line), seed_columns().price, now.package))
+        return;
     Measure to = measure_on(line);
     if (std::isdigit(now.unit)) {
         if (!is_user_unit(to.package)) return set_line(column, line, before.c_str());

@@ -3,12 +3,22 @@
 #include "../../document/proposals.h"
 #include "accounting.h"
 #include "on_file.h"
+#include "remeasured.h"
 #include "varieties.h"
 
 namespace seed
 {
 
 using namespace trade;
+
+std::optional<UnitPrice> usual_price(u16 dbcur, const SalesTerms& terms, uchar level, const Seed& seed, i64 quantity,
+                                     const Measure& in)
+{
+    const SeedPrice usual = price_of(dbcur, seed, level, quantity, in);
+    const std::optional<UnitPrice> price = cost_in(seed, usual.price, usual.in, in);
+    if (!price) return price;
+    return UnitPrice(share(*price, terms.after_discount, undiscounted));
+}
 
 void PricedSeed::keep_varieties(kept_static& block, u16 column, const Slot& slot)
 {
@@ -41,10 +51,7 @@ std::optional<UnitPrice> PricedSeed::usual_price(u16 line, i64 quantity, const M
     const uchar level = is_blank(own) ? terms_.price_level[0] : own[0];
     if (const auto agreed = level == terms_.price_level[0] ? agreed_price(line, seed, in) : std::nullopt)
         return cost_in(seed, agreed->price, agreed->in, in);
-    const SeedPrice usual = price_of(m_.dbcur, seed, level, quantity, in);
-    const std::optional<UnitPrice> price = cost_in(seed, usual.price, usual.in, in);
-    if (!price) return price;
-    return UnitPrice(share(*price, terms_.after_discount, undiscounted));
+    return seed::usual_price(m_.dbcur, terms_, level, seed, quantity, in);
 }
 
 // Who has said what a bag costs means the one that stands there in the end. In another unit it is as much for as much; so
@@ -61,12 +68,16 @@ void PricedSeed::follow_measure(u16 line)
     else
         before.package = was;
     const std::optional<UnitPrice> usual = usual_price(line, counted(line), before);
+    const Remeasured price = Remeasured::price(seed_at(line), columns_.p_UP, line, price_at(line), before);
     const std::array quantities{columns_.p_QO, columns_.p_ND};
     seed::follow_measure(seed_at(line), quantities, line, agreed_price(line, seed_at(line), before).has_value(), before,
                          now);
-    if (is_proposal(columns_.p_UP, line, usual && bears_price(line, *usual))) return price_seed(line);
-    if (!was.empty() && (is_unit || !was_typed(columns_.p_UP, line)))
-        if (const auto price = cost_in(seed_at(line), price_at(line), before, now)) put_price(line, *price);
+    if (is_proposal(columns_.p_UP, line, usual && !price.was_converted() && bears_price(line, *usual)))
+        return price_seed(line);
+    if (!was.empty() && (is_unit || !was_typed(columns_.p_UP, line))) {
+        put_price(line, UnitPrice(price.in_or_as_shown(now)));
+        price.note();
+    }
     show_cost_of(line);
     show_amount(line);
 }

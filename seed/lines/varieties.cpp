@@ -3,8 +3,10 @@
 #include <cmath>
 #include "../../document/links.h"
 #include "../../document/proposals.h"
+#include "../../document/unit_prices.h"
 #include "../../trade/goods.h"
 #include "on_file.h"
+#include "remeasured.h"
 #include "rec/company.h"
 #include "rec/lot.h"
 #include "rec/one.h"
@@ -331,13 +333,18 @@ uchar unit_typed(std::string_view text)
     return typed && typed->package.empty() ? typed->unit : uchar(0);
 }
 
-bool takes_unit(PWS* pws, const Seed& seed)
+bool takes_unit(PWS* pws, const Seed& seed, u16 price, const std::string& package)
 {
-    const std::string typed = text_in(nullptr, pws->G_prompt, pws->G_fldlin);
+    const u16 line = pws->G_fldlin;
+    const std::string typed = text_in(nullptr, pws->G_prompt, line);
     if (!seed.variety || typed.empty()) return true;
     const char unit[] = {char(unit_typed(typed)), 0};
     if (!unit[0]) return refuse_typed(pws, no_unit);
-    set_line(pws->G_prompt, pws->G_fldlin, unit);
+    if (const uchar before = unit_typed(ctext(pws->G_old_kout).line()))
+        if (Remeasured::price(seed, price, line, price_at(price, line), {before, package})
+                .vanishes_in({uchar(unit[0]), package}))
+            return refuse_typed(pws, costs_nothing);
+    set_line(pws->G_prompt, line, unit);
     return true;
 }
 
@@ -366,8 +373,10 @@ void follow_measure(const Seed& seed, std::span<const u16> quantities, u16 line,
     if (was_typed(quantities.front(), line)) return;
     for (const u16 column : quantities) {
         if (!on_screen(column) || is_blank(text_of(column, line)) || !is_proposal(column, line, is_ordered)) continue;
-        if (const auto as_much = converted(seed, trade::quantity_in(text_of(column, line)), before, now))
-            put_counted(column, line, *as_much);
+        const Remeasured ordered =
+            Remeasured::quantity(seed, column, line, trade::quantity_in(text_of(column, line)), before);
+        put_counted(column, line, ordered.in_or_as_shown(now));
+        ordered.note();
     }
 }
 

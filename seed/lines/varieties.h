@@ -44,14 +44,16 @@ Seed linked_seed(u16 prompt, u16 line);       // as it was entered there
 // To whom types one that nobody can measure.
 constexpr char no_measure[] = "Nobody can say how much that is. Type 100L for a hundred pounds.",
                no_package[] = "Nobody can say how much is in that. Type 50LB for a bag of fifty pounds.",
-               no_unit[] = "Nobody can say how much that is. Type U for bags, L for pounds: F1 tells the others.";
+               no_unit[] = "Nobody can say how much that is. Type U for bags, L for pounds: F1 tells the others.",
+               costs_nothing[] = "One of those would cost less than 0.0001. Count them in a larger unit.";
 
 struct Packed {
     std::string package, place;
 };
 // The one that was typed under the cursor. False: nobody can say how much is in it, and the one before stands there again.
 bool takes_package(PWS* pws, const Seed& seed);
-bool takes_unit(PWS* pws, const Seed& seed);  // the same; "LB" becomes L. Words without seed may have any
+// The same; "LB" becomes L. Words without seed may have any. Seed with a price has none in which one costs nothing.
+bool takes_unit(PWS* pws, const Seed& seed, u16 price, const std::string& package);
 uchar unit_typed(std::string_view text);      // 0: none, or none that anybody can measure
 Packed parted(const std::string& packed);                          // "50LB:BARN 2" is a package, and where it stands
 Measure measure_in(MMD* record, int unit, int package, u16 line);  // pounds where it says none; null: on the screen

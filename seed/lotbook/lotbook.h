@@ -3,6 +3,7 @@
 #pragma once
 #include "../../document/kept.h"
 #include "../../document/photos.h"
+#include "../lines/remeasured.h"
 #include "../lines/varieties.h"
 #include "rec/lot.h"
 
@@ -159,6 +160,11 @@ private:
     i64 seeds_typed() const;                        // in a pound
     bool takes_own_unit(uchar digit);
     bool convert(const Measure& before, const Measure& to);
+    seed::Remeasured price_on(MMD* lot, u16 column, u16 line, const Measure& in) const;
+    void convert_price(MMD* lot, u16 column, u16 line, const Measure& from, const Measure& to);
+    std::vector<u16> costs_by_unit() const;  // unless they name one of their own
+    std::optional<Measure> priced_in(u16 line, Measure in) const;
+    bool would_cost_nothing(const Measure& before, const Measure& to) const;
     void convert_prices(MMD* lot, const Measure& before, const Measure& now);
     void add_up_places();
     void show_quantities();

@@ -95,10 +95,11 @@ void Lot::enter_unit()
         return go_to(pws, p_.p_UM);
     }
     Measure now = measure();
-    if (!convert(before, now)) {
-        message(MSGF_NOTE | MSGF_LOG, ("What is in " + std::string{char(before.unit)} + " can't be counted in " +
-                                       std::string{char(now.unit)} + ". Nothing was converted.")
-                                          .c_str());
+    const bool costs_nothing = would_cost_nothing(before, now);
+    if (costs_nothing || !convert(before, now)) {
+        const std::string why = "What is in " + std::string{char(before.unit)} + " can't be counted in " +
+                                std::string{char(now.unit)} + ". Nothing was converted.";
+        message(MSGF_NOTE | MSGF_LOG, costs_nothing ? seed::costs_nothing : why.c_str());
         set(p_.p_UM, std::string{char(before.unit)}.c_str());
         set(p_.p_HP, before.package.c_str());
         now = before;
@@ -111,6 +112,55 @@ void Lot::enter_unit()
     show_sum();
 }
 
+seed::Remeasured Lot::price_on(MMD* lot, u16 column, u16 line, const Measure& in) const
+{
+    const auto turn = [this, lot](i64 price, const Measure& from, const Measure& to) -> std::optional<i64> {
+        return cost_in(dbcur, lot, UnitPrice(price), from, to);
+    };
+    return {column, line, cost_at(column, line), in, turn};
+}
+
+void Lot::convert_price(MMD* lot, u16 column, u16 line, const Measure& from, const Measure& to)
+{
+    const seed::Remeasured price = price_on(lot, column, line, from);
+    put_cost(column, line, UnitPrice(price.in_or_as_shown(to)), "0");
+    price.note();
+    StoreBasePrompt(dbcur, 0, column, line);
+}
+
+std::vector<u16> Lot::costs_by_unit() const
+{
+    std::vector<u16> columns;
+    if (!is_blank(text_of(p_.p_CU))) return columns;
+    for (const auto& [column, field] : cost_prompts) columns.push_back(p_.*column);
+    columns.push_back(p_.p_AC);
+    std::erase_if(columns, [](u16 column) { return !on_screen(column); });
+    return columns;
+}
+
+// The measure of the lot as its price goes by it. Nothing: the price is for a package that it names.
+std::optional<Measure> Lot::priced_in(u16 line, Measure in) const
+{
+    const std::string unit = on_screen(p_.p_UP) ? text_in(nullptr, p_.p_UP, line) : "";
+    if (is_blank(text_of(p_.p_SP, line)) || unit.size() > 1) return {};
+    if (!unit.empty()) in.unit = uchar(unit[0]);
+    return in;
+}
+
+bool Lot::would_cost_nothing(const Measure& before, const Measure& to) const
+{
+    const Measure from = measure_of(dbcur, as_typed(before));
+    const Record lot = as_typed(to);
+    const Measure now = measure_of(dbcur, lot);
+    for (u16 line = 1, last = fdlin(nullptr, p_.p_SP); on_screen(p_.p_SP) && line <= last; ++line)
+        if (const auto in = priced_in(line, from);
+            in && price_on(lot, p_.p_SP, line, *in).vanishes_in(*priced_in(line, now)))
+            return true;
+    return std::ranges::any_of(costs_by_unit(), [&](u16 column) {
+        return !is_blank(text_of(column)) && price_on(lot, column, 1, from).vanishes_in(now);
+    });
+}
+
 // Those of a package that they name stay; one of a bag is that of the lot's bags. What holds from ten bags on does so from
 // 500 pounds on.
 void Lot::convert_prices(MMD* lot, const Measure& before, const Measure& now)
@@ -118,16 +168,16 @@ void Lot::convert_prices(MMD* lot, const Measure& before, const Measure& now)
     const bool are_masters = follows_master(rl::price, p_.p_SP),
                begin_as_his = follows_master(rl::price_break, p_.p_QB);
     for (u16 line = 1, last = fdlin(nullptr, p_.p_SP); on_screen(p_.p_SP) && line <= last; ++line) {
-        const std::string unit = on_screen(p_.p_UP) ? text_in(nullptr, p_.p_UP, line) : "";
-        if (is_blank(text_of(p_.p_SP, line)) || unit.size() > 1) continue;
-        Measure from = before, to = now;
-        if (!unit.empty()) from.unit = to.unit = uchar(unit[0]);
-        const UnitPrice price = cost_at(p_.p_SP, line);
-        put_cost(p_.p_SP, line, cost_in(dbcur, lot, price, from, to).value_or(price), "0");
-        StoreBasePrompt(dbcur, 0, p_.p_SP, line);
+        const auto from = priced_in(line, before), to = priced_in(line, now);
+        if (!from) continue;
+        convert_price(lot, p_.p_SP, line, *from, *to);
         const i64 begins = on_screen(p_.p_QB) ? s8btd(text_of(p_.p_QB, line)) : 0;
         if (begins <= 0) continue;
-        set_line(p_.p_QB, line, std::to_string(seed::begins_in(dbcur, lot, begins, from, to)).c_str());
+        const seed::Remeasured first(p_.p_QB, line, begins, *from, [&](i64 pieces, auto& of, auto& in) {
+            return std::optional(seed::begins_in(dbcur, lot, pieces, of, in));
+        });
+        set_line(p_.p_QB, line, std::to_string(first.in_or_as_shown(*to)).c_str());
+        first.note();
     }
     if (are_masters) note_masters(rl::price, p_.p_SP);  // they go on following him
     if (begin_as_his) note_masters(rl::price_break, p_.p_QB);
@@ -145,30 +195,23 @@ bool Lot::convert(const Measure& before, const Measure& to)
         return cents_at(p_.p_OH, 1) || cents_at(p_.p_UC, 1) || *fdget(nullptr, p_.p_SP, 0);
     };
     if (!ratio) return !has_amounts();
-    const auto turn = [&](u16 column, bool is_price) {
+    const auto turn = [&](u16 column) {
         i64 counted = 0, until = 0;
         for (u16 line = 1, last = fdlin(nullptr, column); on_screen(column) && line <= last; ++line) {
             if (is_blank(text_of(column, line))) continue;
-            if (!is_price) {
-                counted += cents_at(column, line);  // what rounding takes from one place the next one gets
-                const i64 now_until = converted(dbcur, lot, counted, from, to).value_or(counted);
-                put_cents(column, line, now_until - std::exchange(until, now_until), "0");
-                continue;
-            }
-            const UnitPrice price = cost_at(column, line);
-            put_cost(column, line, cost_in(dbcur, lot, price, from, to).value_or(price), "0");
-            StoreBasePrompt(dbcur, 0, column, line);
+            counted += cents_at(column, line);  // what rounding takes from one place the next one gets
+            const i64 now_until = converted(dbcur, lot, counted, from, to).value_or(counted);
+            put_cents(column, line, now_until - std::exchange(until, now_until), "0");
         }
     };
     const Measure now = measure_of(dbcur, lot);
     convert_prices(lot, from, now);
     for (u16 line = 1; line <= fdlin(nullptr, p_.p_QD); ++line)
         set_line(p_.p_QD, line, packed_anew(text_in(nullptr, p_.p_QD, line), from.package, now.package).c_str());
-    if (is_blank(text_of(p_.p_CU))) {
-        for (const auto& [column, field] : cost_prompts) turn(p_.*column, true);
-        turn(p_.p_AC, true);
-    }
-    for (const u16 column : {p_.p_OH, p_.p_PV, p_.p_EX, p_.p_CM, p_.p_CQ, p_.p_LQ}) turn(column, false);
+    for (const u16 column : costs_by_unit())
+        for (u16 line = 1, last = fdlin(nullptr, column); line <= last; ++line)
+            if (!is_blank(text_of(column, line))) convert_price(lot, column, line, from, to);
+    for (const u16 column : {p_.p_OH, p_.p_PV, p_.p_EX, p_.p_CM, p_.p_CQ, p_.p_LQ}) turn(column);
     return true;
 }
 
