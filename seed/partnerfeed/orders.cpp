@@ -4,8 +4,8 @@
 #include "../../document/making.h"
 #include "../../document/unit_prices.h"
 #include "../../trade/goods.h"
+#include "../lines/priced_seed.h"
 #include "../lines/seed_orders.h"
-#include "../lines/sold_seed.h"
 #include "../lines/varieties.h"
 #include "plain_text.h"
 #include "rec/ar.h"
@@ -290,6 +290,7 @@ private:
     void put_quantity(u16 line, i64 quantity);
     void name_store(const std::string& id);
     UnitPrice list_price(const Seed& seed, i64 quantity, const Measure& in) const;
+    void take_terms();
     void finish();
     Seed seed_on(u16 line) const { return {rlget(order_, so::variety, line), 0}; }
 
@@ -301,7 +302,8 @@ private:
     MMD* const order_;
     DMA customer_ = 0;
     u16 line_ = 1;  // the first one has the comment
-    char ship_code_ = 'D';
+    uchar ship_code_ = 'D';
+    trade::SalesTerms terms_{};
     bool keeps_packs_ = false;
     std::string unpriced_;
 };
@@ -329,8 +331,16 @@ static Measure single(const std::string& said, const std::string& package)
 // As on orders that are typed.
 UnitPrice Ordering::list_price(const Seed& seed, i64 quantity, const Measure& in) const
 {
-    const seed::SeedPrice ours = seed::price_of(dbcur_, seed, uchar(ship_code_), quantity, in);
-    return cost_in(seed, ours.price, ours.in, in).value_or(UnitPrice());
+    return seed::usual_price(dbcur_, terms_, ship_code_, seed, quantity, in).value_or(UnitPrice());
+}
+
+// On his own terms; where he has no level of prices, dealers' ones.
+void Ordering::take_terms()
+{
+    const Record name(rcredf(dbcur_, customer_, rec::name::file)),
+        customer = name ? linked(dbcur_, name, rec::name::customer) : Record();
+    terms_.read(dbcur_, customer_, customer);
+    if (!is_blank(terms_.price_level)) ship_code_ = terms_.price_level[0];
 }
 
 void Ordering::take_line(const Segment& s)
@@ -486,6 +496,7 @@ void Ordering::finish()
 bool Ordering::make(const std::string& wished, bool again)
 {
     customer_ = submitter(dbcur_, one_.submitter);
+    take_terms();
     const std::string number = order_number(one_);
     fdput(order_, so::customer_po, 1, ("," + number).c_str());
     fdput(order_, so::description, 1, ((rules_ & freight_class ? "NMFC 173310; PO# " : "PO# ") + number).c_str());
