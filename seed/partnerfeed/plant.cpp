@@ -31,7 +31,7 @@ struct Found {
     Seed seed;
     std::string place;  // in the lot: its package, and where it lies
     i64 quantity;
-    const Row* line;  // of the file
+    const Shipped* line;  // of the file
 };
 
 struct Accounts {
@@ -78,7 +78,8 @@ public:
         fixput<u16>(journal, gj::status, gj::f_transfer);
     }
 
-    void remember(const Row& line);                                                 // of the file
+    template <class Line>
+    void remember(const Line& line);                                                // of the file
     bool add_received(const Seed& seed, i64 quantity, const std::string& package);  // so many of these
     void add_shipped(const Found& one);
     bool keep(const std::string& wished);  // the caller commits, and gives all back when it fails
@@ -119,10 +120,12 @@ void Document::add_to_journal(const Seed& seed, i64 quantity, const std::string&
     map_.add(journal, gj::entry, u16(row + 1), 0, quantity < 0 ? stock : accounts_.clearing);
 }
 
-void Document::remember(const Row& line)
+template <class Line>
+void Document::remember(const Line& line)
 {
     MMD* const journal = in_journal_.record();
-    fdput(journal, gj::file_mark, u16(fdlin(journal, gj::file_mark) + 1), mark_of_line(line).c_str());
+    const std::string marks = mark_of_line(line) + "/" + mark_of_load(line);
+    fdput(journal, gj::file_mark, u16(fdlin(journal, gj::file_mark) + 1), marks.c_str());
 }
 
 // Nobody knows yet what it costs.
@@ -198,7 +201,10 @@ struct Marks {
 
 struct OfFile {  // a document that is not void
     std::string number, mark;
-    std::vector<std::string> lines;
+    struct Line {
+        std::string mark, load;  // older ones don't bear that of their load
+    };
+    std::vector<Line> lines;
 };
 
 template <class Line>
@@ -214,8 +220,11 @@ std::vector<OfFile> made_of_files(u16 dbcur, std::span<const Line> rows)  // wit
             if (!journal || is_blank(fdget(journal, gj::file_mark, 1)) || fixget<u16>(journal, gj::status) & gj::f_void)
                 continue;
             OfFile& one = all.emplace_back(text_in(journal, gj::number), text_in(journal, gj::file_mark));
-            for (u16 line = 2; line <= fdlin(journal, gj::file_mark); ++line)
-                one.lines.push_back(text_in(journal, gj::file_mark, line));
+            for (u16 line = 2; line <= fdlin(journal, gj::file_mark); ++line) {
+                const std::string marks = text_in(journal, gj::file_mark, line);
+                const size_t slash = std::min(marks.find('/'), marks.size());
+                one.lines.push_back({marks.substr(0, slash), marks.substr(std::min(slash + 1, marks.size()))});
+            }
         }
     }
     return all;
@@ -236,38 +245,66 @@ std::string taken_as(std::span<const OfFile> made, const Marks& marks)  // the w
     return listed(numbers);
 }
 
-// Lines that came with another file: with this one, say, when it had broken off on its way.
+// Lines that came with another file: with this one, say, when it had broken off on its way. Those that said another
+// quantity there may have been corrected since.
 class KnownLines
 {
 public:
     template <class Line>
     KnownLines(std::span<const OfFile> made, std::span<const Line> rows, const Marks& file)
     {
-        std::multimap<std::string, const OfFile*> came;
+        std::vector<std::pair<OfFile::Line, const OfFile*>> came;
         for (const OfFile& one : made)
-            for (const std::string& mark : one.lines)
-                if (!file.has(one.mark)) came.emplace(mark, &one);
-        for (const Line& row : rows) {
-            const auto its = row.variety.empty() ? came.end() : came.find(mark_of_line(row));
-            if (its == came.end()) continue;
-            lines_.insert(row.line);
-            documents_.insert(its->second->number);
-            came.erase(its);  // two loads that are alike are two lines
-        }
+            for (const OfFile::Line& line : one.lines)
+                if (!file.has(one.mark)) came.emplace_back(line, &one);
+        const auto find = [&](Some& found, std::string OfFile::Line::*which, auto mark_of_it) {
+            for (const Line& row : rows) {
+                if (row.variety.empty() || same_.lines.contains(row.line)) continue;
+                const std::string mark = mark_of_it(row);
+                const auto its = std::ranges::find_if(came, [&](auto& one) { return one.first.*which == mark; });
+                if (its == came.end()) continue;
+                found.lines.insert(row.line);
+                found.documents.insert(its->second->number);
+                came.erase(its);  // two loads that are alike are two lines
+            }
+        };
+        find(same_, &OfFile::Line::mark, [](const Line& row) { return mark_of_line(row); });
+        find(changed_, &OfFile::Line::load, [](const Line& row) { return mark_of_load(row); });
     }
-    bool contains(const Row& row) const { return lines_.contains(row.line); }
-    bool empty() const { return lines_.empty(); }
-    std::string told(const char* done) const  // "2 lines of this file were taken in already, as P8005"
+    bool contains(const Row& row) const { return same_.lines.contains(row.line); }
+    bool empty() const { return same_.lines.empty(); }
+    std::string told(const char* done) const { return told(same_, done, " already"); }
+    bool has_changed() const { return !changed_.lines.empty(); }
+    std::string told_changed(const char* done) const
     {
-        return std::to_string(lines_.size()) +
-               (lines_.size() == 1 ? " line of this file was " : " lines of this file were ") + done + " already, as " +
-               listed(documents_);
+        return told(changed_, done, changed_.lines.size() == 1 ? " with another quantity" : " with other quantities");
     }
 
 private:
-    std::set<u32> lines_;
-    std::set<std::string> documents_;
+    struct Some {
+        std::set<u32> lines;
+        std::set<std::string> documents;
+    };
+    // "2 lines of this file were taken in already, as P8005"
+    static std::string told(const Some& some, const char* done, const char* how)
+    {
+        return std::to_string(some.lines.size()) +
+               (some.lines.size() == 1 ? " line of this file was " : " lines of this file were ") + done + how +
+               ", as " + listed(some.documents);
+    }
+
+    Some same_, changed_;
 };
+
+// A file that corrects another one takes its place, and another load comes on top: only the clerk knows which it is.
+bool is_refused_as_changed(const KnownLines& known, const char* done, const char* question)
+{
+    if (!known.has_changed()) return false;
+    const std::string told = known.told_changed(done);
+    if (user_agrees(("?" + told + question).c_str())) return false;
+    tell({told + ". Nothing was " + done + " now. If this file corrects that, void that first, and read it again."});
+    return true;
+}
 
 // ---- Receiving
 
@@ -431,6 +468,7 @@ void take_in()
         if (taken_as(made, parts.back().marks).empty()) open.insert(open.end(), part.begin(), part.end());
     }
     const KnownLines known(made, std::span<const Received>(open), marks);
+    if (is_refused_as_changed(known, "taken in", " - take this in, too")) return;
     if (!known.empty() && !user_agrees(("?" + known.told("taken in") + " - take that in again").c_str())) {
         for (Part& part : parts) std::erase_if(part.rows, [&](const Received& row) { return known.contains(row); });
         remarks.push_back(known.told("taken in") + ", and not again.");
@@ -592,6 +630,7 @@ void send_out()
     const std::span<const Shipped> lines = rows;
     const std::vector<OfFile> made = made_of_files(dbcur, lines);
     const KnownLines known(made, taken_as(made, marks).empty() ? lines : std::span<const Shipped>(), marks);
+    if (is_refused_as_changed(known, "shipped", " - ship this, too")) return;
     if (!known.empty() && !user_agrees(("?" + known.told("shipped") + " - ship that again").c_str()))
         return tell({known.told("shipped") + ". Nothing was shipped now."});
     const auto is_shipped = [&] { return ship(dbcur, lines, marks, digits_of(name), answer, remarks); };

@@ -127,4 +127,14 @@ std::string mark_of_rows(std::span<const Row* const> rows)
     return digits_of(mark);
 }
 
+static std::string mark_without(Row row, std::initializer_list<size_t> columns)
+{
+    for (const size_t column : columns)
+        if (column <= row.columns.size()) row.columns[column - 1].clear();
+    return mark_of_line(row);
+}
+
+std::string mark_of_load(const Received& row) { return mark_without(row, {13, 14, 15}); }
+std::string mark_of_load(const Shipped& row) { return mark_without(row, {4}); }
+
 }  // namespace partnerfeed

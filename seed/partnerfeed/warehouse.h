@@ -36,6 +36,8 @@ std::string changed(const Row& row, std::initializer_list<std::pair<size_t, std:
 // The same for files that say the same, whatever they are called and whoever has saved them.
 std::string mark_of_rows(std::span<const Row* const> rows);
 inline std::string mark_of_line(const Row& row) { return mark_of_rows(std::array{&row}); }
+std::string mark_of_load(const Received& row);  // whatever its quantity is: by that a corrected line is known
+std::string mark_of_load(const Shipped& row);
 template <class Line>
 std::string mark_of(const std::vector<Line>& lines)
 {
