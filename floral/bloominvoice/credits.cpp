@@ -27,7 +27,8 @@ void Invoice::turn_quantities()
     for (const int field : {si::ordered, si::shipped})
         for (u16 line = 1, last = lines(); line <= last; ++line) {
             const uchar* const quantity = fdget(invoice, field, line);
-            if (is_blank(quantity) && !rlget(invoice, si::item, line)) continue;
+            const bool is_one = rlget(invoice, si::item, line) && is_blank(fdget(invoice, si::shipped, line));
+            if (is_blank(quantity) && !is_one) continue;
             fdput(invoice, field, line, quantity_text(-quantity_in(quantity)).c_str());
         }
 }
