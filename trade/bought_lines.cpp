@@ -277,6 +277,10 @@ void BoughtLines::enter_item()
     if (item) {
         DMA parts[] = {goods.serial, goods.lot, goods.place};
         set_line(bought_columns().item, line, item_text(m_.dbcur, item, parts).c_str());
+        if (!is_other && was_proposed(bought_columns().account, line)) {  // they come to another place
+            set_account(bought_columns().account, line, {});
+            propose_account(bought_columns().account, line, proposed_for(line));
+        }
         if (is_blank(text_of(bought_columns().words, line))) open_item(item, goods, line);
         stay_with_job(bought_columns().account, line, job);
         if (agreed) {  // for any of the category; these have come

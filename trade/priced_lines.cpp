@@ -563,6 +563,11 @@ void PricedLines::enter_item(u32 lookup_flags)
     UsualPrices usual = are_priced_together() ? usual_prices(line) : UsualPrices();
     const Record item_before = item_at(line);
     const bool had_usual_words = item_before && text_in(nullptr, c_.p_DS, line) == words_for(item_before, line);
+    std::vector<GoodsColumn> following;  // the goods, when they leave from another place
+    for (const GoodsColumn& of : goods_columns())
+        if (item_before &&
+            account_text(account_at(of.column, line)) == account_text(goods_account(item_before, of, line)))
+            following.push_back(of);
     Goods goods;
     Record item;
     const Entry entry = trade::enter_item(pws, lookup_flags | LK_EMPTY_OK | LK_DETAILS, behind, goods, item);
@@ -583,6 +588,8 @@ void PricedLines::enter_item(u32 lookup_flags)
     DMA parts[] = {goods.serial, goods.lot, goods.place};
     set_line(c_.p_IN, line, item_text(m_.dbcur, item, std::span(parts, behind)).c_str());
     if (opens_box(item, line)) return;
+    if (goods.item == stood)
+        for (const GoodsColumn& of : following) put_goods_account(of.column, line, goods_account(item, of, line));
     u16 last = line;
     if (goods.item != stood || is_blank(text_of(c_.p_DS, line)))
         last = take_item(item, line);
