@@ -168,6 +168,7 @@ private:
     void enter_header(document::Desk& desk);
     std::string gone_already() const;
     bool answer_broker();
+    bool has_recipes() const;
     void print();
 
     const Arrived order_;
@@ -227,6 +228,16 @@ bool OrderIn::answer_broker()
            keep_as(dbcur, order_, message::s_done, broker(dbcur), number_.c_str(), why.c_str());
 }
 
+bool OrderIn::has_recipes() const  // cut flowers alone have none
+{
+    const Record order(
+        rcred(dbcur, document::numbered_as(dbcur, gbl->soix1[dbcur], number_.c_str(), item_so::f_quote, 0)));
+    for (u16 line = 1; order && line <= rllin(order, item_so::item); ++line)
+        if (const Record item(rcred(dbcur, rlget(order, item_so::item, line))); item && rllin(item, inv::part))
+            return true;
+    return false;
+}
+
 void OrderIn::print()
 {
     const std::string skipped = setting("DV SKIP PRINT");
@@ -235,7 +246,7 @@ void OrderIn::print()
     document::set_hot_print(own, number_.c_str(), document::HOT_DOCUMENT, gbl->sofile[dbcur]);
     bool is_whole = true;
     if (skipped.find('1') == skipped.npos && !is_printed) is_whole &= print_form("iat185");
-    if (skipped.find('2') == skipped.npos)
+    if (skipped.find('2') == skipped.npos && has_recipes())
         is_whole &= print_form_with("recipe", {{28, 1, number_}, {29, 1, "1"}, {30, 1, "F"}}, "P;RECIPE LIST");
     if (!is_whole) krt_tell_user(("Not all papers of order " + number_ + " are printed.").c_str());
 }
