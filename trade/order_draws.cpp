@@ -237,6 +237,10 @@ private:
     {
         i64 rest = sought.goods.quantity;
         const bool is_counted = fill_up(sought, at, rest);
+        if (rest > 0) {  // it is open already, since as much came back: when it is invoiced again, that still has
+            const i64 back = came_back(sought.goods.item);
+            change(kind_.returned, sought, std::min(rest, back), back);
+        }
         if (rest >= 0) return is_counted;
         came_back_.insert(sought.goods.item);
         i64 again = -rest;
@@ -246,10 +250,25 @@ private:
         return is_counted && has_gone;
     }
 
+    i64 came_back(DMA item) const  // on invoices that count
+    {
+        static_assert(rec::item_si::item == rec::item_pi::item);
+        const int moved = kind_.file == rec::item_so::file ? rec::item_si::shipped : rec::item_pi::received;
+        i64 back = 0;
+        see_invoices(dbcur_, record_, kind_, [&](DMA, MMD* invoice, MMD* entry) {
+            if (!item || fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void) return;
+            for (u16 line = 1; line <= rllin(invoice, rec::item_si::item); ++line)
+                if (rlget(invoice, rec::item_si::item, line) == item)
+                    back -= std::min<i64>(quantity_in(fdget(invoice, moved, line)), 0);
+        });
+        return back;
+    }
+
     bool take_open(const Sought& sought, i64& rest)
     {
         const u16 first = next_;
         find_kit(sought, [this](u16 line) { return open(line) != 0; });
+        rest += change(kind_.returned, sought, -std::max<i64>(rest, 0), 0);
         bool is_found = false, is_counted = true;
         for (const bool alone : {sought.as_part, !sought.as_part}) {
             if (is_found && sought.is_part()) break;  // more of them is not what another kit lacks
@@ -414,7 +433,11 @@ private:
     // line of its own came beyond that one, and not beyond what was ordered in any color.
     i64 change_beyond(const Sought& sought, i64 wanted, i64 until, bool on_own_line = false)
     {
-        if (!wanted || (!until && !fdlin(record_, kind_.beyond))) return 0;
+        return change(kind_.beyond, sought, wanted, until, on_own_line);
+    }
+    i64 change(int field, const Sought& sought, i64 wanted, i64 until, bool on_own_line = false)
+    {
+        if (!wanted || (!until && !fdlin(record_, field))) return 0;
         i64 rest = wanted;
         bool has_own = false;  // what came beyond a kit is not what came beyond those that are sold alone
         for (u16 line = 1, last = lines(); line <= last && !has_own; ++line)
@@ -432,12 +455,12 @@ private:
         std::vector<u16> fitting = ranked(1, rank);
         if (on_own_line && std::ranges::any_of(fitting, is_own)) std::erase_if(fitting, std::not_fn(is_own));
         for (const u16 line : fitting) {
-            const i64 before = decimals_in(fdget(record_, kind_.beyond, line)),
+            const i64 before = decimals_in(fdget(record_, field, line)),
                       now = wanted < 0 ? std::max(before + rest, std::min(before, until))
                                        : std::min(before + rest, std::max(before, until));
             if (now == before) continue;
             add_kit(sought, line);
-            fdput(record_, kind_.beyond, line, now ? quantity_text(now).c_str() : "");
+            fdput(record_, field, line, now ? quantity_text(now).c_str() : "");
             rest -= now - before;
         }
         return wanted - rest;
@@ -561,6 +584,7 @@ Record order_with_only(u16 dbcur, Record whole, const InvoicedLines& invoiced, c
     const std::string ordered(ctext(fdget(whole, kind.ordered, 0)).whole());
     fdput(whole, kind.open, 0, ordered.c_str());
     fdput(whole, kind.beyond, 0, "");
+    fdput(whole, kind.returned, 0, "");
     Order order(dbcur, kind, std::move(whole), false);
     order.draw(invoiced.goods, invoiced.words, Order::Way::taken);
     return order.released();

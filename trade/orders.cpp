@@ -214,7 +214,8 @@ void DrawnState::take(MMD* order, const OrderKind& kind)
     was_complete_ = is_complete(order, kind);
     for (u16 line = 1; line <= std::max(ordered_lines(order, kind), fdlin(order, kind.beyond)); ++line)
         lines_.push_back({ordered_on(order, kind, line), moved_on(order, kind, line),
-                          decimals_in(fdget(order, kind.beyond, line)), drawn_as(order, kind, line)});
+                          decimals_in(fdget(order, kind.beyond, line)), decimals_in(fdget(order, kind.returned, line)),
+                          drawn_as(order, kind, line)});
 }
 
 // A line whose item has another serial number, lot or place now. Where something had gone and nothing has now, it was
@@ -257,6 +258,7 @@ void DrawnState::put(MMD* order, const OrderKind& kind)
 {
     rename(order, kind);
     fdput(order, kind.beyond, 0, "");
+    fdput(order, kind.returned, 0, "");
     empty_relation(order, kind.drawn_as);
     std::map<Ordered, std::vector<Line>> before;
     for (const Line& line : std::exchange(lines_, {})) before[line.goods].push_back(line);
@@ -269,16 +271,19 @@ void DrawnState::put(MMD* order, const OrderKind& kind)
             const auto same = std::ranges::find(at, all.end(), moved_on(order, kind, own[i]), &Line::within);
             if (same != all.end()) std::rotate(at, same, same + 1);
         }
-        std::vector<i64> beyond(own.size());
+        std::vector<i64> beyond(own.size()), returned(own.size());
         for (size_t i = 0; i < all.size(); ++i) {
             beyond[std::min(i, own.size() - 1)] += all[i].beyond;
+            returned[std::min(i, own.size() - 1)] += all[i].returned;
             if (i < own.size() && all[i].drawn_as) put_drawn_as(order, kind, own[i], *all[i].drawn_as);
         }
         if (own.size() == 1 && all.size() == 1)
             beyond[0] =
                 std::max(beyond[0] + all[0].within - moved_on(order, kind, own[0]), std::min<i64>(beyond[0], 0));
-        for (size_t i = 0; i < own.size(); ++i)
+        for (size_t i = 0; i < own.size(); ++i) {
             if (beyond[i]) fdput(order, kind.beyond, own[i], quantity_text(beyond[i]).c_str());
+            if (returned[i]) fdput(order, kind.returned, own[i], quantity_text(returned[i]).c_str());
+        }
     }
 
     bool has_goods = false;

@@ -46,7 +46,7 @@ struct OpenOrder {  // where orders of any edition keep what is still to come; 0
     u16 party;
 };
 struct OrderKind : OpenOrder {  // where both kinds of orders keep what invoices change
-    int beyond, description, invoices_left;
+    int beyond, returned, description, invoices_left;
     int expected;        // how many of an item are ordered, in its record
     u16 is_backordered;  // bit of the status; 0 = none
     const OrderLists& lists;
@@ -56,6 +56,7 @@ struct OrderKind : OpenOrder {  // where both kinds of orders keep what invoices
 constexpr OrderKind purchase_orders = {{rec::item_po::file, rec::item_po::open, rec::item_po::unit_cost,
                                         rec::item_po::ordered, rec::item_po::cycle, rec::item_po::vendor},
                                        rec::item_po::beyond,
+                                       rec::item_po::returned,
                                        rec::item_po::description,
                                        rec::item_po::invoices_left,
                                        rec::inv::on_order,
@@ -68,6 +69,7 @@ constexpr OrderKind purchase_orders = {{rec::item_po::file, rec::item_po::open, 
 constexpr OrderKind sales_orders = {{rec::item_so::file, rec::item_so::open, rec::item_so::unit_price,
                                      rec::item_so::ordered, rec::item_so::cycle, rec::item_so::customer},
                                     rec::item_so::beyond,
+                                    rec::item_so::returned,
                                     rec::item_so::description,
                                     rec::item_so::invoices_left,
                                     rec::inv::on_sales_order,
@@ -119,7 +121,7 @@ private:
     using Ordered = std::pair<std::array<DMA, 4>, std::string>;  // item and its parts, or words
     struct Line {
         Ordered goods;
-        i64 within, beyond;
+        i64 within, beyond, returned;
         std::optional<OrderedParts> drawn_as;
     };
     void rename(MMD* order, const OrderKind& kind);

@@ -211,7 +211,8 @@ Measure ordered_in(MMD* order, u16 line)
 
 // Seed that comes back on an invoice of the order is as if it had never gone: three bad bags, and three others in their
 // place, leave as much open as before. What the order itself takes back is no less of what it sends, and neither is what
-// comes back before anything has gone: he had that from elsewhere.
+// comes back before anything has gone: he had that from elsewhere. Where all had gone that came back, it still had when
+// the invoice is typed again on which it went.
 static void set_off(u16 dbcur, MMD* order, std::vector<SeedMove>& shipped)
 {
     std::vector<SeedMove> to_come_back;
@@ -220,17 +221,21 @@ static void set_off(u16 dbcur, MMD* order, std::vector<SeedMove>& shipped)
             to_come_back.push_back({.seed = {rlget(order, so::variety, at), rlget(order, so::lot, at)},
                                     .quantity = ordered,
                                     .measure = ordered_in(order, at)});
+    const auto had_gone = [order](DMA document) {
+        return CheckFlagString(fdget(order, so::returned_on, 1), std::to_string(document).c_str());
+    };
     struct Pair {
-        std::tuple<bool, bool, bool, i64> rank;
+        std::tuple<bool, bool, bool, bool, i64> rank;
         SeedMove *back, *gone;
     };
     std::vector<Pair> pairs;
     for (SeedMove& back : shipped) {
         if (back.quantity <= 0) continue;
         const auto add = [&](SeedMove& gone, bool was_shipped) {
-            const bool may_be_it = !was_shipped || gone.of.document < back.of.document;  // in the order of their filing
+            const bool is_later = was_shipped && gone.of.document >= back.of.document;  // in the order of their filing
+            const bool may_be_it = !is_later || had_gone(back.of.document);
             if (may_be_it && gone.quantity < 0 && is_same_variety(dbcur, gone.seed.variety, back.seed.variety))
-                pairs.push_back({{was_shipped, gone.seed.lot != back.seed.lot, gone.words != back.words,
+                pairs.push_back({{is_later, was_shipped, gone.seed.lot != back.seed.lot, gone.words != back.words,
                                   std::abs(gone.price - back.price)},
                                  &back,
                                  &gone});
@@ -246,6 +251,19 @@ static void set_off(u16 dbcur, MMD* order, std::vector<SeedMove>& shipped)
         gone->quantity += undone == all ? -gone->quantity : share(-gone->quantity, undone, all);
         back->quantity -= undone;
     }
+}
+
+static void note_returned(u16 dbcur, MMD* order, DMA invoice, std::vector<SeedMove> shipped)
+{
+    const auto comes_back = [invoice](const SeedMove& line) {
+        return line.of.document == invoice && line.quantity > 0;
+    };
+    if (std::ranges::none_of(shipped, comes_back)) return;
+    set_off(dbcur, order, shipped);
+    const std::string own = std::to_string(invoice), known = text_in(order, so::returned_on);
+    if (std::ranges::any_of(shipped, comes_back) || CheckFlagString(fdget(order, so::returned_on, 1), own.c_str()))
+        return;
+    fdput(order, so::returned_on, 1, (known + (known.empty() ? "" : ",") + own).c_str());
 }
 
 // What was shipped goes to order lines of its lot first, then to its master's or sub-lots', then to those of any lot: first
@@ -420,7 +438,10 @@ static void ship(u16 dbcur, MMD* order, MMD* invoice, DMA gone, std::span<const 
         if (ordered[line - 1u]) typed[line - 1u] = quantity_in(fdget(order, so::quantity, line)) - usual[line - 1u];
     cancel_out(order, typed);
     for (u16 line = 1; line <= lines; ++line) ordered[line - 1u] += typed[line - 1u];
-    if (invoice) add_shipped(shipped, invoice, order->MMD_RCD->RCD_mlDMA);
+    if (invoice) {
+        add_shipped(shipped, invoice, order->MMD_RCD->RCD_mlDMA);
+        note_returned(dbcur, order, invoice->MMD_RCD->RCD_mlDMA, shipped);
+    }
     const std::vector<i64> open = still_open(std::move(shipped));
     const bool was_complete = is_complete(order);
     for (u16 line = 1; line <= lines; ++line) {
