@@ -334,8 +334,8 @@ bool BoughtSeed::is_user_unit(std::string& package)
 
 void BoughtSeed::count_in(u16 line, const Measure& before, const Measure& now)
 {
-    follow_measure(linked_seed(seed_columns().seed, line), seed_columns().quantities, line, is_of_order(line), before,
-                   now);
+    follow_measure(m_, linked_seed(seed_columns().seed, line), seed_columns().quantities, line, is_of_order(line),
+                   before, now);
     convert_cost(line, before, now);
 }
 

@@ -70,8 +70,8 @@ void PricedSeed::follow_measure(u16 line)
     const std::optional<UnitPrice> usual = usual_price(line, counted(line), before);
     const Remeasured price = Remeasured::price(seed_at(line), columns_.p_UP, line, price_at(line), before);
     const std::array quantities{columns_.p_QO, columns_.p_ND};
-    seed::follow_measure(seed_at(line), quantities, line, agreed_price(line, seed_at(line), before).has_value(), before,
-                         now);
+    seed::follow_measure(m_, seed_at(line), quantities, line, agreed_price(line, seed_at(line), before).has_value(),
+                         before, now);
     if (is_proposal(columns_.p_UP, line, usual && !price.was_converted() && bears_price(line, *usual)))
         return price_seed(line);
     if (!was.empty() && (is_unit || !was_typed(columns_.p_UP, line))) {

@@ -367,15 +367,18 @@ void put_counted(u16 column, u16 line, i64 quantity)
     if (is_proposed) note_proposed(column, line);
 }
 
-void follow_measure(const Seed& seed, std::span<const u16> quantities, u16 line, bool is_ordered, const Measure& before,
-                    const Measure& now)
+void follow_measure(const Kept& m, const Seed& seed, std::span<const u16> quantities, u16 line, bool is_ordered,
+                    const Measure& before, const Measure& now)
 {
     if (was_typed(quantities.front(), line)) return;
+    const bool are_filed_bags = m.block.address && before.unit == now.unit;
     for (const u16 column : quantities) {
-        if (!on_screen(column) || is_blank(text_of(column, line)) || !is_proposal(column, line, is_ordered)) continue;
+        if (!on_screen(column) || is_blank(text_of(column, line))) continue;
+        if (!is_proposal(column, line, is_ordered && !are_filed_bags)) continue;
         const Remeasured ordered =
             Remeasured::quantity(seed, column, line, trade::quantity_in(text_of(column, line)), before);
-        put_counted(column, line, ordered.in_or_as_shown(now));
+        set_line(column, line, trade::quantity_text(ordered.in_or_as_shown(now)).c_str());
+        note_proposed(column, line);
         ordered.note();
     }
 }

@@ -2,7 +2,7 @@
 #pragma once
 #include <set>
 #include <span>
-#include "../../document/document.h"
+#include "../../document/kept.h"
 #include "seed.h"
 
 #pragma GCC visibility push(default)
@@ -59,9 +59,9 @@ Packed parted(const std::string& packed);                          // "50LB:BARN
 Measure measure_in(MMD* record, int unit, int package, u16 line);  // pounds where it says none; null: on the screen
 void put_counted(u16 column, u16 line, i64 quantity);              // otherwise than before; what was proposed still is
 // In another unit, or other bags, what an order says is as much seed. Who has typed how many there are, in the first of the
-// columns, means those that stand there in the end.
-void follow_measure(const Seed& seed, std::span<const u16> quantities, u16 line, bool is_ordered, const Measure& before,
-                    const Measure& now);
+// columns, means those that stand there in the end. Of filed bags nobody knows who had said it: they stay as many.
+void follow_measure(const document::Kept& m, const Seed& seed, std::span<const u16> quantities, u16 line,
+                    bool is_ordered, const Measure& before, const Measure& now);
 GL account_in(MMD* record, u16 first, u16 line);                   // its parts stand in neighbouring relations
 
 GL variance_account(MMD* company);  // where it stands what seed has cost beside what it should
