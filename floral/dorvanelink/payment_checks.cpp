@@ -122,7 +122,7 @@ std::optional<i64> Payments::had(const std::vector<std::string>& checks, const s
 }
 
 // By the customer: one of his receipts may be typed anew.
-bool Payments::note_left() const
+bool Payments::note_receipt() const
 {
     const std::vector<std::string> known = made("LEFT", customer_, 'E');
     const std::string key = std::to_string(customer_) + 'E';
@@ -148,10 +148,11 @@ bool Payments::write_check(DMA to, char step, const std::function<bool(Desk&)>& 
             if (!line.order.empty()) known.emplace("FOR" + line.order, key);
             if (!line.receipt.empty()) known.emplace("PAY" + line.receipt, std::to_string(to) + 'O');
         }
+        if (step == 'N') known.emplace(run(), std::to_string(own_.name) + 'C');
         const auto add_to = [&](const auto& by) {
             return mark(dbcur, by.first, by.second, marked(dbcur, by.first, by.second) + '|' + number);
         };
-        return (step != 'E' || note_left()) && std::ranges::all_of(known, add_to);
+        return note_receipt() && std::ranges::all_of(known, add_to);
     };
     if (is_filled && file_asking(desk, "Check for " + name_of(dbcur, to), mark_all))
         return checks_.push_back(number), true;
@@ -185,7 +186,10 @@ void Payments::add_owed(std::vector<CheckLine>& lines, DMA nursery) const
 {
     std::set<std::string> receipts;
     for (const std::string& earlier : made("OWED", nursery, 'N')) receipts.insert(earlier);
-    for (const std::string& earlier : made(run(), nursery, 'W')) receipts.insert(earlier);  // its check is void now
+    std::vector<std::string> by = void_before();
+    by.push_back(receipt_);
+    for (const std::string& one : by)  // their checks are void now
+        for (const std::string& earlier : made("PAY" + one, nursery, 'W')) receipts.insert(earlier);
     receipts.erase(receipt_);
     for (const std::string& earlier : receipts) {
         Payments before(earlier, nullptr);
@@ -281,19 +285,17 @@ void Payments::pay_others(const Payee& one, const std::string& heading, char ste
     write_check(one.name, step, fill, lines);
 }
 
-// What the nurseries' checks have kept for us.
+// What the nurseries' checks have kept for us, and ours have not taken yet: the same words stand on both.
 void Payments::pay_commission()
 {
-    std::map<std::string, i64> kept;
-    for (const Payee& one : nurseries_)
-        each_line(dbcur, made(run(), one.name, 'N'), [&](const std::string& words, i64 amount) {
-            if (words.starts_with(commission_at)) kept[words] -= amount;
-        });
     const std::string usual = commission_words(rate_);
+    std::set<std::string> others;
+    each_line(dbcur, made(run(), own_.name, 'C'), [&](const std::string& words, i64) {
+        if (words.starts_with(commission_at) && words != usual) others.insert(words);
+    });
     Payee ours{own_.name, {}};
-    for (const auto& [words, amount] : kept)
-        if (words != usual) ours.lines.push_back({{}, words, amount});
-    pay_others(ours, usual, 'C', 0, kept[usual]);
+    for (const std::string& words : others) ours.lines.push_back({{}, words});
+    pay_others(ours, usual, 'C');
 }
 
 // What a nursery had given back was left to us, and its customer has a credit for that now. No check brings it back.

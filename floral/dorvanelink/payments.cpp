@@ -603,16 +603,26 @@ i64 Payments::add_bills(std::vector<Bill>& bills, MMD* sold, Grower& grower, con
     return has_billed_all ? owed : owed + without_others(grower.cost - sum);
 }
 
-// What a receipt left to us that is void now counts for the one that was typed in its place.
+// What a receipt that is void now has left to us, and its commission, count for the one that was typed in its place.
 void Payments::take_over_from_void()
 {
-    const std::string ours = std::to_string(own_.name) + 'E';
-    for (const std::string& earlier : made("LEFT", customer_, 'E')) {
-        const std::string by = "PAY" + earlier, checks = marked(dbcur, by, ours);
-        if (checks.empty() || Receipt(dbcur, find_text(dbcur, gbl->crix1[dbcur], earlier.c_str())).stands()) continue;
-        if (mark(dbcur, run(), ours, marked(dbcur, run(), ours) + checks)) mark(dbcur, by, ours, "");
-        note_left();
-    }
+    for (const std::string& earlier : void_before())
+        for (const char step : {'C', 'E'}) {
+            const std::string by = "PAY" + earlier, ours = std::to_string(own_.name) + step,
+                              checks = marked(dbcur, by, ours);
+            if (checks.empty()) continue;
+            if (mark(dbcur, run(), ours, marked(dbcur, run(), ours) + checks)) mark(dbcur, by, ours, "");
+            note_receipt();
+        }
+}
+
+std::vector<std::string> Payments::void_before() const
+{
+    std::vector<std::string> receipts = made("LEFT", customer_, 'E');
+    std::erase_if(receipts, [this](const std::string& earlier) {
+        return Receipt(dbcur, find_text(dbcur, gbl->crix1[dbcur], earlier.c_str())).stands();
+    });
+    return receipts;
 }
 
 bool Payments::find_receipt()

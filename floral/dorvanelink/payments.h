@@ -40,7 +40,7 @@ std::string words_of_sale(const std::string& order, const std::string& invoice);
 
 // Checks are remembered by the receipt that made them, and by the order, invoice or memo that they are for, whichever
 // receipt that was; with the payee and why he gets it: N nursery, O nursery with a later receipt, W the earlier ones that
-// came with this, C commission, E what is left to us, B broker, F freight.
+// came with this, C commission: the nurseries' checks that keep it, and ours, E what is left to us, B broker, F freight.
 class Payments : public Run
 {
 public:
@@ -115,7 +115,8 @@ private:
     i64 share_of(Payee& one, char step, const Sale& sale, i64 all) const;
     void leave_to_us(const Sale& sale, i64 all);
     void take_over_from_void();
-    bool note_left() const;
+    std::vector<std::string> void_before() const;  // receipts of this customer
+    bool note_receipt() const;
     DMA carrier_of(MMD* order, const Sale& sale);
     void balance();
     bool is_agreed() const;
