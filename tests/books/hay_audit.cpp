@@ -236,7 +236,10 @@ static std::string paid_lines_fault()
         for (u16 line = 1; line <= fdlin(sale, rec::hay_si::line_paid); ++line)
             paid += number_in(sale, rec::hay_si::line_paid, line);
         const bool pays_by_line = paid || fdlin(sale, rec::hay_si::line_paid);
-        const i64 whole = fixget<i64>(sale, rec::item_si::paid);
+        const Record entry(rcred(0, rlget(sale, 1, 1)));
+        const i16 at_once = sbtos(fdget(sale, rec::item_si::cash_line, 1));
+        i64 whole = fixget<i64>(sale, rec::item_si::paid);
+        if (at_once > 0) whole -= number_in(entry, rec::tj::amount, u16(at_once));  // for no line of its own
         // Of one that was filed again, lines may be gone that were paid; or they keep no more than is left of the money.
         const bool is_credit = fixget<u16>(sale, rec::item_si::status) & rec::doc::f_credit_memo;
         const bool may_be_less = fixget<u16>(sale, rec::item_si::status) & rec::doc::f_refiled || unvoided.contains(at);
