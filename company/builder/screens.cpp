@@ -516,11 +516,15 @@ void screen_builder::explain_kinds()
     }
 }
 
-// "lines" are those below: they begin at the column that stands first, whichever that is in this company.
+// "lines" are those below: they begin at the column that stands first, whichever that is in this company, or where the
+// whole screen begins.
 std::string screen_builder::target(const prompt_text& from, const std::string& label) const
 {
     const bool is_next = label == "next_line";  // of its own list
     if (label != "lines" && !is_next) return label;
+    if (!is_next)
+        for (const auto& [number, p] : prompts_)
+            if (p.group && p.label == start_) return start_;
     const prompt_text* first = nullptr;
     for (const auto& [number, p] : prompts_)
         if (p.group && p.is_typed && !(p.action & PA_SKIP) &&
@@ -575,7 +579,9 @@ built_screen screen_builder::build()
         if (!p.filled.empty())
             p.functions.push_back(resolve_function(p.at, "when (en) screen,go_on_filled/" + target(p, p.filled)));
         if (!p.enter.empty())
-            p.functions.push_back(resolve_function(p.at, "when (en) screen,go_on/" + target(p, p.enter)));
+            p.functions.push_back(resolve_function(
+                p.at, (p.enter == "lines" ? "when (en) screen,go_on_in_lines/" : "when (en) screen,go_on/") +
+                          target(p, p.enter)));
     }
     add_slots();
     explain_kinds();

@@ -93,6 +93,8 @@ public:
     bool hears_scanner() const;
     bool enter_before_scan(const std::function<void()>& enter);
     void begin_scan(bool has_said_all = true);
+    void go_to_next_item();
+    void go_on_from_counted();
 
     // The cursor among the columns
     void show_line_cost(), change_column(), stay_in_line(), show_box_totals();

@@ -212,6 +212,16 @@ void Invoice::take_counted(u16 line)
     take_shipped(line);
 }
 
+// Enter behind how many there are of an item: it would be lost if the next one were typed over it.
+void Invoice::go_on_from_counted()
+{
+    if (pws->G_control & (GC_STAY | GC_LEAVE)) return;
+    const u16 line = pws->G_fldlin;
+    const bool lacks_price = rlget(nullptr, p_.p_IN, line) && !price_at(line) && !code_in(text_of(p_.p_KT, line));
+    if (lacks_price) return go_to(pws, p_.p_UP, line);
+    go_to_next_item();
+}
+
 void Invoice::enter_counter_line(u16 column, u16 line)
 {
     if (column == p_.p_DI) {

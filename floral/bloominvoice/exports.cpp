@@ -103,5 +103,6 @@ static const krt_export table[] = {
     ENTRY_AS(58, "card_number", by_card<&CardDesk::enter_card>),
     ENTRY(59, scanned),
     ENTRY_AS(60, "stack", typed<&Invoice::enter_stack>),
+    ENTRY_AS(61, "next_item", Shared::run<&Invoice::go_on_from_counted>),
 };
 EXPORTS("bloominvoice", 83, 83, table)

@@ -64,6 +64,12 @@ void Invoice::begin_scan(bool has_said_all)
         sell_for_cash();
     }
     own_.scanning = 1;
+    go_to_next_item();
+}
+
+// The line under the cursor may have only how many.
+void Invoice::go_to_next_item()
+{
     const u16 line = pws->G_fldlin, next = u16(lines() + 1);
     const bool waits_for_item = pws->G_prompt >= p_.p_QO && pws->G_prompt <= p_.p_TX && line < next &&
                                 is_blank(text_of(p_.p_IN, line)) && is_blank(text_of(p_.p_DS, line));
