@@ -55,7 +55,7 @@ std::optional<UnitPrice> PricedSeed::usual_price(u16 line, i64 quantity, const M
 }
 
 // Who has said what a bag costs means the one that stands there in the end. In another unit it is as much for as much; so
-// it is in other bags where it was agreed before.
+// it is in other bags where it was agreed before, or said for another unit: nobody has seen to what a bag comes.
 void PricedSeed::follow_measure(u16 line)
 {
     if (!seed_at(line).variety) return show_amount(line);
@@ -74,7 +74,7 @@ void PricedSeed::follow_measure(u16 line)
                          before, now);
     if (is_proposal(columns_.p_UP, line, usual && !price.was_converted() && bears_price(line, *usual)))
         return price_seed(line);
-    if (!was.empty() && (is_unit || !was_typed(columns_.p_UP, line))) {
+    if (price.was_converted() || (!was.empty() && (is_unit || !was_typed(columns_.p_UP, line)))) {
         put_price(line, UnitPrice(price.in_or_as_shown(now)));
         price.note();
     }
