@@ -426,9 +426,31 @@ void Payments::read_sale(const Receipt& receipt, DMA address, i64 discount)
         const i64 kept = std::max<i64>(bill.line.amount - bill.line.given_back, 0);  // of nothing others get nothing
         bill.line.credit = std::clamp<i64>(bill.less + granted, 0, kept);
         to_nurseries += bill.line.amount - bill.credited - (bill.line.is_paid ? 0 : bill.line.credit);
+    }
+    const i64 given_back = given_back_on(address);
+    i64 left = paid - to_nurseries - to_others - given_back;
+    for (Bill& bill : bills) {
+        if (given_back && !bill.line.is_paid) {  // what is missing then for the others comes off what else it gets
+            const i64 borne =
+                std::clamp<i64>(std::min(-left, bill.less - bill.line.credit), 0, due_so_far(bill.nursery));
+            bill.line.credit += borne;
+            left += borne;
+        }
         payee(nurseries_, bill.nursery).lines.push_back(bill.line);
     }
-    leave_to_us(sale, paid - to_nurseries - to_others - given_back_on(address));
+    leave_to_us(sale, left);
+}
+
+// On its check for this receipt, of the sales that are read already.
+i64 Payments::due_so_far(DMA nursery)
+{
+    i64 sum = 0, commission_of = 0;
+    for (const CheckLine& line : payee(nurseries_, nursery).lines) {
+        if (line.is_paid) continue;
+        sum += line.amount - line.given_back - line.credit;
+        commission_of += line.amount - line.given_back;
+    }
+    return std::max<i64>(sum - document::share(commission_of, rate_, whole_rate), 0);
 }
 
 std::vector<std::string> Payments::made_elsewhere(const std::string& order, DMA to, char step) const
@@ -658,6 +680,8 @@ void Payments::read_receipt()
         else
             known->second += discount;
     }
+    // Where all came back, others get theirs of what the nursery is paid for the rest: that has to be known by then.
+    std::ranges::stable_partition(sales, [this](const auto& sale) { return !given_back_on(sale.first); });
     for (const auto& [sale, discount] : sales) read_sale(receipt, sale, discount);
     add_memos(receipt);
     for (const Memo& memo : memos_) read_memo(memo);  // they stand behind what they are taken off

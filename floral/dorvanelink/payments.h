@@ -106,6 +106,7 @@ private:
     bool is_refunded(MMD* memo) const;
     i64 less_discount(i64 given_back, MMD* memo) const;
     i64 given_back_on(DMA sale) const;
+    i64 due_so_far(DMA nursery);
     i64 credit_on(DMA bill) const;
     i64 open_credits(DMA bill) const;
     i64 add_bills(std::vector<Bill>& bills, MMD* sold, Grower& grower, const Sale& sale);
