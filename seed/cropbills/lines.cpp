@@ -42,11 +42,12 @@ Quantity SeedBill::counted(u16 line) const
     return is_blank(text_of(p_.p_QO, line)) ? one_piece : Quantity();
 }
 
+// Who has typed what all of it comes to pays that, however it is counted.
 void SeedBill::show_cost(u16 line, UnitPrice cost)
 {
     put_exact_price(p_.p_UP, line, cost);
     StoreBasePrompt(dbcur, dttos(text_of(p_.p_DT)), p_.p_UP, line);
-    set_line(p_.p_AM, line, "");
+    if (!was_typed(p_.p_AM, line)) set_line(p_.p_AM, line, "");
     show_amount(line);
 }
 
