@@ -62,6 +62,7 @@ void PricedLines::take_amount(u16 line)
 {
     price_from_amount(line);
     show_amount(line);
+    note_typed(c_.p_XP, line);
 }
 
 void PricedLines::propose_price(u16 line, UnitPrice price)

@@ -72,6 +72,10 @@ void PricedSeed::follow_measure(u16 line)
     const std::array quantities{columns_.p_QO, columns_.p_ND};
     seed::follow_measure(m_, seed_at(line), quantities, line, agreed_price(line, seed_at(line), before).has_value(),
                          before, now);
+    if (on_screen(columns_.p_XP) && was_typed(columns_.p_XP, line)) {  // for all of it, however it is counted
+        price_from_amount(line);
+        return show_cost_of(line);
+    }
     if (is_proposal(columns_.p_UP, line, usual && !price.was_converted() && bears_price(line, *usual)))
         return price_seed(line);
     if (price.was_converted() || (!was.empty() && (is_unit || !was_typed(columns_.p_UP, line)))) {
