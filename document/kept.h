@@ -381,6 +381,10 @@ public:
     virtual bool is_final() { return false; }                // may no longer be changed; told so
     virtual bool stays_as_filed() { return false; }          // others made it so: neither changed nor copied; told so
     virtual bool refuses() { return false; }                 // told why, and the cursor placed; asks whatever is to ask
+    virtual const char* why_name_refused() const
+    {
+        return "Name error: not on file, or in another role. * lists the names.";
+    }
     virtual const char* says_nothing() const { return nullptr; }  // its lines or its total: asked about
     virtual void touches(Touched&) const {}
     virtual void touches_along(std::set<DMA>&) const {}   // with what is touched: the parts of kits

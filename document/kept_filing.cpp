@@ -291,8 +291,7 @@ bool lacks_something(Kept& m)
     if (ck_required()) return true;
     if (const Mapped* row = find_too_large(m)) return refuse(m, row->prompt, "There is no room for this number");
     const DMA name = on_screen(m.pmt.p_NM) ? rlget(nullptr, m.pmt.p_NM, 0) : 0;
-    if (block.bad_name || (name && is_deleted(m.dbcur, name)))
-        return refuse(m, m.pmt.p_NM, "Name error: not on file, or in another role. * lists the names.");
+    if (block.bad_name || (name && is_deleted(m.dbcur, name))) return refuse(m, m.pmt.p_NM, m.why_name_refused());
     if (block.bad_account) return refuse(m, block.ba_field, account_error, block.ba_line);
     if (names_deleted_ones(m) || has_unknown_flags(m) || voids_without_right(m) || m.refuses()) return true;
     if (!m.kind.singleton && is_blank(text_of(m.pmt.p_NO))) {

@@ -50,8 +50,9 @@ static u16 behind_list(const PWS* pws, u16 list)
 }
 
 // Behind the lines that are there. One that has only numbers still waits for what is so many.
-static u16 first_free_line(const PWS* pws, u16 list_column)
+u16 free_line(u16 list_column)
 {
+    const PWS* pws = krt_pws();
     const u16 list = pws->pmtrec[list_column]->group;
     u16 last = 0;
     for (u16 column = 1; column <= pws->maxprompt && pws->pmtrec[column]; ++column)
@@ -61,7 +62,7 @@ static u16 first_free_line(const PWS* pws, u16 list_column)
 }
 
 // Enter passes by what hardly anybody fills in. Lines, also those of a text, are left from an empty one.
-static void lead_on(u16 (*line_of)(const PWS* pws, u16 column))
+static void lead_on(u16 (*line_of)(u16 column))
 {
     PWS* pws = krt_pws();
     const u16 here = pws->G_prompt, line = pws->G_fldlin;
@@ -80,16 +81,16 @@ static void lead_on(u16 (*line_of)(const PWS* pws, u16 column))
     if (!list && action(here) & PA_BY_LINE && has_words(fdget(nullptr, here, line))) return;
     if (pws->G_control & GC_CHANGED) _did_it_change();  // while the cursor stands where something was typed
     pws->G_prompt = to;
-    pws->G_fldlin = !stays_in_line ? line_of(pws, to) : begins_line ? u16(line + 1) : line;
+    pws->G_fldlin = !stays_in_line ? line_of(to) : begins_line ? u16(line + 1) : line;
     pws->G_control |= GC_STAY;
 }
 
 // What was brought in is looked through from its first line on.
 static void go_on()
 {
-    lead_on([](const PWS*, u16) { return u16(1); });
+    lead_on([](u16) { return u16(1); });
 }
-static void go_on_in_lines() { lead_on(first_free_line); }
+static void go_on_in_lines() { lead_on(free_line); }
 
 // What is left empty has another next step: a vendor without a number gets his address, seed may be named by its order.
 static void go_on_filled()
@@ -238,5 +239,6 @@ static const krt_export table[] = {
     SERVICE(137, hot_spot_onoff),
     SERVICE(138, prepare_thread_screen),
     ENTRY(139, go_on_in_lines),
+    SERVICE(140, free_line),
 };
 EXPORTS("screen", 81, 81, table)

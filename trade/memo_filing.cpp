@@ -2,7 +2,9 @@
 #include "memos.h"
 #include "billed.h"
 #include "bills.h"
+#include "party_heads.h"
 #include "sold.h"
+#include "rec/name.h"
 
 namespace trade
 {
@@ -23,6 +25,16 @@ bool Memo::lacks_name()
     return refuse(*this, pmt.p_NM,
                   has_address_only ? "He bought once, and has no name here. Credit him on the screen Invoices."
                                    : "Name error: the name is missing");
+}
+
+// The name under which everybody buys for cash is no customer's.
+const char* Memo::why_name_refused() const
+{
+    const Invoice invoice = credited();
+    const bool is_cash_sale =
+        !ledger.purchases && invoice && invoice.name() && !partner_of(dbcur, invoice.name(), rec::name::customer);
+    return is_cash_sale ? "This was sold for cash, to no customer on file. Credit it on the screen Invoices."
+                        : Posted::why_name_refused();
 }
 
 bool Memo::refuses()

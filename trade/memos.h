@@ -72,6 +72,7 @@ public:
     void show_own() override;
     std::string described_by() const override;
     bool refuses() override;
+    const char* why_name_refused() const override;
     const char* says_nothing() const override;
     void touches(Touched& t) const override;
     void touches_when_deleted(Touched& t) const override;
