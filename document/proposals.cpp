@@ -3,7 +3,7 @@
 namespace document
 {
 
-static constexpr char typed[] = "\x01", gone[] = "\x02", before_it[] = "\x03";
+static constexpr char typed[] = {said_by_typing, 0}, gone[] = "\x02", before_it[] = "\x03";
 
 static std::string noted(u16 column, u16 line) { return text_in(nullptr, proposals_of(column), line); }
 static std::string said(u16 column, u16 line)

@@ -4,3 +4,4 @@
 #include "types.h"
 
 constexpr u16 proposals_of(u16 column) { return u16(column + 1000); }
+constexpr char said_by_typing = '\x01';

@@ -174,7 +174,14 @@ void Order::take_ordered(u16 line)
     // What is typed on the line below would take the place of a kit's part, or of one of the category.
     u16 next = u16(line + std::max<u16>(members, 1) + lines() - before);
     while (text_of(p_.p_KT, line)[0] == KIT && is_kit_part(text_of(p_.p_KT, next)[0])) ++next;
-    go_to(pws, p_.p_IN, next);
+    go_to_item(next);
+}
+
+// Another one that is there would be lost if the next one were typed over it.
+void Order::go_to_item(u16 line)
+{
+    const bool is_free = is_blank(text_of(p_.p_IN, line)) && is_blank(text_of(p_.p_DS, line));
+    go_to(pws, p_.p_IN, is_free ? line : free_line(p_.p_IN));
 }
 
 void Order::follow_kit(u16 part, i64 before)
