@@ -100,8 +100,8 @@ ushort keypress_when(void);
 ushort idlefunc(void);
 ushort free_line(ushort column);      // of its list
 ushort line_to_go_on(ushort column);  // for who comes from beside its list
-void _did_it_change(void);  // marks the data as changed and runs the screen's list
-void stop_funcs(void);      // the running list ends behind the current function
+void _did_it_change(void);            // marks the data as changed and runs the screen's list
+void stop_funcs(void);                // the running list ends behind the current function
 uchar* get_keyentry(ushort pmt);
 void sreentryfncOBS(void);
 
