@@ -62,13 +62,12 @@ u16 free_line(u16 list_column)
     return u16(last + 1);
 }
 
-// Behind what somebody has typed since the record came on the screen. What was brought in, as by an order, is looked through
-// from its first line on.
-u16 line_to_go_on(u16 list_column)
+// What was brought in, as by an order, is looked through from its first line on; who has typed lines types the next one.
+static u16 line_to_type(u16 list_column)
 {
     const PWS* pws = krt_pws();
     const u16 list = pws->pmtrec[list_column]->group;
-    for (u16 column = 1; list && column <= pws->maxprompt && pws->pmtrec[column]; ++column) {
+    for (u16 column = 1; column <= pws->maxprompt && pws->pmtrec[column]; ++column) {
         if (pws->pmtrec[column]->group != list || pws->pmtrec[column]->action & PA_NUMBER) continue;
         for (u16 line = 1; line <= fdlin(nullptr, column); ++line)
             if (fdget(nullptr, proposals_of(column), line)[0] == said_by_typing) return free_line(list_column);
@@ -77,7 +76,7 @@ u16 line_to_go_on(u16 list_column)
 }
 
 // Enter passes by what hardly anybody fills in. Lines, also those of a text, are left from an empty one.
-static void go_on()
+static void lead_on(u16 (*line_of)(u16 column))
 {
     PWS* pws = krt_pws();
     const u16 here = pws->G_prompt, line = pws->G_fldlin;
@@ -96,9 +95,15 @@ static void go_on()
     if (!list && action(here) & PA_BY_LINE && has_words(fdget(nullptr, here, line))) return;
     if (pws->G_control & GC_CHANGED) _did_it_change();  // while the cursor stands where something was typed
     pws->G_prompt = to;
-    pws->G_fldlin = !stays_in_line ? line_to_go_on(to) : begins_line ? u16(line + 1) : line;
+    pws->G_fldlin = !stays_in_line ? line_of(to) : begins_line ? u16(line + 1) : line;
     pws->G_control |= GC_STAY;
 }
+
+static void go_on()
+{
+    lead_on([](u16) { return u16(1); });
+}
+static void go_on_in_lines() { lead_on(line_to_type); }
 
 // What is left empty has another next step: a vendor without a number gets his address, seed may be named by its order.
 static void go_on_filled()
@@ -246,7 +251,7 @@ static const krt_export table[] = {
     SERVICE(136, prompt_mouse_turnon),
     SERVICE(137, hot_spot_onoff),
     SERVICE(138, prepare_thread_screen),
-    SERVICE(139, free_line),
-    SERVICE(140, line_to_go_on),
+    ENTRY(139, go_on_in_lines),
+    SERVICE(140, free_line),
 };
 EXPORTS("screen", 81, 81, table)

@@ -579,7 +579,9 @@ built_screen screen_builder::build()
         if (!p.filled.empty())
             p.functions.push_back(resolve_function(p.at, "when (en) screen,go_on_filled/" + target(p, p.filled)));
         if (!p.enter.empty())
-            p.functions.push_back(resolve_function(p.at, "when (en) screen,go_on/" + target(p, p.enter)));
+            p.functions.push_back(resolve_function(
+                p.at, (p.enter == "lines" ? "when (en) screen,go_on_in_lines/" : "when (en) screen,go_on/") +
+                          target(p, p.enter)));
     }
     add_slots();
     explain_kinds();

@@ -181,7 +181,7 @@ void Order::take_ordered(u16 line)
 void Order::go_to_item(u16 line)
 {
     const bool is_free = is_blank(text_of(p_.p_IN, line)) && is_blank(text_of(p_.p_DS, line));
-    go_to(pws, p_.p_IN, is_free ? line : free_line(p_.p_IN));
+    go_to(pws, p_.p_IN, is_free ? line : u16(lines() + 1));
 }
 
 void Order::follow_kit(u16 part, i64 before)
