@@ -240,10 +240,10 @@ void make(finance_struct& fs)
     {
         const std::vector<account_entry> table = all_accounts(fs);
         for (u16 line = 1; line <= lines; ++line) add_line(fs, table, line, rows);
-        if (fs.rollup_rows && rows.size() > 1) add_summaries(fs, table, rows);
+        if (fs.rollup_rows) add_summaries(fs, table, rows);
     }
-    if (rows.size() > 1) break_down(fs, rows);
-    if (rows.size() < 2) return refuse(fs, "No G/L Accounts Selected.", 22);
+    break_down(fs, rows);
+    if (rows.empty() || (rows.size() == 1 && !rows[0].account)) return refuse(fs, "No G/L Accounts Selected.", 22);
     set_levels(fs, rows);
     set_columns(fs);
     rows.push_back({});  // the printing looks ahead
