@@ -72,7 +72,6 @@ private:
     // Lines
     bool has_gone(u16 line) const;  // some of it
     void open_item_anew(u16 line);  // or kit, with its parts
-    void show_amount(u16 line) override;
     void item_placed(u16 line, MMD* item, const trade::PriceAnswer& answer) override;
     DMA usual_place() const override { return own_.place; }
     bool shares_boxes() const override { return own_.box_pricing; }

@@ -9,15 +9,6 @@ using namespace trade;
 namespace bloomorders
 {
 
-// A line without a quantity counts as one, but says so nowhere. What was typed as its sum waits for how many they are.
-void Order::show_amount(u16 line)
-{
-    if (!is_blank(text_of(p_.p_QO, line)))
-        PricedLines::show_amount(line);
-    else if (cents_at(p_.p_XP, line) != price_of_all(price_at(line), one_piece))
-        set_line(p_.p_XP, line, "");
-}
-
 void Order::show_total()
 {
     const SalesTotals totals = screen_totals();
@@ -33,7 +24,6 @@ i64 Order::still_to_bill() const
 {
     SalesTotals open;
     for (u16 line = 1, last = lines(); line <= last; ++line) {
-        if (is_blank(text_of(p_.p_QO, line))) continue;
         const i64 amount = price_of_all(price_at(line), quantity_in(text_of(p_.p_ND, line)));
         open.sum += amount;
         if (text_of(p_.p_TX, line)[0] != 'N') open.taxable += amount;
