@@ -164,7 +164,7 @@ GL account_of_item(MMD* item, const ItemAccount& which, MMD* company, const Good
 GL account_of_goods(u16 dbcur, MMD* item, const Goods& goods)
 {
     const Record company(rcone(dbcur, rec::one::company));
-    const bool is_work = fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock;
+    const bool is_work = fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock && !rllin(item, rec::inv::part);
     if (!is_work || krt_link_on_file(item, rec::inv::accounts, 1))
         return account_of_item(item, stock_account, company, goods);
     GL centre{};

@@ -44,6 +44,12 @@ Balances read_balances()
     return all;
 }
 
+static DMA stock_account_of(MMD* item)
+{
+    const DMA own = rlget(item, rec::inv::accounts, 1);
+    return own ? own : rlget(Record(rcone(0, rec::one::company)), rec::company::accounts, rec::company::l_inventory);
+}
+
 // In cents, by the account of the goods.
 static std::map<DMA, i64> stock_worth()
 {
@@ -51,7 +57,7 @@ static std::map<DMA, i64> stock_worth()
     each(rec::inv::file, [&](DMA, MMD* item) {
         const i64 rest = fixget<i64>(item, rec::inv::rest);  // also of goods that were counted once
         if (keeps_no_stock(item) && !rest && !fdlin(item, rec::inv::stock_quantity)) return;
-        i64& sum = worth[rlget(item, rec::inv::accounts, 1)];
+        i64& sum = worth[stock_account_of(item)];
         sum += rest;
         for (u16 line = 1; line <= fdlin(item, rec::inv::stock_quantity); ++line)
             sum += s8btd(fdget(item, rec::inv::stock_quantity, line)) * s8btd(fdget(item, rec::inv::stock_cost, line));
@@ -365,7 +371,7 @@ static std::map<DMA, i64> posted_for_goods()
             const u32 file = document->MMD_RCD->RCD_fl;
             const i16 bought =
                 file == rec::item_pi::file || file == rec::cd::file ? sbtos(fdget(document, slots.line, line)) : i16(0);
-            const DMA own = rlget(item, rec::inv::accounts, 1),
+            const DMA own = stock_account_of(item),
                       account = bought > 0 ? rlget(entry, rec::tj::account, u16(bought)) : own;
             const Record stock(account != own ? rcred(company, account) : nullptr);
             posted[stock && !(fixget<u32>(stock, rec::gl::type) & rec::gl::f_inventory) ? account : own] += cents;
@@ -375,7 +381,7 @@ static std::map<DMA, i64> posted_for_goods()
         for (const trade::Goods& goods : trade::goods_on(document, moved))
             for (const Moved& one : goods.moved)
                 if (const Record item(one.cost_of_sales ? rcred(company, one.item) : nullptr); item)
-                    posted[rlget(item, rec::inv::accounts, 1)] -= one.cost_of_sales;
+                    posted[stock_account_of(item)] -= one.cost_of_sales;
     };
     using namespace rec;
     each(gj::file, [&](DMA, MMD* d) { add(d, {gj::quantity, gj::moved_at, gj::line, gj::item, 0}); });
