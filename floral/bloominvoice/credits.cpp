@@ -84,8 +84,25 @@ std::optional<Invoice::Paid> Invoice::paid_for(u16 above, const Fits& fits) cons
                 account_posted({invoice.record, invoice.entry}, si::income_line, line)};
 }
 
+// One for another: as many as come back to their order on lines above go at the price of those.
+std::optional<UnitPrice> Invoice::price_of_exchanged(u16 line) const
+{
+    if (gives_back() || !rlget(nullptr, p_.p_SO, 0)) return {};
+    i64 back = 0;
+    UnitPrice price;
+    for (u16 other = 1; other < line; ++other) {
+        if (rlget(nullptr, p_.p_IN, other) != rlget(nullptr, p_.p_IN, line) || text_of(p_.p_KT, other)[0]) continue;
+        const Quantity sold = quantity_in(text_of(p_.p_QO, other));
+        if (sold < 0) price = price_at(other);
+        back = std::max<i64>(back - sold, 0);
+    }
+    const Quantity own = quantity_in(text_of(p_.p_QO, line));
+    return own > 0 && own <= back ? std::optional(price) : std::nullopt;
+}
+
 void Invoice::give_back_as_paid(u16 line, MMD* item, PriceAnswer& answer) const
 {
+    if (const std::optional<UnitPrice> exchanged = price_of_exchanged(line)) answer.price = *exchanged;
     const DMA wanted = item->MMD_RCD->RCD_mlDMA;
     u16 above = 0;
     for (u16 other = 1; other < line; ++other)
