@@ -50,20 +50,22 @@ static u16 behind_list(const PWS* pws, u16 list)
     return 0;
 }
 
-// Behind the lines that are there. One that has only numbers still waits for what is so many.
-u16 free_line(u16 list_column)
+// Behind the lines that are there. One that has only numbers still waits for what is so many; one that has only what stands
+// left of this column, as a farmer, for the rest.
+static u16 free_line(u16 list_column)
 {
     const PWS* pws = krt_pws();
     const u16 list = pws->pmtrec[list_column]->group;
     u16 last = 0;
     for (u16 column = 1; column <= pws->maxprompt && pws->pmtrec[column]; ++column)
-        if (pws->pmtrec[column]->group == list && !(pws->pmtrec[column]->action & (PA_NUMBER | PA_VANISHED)))
+        if (pws->pmtrec[column]->group == list && !(pws->pmtrec[column]->action & (PA_NUMBER | PA_VANISHED)) &&
+            pws->pmtrec[column]->value_box.x >= pws->pmtrec[list_column]->value_box.x)
             last = std::max(last, fdlin(nullptr, column));
     return u16(last + 1);
 }
 
 // What was brought in, as by an order, is looked through from its first line on; who has typed lines types the next one.
-static u16 line_to_type(u16 list_column)
+u16 line_to_type(u16 list_column)
 {
     const PWS* pws = krt_pws();
     const u16 list = pws->pmtrec[list_column]->group;
@@ -252,6 +254,6 @@ static const krt_export table[] = {
     SERVICE(137, hot_spot_onoff),
     SERVICE(138, prepare_thread_screen),
     ENTRY(139, go_on_in_lines),
-    SERVICE(140, free_line),
+    SERVICE(140, line_to_type),
 };
 EXPORTS("screen", 81, 81, table)
