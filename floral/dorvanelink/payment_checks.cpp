@@ -213,6 +213,11 @@ void Payments::pay_nursery(DMA nursery)
     if (lines.empty()) return;
     const bool has_bill = std::ranges::any_of(lines, &CheckLine::is_bill);
     add_owed(lines, nursery);
+    std::vector<CheckLine> refunded = has_bill ? refunded_for(nursery) : std::vector<CheckLine>();
+    std::erase_if(refunded, [&lines](const CheckLine& own) {  // its customer takes it off here all the same
+        return std::ranges::any_of(lines, [&own](const CheckLine& line) { return line.bill == own.bill; });
+    });
+    lines.insert(lines.end(), refunded.begin(), refunded.end());
     std::map<i64, i64> commissions;  // by their rate
     i64 left = 0;
     for (const CheckLine& line : lines) {
@@ -244,8 +249,9 @@ void Payments::pay_nursery(DMA nursery)
         return true;
     };
     const std::string to = std::to_string(nursery), owed = marked(dbcur, "OWED", to + 'N');
-    if (write_check(nursery, 'N', fill, lines) && !owed.empty() &&
-        mark(dbcur, run(), to + 'W', marked(dbcur, run(), to + 'W') + owed))
+    if (!write_check(nursery, 'N', fill, lines)) return;
+    keep_refunded(refunded);
+    if (!owed.empty() && mark(dbcur, run(), to + 'W', marked(dbcur, run(), to + 'W') + owed))
         mark(dbcur, "OWED", to + 'N', "");
 }
 

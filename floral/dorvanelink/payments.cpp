@@ -6,6 +6,7 @@
 #include "../../trade/goods.h"
 #include "../../trade/invoices.h"
 #include "../../trade/orders.h"
+#include "../../trade/sales_orders.h"
 #include "accounting.h"
 #include "deliveries.h"
 #include "freight.h"
@@ -97,11 +98,13 @@ Payee& Payments::payee(std::vector<Payee>& among, DMA name)
     return known != among.end() ? *known : among.emplace_back(Payee{name, {}});
 }
 
-Payments::Sale Payments::sale_of(MMD* order) const
+Payments::Sale Payments::sale_of(MMD* order, DMA address) const
 {
     constexpr std::pair<const char*, const char*> depots[] = {
         {"BOSTON", "FQE "}, {"CHICAGO", "FQM "}, {"FENWORTH", "FQW "}};
-    Sale sale{text_in(order, item_so::number), text_in(order, item_so::customer_po), {}};
+    Sale sale{text_in(order, item_so::number), text_in(order, item_so::customer_po), {}, address};
+    if (address && address != order->MMD_RCD->RCD_mlDMA)
+        sale.delivery = text_in(Record(rcred(dbcur, address)), item_si::number);
     const std::string to = name_of(dbcur, rlget(order, item_so::ship_to, 1));
     for (const auto& [place, code] : depots)
         if (sale.depot.empty() && srhsn(to.c_str(), place)) sale.depot = code;
@@ -210,16 +213,66 @@ Payments::GivenBack Payments::given_back_for(DMA nursery, MMD* memo) const
     return covered;
 }
 
-// He has it back already, out of other money than what customers have paid.
-bool Payments::is_refunded(MMD* memo) const
+// He has it back already by check, out of what customers have paid or out of other money.
+Payments::Refunded Payments::refunded(MMD* memo) const
 {
     const DMA receipts = rlget(Record(rcone(dbcur, one::company)), company::accounts, company::l_receipts_cash);
+    Refunded by = Refunded::no;
     for (u16 n = 1; n <= rllin(memo, item_si::payments); ++n) {
         const Record check(rcredf(dbcur, rlget(memo, item_si::payments, n), gbl->cdfile[dbcur]));
         const Record entry(rcred(dbcur, rlget(check, cd::journal, 1)));
-        if (entry && rlget(entry, tj::account, u16(number_in(check, cd::cash_line))) != receipts) return true;
+        if (!entry || fixget<u16>(check, cd::status) & cd::f_void) continue;
+        if (rlget(entry, tj::account, u16(number_in(check, cd::cash_line))) != receipts) return Refunded::by_us;
+        by = Refunded::by_customers;
     }
-    return false;
+    return by;
+}
+
+// What it has given back of bills that were paid before, for customers who were refunded by check: no receipt takes that.
+std::vector<CheckLine> Payments::refunded_for(DMA nursery) const
+{
+    std::set<DMA> orders;
+    const u16 bought = TJ_PURCHASE;
+    for (Walk entries(dbcur, gbl->tjix3[dbcur], bought, nursery); const DMA at : entries) {
+        if (entries.column<u16>(3) & (TJ_PAID | TJ_SECOND)) continue;
+        const trade::Invoice own = trade::read_posted(dbcur, Record(rcred(dbcur, at)));
+        if (!own || !own.is_memo()) continue;
+        const Record bill(rcred(dbcur, rlget(own.record, own.memos(), 1)));
+        const std::string purchase = text_in(Record(rcred(dbcur, rlget(bill, item_pi::order, 1))), item_po::number);
+        orders.insert(find_text(dbcur, gbl->soix1[dbcur], trade::sale_behind(purchase).c_str()));
+    }
+    orders.erase(0);
+    std::vector<CheckLine> lines;
+    for (const DMA order : orders)
+        for (const DMA sold : invoices_of(dbcur, order)) {
+            const Record invoice(rcred(dbcur, sold));
+            for (u16 n = 1; n <= rllin(invoice, item_si::memos); ++n) {
+                const Record memo(rcred(dbcur, rlget(invoice, item_si::memos, n)));
+                if (!memo || fixget<u16>(memo, item_si::status) & doc::f_void || refunded(memo) == Refunded::no)
+                    continue;
+                const std::string words = "Credit taken on " + sale_of(Record(rcred(dbcur, order))).words();
+                for (const auto& [credit, part] : given_back_for(nursery, memo).open)
+                    lines.push_back({credit, words, -part, 0, 0, text_in(memo, item_si::number)});
+            }
+        }
+    return lines;
+}
+
+// Where we have refunded a customer, what his nursery gives back is left to us of that sale.
+void Payments::keep_refunded(const std::vector<CheckLine>& taken)
+{
+    for (const CheckLine& line : taken) {
+        const Record memo(rcred(dbcur, find_text(dbcur, gbl->siix1[dbcur], line.order.c_str())));
+        const Record credited(rcred(dbcur, rlget(memo, item_si::memos, 1)));
+        if (refunded(memo) != Refunded::by_us) continue;
+        const DMA address = sale_with(dbcur, credited);
+        const Sale sale = sale_of(order_sold(dbcur, address), address);
+        const auto known = std::ranges::find(own_.lines, sale.words_for_others(), &CheckLine::words);
+        if (known != own_.lines.end())
+            known->amount -= line.amount;
+        else
+            own_.lines.push_back({{}, sale.words_for_others(), -line.amount, 0, 0, sale.number});
+    }
 }
 
 // He has had a discount on what he gives back, or will have the one that he took on its invoice.
@@ -249,7 +302,8 @@ i64 Payments::given_back_on(DMA sale) const
         const Record sold(rcred(dbcur, at));
         for (u16 n = 1; n <= rllin(sold, item_si::memos); ++n) {
             const Record memo(rcred(dbcur, rlget(sold, item_si::memos, n)));
-            if (!memo || fixget<u16>(memo, item_si::status) & doc::f_void || is_refunded(memo)) continue;
+            if (!memo || fixget<u16>(memo, item_si::status) & doc::f_void || refunded(memo) == Refunded::by_us)
+                continue;
             std::set<DMA> nurseries;
             for (const Returned& one : returned_on(memo))
                 if (nurseries.insert(one.nursery).second)
@@ -399,9 +453,7 @@ void Payments::read_sale(const Receipt& receipt, DMA address, i64 discount)
     const Discounts before = discounts_before(receipts, address, growers);
     paid -= discount + before.all;
     discount += before.open;
-    Sale sale = sale_of(order);
-    sale.address = address;
-    if (address != order->MMD_RCD->RCD_mlDMA) sale.delivery = text_in(Record(rcred(dbcur, address)), item_si::number);
+    const Sale sale = sale_of(order, address);
     if (!sale.delivery.empty() && is_agreed_anew(order, address))
         as_agreed_then_ +=
             "\rInvoice " + sale.delivery + " is paid as agreed when it was made. Its order has changed since.";

@@ -85,7 +85,7 @@ private:
 
     std::string account(u16 line) const;
     Payee& payee(std::vector<Payee>& among, DMA name);
-    Sale sale_of(MMD* order) const;
+    Sale sale_of(MMD* order, DMA address = 0) const;  // or one delivery of it
 
     bool find_receipt();
     void read_receipt();
@@ -103,7 +103,10 @@ private:
     std::vector<Returned> returned_on(MMD* memo) const;
     i64 returned_to(DMA nursery, MMD* memo) const;
     GivenBack given_back_for(DMA nursery, MMD* memo) const;
-    bool is_refunded(MMD* memo) const;
+    enum class Refunded { no, by_customers, by_us };  // whose money it was
+    Refunded refunded(MMD* memo) const;
+    std::vector<CheckLine> refunded_for(DMA nursery) const;
+    void keep_refunded(const std::vector<CheckLine>& taken);
     i64 less_discount(i64 given_back, MMD* memo) const;
     i64 given_back_on(DMA sale) const;
     i64 due_so_far(DMA nursery);
