@@ -50,12 +50,11 @@ namespace
 
 struct Delivery {
     std::vector<DMA> bills;
-    DMA invoice;  // 0 = still to come
-    int day, apart;
+    std::vector<DMA> invoices;  // the later ones bring what those before had left out; none: it is still to come
+    int day, apart = 0;
     bool was_passed = false;  // by an invoice with nothing of this nursery's
-    DMA rest = 0;             // the invoice of what that one had left out
 
-    bool is_on(DMA other) const { return other == invoice || other == rest; }
+    bool is_on(DMA invoice) const { return std::ranges::find(invoices, invoice) != invoices.end(); }
 };
 
 // A trucker may bill a month's deliveries at its end, all at once or one by one. His bill names those of the nursery; older
@@ -89,23 +88,38 @@ void add_truckers(u16 dbcur, std::vector<Delivery>& all, DMA purchase_order)
 }
 
 // All that the nursery has billed, and as much of it as that.
-bool is_sold_on(const std::vector<MMD*>& invoices, MMD* bill)
+bool is_sold_on(u16 dbcur, std::span<const DMA> invoices, DMA billed)
 {
+    const Record bill(rcred(dbcur, billed));
     std::map<DMA, i64> left;
     for (u16 line = 1; line <= rllin(bill, item_pi::item); ++line)
         if (const DMA item = rlget(bill, item_pi::item, line))
             left[item] += trade::quantity_in(fdget(bill, item_pi::received, line));
-    for (MMD* const invoice : invoices)
+    for (const DMA at : invoices) {
+        const Record invoice(rcred(dbcur, at));
         for (u16 line = 1; line <= rllin(invoice, item_si::item); ++line)
-            if (const auto billed = left.find(rlget(invoice, item_si::item, line)); billed != left.end())
-                billed->second -= trade::quantity_in(fdget(invoice, item_si::shipped, line));
+            if (const auto own = left.find(rlget(invoice, item_si::item, line)); own != left.end())
+                own->second -= trade::quantity_in(fdget(invoice, item_si::shipped, line));
+    }
     return std::ranges::all_of(left, [](const auto& one) { return !one.second; });
 }
 
-bool brings_rest(u16 dbcur, const Delivery& begun, MMD* invoice)
+// Whether the last invoice brings the rest of a delivery that others have begun. What they had been taken for waits again.
+bool completes(u16 dbcur, std::vector<Delivery>& all, std::span<const DMA> sold)
 {
-    const Record bill(rcred(dbcur, begun.bills.front())), first(rcred(dbcur, begun.invoice));
-    return !begun.rest && !is_sold_on({first}, bill) && is_sold_on({first, invoice}, bill);
+    for (auto begun = all.rbegin(); begun != all.rend(); ++begun) {
+        if (begun->invoices.empty()) continue;
+        const DMA bill = begun->bills.front();
+        if (is_sold_on(dbcur, begun->invoices, bill)) return false;
+        const std::vector<DMA> parts(std::ranges::find(sold, begun->invoices.front()), sold.end());
+        if (!is_sold_on(dbcur, parts, bill)) continue;
+        for (Delivery& other : all)
+            if (std::ranges::any_of(parts, [&other](DMA at) { return other.is_on(at); })) other.invoices.clear();
+        begun->invoices = parts;
+        begun->apart = 0;
+        return true;
+    }
+    return false;
 }
 
 bool is_given_back(u16 dbcur, const trade::Invoice& bill, DMA before = 0)
@@ -134,27 +148,24 @@ bool was_over_before(u16 dbcur, const Delivery& one, DMA invoice)
 // Of several that were sent ahead the first whose goods are on the invoice, else the next: some of them may have been
 // broken. What waits before one that was invoiced was left out. Where none waits, one that was billed behind the invoice
 // before, and is nearer to this one. What brings just the rest of the last one is no further delivery.
-void add_invoice(u16 dbcur, std::vector<Delivery>& all, MMD* invoice, int day)
+void add_invoice(u16 dbcur, std::vector<Delivery>& all, std::span<const DMA> sold, int day)
 {
-    const DMA address = invoice->MMD_RCD->RCD_mlDMA;
-    Delivery *same = nullptr, *next = nullptr, *late = nullptr, *before = nullptr;
+    const DMA address = sold.back();
+    Delivery *same = nullptr, *next = nullptr, *late = nullptr;
     bool was_left_out = false;
     for (Delivery& one : all) {
-        if (one.invoice) {
+        if (!one.invoices.empty()) {
             was_left_out = true;
-            before = &one;
             if (std::abs(day - one.day) < one.apart) late = &one;
             continue;
         }
         if (was_over_before(dbcur, one, address)) continue;
         if (std::exchange(was_left_out, false) || !next) next = &one;
-        if (!same && is_sold_on({invoice}, Record(rcred(dbcur, one.bills.front())))) same = &one;
+        if (!same && is_sold_on(dbcur, sold.last(1), one.bills.front())) same = &one;
     }
-    if (!same && before && brings_rest(dbcur, *before, invoice)) {
-        before->rest = address;
-        before->apart = 0;
-    } else if (Delivery* const own = same ? same : next ? next : late) {
-        own->invoice = address;
+    if (!same && completes(dbcur, all, sold)) return;
+    if (Delivery* const own = same ? same : next ? next : late) {
+        own->invoices = {address};
         own->apart = 0;
     }
 }
@@ -179,7 +190,7 @@ std::vector<Delivery> deliveries(u16 dbcur, DMA purchase_order, DMA sales_order)
 {
     const DMA nursery = rlget(Record(rcred(dbcur, purchase_order)), item_po::vendor, 1);
     std::vector<Delivery> all;
-    DMA last = 0, before = 0;  // invoices
+    std::vector<DMA> sold;
     int day = 0;
     std::vector<DMA> filed = by_age(dbcur, gbl->siix5[dbcur], sales_order);
     for (const DMA bill : by_age(dbcur, gbl->piix5[dbcur], purchase_order)) filed.push_back(bill);
@@ -191,17 +202,20 @@ std::vector<Delivery> deliveries(u16 dbcur, DMA purchase_order, DMA sales_order)
                 for (Delivery& waiting : all) waiting.was_passed = true;
                 continue;
             }
-            before = std::exchange(last, at), day = one.date();
-            add_invoice(dbcur, all, one.record, day);
+            sold.push_back(at), day = one.date();
+            add_invoice(dbcur, all, sold, day);
         } else if (!trade::is_truckers(one.record)) {
-            const auto waits = [&all](DMA invoice) {
-                return invoice && std::ranges::none_of(all, [=](const Delivery& d) { return d.is_on(invoice); });
+            const auto is_known = [&all](DMA invoice) {
+                return std::ranges::any_of(all, [=](const Delivery& d) { return d.is_on(invoice); });
             };
-            Delivery own{{at}, 0, one.date(), 0};
-            if (waits(last)) own.invoice = last, own.apart = std::abs(one.date() - day);
-            if (Delivery both{{at}, before, one.date(), 0};
-                own.invoice && waits(before) && brings_rest(dbcur, both, Record(rcred(dbcur, last))))
-                both.rest = last, own = both;
+            Delivery own{{at}, {}, one.date()};
+            if (!sold.empty() && !is_known(sold.back()))
+                own.invoices = {sold.back()}, own.apart = std::abs(one.date() - day);
+            for (auto first = sold.end(); first != sold.begin() && !is_known(*--first);)
+                if (const std::vector<DMA> parts(first, sold.end()); is_sold_on(dbcur, parts, at)) {
+                    if (parts.size() > 1) own.invoices = parts, own.apart = 0;
+                    break;
+                }
             all.push_back(own);
         }
     }
@@ -209,17 +223,22 @@ std::vector<Delivery> deliveries(u16 dbcur, DMA purchase_order, DMA sales_order)
     return all;
 }
 
-// The other invoice of its delivery, where that is on two; 0: it is on this one alone.
-DMA other_part(u16 dbcur, DMA invoice)
+// All invoices of its delivery: what one nursery has brought may be on the first two, another's on the last two.
+std::vector<DMA> parts_with(u16 dbcur, DMA invoice)
 {
     const DMA address = rlget(Record(rcred(dbcur, invoice)), item_si::order, 1);
     const Record order(rcredf(dbcur, address, gbl->sofile[dbcur]));
     const Record sold(order && trade::has_deliveries(order) ? order_with(dbcur, {invoice}) : Record());
-    if (!sold || trade::is_complete(sold, trade::sales_orders)) return 0;
+    if (!sold || trade::is_complete(sold, trade::sales_orders)) return {invoice};
+    std::vector<std::vector<DMA>> parted;
     for (const DMA at : trade::orders_at_nurseries(dbcur, document::text_in(order, item_so::number)))
-        for (const Delivery& one : deliveries(dbcur, at, address))
-            if (one.rest && one.is_on(invoice)) return one.rest == invoice ? one.invoice : one.rest;
-    return 0;
+        for (const Delivery& one : deliveries(dbcur, at, address)) parted.push_back(one.invoices);
+    std::set<DMA> all{invoice};
+    for (size_t known = 0; std::exchange(known, all.size()) != all.size();)
+        for (const std::vector<DMA>& parts : parted)
+            if (std::ranges::any_of(parts, [&all](DMA at) { return all.contains(at); }))
+                all.insert(parts.begin(), parts.end());
+    return {all.begin(), all.end()};
 }
 
 }  // namespace
@@ -228,15 +247,13 @@ DMA sale_with(u16 dbcur, MMD* invoice)
 {
     const Record order(rcredf(dbcur, rlget(invoice, item_si::order, 1), gbl->sofile[dbcur]));
     if (order && !trade::has_deliveries(order)) return order->MMD_RCD->RCD_mlDMA;
-    const DMA address = invoice->MMD_RCD->RCD_mlDMA, other = other_part(dbcur, address);
-    return other ? std::min(address, other) : address;
+    return parts_with(dbcur, invoice->MMD_RCD->RCD_mlDMA).front();
 }
 
 std::vector<DMA> invoices_of(u16 dbcur, DMA sale)
 {
     if (!Record(rcredf(dbcur, sale, gbl->sifile[dbcur]))) return by_age(dbcur, gbl->siix5[dbcur], sale);
-    const DMA other = other_part(dbcur, sale);
-    return other > sale ? std::vector{sale, other} : std::vector{sale};
+    return parts_with(dbcur, sale);
 }
 
 Record order_sold(u16 dbcur, DMA sale)
@@ -258,9 +275,10 @@ std::vector<DMA> bills_for(u16 dbcur, DMA purchase_order, DMA sale)
 {
     const Record invoice(rcredf(dbcur, sale, gbl->sifile[dbcur]));
     if (!invoice) return all_bills(dbcur, purchase_order);
-    const std::vector<Delivery> all = deliveries(dbcur, purchase_order, rlget(invoice, item_si::order, 1));
-    const auto own = std::ranges::find_if(all, [sale](const Delivery& one) { return one.is_on(sale); });
-    return own == all.end() ? std::vector<DMA>() : own->bills;
+    const std::vector<DMA> parts = parts_with(dbcur, sale);
+    for (const Delivery& one : deliveries(dbcur, purchase_order, rlget(invoice, item_si::order, 1)))
+        if (std::ranges::any_of(parts, [&one](DMA at) { return one.is_on(at); })) return one.bills;
+    return {};
 }
 
 std::vector<Brought> brought_for(u16 dbcur, MMD* purchase_order)
@@ -281,7 +299,8 @@ std::vector<Brought> brought_for(u16 dbcur, MMD* purchase_order)
         all.push_back(one);
     };
     if (comes_again)
-        for (const Delivery& one : deliveries(dbcur, address, sold)) add(one.bills, one.invoice);
+        for (const Delivery& one : deliveries(dbcur, address, sold))
+            add(one.bills, one.invoices.empty() ? DMA() : parts_with(dbcur, one.invoices.front()).front());
     else if (!trade::is_standing(purchase_order, trade::purchase_orders))
         add(all_bills(dbcur, address), sold);
     return all;
@@ -293,9 +312,9 @@ std::vector<DMA> bills_to_come(u16 dbcur, DMA purchase_order, DMA sales_order)
     std::vector<DMA> bills;
     for (const Delivery& one : deliveries(dbcur, purchase_order, sales_order)) {
         const DMA bill = one.bills.front();
-        if (one.invoice > bill)
+        if (!one.invoices.empty() && one.invoices.front() > bill)
             bills.clear();  // those before it will never be invoiced
-        else if (!one.invoice || bill > sold.back())
+        else if (one.invoices.empty() || bill > sold.back())
             bills.push_back(bill);
     }
     return bills;
