@@ -442,7 +442,7 @@ u16 place_with_memos(Posted& m, const Invoice& invoice, u16 line)
     if (!place_invoice(m, invoice, line)) return 0;
     note_typed(payments().documents, line);
     if (static_cast<Receipt&>(m).discount_credits(line)) apply_anew(m, invoice, line);  // they stood there before it
-    if (invoice.is_memo()) spend_on_those_above(m, line);
+    if (cents_at(Receipt::started()->pmt.p_AM, line) < 0) spend_on_those_above(m, line);
     const u16 last = place_memos(m, payments(), invoice, line, place_invoice);
     if (line == 1 || !drop_balance(m, Receipt::started()->custbal)) return last;  // what he owes includes this invoice
     move_cursor(m, -1);
