@@ -572,7 +572,8 @@ int main(int argc, char** argv)
         take_out(installation, rec::one::users);
         open_company(company);
         krt_open_database(("Z:" + installation.string()).c_str(), library);
-        failed = report(first_settings(), "a new company");
+        const std::string settings = first_settings();
+        failed = report(settings + renamed_user(), "a new company");
     }
     if (trial == "kill") {
         std::mt19937 random(seed);

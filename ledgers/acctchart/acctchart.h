@@ -65,7 +65,9 @@ private:
     std::string exchanged(const CardSlot& slot, const uchar* text, uchar from, uchar to) const;
     void show_entry();
     void store_slots();
+    void go_on_as_own_id();
 
+    std::string own_id_;        // another one, which the user has given himself
     mutable Record by_number_;  // of a file that the process keeps no index of
 };
 

@@ -2,6 +2,7 @@
 #include <map>
 #include <set>
 #include "acctchart.h"
+#include "belongings.h"
 #include "../../document/named.h"
 #include "../../document/posted.h"
 #include "../../trade/payroll.h"
@@ -207,64 +208,6 @@ static void move_passwords(MMD* record, u16 field, u16 prompt_number)
     }
 }
 
-// Groups name their members. Who gets another ID stays in his groups, and who is taken out leaves them: the next one
-// with that ID would have his rights.
-class Members
-{
-public:
-    explicit Members(MMD* users)
-        : users_(users), names_(texts_in(users, rec::users::name)), lists_(texts_in(users, rec::users::members))
-    {
-    }
-
-    // The links of the passwords tell where each line stood.
-    void follow(u16 passwords)
-    {
-        if (!passwords) return;
-        const u16 lines = rllin(nullptr, passwords);
-        for (const std::string& name : names_) called_now_[name];
-        for (u16 line = 1; line <= lines; ++line)
-            if (const DMA stood = rlget(nullptr, passwords, line); stood && stood <= names_.size())
-                called_now_[names_[stood - 1]] = text_in(users_, rec::users::name, line);
-        for (u16 line = 1; line <= lines; ++line)
-            if (const DMA stood = rlget(nullptr, passwords, line); stood && stood <= lists_.size())
-                follow_in(line, names_in(lists_[stood - 1]));
-    }
-
-private:
-    static std::vector<std::string> names_in(std::string list)
-    {
-        ucl(reinterpret_cast<uchar*>(list.data()));
-        std::vector<std::string> names(1);
-        for (const char c : list)
-            if (c == ',' || c == '/')
-                names.emplace_back();
-            else if (c != ' ' || !names.back().empty())
-                names.back() += c;
-        for (std::string& name : names) name.erase(name.find_last_not_of(' ') + 1);
-        return names;
-    }
-
-    // Whoever has been typed there since is meant by the ID that he has now.
-    void follow_in(u16 line, const std::vector<std::string>& before)
-    {
-        std::string list;
-        bool is_other = false;
-        for (const std::string& name : names_in(text_in(users_, rec::users::members, line))) {
-            const auto known = called_now_.find(name);
-            const bool follows = known != called_now_.end() && std::ranges::find(before, name) != before.end();
-            const std::string& now = follows ? known->second : name;
-            is_other |= now != name;
-            if (!now.empty()) list += (list.empty() ? "" : ",") + now;
-        }
-        if (is_other) fdput(users_, rec::users::members, line, list.c_str());
-    }
-
-    MMD* users_;
-    std::vector<std::string> names_, lists_;
-    std::map<std::string, std::string> called_now_;  // by the ID on file; empty = taken out
-};
-
 void Card::show_own()
 {
     MMD* const record = block.record;
@@ -317,8 +260,6 @@ void Card::show_entry()
 void Card::store_slots()
 {
     MMD* const record = block.record;
-    std::optional<Members> members;
-    if (kind.singleton == rec::one::users) members.emplace(record);
     for_each_slot(block, [&](u16 p, const CardSlot& slot) {
         if (action(p) & PA_DISPLAY || is_only_shown(block, p)) return;
         if (slot.kind == 'F') {
@@ -345,7 +286,6 @@ void Card::store_slots()
             fdput(record, -i32(slot.number), slot.width, &value);
         }
     });
-    if (members) members->follow(prompt_with(block, 'F', rec::users::password));
 }
 
 // What a key typed there is compared with.
@@ -488,6 +428,7 @@ void Card::keep()
     if (kind.read_only || is_empty) return;
     const Keep stays(block.savscreen, u16(kind.singleton != 0));
     document::file(*this);
+    go_on_as_own_id();
 }
 
 void Card::remove()
@@ -641,17 +582,32 @@ bool Card::write_own()
     const u32 debts = debts_on(dbcur, block.address);
     const bool is_company = kind.singleton == rec::one::company;
     const int decimals = is_company ? rate_setting(block.record) : 0;
+    const bool is_users = kind.singleton == rec::one::users;
+    std::optional<Belongings> belongings;
+    if (is_users) belongings.emplace(block.record);
     store_slots();
-    if (kind.singleton == rec::one::users && !has_administrator(block.record)) {
+    if (belongings) belongings->follow_in_groups(prompt_with(block, 'F', rec::users::password));
+    if (is_users && !has_administrator(block.record)) {
         message(MSGF_TIMED, "A user must keep the right \"everything\" to change this list.");
         return false;
     }
+    if (belongings && !belongings->follow_elsewhere()) return false;
+    const std::string* const own = belongings ? belongings->id_now(std::string(ctext(gbl->G_userID).line())) : nullptr;
+    own_id_ = own ? *own : "";
     if (is_company && !take_out_passwords(block.record)) return false;
     if (kind.right == rights::customers && !take_out_partner_passwords(block.record)) return false;
     if (is_company && !convert_pay_rates(dbcur, decimals, rate_setting(block.record))) return false;
     if (is_company ? !write_settings(dbcur, block.record) : !rcwrt(dbcur, block.record)) return false;
     if (kind.right == rights::customers) keep_search_names(dbcur, block.record, 0);
     return may_change_debts(dbcur, block.address, debts);
+}
+
+// He goes on working: nobody has the ID with which he has signed in.
+void Card::go_on_as_own_id()
+{
+    if (own_id_.empty() || block.changed) return;  // it is not filed
+    cpn(own_id_.c_str(), gbl->G_userID, sizeof gbl->G_userID - 1);
+    if (const auto menu = reinterpret_cast<void (*)()>(krt_find("menu", "contents_changed"))) menu();
 }
 
 // The settings hold passwords.

@@ -166,7 +166,7 @@ bool runs_another(const std::string& name)
 void tell_menu()
 {
     krt_commit();
-    if (const auto changed = reinterpret_cast<void (*)()>(krt_find("menu", "lists_changed"))) changed();
+    if (const auto changed = reinterpret_cast<void (*)()>(krt_find("menu", "contents_changed"))) changed();
 }
 
 // The program that everybody runs. The one filed before stays until this one compiles.

@@ -184,10 +184,11 @@ void build_menu()
     gbl->G_control |= GBL_MENU_BUILT;
 }
 
-void lists_changed()
+void contents_changed()
 {
     const auto made = std::make_shared<Contents>(*contents());
     if (made->entries.empty()) return;
+    made->user = reinterpret_cast<const char*>(gbl->G_userID);
     std::erase_if(made->entries, [](const Entry& entry) { return entry.prompt >= first_list; });
     add_own_lists(made->entries);
     hide_empty_headings(made->entries);

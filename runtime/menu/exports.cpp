@@ -6,6 +6,6 @@ static const krt_export table[] = {
     SERVICE(1, set_menu_text),
     SERVICE(2, build_menu),
     SERVICE(3, menu_task),
-    SERVICE(4, lists_changed),
+    SERVICE(4, contents_changed),
 };
 EXPORTS("menu", 135, 135, table)

@@ -6,7 +6,7 @@
 
 #pragma GCC visibility push(default)
 i64 menu_window(HWND window, u32 message, u64 what, i64 value);
-void lists_changed();  // the firm has one more of its own, or one less
+void contents_changed();  // the firm has one more list of its own, or one less, or its user another ID
 i32 menu_width();      // on a display of this size: its letters grow with those of the screens
 void menu_open_windows(const std::vector<HWND>& windows);  // the oldest first
 void menu_key_pressed(u16 code);                           // while no screen takes the keys

@@ -10,6 +10,7 @@
 #include "rec/inv.h"
 #include "rec/name.h"
 #include "rec/one.h"
+#include "rec/printers.h"
 #include "rec/item_pi.h"
 #include "rec/rates.h"
 #include "rec/item_si.h"
@@ -616,5 +617,40 @@ std::string first_settings()
         same(std::string("the first record of ") + c.screen + " (" + answers.told + ")", found, c.wanted);
         at.press("quit");
     }
+    return faults;
+}
+
+// His settings and his printer go with him when he gets another ID, and leave with him.
+std::string renamed_user()
+{
+    faults.clear();
+    const u16 library = gbl->G_kavlib;
+    Record settings(rconel(library, rec::one::company)), printers(rconel(1, rec::one::printers));
+    fdputf(settings, rec::company::settings, 1, "ANN/PDF FOLDER=C:\\ANN");
+    rcwrtd(library, settings.release());
+    fdput(printers, rec::printers::default_key, 0, "ANN");
+    fdput(printers, rec::printers::default_id, 0, "1002");
+    rcwrtd(1, printers.release());
+    krt_commit();
+    const auto file = [](std::vector<std::pair<u16, const char*>> names) {
+        Clerk at("acctchart", "USERS");
+        at.press("ini");
+        for (const auto& [line, name] : names) {
+            at.type("F1", line, name, "did_it_change");
+            if (*name) at.type("F4", line, "everything", "did_it_change");
+        }
+        at.press("file");
+        krt_end_read();
+        at.press("quit");
+    };
+    const auto of_his = [&] {
+        return line_of(Record(rcone(library, rec::one::company)), rec::company::settings, 1) + " " +
+               line_of(Record(rcone(1, rec::one::printers)), rec::printers::default_key, 1) +
+               line_of(Record(rcone(1, rec::one::printers)), rec::printers::default_id, 1);
+    };
+    file({{1, "BEA"}});
+    same("what was ANN's", of_his(), "BEA/PDF FOLDER=C:\\ANN BEA1002");
+    file({{1, ""}, {2, "ANN"}});
+    same("what was BEA's", of_his(), " ");
     return faults;
 }

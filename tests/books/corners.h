@@ -9,3 +9,4 @@ std::string every_function(const Programs& programs);
 std::string background();
 std::string seed_corners();    // of a seed house
 std::string first_settings();  // of a company and an installation without any
+std::string renamed_user();    // the first of them
