@@ -526,12 +526,12 @@ std::vector<const Taking*> CostRuns::takings_of(const Stock& stock)
 }
 
 // An empty lot is worth nothing: who took the last of it has the rest, whatever others were told.
-static void leave_nothing(Heap rest, std::span<const Taking* const> takings, std::span<Worth> costs)
+static void leave_nothing(Heap rest, std::span<const Taking* const> takings, std::span<Worth> costs, DMA filed)
 {
     std::optional<size_t> last;
     for (size_t at = 0; at < takings.size(); ++at) {
         if (takings[at]->is_void) continue;
-        const bool leaves = takings[at]->quantity > 0, stays = takings[at]->stays;
+        const bool leaves = takings[at]->quantity > 0, stays = takings[at]->stays || takings[at]->document == filed;
         const Worth& cost = stays ? takings[at]->has : costs[at];
         rest = rest - Heap{takings[at]->quantity, leaves ? cost : Worth{} - cost};
         if (leaves && !stays) last = at;
@@ -565,12 +565,12 @@ std::set<DMA> CostRuns::bear(Stock& stock)
     std::vector<Worth> costs;
     for (size_t at = 0; at < takings.size(); ++at)
         costs.push_back(cost_from_now(*takings[at], stock.before[at], bears[at]));
-    if (!stock.is_taken_anew) leave_nothing(all_of(came) - Heap{0, lost + left}, takings, costs);
+    if (!stock.is_taken_anew) leave_nothing(all_of(came) - Heap{0, lost + left}, takings, costs, filed_);
     for (size_t at = 0; at < takings.size(); ++at) {
         const Taker& taker = stock.takers[at];
         const Worth more = costs[at] - taker.taking.has;
         if (taker.is_closed && sum(more)) closed_.insert(text_in(Record(rcred(dbcur_, taker.taking.document)), 1));
-        if (taker.taking.stays) continue;
+        if (taker.taking.stays || taker.taking.document == filed_) continue;
         if (put(*taker.move, more, taker.is_closed) && taker.passes_on) documents.insert(taker.taking.document);
     }
     return documents;
@@ -745,6 +745,12 @@ Came CostRuns::came_to(const Seed& seed)
     return came;
 }
 
+// While nobody takes more than there is, others keep their cost when a sale is corrected.
+static bool is_short_since(const std::deque<Bears>& costs, size_t at)
+{
+    return std::any_of(costs.begin() + i64(at), costs.end(), [](const Bears& one) { return one.was_short; });
+}
+
 std::optional<Worth> CostRuns::cost_had_it_taken(const SeedMove& line, i64 quantity)
 {
     const Stock& from = stock(line.seed);
@@ -756,28 +762,45 @@ std::optional<Worth> CostRuns::cost_had_it_taken(const SeedMove& line, i64 quant
     const size_t at = size_t(own - from.takers.begin());
     std::vector<const Taking*> takings = takings_of(from);
     const Heaps came = with_money(from.came, from.money);
-    const Bears before = costs_of(came, takings)[at];
+    const std::deque<Bears> all_before = costs_of(came, takings);
+    const Bears& before = all_before[at];
     Taking other = own->taking;
     other.quantity = quantity;
     takings[at] = &other;
-    const Bears now = costs_of(came, takings)[at];
+    const std::deque<Bears> all_now = costs_of(came, takings);
+    const Bears& now = all_now[at];
     const Taking& was = own->taking;
     const Worth later = later_cost_in(from, *own->move);  // stays in the journal
     const Record stock(rcred(dbcur_, stock_of(dbcur_, line.seed)));
     const i64 there = fixget<i64>(stock, line.seed.lot ? rec::lot::on_hand : rec::variety::on_hand);
     const Worth rest = ::worth_of(dbcur_, stock);
-    if (there > 0 && there + was.quantity == quantity) return rest + was.has;  // nothing is left of it, nor of its cost
+    const bool is_short =
+        line.of.slots == &seed_sold && (is_short_since(all_before, at) || is_short_since(all_now, at));
+    if (!is_short && there > 0 && there + was.quantity == quantity)
+        return rest + was.has;  // nothing is left of it, nor of its cost
     const bool took_all = !there && rest == Worth{};
     // Whoever paid more for a pound than moves tell did so for each pound.
     const auto of_each = [&](const Worth& more) {
         if (took_all) return Worth{};
         return std::abs(sum(more)) <= rounding(was.quantity) ? more : part_of(more, quantity, was.quantity);
     };
-    if (before.is_known() && now.is_known()) return now.all() + of_each(was.has - before.all()) + later;
     const auto with_missing = [&](const Bears& bears) {
         return bears.worth + part_of(was.has, bears.missing, was.quantity);
     };
-    return with_missing(now) + of_each(was.has - with_missing(before)) + later;
+    const Worth cost = before.is_known() && now.is_known()
+                           ? now.all() + of_each(was.has - before.all())
+                           : with_missing(now) + of_each(was.has - with_missing(before));
+    if (!is_short) return cost + later;
+    // Others have more or less of what came later. What they made of it may lie here again, and be part of this sale.
+    CostRuns others(dbcur_);
+    Stock& stock_then = others.stock(line.seed);
+    stock_then.before = all_before;
+    stock_then.before[at] = now;
+    stock_then.takers[at].taking.quantity = quantity;
+    stock_then.takers[at].taking.has = cost;
+    others.run(line.seed);
+    const auto part = others.parts_.find(line_of(line));
+    return cost + (part == others.parts_.end() ? Worth() : part->second.worth) + later;
 }
 
 std::optional<Worth> CostRuns::cost_had_it_named(const Seed& seed, i64 quantity, const SeedMove& in_place_of)
@@ -876,9 +899,15 @@ void CostRuns::take_otherwise(const Seed& seed, std::span<const SeedMove> before
 {
     Stock& own = stock(seed);
     std::vector<const Taking*> takings = takings_of(own);
+    const Heaps came = with_money(own.came, own.money);
+    for (Taker& one : own.takers)
+        if (one.taking.document == filed_) one.taking.stays = false;
+    const std::deque<Bears> now = costs_of(came, takings);
     std::deque<Taking> former;
+    size_t first = takings.size();
     for (size_t at = 0; at < takings.size(); ++at) {
         if (takings[at]->document != filed_) continue;
+        first = std::min(first, at);
         const u16 line = own.takers[at].move->of.line;
         const auto was = std::ranges::find(before, line, [](const SeedMove& one) { return one.of.line; });
         Taking& taking = former.emplace_back(*takings[at]);
@@ -886,9 +915,9 @@ void CostRuns::take_otherwise(const Seed& seed, std::span<const SeedMove> before
         if (!taking.is_void) taking.quantity = -was->done.quantity, taking.has = cost_of(*was);
         takings[at] = &taking;
     }
-    own.before = costs_of(with_money(own.came, own.money), takings);
+    own.before = costs_of(came, takings);
     own.is_taken_anew = false;
-    run(seed);
+    if (is_short_since(own.before, first) || is_short_since(now, first)) run(seed);
 }
 
 bool share_missing(u16 dbcur, MMD* invoice, std::span<const SeedMove> before, std::span<const SeedMove> now)
@@ -904,9 +933,7 @@ bool share_missing(u16 dbcur, MMD* invoice, std::span<const SeedMove> before, st
     CostRuns runs(dbcur, invoice->MMD_RCD->RCD_mlDMA, now.empty());
     runs.leave_before(GetPeriodDates());
     for (const auto& [address, lot] : lots) {
-        const Record record(rcred(dbcur, address));
-        const i64 there = record ? fixget<i64>(record, rec::lot::on_hand) : 0;
-        if (!lot.second || std::min(there, there + lot.second) >= 0) continue;
+        if (!lot.second) continue;
         std::vector<SeedMove> own;
         std::ranges::copy_if(before, std::back_inserter(own),
                              [&](const SeedMove& line) { return line.seed.lot == address; });

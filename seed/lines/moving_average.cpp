@@ -100,6 +100,7 @@ public:
         cost.missing = taking.quantity;
         cost.taken = taken_ += taking.quantity;
         fill(at);
+        cost.was_short = cost.missing != 0;
         tell(cost, price_);
         if (taking.is_void) there_ = before;
         if (taking.is_void) return;
@@ -203,6 +204,7 @@ private:
             cost = {part_of(left.worth, -back.quantity, quantity),
                     document::share(left.missing, -back.quantity, quantity),
                     part_of(left.told, -back.quantity, quantity), left.is_told, taken_};
+        cost.was_short = first_waiting_ < waiting_.size();
         if (back.is_void) return;
         if (back.stays || !is_known || sold == sold_.end() || !cost.missing)
             return come({-back.quantity, back.stays ? back.has : cost.all()});

@@ -61,6 +61,7 @@ struct Bears {
     Worth told{};          // and counted as what the lot had cost before
     bool is_told = false;  // false: it had never cost anything
     i64 taken = 0;         // with all that was before; each has its rounded cost, and the next ones bear the rest
+    bool was_short = false;  // when it was taken, not all was there
 
     bool is_known() const { return !missing || is_told; }
     Worth all() const { return worth + told; }
