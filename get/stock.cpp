@@ -766,6 +766,7 @@ std::optional<i64> move_kit(Move m, MMD* kit, i64 change, std::optional<i64> com
     if (has_own_price) {
         Move asking = m;
         asking.only_compute = true;
+        asking.kit_cost_now = 0;  // that of a kit of which this one is a part
         asking.turned = change > 0;
         asking.comes_back = comes_back_at.has_value();
         m.kit_cost_now = compose_parts(asking, kit, -std::abs(change)).value_or(0);
