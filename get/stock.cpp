@@ -717,6 +717,10 @@ std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 o
         } else if (moved) {
             cost = change_stock(own, part, moved, cost);
         }
+        // What is posted for the kit is shared by its goods: work has no stock that could bear any of it.
+        if (move.only_compute && (move.comes_back || move.posted) && own.flags & NO_STOCK &&
+            !rllin(part, rec::inv::part))
+            cost = 0;
         value += __int128(cost) * moved;
         if (move.only_compute && move.part_costs) move.part_costs->at(n) = cost;
         if (move.only_compute) continue;

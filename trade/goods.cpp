@@ -161,11 +161,22 @@ GL account_of_item(MMD* item, const ItemAccount& which, MMD* company, const Good
     return account.pc1 ? account : with_centres(usual, account);
 }
 
+// It stands on no shelf, nor does a kit of nothing else.
+static bool is_work(u16 dbcur, MMD* item, u16 depth = 0)
+{
+    constexpr u16 deepest_kit = 16;
+    if (!(stock_flags(dbcur, item) & rec::inv::f_no_stock)) return false;
+    for (u16 n = 1; n <= rllin(item, rec::inv::part) && depth < deepest_kit; ++n) {
+        const Record part(rcredf(dbcur, rlget(item, rec::inv::part, n), gbl->invfile[dbcur]));
+        if (part && !is_work(dbcur, part, u16(depth + 1))) return false;
+    }
+    return true;
+}
+
 GL account_of_goods(u16 dbcur, MMD* item, const Goods& goods)
 {
     const Record company(rcone(dbcur, rec::one::company));
-    const bool is_work = fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock && !rllin(item, rec::inv::part);
-    if (!is_work || krt_link_on_file(item, rec::inv::accounts, 1))
+    if (!is_work(dbcur, item) || krt_link_on_file(item, rec::inv::accounts, 1))
         return account_of_item(item, stock_account, company, goods);
     GL centre{};
     centre.pc1 = centre_of_parts(goods);
