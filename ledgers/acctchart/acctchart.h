@@ -80,3 +80,5 @@ bool may_change_debts(u16 dbcur, DMA account, u32 before);  // entries on it are
 u32 debts_on(u16 dbcur, DMA account);                       // whether it is payable or receivable
 const char* why_it_stays(u16 dbcur, MMD* record);           // null: nothing needs it
 bool is_in_stock(MMD* item);
+// Those that name an account, profit center or schedule as it was called; false: one can't be written now, told why.
+bool statements_follow(u16 dbcur, MMD* record, const std::string& before);

@@ -585,6 +585,7 @@ bool Card::write_own()
     const bool is_users = kind.singleton == rec::one::users;
     std::optional<Belongings> belongings;
     if (is_users) belongings.emplace(block.record);
+    const std::string called_before = text_in(block.record, known_by);
     store_slots();
     if (belongings) belongings->follow_in_groups(prompt_with(block, 'F', rec::users::password));
     if (is_users && !has_administrator(block.record)) {
@@ -599,6 +600,7 @@ bool Card::write_own()
     if (is_company && !convert_pay_rates(dbcur, decimals, rate_setting(block.record))) return false;
     if (is_company ? !write_settings(dbcur, block.record) : !rcwrt(dbcur, block.record)) return false;
     if (kind.right == rights::customers) keep_search_names(dbcur, block.record, 0);
+    if (!statements_follow(dbcur, block.record, called_before)) return false;
     return may_change_debts(dbcur, block.address, debts);
 }
 

@@ -1,11 +1,15 @@
 // What stands against another type of an account, and against deleting what others name.
 #include "acctchart.h"
 #include "../../document/history.h"
+#include "../../document/links.h"
 #include "../../document/named.h"
 #include "../../trade/owed_parts.h"
+#include "plain_text.h"
 #include "postings.h"
 #include "rec/aux.h"
+#include "rec/budget.h"
 #include "rec/company.h"
+#include "rec/ff.h"
 #include "rec/gl.h"
 #include "rec/inv.h"
 #include "rec/job.h"
@@ -83,10 +87,15 @@ const char* why_it_stays(u16 dbcur, MMD* record)
         const bool is_centre = fixget<u32>(record, rec::gl::type) & rec::gl::f_profit_centre;
         if (krt_is_posted(dbcur, address) || (is_centre && is_centre_posted(dbcur, address)))
             return "Account has transactions. Can't delete.";
-        // What other deleted accounts were to take goes there.
         const Record company(rcone(dbcur, rec::one::company));
-        const bool is_suspense = company && rlget(company, rec::company::accounts, rec::company::l_suspense) == address;
-        return is_suspense ? "Account is the company's suspense account. Can't delete." : nullptr;
+        if (!company) return nullptr;
+        // What other deleted accounts were to take goes there, and so would all that the others of them are for.
+        if (rlget(company, rec::company::accounts, rec::company::l_suspense) == address)
+            return "Account is the company's suspense account. Can't delete.";
+        for (u16 line = 1; line <= rllin(company, rec::company::accounts); ++line)
+            if (rlget(company, rec::company::accounts, line) == address)
+                return "Account is one of the company's defaults. Can't delete.";
+        return nullptr;
     }
     if (record->MMD_RCD->RCD_fl == rec::inv::file) {
         if (is_in_stock(record)) return "Item is in stock. Can't delete.";
@@ -109,4 +118,48 @@ const char* why_it_stays(u16 dbcur, MMD* record)
         if (rlget(record, role, 1)) return "Name belongs to a customer, vendor or employee. Can't delete.";
     if (has_entries(dbcur, address)) return "Name has transactions. Can't delete.";
     return open_documents_of(dbcur, address) ? "Name has open orders, a time ticket or a job. Can't delete." : nullptr;
+}
+
+// Numbers that it begins or ends with, or that lie between two others, are no names of one account.
+static std::string named_anew(const std::string& list, const std::string& before, const std::string& now)
+{
+    std::string text = list;
+    for (size_t at = text.find(before); at != text.npos; at = text.find(before, at + 1)) {
+        const size_t end = at + before.size();
+        const std::string ahead = trimmed(text.substr(0, at)), behind = trimmed(text.substr(end));
+        const bool is_whole = (ahead.empty() || std::strchr(",<>", ahead.back())) &&
+                              (behind.empty() || std::strchr(",<>", behind.front()));
+        if (is_whole) text.replace(at, before.size(), now), at += now.size();
+    }
+    return text;
+}
+
+bool statements_follow(u16 dbcur, MMD* record, const std::string& before)
+{
+    using namespace rec::ff;
+    const std::string now = text_in(record, known_by);
+    const u16 of = record->MMD_RCD->RCD_fl;
+    if (before.empty() || before == now || (of != rec::gl::file && of != rec::budget::file)) return true;
+    const bool is_centre = before[0] == '.' && now[0] == '.';  // there the point may be missing
+    const std::vector<int> fields = of == rec::budget::file ? std::vector{schedule}
+                                    : is_centre             ? std::vector{column_pcs, line_pcs, form_pcs}
+                                                            : std::vector{accounts};
+    for (DMA at = mlfirst(dbcur, rec::ff::file); at; at = mlget(dbcur, at)) {
+        Record form(rcred(dbcur, at));
+        const auto follow = [&] {
+            bool is_other = false;
+            for (const int field : fields)
+                for (u16 line = 1; line <= fdlin(form, field); ++line) {
+                    const std::string names = text_in(form, field, line);
+                    std::string anew = named_anew(names, before, now);
+                    if (is_centre) anew = named_anew(anew, before.substr(1), now.substr(1));
+                    if (anew != names) fdputf(form, field, line, anew.c_str()), is_other = true;
+                }
+            return is_other;
+        };
+        if (!follow()) continue;
+        if (!hold_other(dbcur, at, form)) return false;
+        if (form && follow() && !rcwrtd(dbcur, form.release())) return false;
+    }
+    return true;
 }
