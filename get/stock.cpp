@@ -483,7 +483,8 @@ void put_back(const Move& m, MMD* item, i64 quantity, i64 cost)
         if (stock.share_with_others(shared)) back.quantity = 0;
     }
     if (back.quantity && !joins_others(back)) {
-        if (!back.cost && m.source)  // a vendor gives them away: they stand behind what was paid for
+        const bool is_gift = m.source || (m.comes_back && !(m.flags & STOCK_ENDS));
+        if (!back.cost && is_gift)  // a vendor gives them away, or their kit: they stand behind what was paid for
             lines.push_back(back);
         else if (back.cost || !stock.share_with_others(back))
             lines.insert(next_to_leave(), back);
