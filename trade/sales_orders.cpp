@@ -156,6 +156,13 @@ std::string sale_behind(const std::string& purchase_order)
     return purchase_order.substr(0, purchase_order.rfind('-'));
 }
 
+// By the ID that the nursery had then. Somebody else's order is no nursery's.
+static bool is_numbered_after(u16 dbcur, const std::string& id, DMA nursery)
+{
+    const DMA called = find_text(dbcur, gbl->nameix1[dbcur], id.c_str());
+    return !id.empty() && (!called || called == nursery);
+}
+
 std::vector<DMA> orders_at_nurseries(u16 dbcur, const std::string& sales_order)
 {
     std::vector<DMA> all;
@@ -166,11 +173,22 @@ std::vector<DMA> orders_at_nurseries(u16 dbcur, const std::string& sales_order)
     for (DMA at = ixstep(dbcur, index, key, 0); at && !std::memcmp(key, beginning.data(), beginning.size());
          at = ixstep(dbcur, index, key, 1)) {
         const Record order(rcred(dbcur, at)), nursery(order ? linked(dbcur, order, rec::item_po::vendor) : Record());
+        const std::string number = text_in(order, rec::item_po::number);
         if (nursery && !(fixget<u16>(order, rec::item_po::status) & rec::item_po::f_void) &&
-            text_in(order, rec::item_po::number) == sales_order + "-" + text_in(nursery, rec::name::id))
+            is_numbered_after(dbcur, number.substr(sales_order.size() + 1), nursery->MMD_RCD->RCD_mlDMA))
             all.push_back(at);
     }
     return all;
+}
+
+std::string order_at_nursery(u16 dbcur, const std::string& sales_order, DMA nursery)
+{
+    const std::string usual = sales_order + "-" + text_in(Record(rcred(dbcur, nursery)), rec::name::id);
+    if (find_text(dbcur, gbl->poix1[dbcur], usual.c_str())) return usual;
+    for (const DMA at : orders_at_nurseries(dbcur, sales_order))
+        if (const Record order(rcred(dbcur, at)); rlget(order, rec::item_po::vendor, 1) == nursery)
+            return text_in(order, rec::item_po::number);
+    return usual;
 }
 
 }  // namespace trade

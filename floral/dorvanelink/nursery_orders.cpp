@@ -346,7 +346,7 @@ void NurseryOrders::order_from(DMA nursery)
 {
     const Lines lines = lines_for(nursery);
     sent = {};
-    sent.number = number_ + "-" + id_of(dbcur, nursery);
+    sent.number = trade::order_at_nursery(dbcur, number_, nursery);
     sent.sales_order = number_;
     sent.nursery = nursery;
     if (!wants_again(nursery) || !may_bill_anew()) return skip(lines);

@@ -176,7 +176,7 @@ Payments::GivenBack Payments::given_back_for(DMA nursery, MMD* memo) const
         i64 had, open;
     };
     std::vector<Own> all;
-    const std::string number = text_in(order, item_so::number) + "-" + id_of(dbcur, nursery);
+    const std::string number = trade::order_at_nursery(dbcur, text_in(order, item_so::number), nursery);
     const DMA purchase = find_text(dbcur, gbl->poix1[dbcur], number.c_str());
     for (const DMA at : bills_for(dbcur, purchase, sale_with(dbcur, credited))) {
         const trade::Invoice bill = trade::read_invoice(dbcur, at);
@@ -614,7 +614,7 @@ i64 Payments::less_of(MMD* bill, i64 total, MMD* sold, const Grower& grower) con
 i64 Payments::add_bills(std::vector<Bill>& bills, MMD* sold, Grower& grower, const Sale& sale)
 {
     const DMA nursery = grower.name;
-    const std::string number = sale.number + "-" + id_of(dbcur, nursery), name = name_of(dbcur, nursery);
+    const std::string number = trade::order_at_nursery(dbcur, sale.number, nursery), name = name_of(dbcur, nursery);
     const DMA address = find_text(dbcur, gbl->poix1[dbcur], number.c_str());
     const Record order(rcred(dbcur, address));
     if (!order) {
