@@ -1,7 +1,6 @@
 // The screen engine: workspaces, screens and their prompts, the functions that screens name, and all painting.
 #include "exports.h"
 #include "internal.h"
-#include "proposals.h"
 
 // The colour screen: one line of it was changed, or a scheme was named for all.
 static void color_changed()
@@ -50,35 +49,8 @@ static u16 behind_list(const PWS* pws, u16 list)
     return 0;
 }
 
-// Behind the lines that are there. One that has only numbers still waits for what is so many; one that has only what stands
-// left of this column, as a farmer, for the rest.
-static u16 free_line(u16 list_column)
-{
-    const PWS* pws = krt_pws();
-    const u16 list = pws->pmtrec[list_column]->group;
-    u16 last = 0;
-    for (u16 column = 1; column <= pws->maxprompt && pws->pmtrec[column]; ++column)
-        if (pws->pmtrec[column]->group == list && !(pws->pmtrec[column]->action & (PA_NUMBER | PA_VANISHED)) &&
-            pws->pmtrec[column]->value_box.x >= pws->pmtrec[list_column]->value_box.x)
-            last = std::max(last, fdlin(nullptr, column));
-    return u16(last + 1);
-}
-
-// What was brought in, as by an order, is looked through from its first line on; who has typed lines types the next one.
-u16 line_to_type(u16 list_column)
-{
-    const PWS* pws = krt_pws();
-    const u16 list = pws->pmtrec[list_column]->group;
-    for (u16 column = 1; column <= pws->maxprompt && pws->pmtrec[column]; ++column) {
-        if (pws->pmtrec[column]->group != list || pws->pmtrec[column]->action & PA_NUMBER) continue;
-        for (u16 line = 1; line <= fdlin(nullptr, column); ++line)
-            if (fdget(nullptr, proposals_of(column), line)[0] == said_by_typing) return free_line(list_column);
-    }
-    return 1;
-}
-
 // Enter passes by what hardly anybody fills in. Lines, also those of a text, are left from an empty one.
-static void lead_on(u16 (*line_of)(u16 column))
+static void go_on()
 {
     PWS* pws = krt_pws();
     const u16 here = pws->G_prompt, line = pws->G_fldlin;
@@ -95,17 +67,16 @@ static void lead_on(u16 (*line_of)(u16 column))
         return;
     }
     if (!list && action(here) & PA_BY_LINE && has_words(fdget(nullptr, here, line))) return;
+    // Whoever has put right how many of an item there are types the next one.
+    const bool is_known = stays_in_line && !begins_line && action(here) & PA_NUMBER && rlget(nullptr, to, line);
     if (pws->G_control & GC_CHANGED) _did_it_change();  // while the cursor stands where something was typed
     pws->G_prompt = to;
-    pws->G_fldlin = !stays_in_line ? line_of(to) : begins_line ? u16(line + 1) : line;
+    pws->G_fldlin = !stays_in_line ? line_to_type(to)
+                    : begins_line  ? u16(line + 1)
+                    : is_known     ? std::max(line, line_to_type(to))
+                                   : line;
     pws->G_control |= GC_STAY;
 }
-
-static void go_on()
-{
-    lead_on([](u16) { return u16(1); });
-}
-static void go_on_in_lines() { lead_on(line_to_type); }
 
 // What is left empty has another next step: a vendor without a number gets his address, seed may be named by its order.
 static void go_on_filled()
@@ -253,7 +224,6 @@ static const krt_export table[] = {
     SERVICE(136, prompt_mouse_turnon),
     SERVICE(137, hot_spot_onoff),
     SERVICE(138, prepare_thread_screen),
-    ENTRY(139, go_on_in_lines),
-    SERVICE(140, line_to_type),
+    SERVICE(139, line_to_type),
 };
 EXPORTS("screen", 81, 81, table)

@@ -1,6 +1,7 @@
 // Where the cursor goes. The way in which an input ended names a direction; prompts that cannot take the cursor
 // are passed over by going on in the same direction. Arrows look at the screen, everything else at the numbers.
 #include "internal.h"
+#include "proposals.h"
 
 constexpr u64 not_for_cursor = PA_DISPLAY | PA_LIST_ROW | PA_VANISHED;
 constexpr int most_tries = 500, most_wraps = 5;
@@ -24,6 +25,34 @@ static u16 group_of(const PWS* pws, u32 prompt)
 {
     const prompt_c* p = record_of(pws, prompt);
     return p ? p->group : 0;
+}
+
+// ---- Lines of goods and money
+
+// Behind those that are there. One that has only numbers still waits for what is so many; one that has only what stands
+// left of this column, as a farmer, for the rest.
+static u16 free_line(const PWS* pws, const prompt_c& to)
+{
+    u16 last = 0;
+    for (u16 column = 1; const prompt_c* p = record_of(pws, column); ++column)
+        if (p->group == to.group && !(p->action & (PA_NUMBER | PA_VANISHED)) && p->value_box.x >= to.value_box.x)
+            last = std::max(last, fdlin(nullptr, column));
+    return u16(last + 1);
+}
+
+// What was brought in, as by an order, is looked through from its first line on; who has typed lines types the next one.
+u16 line_to_type(u16 prompt)
+{
+    const PWS* pws = krt_pws();
+    const prompt_c* to = record_of(pws, prompt);
+    bool has_numbers = false, was_typed = false;
+    for (u16 column = 1; const prompt_c* p = to && to->group ? record_of(pws, column) : nullptr; ++column) {
+        if (p->group != to->group) continue;
+        has_numbers |= bool(p->action & PA_NUMBER);
+        for (u16 line = 1; !(p->action & PA_NUMBER) && !was_typed && line <= fdlin(nullptr, column); ++line)
+            was_typed = fdget(nullptr, proposals_of(column), line)[0] == said_by_typing;
+    }
+    return has_numbers && was_typed ? free_line(pws, *to) : u16(1);
 }
 
 namespace
@@ -565,6 +594,7 @@ void Move::finish(i32 prompt, i32 line, bool by_code)
     if (prompt != start && (!group(prompt) || group(prompt) != group(start))) {
         pws->G_still_lit = 0;
         if (record_of(pws, u32(prompt))->lines <= 1 || (by_code && !beside_start(prompt))) line = 1;
+        if (by_code && (pws->G_action == EXIT_ENTER || pws->G_action == EXIT_NEXT)) line = line_to_type(u16(prompt));
     }
     store(prompt, line);
     if (prompt == start && line == start_line) return;

@@ -762,6 +762,10 @@ bool PayingDocument::discount_credits(u16 line)
     const Payments p = columns();
     const Invoice invoice = read_invoice(*this, rlget(nullptr, p.documents, line));
     if (block.record || !invoice || invoice.is_memo()) return false;
+    if (cents_at(p.amounts, line) < 0 && invoice.total() > 0) {  // as a bounced check: it takes no credit along
+        drop_credits(*this, p, line);
+        return false;
+    }
     bool any = false;
     for (u16 at = 1; at <= rllin(nullptr, p.documents); ++at) {
         const bool is_said = was_typed(p.percents, at) || was_typed(p.discounts, at) || was_typed(p.nets, at);

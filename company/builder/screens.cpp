@@ -517,10 +517,9 @@ void screen_builder::explain_kinds()
 }
 
 // "lines" are those below: they begin at the column that stands first, whichever that is in this company, or where the
-// whole screen begins. "lines:IN" begin at that one.
+// whole screen begins.
 std::string screen_builder::target(const prompt_text& from, const std::string& label) const
 {
-    if (label.starts_with("lines:")) return label.substr(6);
     const bool is_next = label == "next_line";  // of its own list
     if (label != "lines" && !is_next) return label;
     if (!is_next)
@@ -580,9 +579,7 @@ built_screen screen_builder::build()
         if (!p.filled.empty())
             p.functions.push_back(resolve_function(p.at, "when (en) screen,go_on_filled/" + target(p, p.filled)));
         if (!p.enter.empty())
-            p.functions.push_back(resolve_function(
-                p.at, (p.enter.starts_with("lines") ? "when (en) screen,go_on_in_lines/" : "when (en) screen,go_on/") +
-                          target(p, p.enter)));
+            p.functions.push_back(resolve_function(p.at, "when (en) screen,go_on/" + target(p, p.enter)));
     }
     add_slots();
     explain_kinds();
