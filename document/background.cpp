@@ -79,7 +79,8 @@ public:
     std::unique_ptr<Kept> copy;
     DMA locks[2] = {};  // of the record and of what stands beside it
     std::string notice, number, why;
-    std::string refusal;  // by a rule that only what is written can break
+    std::string refusal;            // by a rule that only what is written can break
+    std::vector<std::string> told;  // on whatever screen is in front
     bool is_new = false;
 
 private:
@@ -132,9 +133,23 @@ void let_go(Kept& m, const DMA (&locks)[2])
         if (address) rcdunlok(m.dbcur, address);
 }
 
+size_t end_of_reason(const std::string& text) { return text.find(". Nothing was filed"); }
+
+// Whoever spoke first knows it: the rest only follows from that.
+std::string why_unfiled(const Filing& f)
+{
+    if (!f.refusal.empty()) return f.refusal;
+    const auto first = std::ranges::find_if(f.told, [](const auto& text) { return end_of_reason(text) != text.npos; });
+    constexpr std::string_view unwritten = document_unwritten;
+    if (first == f.told.end() || first->starts_with(unwritten.substr(0, unwritten.find('.'))))
+        return krt_why_unwritten();
+    return first->substr(0, end_of_reason(*first));
+}
+
 void write_in_background(void* given)
 {
     Filing& f = *static_cast<Filing*>(given);
+    krt_overhear(&f.told);
     const u32 fault = pf_guard(
         [](void* filing) {
             Filing& f = *static_cast<Filing*>(filing);
@@ -147,13 +162,15 @@ void write_in_background(void* given)
             const bool written = is_held && !is_older && write(m, f.notice);
             m.release();
             if (written) let_go(m, f.locks);
-            if (!written) f.why = f.refusal.empty() ? krt_why_unwritten() : f.refusal;
+            if (!written) f.why = why_unfiled(f);
             if (!f.refusal.empty() && f.state() == Filing::accepted)  // the clerk may have looked away, or left
                 message(MSGF_SERIOUS | MSGF_TIMED, with_reason(document_unwritten, f.why).c_str());
+            krt_overhear(nullptr);
             f.enter(written ? Filing::done : f.state() == Filing::accepted ? Filing::unwritten : Filing::refused);
         },
         &f, exception_trap);
     if (!fault) return;  // and the screen may have forgotten this filing by now
+    krt_overhear(nullptr);
     krt_rollback();      // the log tells where
     f.enter(f.state() == Filing::accepted ? Filing::unwritten : Filing::refused);
 }
@@ -258,13 +275,13 @@ bool bring_back_unfiled(Kept& m)
     block.version = f->copy->block.version;
     give_back(m, *f);
     const std::string why = f->why;
+    for (const std::string& text : f->told)  // it would come over the next filing, which may succeed
+        if (end_of_reason(text) != text.npos) krt_tell_no_more(text.c_str());
     end_filing(m);
     block.changed = 1;
     set(m.pmt.p_ATSIGN, block.locked ? "Change:" : "Add:");
     if (block.locked) open_shown(m, false);
     begin_pages(m.pws);
-    krt_tell_no_more(
-        with_reason(document_unwritten, why).c_str());  // it would come over the next filing, which may succeed
     forget_typed_ahead(m.pws);
     tell_for_sure(with_reason("This record could not be written. File it again.", why));
     return true;

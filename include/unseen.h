@@ -22,7 +22,8 @@ extern "C" {
 void krt_hear(Hearing* hearing);    // on this thread; null = its screens show their boxes again
 void krt_tell_user(ctext text);     // of a thread without a window: on the screen in front, or over the menu
 void krt_tell_no_more(ctext text);  // what a thread without a window had to say and nobody has read yet
-Hearing* krt_hearing();             // null = somebody can read boxes
+void krt_overhear(std::vector<std::string>* told);  // what this thread has to tell without a window; null = no more
+Hearing* krt_hearing();                             // null = somebody can read boxes
 // The screen's record and functions, no window, no loop. False: the program has not started there.
 bool krt_open_unseen(PWS* pws, ctext name);
 void krt_close_unseen(PWS* pws);

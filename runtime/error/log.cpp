@@ -140,7 +140,14 @@ static void tell_later(u32 flags, const std::string& text)
     if (krt_thread(TRACE_LOOP, nullptr, tell_user, given.get())) given.release();
 }
 
-void tell_later(const std::string& text) { tell_later(MSGF_SERIOUS | MSGF_ATTENTION, text); }
+static thread_local std::vector<std::string>* overheard;
+void krt_overhear(std::vector<std::string>* told) { overheard = told; }
+
+void tell_later(const std::string& text)
+{
+    if (overheard) overheard->push_back(text);
+    tell_later(MSGF_SERIOUS | MSGF_ATTENTION, text);
+}
 
 void krt_tell_user(ctext text)
 {
