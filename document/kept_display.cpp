@@ -408,9 +408,12 @@ bool takes_lock_again(Kept& m)
     }
     for (u16 p = 1; p < typed.size(); ++p) {
         if (!typed[p]) continue;
-        for (const u16 column : {p, proposals_of(p)}) fdput(nullptr, column, 0, fdget(before, column, 0));
-        empty_relation(nullptr, p);
-        for (u16 line = 1; line <= rllin(before, p); ++line) rlput(nullptr, p, line, rlget(before, p, line));
+        for (const u16 column : {p, proposals_of(p)}) {
+            fdput(nullptr, column, 0, fdget(before, column, 0));
+            empty_relation(nullptr, column);
+            for (u16 line = 1; line <= rllin(before, column); ++line)
+                rlput(nullptr, column, line, rlget(before, column, line));
+        }
     }
     block.changed = 1;
     return true;

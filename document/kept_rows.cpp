@@ -1,5 +1,6 @@
 // The rows of a program's table: from the record to the screen and back.
 #include "kept.h"
+#include "proposals.h"
 #include "unit_prices.h"
 #include "rec/aux.h"
 #include "rec/inv.h"
@@ -237,6 +238,8 @@ void show_rows(const Kept& m, MMD* shown)
         MMD* const record = row.slot.beside ? m.held_beside() : shown;
         if (record) show_row(m, record, row);  // null would be the screen
     }
+    for (const Mapped& row : std::span(m.block.rows, m.block.row_count))
+        if (row.slot.as == As::item || row.slot.as == As::seed) note_filed_lines(row.prompt);
 }
 
 // ---- Storing

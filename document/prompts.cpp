@@ -237,18 +237,20 @@ void clear_line(const LineRun& run, u16 line)
 void remove_line(const LineRun& run, u16 line)
 {
     for (u16 p = run.first; p <= run.last; ++p) {
-        for (const u16 column : {p, proposals_of(p)})
+        for (const u16 column : {p, proposals_of(p)}) {
             if (fdlin(nullptr, column) >= line) fddel(nullptr, column, line);
-        if (rllin(nullptr, p) >= line) rldel(nullptr, p, line);
+            if (rllin(nullptr, column) >= line) rldel(nullptr, column, line);
+        }
     }
 }
 
 void open_line(const LineRun& run, u16 line)
 {
     for (u16 p = run.first; p <= run.last; ++p) {
-        for (const u16 column : {p, proposals_of(p)})
+        for (const u16 column : {p, proposals_of(p)}) {
             if (fdlin(nullptr, column) >= line) fdaddb(nullptr, column, line);
-        if (rllin(nullptr, p) >= line) rladdb(nullptr, p, line, 0);
+            if (rllin(nullptr, column) >= line) rladdb(nullptr, column, line, 0);
+        }
     }
 }
 

@@ -27,6 +27,9 @@ void forget_who_said(u16 column, u16 line);
 // What somebody had said before the system put it in another way, until somebody says something else.
 void note_converted(u16 column, u16 line, ctext from);
 std::string converted_from(u16 column, u16 line);
+// The line of the record that stands there, wherever it was moved, and whatever was typed on it since. 0 = a new one.
+void note_filed_lines(u16 column);
+u16 line_on_file(u16 column, u16 line);
 
 }  // namespace document
 #pragma GCC visibility pop

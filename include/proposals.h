@@ -1,5 +1,5 @@
 // Beside each column of a list stands who has said what is there (document/proposals.h). It moves, doubles and goes with
-// its line.
+// its line. So does, as a link, which line on file it is; one that is doubled is a new one.
 #pragma once
 #include "types.h"
 

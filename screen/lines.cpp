@@ -73,6 +73,7 @@ void delete_line(PWS* pws)
             fdput(nullptr, c, line, "");
             fdput(nullptr, proposals_of(c), line, "");
             rlput(nullptr, c, line, 0);
+            rlput(nullptr, proposals_of(c), line, 0);
         }
         return repaint(pws, columns);
     }
@@ -81,6 +82,7 @@ void delete_line(PWS* pws)
         fddel(nullptr, c, line);
         fddel(nullptr, proposals_of(c), line);
         rldel(nullptr, c, line);
+        rldel(nullptr, proposals_of(c), line);
         empty_row = empty_row && !has_words(fdget(nullptr, c, line));
     }
     if (columns.size() > 1) repaint(pws, columns);
@@ -97,6 +99,7 @@ void split_line(PWS* pws)
             fdaddb(nullptr, c, line);
             if (fdlin(nullptr, proposals_of(c)) >= line) fdaddb(nullptr, proposals_of(c), line);
             rladdb(nullptr, c, line, 0);
+            rladdb(nullptr, proposals_of(c), line, 0);
         }
         repaint(pws, columns);
         return;
@@ -150,6 +153,7 @@ void copy_line(PWS* pws, bool whole_row)
         cpn(fdget(nullptr, c, line), text, 2049);
         fdadda(nullptr, c, line, text);
         rladda(nullptr, c, line, rlget(nullptr, c, line));
+        rladda(nullptr, proposals_of(c), line, 0);
         if (const u16 proposed = proposals_of(c); fdlin(nullptr, proposed) >= line) {
             cpn(fdget(nullptr, proposed, line), text, 2049);
             fdadda(nullptr, proposed, line, text);

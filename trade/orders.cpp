@@ -3,6 +3,7 @@
 #include <map>
 #include <set>
 #include "../document/links.h"
+#include "../document/proposals.h"
 #include "layouts.h"
 #include "on_file.h"
 #include "order_rest.h"
@@ -103,26 +104,28 @@ static i64 all_moved(MMD* order, const OrderKind& kind, u16 line)
     return came_of(order, kind, line);
 }
 
-// Lines may stand elsewhere than on file.
-static bool has_moved(MMD* order, const OrderKind& kind, DMA item, i64 quantity)
-{
-    for (u16 line = 1; order && line <= fdlin(order, kind.ordered); ++line)
-        if (rlget(order, kind.lists.item, line) == item && moved_on(order, kind, line) == quantity) return true;
-    return !quantity;
-}
-
 u16 filed_line(MMD* filed, u16 relation, u16 column, u16 line)
 {
-    const DMA item = rlget(nullptr, column, line);
-    const auto lines_of = [item](MMD* record, u16 relation) {
-        std::vector<u16> lines;
-        for (u16 at = 1; at <= rllin(record, relation); ++at)
-            if (rlget(record, relation, at) == item) lines.push_back(at);
-        return lines;
+    const auto item_at = [column](u16 at) { return rlget(nullptr, column, at); };
+    const auto own = [&](u16 at) {
+        const u16 was = line_on_file(column, at);
+        return was && rlget(filed, relation, was) == item_at(at) ? was : u16(0);
     };
-    const std::vector<u16> shown = lines_of(nullptr, column), kept = lines_of(filed, relation);
-    if (item && shown.size() == kept.size()) return kept[size_t(std::ranges::find(shown, line) - shown.begin())];
-    return rlget(filed, relation, line) == item ? line : u16(0);
+    const DMA item = item_at(line);
+    if (own(line) || !item) return own(line);
+    // Typed again after it was taken out, it is one that no other line is.
+    std::vector<u16> left;
+    for (u16 at = 1; at <= rllin(filed, relation); ++at)
+        if (rlget(filed, relation, at) == item) left.push_back(at);
+    size_t again = 0;
+    for (u16 at = 1; at <= rllin(nullptr, column); ++at) {
+        if (item_at(at) != item) continue;
+        if (const u16 was = own(at))
+            std::erase(left, was);
+        else
+            again += at < line;
+    }
+    return again < left.size() ? left[again] : u16(0);
 }
 
 void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line, i64 before)
@@ -131,12 +134,11 @@ void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColum
     if (is_blank(text_of(columns.open, line)))
         return set_line(columns.open, line, text_in(nullptr, columns.ordered, line).c_str());
     MMD* const filed = order.block.record;
-    const DMA item = rlget(nullptr, columns.item, line);
     const i64 now = decimals_in(typed), left = decimals_in(text_of(columns.open, line));
+    const u16 as_filed = filed ? filed_line(filed, kind.lists.item, columns.item, line) : u16(0);
     i64 moved = before - left;
-    if (left == now && !has_moved(filed, kind, item, moved)) return;
-    const u16 as_filed = !left && filed ? filed_line(filed, kind.lists.item, columns.item, line) : u16(0);
-    if (as_filed) moved = std::max(moved, all_moved(filed, kind, as_filed));  // more came than was ordered
+    if (left == now && moved != (as_filed ? moved_on(filed, kind, as_filed) : 0)) return;
+    if (as_filed && !left) moved = std::max(moved, all_moved(filed, kind, as_filed));  // more came than was ordered
     const i64 open = rest_of(now, moved).open;
     set_line(columns.open, line, is_blank(typed) && !open && !moved ? "" : quantity_text(open).c_str());
 }

@@ -103,8 +103,7 @@ void open_anew(const Kept& order, const OrderKind& kind, const OrderedColumns& c
 // A copy is for as many invoices as the order was when nothing had been billed, not for those that are left of them.
 void count_anew(const Kept& order, const OrderKind& kind, u16 left);
 
-// The line on file that one on the screen was: a box that was put above it has moved it. Where the same item was added
-// or taken out, only its place tells. 0 = none.
+// The line on file that one on the screen is, while it has the same item. 0 = none.
 u16 filed_line(MMD* filed, u16 relation, u16 column, u16 line);
 
 // What invoices have made of an order outlives its next filing. What came beyond it stays with its goods when the lines

@@ -1,6 +1,7 @@
 // Orders of a seed house: varieties and lots, by unit and package. Lots and varieties list what they are promised to.
 #include "bloomorders.h"
 #include "accounting.h"
+#include "../../document/proposals.h"
 #include "../../seed/lines/varieties.h"
 #include "rec/seed_so.h"
 
@@ -57,7 +58,7 @@ void Order::enter_ordered_seed()
     const u16 line = pws->G_fldlin;
     const DMA before = rlget(nullptr, p_.p_IN, line);
     u16 was = before && own_.record ? filed_line(own_.record, so::variety, p_.p_IN, line) : u16(0);
-    if (before && !was) was = line;  // another one had been typed there already
+    if (before && !was) was = line_on_file(p_.p_IN, line);  // another one had been typed there already
     enter_seed();
     if (const DMA now = rlget(nullptr, p_.p_IN, line); now && !seed::is_same_variety(dbcur, before, now))
         open_seed_anew(line, was);
