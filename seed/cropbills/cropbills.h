@@ -145,6 +145,9 @@ private:
     i64 paid_by_documents();
     i64 paid_by_others() const;
     GL usual_account(u16 line) const;
+    i64 in_stock(u16 line) const;
+    bool mark_received(u16 line, bool on);                         // false: it was so
+    std::vector<seed::Unbilled> received_on_line(u16 line) const;  // what had come of it by receivers
     void show_variance(u16 line);
     i64 variance_of(u16 line) const;  // in cents
     i64 commission_on(u16 line, MMD* variety) const;
@@ -185,7 +188,8 @@ private:
     bool lacks_lot();
     bool has_others_order();
     bool refuses_orders_drawn_on();
-    bool comes_again(MMD* now) const;
+    void ask_what_came();
+    seed::Came carried(seed::CostRuns& runs, const Seed& seed) const;
     std::vector<SeedMove> moves_typed(MMD* bill) const;
     std::vector<SeedMove> moves_on(MMD* bill) const;
     seed::CostRuns cost_runs(MMD* before, MMD* now) const;

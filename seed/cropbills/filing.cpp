@@ -79,21 +79,38 @@ bool SeedBill::refuses_orders_drawn_on()
     });
 }
 
-// What a receiver has brought is in stock, and was counted on its contract.
-bool SeedBill::comes_again(MMD* now) const
+// What a receiver has brought is in stock, and was counted on the order that it names: the bill only tells what it costs.
+void SeedBill::ask_what_came()
 {
-    const seed::Drawn before = drawn_by(own_.record);
-    std::set<std::string> numbers;
-    for (const auto& [order, lines] : drawn_by(now)) {
-        std::vector<Seed> seeds;
-        if (!before.contains(order)) std::ranges::transform(lines, std::back_inserter(seeds), &seed::SeedDraw::seed);
-        for (const DMA receiver : seed::receivers_behind(dbcur, order, seeds))
-            numbers.insert(text_in(Record(rcred(dbcur, receiver)), 1));
+    std::map<std::string, bool> answers;  // a warehouse's file brings many lots
+    const std::vector<SeedMove> filed = moves_on(own_.record);
+    const Record now = typed_bill();
+    for (u16 line = 1, last = lines(); line <= last; ++line) {
+        const Seed seed = seed::linked_seed(p_.p_IN, line);
+        const auto has_brought = [&](const SeedMove& old) { return old.seed.lot == seed.lot && old.done.quantity; };
+        if (!seed.lot || counted(line) <= 0 || flags_on(now, line) & moves_nothing ||
+            std::ranges::any_of(filed, has_brought))
+            continue;
+        const DMA order = rlget(nullptr, p_.p_PO, line);
+        std::vector<seed::Unbilled> loads = seed::unbilled_loads(dbcur, seed.lot, own_.address);
+        std::set<DMA> receivers;
+        bool is_counted = loads.empty();
+        for (const seed::Unbilled& load : seed::loads_meant(loads, in_stock(line))) {
+            receivers.insert(load.receiver);
+            is_counted |= load.contract == order;
+        }
+        if (receivers.empty() && order) receivers = seed::receivers_behind(dbcur, order, {&seed, 1});
+        if (receivers.empty()) continue;
+        std::set<std::string> numbers;
+        for (const DMA receiver : receivers) numbers.insert(text_in(Record(rcred(dbcur, receiver)), 1));
+        const std::string text = "Is this the seed that came on receiver " + seed::CostRuns::named(numbers) +
+                                 "\rand is in stock already? After No as much comes again";
+        const auto [answer, is_new] = answers.try_emplace(text);
+        if (is_new) answer->second = yesno(MSGF_BOX | MSGF_QUESTION, text.c_str()) & 0xFF;
+        mark_received(line, answer->second);
+        if (answer->second && is_counted) set_link(p_.p_PO, line, "", 0);
+        show_variance(line);
     }
-    const std::string text = "Seed of this lot has come on this order by " + seed::CostRuns::named(numbers) +
-                             " already, and would be counted twice.\r"
-                             "If it is the same seed, answer No and clear its order - file anyway";
-    return !numbers.empty() && !user_agrees(text.c_str());
 }
 
 bool SeedBill::is_overtaken() const
@@ -169,7 +186,7 @@ bool SeedBill::refuses()
         if (lacks_link(p_.p_PO, line)) return refuse(*this, p_.p_PO, "Order not found", line);
         if (lacks_account(*this, p_.p_AM, p_.p_AC, line)) return true;
         if (const std::string flags = text_in(nullptr, p_.p_LC, line);
-            flags.find_first_of("GJKLMNOQSUWXYZ") != flags.npos)
+            flags.find_first_of("JKLMNOQSUWXYZ") != flags.npos)
             return refuse(*this, p_.p_LC, ("\"" + flags + "\" is no flag. F1 tells which there are.").c_str(), line);
     }
     if (lacks_lot() || has_others_order() || trade::refuses_to_leave_payer(*this, pi::payments)) return true;
@@ -181,11 +198,8 @@ bool SeedBill::refuses()
         pws->G_control |= GC_STAY;
         return true;
     }
+    ask_what_came();
     const Record now = typed_bill();
-    if (comes_again(now)) {
-        go_to(pws, p_.p_PO);
-        return true;
-    }
     ask_about_draws(own_.record, now);
     ask_about_users(now);
     return false;
@@ -290,6 +304,16 @@ std::vector<SeedMove> SeedBill::moves_typed(MMD* bill) const
     return moves;
 }
 
+// All that came into the lot, or what this is the bill for.
+seed::Came SeedBill::carried(seed::CostRuns& runs, const Seed& seed) const
+{
+    seed::Came own;
+    for (u16 line = 1, last = lines(); line <= last; ++line)
+        if (rlget(nullptr, u16(p_.p_IN + 1), line) == seed.lot)
+            for (const seed::Unbilled& part : received_on_line(line)) own[part.load] += part.quantity;
+    return own.empty() ? runs.came_to(seed) : own;
+}
+
 // What came of a lot on this bill, and what comes now. Freight is part of what all of it cost; so was, until December 2026,
 // what seed on hold would be worth.
 seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
@@ -339,7 +363,7 @@ seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
         const Bought old = found == was.end() ? Bought() : found->second;
         if (const Worth more = bought.freight - old.freight; more != Worth{} && !returns && !ends_)
             for (const auto& [since, part] :
-                 seed::by_load(old.carried.empty() ? runs.came_to(bought.seed) : old.carried, seed::sum(more)))
+                 seed::by_load(old.carried.empty() ? carried(runs, bought.seed) : old.carried, seed::sum(more)))
                 runs.add(bought.seed, since, seed::spread_like(part, more));
         if (!before && bought.came.quantity > 0)
             runs.add_missing(bought.seed, {{now, bought.came}});
@@ -370,7 +394,7 @@ void SeedBill::remember_freight(MMD* bill, const std::vector<SeedMove>& now) con
         });
         std::string days = same == before.end() ? "" : text_in(before_, pi::ran_from, u16(same - before.begin() + 1));
         if (days.empty()) {
-            seed::Came came = runs.came_to(seed);
+            seed::Came came = carried(runs, seed);
             if (came.empty()) came[{.day = dttos(text_of(p_.p_DT))}] = 1;  // the trucker's bill was first
             days = seed::came_text(came);
         }

@@ -1,6 +1,7 @@
 // Lines of seed that is bought: how much came, what it costs beside the standard, its taxes and accounts.
 #include "cropbills.h"
 #include <cmath>
+#include <numeric>
 #include "../../document/doubled_line.h"
 #include "../../document/proposals.h"
 #include "../../document/unit_prices.h"
@@ -117,6 +118,38 @@ static i64 standard_cost(u16 dbcur, const Seed& seed)  // in the variety's measu
     return variety ? s8btd(fdget(variety, rec::variety::standard_cost, 1)) : 0;
 }
 
+i64 SeedBill::in_stock(u16 line) const
+{
+    return converted(seed::linked_seed(p_.p_IN, line), counted(line), quantity_measure(line), {}).value_or(0);
+}
+
+bool SeedBill::mark_received(u16 line, bool on)
+{
+    constexpr u32 marks = seed::f_not_here | seed::f_received;
+    const u32 flags = btflag(text_of(p_.p_LC, line));
+    const u32 now = on ? flags | marks : flags & seed::f_received ? flags & ~marks : flags;
+    if (now != flags) set_line(p_.p_LC, line, flagtb(now));
+    return now != flags;
+}
+
+std::vector<seed::Unbilled> SeedBill::received_on_line(u16 line) const
+{
+    const DMA lot = rlget(nullptr, u16(p_.p_IN + 1), line);
+    const auto is_received = [&](u16 at) { return btflag(text_of(p_.p_LC, at)) & seed::f_received; };
+    if (!is_received(line)) return {};
+    std::vector<seed::Unbilled> loads = seed::unbilled_loads(dbcur, lot, own_.address);
+    for (u16 at = 1; at < line; ++at)
+        if (rlget(nullptr, u16(p_.p_IN + 1), at) == lot && is_received(at)) seed::take_billed(loads, in_stock(at));
+    return seed::take_billed(loads, in_stock(line));
+}
+
+static i64 cost_of(std::span<const seed::Unbilled> received)
+{
+    return std::accumulate(received.begin(), received.end(), i64(0),
+                           [](i64 sum, const seed::Unbilled& part) { return sum + part.cents; });
+}
+
+// Also what it had cost when it came: its lot isn't charged with that a second time.
 void SeedBill::show_variance(u16 line)
 {
     const Seed seed = seed::linked_seed(p_.p_IN, line);
@@ -127,9 +160,14 @@ void SeedBill::show_variance(u16 line)
     if (const i64 factor = pure_live(line)) cost = share(cost, 10000, factor);
     const bool is_foreign = pws->G_6control & GC6_FOREIGN_CURRENCY;
     const i64 price = is_foreign ? s8btd(text_of(u16(p_.p_UP + 1), line)) : price_at(p_.p_UP, line);
-    const i64 variance = cost ? price - cost : 0;
+    const std::vector<seed::Unbilled> received = received_on_line(line);
+    const i64 came_at = cost_of(received);
+    const i64 variance = (cost ? price - cost : 0) + (came_at ? price_of_one(came_at, counted(line)) : UnitPrice());
     set_line(p_.p_SC, line, variance ? std::to_string(variance).c_str() : "");
-    set_account(p_.p_VG, line, variance ? seed::variance_account(own_.company_defaults) : GL{});
+    set_account(p_.p_VG, line,
+                !variance ? GL{}
+                : came_at ? received[0].against
+                          : seed::variance_account(own_.company_defaults));
 }
 
 // As often as it is filed it stays the same, whatever rounding has made of it on the screen.
@@ -139,7 +177,9 @@ i64 SeedBill::variance_of(u16 line) const
     if (!each || !rlget(nullptr, p_.p_VG, line)) return 0;
     const Quantity quantity = counted(line);
     const i64 filed = before_ ? posted_amount({before_, own_.entry}, pi::variance_entry, line) : 0;
-    return filed && price_of_one(filed, quantity) == each ? filed : price_of_all(each, quantity);
+    for (const i64 cents : {filed, cost_of(received_on_line(line))})
+        if (cents && price_of_one(cents, quantity) == each) return cents;
+    return price_of_all(each, quantity);
 }
 
 // ---- Commission tax: withheld from the vendor on a line of its own
@@ -403,6 +443,7 @@ void SeedBill::place_seed(u16 line, const Seed& before, const Seed& now, const s
         is_recounted = follow_live_factor(before, now, line);
         for (const u16 column : {p_.p_RA, p_.p_QU})
             if (on_screen(column)) set_line(column, line, "");
+        mark_received(line, false);
     }
     const Record variety = seed::stocked_variety(dbcur, now.variety), lot(rcredf(dbcur, now.lot, rec::lot::file));
     const i64 owed = is_recounted ? amount : cents_at(p_.p_AM, line);

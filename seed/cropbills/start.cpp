@@ -212,9 +212,11 @@ void SeedBill::recall(const Kept& typed)
     own_.taken_over = was.taken_over;
 }
 
-// The next bill has another number of the vendor's, and nobody has paid it.
+// The next bill has another number of the vendor's, and nobody has paid it. Its seed is still to come.
 void SeedBill::keep_copy()
 {
+    for (u16 line = 1, last = lines(); line <= last; ++line)
+        if (mark_received(line, false)) show_variance(line);
     own_.paid_done = 1;
     show_due();
     show_total();

@@ -20,7 +20,9 @@ struct BoughtSeedColumns {
 };
 
 // Letters of an invoice, or of a line, say what is different with it.
-constexpr u32 f_not_here = 0x8000, receives_nothing = rec::seed_pi::f_hold | rec::seed_pi::f_unposted;
+constexpr u32 f_not_here = 0x8000;
+constexpr u32 f_received = 0x10000;  // by a receiver, and this is its bill, not one for freight
+constexpr u32 receives_nothing = rec::seed_pi::f_hold | rec::seed_pi::f_unposted;
 u32 flags_on(MMD* bill, u16 line);
 bool waits(MMD* bill, u16 line);  // on hold: its seed comes later, and what that is worth comes with it
 

@@ -1,10 +1,12 @@
 // Which loads growers were paid for.
 #include "growers_paid.h"
 #include <ranges>
+#include "bought_seed.h"
 #include "growers.h"
 #include "varieties.h"
 #include "walk.h"
 #include "../../document/posted.h"
+#include "rec/lot.h"
 #include "rec/process.h"
 #include "rec/seed_pi.h"
 #include "rec/seed_po.h"
@@ -23,13 +25,14 @@ bool brings_crop(MMD* process)
     return CheckFlagString(codes, "6") && !CheckFlagString(codes, "U");
 }
 
+constexpr u16 brings_nothing = ps::f_void | ps::f_commits_only | ps::f_template;
+
 std::vector<DMA> receivers_of(u16 dbcur, DMA contract)
 {
     std::vector<DMA> receivers;
     for (Walk all(dbcur, gbl->procix4[dbcur], contract); const DMA address : all) {
         const Record receiver(rcredf(dbcur, address, ps::file));
-        constexpr u16 nothing = ps::f_void | ps::f_commits_only | ps::f_template;
-        if (receiver && !(fixget<u16>(receiver, ps::status) & nothing) &&
+        if (receiver && !(fixget<u16>(receiver, ps::status) & brings_nothing) &&
             std::ranges::find(receivers, address) == receivers.end())
             receivers.push_back(address);
     }
@@ -120,10 +123,56 @@ std::set<std::string> bills_with(u16 dbcur, DMA contract, const std::map<DMA, u1
         const Record bill(rcredf(dbcur, address, pi::file));
         if (!bill || fixget<u16>(bill, pi::status) & pi::f_void || !is_blank(fdget(bill, pi::paid_as, 1))) continue;
         for (u16 line = 1; line <= rllin(bill, pi::order); ++line)
-            if (rlget(bill, pi::order, line) == contract && lots.contains(rlget(bill, pi::lot, line)))
+            if (rlget(bill, pi::order, line) == contract && lots.contains(rlget(bill, pi::lot, line)) &&
+                !(flags_on(bill, line) & f_not_here))
                 numbers.insert(text_in(bill, pi::number));
     }
     return numbers;
+}
+
+std::span<Unbilled> loads_meant(std::vector<Unbilled>& loads, i64 quantity)
+{
+    const auto one = std::ranges::find(loads, quantity, &Unbilled::quantity);
+    return one == loads.end() ? std::span(loads) : std::span(one, 1);
+}
+
+std::vector<Unbilled> take_billed(std::vector<Unbilled>& loads, i64 quantity)
+{
+    std::vector<Unbilled> taken;
+    for (Unbilled& load : loads_meant(loads, quantity)) {
+        Unbilled& part = taken.emplace_back(load);
+        part.quantity = std::clamp<i64>(quantity, 0, load.quantity);
+        part.cents = share(load.cents, part.quantity, load.quantity);
+        quantity -= part.quantity;
+        load.quantity -= part.quantity;
+        load.cents -= part.cents;
+    }
+    std::erase_if(loads, [](const Unbilled& load) { return !load.quantity; });
+    std::erase_if(taken, [](const Unbilled& part) { return !part.quantity; });
+    return taken;
+}
+
+std::vector<Unbilled> unbilled_loads(u16 dbcur, DMA lot, DMA bill)
+{
+    std::vector<Unbilled> loads;
+    std::vector<i64> billed;
+    for (const DMA address : links_in(Record(rcredf(dbcur, lot, rec::lot::file)), rec::lot::history)) {
+        const Record document(address == bill ? nullptr : rcred(dbcur, address));
+        const bool is_process = document && document->MMD_RCD->RCD_fl == ps::file;
+        if (is_process && brings_crop(document) && !(fixget<u16>(document, ps::status) & brings_nothing)) {
+            for (const SeedMove& load : seed_on(document, seed_made))
+                if (const DMA contract = contract_of(document, load.of.line);
+                    load.seed.lot == lot && load.done.quantity > 0 && (contract || !rllin(document, ps::in_variety)))
+                    loads.push_back({address, contract, load_on(document, load.of.line), load.done.quantity,
+                                     sum(load.done.worth), account_in(document, ps::out_offset, load.of.line)});
+        } else if (document && !is_process && !(fixget<u16>(document, pi::status) & pi::f_void)) {
+            for (const SeedMove& line : seed_on(document, seed_bought))
+                if (line.seed.lot == lot && flags_on(document, line.of.line) & f_received)
+                    billed.push_back(converted(line.seed, line.quantity, line.measure, {}).value_or(0));
+        }
+    }
+    for (const i64 quantity : billed) take_billed(loads, quantity);
+    return loads;
 }
 
 // Older statements don't name them: a settlement was for all, an advance for what had come by its day.

@@ -1,6 +1,7 @@
 // What growers have brought on a contract, and the statements by which they were paid for it.
 #pragma once
 #include <set>
+#include "cost_runs.h"
 #include "redrawing.h"
 #include "seed_lines.h"
 
@@ -21,6 +22,18 @@ std::set<DMA> receivers_behind(u16 dbcur, DMA contract, std::span<const Seed> se
 std::set<DMA> receivers_after(u16 dbcur, DMA contract, const std::map<DMA, u16>& lots);
 // Numbers of the bills by which seed of these lots came on it: the grower's own, or a vendor's.
 std::set<std::string> bills_with(u16 dbcur, DMA contract, const std::map<DMA, u16>& lots);
+
+// Seed that came into a lot by a receiver, or a warehouse's file, before its bill.
+struct Unbilled {
+    DMA receiver, contract;
+    When load;
+    i64 quantity, cents;  // in stock, and what it had cost when it came
+    GL against;           // where that stands until then
+};
+std::vector<Unbilled> unbilled_loads(u16 dbcur, DMA lot, DMA bill);  // of which no other bill is
+// Which of them a bill for so much may be for: the one that brought just that, or any.
+std::span<Unbilled> loads_meant(std::vector<Unbilled>& loads, i64 quantity);
+std::vector<Unbilled> take_billed(std::vector<Unbilled>& loads, i64 quantity);  // its part of each
 
 struct GrowersStatement {
     DMA address, payee;
