@@ -124,7 +124,7 @@ bool is_certificate(MMD* item) { return item && fixget<u32>(item, rec::inv::flag
 
 bool may_run_out(MMD* item)
 {
-    return !(fixget<u16>(item, rec::inv::flags) & rec::inv::f_no_stock) &&
+    return !(stock_flags(get_thread_dbcur(), item) & rec::inv::f_no_stock) &&
            !(fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_no_stock_check);
 }
 

@@ -34,7 +34,7 @@ struct Goods {
     bool moves_like(const Goods& other) const;
 };
 
-bool may_run_out(MMD* item);     // somebody counts it, and wants to be told
+bool may_run_out(MMD* item);     // somebody counts it, and wants to be told; of a kit its parts are on the shelf
 bool is_certificate(MMD* item);  // kept as money, with which others are paid
 Quantity pieces_in_stock(MMD* item);
 void add_moved_along(u16 dbcur, std::set<DMA>& links);  // with the items among them: parts of kits, and their places

@@ -331,7 +331,6 @@ void PricedLines::follow_day(const std::string& before)
 void PricedLines::warn_of_shortage(MMD* item, Quantity quantity)
 {
     if (!(gbl->G_environment & ENV_STOCK_CHECK) || !may_run_out(item) || m_.pws->G_auto_mode) return;
-    if (fixget<u16>(item, rec::inv::flags) & rec::inv::f_kit) return;  // its parts are on the shelf
     if (quantity <= pieces_in_stock(item)) return;
     terms_.keep_short(item->MMD_RCD->RCD_mlDMA);
     message(MSGF_ATTENTION | MSGF_TIMED, "Insufficient quantity on hand");
