@@ -107,15 +107,31 @@ std::set<u16> settling_lines(AccountTypes& types, const Printed& p, MMD* entry)
     return settling;
 }
 
-// Money on account, for an invoice that is void or still to come, and what the journal charged: lines that settle no
-// document of the day.
-i64 loose_cents(AccountTypes& types, const Printed& p, MMD* entry)
+// An entry that counts for him on the day, with what it belongs to.
+struct Counted {
+    Record entry;
+    Printed p;
+    u16 day = 0;
+    bool is_bill = false;  // what is to be paid on it is open until then
+    bool is_own = false;   // else a line of it is for him
+    explicit operator bool() const { return entry.get() != nullptr; }
+};
+
+// What stands on no document of the day: money on account, for an invoice that is void or still to come, what the journal
+// charged, and what a bill keeps back, or takes back, beside its total.
+i64 loose_cents(AccountTypes& types, const Counted& c)
 {
-    const std::set<u16> settling = is_payment(p) ? settling_lines(types, p, entry) : std::set<u16>();
+    const Printed& p = c.p;
+    const bool pays = is_payment(p);
+    if (c.is_bill && slots_of(p).owes_parts) return 0;
+    const std::set<u16> settling = pays        ? settling_lines(types, p, c.entry)
+                                   : c.is_bill ? std::set<u16>{posted_line(p, slots_of(p).total_line, 1)}
+                                               : std::set<u16>();
     i64 sum = 0;
-    for (u16 line = 1; line <= rllin(entry, rec::tj::account); ++line)
-        if (!settling.contains(line) && is_owed(types, entry, line)) sum += s8btd(fdget(entry, rec::tj::amount, line));
-    for (u16 line = 1; !settling.empty() && line <= rllin(p.record, rec::cd::document); ++line)
+    for (u16 line = 1; line <= rllin(c.entry, rec::tj::account); ++line)
+        if (!settling.contains(line) && is_owed(types, c.entry, line))
+            sum += s8btd(fdget(c.entry, rec::tj::amount, line));
+    for (u16 line = 1; pays && !settling.empty() && line <= rllin(p.record, rec::cd::document); ++line)
         if (settling.contains(posted_line(p, rec::cd::line, line))) sum += untaken_by(p.filed(), line);
     return sum;
 }
@@ -144,15 +160,6 @@ i64 paid_for_others(AccountTypes& types, const Invoice& invoice)
     return sum;
 }
 
-// An entry that counts for him on the day, with what it belongs to.
-struct Counted {
-    Record entry;
-    Printed p;
-    u16 day = 0;
-    bool is_bill = false;  // what he owes for it is open until it is paid
-    explicit operator bool() const { return entry.get() != nullptr; }
-};
-
 Counted read_counted(DMA address)
 {
     const u16 dbcur = get_thread_dbcur();
@@ -161,8 +168,7 @@ Counted read_counted(DMA address)
     c.day = fixget<u16>(c.entry, rec::tj::date);
     if (c.day > statement.day) return {};
     c.p = read_document(rlget(c.entry, rec::tj::document, 1));
-    const bool is_own = rlget(c.entry, rec::tj::name, 1) == statement.name;  // else a line of it is for him
-    if (!is_own && (is_of(c.p, &GBL::pifile) || is_of(c.p, &GBL::sifile))) return {};
+    c.is_own = rlget(c.entry, rec::tj::name, 1) == statement.name;
     c.is_bill = is_of(c.p, statement.by_us ? &GBL::pifile : &GBL::sifile);
     return c;
 }
@@ -179,7 +185,7 @@ std::vector<Loose> read_loose(AccountTypes& types)
     size_t oldest = 0;  // that is open; all behind it have the same sign
     for (const DMA address : journal_of(get_thread_dbcur(), statement.name, SIZE_MAX)) {
         const Counted c = read_counted(address);
-        const i64 amount = c && !c.is_bill ? loose_cents(types, c.p, c.entry) * (statement.by_us ? -1 : 1) : 0;
+        const i64 amount = c ? loose_cents(types, c) * (statement.by_us ? -1 : 1) : 0;
         i64 open = amount;
         for (; open && oldest < all.size(); ++oldest) {
             i64& other = all[oldest].open;
@@ -216,6 +222,23 @@ Loose loose_of(AccountTypes& types, DMA entry)
     return loose == found->second.end() ? Loose{} : *loose;
 }
 
+// What is to be paid on a bill.
+void add_billed(AccountTypes& types, const Counted& c, Owed& owed)
+{
+    const DMA address = c.entry->MMD_RCD->RCD_mlDMA;
+    if (statement.by_us) {
+        if (!owes(types, c.entry)) return;  // paid at once: a check that pays it again takes it from the same account
+        owed.open += open_entry(address, statement.day);
+        return;
+    }
+    const Invoice invoice = read_invoice(get_thread_dbcur(), owed.document);
+    if (!invoice || rlget(c.p.record, rec::item_si::journal, 1) != address) return;
+    owed.amount += invoice.total();
+    owed.open += open_on(owed.document, statement.day) + paid_for_others(types, invoice);
+    owed.due = due_on(owed.document);
+    owed.order = text_in(c.p.record, rec::item_si::customer_po);
+}
+
 void add_entry(AccountTypes& types, DMA address)
 {
     const Counted c = read_counted(address);
@@ -223,21 +246,12 @@ void add_entry(AccountTypes& types, DMA address)
     Owed owed{};
     owed.day = owed.due = c.day;
     owed.document = rlget(c.entry, rec::tj::document, 1);
-    if (!c.is_bill) {
+    if (!c.is_bill || loose_cents(types, c)) {  // few bills have any
         const Loose loose = loose_of(types, address);
         owed.amount = loose.amount;
         owed.open = loose.open;
-    } else if (statement.by_us) {
-        if (!owes(types, c.entry)) return;  // paid at once: a check that pays it again takes it from the same account
-        owed.open = open_entry(address, statement.day);
-    } else {
-        const Invoice invoice = read_invoice(get_thread_dbcur(), owed.document);
-        if (!invoice || rlget(c.p.record, rec::item_si::journal, 1) != address) return;
-        owed.amount = invoice.total();
-        owed.open = open_on(owed.document, statement.day) + paid_for_others(types, invoice);
-        owed.due = due_on(owed.document);
-        owed.order = text_in(c.p.record, rec::item_si::customer_po);
     }
+    if (c.is_bill && c.is_own) add_billed(types, c, owed);
     if (!owed.open) return;
     owed.name = document_name(owed.document);
     statement.documents.push_back(owed);

@@ -275,16 +275,10 @@ static std::string aged_fault()
         i16 by_us;
         u16 role;
     } ledgers[] = {{"aged receivables", 0, rec::name::customer}, {"aged payables", 1, rec::name::vendor}};
-    // What is kept back for growers is on no bill before they are paid again.
-    const DMA reserve = edition() == Edition::seed ? find_text(company, KRT_get_global()->glix1[company], "2020") : 0;
     std::string fault;
     for (const auto& ledger : ledgers) {
         std::map<std::string, i64> open;
-        each(rec::tj::file, [&](DMA at, MMD* entry) {
-            const bool is_void = fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void;
-            for (u16 line = 1; reserve && ledger.by_us && !is_void && line <= rllin(entry, rec::tj::account); ++line)
-                if (rlget(entry, rec::tj::account, line) == reserve)
-                    open[party(at, 1, 1)] -= s8btd(fdget(entry, rec::tj::amount, line));
+        each(rec::tj::file, [&](DMA at, MMD*) {
             for (i16 place = 1;; ++place) {
                 const std::string name = party(at, place, 1);
                 if (name.empty()) break;
