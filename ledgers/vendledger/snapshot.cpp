@@ -45,7 +45,10 @@ public:
         HistoryRow row{0, fixget<u16>(entry, rec::tj::date), "", "", "", link};
         switch (fixget<u16>(entry, rec::tj::kind)) {
             case rec::tj::k_purchase:
-                add_purchase(entry, voided, touched, row);
+                if (!is_anothers(entry))
+                    add_purchase(entry, voided, touched, row);
+                else if (touched)
+                    add_anothers_bill(entry, voided, payable, row);
                 break;
             case rec::tj::k_disbursement:
                 if (!touched && is_anothers(entry)) return;
@@ -87,6 +90,17 @@ private:
         add_remark(row.remark, all_lines(check, rec::cd::description).c_str(), ",");
         if (voided) row.remark += "Void,";
         row.amount = number_text(amount_of_line(entry, fdget(check, rec::cd::cash_line, 1)));
+    }
+
+    // A landlord's statement takes his part off what a crop had brought the grower.
+    void add_anothers_bill(MMD* entry, bool voided, i64 payable, HistoryRow& row) const
+    {
+        const trade::Invoice bill = trade::read_posted(dbcur_, entry);
+        if (!bill) return;
+        row.kind = 'G';
+        row.number = trade::number_of(bill);
+        add_remark(row.remark, bill.description().c_str(), voided ? ",Void" : "");
+        row.amount = number_text(payable);
     }
 
     void add_purchase(MMD* entry, bool voided, bool touched, HistoryRow& row)

@@ -117,7 +117,7 @@ void add_charges(u16 dbcur, MMD* receiver, DMA name, Against& charges)
         if (const Record entry = entry_of(dbcur, document, line);
             entry && rlget(entry, rec::tj::name, 1) == name &&
             !(fixget<u16>(entry, rec::tj::flags) & (TJ_SECOND | TJ_OUT_OF_BOOKS)))
-            add_to(charges, seed::account_in(entry, rec::tj::account, 1), s8btd(fdget(entry, rec::tj::amount, 1)));
+            add_to(charges, {seed::account_in(entry, rec::tj::account, 1), s8btd(fdget(entry, rec::tj::amount, 1))});
 }
 
 // Everybody once, with all his parts.
@@ -258,7 +258,7 @@ void fill_request(u16 dbcur, const Due& due, u16 kind, i64 fraction, MMD* reques
     if (!is_advance(kind)) {
         put(pr::milling, sum_of(due.charges));
         fdput(request, pr::charged, 1, "Y");
-        for (u16 at = 1; const auto& [account, cents] : due.charges) {
+        for (u16 at = 1; const auto& [account, cents, name] : due.charges) {
             fdput(request, pr::charge, at, std::to_string(cents).c_str());
             for (u16 relation = pr::charge_account; const DMA part : std::bit_cast<std::array<DMA, 6>>(account))
                 rlput(request, relation++, at, part);

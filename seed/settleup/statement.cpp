@@ -236,17 +236,19 @@ std::vector<seed::GrowersStatement> Statement::earlier() const
 i64 sum_of(const Against& amounts)
 {
     i64 sum = 0;
-    for (const auto& [account, cents] : amounts) sum += cents;
+    for (const Standing& one : amounts) sum += one.cents;
     return sum;
 }
 
-void add_to(Against& amounts, const GL& account, i64 cents)
+void add_to(Against& amounts, const Standing& more)
 {
-    if (!cents) return;
-    const auto key = [](const GL& one) { return std::bit_cast<std::array<DMA, 6>>(one); };
-    for (auto& [known, sum] : amounts)
-        if (key(known) == key(account)) return void(sum += cents);
-    amounts.emplace_back(account, cents);
+    if (!more.cents) return;
+    const auto key = [](const Standing& one) {
+        return std::pair(std::bit_cast<std::array<DMA, 6>>(one.account), one.name);
+    };
+    const auto known = std::ranges::find(amounts, key(more), key);
+    if (known == amounts.end()) return amounts.push_back(more);
+    known->cents += more.cents;
 }
 
 static i64 worth_in(const std::vector<SeedMove>& lines, const Seed& seed)
@@ -256,6 +258,14 @@ static i64 worth_in(const std::vector<SeedMove>& lines, const Seed& seed)
         if (line.seed.lot == seed.lot && line.seed.variety == seed.variety)
             for (const i64 element : line.done.worth) sum += element;
     return sum;
+}
+
+// All of a receiver's entry stands in the balance of one grower, also what is his landlord's.
+static DMA name_posted(u16 dbcur, MMD* receiver)
+{
+    const Record document = linked(dbcur, receiver, rec::process::gj),
+                 entry = document ? entry_of(dbcur, document) : Record();
+    return entry ? rlget(entry, rec::tj::name, 1) : 0;
 }
 
 // What the receivers and his earlier statements have brought of his part, by the accounts against which it stands. His
@@ -277,12 +287,17 @@ Against Statement::worth_before(const Seed& seed) const
         const Record receiver(rcredf(p_.dbcur, address, rec::process::file));
         for (const SeedMove& load : receiver ? loads_on(receiver, contract) : std::vector<SeedMove>()) {
             const GL own = seed::account_in(receiver, rec::process::out_offset, load.of.line);
-            const GL& account = own.gl && !taken_off.contains(address) ? own : held;
-            add_to(before, account, worth_in({load}, seed));
+            const i64 worth = worth_in({load}, seed);
+            if (!own.gl || taken_off.contains(address)) {
+                add_to(before, {held, worth});
+                continue;
+            }
+            const DMA name = name_posted(p_.dbcur, receiver);
+            add_to(before, {own, worth, name == p_.payee.name ? 0 : name});
         }
     }
-    for (auto& [account, cents] : before) cents = p_.payee.part(cents);
-    if (stated) before.emplace_back(held, stated);
+    for (Standing& one : before) one.cents = p_.payee.part(one.cents);
+    if (stated) before.push_back({held, stated});
     return before;
 }
 
@@ -467,8 +482,11 @@ void Statement::keep_variances()
 {
     for (const Variance& one : variances_) {
         map_.add(record_, pi::variance_offset, one.line, -sum_of(one.against), with_centre(one.stock));
-        map_.add(record_, pi::variance_entry, one.line, one.against[0].second, one.against[0].first);
-        for (const auto& [account, cents] : std::span(one.against).subspan(1)) map_.add(cents, account);
+        for (bool is_first = true; const auto& [account, cents, name] : one.against) {
+            const u16 posted = map_.add(cents, account, name);
+            if (std::exchange(is_first, false))
+                fdput(record_, pi::variance_entry, one.line, std::to_string(posted).c_str());
+        }
     }
     store_seed(record_, seed_bought, moves_);
 }

@@ -49,9 +49,14 @@ bool keeps_whole_numbers();
 constexpr i64 pounds_a_ton = 2000;
 bool is_priced_by_ton(u16 dbcur, const Seed& seed);
 
-using Against = std::vector<std::pair<GL, i64>>;  // accounts, each once, with their cents
+struct Standing {
+    GL account;
+    i64 cents;
+    DMA name = 0;  // in whose balance, if not the payee's
+};
+using Against = std::vector<Standing>;  // each account and name once
 i64 sum_of(const Against& amounts);
-void add_to(Against& amounts, const GL& account, i64 cents);
+void add_to(Against& amounts, const Standing& more);
 
 class Statement
 {
