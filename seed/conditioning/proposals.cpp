@@ -94,7 +94,7 @@ std::vector<Record> Process::contracts_behind(const Seed& seed) const
             const Record receipt(rcredf(dbcur, address, file()));
             if (!receipt || fixget<u16>(receipt, pr::status) & pr::f_void) continue;
             const Operation done = Operation::read(ctext(fdget(receipt, pr::codes, 1)).line());
-            if (!done.receives || !done.in_process || !done.posts_nothing) continue;
+            if (!done.receives || !done.in_process) continue;
             for (u16 load = 1; load <= rllin(receipt, pr::out_lot); ++load) {
                 if (rlget(receipt, pr::out_lot, load) != seed.lot) continue;
                 Record contract(rcredf(dbcur, seed::contract_of(receipt, load), rec::seed_po::file));
