@@ -40,19 +40,21 @@ static u16 free_line(const PWS* pws, const prompt_c& to)
     return u16(last + 1);
 }
 
-// What was brought in, as by an order, is looked through from its first line on; who has typed lines types the next one.
+// What was brought in, as by an order, is looked through from its first line on. Behind lines that somebody has typed, or
+// that were on file already, the next one is typed.
 u16 line_to_type(u16 prompt)
 {
     const PWS* pws = krt_pws();
     const prompt_c* to = record_of(pws, prompt);
-    bool has_numbers = false, was_typed = false;
+    bool has_numbers = false, has_typed = false;
     for (u16 column = 1; const prompt_c* p = to && to->group ? record_of(pws, column) : nullptr; ++column) {
         if (p->group != to->group) continue;
         has_numbers |= bool(p->action & PA_NUMBER);
-        for (u16 line = 1; !(p->action & PA_NUMBER) && !was_typed && line <= fdlin(nullptr, column); ++line)
-            was_typed = fdget(nullptr, proposals_of(column), line)[0] == said_by_typing;
+        for (u16 line = 1; !(p->action & PA_NUMBER) && !has_typed && line <= fdlin(nullptr, column); ++line)
+            has_typed = fdget(nullptr, proposals_of(column), line)[0] == said_by_typing ||
+                        rlget(nullptr, proposals_of(column), line);
     }
-    return has_numbers && was_typed ? free_line(pws, *to) : u16(1);
+    return has_numbers && has_typed ? free_line(pws, *to) : u16(1);
 }
 
 namespace
