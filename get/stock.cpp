@@ -679,7 +679,8 @@ std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 o
                                           .c_str());
         return 0;
     }
-    __int128 value = 0;
+    __int128 value = 0, of_work = 0;
+    std::vector<i64> work_costs(parts.size());
     if (move.only_compute && move.part_costs) move.part_costs->assign(parts.size(), 0);
     for (size_t n = 0; n < parts.size(); ++n) {
         const DMA address = parts[n].item;
@@ -718,17 +719,20 @@ std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 o
         } else if (moved) {
             cost = change_stock(own, part, moved, cost);
         }
-        // What is posted for the kit is shared by its goods: work has no stock that could bear any of it.
-        if (move.only_compute && (move.comes_back || move.posted) && own.flags & NO_STOCK &&
-            !rllin(part, rec::inv::part))
-            cost = 0;
-        value += __int128(cost) * moved;
-        if (move.only_compute && move.part_costs) move.part_costs->at(n) = cost;
+        const bool is_work = move.only_compute && (move.comes_back || move.posted) && own.flags & NO_STOCK &&
+                             !rllin(part, rec::inv::part);
+        (is_work ? of_work : value) += __int128(cost) * moved;
+        if (move.only_compute && move.part_costs) (is_work ? work_costs : *move.part_costs).at(n) = cost;
         if (move.only_compute) continue;
         if (counts) add_change(*move.of_kit, held, held_of(own, part));
         fixput<i64>(part, rec::inv::kit_cost, cost);
         if (!unit_cost(part)) fixput<i64>(part, rec::inv::cost, cost);
         rcwrtd(move.dbcur, part.release());
+    }
+    // What is posted for the kit is shared by its goods, if it has any: work has no stock that could bear some of it.
+    if (!value) {
+        value = of_work;
+        if (of_work && move.part_costs) *move.part_costs = work_costs;
     }
     const i64 cost = divided(value, quantity);
     const bool has_own = move.comes_back && move.kit_cost_now;  // which its parts share only but for rounding
