@@ -235,6 +235,8 @@ private:
     bool shares_all(const Operation& done) const;
     bool takes_share(const Operation& done, u16 line) const;
     i64 value_left() const;
+    void take_last_cents() const;
+    void keep_values() const;
     void share_out() const;
     void keep_typed_cost(u16 line) const;
     void leave_share(const std::string& codes_before, u16 line) const;
