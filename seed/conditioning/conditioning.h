@@ -361,7 +361,7 @@ private:
     bool has_moved_nothing(MMD* filed) const;
     std::vector<SeedMove> typed_moves(const Side& side) const;
     seed::CostRuns cost_runs(MMD* before, MMD* now) const;
-    Worth worth_used() const;
+    Worth worth_used(const Moves& before) const;
     std::map<DMA, std::pair<Seed, seed::Heaps>> done_to_lots(MMD* filed) const;
     seed::CostRuns returning_costs(MMD* filed) const;
     seed::CostRuns ending_costs(MMD* filed) const;
