@@ -92,7 +92,7 @@ void SeedBill::ask_what_came()
             std::ranges::any_of(filed, has_brought))
             continue;
         const DMA order = rlget(nullptr, p_.p_PO, line);
-        std::vector<seed::Unbilled> loads = seed::unbilled_loads(dbcur, seed.lot, own_.address);
+        std::vector<seed::Unbilled> loads = loads_to_bill(seed.lot);
         std::set<DMA> receivers;
         bool is_counted = loads.empty();
         for (const seed::Unbilled& load : seed::loads_meant(loads, in_stock(line))) {
