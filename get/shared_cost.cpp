@@ -36,7 +36,7 @@ void SharedCost::remember_bills(const StockLines& stock)
     }
     const i64 left_at = is_last_ ? last_cost() : divided(now, pieces), dearer = left_at - past_[0].unit;
     const bool is_rounded = std::abs(i64(missing)) <= one_cent + pieces;
-    const i64 sold = is_rounded || std::abs(dearer) <= 1 ? 0 : divided(missing, dearer);
+    const i64 sold = is_rounded || same_cost(dearer, 0) ? 0 : divided(missing, dearer);
     if (!is_rounded && (sold <= 0 || sold > 4 * pieces)) return;
     past_[0].quantity += sold;
     for (Past& one : past_) one.worth = one.unit * one.quantity;
@@ -92,7 +92,7 @@ bool SharedCost::came(DMA by, i64 quantity, i64 unit, __int128 posted)
     const Past now{quantity, i64(posted), unit, by, false};
     if (before != past_.end() && before->is_exact)
         for (Past& one : past_)
-            if (one.quantity > 0 && std::abs(one.unit - before->unit) <= 1)
+            if (one.quantity > 0 && same_cost(one.unit, before->unit))
                 one = {one.quantity, unit * one.quantity, unit, one.by, false};
     if (before != past_.end())
         *before = now;
@@ -112,7 +112,7 @@ void SharedCost::left(i64 quantity, i64 unit, __int128 posted, bool is_exact)
     else if (count > 0)
         posted = std::min(posted, worth());
     Past* const last = past_.empty() ? nullptr : &past_.back();
-    if (last && last->quantity < 0 && !last->by && last->is_exact == is_exact && std::abs(last->unit - unit) <= 1) {
+    if (last && last->quantity < 0 && !last->by && last->is_exact == is_exact && same_cost(last->unit, unit)) {
         last->quantity -= quantity;
         last->worth -= i64(posted);
     } else {
@@ -124,7 +124,7 @@ void SharedCost::left(i64 quantity, i64 unit, __int128 posted, bool is_exact)
 const SharedCost::Past* SharedCost::sale_at(size_t before, i64 unit) const
 {
     while (before--)
-        if (const Past& one = past_[before]; one.quantity < 0 && !one.is_exact && std::abs(one.unit - unit) <= 1)
+        if (const Past& one = past_[before]; one.quantity < 0 && !one.is_exact && same_cost(one.unit, unit))
             return &one;
     return nullptr;
 }
@@ -138,7 +138,7 @@ i64 SharedCost::cost_by_now(i64 unit) const
 std::optional<DMA> SharedCost::take_return_away(i64 quantity, i64 unit)
 {
     const auto back = std::find_if(past_.rbegin(), past_.rend(), [&](const Past& one) {
-        return one.is_back && one.quantity == quantity && std::abs(one.unit - unit) <= 1;
+        return one.is_back && one.quantity == quantity && same_cost(one.unit, unit);
     });
     if (back == past_.rend()) return {};
     const size_t at = size_t(past_.rend() - back) - 1;
@@ -155,7 +155,7 @@ void SharedCost::take_away(DMA by, i64 quantity, i64 unit)
         return std::ranges::find_if(past_,
                                     [&](const Past& one) { return one.by == by && one.quantity > 0 && fits(one); });
     };
-    const auto costs_that = [unit](const Past& one) { return std::abs(one.unit - unit) <= 1; };
+    const auto costs_that = [unit](const Past& one) { return same_cost(one.unit, unit); };
     auto brought = find([&](const Past& one) { return one.quantity == quantity && costs_that(one); });
     if (brought == past_.end()) brought = find(costs_that);
     if (brought == past_.end()) brought = find([&](const Past& one) { return one.quantity <= quantity; });
@@ -172,7 +172,7 @@ void SharedCost::leave_average(Past& own, i64 paid)
 {
     const __int128 more = __int128(paid) * own.quantity - own.worth;
     const auto shares = [&own](const Past& one) {
-        return &one != &own && one.quantity > 0 && std::abs(one.unit - own.unit) <= 1;
+        return &one != &own && one.quantity > 0 && same_cost(one.unit, own.unit);
     };
     __int128 others = 0;
     for (const Past& one : past_)
@@ -202,7 +202,7 @@ DMA SharedCost::come_back(i64 quantity, i64 unit, __int128 posted, bool from_ven
     };
     for (const bool is_exact : {from_vendor, !from_vendor})  // others may have left at the same cost
         for (auto one = past_.rbegin(); one != past_.rend() && left; ++one)
-            if (one->quantity < 0 && one->is_exact == is_exact && std::abs(one->unit - unit) <= 1) take(*one);
+            if (one->quantity < 0 && one->is_exact == is_exact && same_cost(one->unit, unit)) take(*one);
     std::erase_if(past_, [](const Past& one) { return !one.quantity && !one.by; });
     if (left) past_.push_back({left, product_by(i64(posted), left, quantity), unit, 0, false});
     if (!tells_others) return told_by;

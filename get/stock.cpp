@@ -279,6 +279,18 @@ i64 come_back(const Move& m, MMD* item, StockLines& stock, StockLine& back, i64 
     return told;
 }
 
+// They are so many, and one is posted at what they cost on average, but for what was rounded.
+bool are_together(const std::vector<Moved::Taken>& taken, i64 quantity, i64 cost)
+{
+    __int128 more = 0, rounded = 0;
+    for (const Moved::Taken& one : taken) {
+        more += __int128(one.cost - cost) * one.quantity;
+        rounded += std::abs(one.cost) + one.quantity;
+        quantity -= one.quantity;
+    }
+    return !quantity && more <= rounded && -more <= rounded;
+}
+
 void receive(const Move& m, MMD* item, i64 quantity, i64& cost, i64 adjustment)
 {
     if (m.flags & STOCK_AS_BOUGHT && !(m.flags & KEEP_COST) && !m.only_compute) fixput<i64>(item, rec::inv::cost, cost);
@@ -296,12 +308,22 @@ void receive(const Move& m, MMD* item, i64 quantity, i64& cost, i64 adjustment)
         if (m.flags & ONE_COST) past.emplace(item, stock, m.flags & UNIT_COST);
         const __int128 in_books = stock.in_books();
         const ItemParts parts = by_kind(m.dbcur, std::array{m.parts.location, m.parts.lot, m.parts.serial});
-        StockLine own{cost, quantity, parts.serial, parts.lot, parts.location, m.source};
+        const bool is_return = !past && !m.source;
+        const Moved sold = is_return && m.plan ? m.plan->take() : Moved{};
         remember(m, item, quantity);
         i64 told = 0;
-        if (!past && !m.source)
-            told = come_back(m, item, stock, own, cost, [&stock](const StockLine& one) { stock.lines.push_back(one); });
-        if (own.quantity) stock.lines.push_back(own);
+        const auto stand = [&stock](const StockLine& line) { stock.lines.push_back(line); };
+        const auto come = [&](i64 one, i64 many) {
+            StockLine own{one, many, parts.serial, parts.lot, parts.location, m.source};
+            if (is_return) told += come_back(m, item, stock, own, one, stand);
+            if (own.quantity) stock.lines.push_back(own);
+        };
+        if (sold.taken.size() > 1 && are_together(sold.taken, quantity, cost)) {  // each is of its own bill again
+            for (const Moved::Taken& one : sold.taken) come(one.cost, one.quantity);
+            if (m.moved) m.moved->back().taken = sold.taken;
+        } else {
+            come(cost, quantity);
+        }
         const __int128 gained = posted_for(m, cost, quantity);
         if (past) {
             if (past->came(m.source, quantity, cost, gained)) past->tell(m.source);
@@ -358,7 +380,7 @@ void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
     const __int128 in_books = stock.in_books();
     const StockLine own{cost, quantity, m.parts.serial, m.parts.lot, m.parts.location, m.source};
     const auto is_own = [&own](DMA by) { return own.source && by == own.source; };
-    const auto costs_that = [cost](i64 one) { return std::abs(one - cost) <= 1; };
+    const auto costs_that = [cost](i64 one) { return same_cost(one, cost); };
     i64 left = quantity;
     const auto take = [&](const auto& fits) {
         for (auto line = stock.lines.rbegin(); line != stock.lines.rend() && left; ++line) {
@@ -542,14 +564,15 @@ void take_back(Move m, MMD* item, i64 change, i64 cost)
     m.sold_before = own.cost_of_sales - own.waited;
     m.waited = own.waited;
     remember(m, item, change, own.without_place, own.without_lot);
-    const bool has_own_costs = own.taken.size() > 1 && !m.posted && !m.marked_up && change > 0;
+    const bool is_return = !m.source && are_together(own.taken, -change, cost);
+    const bool has_own_costs = own.taken.size() > 1 && !m.posted && !m.marked_up && (change > 0 || is_return);
     if (!own.without_place && !own.without_lot && !has_own_costs) return take_back_to(m, item, change, cost);
     const Move whole = m;
     __int128 shared = 0;
     if (!m.shared) m.shared = &shared;
     if (has_own_costs) {  // the last first: what left first stands in front again
         for (auto one = own.taken.rbegin(); one != own.taken.rend(); ++one)
-            take_back_to(m, item, one->quantity, one->cost);
+            take_back_to(m, item, change > 0 ? one->quantity : -one->quantity, one->cost);
     } else {
         take_back_to(m, item, change - own.without_place - own.without_lot, cost);
         m.parts.location = 0;
@@ -715,7 +738,7 @@ std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 o
             } else {
                 take_back(own, part, moved, cost);
             }
-            if (is_new && move.moved) move.moved->back().taken = {{cost, moved}};
+            if (is_new && move.moved && move.moved->back().taken.size() < 2) move.moved->back().taken = {{cost, moved}};
         } else if (moved) {
             cost = change_stock(own, part, moved, cost);
         }
@@ -1011,7 +1034,7 @@ i64 cost_by_now(u16 dbcur, MMD* item, i64 cost)
     const StockLines stock(item);
     if (flags & ONE_COST) return SharedCost(item, stock, flags & UNIT_COST).cost_by_now(cost);
     const auto known = std::find_if(stock.gone.rbegin(), stock.gone.rend(),
-                                    [cost](const Gone& one) { return std::abs(one.posted - cost) <= 1; });
+                                    [cost](const Gone& one) { return same_cost(one.posted, cost); });
     return known == stock.gone.rend() ? cost : known->cost;
 }
 

@@ -4,6 +4,7 @@
 
 constexpr __int128 one_cent = 1000000;     // of a cost times a quantity
 i64 divided(__int128 value, i64 divisor);  // rounded; divisor 0: 0
+inline bool same_cost(i64 a, i64 b) { return std::abs(a - b) <= 1; }  // but for what was rounded
 
 struct StockLine {
     i64 cost, quantity;

@@ -55,8 +55,8 @@ protected:
         const Record record(rcred(db, item));
         i64 sum = 0;
         for (u16 line = 1; line <= fdlin(record, rec::inv::stock_quantity); ++line)
-            sum += stock_quantity(record, line) / 10000 * s8btd(fdget(record, rec::inv::stock_cost, line));
-        return sum;
+            sum += stock_quantity(record, line) * s8btd(fdget(record, rec::inv::stock_cost, line));
+        return sum / 10000;
     }
     DMA item = 0;
 };
@@ -612,6 +612,16 @@ TEST_F(Stock, WhatIsThereIsWorthWhatItsBillsSayInTheEnd)
             i64 change = (counts ? one.quantity : -one.quantity) * 10000, cost = counts ? one.price : one.moved_at;
             std::vector<Moved> moved;
             if (!counts) moved = {-one.moved[0]};
+            if (counts && one.sale) {  // as its sale: so much of each lot
+                const Document& sale = all[one.sale - 1];
+                moved = {{item, change, 0, 0, 0, 0, sale.moved[0].taken}};
+                i64 left = change, there = -sale.quantity * 10000;
+                for (Moved::Taken& lot : moved[0].taken) {
+                    const i64 own = product_by(left, lot.quantity, there);
+                    there -= std::exchange(lot.quantity, own);
+                    left -= own;
+                }
+            }
             std::optional<i64> posted;  // for kits that come back
             if (counts && one.in_kits && one.sale) posted = one.quantity * one.price / 100;
             const u16 flag = !counts ? u16(STOCK_TAKEN_BACK | STOCK_ENDS) : one.by ? STOCK_AS_BOUGHT : u16(0);
@@ -634,8 +644,7 @@ TEST_F(Stock, WhatIsThereIsWorthWhatItsBillsSayInTheEnd)
                 one = &all.emplace_back(Document{one_of({5, 10, 20}), one_of({50000, 50000, 500000, 5000}), bill});
             } else if (what == 1) {
                 const size_t sale = chance() % all.size();
-                const bool has_one_cost = !all[sale].counts || all[sale].moved[0].taken.size() <= 1;
-                const bool returns = all[sale].quantity < -1 && all[sale].counts && !all[sale].sale && has_one_cost;
+                const bool returns = all[sale].quantity < -1 && all[sale].counts && !all[sale].sale;
                 one = &all.emplace_back(Document{returns ? 2 : -one_of({3, 8, 12}), 0, 0, 0, false, chance() % 3 == 0});
                 if (returns) {
                     one->in_kits = all[sale].in_kits;

@@ -559,10 +559,16 @@ void move_as(Goods& goods, const Goods& others)
 {
     goods.pieces = others.pieces;
     goods.moved.clear();
-    for (const Moved& part : others.moved)
-        if (part.item)
-            goods.moved.push_back(
-                {part.item, share(part.quantity, goods.quantity, others.quantity), 0, 0, 0, 0, part.taken});
+    for (const Moved& part : others.moved) {
+        if (!part.item) continue;
+        Moved& own = goods.moved.emplace_back(part.item, share(part.quantity, goods.quantity, others.quantity));
+        i64 there = std::abs(part.quantity), left = std::abs(own.quantity);
+        for (const Moved::Taken& one : part.taken) {  // as much of each lot
+            own.taken.push_back({one.cost, share(left, one.quantity, there)});
+            there -= one.quantity;
+            left -= own.taken.back().quantity;
+        }
+    }
 }
 
 std::vector<Goods> goods_on(MMD* document, const GoodsSlots& slots)

@@ -1,6 +1,7 @@
 // Stacks on the lines of receipts, and where money goes that no invoice takes.
 #include "hay_receipts.h"
 #include "stacks.h"
+#include "../document/proposals.h"
 
 namespace trade::receipts
 {
@@ -9,6 +10,7 @@ void HayReceipt::show_own()
 {
     show_linked(dbcur, block.record, rec::cr::stack, p_.p_SK);
     Receipt::show_own();
+    note_filed_lines(p_.p_NA);
 }
 
 void HayReceipt::touches(Touched& t) const
@@ -70,11 +72,12 @@ bool HayReceipt::keeps_rest() const
     return false;
 }
 
-// It was filed on that line and still stood there. What the lines have left since is none of it: that came already.
+// It was filed as that line and still stood there. What the lines have left since is none of it: that came already.
 bool HayReceipt::corrects_received(u16 line) const
 {
-    const bool was_filed = sbtos(fdget(block.record, rec::cr::line, line)) > 0 &&
-                           !rlget(block.record, rec::cr::document, line) && s8btd(pws->G_old_kout);
+    const u16 own = line_on_file(p_.p_NA, line);
+    const bool was_filed = own && sbtos(fdget(block.record, rec::cr::line, own)) > 0 &&
+                           !rlget(block.record, rec::cr::document, own) && s8btd(pws->G_old_kout);
     return Receipt::corrects_received(line) || (was_filed && keeps_money(*this, line));
 }
 

@@ -235,6 +235,8 @@ private:
     bool shares_all(const Operation& done) const;
     bool takes_share(const Operation& done, u16 line) const;
     i64 value_left() const;
+    void take_last_cents() const;
+    void keep_values() const;
     void share_out() const;
     void keep_typed_cost(u16 line) const;
     void leave_share(const std::string& codes_before, u16 line) const;
@@ -359,7 +361,7 @@ private:
     bool has_moved_nothing(MMD* filed) const;
     std::vector<SeedMove> typed_moves(const Side& side) const;
     seed::CostRuns cost_runs(MMD* before, MMD* now) const;
-    Worth worth_used() const;
+    Worth worth_used(const Moves& before) const;
     std::map<DMA, std::pair<Seed, seed::Heaps>> done_to_lots(MMD* filed) const;
     seed::CostRuns returning_costs(MMD* filed) const;
     seed::CostRuns ending_costs(MMD* filed) const;

@@ -136,7 +136,13 @@ bool Process::comes_again(MMD* now) const
             return !user_agrees((what + (" has come on this contract by " + seed::CostRuns::named(documents)) +
                                  " already: growers would be paid for it twice - file anyway")
                                     .c_str());
-    return false;
+    std::set<std::string> bills;  // which brought it without a word of this contract
+    if (!own_.record && seed::brings_crop(now) && used.empty())
+        for (const SeedMove& load : seed_typed(now, seed_made))
+            bills.merge(seed::bills_like(dbcur, load, seed::links_in(nullptr, p_.p_NM)));
+    return !bills.empty() && !user_agrees(("As much of this lot has come with bill " + seed::CostRuns::named(bills) +
+                                           " already. If that is the same seed, it is in stock - file anyway")
+                                              .c_str());
 }
 
 void Process::ask_about_draws(MMD* before, MMD* now)

@@ -3,6 +3,7 @@
 #include "conditioning.h"
 #include <cmath>
 #include "../../document/proposals.h"
+#include "rec/lot.h"
 
 namespace conditioning
 {
@@ -89,10 +90,51 @@ void Process::share_out() const
     }
 }
 
+// What one costs is rounded: whoever takes the last pound of a lot takes its last cent, too, as a sale does.
+void Process::take_last_cents() const
+{
+    if (!has_moved_nothing(own_.record)) return;  // it took what it did
+    struct Taken {
+        i64 quantity = 0, cents = 0;
+    };
+    std::map<DMA, Taken> lots;
+    for (u16 line = 1, last = lines(in); line <= last; ++line) {
+        const Seed seed = seed_at(in, line);
+        const Record lot(only_commits(line) ? nullptr : rcredf(dbcur, seed.lot, rec::lot::file));
+        if (!lot) continue;
+        Taken& taken = lots[seed.lot];
+        taken.quantity += converted(seed, number_at(in.quantity, line), measure_at(in, line), {}).value_or(0);
+        if (was_proposed(at(in.cost), line)) {
+            show_value(in, line);
+            const i64 left = seed::sum(::worth_of(dbcur, lot)) - taken.cents,
+                      rounded = 1 + std::max(weight_at(in, line), number_at(in.quantity, line)) / 1000000;
+            const bool is_last = taken.quantity > 0 && taken.quantity == fixget<i64>(lot, rec::lot::on_hand);
+            if (is_last && std::abs(left - value_on(in, line)) <= rounded) put_value(in, line, left);
+        }
+        taken.cents += value_on(in, line);
+    }
+}
+
+// What comes out as it went in is worth that, to the last cent.
+void Process::keep_values() const
+{
+    for (u16 line = 1, last = std::min(lines(in), lines(out)); line <= last; ++line) {
+        const i64 weight = weight_at(in, line);
+        if (!weight || has_own_cost(line) || !is_proposal(at(out.cost), line)) continue;
+        if (number_at(out.cost, line) != cost_of_input(line, line)) continue;
+        if (weight == weight_at(out, line))
+            put_value(out, line, value_on(in, line));
+        else if (has_moved_nothing(own_.record))
+            show_value(out, line);
+    }
+}
+
 // All that follows from the lines. Whatever changes them ends with it.
 void Process::follow_lines()
 {
     follow_packed();
+    take_last_cents();
+    keep_values();
     share_out();
     show_cleaned();
 }

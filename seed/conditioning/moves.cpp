@@ -128,7 +128,7 @@ u16 Process::day_on(u16 line) const
 }
 
 // What goes in, by the elements of its cost.
-Worth Process::worth_used() const
+Worth Process::worth_used(const Moves& before) const
 {
     Worth worth{};
     for (u16 line = 1, last = lines(in); line <= last; ++line) {
@@ -136,7 +136,10 @@ Worth Process::worth_used() const
         const Record stock(rcred(dbcur, seed.lot ? seed.lot : ::master_of(dbcur, seed.variety)));
         if (!stock) continue;
         const std::optional<size_t> element = seed::element_of(dbcur, seed);
-        const Worth own = seed::spread_like(value_on(in, line), ::worth_of(dbcur, stock));
+        const bool was_there = line <= before.used.size() && before.used[line - 1u].seed.lot == seed.lot &&
+                               before.used[line - 1u].seed.variety == seed.variety;
+        const Worth own = seed::spread_like(value_on(in, line),
+                                            was_there ? before.used[line - 1u].done.worth : ::worth_of(dbcur, stock));
         for (size_t i = 0; i < own.size(); ++i) worth[element.value_or(i)] += own[i];
     }
     return worth;
@@ -194,9 +197,9 @@ seed::CostRuns Process::corrected_costs() const
         Seed seed;
         seed::Heaps was, is;
     };
-    const Worth used = worth_used();
-    std::map<DMA, Made> lots;
     const Moves before = moves_on(filed);
+    const Worth used = worth_used(before);
+    std::map<DMA, Made> lots;
     for (const SeedMove& old : before.made) {
         Made& made = lots[old.seed.lot];
         made.seed = old.seed;
@@ -213,9 +216,12 @@ seed::CostRuns Process::corrected_costs() const
             its.stays ? 0  // the seed was there, and costs something else
                       : converted(seed, number_at(out.quantity, line), measure_at(out, line), {});
         const seed::Heap was = all_of(made.was);
+        const i64 value = has_worth ? value_on(out, line) : i64(0);
+        // Another value has another share of what was put on it.
+        const bool is_as_filed = line <= before.made.size() && before.made[line - 1u].posted == value;
+        const bool is_alike = its.stays || (was.quantity && (is_as_filed || used == Worth{}));
         seed::Heap& is = made.is[when(line, day_on(line))];
-        is = is + seed::Heap{comes.value_or(0), seed::spread_like(has_worth ? value_on(out, line) : i64(0),
-                                                                  was.quantity || its.stays ? was.worth : used)};
+        is = is + seed::Heap{comes.value_or(0), seed::spread_like(value, is_alike ? was.worth : used)};
     }
     std::erase_if(lots, [](const auto& one) { return !one.first || all_of(one.second.is).quantity < 0; });
     // What goes in from one of them was there, too.

@@ -146,6 +146,10 @@ private:
     i64 paid_by_others() const;
     GL usual_account(u16 line) const;
     i64 in_stock(u16 line) const;
+    std::vector<seed::Unbilled> loads_to_bill(DMA lot) const
+    {
+        return seed::unbilled_loads(dbcur, lot, own_.address, rlget(nullptr, p_.p_NM, 0));
+    }
     bool mark_received(u16 line, bool on);                         // false: it was so
     std::vector<seed::Unbilled> received_on_line(u16 line) const;  // what had come of it by receivers
     void show_variance(u16 line);

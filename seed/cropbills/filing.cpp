@@ -92,7 +92,7 @@ void SeedBill::ask_what_came()
             std::ranges::any_of(filed, has_brought))
             continue;
         const DMA order = rlget(nullptr, p_.p_PO, line);
-        std::vector<seed::Unbilled> loads = seed::unbilled_loads(dbcur, seed.lot, own_.address);
+        std::vector<seed::Unbilled> loads = loads_to_bill(seed.lot);
         std::set<DMA> receivers;
         bool is_counted = loads.empty();
         for (const seed::Unbilled& load : seed::loads_meant(loads, in_stock(line))) {
@@ -163,10 +163,11 @@ bool SeedBill::lacks_lot()
 bool SeedBill::has_others_order()
 {
     const DMA vendor = rlget(nullptr, p_.p_NM, 0);
+    const bool is_same = own_.record && own_.entry && party_of({own_.record, own_.entry}) == vendor;
+    const std::set<DMA> filed = is_same ? seed::links_in(own_.record, pi::order) : std::set<DMA>();
     for (u16 line = 1; line <= rllin(nullptr, p_.p_PO); ++line) {
         const DMA address = rlget(nullptr, p_.p_PO, line);
-        const bool is_filed = own_.record && own_.entry && party_of({own_.record, own_.entry}) == vendor &&
-                              rlget(own_.record, pi::order, line) == address;
+        const bool is_filed = filed.contains(address);
         const Record order(address && !is_filed ? rcredf(dbcur, address, po::file) : nullptr);
         bool is_his = !order;
         for (u16 i = 1; order && i <= rllin(order, po::vendor); ++i) is_his |= rlget(order, po::vendor, i) == vendor;

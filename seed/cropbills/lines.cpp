@@ -137,7 +137,7 @@ std::vector<seed::Unbilled> SeedBill::received_on_line(u16 line) const
     const DMA lot = rlget(nullptr, u16(p_.p_IN + 1), line);
     const auto is_received = [&](u16 at) { return btflag(text_of(p_.p_LC, at)) & seed::f_received; };
     if (!is_received(line)) return {};
-    std::vector<seed::Unbilled> loads = seed::unbilled_loads(dbcur, lot, own_.address);
+    std::vector<seed::Unbilled> loads = loads_to_bill(lot);
     for (u16 at = 1; at < line; ++at)
         if (rlget(nullptr, u16(p_.p_IN + 1), at) == lot && is_received(at)) seed::take_billed(loads, in_stock(at));
     return seed::take_billed(loads, in_stock(line));

@@ -3,6 +3,7 @@
 #include "growerorders.h"
 #include "host.h"
 #include "on_file.h"
+#include "../../document/proposals.h"
 #include "../../trade/goods.h"
 #include "../lines/codes.h"
 #include "../lines/cost_runs.h"
@@ -167,6 +168,13 @@ bool SeedOrder::forgets_payment(MMD* now) const
                             .c_str());
 }
 
+std::vector<u16> SeedOrder::lines_on_file() const
+{
+    std::vector<u16> all(lines());
+    for (u16 line = 1; line <= all.size(); ++line) all[line - 1u] = line_on_file(p_.p_IN, line);
+    return all;
+}
+
 // Growers are settled with once: another price or share counts when they are paid anew.
 bool SeedOrder::comes_too_late(MMD* now) const
 {
@@ -177,8 +185,11 @@ bool SeedOrder::comes_too_late(MMD* now) const
         return parts;
     };
     bool is_agreed_anew = shares(own_.record) != shares(now);
-    for (u16 line = 1; line <= rllin(own_.record, po::variety); ++line)
-        is_agreed_anew |= s8btd(fdget(own_.record, po::unit_cost, line)) != s8btd(fdget(now, po::unit_cost, line));
+    const std::vector<u16> on_file = lines_on_file();
+    for (u16 was = 1; was <= rllin(own_.record, po::variety); ++was) {
+        const auto line = u16(std::ranges::find(on_file, was) - on_file.begin() + 1);
+        is_agreed_anew |= s8btd(fdget(own_.record, po::unit_cost, was)) != s8btd(fdget(now, po::unit_cost, line));
+    }
     if (!is_agreed_anew) return false;
     std::vector<seed::GrowersStatement> paid = seed::statements_on(dbcur, own_.record);
     std::erase_if(paid, [](const seed::GrowersStatement& one) { return !one.settles(); });
@@ -186,22 +197,23 @@ bool SeedOrder::comes_too_late(MMD* now) const
 }
 
 // What has come of any lot has a line of its own, and the price at which it came.
-static std::string lots_at_former_price(u16 dbcur, MMD* before, MMD* now)
+static std::string lots_at_former_price(u16 dbcur, MMD* before, MMD* now, const std::vector<u16>& on_file)
 {
     const auto price_on = [](MMD* order, u16 line) { return s8btd(fdget(order, po::unit_cost, line)); };
     const auto counted_in = [](MMD* order, u16 line) {
         return text_in(order, po::unit, line) + text_in(order, po::package, line);
     };
     std::set<std::string> lots;
-    for (u16 line = 1; before && line <= rllin(before, po::variety); ++line) {
-        const DMA variety = rlget(before, po::variety, line);
-        if (!variety || rlget(before, po::lot, line) || rlget(now, po::variety, line) != variety ||
-            price_on(now, line) == price_on(before, line) ||
-            counted_in(now, line) != counted_in(before, line))  // converted, it is the same
+    for (u16 line = 1; before && line <= on_file.size(); ++line) {
+        const u16 was = on_file[line - 1u];
+        const DMA variety = was ? rlget(before, po::variety, was) : 0;
+        if (!variety || rlget(before, po::lot, was) || rlget(now, po::variety, line) != variety ||
+            price_on(now, line) == price_on(before, was) ||
+            counted_in(now, line) != counted_in(before, was))  // converted, it is the same
             continue;
         for (u16 other = 1; other <= rllin(now, po::lot); ++other)
             if (const Seed seed{rlget(now, po::variety, other), rlget(now, po::lot, other)};
-                seed.lot && seed.variety == variety && price_on(now, other) == price_on(before, line) &&
+                seed.lot && seed.variety == variety && price_on(now, other) == price_on(before, was) &&
                 quantity_in(fdget(now, po::open_quantity, other)) < quantity_in(fdget(now, po::ordered, other)))
                 lots.insert(seed::seed_text(dbcur, seed));
     }
@@ -252,7 +264,7 @@ bool SeedOrder::refuses()
         remark(*this, "You're closing a contract with remaining quantities.");
     if (on_screen(p_.p_PA)) {
         remark(*this, seed::doubt_about_shares(seed::growers_typed(growers())));
-        remark(*this, lots_at_former_price(dbcur, own_.record, now));
+        remark(*this, lots_at_former_price(dbcur, own_.record, now, lines_on_file()));
     }
     ask_about_draws(now);
     return false;
@@ -390,7 +402,8 @@ bool SeedOrder::write_own()
     store_own(order);
     for (const u16 relation : {po::drawn_on, po::pcontract}) forget_deleted(dbcur, order, u16(relation));
     if (before_)
-        seed::follow_lines(before_, order, [this](int number, bool is_link) { return is_typed(number, is_link); });
+        seed::follow_lines(before_, order, lines_on_file(),
+                           [this](int number, bool is_link) { return is_typed(number, is_link); });
     for (const Found& one : found_now(order)) {  // whether another variety will do was asked when it came
         const std::string refused(one.lines.size() * rllin(order, po::variety), 'N');
         seed::draw(order, one.by, one.lines, refused, true, one.document);

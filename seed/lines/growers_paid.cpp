@@ -130,6 +130,28 @@ std::set<std::string> bills_with(u16 dbcur, DMA contract, const std::map<DMA, u1
     return numbers;
 }
 
+static std::set<DMA> history_of(u16 dbcur, DMA lot)  // documents that brought its seed, or told what that costs
+{
+    const Record record(rcredf(dbcur, lot, rec::lot::file));
+    return record ? links_in(record, rec::lot::history) : std::set<DMA>();
+}
+
+std::set<std::string> bills_like(u16 dbcur, const SeedMove& load, const std::set<DMA>& vendors)
+{
+    std::set<std::string> numbers;
+    const i64 quantity = converted(load.seed, load.quantity, load.measure, {}).value_or(0);
+    for (const DMA address : history_of(dbcur, load.seed.lot)) {
+        const Record bill(quantity > 0 ? rcredf(dbcur, address, pi::file) : nullptr);
+        if (!bill || fixget<u16>(bill, pi::status) & pi::f_void) continue;
+        const Record entry = entry_of(dbcur, bill);
+        if (!vendors.empty() && entry && !vendors.contains(rlget(entry, rec::tj::name, 1))) continue;
+        for (const SeedMove& line : seed_on(bill, seed_bought))
+            if (line.seed.lot == load.seed.lot && line.done.quantity == quantity)
+                numbers.insert(text_in(bill, pi::number));
+    }
+    return numbers;
+}
+
 std::span<Unbilled> loads_meant(std::vector<Unbilled>& loads, i64 quantity)
 {
     const auto one = std::ranges::find(loads, quantity, &Unbilled::quantity);
@@ -152,11 +174,11 @@ std::vector<Unbilled> take_billed(std::vector<Unbilled>& loads, i64 quantity)
     return taken;
 }
 
-std::vector<Unbilled> unbilled_loads(u16 dbcur, DMA lot, DMA bill)
+std::vector<Unbilled> unbilled_loads(u16 dbcur, DMA lot, DMA bill, DMA vendor)
 {
     std::vector<Unbilled> loads;
     std::vector<i64> billed;
-    for (const DMA address : links_in(Record(rcredf(dbcur, lot, rec::lot::file)), rec::lot::history)) {
+    for (const DMA address : history_of(dbcur, lot)) {
         const Record document(address == bill ? nullptr : rcred(dbcur, address));
         const bool is_process = document && document->MMD_RCD->RCD_fl == ps::file;
         if (is_process && brings_crop(document) && !(fixget<u16>(document, ps::status) & brings_nothing)) {
@@ -172,6 +194,10 @@ std::vector<Unbilled> unbilled_loads(u16 dbcur, DMA lot, DMA bill)
         }
     }
     for (const i64 quantity : billed) take_billed(loads, quantity);
+    std::erase_if(loads, [&](const Unbilled& load) {
+        const Record contract(rcredf(dbcur, load.contract, rec::seed_po::file));
+        return contract && !links_in(contract, rec::seed_po::vendor).contains(vendor);
+    });
     return loads;
 }
 

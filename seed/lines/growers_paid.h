@@ -22,6 +22,8 @@ std::set<DMA> receivers_behind(u16 dbcur, DMA contract, std::span<const Seed> se
 std::set<DMA> receivers_after(u16 dbcur, DMA contract, const std::map<DMA, u16>& lots);
 // Numbers of the bills by which seed of these lots came on it: the grower's own, or a vendor's.
 std::set<std::string> bills_with(u16 dbcur, DMA contract, const std::map<DMA, u16>& lots);
+// And of those that brought just as much into its lot, whether they name a contract or not. Vendors: empty, if nobody knows.
+std::set<std::string> bills_like(u16 dbcur, const SeedMove& load, const std::set<DMA>& vendors);
 
 // Seed that came into a lot by a receiver, or a warehouse's file, before its bill.
 struct Unbilled {
@@ -30,7 +32,8 @@ struct Unbilled {
     i64 quantity, cents;  // in stock, and what it had cost when it came
     GL against;           // where that stands until then
 };
-std::vector<Unbilled> unbilled_loads(u16 dbcur, DMA lot, DMA bill);  // of which no other bill is
+// Of which no other bill is, and this vendor's may be.
+std::vector<Unbilled> unbilled_loads(u16 dbcur, DMA lot, DMA bill, DMA vendor);
 // Which of them a bill for so much may be for: the one that brought just that, or any.
 std::span<Unbilled> loads_meant(std::vector<Unbilled>& loads, i64 quantity);
 std::vector<Unbilled> take_billed(std::vector<Unbilled>& loads, i64 quantity);  // its part of each

@@ -993,36 +993,25 @@ static i64 taken_of(MMD* order, u16 line)  // without what came beyond
 }
 
 // For each line where it stood before; 0: it is new.
-static std::vector<u16> places_before(MMD* before, MMD* order)
+static std::vector<u16> places_before(MMD* before, MMD* order, const std::vector<u16>& on_file)
 {
     const auto lines = [](MMD* of) {
         return std::max({fdlin(of, po::ordered), fdlin(of, po::description), rllin(of, po::variety)});
     };
-    // What is as it was has not become another line, nor has one of which only the lot was corrected. Where only what came
-    // still stands, its variety was.
-    enum class Alike { fully, but_for_lot, in_seed, in_variety, in_what_came };
-    const auto is_same = [&](u16 was, u16 line, Alike how) {
-        const auto same = [&](int field) { return text_in(before, field, was) == text_in(order, field, line); };
-        if (how == Alike::in_what_came) return taken_of(before, was) && taken_of(before, was) == taken_of(order, line);
-        if (rlget(before, po::variety, was) != rlget(order, po::variety, line)) return false;
-        if (how == Alike::in_variety) return true;
-        if (how == Alike::but_for_lot)
-            return was == line && same(po::ordered) && same(po::open_quantity) && same(po::unit);
-        return rlget(before, po::lot, was) == rlget(order, po::lot, line) && same(po::description) &&
-               (how == Alike::in_seed || (same(po::ordered) && same(po::open_quantity)));
+    const auto is_same = [&](u16 was, u16 line) {
+        return rlget(before, po::variety, was) == rlget(order, po::variety, line);
     };
     const u16 old_last = lines(before), last = lines(order);
     std::vector<u16> places(last);
-    std::vector<bool> taken(old_last + 1u);
-    const auto place = [&](u16 line, u16 was, Alike how) {
-        if (was <= old_last && !places[line - 1u] && !taken[was] && is_same(was, line, how))
-            taken[places[line - 1u] = was] = true;
-    };
-    for (const Alike how : {Alike::fully, Alike::but_for_lot, Alike::in_seed, Alike::in_variety, Alike::in_what_came}) {
-        for (u16 line = 1; line <= last; ++line) place(line, line, how);
-        for (u16 line = 1; line <= last; ++line)
-            for (u16 was = 1; was <= old_last; ++was) place(line, was, how);
-    }
+    // Where only what came still stands, its variety was corrected.
+    for (u16 line = 1; line <= std::min<size_t>(last, on_file.size()); ++line)
+        if (const u16 was = on_file[line - 1u]; was && was <= old_last)
+            if (const i64 came = taken_of(before, was); is_same(was, line) || (came && came == taken_of(order, line)))
+                places[line - 1u] = was;
+    // What was taken out has been typed again.
+    for (u16 line = 1; line <= last; ++line)
+        for (u16 was = 1; was <= old_last && !places[line - 1u] && rlget(order, po::variety, line); ++was)
+            if (is_same(was, line) && !std::ranges::count(places, was)) places[line - 1u] = was;
     return places;
 }
 
@@ -1112,9 +1101,10 @@ static void free_parts(MMD* before, MMD* order, const std::vector<u16>& places)
     }
 }
 
-void follow_lines(MMD* before, MMD* order, const std::function<bool(int number, bool is_link)>& is_typed)
+void follow_lines(MMD* before, MMD* order, const std::vector<u16>& on_file,
+                  const std::function<bool(int number, bool is_link)>& is_typed)
 {
-    const std::vector<u16> places = places_before(before, order);
+    const std::vector<u16> places = places_before(before, order, on_file);
     for (int field = first_field; field <= last_field; ++field) {
         const bool is_heading = std::ranges::find(headings, field) != std::end(headings);
         const bool may_be_one = field >= po::t_ld && field <= po::t_prb;

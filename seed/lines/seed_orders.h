@@ -74,8 +74,9 @@ bool unlist_expected(u16 dbcur, MMD* order);  // it ends
 bool list_lots(u16 dbcur, MMD* order, const std::set<DMA>& lots);
 
 // The clerk may open, close and move lines on a screen that has not all of their columns: the others stay with their
-// lines. is_typed answers for a field, or for a relation.
-void follow_lines(MMD* before, MMD* order, const std::function<bool(int number, bool is_link)>& is_typed);
+// lines. on_file: which one each of them was there; 0 = none. is_typed answers for a field, or for a relation.
+void follow_lines(MMD* before, MMD* order, const std::vector<u16>& on_file,
+                  const std::function<bool(int number, bool is_link)>& is_typed);
 
 }  // namespace seed
 #pragma GCC visibility pop

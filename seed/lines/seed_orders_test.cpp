@@ -386,7 +386,7 @@ TEST_F(Contract, WhatCameGoesBackToALineWhoseVarietyWasCorrected)
     draw(order, Draws::order, {&ordered, 1}, "", true, 800);
     const Record before = document::copy_of(order);
     rlput(order, po::variety, 1, other);
-    follow_lines(before, order, [](int number, bool is_link) {
+    follow_lines(before, order, {1}, [](int number, bool is_link) {
         return is_link ? number == po::variety || number == po::lot : number <= po::open_quantity;
     });
     give_back(order, Draws::order, {&ordered, 1}, "", 800);

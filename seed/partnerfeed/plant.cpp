@@ -4,6 +4,7 @@
 #include "partnerfeed.h"
 #include "../../document/making.h"
 #include "../../trade/goods.h"
+#include "../lines/growers_paid.h"
 #include "../lines/seed_lines.h"
 #include "../lines/varieties.h"
 #include "company_files.h"
@@ -472,6 +473,25 @@ void take_in()
     if (!known.empty() && !user_agrees(("?" + known.told("taken in") + " - take that in again").c_str())) {
         for (Part& part : parts) std::erase_if(part.rows, [&](const Received& row) { return known.contains(row); });
         remarks.push_back(known.told("taken in") + ", and not again.");
+    }
+    std::set<u32> billed;  // lines
+    std::set<std::string> bills;
+    for (const Received& row : open) {
+        if (known.contains(row)) continue;
+        const DMA variety = variety_numbered(dbcur, row.variety);
+        const SeedMove load{.seed = {variety, lot_numbered(dbcur, variety, row.lot)},
+                            .quantity = row.quantity,
+                            .measure = row.package.empty() ? Measure() : Measure{'U', row.package}};
+        const std::set<std::string> its = seed::bills_like(dbcur, load, {});
+        if (!its.empty()) billed.insert(row.line);
+        bills.insert(its.begin(), its.end());
+    }
+    const std::string told = "Seed of " + std::to_string(billed.size()) + (billed.size() == 1 ? " line" : " lines") +
+                             " of this file has come with bill " + listed(bills) + " already";
+    if (!billed.empty() && !user_agrees(("?" + told + " - take that in again").c_str())) {
+        for (Part& part : parts)
+            std::erase_if(part.rows, [&](const Received& row) { return billed.contains(row.line); });
+        remarks.push_back(told + ", and was not taken in again.");
     }
     for (const Part& part : parts) {
         if (receive(dbcur, part.rows, accounts, part.marks, remarks)) continue;
