@@ -62,4 +62,13 @@ bool forget_in(u16 dbcur, DMA other, u16 relation, DMA own)
     return !changed || rcwrt(dbcur, record);
 }
 
+bool mend_only(u16 dbcur, u16 singleton, const std::function<bool(MMD*)>& mends)
+{
+    const Record shown(rcone(dbcur, singleton));
+    if (!shown || !mends(shown)) return true;
+    Record held(rconel(dbcur, singleton));
+    if (!held) return !is_held_elsewhere();
+    return !mends(held) || rcwrtd(dbcur, held.release()) != 0;
+}
+
 }  // namespace document

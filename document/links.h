@@ -23,5 +23,9 @@ bool list_in(u16 dbcur, DMA other, u16 relation, DMA own, bool listed, bool newe
 // Lines of another record that name this one name none any more, but stay.
 bool forget_in(u16 dbcur, DMA other, u16 relation, DMA own);
 
+// Has a company's or installation's only record of its kind say something else, where it has to: it is held just then.
+// False: it could not be written, and the user knows why.
+bool mend_only(u16 dbcur, u16 singleton, const std::function<bool(MMD*)>& mends);
+
 }  // namespace document
 #pragma GCC visibility pop

@@ -123,6 +123,7 @@ private:
     bool user_ends(bool& name_too) const;
 
     bool name_too_ = false;  // goes with the role
+    std::string id_before_;
 };
 
 // ---- Start and end
@@ -141,6 +142,8 @@ void file_named(Named& m);
 void file_and_keep_named(Named& m);
 // The search names stand in every role of the name, so that each is found by them. The role being written has them.
 void keep_search_names(u16 dbcur, MMD* name, u16 written);
+// The company's defaults and settings name some by their IDs. False: they can't be written now, and the user knows why.
+bool defaults_follow(u16 dbcur, MMD* name, const std::string& id_before);
 
 // ---- Search
 MMD* next_role(Named& m, u16 restart);  // that satisfies the keys, for reports

@@ -1,7 +1,11 @@
 // Filing, copying and deleting a name together with its role.
 #include "history.h"
+#include "links.h"
 #include "named.h"
+#include "plain_text.h"
+#include "rec/company.h"
 #include "rec/gl.h"
+#include "rec/one.h"
 #include "sealed.h"
 
 namespace document
@@ -146,6 +150,7 @@ void Named::touches(Touched& t) const
 void Named::make_beside()
 {
     if (!block.role) block.role = rcalc(dbcur, role_file());
+    id_before_ = text_in(block.record, rec::name::id);
 }
 
 // A failure before the commit; what the records hold in here is taken back.
@@ -168,6 +173,7 @@ bool Named::write_own()
     block.role_address = rcwrt(dbcur, block.role);
     rlput(block.record, role.link, 1, block.role_address);
     keep_search_names(dbcur, block.record, role.link);
+    if (!defaults_follow(dbcur, block.record, id_before_)) return false;
     if (!take_out_partner_passwords(block.record)) return not_written();
     if (!block.role_address || !rcwrt(dbcur, block.record)) return not_written();
     return !new_role || take_over_entries(*this) || not_written();
@@ -185,6 +191,30 @@ void keep_search_names(u16 dbcur, MMD* name, u16 written)
         fdput(role, 1, 0, fdget(name, rec::name::search_names, 0));
         rcwrtd(dbcur, role.release());
     }
+}
+
+// The firm itself, whose address stands on its papers; a flower broker's partner, and the commission of a customer.
+bool defaults_follow(u16 dbcur, MMD* name, const std::string& id_before)
+{
+    const std::string now = text_in(name, rec::name::id);
+    if (id_before.empty() || id_before == now) return true;
+    return mend_only(dbcur, rec::one::company, [&](MMD* company) {
+        using namespace rec::company;
+        const bool is_own = text_in(company, values, l_own_id) == id_before;
+        if (is_own) fdputf(company, values, l_own_id, now.c_str());
+        bool is_set = false;
+        for (u16 line = 1; line <= fdlin(company, settings); ++line) {
+            const std::string text = text_in(company, settings, line);
+            const size_t sign = text.find('=');
+            if (sign == text.npos) continue;
+            const std::string key = trimmed(text.substr(0, sign)), value = trimmed(text.substr(sign + 1));
+            const bool is_rate = !cmpbn(key.c_str(), (id_before + "commission").c_str());
+            if (!is_rate && (cmpbn(key.c_str(), "BROKER ID") || value != id_before)) continue;
+            fdputf(company, settings, line, (is_rate ? now + "commission=" + value : key + "=" + now).c_str());
+            is_set = true;
+        }
+        return is_own || is_set;
+    });
 }
 
 void Named::log_refiled(MMD* old_name, MMD* old_role) const

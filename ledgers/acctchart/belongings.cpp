@@ -65,21 +65,9 @@ void Belongings::follow_in(u16 line, const std::vector<std::string>& before)
 
 // ---- Settings, printers, documents
 
-// Holds a record that is there once one of its lines has to say something else.
-template <class Follow>
-static bool change_lines(u16 dbcur, u16 singleton, Follow follow)
-{
-    const Record shown(rcone(dbcur, singleton));
-    if (!shown || !follow(shown)) return true;
-    Record held(rconel(dbcur, singleton));
-    if (!held) return !is_held_elsewhere();
-    follow(held);
-    return rcwrtd(dbcur, held.release()) != 0;
-}
-
 bool Belongings::follow_in_settings() const
 {
-    return change_lines(gbl->G_kavlib, rec::one::company, [this](MMD* record) {
+    return mend_only(gbl->G_kavlib, rec::one::company, [this](MMD* record) {
         bool is_changed = false;
         for (u16 line = fdlin(record, rec::company::settings); line; --line) {
             const std::string text = text_in(record, rec::company::settings, line);
@@ -99,7 +87,7 @@ bool Belongings::follow_in_settings() const
 
 bool Belongings::follow_at_printers(u16 dbcur) const
 {
-    return change_lines(dbcur, rec::one::printers, [this](MMD* record) {
+    return mend_only(dbcur, rec::one::printers, [this](MMD* record) {
         using namespace rec::printers;
         bool is_changed = false;
         for (u16 line = fdlin(record, default_key); line; --line) {

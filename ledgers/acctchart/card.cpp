@@ -599,7 +599,10 @@ bool Card::write_own()
     if (kind.right == rights::customers && !take_out_partner_passwords(block.record)) return false;
     if (is_company && !convert_pay_rates(dbcur, decimals, rate_setting(block.record))) return false;
     if (is_company ? !write_settings(dbcur, block.record) : !rcwrt(dbcur, block.record)) return false;
-    if (kind.right == rights::customers) keep_search_names(dbcur, block.record, 0);
+    if (kind.right == rights::customers) {
+        keep_search_names(dbcur, block.record, 0);
+        if (!defaults_follow(dbcur, block.record, called_before)) return false;
+    }
     if (!statements_follow(dbcur, block.record, called_before)) return false;
     return may_change_debts(dbcur, block.address, debts);
 }

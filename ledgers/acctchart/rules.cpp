@@ -116,6 +116,9 @@ const char* why_it_stays(u16 dbcur, MMD* record)
     if (record->MMD_RCD->RCD_fl != rec::name::file) return nullptr;
     for (const u16 role : {rec::name::customer, rec::name::vendor, rec::name::employee})
         if (rlget(record, role, 1)) return "Name belongs to a customer, vendor or employee. Can't delete.";
+    const Record company(rcone(dbcur, rec::one::company));
+    if (company && text_in(company, rec::company::values, rec::company::l_own_id) == text_in(record, known_by))
+        return "This is the company itself. Can't delete.";
     if (has_entries(dbcur, address)) return "Name has transactions. Can't delete.";
     return open_documents_of(dbcur, address) ? "Name has open orders, a time ticket or a job. Can't delete." : nullptr;
 }
