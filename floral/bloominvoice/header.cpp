@@ -355,7 +355,7 @@ void Invoice::enter_name()
     const Owner owner = owner_shown();
     const std::vector<UsualLine> usual = usual_lines();
     Record name;
-    const bool looks = only_looks(pws);
+    const bool looks = only_looks(pws), is_typed = !is_blank(pws->G_kout);
     const Entry entry = enter_party(*this, LK_NO_BOX, 1, name);
     if (entry == Entry::only_looked || entry == Entry::refused) return;
     if (looks && !name) return;  // the list was left: nobody has said that he buys once
@@ -386,7 +386,7 @@ void Invoice::enter_name()
     if (name || before) price_usual_lines(usual);
     const bool is_same = own_.record && rlget(nullptr, p_.p_NM, 0) == before;
     show_totals(is_same || finds_filed_tax());
-    if (name || own_.pos_mode || pws->G_action != EXIT_ENTER) return;
+    if (name || own_.pos_mode || is_typed || pws->G_action != EXIT_ENTER) return;  // a mistyped name is typed again
     page(ck_whichpage(p_.p_OO));  // whoever buys once has his address here
     go_to(pws, p_.p_OO);
 }
