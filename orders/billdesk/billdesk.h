@@ -77,6 +77,7 @@ private:
     void take_terms(ctext terms);
     void change_terms(const std::string& terms);
     void take_vendor(MMD* vendor, DMA before);  // the name that stood there
+    void bring_vendor(MMD* vendor, DMA before);
     void typed(u16 column, u16 line) override;
     bool is_paid_at_once() const { return own_.payment.terms_flags & TERMS_CASH; }
 

@@ -58,6 +58,14 @@ void Bill::take_vendor(MMD* vendor, DMA before)
     if (is_other || !own_.record) take_heads(*this, {{p_.p_SV, former.ship_via}}, {{p_.p_SV, agreed.ship_via}});
 }
 
+// Typed, or brought by his order.
+void Bill::bring_vendor(MMD* vendor, DMA before)
+{
+    take_vendor(vendor, before);
+    show_total();
+    enter_vendor_number();
+}
+
 void Bill::enter_name()
 {
     if (leads_elsewhere(pws) || change_refused(*this)) return;
@@ -67,9 +75,7 @@ void Bill::enter_name()
     if (!vendor) return;
     const bool is_other = name->MMD_RCD->RCD_mlDMA != before;
     if (is_other && !passes_hold(vendor)) return clear(*this);
-    take_vendor(vendor, before);
-    show_total();
-    enter_vendor_number();
+    bring_vendor(vendor, before);
 }
 
 // ---- Terms and accounts
@@ -232,7 +238,7 @@ void Bill::enter_order()
         if (seller && !passes_hold(seller)) return keep_order(pws, p_.p_PO, before);
         bring_name(p_.p_NM, 0, name, rec::name::vendor);
         set(p_.p_POUND, address_line(name).c_str());
-        take_vendor(seller, 0);
+        bring_vendor(seller, 0);
     }
     if (on_screen(p_.p_OF) && (is_his || !stays)) set(p_.p_OF, is_his ? "" : "Y");
     if (!is_his) {
