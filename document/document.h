@@ -205,6 +205,7 @@ private:
 bool is_edit(const PWS* pws);  // running, printing and filing to a file are no edits
 
 // Locks a record for change and answers it; null when the right is missing or another user has it, who is named.
+void tell_not_yours();  // no right to change it
 MMD* lock_for_change(u16 dbcur, DMA address, const Right& right);
 void tell_locked(ctext user);
 void tell_not_filed(ctext user);              // since that user has a record that would change, too

@@ -21,10 +21,12 @@ void tell_filed_meanwhile(u32 flags)
             "Somebody else has filed this record meanwhile. You see it as it stands now; type your change again.");
 }
 
+void tell_not_yours() { message(MSGF_TIMED, why_refused("You have insufficient privileges to edit this record.")); }
+
 MMD* lock_for_change(u16 dbcur, DMA address, const Right& right)
 {
     if (!holds(right, RIGHT_CHANGE)) {
-        message(MSGF_TIMED, why_refused("You have insufficient privileges to edit this record."));
+        tell_not_yours();
         return nullptr;
     }
     uchar user[101] = {};

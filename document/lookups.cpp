@@ -34,9 +34,10 @@ Entry enter_linked(PWS* pws, const std::function<DMA()>& look_up, DMA& found)
         const WithBits may_add(pws->G_1control, GC1_NO_ADD_QUESTION, false);
         found = look_up();
     }
-    if (looks && !found && before) {
+    if ((looks || gbl->G_rckav & RES_NOT_ADDED) && !found && before) {
         const Record record(rcred(pws->G_dbapl, before));
         set_link(prompt_number, line, record ? ctext(fdget(record, known_by, 1)) : "", before);
+        if (!looks) hold_refused_entry(pws);
         return Entry::only_looked;
     }
     rlput(nullptr, prompt_number, line, found);

@@ -134,6 +134,9 @@ void leave_named(Named& m);
 
 // ---- Who may see or have what
 bool is_hidden_employee(MMD* name);
+// Checks are made out to a name and sent to its address: whoever changes them holds the right for vendors and employees,
+// too, if it is one. On the card of a role, the program has asked for that one itself.
+bool may_change_name(u16 dbcur, MMD* name, u16 own_role = 0);
 bool is_of_other_ledger(const Named& m, MMD* name);  // where no name may be customer and vendor
 void tell_other_ledger(const Named& m, MMD* name);
 

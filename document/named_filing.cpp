@@ -3,6 +3,7 @@
 #include "links.h"
 #include "named.h"
 #include "plain_text.h"
+#include "rec/ap.h"
 #include "rec/company.h"
 #include "rec/gl.h"
 #include "rec/one.h"
@@ -92,6 +93,44 @@ bool take_over_entries(const Named& m)
 
 // ---- What may be filed
 
+static bool is_paid_for_vendor(u16 dbcur, DMA name)
+{
+    for (DMA at = mlfirst(dbcur, rec::ap::file); at; at = mlget(dbcur, at))
+        if (const Record vendor(rcred(dbcur, at)); vendor && rlget(vendor, rec::ap::remit_to, 1) == name) return true;
+    return false;
+}
+
+bool may_change_name(u16 dbcur, MMD* name, u16 own_role)
+{
+    using namespace rec::name;
+    const auto lacks = [&](u16 role, const Right& right) {
+        return role != own_role && rlget(name, role, 1) && !holds(right, RIGHT_CHANGE);
+    };
+    if (lacks(vendor, rights::vendors) || lacks(employee, rights::employees)) return false;
+    const bool is_paid = own_role || rlget(name, vendor, 1) || rlget(name, employee, 1);
+    if (!is_paid && lacks(customer, rights::customers)) return false;
+    return holds(rights::vendors, RIGHT_CHANGE) || !is_paid_for_vendor(dbcur, name->MMD_RCD->RCD_mlDMA);
+}
+
+// What checks and paychecks say, and by what their payee is found. It stands there again as it is on file; the rest of what was typed stays.
+static bool changes_payee(Named& m)
+{
+    using namespace rec::name;
+    constexpr int printed[] = {id, full_name, search_names, address, city, state, postal_code, country};
+    std::vector<const Mapped*> changed;
+    for (const Mapped& row : std::span(m.block.rows, m.block.row_count)) {
+        const bool is_printed = std::find(std::begin(printed), std::end(printed), row.slot.at) != std::end(printed);
+        if (row.slot.as != As::text || row.slot.beside || !is_printed || !on_screen(row.prompt)) continue;
+        if (ctext(fdget(nullptr, row.prompt, 0)).whole() != ctext(fdget(m.block.record, row.slot.at, 0)).whole())
+            changed.push_back(&row);
+    }
+    if (changed.empty() || may_change_name(m.dbcur, m.block.record, m.role.link)) return false;
+    for (const Mapped* row : changed) fdput(nullptr, row->prompt, 0, fdget(m.block.record, row->slot.at, 0));
+    return refuse(
+        m, changed.front()->prompt,
+        why_refused("We pay under this name.\rYou have insufficient privileges to change it or its address."));
+}
+
 bool Named::lacks_something()
 {
     if (block.wrong_link) return refuse(*this, block.wrong_link, "Name error: this one is not on file");
@@ -133,6 +172,7 @@ bool Named::user_gives_role()
 
 bool Named::refuses()
 {
+    if (block.record && changes_payee(*this)) return true;
     if (lacks_something() || lacks_more() || has_zip_for_phone(*this) || is_declined_twin(*this)) return true;
     if (!block.record || block.role || user_gives_role()) return false;
     pws->G_control |= GC_STAY;

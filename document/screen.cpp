@@ -8,7 +8,7 @@ GBL* gbl = KRT_get_global();  // no load routine: nothing is exported by number 
 namespace document
 {
 
-bool may(const Right& right, int bits) { return priv_ok(right.area, right.function, bits) != 0; }
+bool may(const Right& right, int bits) { return has_right(right, bits); }
 
 bool holds(const Right& right, int bits)
 {

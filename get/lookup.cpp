@@ -89,9 +89,10 @@ DMA add_on_screen(PWS* pws, ctext screen_name, ctext number, u16 behind)
     cpn(to, pws->e_hot_print, 99);
     pws->G_action = action;
     std::memcpy(pws->G_arg, argument, sizeof argument);
-    gbl->G_rckav = 0;
     gbl->G_rcusr = 0;
-    return pws->G_SuperEditDMA.exchange(0);
+    const DMA added = pws->G_SuperEditDMA.exchange(0);
+    gbl->G_rckav = added ? 0 : RES_NOT_ADDED;
+    return added;
 }
 
 void close_entry(PWS* pws, bool stay)

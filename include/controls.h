@@ -381,6 +381,7 @@ constexpr u32 RES_LISTED = 0x2000;      // a pick list was shown; after getinv: 
 constexpr u32 RES_WRONG_ROLE = 0x4000;  // with 0x8000: the name lacks the asked role (customer, vendor, employee)
 // The entry was refused; also after an objection (MSGF_OBJECTION) that the user left with Esc
 constexpr u32 RES_REFUSED = 0x8000;
+constexpr u32 RES_NOT_ADDED = 0x10000;   // what was missing was to be added on its own screen, and was not
 constexpr u32 RES_EXACT = 0x40000000;  // the last ixbest met its key exactly
 
 // Prompt, box, editor and printer attributes

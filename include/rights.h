@@ -6,6 +6,7 @@
 struct Right {
     u32 area;
     int function;
+    const Right* or_else = nullptr;  // another one that does as well
     bool operator==(const Right&) const = default;
 };
 
@@ -33,6 +34,7 @@ constexpr Right crops{8, 0}, items{8, 10}, parts{8, 11}, stock_entries{8, 41}, p
 constexpr Right employees{16, 6}, time_tickets{16, 14};
 constexpr Right jobs{2048, 35}, jobs_billed{4, 35};
 constexpr Right installation{0x10000000, 0};
+constexpr Right names{customers.area, customers.function, &vendors};  // they get post for one as well as for the other
 }  // namespace rights
 
 // Whose rights could not be read may well have them.
@@ -41,4 +43,12 @@ inline const char* why_refused(const char* lacks = "You have insufficient privil
     return krt_read_failed() ? "Your rights could not be read. Try again." : lacks;
 }
 
-inline bool may_use(const Right& right) { return priv_ok(right.area, right.function, RIGHT_USE) != 0; }
+inline bool has_right(const Right& right, int bits)
+{
+    if (right.or_else) {
+        const WithBits quiet(krt_pws()->G_control, GC_QUIET);
+        if (has_right(*right.or_else, bits)) return true;
+    }
+    return priv_ok(right.area, right.function, bits) != 0;
+}
+inline bool may_use(const Right& right) { return has_right(right, RIGHT_USE); }

@@ -37,6 +37,7 @@ public:
     bool is_final() override { return kind.read_only; }
     bool refuses() override;
     bool write_own() override;
+    bool hold_beside() override;
     const document::Ending* choose_ending() override;
     void log_refiled(MMD* old_record, MMD* old_beside) const override;
     i32 search_own(const document::Filed& filed, u16 prompt) override;

@@ -46,7 +46,7 @@ constexpr bool looked_at = true;  // documents of other programs
 
 static constexpr Kind cards[] = {
     card_of("GL", "GL", "Account", rights::accounts, &GBL::glfile, &GBL::glix1),
-    card_of("NAME", "NAME", "Name", rights::customers, &GBL::namefile, &GBL::nameix1),
+    card_of("NAME", "NAME", "Name", rights::names, &GBL::namefile, &GBL::nameix1),
     card_of("INVENTORY", "INVENTORY", "Item", rights::items, &GBL::invfile, &GBL::invix1),
     card_of("INVENTORYAUX", "INVENTORY AUX", "Part", rights::parts, &GBL::invauxfile, &GBL::invauxix1),
     card_of("FF", "FF", "Statement", rights::accounts, &GBL::fffile, &GBL::ffix1),
@@ -387,7 +387,7 @@ void Card::begin_card()
 // A name typed in the place of its ID is the name, too.
 void Card::take_name()
 {
-    if (kind.right == rights::customers) take_typed_id(*this, prompt_with(block, 'F', rec::name::full_name));
+    if (kind.right == rights::names) take_typed_id(*this, prompt_with(block, 'F', rec::name::full_name));
 }
 
 // With its number, which stands on the first page. Settings are always there.
@@ -409,6 +409,14 @@ std::string Card::described_by() const
 {
     const u16 described = kind.singleton || is_described_by_day(block) ? u16(0) : prompt_with(block, 'F', 2);
     return described ? std::string(ctext(text_of(described)).line()) : "";
+}
+
+// Whoever it is paid to, or works for us, is more than a name.
+bool Card::hold_beside()
+{
+    if (kind.right != rights::names || may_change_name(dbcur, block.record)) return true;
+    tell_not_yours();
+    return false;
 }
 
 u16 Card::cursor() const { return kind.singleton && block.row_count ? block.rows[0].prompt : pmt.p_NO; }
@@ -596,10 +604,10 @@ bool Card::write_own()
     const std::string* const own = belongings ? belongings->id_now(std::string(ctext(gbl->G_userID).line())) : nullptr;
     own_id_ = own ? *own : "";
     if (is_company && !take_out_passwords(block.record)) return false;
-    if (kind.right == rights::customers && !take_out_partner_passwords(block.record)) return false;
+    if (kind.right == rights::names && !take_out_partner_passwords(block.record)) return false;
     if (is_company && !convert_pay_rates(dbcur, decimals, rate_setting(block.record))) return false;
     if (is_company ? !write_settings(dbcur, block.record) : !rcwrt(dbcur, block.record)) return false;
-    if (kind.right == rights::customers) {
+    if (kind.right == rights::names) {
         keep_search_names(dbcur, block.record, 0);
         if (!defaults_follow(dbcur, block.record, called_before)) return false;
     }

@@ -17,7 +17,7 @@ constexpr struct {
     {"AR", rights::customers},
     {"AP", rights::vendors},
     {"EMP", rights::employees},
-    {"NAME", rights::customers},
+    {"NAME", rights::names},
     {"QUOTE", rights::quotes},
     {"SO", rights::sales_orders},
     {"POS", rights::counter_sales},
