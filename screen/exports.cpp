@@ -1,6 +1,7 @@
 // The screen engine: workspaces, screens and their prompts, the functions that screens name, and all painting.
 #include "exports.h"
 #include "internal.h"
+#include "proposals.h"
 
 // The colour screen: one line of it was changed, or a scheme was named for all.
 static void color_changed()
@@ -67,14 +68,12 @@ static void go_on()
         return;
     }
     if (!list && action(here) & PA_BY_LINE && has_words(fdget(nullptr, here, line))) return;
-    // Whoever has put right how many of an item there are types the next one.
-    const bool is_known = stays_in_line && !begins_line && action(here) & PA_NUMBER && rlget(nullptr, to, line);
+    // Whoever puts right how many of an item he has typed there are goes on with the next one.
+    const bool is_typed = stays_in_line && !begins_line && action(here) & PA_NUMBER && rlget(nullptr, to, line) &&
+                          fdget(nullptr, proposals_of(to), line)[0] == said_by_typing;
     if (pws->G_control & GC_CHANGED) _did_it_change();  // while the cursor stands where something was typed
-    pws->G_prompt = to;
-    pws->G_fldlin = !stays_in_line ? line_to_type(to)
-                    : begins_line  ? u16(line + 1)
-                    : is_known     ? std::max(line, line_to_type(to))
-                                   : line;
+    pws->G_prompt = is_typed ? here : to;
+    pws->G_fldlin = !stays_in_line || is_typed ? line_to_type(pws->G_prompt) : begins_line ? u16(line + 1) : line;
     pws->G_control |= GC_STAY;
 }
 

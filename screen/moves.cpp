@@ -50,9 +50,9 @@ u16 line_to_type(u16 prompt)
     for (u16 column = 1; const prompt_c* p = to && to->group ? record_of(pws, column) : nullptr; ++column) {
         if (p->group != to->group) continue;
         has_numbers |= bool(p->action & PA_NUMBER);
+        has_typed |= rllin(nullptr, proposals_of(column)) > 0;
         for (u16 line = 1; !(p->action & PA_NUMBER) && !has_typed && line <= fdlin(nullptr, column); ++line)
-            has_typed = fdget(nullptr, proposals_of(column), line)[0] == said_by_typing ||
-                        rlget(nullptr, proposals_of(column), line);
+            has_typed = fdget(nullptr, proposals_of(column), line)[0] == said_by_typing;
     }
     return has_numbers && has_typed ? free_line(pws, *to) : u16(1);
 }

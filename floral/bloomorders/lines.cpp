@@ -128,7 +128,7 @@ void Order::enter_item()
     if (is_blank(text_of(p_.p_QO, line)) || has_gone(line)) return;
     const u16 members = share_out_category(line);
     if (members) show_total();
-    if (members && goes_on) go_to(pws, p_.p_IN, u16(line + members));
+    if (members && goes_on) go_to_item(u16(line + members));
 }
 
 // ---- What is typed
@@ -171,7 +171,10 @@ void Order::take_ordered(u16 line)
 void Order::go_to_item(u16 line)
 {
     const bool is_free = is_blank(text_of(p_.p_IN, line)) && is_blank(text_of(p_.p_DS, line));
-    go_to(pws, p_.p_IN, is_free ? line : u16(lines() + 1));
+    const auto is_first = [&](u16 column) {
+        return pws->pmtrec[column]->value_box.x < pws->pmtrec[p_.p_IN]->value_box.x;
+    };
+    go_to(pws, on_screen(p_.p_QO) && is_first(p_.p_QO) ? p_.p_QO : p_.p_IN, is_free ? line : u16(lines() + 1));
 }
 
 void Order::follow_kit(u16 part, i64 before)

@@ -140,7 +140,7 @@ bool Process::comes_again(MMD* now) const
     if (!own_.record && seed::brings_crop(now) && used.empty())
         for (const SeedMove& load : seed_typed(now, seed_made))
             bills.merge(seed::bills_like(dbcur, load, seed::links_in(nullptr, p_.p_NM)));
-    return !bills.empty() && !user_agrees(("As much of this lot has come with bill " + seed::CostRuns::named(bills) +
+    return !bills.empty() && !user_agrees(("Seed of this lot has come with bill " + seed::CostRuns::named(bills) +
                                            " already. If that is the same seed, it is in stock - file anyway")
                                               .c_str());
 }

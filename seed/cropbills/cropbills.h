@@ -146,10 +146,7 @@ private:
     i64 paid_by_others() const;
     GL usual_account(u16 line) const;
     i64 in_stock(u16 line) const;
-    std::vector<seed::Unbilled> loads_to_bill(DMA lot) const
-    {
-        return seed::unbilled_loads(dbcur, lot, own_.address, rlget(nullptr, p_.p_NM, 0));
-    }
+    std::vector<seed::Unbilled> loads_to_bill(u16 line) const;     // which its lot has by receivers, less those of lines above
     bool mark_received(u16 line, bool on);                         // false: it was so
     std::vector<seed::Unbilled> received_on_line(u16 line) const;  // what had come of it by receivers
     void show_variance(u16 line);
@@ -192,7 +189,7 @@ private:
     bool lacks_lot();
     bool has_others_order();
     bool refuses_orders_drawn_on();
-    void ask_what_came();
+    bool misses_what_came();  // more is billed, and the rest is still to come
     seed::Came carried(seed::CostRuns& runs, const Seed& seed) const;
     std::vector<SeedMove> moves_typed(MMD* bill) const;
     std::vector<SeedMove> moves_on(MMD* bill) const;

@@ -80,7 +80,7 @@ bool SeedBill::refuses_orders_drawn_on()
 }
 
 // What a receiver has brought is in stock, and was counted on the order that it names: the bill only tells what it costs.
-void SeedBill::ask_what_came()
+bool SeedBill::misses_what_came()
 {
     std::map<std::string, bool> answers;  // a warehouse's file brings many lots
     const std::vector<SeedMove> filed = moves_on(own_.record);
@@ -92,25 +92,30 @@ void SeedBill::ask_what_came()
             std::ranges::any_of(filed, has_brought))
             continue;
         const DMA order = rlget(nullptr, p_.p_PO, line);
-        std::vector<seed::Unbilled> loads = loads_to_bill(seed.lot);
-        std::set<DMA> receivers;
-        bool is_counted = loads.empty();
-        for (const seed::Unbilled& load : seed::loads_meant(loads, in_stock(line))) {
-            receivers.insert(load.receiver);
-            is_counted |= load.contract == order;
-        }
-        if (receivers.empty() && order) receivers = seed::receivers_behind(dbcur, order, {&seed, 1});
-        if (receivers.empty()) continue;
+        std::vector<seed::Unbilled> loads = loads_to_bill(line);
+        if (loads.empty()) continue;
         std::set<std::string> numbers;
-        for (const DMA receiver : receivers) numbers.insert(text_in(Record(rcred(dbcur, receiver)), 1));
+        bool is_counted = false;
+        i64 missing = in_stock(line);
+        for (const seed::Unbilled& load : seed::loads_meant(loads, missing)) {
+            numbers.insert(text_in(Record(rcred(dbcur, load.receiver)), 1));
+            is_counted |= load.contract == order;
+            missing -= load.quantity;
+        }
         const std::string text = "Is this the seed that came on receiver " + seed::CostRuns::named(numbers) +
                                  "\rand is in stock already? After No as much comes again";
         const auto [answer, is_new] = answers.try_emplace(text);
         if (is_new) answer->second = yesno(MSGF_BOX | MSGF_QUESTION, text.c_str()) & 0xFF;
+        if (answer->second && missing > 0 && user_agrees("Less of it has come than is billed. Will the rest come later")) {
+            message(MSGF_NOTE, "Type what is still to come on a line of its own.");
+            go_to(pws, p_.p_QR, line);
+            return true;
+        }
         mark_received(line, answer->second);
         if (answer->second && is_counted) set_link(p_.p_PO, line, "", 0);
         show_variance(line);
     }
+    return false;
 }
 
 bool SeedBill::is_overtaken() const
@@ -199,7 +204,7 @@ bool SeedBill::refuses()
         pws->G_control |= GC_STAY;
         return true;
     }
-    ask_what_came();
+    if (misses_what_came()) return true;
     const Record now = typed_bill();
     ask_about_draws(own_.record, now);
     ask_about_users(now);

@@ -132,14 +132,22 @@ bool SeedBill::mark_received(u16 line, bool on)
     return now != flags;
 }
 
-std::vector<seed::Unbilled> SeedBill::received_on_line(u16 line) const
+static bool is_received(u16 mark, u16 line) { return btflag(text_of(mark, line)) & seed::f_received; }
+
+std::vector<seed::Unbilled> SeedBill::loads_to_bill(u16 line) const
 {
     const DMA lot = rlget(nullptr, u16(p_.p_IN + 1), line);
-    const auto is_received = [&](u16 at) { return btflag(text_of(p_.p_LC, at)) & seed::f_received; };
-    if (!is_received(line)) return {};
-    std::vector<seed::Unbilled> loads = loads_to_bill(lot);
+    std::vector<seed::Unbilled> loads = seed::unbilled_loads(dbcur, lot, own_.address, rlget(nullptr, p_.p_NM, 0));
     for (u16 at = 1; at < line; ++at)
-        if (rlget(nullptr, u16(p_.p_IN + 1), at) == lot && is_received(at)) seed::take_billed(loads, in_stock(at));
+        if (rlget(nullptr, u16(p_.p_IN + 1), at) == lot && is_received(p_.p_LC, at))
+            seed::take_billed(loads, in_stock(at));
+    return loads;
+}
+
+std::vector<seed::Unbilled> SeedBill::received_on_line(u16 line) const
+{
+    if (!is_received(p_.p_LC, line)) return {};
+    std::vector<seed::Unbilled> loads = loads_to_bill(line);
     return seed::take_billed(loads, in_stock(line));
 }
 

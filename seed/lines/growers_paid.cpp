@@ -146,7 +146,7 @@ std::set<std::string> bills_like(u16 dbcur, const SeedMove& load, const std::set
         const Record entry = entry_of(dbcur, bill);
         if (!vendors.empty() && entry && !vendors.contains(rlget(entry, rec::tj::name, 1))) continue;
         for (const SeedMove& line : seed_on(bill, seed_bought))
-            if (line.seed.lot == load.seed.lot && line.done.quantity == quantity)
+            if (line.seed.lot == load.seed.lot && line.done.quantity > 0)
                 numbers.insert(text_in(bill, pi::number));
     }
     return numbers;
