@@ -181,7 +181,6 @@ private:
     bool user_passes_hold(MMD* customer);
     void sell_for_cash(), sell_once(), refuse_credit();
     void show_due();
-    bool is_due_as_agreed(ctext invoiced) const;
     void give_back_cash();
 
     // Orders and quotes
