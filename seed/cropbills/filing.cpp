@@ -92,9 +92,10 @@ void SeedBill::ask_what_came()
             std::ranges::any_of(filed, has_brought))
             continue;
         const DMA order = rlget(nullptr, p_.p_PO, line);
-        std::vector<seed::Unbilled> loads = loads_to_bill(seed.lot);
+        std::vector<seed::Unbilled> loads = loads_left(seed.lot, u16(last + 1));
         std::set<DMA> receivers;
         bool is_counted = loads.empty();
+        if (is_counted && !loads_to_bill(seed.lot).empty()) continue;  // other lines bill all that had come
         for (const seed::Unbilled& load : seed::loads_meant(loads, in_stock(line))) {
             receivers.insert(load.receiver);
             is_counted |= load.contract == order;

@@ -132,14 +132,20 @@ bool SeedBill::mark_received(u16 line, bool on)
     return now != flags;
 }
 
-std::vector<seed::Unbilled> SeedBill::received_on_line(u16 line) const
+bool SeedBill::is_received(u16 line) const { return btflag(text_of(p_.p_LC, line)) & seed::f_received; }
+
+std::vector<seed::Unbilled> SeedBill::loads_left(DMA lot, u16 line) const
 {
-    const DMA lot = rlget(nullptr, u16(p_.p_IN + 1), line);
-    const auto is_received = [&](u16 at) { return btflag(text_of(p_.p_LC, at)) & seed::f_received; };
-    if (!is_received(line)) return {};
     std::vector<seed::Unbilled> loads = loads_to_bill(lot);
     for (u16 at = 1; at < line; ++at)
         if (rlget(nullptr, u16(p_.p_IN + 1), at) == lot && is_received(at)) seed::take_billed(loads, in_stock(at));
+    return loads;
+}
+
+std::vector<seed::Unbilled> SeedBill::received_on_line(u16 line) const
+{
+    if (!is_received(line)) return {};
+    std::vector<seed::Unbilled> loads = loads_left(rlget(nullptr, u16(p_.p_IN + 1), line), line);
     return seed::take_billed(loads, in_stock(line));
 }
 
@@ -391,7 +397,10 @@ void SeedBill::double_line()
     if (lines() + copied > most_lines)
         message(MSGF_TIMED, "Invoice can't have more than 1,000 lines");
     else
-        for (u16 i = 0; i < copied; ++i) copy_columns(own_, columns(), u16(line + i), u16(line + copied + i));
+        for (u16 i = 0; i < copied; ++i) {
+            copy_columns(own_, columns(), u16(line + i), u16(line + copied + i));
+            begin_line(u16(line + copied + i));
+        }
     show_total();
 }
 
