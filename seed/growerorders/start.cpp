@@ -59,7 +59,7 @@ static constexpr Prompt prompts[] = {
     {"IN:56+1", &Prompts::p_IN, slots::seed(po::variety, po::lot)},
     {"HP:57", &Prompts::p_HP, {As::nothing, Find::text, po::package}},
     {"LOC?", &Prompts::p_LOC},
-    {"ID:62?", &Prompts::p_ID, text(po::line_ship_date)},
+    {"ID:62?", &Prompts::p_ID, once(text(po::line_ship_date))},
     {"VP:63?", &Prompts::p_VP, text(po::order_text)},
     {"DS:64", &Prompts::p_DS, text(po::description)},
     {"PR:65?", &Prompts::p_PR, {As::nothing, Find::names, po::producer}},
