@@ -117,6 +117,25 @@ bool is_settled_beside(const Kept& m, u16 terms, DMA former_order)
     return !former || text_in(former, document_slots(m.dbcur, former->MMD_RCD->RCD_fl).terms) != now;
 }
 
+static std::string due_by(const term_struct& terms, u16 invoiced)
+{
+    uchar day[12];
+    stodt2000(invoiced, day);
+    return reinterpret_cast<const char*>(invoiced ? get_duedate(&terms, day) : day);
+}
+
+void show_due(const Kept& m, u16 due, const term_struct& terms, u16 invoiced)
+{
+    if (!on_screen(due) || (m.block.typed_on.test(due) && !is_blank(text_of(due)))) return;
+    set(due, due_by(terms, invoiced).c_str());
+}
+
+bool is_due_as_agreed(const Kept& m, u16 due, const term_struct& terms, u16 invoiced)
+{
+    const u16 now = m.block.record && on_screen(due) ? dttos(text_of(due)) : u16(0);
+    return now && invoiced && now != dttos(ctext(due_by(terms, invoiced).c_str()));
+}
+
 static PartyHeads order_heads(const Kept& m, const OrderHead& head, MMD* customer)
 {
     PartyHeads heads = customer_heads(m.dbcur, head, customer);

@@ -33,6 +33,11 @@ bool is_settled_beside(const Kept& m, u16 terms, DMA former_order);
 // False: nobody has typed any. Those that were meant to say a day, and say none, are told: "NETT 30" is due at once.
 bool enters_terms(Kept& m, u16 prompt);
 
+// When an invoice is due by its terms, from that day on, as long as nobody has typed another day.
+void show_due(const Kept& m, u16 due, const term_struct& terms, u16 invoiced);
+// On file stands another day than the terms say: it was agreed, and stays when only the invoice's own is corrected.
+bool is_due_as_agreed(const Kept& m, u16 due, const term_struct& terms, u16 invoiced);
+
 // Where goods go to is left empty when it is a place of the customer who was named by mistake, also when it was typed.
 void leave_places(const Kept& m, u16 ship_to, MMD* former, MMD* now);
 

@@ -181,7 +181,6 @@ private:
     bool user_passes_hold(MMD* customer);
     void sell_for_cash(), sell_once(), refuse_credit();
     void show_due();
-    bool is_due_as_agreed(ctext invoiced) const;
     void give_back_cash();
 
     // Orders and quotes
@@ -238,7 +237,6 @@ private:
     void take_seed_head(MMD* order, DMA former);
     void take_seed_lines(MMD* order);
     bool move_seed();
-    bool share_what_came_back();
     bool is_seed_credit() const;
     bool ship_seed_order(DMA address, MMD* invoice) const;
 

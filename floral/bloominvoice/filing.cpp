@@ -324,8 +324,7 @@ bool Invoice::write_own()
         message(MSGF_TIMED,
                 "This layaway is paid. Its goods stay here until its terms are changed, to CASH for example.");
     const u16 flags = u16(TJ_ORDINARY | paid | (put_by ? u16(TJ_OUT_OF_BOOKS) : 0));
-    return map.file(*this, dttos(text_of(p_.p_DT)), flags) && share_what_came_back() &&
-           (!put_by || post_deposit(paid)) &&
+    return map.file(*this, dttos(text_of(p_.p_DT)), flags) && (!put_by || post_deposit(paid)) &&
            (!is_back_ || (rcwrt(dbcur, invoice) && move_money_put_by(*this, false))) &&
            (put_by || !was_put_by || move_put_by());
 }

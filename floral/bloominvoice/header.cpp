@@ -35,18 +35,9 @@ void Invoice::enter_number()
     });
 }
 
-// On file stands another day than the terms say: it was agreed, and stays when only the invoice's own is corrected.
-bool Invoice::is_due_as_agreed(ctext invoiced) const
-{
-    const u16 due = own_.record && on_screen(p_.p_DD) ? dttos(text_of(p_.p_DD)) : u16(0);
-    uchar day[12];
-    stodt2000(dttos(invoiced), day);
-    return due && dttos(day) && due != dttos(get_duedate(&own_.payment, day));
-}
-
 void Invoice::enter_day()
 {
-    const bool was_agreed = is_due_as_agreed(pws->G_old_kout);
+    const bool was_agreed = is_due_as_agreed(*this, p_.p_DD, own_.payment, dttos(pws->G_old_kout));
     const std::string before(ctext(own_.dateS).line()), shown(ctext(pws->G_old_kout).line());
     enter_date(*this);
     if (!own_.record) take_days_along(*this, before, {p_.p_OD});
@@ -73,14 +64,7 @@ void Invoice::agree_on(const std::string& terms)
     if (was_paid_at_once && !is_paid_at_once() && !own_.record) give_back_cash();
 }
 
-// As long as nobody has typed another day.
-void Invoice::show_due()
-{
-    if (!on_screen(p_.p_DD) || own_.typed_on[p_.p_DD]) return;
-    uchar day[12];
-    stodt2000(dttos(text_of(p_.p_DT)), day);
-    set(p_.p_DD, dttos(day) ? get_duedate(&own_.payment, day) : day);
-}
+void Invoice::show_due() { trade::show_due(*this, p_.p_DD, own_.payment, dttos(text_of(p_.p_DT))); }
 
 // Cash and cards have accounts of their own. One that the clerk has typed stays, and so does money where it is.
 void Invoice::show_cash_account()

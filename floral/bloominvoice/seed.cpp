@@ -49,7 +49,7 @@ bool Invoice::move_seed()
     if (!seed::exchange_seed(dbcur, seed_before_, seed_)) return false;
     seed::store_seed(invoice, seed_sold, seed_);
     if (!seed::sell_anew(dbcur, invoice, seed_before_)) return false;
-    if ((is_back_ || !sold_before.empty()) &&
+    if ((is_back_ || !sold_before.empty() || gives_back()) &&
         !(rcwrt(dbcur, invoice) && seed::share_missing(dbcur, invoice, sold_before, seed_)))
         return false;
     if (!(is_back_ ? seed::take_later_costs(dbcur, invoice, false)
@@ -63,13 +63,6 @@ bool Invoice::move_seed()
         seed_before_.clear();
     }
     return ship_seed_order(now, invoice);
-}
-
-// Others have sold more of its lot than there was. Without its entry nobody knows yet that it has moved anything.
-bool Invoice::share_what_came_back()
-{
-    if (!own_.sells_seed || is_back_ || !gives_back()) return true;
-    return rcwrt(dbcur, own_.record) && seed::share_missing(dbcur, own_.record, {}, seed_);
 }
 
 void Invoice::comes_back()

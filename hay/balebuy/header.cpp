@@ -107,11 +107,7 @@ void HayPurchase::enter_farmer()
 
 // ---- Days
 
-void HayPurchase::show_due_day()
-{
-    uchar date[12];
-    if (const u16 day = dttos(text_of(p_.p_DT))) set(p_.p_DD, get_duedate(&own_.gblterms, stodt2000(day, date)));
-}
+void HayPurchase::show_due_day() { show_due(*this, p_.p_DD, own_.gblterms, dttos(text_of(p_.p_DT))); }
 
 void HayPurchase::enter_day()
 {
@@ -119,8 +115,9 @@ void HayPurchase::enter_day()
         if (!is_looked_for(*this) && !change_refused(*this)) check_date(pws->G_kout);
         return;
     }
+    const bool was_agreed = is_due_as_agreed(*this, p_.p_DD, own_.gblterms, dttos(pws->G_old_kout));
     document::enter_date(*this);
-    if (!is_looked_for(*this)) show_due_day();
+    if (!is_looked_for(*this) && !was_agreed) show_due_day();
 }
 
 void HayPurchase::keep_checksum()

@@ -130,6 +130,7 @@ private:
     bool is_paid_at_once() const { return own_.terms.terms_flags & TERMS_CASH; }
     bool is_retained() const;  // growers' retains are owed, on whatever account they stand
     bool fits_total(const GL& account) const;
+    u16 invoiced(u16 typed = 0) const;
     void show_due() const;
     DMA choose_bill(const std::vector<DMA>& bills);
     std::vector<DMA> bills_numbered(const std::string& number) const;
@@ -146,8 +147,14 @@ private:
     i64 paid_by_others() const;
     GL usual_account(u16 line) const;
     i64 in_stock(u16 line) const;
-    std::vector<seed::Unbilled> loads_to_bill(u16 line) const;     // which its lot has by receivers, less those of lines above
+    std::vector<seed::Unbilled> loads_to_bill(DMA lot) const
+    {
+        return seed::unbilled_loads(dbcur, lot, own_.address, rlget(nullptr, p_.p_NM, 0));
+    }
+    void begin_line(u16 line);
     bool mark_received(u16 line, bool on);                         // false: it was so
+    bool is_received(u16 line) const;
+    std::vector<seed::Unbilled> loads_left(DMA lot, u16 line) const;  // which no line above that one bills
     std::vector<seed::Unbilled> received_on_line(u16 line) const;  // what had come of it by receivers
     void show_variance(u16 line);
     i64 variance_of(u16 line) const;  // in cents

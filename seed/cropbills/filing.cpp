@@ -92,7 +92,7 @@ bool SeedBill::misses_what_came()
             std::ranges::any_of(filed, has_brought))
             continue;
         const DMA order = rlget(nullptr, p_.p_PO, line);
-        std::vector<seed::Unbilled> loads = loads_to_bill(line);
+        std::vector<seed::Unbilled> loads = loads_left(seed.lot, u16(last + 1));
         if (loads.empty()) continue;
         std::set<std::string> numbers;
         bool is_counted = false;

@@ -178,13 +178,17 @@ void SeedBill::enter_other_name()
 
 // ---- Terms and dates
 
-void SeedBill::show_due() const
+// From the vendor's own date, where he gives one. typed: as it was before that prompt was typed.
+u16 SeedBill::invoiced(u16 typed) const
 {
-    uchar date[12];
-    const bool has_own = on_screen(p_.p_BD) && !is_blank(text_of(p_.p_BD));
-    cpn(text_of(has_own ? p_.p_BD : p_.p_DT), date, 11);
-    if (dttos(date)) set(p_.p_DD, get_duedate(&own_.terms, date));
+    const auto day = [&](u16 prompt_number) {
+        return dttos(prompt_number == typed ? pws->G_old_kout : text_of(prompt_number));
+    };
+    const u16 his = on_screen(p_.p_BD) ? day(p_.p_BD) : u16(0);
+    return his ? his : day(p_.p_DT);
 }
+
+void SeedBill::show_due() const { trade::show_due(*this, p_.p_DD, own_.terms, invoiced()); }
 
 void SeedBill::change_terms(const std::string& terms)
 {
@@ -195,7 +199,7 @@ void SeedBill::change_terms(const std::string& terms)
     trade::change_terms(text_in(nullptr, p_.p_TR), terms, own_.record && rllin(own_.record, pi::payments), take,
                         [this] { return is_paid_at_once(); });
     set_account(p_.p_TN, 0, own_.owed.of(own_.terms));
-    if (!own_.typed_on.test(p_.p_DD)) show_due();
+    show_due();
 }
 
 void SeedBill::enter_terms()
@@ -209,13 +213,14 @@ void SeedBill::enter_terms()
 
 void SeedBill::enter_day()
 {
+    const bool was_agreed = trade::is_due_as_agreed(*this, p_.p_DD, own_.terms, invoiced(pws->G_prompt));
     if (pws->G_prompt == p_.p_DT) {
         document::enter_date(*this);
         if (is_looked_for(*this)) return;
     } else {
         enter_own_day(*this);
     }
-    if (pws->G_prompt != p_.p_DD && pws->G_prompt != p_.p_RD && !own_.typed_on.test(p_.p_DD)) show_due();
+    if (pws->G_prompt != p_.p_DD && pws->G_prompt != p_.p_RD && !was_agreed) show_due();
 }
 
 // ---- Accounts

@@ -132,22 +132,20 @@ bool SeedBill::mark_received(u16 line, bool on)
     return now != flags;
 }
 
-static bool is_received(u16 mark, u16 line) { return btflag(text_of(mark, line)) & seed::f_received; }
+bool SeedBill::is_received(u16 line) const { return btflag(text_of(p_.p_LC, line)) & seed::f_received; }
 
-std::vector<seed::Unbilled> SeedBill::loads_to_bill(u16 line) const
+std::vector<seed::Unbilled> SeedBill::loads_left(DMA lot, u16 line) const
 {
-    const DMA lot = rlget(nullptr, u16(p_.p_IN + 1), line);
-    std::vector<seed::Unbilled> loads = seed::unbilled_loads(dbcur, lot, own_.address, rlget(nullptr, p_.p_NM, 0));
+    std::vector<seed::Unbilled> loads = loads_to_bill(lot);
     for (u16 at = 1; at < line; ++at)
-        if (rlget(nullptr, u16(p_.p_IN + 1), at) == lot && is_received(p_.p_LC, at))
-            seed::take_billed(loads, in_stock(at));
+        if (rlget(nullptr, u16(p_.p_IN + 1), at) == lot && is_received(at)) seed::take_billed(loads, in_stock(at));
     return loads;
 }
 
 std::vector<seed::Unbilled> SeedBill::received_on_line(u16 line) const
 {
-    if (!is_received(p_.p_LC, line)) return {};
-    std::vector<seed::Unbilled> loads = loads_to_bill(line);
+    if (!is_received(line)) return {};
+    std::vector<seed::Unbilled> loads = loads_left(rlget(nullptr, u16(p_.p_IN + 1), line), line);
     return seed::take_billed(loads, in_stock(line));
 }
 
@@ -399,7 +397,10 @@ void SeedBill::double_line()
     if (lines() + copied > most_lines)
         message(MSGF_TIMED, "Invoice can't have more than 1,000 lines");
     else
-        for (u16 i = 0; i < copied; ++i) copy_columns(own_, columns(), u16(line + i), u16(line + copied + i));
+        for (u16 i = 0; i < copied; ++i) {
+            copy_columns(own_, columns(), u16(line + i), u16(line + copied + i));
+            begin_line(u16(line + copied + i));
+        }
     show_total();
 }
 

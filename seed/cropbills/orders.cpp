@@ -63,27 +63,26 @@ void SeedBill::remember_taken(MMD* order)
 
 void SeedBill::take_heading(MMD* order, DMA former)
 {
-    for (const auto& [prompt_number, relation] : {std::pair{p_.p_ST, po::ship_to}, {p_.p_SM, po::salesman}}) {
-        if (!on_screen(prompt_number)) continue;
-        const Record name = linked(dbcur, order, u16(relation));
-        if (name)
-            set_name(prompt_number, 0, name);
-        else
-            set_link(prompt_number, 0, "", 0);
-    }
+    const auto heads = [this](MMD* of) {
+        const auto said = [of](int field) { return of ? text_in(of, field) : ""; };
+        return trade::PartyHeads{trade::head_name(dbcur, p_.p_ST, of, po::ship_to),
+                                 trade::head_name(dbcur, p_.p_SM, of, po::salesman),
+                                 {p_.p_SV, said(po::ship_via)},
+                                 {p_.p_OB, said(po::invoice_text)},
+                                 {p_.p_WA, said(po::invoice_text2)}};
+    };
+    trade::take_heads(*this, heads(Record(former ? rcredf(dbcur, former, po::file) : nullptr)), heads(order));
     const i32 code = fixget<i32>(order, po::terms_code);
     std::string terms = text_in(order, po::terms);
     if (terms.empty() && code) terms = reinterpret_cast<const char*>(termtb(u32(code)));
     if (!terms.empty() && !trade::is_settled_beside(*this, p_.p_TR, former)) {
+        const std::string before = text_in(nullptr, p_.p_TR);
         own_.typed_on.reset(p_.p_TR);
         set(p_.p_TR, terms.c_str());
         trade::read_terms(head(), own_.terms);
         set_account(p_.p_TN, 0, own_.owed.of(own_.terms));
-        show_due();
+        if (text_in(nullptr, p_.p_TR) != before) show_due();
     }
-    for (const auto& [prompt_number, field] :
-         {std::pair{p_.p_SV, po::ship_via}, {p_.p_OB, po::invoice_text}, {p_.p_WA, po::invoice_text2}})
-        if (on_screen(prompt_number)) set(prompt_number, text_in(order, field).c_str());
 }
 
 // Without what other lines of this bill have had of it.

@@ -212,11 +212,16 @@ void SeedBill::recall(const Kept& typed)
     own_.taken_over = was.taken_over;
 }
 
-// The next bill has another number of the vendor's, and nobody has paid it. Its seed is still to come.
+// As a copy and a doubled line begin: this seed is still to come.
+void SeedBill::begin_line(u16 line)
+{
+    if (mark_received(line, false)) show_variance(line);
+}
+
+// The next bill has another number of the vendor's, and nobody has paid it.
 void SeedBill::keep_copy()
 {
-    for (u16 line = 1, last = lines(); line <= last; ++line)
-        if (mark_received(line, false)) show_variance(line);
+    for (u16 line = 1, last = lines(); line <= last; ++line) begin_line(line);
     own_.paid_done = 1;
     show_due();
     show_total();

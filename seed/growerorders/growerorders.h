@@ -123,6 +123,7 @@ private:
     void ship_on(u16 line, const std::string& day);
     void propose_cost(const Seed& seed, u16 line);
     void take_ordered(u16 line);
+    void begin_line(u16 line);
     bool stays_live(u16 line) const override;
     i64 counted_on(u16 line, i64 quantity, const Measure& in) const;
     i64 came_when_filed(u16 line) const;  // as the line counts now

@@ -354,13 +354,12 @@ void SeedOrder::tick()
 
 // ---- A line once more
 
-// Nothing of the new one has come yet.
 void SeedOrder::double_line()
 {
     const std::vector<u16> all = columns_of_list(p_.p_QO);
     const u16 fresh = u16(pws->G_fldlin + 1);
     if (std::ranges::find(all, pws->G_prompt) == all.end() || !double_in_list(*this)) return;
-    set_line(p_.p_ND, fresh, text_in(nullptr, p_.p_QO, fresh).c_str());
+    begin_line(fresh);
     show_total();
 }
 

@@ -59,7 +59,7 @@ static constexpr Prompt prompts[] = {
     {"IN:56+1", &Prompts::p_IN, slots::seed(po::variety, po::lot)},
     {"HP:57", &Prompts::p_HP, {As::nothing, Find::text, po::package}},
     {"LOC?", &Prompts::p_LOC},
-    {"ID:62?", &Prompts::p_ID, text(po::line_ship_date)},
+    {"ID:62?", &Prompts::p_ID, once(text(po::line_ship_date))},
     {"VP:63?", &Prompts::p_VP, text(po::order_text)},
     {"DS:64", &Prompts::p_DS, text(po::description)},
     {"PR:65?", &Prompts::p_PR, {As::nothing, Find::names, po::producer}},
@@ -261,25 +261,29 @@ bool SeedOrder::goes_on() const
     return !srhc(get_pref(nullptr, -1, "PIM", wanted), uchar(kind.forms[0].letter));
 }
 
-// Ordered again is what was ordered in the end, and nothing of it has come.
+static void clear_code(u16 prompt_number, u16 line, const char* closed)
+{
+    uchar codes[200];
+    cpn(text_of(prompt_number, line), codes, sizeof codes - 1);
+    ClearFlagString(codes, closed);
+    set_line(prompt_number, line, codes);
+}
+
+// As a copy and a doubled line begin: ordered again is what was ordered in the end, and nothing of it has come.
+void SeedOrder::begin_line(u16 line)
+{
+    if (on_screen(p_.p_EN) && !is_blank(text_of(p_.p_EN, line)))
+        set_line(p_.p_QO, line, text_in(nullptr, p_.p_EN, line).c_str());
+    const std::string ordered = text_in(nullptr, p_.p_QO, line);
+    set_line(p_.p_ND, line, ordered.c_str());
+    if (on_screen(p_.p_OQ) && !is_blank(text_of(p_.p_OQ, line))) set_line(p_.p_OQ, line, ordered.c_str());
+    if (on_screen(p_.p_PLUSMINUS)) clear_code(p_.p_PLUSMINUS, line, "C");
+}
+
 void SeedOrder::keep_copy()
 {
-    for (u16 line = 1, last = lines(); line <= last; ++line) {
-        if (on_screen(p_.p_EN) && !is_blank(text_of(p_.p_EN, line)))
-            set_line(p_.p_QO, line, text_in(nullptr, p_.p_EN, line).c_str());
-        const std::string ordered = text_in(nullptr, p_.p_QO, line);
-        set_line(p_.p_ND, line, ordered.c_str());
-        if (on_screen(p_.p_OQ) && !is_blank(text_of(p_.p_OQ, line))) set_line(p_.p_OQ, line, ordered.c_str());
-    }
-    const auto clear = [](u16 prompt_number, u16 line, const char* closed) {
-        uchar codes[200];
-        cpn(text_of(prompt_number, line), codes, sizeof codes - 1);
-        ClearFlagString(codes, closed);
-        set_line(prompt_number, line, codes);
-    };
-    clear(p_.p_FL, 1, "3");
-    for (u16 line = 1; on_screen(p_.p_PLUSMINUS) && line <= fdlin(nullptr, p_.p_PLUSMINUS); ++line)
-        clear(p_.p_PLUSMINUS, line, "C");
+    for (u16 line = 1, last = lines(); line <= last; ++line) begin_line(line);
+    clear_code(p_.p_FL, 1, "3");
     show_total();
 }
 
