@@ -239,7 +239,9 @@ void show_rows(const Kept& m, MMD* shown)
         if (record) show_row(m, record, row);  // null would be the screen
     }
     for (const Mapped& row : std::span(m.block.rows, m.block.row_count))
-        if (row.slot.as >= As::names && row.slot.as != As::account) note_filed_lines(row.prompt);
+        if (row.slot.as == As::item || row.slot.as == As::seed) note_filed_lines(row.prompt);
+    for (u16 p = 1; p <= m.pws->maxprompt; ++p)
+        if (list_of(p) == p) note_filed_lines(p);
 }
 
 // ---- Storing
