@@ -240,7 +240,7 @@ void show_rows(const Kept& m, MMD* shown)
     }
     for (const Mapped& row : std::span(m.block.rows, m.block.row_count))
         if (row.slot.as == As::item || row.slot.as == As::seed) note_filed_lines(row.prompt);
-    for (u16 p = 1; p <= m.pws->maxprompt; ++p)
+    for (u16 p = 1; on_screen(m.pmt.p_DT) && p <= m.pws->maxprompt; ++p)  // a card's lines are looked through
         if (list_of(p) == p) note_filed_lines(p);
 }
 

@@ -128,7 +128,7 @@ void Order::enter_item()
     if (is_blank(text_of(p_.p_QO, line)) || has_gone(line)) return;
     const u16 members = share_out_category(line);
     if (members) show_total();
-    if (members && goes_on) go_to_item(u16(line + members));
+    if (members && goes_on) go_to_line(u16(line + members));
 }
 
 // ---- What is typed
@@ -164,17 +164,16 @@ void Order::take_ordered(u16 line)
     // What is typed on the line below would take the place of a kit's part, or of one of the category.
     u16 next = u16(line + std::max<u16>(members, 1) + lines() - before);
     while (text_of(p_.p_KT, line)[0] == KIT && is_kit_part(text_of(p_.p_KT, next)[0])) ++next;
-    go_to_item(next);
+    go_to_line(next);
 }
 
 // Another one that is there would be lost if the next one were typed over it.
-void Order::go_to_item(u16 line)
+void Order::go_to_line(u16 line)
 {
     const bool is_free = is_blank(text_of(p_.p_IN, line)) && is_blank(text_of(p_.p_DS, line));
-    const auto is_first = [&](u16 column) {
-        return pws->pmtrec[column]->value_box.x < pws->pmtrec[p_.p_IN]->value_box.x;
-    };
-    go_to(pws, on_screen(p_.p_QO) && is_first(p_.p_QO) ? p_.p_QO : p_.p_IN, is_free ? line : u16(lines() + 1));
+    const prompt_c *count = pws->pmtrec[p_.p_QO], *item = pws->pmtrec[p_.p_IN];
+    const bool begins_with_count = count && item && on_screen(p_.p_QO) && count->value_box.x < item->value_box.x;
+    go_to(pws, begins_with_count ? p_.p_QO : p_.p_IN, is_free ? line : u16(lines() + 1));
 }
 
 void Order::follow_kit(u16 part, i64 before)
