@@ -143,6 +143,9 @@ void SeedBill::take_lines(MMD* order)
         line = u16(line + (variety && is_commission(u16(line + 1)) ? 2 : 1));
     }
     if (line == first) {
+        if (is_free(first) && CheckFlagString(fdget(order, po::codes, 1), "1") && !seed::has_open_lines(order))
+            message(MSGF_TIMED,
+                    ("All of order " + text_in(order, po::number) + " has come: type what is billed.").c_str());
         set_line(p_.p_PN, first, "");  // it was that of a line of the order before
         return set_link(p_.p_PO, first, fdget(order, po::number, 1), order->MMD_RCD->RCD_mlDMA);
     }
