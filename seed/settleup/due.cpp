@@ -221,6 +221,25 @@ std::string statements_unpaid(u16 dbcur, u16 crop_year)
     return text;
 }
 
+std::string came_too_late(u16 dbcur, u16 crop_year)
+{
+    std::string text;
+    each_contract(dbcur, crop_year, [&](MMD* contract) {
+        std::vector<seed::GrowersStatement> settled = seed::statements_on(dbcur, contract);
+        std::erase_if(settled, [](const seed::GrowersStatement& one) { return !one.settles(); });
+        if (settled.empty()) return;
+        for (const DMA address : receivers_of(dbcur, contract->MMD_RCD->RCD_mlDMA)) {
+            const Record receiver(rcredf(dbcur, address, ps::file));
+            std::vector<seed::GrowersStatement> without = settled;
+            std::erase_if(without, [&](const seed::GrowersStatement& one) { return one.paid_for.contains(address); });
+            if (receiver && brings_crop(receiver) && !without.empty())
+                text += (text.empty() ? "" : ", ") + text_in(receiver, ps::number) + " (after " +
+                        seed::numbers_of(dbcur, without) + ")";
+        }
+    });
+    return text;
+}
+
 bool is_as_listed(u16 dbcur, const Due& due, u16 kind)
 {
     const Record contract(rcredf(dbcur, due.contract, po::file));

@@ -25,6 +25,8 @@ std::vector<Due> all_due(u16 dbcur, u16 crop_year, u16 kind);
 // Statements that are still owed: their check is void, or nobody has written one. Growers had that payment as far as
 // all_due knows.
 std::string statements_unpaid(u16 dbcur, u16 crop_year);
+// Receivers that came when their growers had been settled with: on none of their statements.
+std::string came_too_late(u16 dbcur, u16 crop_year);
 // Somebody at the scale may file, or correct, a load while others are paid.
 bool is_as_listed(u16 dbcur, const Due& due, u16 kind);
 void fill_request(u16 dbcur, const Due& due, u16 kind, i64 fraction, MMD* request);
