@@ -5,6 +5,8 @@
 #include "rec/doc.h"
 #include "rec/name.h"
 #include "rec/si.h"
+#include "rec/tj.h"
+#include "walk.h"
 
 namespace trade::checks
 {
@@ -143,10 +145,10 @@ std::string description_in_list(const Invoice& invoice)
 
 u16 date_in_list(const Invoice& invoice) { return invoice.due(); }
 
-bool may_pay_hold(const Invoice& invoice)
+bool may_pay_hold(const Invoice& invoice, const std::string& notice = "Invoice status is HOLD, don't pay")
 {
     if (!invoice.is_on_hold()) return true;
-    message(MSGF_NOTE, "Invoice status is HOLD, don't pay");
+    message(MSGF_NOTE, notice.c_str());
     if (!invoice.purchase) return true;
     if (!holds(rights::vendors, RIGHT_CHANGE)) {
         message(MSGF_ATTENTION | MSGF_NOTE | MSGF_LOG,
@@ -340,6 +342,21 @@ void take_number(Posted& m, const std::string& number, u16 line)
     }
 }
 
+// Among all that he is owed may be what is not to be paid yet.
+bool may_pay_balance(Posted& m)
+{
+    constexpr u16 flags_column = 3;
+    const DMA payee = rlget(nullptr, Check::started()->pmt.p_NM, 0);
+    for (Walk bills(m.dbcur, gbl->tjix3[m.dbcur], u16(TJ_PURCHASE), payee); const DMA address : bills) {
+        if (bills.column<u16>(flags_column) & (TJ_PAID | TJ_SECOND)) continue;
+        const Record entry(rcredf(m.dbcur, address, gbl->tjfile[m.dbcur]));
+        const Invoice bill = read_invoice(m, entry ? rlget(entry, rec::tj::document, 0) : 0);
+        if (bill && !bill.is_void() && bill.is_on_hold() && open_amount(m, payments(), bill))
+            return may_pay_hold(bill, "What is owed includes " + bill.number() + ": its status is HOLD, don't pay");
+    }
+    return true;
+}
+
 // Without an invoice the first line pays what the vendor is owed.
 void pay_on_account(Posted& m, u16 line)
 {
@@ -349,6 +366,7 @@ void pay_on_account(Posted& m, u16 line)
     if (!goes_on(m.pws) || line != 1 || cents_at(p.p_AM, 1) || rlget(nullptr, p.p_IN, 1)) return;  // it buys goods
     b.vendbal = owed_to(m, rlget(nullptr, p.p_NM, 0));  // another check may have paid him since he was typed
     if (!b.vendbal || pays_documents(payments()) || !begin_change(m)) return;  // what is owed includes those invoices
+    if (!may_pay_balance(m)) return;
     put_worth(m, p.p_AM, 1, b.vendbal);
     if (is_blank(text_of(p.p_DS))) set_line(p.p_DS, 1, on_account);
     set_account(p.p_IA, 1, b.glap);
