@@ -314,7 +314,7 @@ void list_due()
                 ("These statements count as paid here, but no check has paid them. Pay them on Checks: " + unpaid);
     if (const std::string late = came_too_late(krt_pws()->G_dbapl, u16(sbtol(text_of(p.year)))); !late.empty())
         text +=
-            (text.empty() ? "" : "\r") + ("These came after the settlement, and nobody was paid for them: " + late +
+            (text.empty() ? "" : "\r") + ("These came after the settlement, and are still to be paid: " + late +
                                           ".\rVoid the checks and those statements, then list and pay all of it anew.");
     text = text.substr(0, 900);
     if (!is_anybody) return void(message(MSGF_NOTE, text.c_str()));
