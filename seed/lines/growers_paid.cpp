@@ -136,6 +136,8 @@ static std::set<DMA> history_of(u16 dbcur, DMA lot)  // documents that brought i
     return record ? links_in(record, rec::lot::history) : std::set<DMA>();
 }
 
+constexpr i64 torn = 10;  // one bag of so many may be missing, and it is the same delivery
+
 std::set<std::string> bills_like(u16 dbcur, const SeedMove& load, const std::set<DMA>& vendors)
 {
     std::set<std::string> numbers;
@@ -146,7 +148,7 @@ std::set<std::string> bills_like(u16 dbcur, const SeedMove& load, const std::set
         const Record entry = entry_of(dbcur, bill);
         if (!vendors.empty() && entry && !vendors.contains(rlget(entry, rec::tj::name, 1))) continue;
         for (const SeedMove& line : seed_on(bill, seed_bought))
-            if (line.seed.lot == load.seed.lot && line.done.quantity > 0)
+            if (line.seed.lot == load.seed.lot && std::abs(line.done.quantity - quantity) <= quantity / torn)
                 numbers.insert(text_in(bill, pi::number));
     }
     return numbers;
