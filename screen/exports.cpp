@@ -50,17 +50,6 @@ static u16 behind_list(const PWS* pws, u16 list)
     return 0;
 }
 
-// What a line is about tells who has made it: its first link, as the item. Further words are added to any line.
-static bool was_typed(const PWS* pws, u16 list, u16 line)
-{
-    u16 first = 0;
-    for (u16 column = 1; const prompt_c* p = record_of(pws, column); ++column)
-        if (p->group == list && rlget(nullptr, column, line) &&
-            (!first || p->value_box.x < record_of(pws, first)->value_box.x))
-            first = column;
-    return first && fdget(nullptr, proposals_of(first), line)[0] == said_by_typing;
-}
-
 // Where a line begins with how many there are.
 static u16 first_number(const PWS* pws, u16 from)
 {
@@ -97,9 +86,8 @@ static void go_on()
     const bool is_typed = stays_in_line && !begins_line && action(here) & PA_NUMBER && rlget(nullptr, to, line) &&
                           fdget(nullptr, proposals_of(to), line)[0] == said_by_typing;
     if (pws->G_control & GC_CHANGED) _did_it_change();  // while the cursor stands where something was typed
-    const u16 next = std::max(u16(line + 1), was_typed(pws, list, line) ? line_to_type(to) : u16(0));
     pws->G_prompt = is_typed ? first_number(pws, here) : to;
-    pws->G_fldlin = !stays_in_line || is_typed ? line_to_type(pws->G_prompt) : begins_line ? next : line;
+    pws->G_fldlin = !stays_in_line || is_typed ? line_to_type(pws->G_prompt) : begins_line ? u16(line + 1) : line;
     pws->G_control |= GC_STAY;
 }
 

@@ -160,7 +160,7 @@ void Order::take_ordered(u16 line)
     const u16 members = is_drawn_on ? u16(0) : share_out_category(line, terms_for_any(line));  // else ordered anew
     const u16 before = lines();
     leaves_to_client(&TornelSteps::inventory_orderdesk_tornel);
-    if (pws->G_action != EXIT_ENTER || !was_typed(p_.p_IN, line)) return;
+    if (pws->G_action != EXIT_ENTER || !rlget(nullptr, p_.p_IN, line)) return;
     // What is typed on the line below would take the place of a kit's part, or of one of the category.
     u16 next = u16(line + std::max<u16>(members, 1) + lines() - before);
     while (text_of(p_.p_KT, line)[0] == KIT && is_kit_part(text_of(p_.p_KT, next)[0])) ++next;

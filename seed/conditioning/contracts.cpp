@@ -149,6 +149,20 @@ void Process::ask_about_draws(MMD* before, MMD* now)
 {
     seed::Redrawing all = drawing(before, now);
     remark(*this, all.ask(own_));
+    // Its bill has taken back what it had cost when it came.
+    std::map<DMA, i64> more;
+    std::set<std::string> bills;
+    if (before && seed::brings_crop(before))
+        for (const SeedMove& load : seed_on(before, seed_made))
+            if (seed::sum(load.done.worth)) more[load.seed.lot] -= load.done.quantity;
+    for (const SeedMove& load : now && !more.empty() ? seed_typed(now, seed_made) : std::vector<SeedMove>())
+        if (const auto its = more.find(load.seed.lot); its != more.end())
+            its->second += converted(load.seed, load.quantity, load.measure, {}).value_or(0);
+    for (const auto& [lot, quantity] : more)
+        if (quantity) bills.merge(seed::bills_after(dbcur, lot));
+    if (!bills.empty())
+        remark(*this, "The cost of this seed follows from " + seed::CostRuns::named(bills) +
+                          ". Open that bill, type how much of it there is once more, and file it.");
 }
 
 bool Process::draw_anew(MMD* before, MMD* now)

@@ -168,7 +168,8 @@ void Process::follow_costs(const Side* side, u16 gone)
     if (operation().revalues) return;
     for (u16 line = 1, last = lines(out); line <= last; ++line) {
         if (has_own_cost(line) || !is_proposal(at(out.cost), line) || (side == &out && line == gone)) continue;
-        if (line_on_file(p_.p_IT, line) && is_received(line) && !number_at(out.cost, line)) continue;  // its bill tells it
+        if (line_on_file(p_.p_IT, line) && is_received(line) && !number_at(out.cost, line))
+            continue;  // its bill tells it
         const bool moves = side && (side == &in ? line >= gone : line > gone);
         const UnitPrice cost = is_load ? cost_of_load(line, seed_at(out, line), measure_at(out, line))
                                        : cost_to_come_out(line, u16(!moves        ? line

@@ -154,6 +154,19 @@ std::set<std::string> bills_like(u16 dbcur, const SeedMove& load, const std::set
     return numbers;
 }
 
+std::set<std::string> bills_after(u16 dbcur, DMA lot)
+{
+    std::set<std::string> numbers;
+    for (const DMA address : history_of(dbcur, lot)) {
+        const Record bill(rcredf(dbcur, address, pi::file));
+        if (!bill || fixget<u16>(bill, pi::status) & pi::f_void) continue;
+        for (u16 line = 1; line <= rllin(bill, pi::lot); ++line)
+            if (rlget(bill, pi::lot, line) == lot && flags_on(bill, line) & f_received)
+                numbers.insert(text_in(bill, pi::number));
+    }
+    return numbers;
+}
+
 std::span<Unbilled> loads_meant(std::vector<Unbilled>& loads, i64 quantity)
 {
     const auto one = std::ranges::find(loads, quantity, &Unbilled::quantity);

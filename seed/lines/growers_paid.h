@@ -25,6 +25,7 @@ std::set<std::string> bills_with(u16 dbcur, DMA contract, const std::map<DMA, u1
 // And of those that brought just as much into its lot, whether they name a contract or not. Vendors: empty, if nobody knows.
 std::set<std::string> bills_like(u16 dbcur, const SeedMove& load, const std::set<DMA>& vendors);
 
+std::set<std::string> bills_after(u16 dbcur, DMA lot);  // for seed that had come there by receivers
 // Seed that came into a lot by a receiver, or a warehouse's file, before its bill.
 struct Unbilled {
     DMA receiver, contract;
