@@ -228,6 +228,19 @@ Payments::Refunded Payments::refunded(MMD* memo) const
     return by;
 }
 
+static std::vector<Record> memos_on(u16 dbcur, DMA sale)  // that count
+{
+    std::vector<Record> memos;
+    for (const DMA at : invoices_of(dbcur, sale)) {
+        const Record invoice(rcred(dbcur, at));
+        for (u16 n = 1; n <= rllin(invoice, item_si::memos); ++n)
+            if (Record memo(rcred(dbcur, rlget(invoice, item_si::memos, n)));
+                memo && !(fixget<u16>(memo, item_si::status) & doc::f_void))
+                memos.push_back(std::move(memo));
+    }
+    return memos;
+}
+
 // What it has given back of bills that were paid before, for customers who were refunded by check: no receipt takes that.
 std::vector<CheckLine> Payments::refunded_for(DMA nursery) const
 {
@@ -244,16 +257,11 @@ std::vector<CheckLine> Payments::refunded_for(DMA nursery) const
     orders.erase(0);
     std::vector<CheckLine> lines;
     for (const DMA order : orders)
-        for (const DMA sold : invoices_of(dbcur, order)) {
-            const Record invoice(rcred(dbcur, sold));
-            for (u16 n = 1; n <= rllin(invoice, item_si::memos); ++n) {
-                const Record memo(rcred(dbcur, rlget(invoice, item_si::memos, n)));
-                if (!memo || fixget<u16>(memo, item_si::status) & doc::f_void || refunded(memo) == Refunded::no)
-                    continue;
-                const std::string words = "Credit taken on " + sale_of(Record(rcred(dbcur, order))).words();
-                for (const auto& [credit, part] : given_back_for(nursery, memo).open)
-                    lines.push_back({credit, words, -part, 0, 0, text_in(memo, item_si::number)});
-            }
+        for (const Record& memo : memos_on(dbcur, order)) {
+            if (refunded(memo) == Refunded::no) continue;
+            const std::string words = "Credit taken on " + sale_of(Record(rcred(dbcur, order))).words();
+            for (const auto& [credit, part] : given_back_for(nursery, memo).open)
+                lines.push_back({credit, words, -part, 0, 0, text_in(memo, item_si::number)});
         }
     return lines;
 }
@@ -298,17 +306,11 @@ i64 Payments::less_discount(i64 given_back, MMD* memo) const
 i64 Payments::given_back_on(DMA sale) const
 {
     i64 sum = 0;
-    for (const DMA at : invoices_of(dbcur, sale)) {
-        const Record sold(rcred(dbcur, at));
-        for (u16 n = 1; n <= rllin(sold, item_si::memos); ++n) {
-            const Record memo(rcred(dbcur, rlget(sold, item_si::memos, n)));
-            if (!memo || fixget<u16>(memo, item_si::status) & doc::f_void || refunded(memo) == Refunded::by_us)
-                continue;
-            std::set<DMA> nurseries;
-            for (const Returned& one : returned_on(memo))
-                if (nurseries.insert(one.nursery).second)
-                    sum += less_discount(given_back_for(one.nursery, memo).had, memo);
-        }
+    for (const Record& memo : memos_on(dbcur, sale)) {
+        if (refunded(memo) == Refunded::by_us) continue;
+        std::set<DMA> nurseries;
+        for (const Returned& one : returned_on(memo))
+            if (nurseries.insert(one.nursery).second) sum += less_discount(given_back_for(one.nursery, memo).had, memo);
     }
     return sum;
 }

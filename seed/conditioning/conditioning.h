@@ -304,6 +304,7 @@ private:
     void go_on_with(const std::string& number);
     seed::Redrawing drawing(MMD* before, MMD* now) const;
     void ask_about_draws(MMD* before, MMD* now);
+    void tell_its_bill(MMD* before, MMD* now);
     bool draw_anew(MMD* before, MMD* now);
 
     std::vector<DMA> templates(const std::string& beginning, bool all) const;

@@ -149,7 +149,12 @@ void Process::ask_about_draws(MMD* before, MMD* now)
 {
     seed::Redrawing all = drawing(before, now);
     remark(*this, all.ask(own_));
-    // Its bill has taken back what it had cost when it came.
+    tell_its_bill(before, now);
+}
+
+// Which has taken back what the seed had cost when it came: another quantity leaves a rest.
+void Process::tell_its_bill(MMD* before, MMD* now)
+{
     std::map<DMA, i64> more;
     std::set<std::string> bills;
     if (before && seed::brings_crop(before))

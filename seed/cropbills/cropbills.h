@@ -147,10 +147,6 @@ private:
     i64 paid_by_others() const;
     GL usual_account(u16 line) const;
     i64 in_stock(u16 line) const;
-    std::vector<seed::Unbilled> loads_to_bill(DMA lot) const
-    {
-        return seed::unbilled_loads(dbcur, lot, own_.address, rlget(nullptr, p_.p_NM, 0));
-    }
     void begin_line(u16 line);
     bool mark_received(u16 line, bool on);                         // false: it was so
     bool is_received(u16 line) const;

@@ -136,7 +136,7 @@ bool SeedBill::is_received(u16 line) const { return btflag(text_of(p_.p_LC, line
 
 std::vector<seed::Unbilled> SeedBill::loads_left(DMA lot, u16 line) const
 {
-    std::vector<seed::Unbilled> loads = loads_to_bill(lot);
+    std::vector<seed::Unbilled> loads = seed::unbilled_loads(dbcur, lot, own_.address, rlget(nullptr, p_.p_NM, 0));
     for (u16 at = 1; at < line; ++at)
         if (rlget(nullptr, u16(p_.p_IN + 1), at) == lot && is_received(at)) seed::take_billed(loads, in_stock(at));
     return loads;

@@ -138,33 +138,35 @@ static std::set<DMA> history_of(u16 dbcur, DMA lot)  // documents that brought i
 
 constexpr i64 torn = 10;  // one bag of so many may be missing, and it is the same delivery
 
-std::set<std::string> bills_like(u16 dbcur, const SeedMove& load, const std::set<DMA>& vendors)
-{
-    std::set<std::string> numbers;
-    const i64 quantity = converted(load.seed, load.quantity, load.measure, {}).value_or(0);
-    for (const DMA address : history_of(dbcur, load.seed.lot)) {
-        const Record bill(quantity > 0 ? rcredf(dbcur, address, pi::file) : nullptr);
-        if (!bill || fixget<u16>(bill, pi::status) & pi::f_void) continue;
-        const Record entry = entry_of(dbcur, bill);
-        if (!vendors.empty() && entry && !vendors.contains(rlget(entry, rec::tj::name, 1))) continue;
-        for (const SeedMove& line : seed_on(bill, seed_bought))
-            if (line.seed.lot == load.seed.lot && std::abs(line.done.quantity - quantity) <= quantity / torn)
-                numbers.insert(text_in(bill, pi::number));
-    }
-    return numbers;
-}
-
-std::set<std::string> bills_after(u16 dbcur, DMA lot)
+// Those with such a line of this lot.
+template <class Fits>
+static std::set<std::string> bills_of(u16 dbcur, DMA lot, Fits fits)
 {
     std::set<std::string> numbers;
     for (const DMA address : history_of(dbcur, lot)) {
         const Record bill(rcredf(dbcur, address, pi::file));
         if (!bill || fixget<u16>(bill, pi::status) & pi::f_void) continue;
-        for (u16 line = 1; line <= rllin(bill, pi::lot); ++line)
-            if (rlget(bill, pi::lot, line) == lot && flags_on(bill, line) & f_received)
-                numbers.insert(text_in(bill, pi::number));
+        for (const SeedMove& line : seed_on(bill, seed_bought))
+            if (line.seed.lot == lot && fits(bill, line)) numbers.insert(text_in(bill, pi::number));
     }
     return numbers;
+}
+
+std::set<std::string> bills_like(u16 dbcur, const SeedMove& load, const std::set<DMA>& vendors)
+{
+    const i64 quantity = converted(load.seed, load.quantity, load.measure, {}).value_or(0);
+    if (quantity <= 0) return {};
+    return bills_of(dbcur, load.seed.lot, [&](MMD* bill, const SeedMove& line) {
+        if (std::abs(line.done.quantity - quantity) > quantity / torn) return false;
+        const Record entry = vendors.empty() ? Record() : entry_of(dbcur, bill);
+        return !entry || vendors.contains(rlget(entry, rec::tj::name, 1));
+    });
+}
+
+std::set<std::string> bills_after(u16 dbcur, DMA lot)
+{
+    return bills_of(dbcur, lot,
+                    [](MMD* bill, const SeedMove& line) { return flags_on(bill, line.of.line) & f_received; });
 }
 
 std::span<Unbilled> loads_meant(std::vector<Unbilled>& loads, i64 quantity)
