@@ -56,6 +56,7 @@ namespace cropbills
 
 using document::Fate, document::Filed, document::Touched;
 namespace pi = rec::seed_pi;
+constexpr u16 most_lines = 1000;
 constexpr trade::OpenOrder open_orders = {
     rec::seed_po::file, rec::seed_po::open_quantity, rec::seed_po::unit_cost, 0, 0, rec::seed_po::vendor};
 
@@ -192,7 +193,8 @@ private:
     bool lacks_lot();
     bool has_others_order();
     bool refuses_orders_drawn_on();
-    bool misses_what_came();  // more is billed, and the rest is still to come
+    void part_rest(u16 line, i64 missing);
+    void tell_what_came();
     seed::Came carried(seed::CostRuns& runs, const Seed& seed) const;
     std::vector<SeedMove> moves_typed(MMD* bill) const;
     std::vector<SeedMove> moves_on(MMD* bill) const;

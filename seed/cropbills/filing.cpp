@@ -1,6 +1,7 @@
 // What a bill does when it is filed: orders are received, seed goes into its lots, and what it costs runs on into what was
 // made of it since.
 #include "cropbills.h"
+#include "../../document/doubled_line.h"
 #include "../../document/unit_prices.h"
 #include "../../trade/billed.h"
 #include "../../trade/goods.h"
@@ -79,12 +80,37 @@ bool SeedBill::refuses_orders_drawn_on()
     });
 }
 
+// What is billed and hasn't come waits on a line of its own. All of it costs as much as before.
+void SeedBill::part_rest(u16 line, i64 missing)
+{
+    const u16 copied = has_commission(line) ? 2 : 1, rest = u16(line + copied);
+    const i64 all = counted(line), left = share(all, missing, in_stock(line)), amount = cents_at(p_.p_AM, line);
+    for (u16 i = 0; i < copied; ++i) copy_columns(own_, columns(), u16(line + i), u16(rest + i));
+    for (const u16 column : {p_.p_QO, p_.p_QR}) {
+        if (column == p_.p_QO && is_blank(text_of(column, line))) continue;
+        seed::put_counted(column, line, (column == p_.p_QR ? all : quantity_in(text_of(column, line))) - left);
+        seed::put_counted(column, rest, left);
+    }
+    set_line(p_.p_LC, rest, flagtb(btflag(text_of(p_.p_LC, rest)) | pi::f_hold));
+    set_line(p_.p_AM, line, "");
+    show_amount(line);
+    put_cents(p_.p_AM, rest, amount - cents_at(p_.p_AM, line));
+    show_amount(rest);
+    for (const u16 one : {line, rest}) {
+        show_variance(one);
+        follow_commission(one);
+    }
+    show_total();
+    remark(*this, "What is still to come waits on line " + std::to_string(rest) +
+                      ".\rWhen it is there, take the 7 out of its flags (Ctrl+PgDn twice), and file the bill.");
+}
+
 // What a receiver has brought is in stock, and was counted on the order that it names: the bill only tells what it costs.
-bool SeedBill::misses_what_came()
+void SeedBill::tell_what_came()
 {
     std::map<std::string, bool> answers;  // a warehouse's file brings many lots
     const std::vector<SeedMove> filed = moves_on(own_.record);
-    const Record now = typed_bill();
+    Record now = typed_bill();
     for (u16 line = 1, last = lines(); line <= last; ++line) {
         const Seed seed = seed::linked_seed(p_.p_IN, line);
         const auto has_brought = [&](const SeedMove& old) { return old.seed.lot == seed.lot && old.done.quantity; };
@@ -106,16 +132,16 @@ bool SeedBill::misses_what_came()
                                  "\rand is in stock already? After No as much comes again";
         const auto [answer, is_new] = answers.try_emplace(text);
         if (is_new) answer->second = yesno(MSGF_BOX | MSGF_QUESTION, text.c_str()) & 0xFF;
-        if (answer->second && missing > 0 && user_agrees("Less of it has come than is billed. Will the rest come later")) {
-            message(MSGF_NOTE, "Type what is still to come on a line of its own.");
-            go_to(pws, p_.p_QR, line);
-            return true;
+        if (answer->second && missing > 0 && lines() < most_lines &&
+            user_agrees("Less of it has come than is billed. Will the rest come later")) {
+            part_rest(line, missing);
+            last = lines();
+            now = typed_bill();
         }
         mark_received(line, answer->second);
         if (answer->second && is_counted) set_link(p_.p_PO, line, "", 0);
         show_variance(line);
     }
-    return false;
 }
 
 bool SeedBill::is_overtaken() const
@@ -204,7 +230,7 @@ bool SeedBill::refuses()
         pws->G_control |= GC_STAY;
         return true;
     }
-    if (misses_what_came()) return true;
+    tell_what_came();
     const Record now = typed_bill();
     ask_about_draws(own_.record, now);
     ask_about_users(now);

@@ -24,7 +24,6 @@ using namespace document;
 using trade::quantity_in;
 using trade::quantity_text;
 
-constexpr u16 most_lines = 1000;
 constexpr i64 hundred_percent = 1000000;  // rates have 4 decimals
 
 static bool is_empty(u16 prompt, u16 line) { return !on_screen(prompt) || is_blank(text_of(prompt, line)); }
