@@ -134,12 +134,12 @@ static bool keeps_for_growers(MMD* contract, const char* verb)
     return growers_wait(contract) && !user_agrees((text + verb + " anyway").c_str());
 }
 
-// What has come on the order came of its contract, which would wait for it once more.
-static bool keeps_for_contract(u16 dbcur, MMD* order, const char* verb)
+// What has come on the order came of its contract, which would wait for it once more. staying: its seed is still ordered.
+static bool keeps_for_contract(u16 dbcur, MMD* order, const char* verb, const std::set<u16>& staying = {})
 {
     for (u16 line = 1; line <= rllin(order, po::drawn_on); ++line) {
         const Record contract = linked(dbcur, order, po::drawn_on, line);
-        if (!contract ||
+        if (!contract || staying.contains(line) ||
             quantity_in(fdget(order, po::open_quantity, line)) >= quantity_in(fdget(order, po::ordered, line)))
             continue;
         const std::string text = "Seed has come on it, and contract " + text_in(contract, po::number) +
@@ -173,6 +173,19 @@ std::vector<u16> SeedOrder::lines_on_file() const
     std::vector<u16> all(lines());
     for (u16 line = 1; line <= all.size(); ++line) all[line - 1u] = line_on_file(p_.p_IN, line);
     return all;
+}
+
+// Lines on file whose seed still stands there, also where it was typed anew.
+std::set<u16> SeedOrder::lines_staying() const
+{
+    std::set<u16> staying;
+    const std::vector<u16> on_file = lines_on_file();
+    for (u16 line = 1; line <= on_file.size(); ++line)
+        for (u16 was = 1; was <= rllin(own_.record, po::drawn_on); ++was)
+            if (on_file[line - 1u] == was ||
+                (!on_file[line - 1u] && rlget(nullptr, p_.p_IN, line) == rlget(own_.record, po::variety, was)))
+                staying.insert(was);
+    return staying;
 }
 
 // Growers are settled with once: another price or share counts when they are paid anew.
@@ -254,8 +267,10 @@ bool SeedOrder::refuses()
     open_for_more();
     const Record now = typed_order();
     const auto is_given_up = [](MMD* order) { return CheckFlagString(fdget(order, po::codes, 1), "0,C") != 0; };
-    if ((own_.record && is_given_up(now) && !is_given_up(own_.record) &&
-         (keeps_for_growers(own_.record, "File") || keeps_for_contract(dbcur, own_.record, "File"))) ||
+    const bool gives_up = is_given_up(now);
+    if ((own_.record && !is_given_up(own_.record) &&
+         ((gives_up && keeps_for_growers(own_.record, "File")) ||
+          keeps_for_contract(dbcur, own_.record, "File", gives_up ? std::set<u16>() : lines_staying()))) ||
         forgets_payment(now) || comes_too_late(now)) {
         pws->G_control |= GC_STAY;
         return true;

@@ -179,6 +179,7 @@ private:
     void ask_about_draws(MMD* now);
     bool forgets_payment(MMD* now) const;
     std::vector<u16> lines_on_file() const;  // which one each line is there; 0 = none
+    std::set<u16> lines_staying() const;
     bool comes_too_late(MMD* now) const;
     void open_for_more();
     bool draw_anew(MMD* now);  // null: it ends
