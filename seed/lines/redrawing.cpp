@@ -25,7 +25,8 @@ DrawResult Redrawing::draw_on(MMD* order, Exchange& exchange) const
     }
     const bool asks_to_open = by_ == Draws::invoice;  // all of it has come on another order, or not at all
     if (exchange.unanswered || (exchange.now.empty() && !asks_to_open)) return result;
-    result = draw(order, by_, exchange.now, exchange.anew, may_close_, document_);
+    const std::vector<DrawResult::Place> former = std::move(result.given_back_to);
+    result = draw(order, by_, exchange.now, exchange.anew, may_close_, document_, former);
     if (!result.asks.empty()) exchange.unanswered = &exchange.anew;
     return result;
 }

@@ -134,8 +134,15 @@ enum class Fit { no, wrong_lot, wrong_date, yes };
 class Drawing
 {
 public:
-    Drawing(MMD* order, Draws by, bool back, const std::string& answers, DMA document)
-        : order_(order), dbcur_(database_of(order)), by_(by), back_(back), answers_(answers), document_(document)
+    Drawing(MMD* order, Draws by, bool back, const std::string& answers, DMA document,
+            std::span<const DrawResult::Place> former = {})
+        : order_(order),
+          dbcur_(database_of(order)),
+          by_(by),
+          back_(back),
+          answers_(answers),
+          document_(document),
+          former_(former)
     {
     }
 
@@ -181,6 +188,8 @@ public:
             const auto found = drawn.find(document_);
             if (found == drawn.end()) continue;
             const i64 amount = found->second;
+            result.given_back_to.push_back(
+                {number_of(order_, line), master_of(dbcur_, rlget(order_, po::variety, line))});
             drawn.erase(found);
             put_drawn(order_, line, drawn);
             const u16 there = first_alike(line);
@@ -485,11 +494,22 @@ private:
         rest_ = amount == wanted ? 0 : rest_ - share(rest_, amount, wanted);
     }
 
+    // Corrected, a document stays on the lines that it had, whichever are open above them by now.
+    void take_former(int alike, const Turn& turn)
+    {
+        const DMA variety = former_.empty() ? 0 : master_of(dbcur_, line_->seed.variety);
+        for (const DrawResult::Place& one : former_) {
+            const u16 line = one.variety == variety ? line_numbered(order_, one.number) : u16(0);
+            if (line && likeness(order_, line, line_->seed, line_->measure) == alike) take_preferred(line, turn);
+        }
+    }
+
     // Answers what refused the first line that was refused for its lot or date only.
     Fit scan(u16 first, const Turn& turn)
     {
         Fit refused = Fit::no;
-        for (const int alike : {2, 1, 0})  // the same seed may stand there under two names, or in two kinds of bags
+        for (const int alike : {2, 1, 0}) {  // the same seed may stand there under two names, or in two kinds of bags
+            if (!turn.named && !turn.other && !turn.beyond) take_former(alike, turn);
             for (u16 line = first, last = lines(); line <= last && rest_ && result.asks.empty(); ++line) {
                 if (likeness(order_, line, line_->seed, line_->measure) != alike) continue;
                 const Fit found = fit(line, turn);
@@ -498,6 +518,7 @@ private:
                 else if (refused == Fit::no)
                     refused = found;
             }
+        }
         return refused;
     }
 
@@ -510,7 +531,7 @@ private:
         if (turn.named && matched_) return;  // what stands there now is another seed, which came on a line of its own
         const size_t before = taken_.size();
         if (!back_ && !turn.named && !turn.other && !turn.beyond) take_left_behind(turn);
-        if (by_ == Draws::invoice && !turn.named && !turn.other && preferred_) take_preferred(turn);
+        if (by_ == Draws::invoice && !turn.named && !turn.other && preferred_) take_preferred(preferred_, turn);
         scan(1, turn);
         if (by_ != Draws::receipt || back_ || turn.beyond || taken_.size() == before) return;
         turn.beyond = true;  // more came than was ordered of this
@@ -548,12 +569,12 @@ private:
     }
 
     // What was parted from the preferred line for the same lot comes before it.
-    void take_preferred(const Turn& turn)
+    void take_preferred(u16 first, const Turn& turn)
     {
-        u16 end = preferred_;
+        u16 end = first;
         while (!is_blank(fdget(order_, po::parted, u16(end + 1)))) ++end;
-        for (u16 line = end; line >= preferred_ && rest_; --line) {
-            const bool is_part = line > preferred_;
+        for (u16 line = end; line >= first && rest_; --line) {
+            const bool is_part = line > first;
             if (is_part && rlget(order_, po::lot, line) != line_->seed.lot) continue;
             if (fit(line, turn) == Fit::yes) take(line, turn);
         }
@@ -574,7 +595,7 @@ private:
             do {
                 if (preferred_ && !is_same_variety(dbcur_, rlget(order_, po::variety, preferred_), line_->seed.variety))
                     preferred_ = 0;
-                if (preferred_) take_preferred(turn);
+                if (preferred_) take_preferred(preferred_, turn);
                 refused_ = scan(std::max<u16>(preferred_, 1), turn);
             } while (rest_ && result.asks.empty() && relax(turn));
         }
@@ -762,6 +783,7 @@ private:
     const bool back_;
     const std::string& answers_;
     const DMA document_;
+    const std::span<const DrawResult::Place> former_;
     size_t asked_ = 0;
     const SeedDraw* line_ = nullptr;
     Record variety_, lot_;
@@ -775,9 +797,9 @@ private:
 };
 
 DrawResult change(MMD* order, Draws by, std::span<const SeedDraw> lines, const std::string& answers, bool back,
-                  bool may_close, DMA document)
+                  bool may_close, DMA document, std::span<const DrawResult::Place> former = {})
 {
-    Drawing drawing(order, by, back, answers, document);
+    Drawing drawing(order, by, back, answers, document, former);
     const bool was_kept = back && drawing.give_back_kept();
     if (by == Draws::receipt && !back) drawing.settle();
     // What came last goes back first: it finds the lots of the order as it had met them.
@@ -803,9 +825,9 @@ bool SeedDraw::operator==(const SeedDraw& other) const
 }
 
 DrawResult draw(MMD* order, Draws by, std::span<const SeedDraw> lines, const std::string& answers, bool may_close,
-                DMA document)
+                DMA document, std::span<const DrawResult::Place> former)
 {
-    return change(order, by, lines, answers, false, may_close, document);
+    return change(order, by, lines, answers, false, may_close, document, former);
 }
 
 DrawResult give_back(MMD* order, Draws by, std::span<const SeedDraw> lines, const std::string& answers, DMA document)
