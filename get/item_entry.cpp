@@ -287,6 +287,21 @@ size_t end_of_item(u16 dbcur, const std::string& text)
     return text.find('.');
 }
 
+// What somebody else chose stays when the cursor only passes. Some fields show it without the "." in front.
+bool stood_there(const PWS* pws)
+{
+    const uchar *typed = pws->G_kout, *before = pws->G_old_kout;
+    if (typed[0] == '.' && before[0] != '.') ++typed;
+    return rlget(nullptr, pws->G_prompt, pws->G_fldlin) && !cmpb(typed, before);
+}
+
+// Who types GIFT.25 and may not use certificates sells no GIFT without a number instead.
+bool may_name_parts(const Entry& e)
+{
+    const WithBits quiet(e.s.pws->G_control, is_silent(e.s.flags) ? GC_QUIET : 0);
+    return stood_there(e.s.pws) || may_use(rights::parts);
+}
+
 void split_and_find(Entry& e)
 {
     PWS* pws = e.s.pws;
@@ -298,9 +313,10 @@ void split_and_find(Entry& e)
         if (end < item.size()) parts = item.substr(end + 1, 80);
         item.resize(end);
     }
-    {
-        const WithBits quiet(pws->G_control, GC_QUIET);
-        if (!may_use(rights::parts)) parts.clear();
+    if (!parts.empty() && !may_name_parts(e)) {
+        parts.clear();
+        e.bad = !is_silent(e.s.flags);
+        if (e.bad) return;
     }
     if (e.s.flags & LK_PART_ONLY) {
         if (parts.empty()) parts = item;

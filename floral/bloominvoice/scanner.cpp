@@ -118,7 +118,8 @@ void Invoice::look_up_scanned(u16 line, u32 flags)
         const WithBits asks_nothing(pws->G_6control, GC6_NO_ASKING);
         PricedLines::enter_item(flags | LK_NO_LIST);
     }
-    if (!code.empty() && !rlget(nullptr, p_.p_IN, line))
+    const bool may_name_it = code.find('.') == code.npos || holds(rights::parts, RIGHT_USE);  // else he was told so
+    if (!code.empty() && may_name_it && !rlget(nullptr, p_.p_IN, line))
         message(MSGF_ATTENTION | MSGF_TIMED, ("Item not found: " + code).c_str());
 }
 

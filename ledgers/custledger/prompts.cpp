@@ -86,7 +86,7 @@ void Customer::enter_location()
     if (!place && pws->G_control & GC_STAY) {  // a text without a location would be filed as none
         const std::string typed = reinterpret_cast<const char*>(text);
         set(p_.p_LO, "");
-        message(MSGF_TIMED, (typed + " is not a location").c_str());
+        if (holds(rights::parts, RIGHT_USE)) message(MSGF_TIMED, (typed + " is not a location").c_str());
     }
     rlput(nullptr, p_.p_LO, 0, place);
 }
