@@ -4,6 +4,7 @@
 #include <mutex>
 #include "background.h"
 #include "kept.h"
+#include "locked.h"
 #include "on_file.h"
 #include "unseen.h"
 #include "unwritten.h"
@@ -58,7 +59,7 @@ public:
         std::unique_lock guard(turn_);
         if (turned_.wait_for(guard, std::chrono::seconds(1), is_there)) return;
         guard.unlock();
-        message(MSGF_TIMED | MSGF_NOTE, "The previous record is still filing...");
+        message(MSGF_TIMED | MSGF_NOTE, still_filing);
         guard.lock();
         turned_.wait(guard, is_there);
     }

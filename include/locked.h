@@ -2,6 +2,8 @@
 #pragma once
 #include "text.h"
 
+constexpr char still_filing[] = "The previous record is still filing...";
+
 inline std::string locked_by(ctext user, const char* outcome, const char* what = "this record")
 {
     if (user.line() == "[no server]") return std::string("The server does not answer. ") + outcome;

@@ -173,10 +173,7 @@ void Day::company(std::string_view rest)
         (how == "on" ? display : how == "after" ? steps : user_) = word(rest);
     books_.forget();
     system_->copy_company(name, display);
-    for (int tries = 1; !steps.empty() && !system_->let_work(steps); ++tries) {
-        if (tries == 5) throw Miss{steps + " steps of work", "his own records stay locked"};
-        system_->copy_company(name, display);
-    }
+    if (!steps.empty()) system_->let_work(steps);
     system_->start();
     sign_in();
 }

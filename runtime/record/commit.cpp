@@ -327,8 +327,25 @@ void free_given_up(Session& self)
 
 using namespace books;
 
-OnePiece::OnePiece() : outer_(std::exchange(session().one_piece, true)) {}
-OnePiece::~OnePiece() { session().one_piece = outer_; }
+// After a fault nothing else ends it: all that is filed here from then on would wait for that.
+static void end_piece(void* given)
+{
+    Session& self = *static_cast<Session*>(given);
+    self.one_piece = false;
+    set_at_work(self, false);
+}
+OnePiece::OnePiece() : outer_(std::exchange(session().one_piece, true))
+{
+    if (outer_) return;
+    pf_hold(end_piece, &session());
+    set_at_work(session(), true);
+}
+OnePiece::~OnePiece()
+{
+    if (outer_) return;
+    pf_drop(&session());
+    end_piece(&session());
+}
 
 static thread_local u32 commits;
 u32 krt_commits() { return commits; }
@@ -361,7 +378,9 @@ i32 krt_commit()
         krt_end_read();  // the question may have read something
         std::string why;
         self.busy = true;
+        set_at_work(self, true);
         const int code = commit_all(self, why);
+        set_at_work(self, false);
         self.busy = false;
         why_unwritten.clear();
         if (code == SQLITE_DONE) {
@@ -428,6 +447,7 @@ void krt_rollback()
     }
     self.busy = self.writing = self.asking = self.unreadable = false;
     self.lacking = self.one_piece;  // whoever goes on with the rest of a filing would land that alone
+    set_at_work(self, false);
     self.fresh.clear();
     free_given_up(self);
     forget_locks(self);

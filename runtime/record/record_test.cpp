@@ -239,6 +239,80 @@ TEST_F(Company, AFilingThatWasGivenUpHalfWayLandsNoneOfItsRest)
     EXPECT_FALSE(mlfirst(db, rec::name::file));
 }
 
+static i32 roll_back(u32, void*)
+{
+    krt_rollback();
+    return 1;
+}
+
+// On a slow disk a filing behind the screen may hold its records for long. One that has ended by a fault holds none, and
+// two that wait for each other don't wait for ever.
+TEST_F(Company, OwnFilingsAreWaitedForAsLongAsTheyGoOn)
+{
+    const DMA smith = file_name(db, "SMITH"), jones = file_name(db, "JONES");
+    krt_commit();
+    std::atomic<u32> holding = 0;
+    const auto file = [&](DMA address, std::function<void()> work) {
+        return std::thread([&, address, work] {
+            set_thread_dbcur(db);
+            std::function<void()> whole = [&] {
+                const Step step;
+                const Record held(rcredl(db, address));
+                const OnePiece filing;
+                ++holding;
+                work();
+            };
+            pf_guard([](void* given) { (*static_cast<std::function<void()>*>(given))(); }, &whole, roll_back);
+            close_database();
+        });
+    };
+    const auto wait_for = [&](u32 count) {
+        while (holding < count) usleep(1000);
+    };
+    std::thread slow = file(smith, [] { usleep(5'500'000); });
+    wait_for(1);
+    uchar user[20];
+    MMD* same = nullptr;
+    EXPECT_TRUE(Record(rcredl(db, smith)));
+    slow.join();
+
+    std::thread faulty = file(smith, [] { raise(SIGSEGV); });
+    faulty.join();
+    EXPECT_EQ(TestLock(db, smith, 1, user, sizeof user, &same), 0);
+    krt_release(same);
+
+    std::atomic<u32> refused = 0;
+    const auto other = [&](DMA wanted) {
+        return [&, wanted] {
+            wait_for(4);
+            if (!Record(rcredl(db, wanted))) ++refused;
+        };
+    };
+    std::thread one = file(smith, other(jones)), two = file(jones, other(smith));
+    one.join();
+    two.join();
+    EXPECT_GE(refused, 1u);
+}
+
+// Else all that is filed on this screen from then on would seem to be on file, and be nowhere.
+TEST_F(Company, AFaultInTheMiddleOfAFilingEndsWithItsStep)
+{
+    const auto file = [](void*) {
+        const OnePiece filing;
+        raise(SIGSEGV);
+    };
+    {
+        const Step step;
+        EXPECT_TRUE(pf_guard(file, nullptr, roll_back));
+    }
+    {
+        const Step step;
+        file_name(db, "NEXT");
+    }
+    EXPECT_EQ(krt_unwritten(), 0u);
+    EXPECT_TRUE(mlfirst(db, rec::name::file));
+}
+
 TEST_F(Company, AFailedStepLeavesOtherScreensAlone)
 {
     const DMA smith = file_name(db, "SMITH");

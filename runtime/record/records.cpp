@@ -328,6 +328,52 @@ static bool held_at_rest(Database& database, DMA address)
     return holder && holder != krt_pws() && (holder->in_wait || holder->waiting_for_screen_exit);
 }
 
+static std::atomic<u32> filings_at_work;
+void set_at_work(Session& self, bool now)
+{
+    if (std::exchange(self.at_work, now) != now) filings_at_work += now ? 1 : -1;
+}
+
+// Others are waited for as long as they may be expected to let go. What this station files itself ends, however slow the
+// disk is: only then the time begins to count. Whoever waits for a lock doesn't go on with his filing, so two who wait
+// for each other are refused in the end.
+class Patience
+{
+public:
+    explicit Patience(u32 ms) : ms_(ms) {}
+    ~Patience()
+    {
+        if (was_at_work_) set_at_work(session(), true);
+    }
+    Patience(const Patience&) = delete;
+    Patience& operator=(const Patience&) = delete;
+
+    u32 left() const { return ms_ - std::min(ms_, u32(timeGetTime() - since_)); }
+    bool is_over(Database& database, const DMA* addresses, u32 count)
+    {
+        if (session().at_work) was_at_work_ = true, set_at_work(session(), false);
+        const auto is_held_here = [&, pws = krt_pws()](DMA address) {
+            return database.locks.count(address, nullptr) && !database.locks.count(address, pws);
+        };
+        if (filings_at_work && KRT_get_global()->quit != 3 && std::any_of(addresses, addresses + count, is_held_here)) {
+            since_ = timeGetTime();
+            ms_ = std::max(ms_, a_moment);  // its locks end behind its commit
+            if (!is_told_ && since_ - begun_ >= lock_patience) {
+                is_told_ = true;
+                message(MSGF_TIMED | MSGF_NOTE, still_filing);
+            }
+        }
+        return !left();
+    }
+
+private:
+    static constexpr u32 a_moment = 100;
+    u32 ms_;
+    const u32 begun_ = timeGetTime();
+    u32 since_ = begun_;
+    bool was_at_work_ = false, is_told_ = false;
+};
+
 // Why patience would not help, in place of a holder's name. What began before the line broke does not land: whoever got
 // one of its locks meanwhile may wait for another.
 static const char* gets_no_locks(const Connection& file)
@@ -344,7 +390,7 @@ bool take_lock(Connection& file, DMA address, u32 patience_ms)
     Session& self = session();
     const PWS* pws = krt_pws();
     const std::shared_ptr<Database>& database = file.database;
-    for (const u32 since = timeGetTime();;) {
+    for (Patience patience(patience_ms);;) {
         const u32 turns = database->locks.turns();
         const auto waiting = [&](const LockTaken& lock) {
             return lock.address == address && lock.database == database;
@@ -358,9 +404,8 @@ bool take_lock(Connection& file, DMA address, u32 patience_ms)
             taken = free_here && database->locks.take(address, pws, self.locked_by, true, &fresh);
         }
         if (taken && fresh && database->server) {
-            const u32 left = patience_ms - std::min(patience_ms, u32(timeGetTime() - since));
             std::vector<u64> wanted{address};
-            taken = lock_at_server(file, wanted, std::clamp(left, 10u, wait_ms), true, self.locked_by);
+            taken = lock_at_server(file, wanted, std::clamp(patience.left(), 10u, wait_ms), true, self.locked_by);
         }
         if (taken) {
             if (free_here)
@@ -371,7 +416,7 @@ bool take_lock(Connection& file, DMA address, u32 patience_ms)
             return true;
         }
         if (const char* const why = gets_no_locks(file)) return self.locked_by = why, false;
-        if (timeGetTime() - since >= patience_ms || held_at_rest(*database, address)) {
+        if (held_at_rest(*database, address) || patience.is_over(*database, &address, 1)) {
             if (database->server) name_holder(file, &address, 1, self.locked_by);
             return false;
         }
@@ -526,7 +571,7 @@ void krt_lock_ahead(u16 dbcur, const DMA* addresses, u32 count)
     const PWS* pws = krt_pws();
     LockFile& locks = file->database->locks;
     std::vector<u64> free;
-    for (const u32 since = timeGetTime();;) {
+    for (Patience patience(lock_patience);;) {
         const u32 turns = locks.turns();
         holder.clear();
         const auto take = [&](bool all_or_none) {
@@ -540,7 +585,7 @@ void krt_lock_ahead(u16 dbcur, const DMA* addresses, u32 count)
             holder = why;
             break;
         }
-        if (!must_wait(*file, addresses, count, holder) || timeGetTime() - since >= lock_patience) {
+        if (!must_wait(*file, addresses, count, holder) || patience.is_over(*file->database, addresses, count)) {
             if (take(false)) holder.clear();
             break;
         }

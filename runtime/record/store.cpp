@@ -441,6 +441,7 @@ Session::~Session()
     // A thread that ends without a commit has been ended by a fault, or wrote outside every step.
     for (auto& file : open)
         if (file) file->end_read();
+    set_at_work(*this, false);
     free_given_up(*this);
     for (auto& file : open)
         if (file) leave_to_others(file);

@@ -197,10 +197,12 @@ struct Session {  // of a thread
     bool joined = false;                     // steps that land together: the last of them commits
     u32 joined_changes = 0;                  // at the last of their commits
     bool one_piece = false;                  // a filing is under way that must not be cut in two
+    bool at_work = false;                    // it files, and waits for nobody
     std::string locked_by;
     ~Session();
 };
 Session& session();
+void set_at_work(Session& self, bool now);
 
 Connection* connection(u16 dbcur);  // 0 = the thread's current one; null = not open
 

@@ -1,6 +1,7 @@
 // Filing in the background, by a program that can be held up and made to fail while it writes.
 #include "corners.h"
 #include <atomic>
+#include <thread>
 #include "../../document/kept.h"
 #include "audit.h"
 #include "clerk.h"
@@ -147,8 +148,10 @@ std::string background()
     held_up = true;
     desk.file();
     same("a change, filed", desk.screen(), "Add: " + third + " ");
-    same("its lock", std::to_string(Record(rcredl(1, desk.m.numbered(first.c_str()))) != nullptr), "0");
-    held_up = false;
+    std::thread disk([] { Sleep(5500), held_up = false; });
+    same("who files waits for what he has filed",
+         std::to_string(Record(rcredl(1, desk.m.numbered(first.c_str()))) != nullptr), "1");
+    disk.join();
     wait_for_filing(desk.m);
     same("the change", words_of(first), "Tulip bulbs");
     same("between screen and thread anybody could have changed it", std::to_string(was_free), "0");

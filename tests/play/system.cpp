@@ -122,18 +122,13 @@ void System::copy_company(const std::string& name, const std::string& display)
     }
 }
 
-bool System::let_work(const std::string& steps)
+void System::let_work(const std::string& steps)
 {
     setenv("KAV_SOURCE", source_folder().c_str(), 1);
     // On a server he is another station of this computer.
-    const std::string told = folder_ + "/told", clerk = "env -u KAV_ON_SERVER '" + build_folder() + "/books' work " +
-                                                        steps + " 1 '" + company_file() + "' >'" + told + "'";
-    if (!std::system(clerk.c_str())) return true;
-    std::ifstream from(told);
-    const std::string all{std::istreambuf_iterator<char>(from), {}};
-    // On a busy machine, what he files behind the screen may hold its records longer than he waits for them.
-    if (all.find("User CLERK has this record locked") != all.npos) return false;
-    throw Miss{steps + " steps of work", "the books do not agree, or are not built: " + all};
+    const std::string clerk =
+        "env -u KAV_ON_SERVER '" + build_folder() + "/books' work " + steps + " 1 '" + company_file() + "' >/dev/null";
+    if (std::system(clerk.c_str())) throw Miss{steps + " steps of work", "the books do not agree, or are not built"};
 }
 
 void System::add_company(const std::string& file)

@@ -35,8 +35,7 @@ public:
     }
     // Made by the builder when that has not been done yet; shown on a display of this size, as "1024x768".
     void copy_company(const std::string& name, const std::string& display = "");
-    // What a clerk files by chance, before anybody signs in. False: he was held up, and a new company is needed.
-    bool let_work(const std::string& steps);
+    void let_work(const std::string& steps);    // what a clerk files by chance, before anybody signs in
     void share_company(const System& other);    // another station on the same files
     void add_company(const std::string& file);  // as it was made, beside the one that is open
     void renew_screens();                       // as a new version does, also while people work
