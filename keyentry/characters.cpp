@@ -240,15 +240,17 @@ static bool has_decimals_typed(const Edit& e)
     return is_digit(e.pws->l_chr) && (e.f->state & ED_DECIMALS || srhc(e.f->value, '.'));
 }
 
+static bool is_day(const Edit& e) { return e.is(PA_DATE) && !e.is(PA_NUMBER); }
 static bool is_amount(const Edit& e) { return e.is(PA_NUMBER) && !e.is(PA_DATE) && !e.is_high(PAH_TIME); }
 
 static void note_refused(const Edit& e, u16 c)
 {
-    if (!is_amount(e)) return;
     const bool is_touched = e.f->state & ED_TOUCHED;
+    if (is_letter(c) && !is_touched && (is_amount(e) || is_day(e)))
+        ++letters.in_front;  // of a month the last one is taken
+    if (!is_amount(e)) return;
     lacks_room |= c == '.' && decimals_of(e.f) && !(e.f->state & ED_DECIMALS);
     if (is_letter(c) && is_touched) letters.behind = true;
-    if (is_letter(c) && !is_touched) ++letters.in_front;
     if (c == ',' || c == '/')
         refused = {uchar(c), is_touched ? whole_digits(e) : 0, is_touched && has_decimals_typed(e)};
 }
@@ -269,6 +271,11 @@ void forget_refused()
 bool is_as_typed(Edit& e, bool tells)
 {
     const auto [in_front, at_end] = std::exchange(letters, {});
+    if (is_day(e)) {
+        const bool is_lost = in_front > 1 && tells;
+        if (is_lost) errmsg(MSGF_BOX, "?Only a date is taken here");
+        return !is_lost;
+    }
     if ((in_front > (*e.f->value ? 1 : 0) || at_end) && tells) {  // he has read it, and the number counts
         errmsg(MSGF_BOX, *e.f->value ? "?Only the number is taken. A unit has its own column, if any"
                                      : "?Only a number is taken here");
@@ -504,6 +511,8 @@ Action type_character(Edit& e, u16 key, Source source)
     if (action == REFUSED) {
         before.restore();
         if (source == KEYBOARD) note_refused(e, c);
+    } else if (is_day(e)) {
+        letters.in_front = 0;
     }
     e.pws->l_chr = uchar(c);
     return action;
