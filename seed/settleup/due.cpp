@@ -135,14 +135,20 @@ std::vector<Payee> payees_of(MMD* contract)
     return all;
 }
 
-void add_due(u16 dbcur, MMD* contract, u16 kind, const std::vector<DMA>& receivers, std::vector<Due>& all)
+std::vector<Delivery> delivered(u16 dbcur, MMD* contract, const std::vector<DMA>& receivers)
 {
-    const DMA address = contract->MMD_RCD->RCD_mlDMA, one_receiver = kind == harvest_advance ? receivers[0] : 0;
-    std::vector<Delivery> deliveries;
+    std::vector<Delivery> all;
     for (const DMA at : receivers)
         if (const Record receiver(rcredf(dbcur, at, ps::file)); receiver && brings_crop(receiver))
             for (u16 load = 1; load <= rllin(receiver, ps::out_variety); ++load)
-                add_load(dbcur, contract, receiver, load, deliveries);
+                add_load(dbcur, contract, receiver, load, all);
+    return all;
+}
+
+void add_due(u16 dbcur, MMD* contract, u16 kind, const std::vector<DMA>& receivers, std::vector<Due>& all)
+{
+    const DMA address = contract->MMD_RCD->RCD_mlDMA, one_receiver = kind == harvest_advance ? receivers[0] : 0;
+    const std::vector<Delivery> deliveries = delivered(dbcur, contract, receivers);
     if (deliveries.empty()) return;
     for (const Payee& payee : payees_of(contract)) {
         const bool is_member = payee.is(po::f_member);
@@ -221,20 +227,74 @@ std::string statements_unpaid(u16 dbcur, u16 crop_year)
     return text;
 }
 
-std::string came_too_late(u16 dbcur, u16 crop_year)
+// Lots of which other quantities have come by now than growers were settled with for. One client's settlements don't say.
+static std::set<DMA> lots_corrected(u16 dbcur, MMD* contract, std::span<const seed::GrowersStatement> settled)
+{
+    constexpr i64 rounding = 100;
+    std::set<DMA> lots;
+    if (keeps_whole_numbers()) return lots;
+    const std::vector<DMA> receivers = receivers_of(dbcur, contract->MMD_RCD->RCD_mlDMA);
+    for (const Payee& payee : payees_of(contract)) {
+        std::map<DMA, i64> more;
+        std::set<DMA> paid_for;
+        for (const seed::GrowersStatement& one : settled) {
+            if (one.payee != payee.name) continue;
+            paid_for.insert(one.paid_for.begin(), one.paid_for.end());
+            for (const SeedMove& line : seed_on(Record(rcred(dbcur, one.address)), seed_bought))
+                more[line.seed.lot] -= counted_in(line.seed, line.quantity, line.measure, {});
+        }
+        std::vector<DMA> his = receivers;
+        std::erase_if(his, [&](DMA one) { return !paid_for.contains(one); });
+        for (const Delivery& one : delivered(dbcur, contract, his))
+            more[one.seed.lot] += counted_in(one.seed, payee.part(one.quantity), one.in, {});
+        for (const auto& [lot, quantity] : more)
+            if (std::abs(quantity) > rounding) lots.insert(lot);
+    }
+    return lots;
+}
+
+std::string settled_without(u16 dbcur, u16 crop_year)
 {
     std::string text;
     each_contract(dbcur, crop_year, [&](MMD* contract) {
+        const DMA address = contract->MMD_RCD->RCD_mlDMA;
         std::vector<seed::GrowersStatement> settled = seed::statements_on(dbcur, contract);
         std::erase_if(settled, [](const seed::GrowersStatement& one) { return !one.settles(); });
         if (settled.empty()) return;
-        for (const DMA address : receivers_of(dbcur, contract->MMD_RCD->RCD_mlDMA)) {
-            const Record receiver(rcredf(dbcur, address, ps::file));
+        const std::set<DMA> corrected = lots_corrected(dbcur, contract, settled);
+        const std::vector<DMA> now = receivers_of(dbcur, address);
+        std::set<DMA> receivers(now.begin(), now.end());
+        for (const seed::GrowersStatement& one : settled) receivers.insert(one.paid_for.begin(), one.paid_for.end());
+        for (const DMA at : receivers) {
+            const Record receiver(rcredf(dbcur, at, ps::file));
+            if (!receiver || !brings_crop(receiver)) continue;
+            const bool is_corrected = fixget<u16>(receiver, ps::status) & (ps::f_refiled | ps::f_void) &&
+                                      std::ranges::any_of(loads_on(receiver, address), [&](const SeedMove& load) {
+                                          return corrected.contains(load.seed.lot);
+                                      });
             std::vector<seed::GrowersStatement> without = settled;
-            std::erase_if(without, [&](const seed::GrowersStatement& one) { return one.paid_for.contains(address); });
-            if (receiver && brings_crop(receiver) && !without.empty())
+            if (!is_corrected)
+                std::erase_if(without, [&](const seed::GrowersStatement& one) { return one.paid_for.contains(at); });
+            if (!without.empty())
                 text += (text.empty() ? "" : ", ") + text_in(receiver, ps::number) + " (after " +
                         seed::numbers_of(dbcur, without) + ")";
+        }
+    });
+    return text;
+}
+
+std::string not_agreed_on(u16 dbcur, u16 crop_year)
+{
+    std::string text;
+    each_contract(dbcur, crop_year, [&](MMD* contract) {
+        for (const DMA address : receivers_of(dbcur, contract->MMD_RCD->RCD_mlDMA)) {
+            const Record receiver(rcredf(dbcur, address, ps::file));
+            const std::vector<SeedMove> loads = loads_on(receiver, contract->MMD_RCD->RCD_mlDMA);
+            if (std::ranges::any_of(loads, [&](const SeedMove& load) {
+                    return load.quantity && load.seed.variety && !line_for(dbcur, contract, load.seed);
+                }))
+                text += (text.empty() ? "" : ", ") + text_in(receiver, ps::number) + " (" +
+                        text_in(contract, po::number) + ")";
         }
     });
     return text;

@@ -25,8 +25,10 @@ std::vector<Due> all_due(u16 dbcur, u16 crop_year, u16 kind);
 // Statements that are still owed: their check is void, or nobody has written one. Growers had that payment as far as
 // all_due knows.
 std::string statements_unpaid(u16 dbcur, u16 crop_year);
-// Receivers that came when their growers had been settled with: on none of their statements.
-std::string came_too_late(u16 dbcur, u16 crop_year);
+// Receivers that came, or were corrected, when their growers had been settled with: no statement is for what they say.
+std::string settled_without(u16 dbcur, u16 crop_year);
+// Those with seed of a species for which their contract has no line, and so no price: nobody is paid for it.
+std::string not_agreed_on(u16 dbcur, u16 crop_year);
 // Somebody at the scale may file, or correct, a load while others are paid.
 bool is_as_listed(u16 dbcur, const Due& due, u16 kind);
 void fill_request(u16 dbcur, const Due& due, u16 kind, i64 fraction, MMD* request);

@@ -308,14 +308,17 @@ void list_due()
     const Prompts p = prompts();
     if (is_unclear(p)) return;
     const bool is_anybody = !fill_list(p).empty();
+    const u16 dbcur = krt_pws()->G_dbapl, year = u16(sbtol(text_of(p.year)));
     std::string text = is_anybody ? "" : "Nobody is to be paid for this crop year." + other_years(wanted_kind(p));
-    if (const std::string unpaid = statements_unpaid(krt_pws()->G_dbapl, u16(sbtol(text_of(p.year)))); !unpaid.empty())
-        text += (text.empty() ? "" : "\r") +
-                ("These statements count as paid here, but no check has paid them. Pay them on Checks: " + unpaid);
-    if (const std::string late = came_too_late(krt_pws()->G_dbapl, u16(sbtol(text_of(p.year)))); !late.empty())
-        text +=
-            (text.empty() ? "" : "\r") + ("These came after the settlement, and are still to be paid: " + late +
-                                          ".\rVoid the checks and those statements, then list and pay all of it anew.");
+    const auto tell = [&text](const char* what, const std::string& which, const char* remedy) {
+        if (!which.empty()) text += (text.empty() ? "" : "\r") + (what + which + remedy);
+    };
+    tell("These statements count as paid here, but no check has paid them. Pay them on Checks: ",
+         statements_unpaid(dbcur, year), "");
+    tell("These came, or were corrected, after the settlement, which is not for what they say now: ",
+         settled_without(dbcur, year), ".\rVoid the checks and those statements, then list and pay all of it anew.");
+    tell("Nobody is paid for these, since their contract has no line for such seed: ", not_agreed_on(dbcur, year),
+         ".\rGive it one with a price, or put the receiver right.");
     text = text.substr(0, 900);
     if (!is_anybody) return void(message(MSGF_NOTE, text.c_str()));
     if (!text.empty()) errmsg(MSGF_BOX_STAYS, with_braces(text).c_str());  // beside the list
