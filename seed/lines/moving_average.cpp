@@ -60,6 +60,7 @@ public:
     {
         is_new_ |= !there_.quantity && more.quantity > 0;
         if (more.quantity > 0) came_.push_back(filed);
+        if (more.quantity < 0 || there_.quantity < 0) filed = 0;  // what is left then is of all that came
         const Heap made =
             more.quantity > 0 && there_.quantity > 0 && first_waiting_ < waiting_.size() ? there_ : Heap();
         there_ = there_ - made + more;
@@ -114,7 +115,12 @@ public:
     const Worth& lost() const { return lost_; }
 
 private:
-    bool is_made_of(size_t at, DMA filed) const { return filed && takings_[at]->makes && takings_[at]->makes(filed); }
+    // What a customer brings back may be of any that came.
+    bool is_made_of(size_t at, DMA filed) const
+    {
+        const auto& makes = takings_[at]->makes;
+        return makes && (filed ? makes(filed) : std::ranges::any_of(came_, [&](DMA one) { return one && makes(one); }));
+    }
 
     // What went back to its vendor had cost more than the rest, or less: nothing is left, at once or when a customer has
     // returned what was missing, or that would cost less than nothing. Whoever has taken of it costs what the rest does by

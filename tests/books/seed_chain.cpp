@@ -447,8 +447,10 @@ private:
             worth += s8btd(fdget(lot, rec::lot::worth, line));
         const i64 there = fixget<i64>(lot, rec::lot::on_hand);
         done_.back() += "   -> " + std::to_string(there / 10000) + " " + std::to_string(worth);
-        return (!there && worth) || (there > 0 && worth < -1) ? "an empty lot is worth " + std::to_string(worth) + "\n"
-                                                              : "";
+        constexpr i64 absurd = 10'000'000;  // it never has that much
+        return (!there && worth) || (there > 0 && worth < -1) || std::abs(worth) > absurd
+                   ? "a lot of " + std::to_string(there / 10000) + " is worth " + std::to_string(worth) + "\n"
+                   : "";
     }
     static std::string days_ago(int days) { return std::string(ctext(stodt2000(u16(gbl->G_sys_date - days))).line()); }
     i64 on_hand() const { return fixget<i64>(Record(rcred(1, lot_address_)), rec::lot::on_hand) / 10000; }
