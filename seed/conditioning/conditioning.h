@@ -344,6 +344,10 @@ private:
     bool leaves_cost(MMD* now, const std::string& verb) const;
     bool comes_too_late(MMD* now, const std::string& verb) const;
     bool comes_again(MMD* now) const;
+    bool is_growers(DMA contract) const;
+    void mark_billed(u16 line);
+    bool repeats_bill();
+    void begin_load(u16 line);
     bool keep_history(MMD* process, bool stands) const;
     bool keep_recipe() const;
     bool describe_lot() const;

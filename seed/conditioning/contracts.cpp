@@ -119,7 +119,7 @@ bool Process::comes_again(MMD* now) const
             if (address != own_.address) numbers.insert(text_in(Record(rcred(dbcur, address)), pr::number));
     };
     for (const auto& [contract, loads] : seed::loads_drawn(now)) {
-        if (before.contains(contract)) continue;
+        if (before.contains(contract) || !is_growers(contract)) continue;
         std::map<DMA, u16> lots;
         for (const seed::SeedDraw& load : loads) lots[load.seed.lot] = fixget<u16>(now, pr::date);
         for (u16 line = 1; line <= rllin(now, pr::out_lot); ++line)
@@ -139,10 +139,76 @@ bool Process::comes_again(MMD* now) const
     std::set<std::string> bills;  // which brought it without a word of this contract
     if (!own_.record && seed::brings_crop(now) && used.empty())
         for (const SeedMove& load : seed_typed(now, seed_made))
-            bills.merge(seed::bills_like(dbcur, load, seed::links_in(nullptr, p_.p_NM)));
+            if (is_growers(seed::contract_of(now, load.of.line)))
+                bills.merge(seed::billed_ahead(dbcur, load, seed::links_in(nullptr, p_.p_NM), own_.address).bills);
     return !bills.empty() && !user_agrees(("Seed of this lot has come with bill " + seed::CostRuns::named(bills) +
                                            " already. If that is the same seed, it is in stock - file anyway")
                                               .c_str());
+}
+
+bool Process::is_growers(DMA contract) const
+{
+    const Record order(rcredf(dbcur, contract, po::file));
+    return order && CheckFlagString(fdget(order, po::codes, 1), "5");
+}
+
+// No bill has brought it yet.
+void Process::begin_load(u16 line)
+{
+    if (text_in(nullptr, at(out.codes), line) == seed::came_with_bill) set_line(at(out.codes), line, "");
+}
+
+// It moves nothing, and costs what its bill says. An order on which that bill was counted doesn't count it again.
+void Process::mark_billed(u16 line)
+{
+    set_line(at(out.codes), line, seed::came_with_bill);
+    show_cost(out, line, UnitPrice());
+    const DMA order = has_one_contract() ? 0 : rlget(nullptr, p_.p_GC, line), lot = seed_at(out, line).lot;
+    if (order && !seed::bills_with(dbcur, order, {{lot, 0}}).empty()) set_link(p_.p_GC, line, "", 0);
+}
+
+// Seed whose bill was first is in stock already, and what has not come of it goes on waiting. True: he is to part a line.
+bool Process::repeats_bill()
+{
+    const Operation done = operation();
+    const bool brings = is_on(Plant::receiver) || (done.receives && !done.leaves_contracts);
+    if (!brings || lines(in) || stands_still(typed_status(*this))) return false;
+    const std::vector<SeedMove> loads = typed_moves(out);
+    const auto in_stock = [&](u16 line) {
+        const SeedMove& load = loads[line - 1u];
+        return converted(load.seed, load.quantity, load.measure, {}).value_or(0);
+    };
+    std::map<std::string, bool> answers;
+    std::map<DMA, i64> named;  // of each lot, on this receiver
+    for (u16 line = 1; line <= loads.size(); ++line)
+        if (codes_on(out, line).stays) named[loads[line - 1u].seed.lot] += in_stock(line);
+    for (u16 line = 1; line <= loads.size(); ++line) {
+        const SeedMove& load = loads[line - 1u];
+        const DMA contract = rlget(nullptr, p_.p_GC, has_one_contract() ? u16(1) : line);
+        if (!load.seed.lot || codes_on(out, line).stays || line_on_file(p_.p_IT, line) || is_growers(contract))
+            continue;
+        const Record order(rcredf(dbcur, contract, po::file));
+        const std::set<DMA> vendors = order ? seed::links_in(order, po::vendor) : seed::links_in(nullptr, p_.p_NM);
+        const seed::BilledAhead billed = seed::billed_ahead(dbcur, load, vendors, own_.address);
+        const i64 quantity = in_stock(line), left = billed.quantity - named[load.seed.lot];
+        const bool is_more = quantity - left > left / 10, is_anybodys = is_on(Plant::receiver) && vendors.empty();
+        if (left <= 0 || (is_more && is_anybodys)) continue;
+        const std::string bills = seed::CostRuns::named(billed.bills),
+                          text = "Is this the seed that came with bill " + bills +
+                                 "\rand is in stock already? After No as much comes again";
+        const auto [answer, is_new] = answers.try_emplace(text);
+        if (is_new) answer->second = yesno(MSGF_BOX | MSGF_QUESTION, text.c_str()) & 0xFF;
+        if (!answer->second) continue;
+        if (is_more) {
+            const std::string its = trade::quantity_text(share(load.quantity, left, quantity));
+            const std::string told =
+                "Only " + its + " of it came with " + bills + ".\rType the rest on a line of its own.";
+            return refuse(*this, at(out.quantity), told.c_str(), line);
+        }
+        named[load.seed.lot] += quantity;
+        mark_billed(line);
+    }
+    return false;
 }
 
 void Process::ask_about_draws(MMD* before, MMD* now)

@@ -75,6 +75,7 @@ void Process::double_line()
     if (!double_in_list(*this)) return;
     const u16 line = pws->G_fldlin, behind = u16(rllin(nullptr, p_.p_GC) + 1);
     if (&side == &in) move_contracts(std::max(behind, line), line);
+    if (&side == &out) begin_load(u16(line + 1));
     follow_lines();
     if (on_screen(p_.p_NW)) follow_loads();
 }

@@ -247,6 +247,7 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
     if ((is_other || is_other_lot) && (&side == &in || lot) && is_open)  // pounds don't become bags, nor bags pounds
         set_line(at(side.unit), line, "");
     if (is_other_lot) seed::leave_account(dbcur, at(side.stock), line, before);
+    if (is_other_lot && &side == &out) begin_load(line);
     const std::string package_before = text_in(nullptr, at(side.package), line),
                       place_before = text_in(nullptr, at(side.place), line);
     const bool is_its = before.variety && seed::is_same_variety(dbcur, before.variety, now.variety),

@@ -72,7 +72,10 @@ seed::CostRuns Process::cost_runs(MMD* before, MMD* now) const
     if (now && !stands_still(fixget<u16>(now, pr::status)))
         add(
             seed_typed(now, seed_made), [&](u16 line) { return when(line, day_of_load(now, line)); },
-            [](const SeedMove& load) { return converted(load.seed, load.quantity, load.measure, {}).value_or(0); });
+            [&](const SeedMove& load) {
+                const bool stays = codes_on(out, load.of.line).stays;
+                return stays ? i64(0) : converted(load.seed, load.quantity, load.measure, {}).value_or(0);
+            });
     for (const auto& [lot, change] : lots) runs.add(change.first, change.second);
     return runs;
 }

@@ -427,6 +427,7 @@ void Process::keep_copy()
     propose_days();
     for (u16 line = 1, last = on_screen(p_.p_LD) ? lines(out) : u16(0); line <= last; ++line)
         if (seed_at(out, line).variety) propose(p_.p_LD, line, stodt(dttos(text_of(p_.p_DT))));
+    for (u16 line = 1, last = lines(out); line <= last; ++line) begin_load(line);
     for (const Side* const side : {&in, &out})
         for (u16 line = 1, last = lines(*side); line <= last; ++line) show_cost_of_today(*side, line);
     follow_costs();

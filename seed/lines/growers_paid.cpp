@@ -152,15 +152,55 @@ static std::set<std::string> bills_of(u16 dbcur, DMA lot, Fits fits)
     return numbers;
 }
 
-std::set<std::string> bills_like(u16 dbcur, const SeedMove& load, const std::set<DMA>& vendors)
+// Whoever has brought more since was asked, and knew of the bill: only what looks like its delivery is asked about again.
+BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& vendors, DMA receiver)
 {
-    const i64 quantity = converted(load.seed, load.quantity, load.measure, {}).value_or(0);
-    if (quantity <= 0) return {};
-    return bills_of(dbcur, load.seed.lot, [&](MMD* bill, const SeedMove& line) {
-        if (std::abs(line.done.quantity - quantity) > quantity / torn) return false;
+    struct Billed {
+        std::string number;
+        i64 quantity;
+        bool is_known = false;
+    };
+    std::vector<Billed> billed;
+    const auto take = [&](i64 quantity) {
+        for (Billed& one : billed) {
+            const i64 part = std::min(one.quantity, quantity);
+            one.quantity -= part;
+            quantity -= part;
+        }
+    };
+    const auto add_bill = [&](MMD* bill) {
         const Record entry = vendors.empty() ? Record() : entry_of(dbcur, bill);
-        return !entry || vendors.contains(rlget(entry, rec::tj::name, 1));
-    });
+        if (fixget<u16>(bill, pi::status) & pi::f_void || (entry && !vendors.contains(rlget(entry, rec::tj::name, 1))))
+            return;
+        for (const SeedMove& line : seed_on(bill, seed_bought))
+            if (line.seed.lot == load.seed.lot && line.done.quantity > 0)
+                billed.push_back({text_in(bill, pi::number), line.done.quantity});
+            else if (line.seed.lot == load.seed.lot)
+                take(-line.done.quantity);
+    };
+    const auto add_receiver = [&](MMD* process) {
+        if (!brings_crop(process) || fixget<u16>(process, ps::status) & brings_nothing) return;
+        for (const SeedMove& line : seed_on(process, seed_made))
+            if (line.seed.lot != load.seed.lot)
+                continue;
+            else if (CheckFlagString(fdget(process, ps::out_codes, line.of.line), "S"))
+                take(converted(line.seed, line.quantity, line.measure, {}).value_or(0));
+            else if (line.done.quantity > 0 && !rllin(process, ps::in_variety))
+                for (Billed& one : billed) one.is_known = true;
+    };
+    for (const DMA address : history_of(dbcur, load.seed.lot)) {  // as they were filed
+        const Record document(address == receiver ? nullptr : rcred(dbcur, address));
+        if (document) document->MMD_RCD->RCD_fl == ps::file ? add_receiver(document) : add_bill(document);
+    }
+    const i64 quantity = converted(load.seed, load.quantity, load.measure, {}).value_or(0);
+    BilledAhead ahead;
+    for (const Billed& one : billed) {
+        const bool is_like = std::abs(one.quantity - quantity) <= quantity / torn;
+        if (!one.quantity || quantity <= 0 || (one.is_known && !is_like)) continue;
+        ahead.bills.insert(one.number);
+        ahead.quantity += one.quantity;
+    }
+    return ahead;
 }
 
 std::set<std::string> bills_after(u16 dbcur, DMA lot)

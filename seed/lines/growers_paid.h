@@ -22,8 +22,15 @@ std::set<DMA> receivers_behind(u16 dbcur, DMA contract, std::span<const Seed> se
 std::set<DMA> receivers_after(u16 dbcur, DMA contract, const std::map<DMA, u16>& lots);
 // Numbers of the bills by which seed of these lots came on it: the grower's own, or a vendor's.
 std::set<std::string> bills_with(u16 dbcur, DMA contract, const std::map<DMA, u16>& lots);
-// And of those that brought just as much into its lot, whether they name a contract or not. Vendors: empty, if nobody knows.
-std::set<std::string> bills_like(u16 dbcur, const SeedMove& load, const std::set<DMA>& vendors);
+
+// Of what bills have brought into a load's lot, as much as no other receiver has named. Vendors: empty, if nobody knows.
+struct BilledAhead {
+    std::set<std::string> bills;
+    i64 quantity = 0;  // in stock
+};
+BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& vendors, DMA receiver);
+inline constexpr char came_with_bill[] =
+    "S,T";  // codes of a load that is in stock already, and has its cost from there
 
 std::set<std::string> bills_after(u16 dbcur, DMA lot);  // for seed that had come there by receivers
 // Seed that came into a lot by a receiver, or a warehouse's file, before its bill.

@@ -474,23 +474,22 @@ void take_in()
         for (Part& part : parts) std::erase_if(part.rows, [&](const Received& row) { return known.contains(row); });
         remarks.push_back(known.told("taken in") + ", and not again.");
     }
-    std::set<u32> billed;  // lines
-    std::set<std::string> bills;
+    std::map<std::set<std::string>, std::set<u32>> billed;  // lines, by their bills
     for (const Received& row : open) {
         if (known.contains(row)) continue;
         const DMA variety = variety_numbered(dbcur, row.variety);
         const SeedMove load{.seed = {variety, lot_numbered(dbcur, variety, row.lot)},
                             .quantity = row.quantity,
                             .measure = row.package.empty() ? Measure() : Measure{'U', row.package}};
-        const std::set<std::string> its = seed::bills_like(dbcur, load, {});
-        if (!its.empty()) billed.insert(row.line);
-        bills.insert(its.begin(), its.end());
+        const std::set<std::string> its = seed::billed_ahead(dbcur, load, {}, 0).bills;
+        if (!its.empty()) billed[its].insert(row.line);
     }
-    const std::string told = "Seed of " + std::to_string(billed.size()) + (billed.size() == 1 ? " line" : " lines") +
-                             " of this file has come with bill " + listed(bills) + " already";
-    if (!billed.empty() && !user_agrees(("?" + told + " - take that in again").c_str())) {
+    for (const auto& [bills, lines] : billed) {
+        const std::string told = "Seed of " + std::to_string(lines.size()) + (lines.size() == 1 ? " line" : " lines") +
+                                 " of this file has come with bill " + listed(bills) + " already";
+        if (user_agrees(("?" + told + " - take that in again").c_str())) continue;
         for (Part& part : parts)
-            std::erase_if(part.rows, [&](const Received& row) { return billed.contains(row.line); });
+            std::erase_if(part.rows, [&](const Received& row) { return lines.contains(row.line); });
         remarks.push_back(told + ", and was not taken in again.");
     }
     for (const Part& part : parts) {
