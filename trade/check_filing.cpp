@@ -116,6 +116,7 @@ bool Check::refuses()
     if (lacks_account(*this, payments()) || owes_nobody(*this) || settles_layaway(*this)) return true;
     const bool wanted =
         !refuses_to_pay_again(*this, payments(), "file", invoice_number) &&
+        !refuses_beside_account(*this, payments(), "file") &&
         (!is_paid_meanwhile(*this) || user_agrees("?This disbursement was paid meanwhile - file anyway"));
     if (wanted && (cents_at(p_.p_CA, 0) > 0 || user_agrees("?Check total is less than or equal to zero - file anyway")))
         return false;
@@ -176,7 +177,9 @@ static bool pays_name_that_left(const Posted& m)
 bool Check::objects(Fate fate)
 {
     if (fate == Fate::unvoided && owes_in_parts(dbcur) && pays_name_that_left(*this)) return true;
-    if (fate == Fate::unvoided) return refuses_to_pay_again(*this, payments(), "unvoid", invoice_number);
+    if (fate == Fate::unvoided)
+        return refuses_to_pay_again(*this, payments(), "unvoid", invoice_number) ||
+               refuses_beside_account(*this, payments(), "unvoid");
     return refuses_to_end_reconciled(fate, rec::cd::f_reconciled);
 }
 

@@ -95,6 +95,7 @@ Payments payments()
             .cash = p.p_CC,
             .address = p.p_OO,
             .discount_account = discount_account,
+            .balance = owed_to,
             .layaway_account = Check::started()->gllay,
             .told_beyond_last_line = {MSGF_TIMED, "Disbursement can't have more than 500 lines"}};
 }

@@ -11,6 +11,7 @@
 #include "../document/unit_prices.h"
 #include "rec/cd.h"
 #include "rec/doc.h"
+#include "rec/gl.h"
 #include "rec/inv.h"
 #include "rec/name.h"
 #include "rec/item_pi.h"
@@ -341,6 +342,50 @@ bool refuses_to_pay_again(const Posted& m, const Payments& p, const char* verb, 
             return true;
     }
     return false;
+}
+
+// Money on account, where what these lines leave open of his documents no longer needs all of it.
+static i64 spare_on_account(const Posted& m, const Payments& p, DMA name)
+{
+    constexpr u16 flags_column = 3;
+    const u32 owed = p.pays_purchases ? rec::gl::f_payable : rec::gl::f_receivable;
+    const i64 balance = p.balance(m, name);
+    i64 paid = 0, used = 0, open = 0, still_open = 0;
+    for (u16 line = 1; line <= fdlin(nullptr, p.amounts); ++line) {
+        const i64 amount = worth_of(p.amounts, line);
+        if (rlget(nullptr, p.documents, line))
+            paid += amount;
+        else if (amount < 0 && account_type(m.dbcur, rlget(nullptr, p.accounts, line)) & owed)
+            used -= amount;
+    }
+    if (paid - used <= balance) return 0;
+    const LineEffects lines(m, p);
+    bool pays_open = false;
+    const u16 kind = p.pays_purchases ? TJ_PURCHASE : TJ_SALES;
+    for (Walk entries(m.dbcur, gbl->tjix3[m.dbcur], kind, name); const DMA address : entries) {
+        if (entries.column<u16>(flags_column) & (TJ_PAID | TJ_SECOND | TJ_OUT_OF_BOOKS)) continue;
+        const Record entry(rcredf(m.dbcur, address, gbl->tjfile[m.dbcur]));
+        const Invoice invoice = read_invoice(m, entry ? rlget(entry, rec::tj::document, 1) : 0);
+        if (!invoice) continue;
+        const i64 now = invoice.total() - invoice.paid(), more = -lines.on(invoice.address());
+        open += now;
+        still_open += std::max<i64>(now - more, 0);
+        pays_open |= now > 0 && more > 0;
+    }
+    const i64 on_account = open - balance - used;
+    return pays_open && on_account > still_open ? on_account : 0;
+}
+
+bool refuses_beside_account(const Posted& m, const Payments& p, const char* verb)
+{
+    const Record name(rcredf(m.dbcur, rlget(nullptr, m.pmt.p_NM, 0), gbl->namefile[m.dbcur]));
+    const bool is_filed = m.block.record && !m.is_void();  // its own money is part of the balance
+    const i64 spare = name && !is_filed && pays_documents(p) ? spare_on_account(m, p, name->MMD_RCD->RCD_mlDMA) : 0;
+    if (!spare) return false;
+    const std::string amount = listed_amount(spare);
+    return !user_agrees(("?" + text_in(name, rec::name::full_name) + " has " +
+                         amount.substr(amount.find_first_not_of(' ')) + " on account - " + verb + " anyway")
+                            .c_str());
 }
 
 void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL& other)

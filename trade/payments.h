@@ -24,6 +24,7 @@ struct Payments {
     u16 accounts, cash;  // with profit centres and job behind them
     u16 address;         // of who pays or is paid; he may have no record
     GL (*discount_account)(u16 line);
+    i64 (*balance)(const Posted&, DMA name);  // what he is owed by the books, or owes
     GL layaway_account;  // money on it settles too; empty = none
     struct {
         u32 flags;
@@ -230,6 +231,9 @@ bool pays_void_invoice(const Posted& m, const Payments& p);
 // that the clerk of a new receipt has typed himself he is not asked.
 bool refuses_to_pay_again(const Posted& m, const Payments& p, const char* verb, std::string (*number)(const Invoice&),
                           bool asks_of_typed = true);
+// What was paid on account has settled no invoice: all stay open, and one is easily paid a second time. Asked about; true
+// when that is not wanted.
+bool refuses_beside_account(const Posted& m, const Payments& p, const char* verb);
 // Posts all lines and the cash they move, and records each payment on its document. False: refused, and told why.
 bool post_payments(PayingDocument& m, const Payments& p);
 bool take_back_payments(PayingDocument& m, const Payments& p);
