@@ -166,7 +166,7 @@ Placing::Placing(const Posted& m, const GL& total) : centres_(centres_of(m))
 {
     const u16 head = m.pmt.p_PC;
     const bool is_typed = on_screen(head) && m.block.typed_on.test(head) && rlget(nullptr, head, 0);
-    if (m.block.altered && is_typed) corrected_ = total.pc1;
+    if (m.block.entry && is_typed) corrected_ = total.pc1;
 }
 
 GL with_centres(const GL& centres, GL account, DMA corrected)

@@ -41,7 +41,8 @@ bool Memo::refuses()
 {
     if (Posted::refuses()) return true;
     if (lacks_name()) return true;
-    if (refuses_to_leave_payer(*this, ledger.payments())) return true;
+    const GL owed = account_at(pmt.p_TN, 0);
+    if (refuses_to_leave_payer(*this, ledger.payments(), pmt.p_TN, Placing(*this, owed)(owed))) return true;
     const u16 last = used_lines();
     if (last > most_payment_lines) return refuse(*this, pmt.p_QO, too_many_memo_lines, most_payment_lines);
     for (u16 line = 1; line <= last; ++line) {

@@ -653,9 +653,23 @@ bool refuses_terms(bool was_paid_at_once, bool is_paid_at_once, bool has_payment
     return true;
 }
 
-// What was credited for it stays with whose it was, too.
-bool refuses_to_leave_payer(const Posted& m, u16 payments)
+// What was paid, or put by, stands where the total stood then. Funds are not asked about: they refuse.
+static bool leaves_money(const Posted& m, u16 payments, const GL& owed_on)
 {
+    if (!m.block.record || !rllin(m.block.record, payments) || has_other_name(m)) return false;
+    const Invoice filed = read_invoice(m.dbcur, m.block.address);
+    const GL before = filed && !filed.is_layaway() ? filed.account() : GL{};
+    if (!before.gl || !owed_on.gl) return false;
+    return before.gl != owed_on.gl || (!m.block.IsFundAccounting && before.pc1 != owed_on.pc1);
+}
+
+// What was credited for it stays with whose it was, too.
+bool refuses_to_leave_payer(const Posted& m, u16 payments, u16 total_account, const GL& owed_on)
+{
+    if (leaves_money(m, payments, owed_on) && !user_changes_paid()) {
+        go_to(m.pws, total_account);
+        return true;
+    }
     const bool is_left =
         (becomes_anothers(m, payments) && !user_changes_paid()) || (has_other_name(m) && refuses_to_leave_memos(m));
     if (!is_left) return false;

@@ -249,8 +249,9 @@ bool user_changes_paid();  // though the clerk should have taken back its paymen
 // Terms that say "cash" now, or no longer, where others have paid: the money would move a second time, or stay on the
 // wrong account. Told; the old ones hold.
 bool refuses_terms(bool was_paid_at_once, bool is_paid_at_once, bool has_payments);
-// It is somebody else's now, while its payments stand with who owed it before. Asked about; true when it shall wait.
-bool refuses_to_leave_payer(const Posted& m, u16 payments);
+// It is somebody else's now, or owed on another account or to another profit center, while its payments stay where they
+// are. Asked about; true when it shall wait.
+bool refuses_to_leave_payer(const Posted& m, u16 payments, u16 total_account, const GL& owed_on);
 // Whether every line of a receipt that names the sales invoice has paid it. The invoice lists it once for each that
 // did, whatever the accounts are used for by now.
 bool all_lines_paid(MMD* invoice, MMD* receipt);

@@ -254,6 +254,7 @@ private:
     std::optional<UnitPrice> price_of_exchanged(u16 line) const;
     void give_back_as_paid(u16 line, MMD* item, trade::PriceAnswer& answer) const override;
     void cost_as_sold(std::vector<trade::Goods>& back);
+    document::Placing placing() const;
     GL placed_as_sold(const GL& account) const;
     void take_credited_accounts();
     void turn_quantities(), turn_shown();

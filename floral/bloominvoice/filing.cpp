@@ -44,12 +44,20 @@ bool Invoice::refuses_without_account()
     return false;
 }
 
+Placing Invoice::placing() const
+{
+    const GL owed = account_at(p_.p_TN, 0);
+    return Placing(*this, owed.pc1 ? owed : account_at(p_.p_CC, 0));
+}
+
 bool Invoice::refuses()
 {
     if (own_.pos_mode) sell_to_anyone();
     if (!rlget(nullptr, p_.p_NM, 0) && is_blank(text_of(p_.p_OO)))
         return refuse(*this, p_.p_NM, "Name error: the customer is missing");
-    if (Posted::refuses() || refuses_lines(p_.p_SK) || refuses_to_leave_payer(*this, si::payments)) return true;
+    if (Posted::refuses() || refuses_lines(p_.p_SK) ||
+        refuses_to_leave_payer(*this, si::payments, p_.p_TN, placing()(account_at(p_.p_TN, 0))))
+        return true;
     if (!own_.pos_mode) {  // whoever files at once was not asked the price of any color
         std::set<DMA> filed;
         for (u16 line = 1; own_.record && line <= rllin(own_.record, si::item); ++line)
@@ -312,8 +320,7 @@ bool Invoice::write_own()
         !speak_for(spoken_before_, spoken_for(invoice)) || !move_seed())
         return false;
     store_goods(invoice, sold_slots, now);
-    const GL owed = account_at(p_.p_TN, 0);
-    placed_ = Placing(*this, owed.pc1 ? owed : account_at(p_.p_CC, 0));
+    placed_ = placing();
     JournalMap map;
     map_lines(map, now);
     map_totals(map);

@@ -41,7 +41,9 @@ void Bill::show_total()
 bool Bill::refuses()
 {
     if (!rlget(nullptr, p_.p_NM, 0)) return refuse(*this, p_.p_NM, "Name error: the vendor is missing");
-    if (Posted::refuses() || refuses_lines() || refuses_to_leave_payer(*this, pi::payments)) return true;
+    const GL owed_on = with_centres(centres_of(*this), account_at(p_.p_TN, 0));
+    if (Posted::refuses() || refuses_lines() || refuses_to_leave_payer(*this, pi::payments, p_.p_TN, owed_on))
+        return true;
     for (u16 line = 1, last = lines(); line <= last; ++line) {
         if (lacks_account(*this, p_.p_AM, p_.p_AC, line)) return true;
         if (counted(line) && lacks_part(linked_goods(p_.p_IN, line)))  // it could never be sold

@@ -221,7 +221,9 @@ bool SeedBill::refuses()
             flags.find_first_of("JKLMNOQSUWXYZ") != flags.npos)
             return refuse(*this, p_.p_LC, ("\"" + flags + "\" is no flag. F1 tells which there are.").c_str(), line);
     }
-    if (lacks_lot() || has_others_order() || trade::refuses_to_leave_payer(*this, pi::payments)) return true;
+    if (lacks_lot() || has_others_order() ||
+        trade::refuses_to_leave_payer(*this, pi::payments, p_.p_TN, account_at(p_.p_TN, 0)))
+        return true;
     show_total();
     if (lacks_account(*this, p_.p_FA, p_.p_FC)) return true;
     if (!rlget(nullptr, p_.p_TN, 0)) return refuse(*this, p_.p_TN, account_error);
