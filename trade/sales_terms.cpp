@@ -47,6 +47,14 @@ void SalesTerms::read_tax(u16 dbcur, DMA name, DMA ship_to, u16 day)
     taxable = exempt || (owner && !is_blank(fdget(owner, rec::ar::tax_number, 1))) ? 'N' : 'Y';
 }
 
+void SalesTerms::read_tax_of_copy(u16 dbcur, DMA name, DMA ship_to, u16 day)
+{
+    const i64 before = tax_rate;
+    if (!before) return;
+    read_tax(dbcur, name, ship_to, day);
+    if (tax_rate != before) message(MSGF_TIMED, "Taxed at today's rate");
+}
+
 void SalesTerms::read(u16 dbcur, DMA name, MMD* customer, DMA ship_to)
 {
     read_tax(dbcur, name, ship_to, 0);

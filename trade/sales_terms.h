@@ -25,6 +25,7 @@ struct SalesTerms {          // what holds for all lines of one customer
     void put_usual(MMD* company);
     void read(u16 dbcur, DMA name, MMD* customer, DMA ship_to = 0);  // null: the usual ones
     void read_tax(u16 dbcur, DMA name, DMA ship_to, u16 day);        // it may depend on where the goods go, and when
+    void read_tax_of_copy(u16 dbcur, DMA name, DMA ship_to, u16 day);  // what was sold without tax stays so
     void keep_short(DMA item);
     bool is_known_short(DMA item) const;
     char usual_tax() const { return taxable == 'N' ? 'N' : 'Y'; }  // of a line without an item

@@ -100,6 +100,7 @@ public:
     void show_line_cost(), change_column(), stay_in_line(), show_box_totals();
     void compute_line(u16 line);
     void show_cost();
+    i64 tax_by_rate() const;  // on what stands on the lines
     void show_totals(bool tax_typed);
 
     // What till, cards, outline and supply ask of it
@@ -271,6 +272,7 @@ private:
     bool post_deposit(u16 flags);
     bool move_put_by();
 
+    bool keeps_rate_ = false;                   // that was typed, also on the copy
     document::Placing placed_;                  // of its accounts, while it is written
     std::vector<SeedMove> seed_before_, seed_;  // that the lines on file have moved, and the new ones do
     bool is_back_ = false;                      // it was void

@@ -220,6 +220,7 @@ void Invoice::put_defaults()
 // What did not go out is still to come on the order, which the copy doesn't name.
 void Invoice::begin_copy()
 {
+    keeps_rate_ = own_.typed_on[p_.p_XR];
     const bool is_to_come = keeps_rest(dbcur, rlget(nullptr, p_.p_SO, 0));
     for (u16 line = 1; is_to_come && line <= lines(); ++line)
         if (const std::string shipped = text_in(nullptr, p_.p_ND, line); !shipped.empty())
@@ -241,7 +242,12 @@ void Invoice::keep_copy()
         take_terms(agreed_terms(customer(), own_.company_defaults).c_str());
     if (!is_paid_at_once()) show_cash_account();
     show_due();
-    show_totals(true);
+    const bool was_typed = std::abs(cents_at(p_.p_TA, 0) - tax_by_rate()) > 1;
+    if (!keeps_rate_)
+        own_.terms.read_tax_of_copy(dbcur, rlget(nullptr, p_.p_NM, 0), rlget(nullptr, p_.p_ST, 0),
+                                    dttos(text_of(p_.p_DT)));
+    put_cents(p_.p_XR, 0, own_.terms.tax_rate);
+    show_totals(was_typed);
 }
 
 void Invoice::refresh_number()

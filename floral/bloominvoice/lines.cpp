@@ -149,19 +149,26 @@ i64 Invoice::still_open() const
 // A card that is still to be charged has paid nothing yet, and one that was charged pays no more because more is sold.
 bool Invoice::pays_by_terms() const { return is_paid_at_once() && !till.is_authorized() && !till.charged_on_file(); }
 
+i64 Invoice::tax_by_rate() const
+{
+    i64 taxable = 0;
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_XP); ++line)
+        if (text_of(p_.p_TX, line)[0] == 'Y') taxable += cents_at(p_.p_XP, line);
+    return share(taxable, own_.terms.tax_rate, 1'000'000);
+}
+
 void Invoice::show_totals(bool tax_typed)
 {
     screen_totals();  // kits that are sold by their parts cost what those do
-    i64 sum = 0, taxable = 0;
+    i64 sum = 0;
     for (u16 line = 1; line <= fdlin(nullptr, p_.p_XP); ++line) {
         const i64 amount = cents_at(p_.p_XP, line);
         // Lines that came to nothing were posted nowhere. Once they come to something, they need an account again.
         if (amount && is_blank(text_of(p_.p_AC, line))) give_defaults(line);
         sum += amount;
-        if (text_of(p_.p_TX, line)[0] == 'Y') taxable += amount;
     }
     if (!tax_typed) {
-        put_cents(p_.p_TA, 0, share(taxable, own_.terms.tax_rate, 1'000'000));
+        put_cents(p_.p_TA, 0, tax_by_rate());
         note_proposed(p_.p_TA, 1);
     }
     const i64 total = cards.follow_sale(sum + cents_at(p_.p_TA, 0));

@@ -150,7 +150,16 @@ void CustomerMemo::shown()
             take_cost_accounts(item, line);
 }
 
-void CustomerMemo::keep_copy() { forget_cost_of_deleted(p_.p_KT); }
+void CustomerMemo::keep_copy()
+{
+    forget_cost_of_deleted(p_.p_KT);
+    const i64 tax = cents_at(p_.p_TA, 0);
+    show_totals();
+    const bool was_typed = std::abs(cents_at(p_.p_TA, 0) - tax) > 1;
+    own_.terms.read_tax_of_copy(dbcur, rlget(nullptr, p_.p_NM, 0), 0, dttos(text_of(p_.p_DT)));
+    if (was_typed) put_cents(p_.p_TA, 0, tax);
+    show_totals(was_typed);
+}
 
 void CustomerMemo::copy_line(const Filed& invoice, u16 from, u16 to)
 {
