@@ -288,6 +288,12 @@ bool SeedBill::objects(Fate fate)
     } else if (!is_void()) {
         ask_about_draws(own_.record, nullptr);
         ask_about_users(nullptr);
+        std::set<std::string> receivers;
+        for (const SeedMove& line : moves_on(own_.record))
+            if (line.done.quantity > 0) receivers.merge(seed::receivers_billed_ahead(dbcur, line.seed.lot));
+        if (!receivers.empty())
+            remark(*this, "What came on " + seed::CostRuns::named(receivers) +
+                              " was in stock by this bill. Until another one brings it, it isn't.");
     }
     return false;
 }

@@ -152,6 +152,24 @@ static std::set<std::string> bills_of(u16 dbcur, DMA lot, Fits fits)
     return numbers;
 }
 
+static bool has_come_with_bill(MMD* process, u16 line)
+{
+    return CheckFlagString(fdget(process, ps::out_codes, line), "S");
+}
+
+std::set<std::string> receivers_billed_ahead(u16 dbcur, DMA lot)
+{
+    std::set<std::string> numbers;
+    for (const DMA address : history_of(dbcur, lot)) {
+        const Record process(rcredf(dbcur, address, ps::file));
+        if (!process || !brings_crop(process) || fixget<u16>(process, ps::status) & brings_nothing) continue;
+        for (u16 line = 1; line <= rllin(process, ps::out_lot); ++line)
+            if (rlget(process, ps::out_lot, line) == lot && has_come_with_bill(process, line))
+                numbers.insert(text_in(process, ps::number));
+    }
+    return numbers;
+}
+
 // Whoever has brought more since was asked, and knew of the bill: only what looks like its delivery is asked about again.
 BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& vendors, DMA receiver)
 {
@@ -161,13 +179,7 @@ BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& v
         bool is_known = false;
     };
     std::vector<Billed> billed;
-    const auto take = [&](i64 quantity) {
-        for (Billed& one : billed) {
-            const i64 part = std::min(one.quantity, quantity);
-            one.quantity -= part;
-            quantity -= part;
-        }
-    };
+    i64 came = 0;  // also of a bill that was made anew since
     const auto add_bill = [&](MMD* bill) {
         const Record entry = vendors.empty() ? Record() : entry_of(dbcur, bill);
         if (fixget<u16>(bill, pi::status) & pi::f_void || (entry && !vendors.contains(rlget(entry, rec::tj::name, 1))))
@@ -176,15 +188,15 @@ BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& v
             if (line.seed.lot == load.seed.lot && line.done.quantity > 0)
                 billed.push_back({text_in(bill, pi::number), line.done.quantity});
             else if (line.seed.lot == load.seed.lot)
-                take(-line.done.quantity);
+                came -= line.done.quantity;
     };
     const auto add_receiver = [&](MMD* process) {
         if (!brings_crop(process) || fixget<u16>(process, ps::status) & brings_nothing) return;
         for (const SeedMove& line : seed_on(process, seed_made))
             if (line.seed.lot != load.seed.lot)
                 continue;
-            else if (CheckFlagString(fdget(process, ps::out_codes, line.of.line), "S"))
-                take(converted(line.seed, line.quantity, line.measure, {}).value_or(0));
+            else if (has_come_with_bill(process, line.of.line))
+                came += converted(line.seed, line.quantity, line.measure, {}).value_or(0);
             else if (line.done.quantity > 0 && !rllin(process, ps::in_variety))
                 for (Billed& one : billed) one.is_known = true;
     };
@@ -194,7 +206,10 @@ BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& v
     }
     const i64 quantity = converted(load.seed, load.quantity, load.measure, {}).value_or(0);
     BilledAhead ahead;
-    for (const Billed& one : billed) {
+    for (Billed& one : billed) {
+        const i64 part = std::min(one.quantity, came);
+        one.quantity -= part;
+        came -= part;
         const bool is_like = std::abs(one.quantity - quantity) <= quantity / torn;
         if (!one.quantity || quantity <= 0 || (one.is_known && !is_like)) continue;
         ahead.bills.insert(one.number);

@@ -29,6 +29,7 @@ struct BilledAhead {
     i64 quantity = 0;  // in stock
 };
 BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& vendors, DMA receiver);
+std::set<std::string> receivers_billed_ahead(u16 dbcur, DMA lot);  // which have brought nothing by themselves
 inline constexpr char came_with_bill[] =
     "S,T";  // codes of a load that is in stock already, and has its cost from there
 
