@@ -64,8 +64,7 @@ public:
         const Heap made =
             more.quantity > 0 && there_.quantity > 0 && first_waiting_ < waiting_.size() ? there_ : Heap();
         there_ = there_ - made + more;
-        if ((more.quantity && !there_.quantity) ||
-            (more.quantity < 0 && there_.quantity > 0 && sum(there_.worth) < 0)) {
+        if ((more.quantity && !there_.quantity) || (there_.quantity > 0 && sum(there_.worth) < 0)) {
             share_with_takers();
             const Worth left = there_.quantity ? or_nothing(there_.worth, there_.quantity) : Worth();
             lost_ = lost_ + there_.worth - left;
