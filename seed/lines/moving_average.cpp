@@ -60,6 +60,7 @@ public:
     {
         is_new_ |= !there_.quantity && more.quantity > 0;
         if (more.quantity > 0) came_.push_back(filed);
+        if (more.quantity > 0 && (!dearest_.quantity || is_dearer(more, dearest_))) dearest_ = more;
         if (more.quantity < 0 || there_.quantity < 0) filed = 0;  // what is left then is of all that came
         const Heap made =
             more.quantity > 0 && there_.quantity > 0 && first_waiting_ < waiting_.size() ? there_ : Heap();
@@ -74,7 +75,7 @@ public:
             for (; first_untold_ < waiting_.size(); ++first_untold_) {
                 auto& [at, price] = waiting_[first_untold_];
                 if (is_made_of(at, filed)) break;
-                if (!price.quantity) tell(costs_[at], price = there_);
+                if (!price.quantity) tell(costs_[at], price = price_now());
             }
         for (; first_waiting_ < waiting_.size() && there_.quantity > 0; ++first_waiting_) {
             const auto& [at, price] = waiting_[first_waiting_];
@@ -86,7 +87,7 @@ public:
             if (cost.missing) break;
         }
         there_ = there_ + made;
-        if (there_.quantity > 0) price_ = there_;
+        if (there_.quantity > 0) price_ = price_now();
     }
 
     void take(size_t at)
@@ -96,7 +97,7 @@ public:
         sold_[taking.document].push_back(at);
         Bears& cost = costs_[at];
         const Heap before = there_;
-        if (there_.quantity > 0) price_ = there_;
+        if (there_.quantity > 0) price_ = price_now();
         cost.missing = taking.quantity;
         cost.taken = taken_ += taking.quantity;
         fill(at);
@@ -141,6 +142,18 @@ private:
             there_.worth = there_.worth - more;
             taken -= own;
         }
+    }
+
+    static bool is_dearer(const Heap& a, const Heap& b, int times = 1)
+    {
+        return double(sum(a.worth)) * double(b.quantity) > times * double(sum(b.worth)) * double(a.quantity);
+    }
+    // Where most has gone back to its vendor for less, the last pounds may be worth many times what any had cost. Others
+    // that are missing are not. Cleaned, seed gets dearer, too, but not as much.
+    const Heap& price_now() const
+    {
+        constexpr int many = 4;
+        return sum(dearest_.worth) > 0 && is_dearer(there_, dearest_, many) ? dearest_ : there_;
     }
 
     // Of what isn't there, a lot says what it cost while something was.
@@ -224,7 +237,7 @@ private:
 
     const std::span<const Taking* const> takings_;
     std::deque<Bears> costs_;
-    Heap there_, price_;
+    Heap there_, price_, dearest_;
     Worth lost_{};
     i64 taken_ = 0;
     const Taking* last_ = nullptr;
