@@ -3,6 +3,7 @@
 // prompts, where beside() marks the slots of the role.
 #pragma once
 #include "kept.h"
+#include "seed.h"
 #include "rec/name.h"
 
 #pragma GCC visibility push(default)
@@ -124,6 +125,7 @@ private:
 
     bool name_too_ = false;  // goes with the role
     std::string id_before_;
+    PlaceNames places_before_;
 };
 
 // ---- Start and end

@@ -191,6 +191,7 @@ void Named::make_beside()
 {
     if (!block.role) block.role = rcalc(dbcur, role_file());
     id_before_ = text_in(block.record, rec::name::id);
+    places_before_ = place_names(block.record);
 }
 
 // A failure before the commit; what the records hold in here is taken back.
@@ -213,7 +214,8 @@ bool Named::write_own()
     block.role_address = rcwrt(dbcur, block.role);
     rlput(block.record, role.link, 1, block.role_address);
     keep_search_names(dbcur, block.record, role.link);
-    if (!defaults_follow(dbcur, block.record, id_before_)) return false;
+    if (!defaults_follow(dbcur, block.record, id_before_) || !places_follow(dbcur, block.record, places_before_))
+        return false;
     if (!take_out_partner_passwords(block.record)) return not_written();
     if (!block.role_address || !rcwrt(dbcur, block.record)) return not_written();
     return !new_role || take_over_entries(*this) || not_written();

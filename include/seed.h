@@ -132,6 +132,13 @@ struct SeedPlace {
     i64 quantity;
 };
 void put_places(u16 dbcur, MMD* lot, std::span<const SeedPlace> places);  // what they lack lies where the lot does
+// A warehouse is a name, and places are known by what it is called: its full name, or its ID. What lies there goes along
+// when that changes. False: another user holds a lot, and was named.
+struct PlaceNames {
+    std::string full_name, id;
+};
+PlaceNames place_names(MMD* name);
+bool places_follow(u16 dbcur, MMD* name, const PlaceNames& before);
 Worth worth_of(u16 dbcur, MMD* lot_or_variety);
 i64 in_no_lot(u16 dbcur, MMD* variety);  // of what it has on hand
 

@@ -76,6 +76,8 @@ constexpr int t_ai = 3, t_sh = 4, t_bn = 5, t_sl = 7, t_ml = 41, t_or = 52, t_t1
               t_fm = 145, t_fnd = 146, t_fc = 147;
 
 constexpr int worth = 153;  // cents; line n = element n - 1 of what is on hand. The unit costs follow from it
+// lines; places that are called otherwise by now, as documents of then name them
+constexpr int place_before = 154, place_now = 155;
 // Relations
 // link NAME; location ("LO"), vendor ("SO"), owner ("OW"), grower or producer ("GW"), "C3"
 constexpr int location = 1, source = 3, owner = 12, grower = 15, t_c3 = 16;

@@ -594,6 +594,8 @@ bool Card::write_own()
     std::optional<Belongings> belongings;
     if (is_users) belongings.emplace(block.record);
     const std::string called_before = text_in(block.record, known_by);
+    const bool is_name = kind.right == rights::names;
+    const PlaceNames places_before = is_name ? place_names(block.record) : PlaceNames();
     store_slots();
     if (belongings) belongings->follow_in_groups(prompt_with(block, 'F', rec::users::password));
     if (is_users && !has_administrator(block.record)) {
@@ -604,12 +606,13 @@ bool Card::write_own()
     const std::string* const own = belongings ? belongings->id_now(std::string(ctext(gbl->G_userID).line())) : nullptr;
     own_id_ = own ? *own : "";
     if (is_company && !take_out_passwords(block.record)) return false;
-    if (kind.right == rights::names && !take_out_partner_passwords(block.record)) return false;
+    if (is_name && !take_out_partner_passwords(block.record)) return false;
     if (is_company && !convert_pay_rates(dbcur, decimals, rate_setting(block.record))) return false;
     if (is_company ? !write_settings(dbcur, block.record) : !rcwrt(dbcur, block.record)) return false;
-    if (kind.right == rights::names) {
+    if (is_name) {
         keep_search_names(dbcur, block.record, 0);
         if (!defaults_follow(dbcur, block.record, called_before)) return false;
+        if (!places_follow(dbcur, block.record, places_before)) return false;
     }
     if (!statements_follow(dbcur, block.record, called_before)) return false;
     return may_change_debts(dbcur, block.address, debts);

@@ -184,6 +184,18 @@ i64 on_hand_at(MMD* lot, const std::string& place)
     return line <= fdlin(lot, rec::lot::sub_package) ? number(lot, rec::lot::sub_quantity, line) : 0;
 }
 
+// Documents name a place as it was called when they were filed. Another one may be called so by now.
+std::string place_now(MMD* lot, std::string place)
+{
+    const size_t sign = place.find(':');
+    for (u16 line = 1; sign != place.npos && line <= fdlin(lot, rec::lot::place_before); ++line) {
+        if (line_of_place(lot, place) <= fdlin(lot, rec::lot::sub_package)) break;
+        if (ctext(fdget(lot, rec::lot::place_before, line)).line() == place.substr(sign + 1))
+            place = place.substr(0, sign + 1) + std::string(ctext(fdget(lot, rec::lot::place_now, line)).line());
+    }
+    return place;
+}
+
 void move_place(MMD* lot, const std::string& place, i64 quantity)
 {
     if (!quantity || place.empty()) return;
@@ -531,7 +543,8 @@ bool SeedStep::move(SeedMove& move)
         move.done.worth = moving.worth_of(move, *quantity);
         if (!move.stays) move.done.quantity = *quantity;
         if (moving.stock.has_lot && !move.stays)
-            move.done.place = move.place.empty() ? moving.place_of(move.measure.package, *quantity) : move.place;
+            move.done.place = move.place.empty() ? moving.place_of(move.measure.package, *quantity)
+                                                 : place_now(moving.stock.record, move.place);
         if (moving.stock.has_lot && !move.stays && *quantity < 0)
             move.done.elsewhere = moving.taken_elsewhere(move.done.place, *quantity);
         moving.change(move.done);
@@ -544,8 +557,12 @@ bool SeedStep::move_as_done(const SeedMove& move, int sign)
     SeedMove::Done done = move.done;
     done.quantity *= sign;
     for (i64& element : done.worth) element *= sign;
-    for (auto& [place, quantity] : done.elsewhere) quantity *= sign;
+    done.elsewhere.clear();
     return change(move.seed, [&](Moving& moving) {
+        MMD* const lot = moving.stock.has_lot ? moving.stock.record : nullptr;
+        for (const auto& [place, quantity] : move.done.elsewhere)
+            done.elsewhere[lot ? place_now(lot, place) : place] += quantity * sign;
+        if (lot) done.place = place_now(lot, done.place);
         if (moving.stock.has_lot && done.place.empty()) done.place = moving.place_of(move.measure.package);
         moving.change(done);
         return true;
@@ -650,6 +667,70 @@ void put_places(u16 dbcur, MMD* lot, std::span<const SeedPlace> places)
     }
     move_place(lot, place_in(dbcur, lot, of_rest), rest);
     fill_places(lot);
+}
+
+static std::string as_place(const std::string& name)
+{
+    return name.empty() ? "" : normal_package(":" + name).substr(1);
+}
+
+PlaceNames place_names(MMD* name)
+{
+    const auto line = [name](int field) { return std::string(ctext(fdget(name, field, 1)).line()); };
+    return {as_place(line(rec::name::full_name)), as_place(line(rec::name::id))};
+}
+
+static void rename_places(MMD* lot, const std::map<std::string, std::string>& renamed)
+{
+    std::map<std::string, i64> there;
+    for (u16 line = 1; line <= fdlin(lot, rec::lot::sub_package); ++line)
+        there[place_on(lot, line)] += number(lot, rec::lot::sub_quantity, line);
+    for (const auto& [place, quantity] : there) {
+        const size_t sign = place.find(':');
+        const auto found = sign == place.npos ? renamed.end() : renamed.find(place.substr(sign + 1));
+        if (found == renamed.end()) continue;
+        move_place(lot, place, -quantity);
+        move_place(lot, normal_package(place.substr(0, sign + 1) + found->second), quantity);
+    }
+    const auto home = renamed.find(as_place(std::string(ctext(fdget(lot, rec::lot::warehouse, 1)).line())));
+    if (home != renamed.end()) fdputf(lot, rec::lot::warehouse, 1, home->second.c_str());
+    for (const auto& [before, now] : renamed) {
+        const u16 line = u16(fdlin(lot, rec::lot::place_before) + 1);
+        fdputf(lot, rec::lot::place_before, line, before.c_str());
+        fdputf(lot, rec::lot::place_now, line, now.c_str());
+    }
+}
+
+bool places_follow(u16 dbcur, MMD* name, const PlaceNames& before)
+{
+    const PlaceNames now = place_names(name);
+    std::map<std::string, std::string> renamed;
+    for (const auto& [was, is] : {std::pair{before.full_name, now.full_name}, {before.id, now.id}})
+        if (!was.empty() && !is.empty() && was != now.full_name && was != now.id) renamed.emplace(was, is);
+    if (!gbl->lotix1[dbcur] || renamed.empty()) return true;
+    const auto is_renamed = [&](const std::string& place) {
+        const size_t sign = place.find(':');
+        return sign != place.npos && renamed.contains(place.substr(sign + 1));
+    };
+    std::vector<DMA> lots;
+    bool is_warehouse = false;  // others may only be called like one
+    for (Walk all(dbcur, gbl->lotix1[dbcur]); const DMA address : all) {
+        const Record lot(rcredf(dbcur, address, gbl->lotfile[dbcur]));
+        if (!lot) continue;
+        bool lies_there = rlget(lot, rec::lot::location, 1) == name->MMD_RCD->RCD_mlDMA;
+        is_warehouse |= lies_there;
+        if (!fdlin(lot, rec::lot::sub_package))  // what is sold of it may come back
+            lies_there |= !CheckFlagString(fdget(lot, rec::lot::codes, 1), "DRM");
+        for (u16 line = 1; line <= fdlin(lot, rec::lot::sub_package); ++line)
+            lies_there |= is_renamed(place_on(lot, line));
+        if (lies_there) lots.push_back(address);
+    }
+    return !is_warehouse || std::ranges::all_of(lots, [&](DMA address) {
+        Record lot;
+        const Held held = hold(dbcur, address, gbl->lotfile[dbcur], lot);
+        if (held == Held::yes) rename_places(lot, renamed);
+        return held == Held::gone || (held == Held::yes && rcwrt(dbcur, lot));
+    });
 }
 
 std::string packed_anew(const std::string& place, const std::string& was, const std::string& now)
