@@ -350,14 +350,20 @@ static i64 spare_on_account(const Posted& m, const Payments& p, DMA name)
     constexpr u16 flags_column = 3;
     const u32 owed = p.pays_purchases ? rec::gl::f_payable : rec::gl::f_receivable;
     const i64 balance = p.balance(m, name);
-    i64 paid = 0, used = 0, open = 0, still_open = 0;
-    for (u16 line = 1; line <= fdlin(nullptr, p.amounts); ++line) {
-        const i64 amount = worth_of(p.amounts, line);
-        if (rlget(nullptr, p.documents, line))
+    i64 paid = 0, kept = 0, open = 0, still_open = 0;  // more than on file
+    const auto add = [&](DMA document, DMA account, i64 amount) {
+        if (document)
             paid += amount;
-        else if (amount < 0 && account_type(m.dbcur, rlget(nullptr, p.accounts, line)) & owed)
-            used -= amount;
-    }
+        else if (account_type(m.dbcur, account) & owed)
+            kept += amount;
+    };
+    for (u16 line = 1; line <= fdlin(nullptr, p.amounts); ++line)
+        add(rlget(nullptr, p.documents, line), rlget(nullptr, p.accounts, line), worth_of(p.amounts, line));
+    const Filed filed{m.block.record, m.block.entry};
+    for (u16 line = 1; filed.document && !m.is_void() && line <= fdlin(filed.document, rec::cd::line); ++line)
+        add(rlget(filed.document, rec::cd::document, line), account_posted(filed, rec::cd::line, line).gl,
+            -p.sign() * posted_amount(filed, rec::cd::line, line));
+    const i64 used = std::max<i64>(-kept, 0);
     if (paid - used <= balance) return 0;
     const LineEffects lines(m, p);
     bool pays_open = false;
@@ -379,8 +385,7 @@ static i64 spare_on_account(const Posted& m, const Payments& p, DMA name)
 bool refuses_beside_account(const Posted& m, const Payments& p, const char* verb)
 {
     const Record name(rcredf(m.dbcur, rlget(nullptr, m.pmt.p_NM, 0), gbl->namefile[m.dbcur]));
-    const bool is_filed = m.block.record && !m.is_void();  // its own money is part of the balance
-    const i64 spare = name && !is_filed && pays_documents(p) ? spare_on_account(m, p, name->MMD_RCD->RCD_mlDMA) : 0;
+    const i64 spare = name && pays_documents(p) ? spare_on_account(m, p, name->MMD_RCD->RCD_mlDMA) : 0;
     if (!spare) return false;
     const std::string amount = listed_amount(spare);
     return !user_agrees(("?" + text_in(name, rec::name::full_name) + " has " +

@@ -38,7 +38,8 @@ bool Receipt::refuses()
         return true;
     }
     // Of money that has come, and was counted, nobody is asked whether it should.
-    const bool is_counted = own_.fixed_cr_amount || block.typed_on.test(p_.p_AM) || block.typed_on.test(p_.p_NA);
+    const bool is_counted =
+        block.record || own_.fixed_cr_amount || block.typed_on.test(p_.p_AM) || block.typed_on.test(p_.p_NA);
     if (!is_counted && refuses_beside_account(*this, payments(), "file")) {
         pws->G_control |= GC_STAY;
         return true;
