@@ -1,6 +1,7 @@
 // A record on its screen: empty, as it stands on file, and held for change.
 #include "kept.h"
 #include "doubled_line.h"
+#include "far_days.h"
 #include "proposals.h"
 #include "rec/name.h"
 #include "rec/one.h"
@@ -163,8 +164,16 @@ void begin_pages(PWS* pws)
     nulls(pws->pageprompt, sizeof pws->pageprompt);
 }
 
+// A slip goes with what is given up: the next one would be filed a year back. In a stack of old ones each begins with
+// the date of the one filed before.
+static void forget_far_date(Kept& m)
+{
+    if (is_far_from_today(dttos(m.block.dateS))) cpn(m.block.date_shown, m.block.dateS, 9);
+}
+
 void clear(Kept& m)
 {
+    forget_far_date(m);
     drop_search(m.pws, m.block.sr);
     m.release();
     m.block.address = 0;
@@ -344,6 +353,7 @@ void show(Kept& m) { show(m, nullptr); }
 
 void open(Kept& m, DMA record)
 {
+    forget_far_date(m);
     m.release();
     m.block.address = record;
     m.block.locked = m.block.changed = m.block.lent = 0;

@@ -659,6 +659,7 @@ void file(Kept& m)
         if (const std::string remarks = remarks_of(m); !remarks.empty())
             notice += (notice.empty() ? "" : "\r") + remarks;
     }
+    cpn(block.dateS, block.date_shown, 9);
     const DMA filed = is_on_file ? block.address : 0;
     const std::string done = unchanged || copies_void ? "" : filed_name(m);
     block.changed = block.locked = 0;

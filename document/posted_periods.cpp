@@ -1,5 +1,6 @@
 // Closed months: outside the period a document is refused, or the user answers for it.
 #include "posted.h"
+#include "far_days.h"
 
 namespace document
 {
@@ -20,8 +21,7 @@ static bool periods_are_strict()
 // 1231 typed in January is next December, and 0105 in December last January.
 void warn_of_year(PWS*, u16 day)
 {
-    constexpr int half_a_year = 183;
-    if (!is_in_period(day) || std::abs(day - gbl->G_sys_date) <= half_a_year) return;
+    if (!is_in_period(day) || !is_far_from_today(day)) return;
     message(MSGF_TIMED, (short_date(day) + " is far from today").c_str());
 }
 

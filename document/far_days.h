@@ -1,0 +1,14 @@
+// Days so far away that they are most likely a slip of whoever typed them.
+#pragma once
+#include "document.h"
+
+namespace document
+{
+
+inline bool is_far_from_today(u16 day)
+{
+    constexpr int half_a_year = 183;
+    return std::abs(day - gbl->G_sys_date) > half_a_year;
+}
+
+}  // namespace document
