@@ -88,6 +88,7 @@ void Purchase::warn_of_ton_price(u16 line) const
     if (pounds_priced(line) != 1 || cents_at(p_.p_QR, line) < pounds_a_ton || cents_at(p_.p_UP, line) < dollar) return;
     message(MSGF_NOTE,
             "Without a stack this is the price of a pound.\rWhere a ton has a price, type the sum under Amount.");
+    if (pws->G_action == EXIT_ENTER) go_to(pws, p_.p_AM, line);  // else the sum becomes the ticket's number
 }
 
 // ---- What is typed
