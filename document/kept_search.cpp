@@ -360,10 +360,18 @@ static bool has_further_lines(const Kept& m)
     return false;
 }
 
-// Hardly anybody looks for three things at once: that is a new record, whose clerk hit Find for Clear.
+// Hardly anybody looks for three things at once, besides their day: that is a new record, whose clerk hit Find for
+// Clear, or looks for an item.
+static bool is_begun(const Kept& m)
+{
+    std::bitset<512> typed = m.block.typed_on;
+    typed.reset(m.pmt.p_NO).reset(m.pmt.p_DT);
+    return typed.count() >= 3 || has_further_lines(m);
+}
+
 void only_looked_for(Kept& m)
 {
-    if (!has_further_lines(m) && m.block.typed_on.count() < 3) nothing_to_lose(m);
+    if (!is_begun(m)) nothing_to_lose(m);
 }
 
 // The record found, or chosen from the list; 0 = none.
@@ -395,10 +403,7 @@ void browse(Kept& m, Browse way)
     const bool new_search = std::exchange(block.searching, u16(0));
     const bool typed_keys = new_search && !block.record;  // what stands on the screen is what to look for
     const u16 typed = typed_keys && block.changed;
-    if ((!typed_keys || has_further_lines(m)) && !gives_up(m)) {
-        if (typed_keys) clrkey(&block.sr);
-        return;
-    }
+    if (!typed_keys && !gives_up(m)) return;
     if (typed_keys) {  // else the next one would bear the date and account of those that were looked for
         cpn(block.date_shown, block.dateS, 9);
         m.keep_defaults();
@@ -408,14 +413,12 @@ void browse(Kept& m, Browse way)
     const std::string place = m.place_in_index();  // which the record may have to say
     m.release();
     block.locked = block.changed = 0;
-    if (const DMA found = find_record(m, way, from_shown, place)) {
-        open(m, found);
-        return;
-    }
+    const DMA found = find_record(m, way, from_shown, place);
+    block.changed = typed;
+    if (found && (!typed_keys || !is_begun(m) || gives_up(m))) return open(m, found);
     block.address = 0;
     if (typed_keys) {  // it may have been a new one after all
         clrkey(&block.sr);
-        block.changed = typed;
         only_looked_for(m);
         set(m.pmt.p_ATSIGN, "Add:");
     } else {
@@ -423,7 +426,7 @@ void browse(Kept& m, Browse way)
         m.begin_anew();
     }
     nulls(block.sr.index_key, sizeof block.sr.index_key);
-    tell_end(way == Browse::previous);
+    if (!found) tell_end(way == Browse::previous);
 }
 
 }  // namespace document
