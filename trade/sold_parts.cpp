@@ -162,6 +162,9 @@ void PricedLines::choose_parts(u16 line)
         sell_part(own, taken[i].first, taken[i].second);
     }
     show_total();
+    if (taken.empty() || still_wanted() <= 0) return;
+    const std::string chosen = quantity_text(ordered - still_wanted()) + " of " + quantity_text(ordered);
+    message(MSGF_TIMED, ("Only " + chosen + " chosen. Sell the rest on another line.").c_str());
 }
 
 // What stays here this time needs no serial number yet.
