@@ -50,20 +50,6 @@ static u16 behind_list(const PWS* pws, u16 list)
     return 0;
 }
 
-// Where a line begins with how many there are.
-static u16 first_number(const PWS* pws, u16 from)
-{
-    u16 first = from;
-    for (u16 column = 1; const prompt_c* p = record_of(pws, column); ++column) {
-        const u16 on_page = ck_whichpage(column);
-        if (p->group == record_of(pws, from)->group && p->action & PA_NUMBER &&
-            !(p->action & (PA_DISPLAY | PA_SKIP | PA_VANISHED)) && (!on_page || on_page == pws->G_sc_page) &&
-            p->value_box.x < record_of(pws, first)->value_box.x)
-            first = column;
-    }
-    return first;
-}
-
 // Enter passes by what hardly anybody fills in. Lines, also those of a text, are left from an empty one.
 static void go_on()
 {
@@ -85,9 +71,12 @@ static void go_on()
     // Whoever puts right how many of an item he has typed there are goes on with the next one.
     const bool is_typed = stays_in_line && !begins_line && action(here) & PA_NUMBER && rlget(nullptr, to, line) &&
                           fdget(nullptr, proposals_of(to), line)[0] == said_by_typing;
-    if (pws->G_control & GC_CHANGED) _did_it_change();  // while the cursor stands where something was typed
-    pws->G_prompt = is_typed ? first_number(pws, here) : to;
-    pws->G_fldlin = !stays_in_line || is_typed ? line_to_type(pws->G_prompt) : begins_line ? u16(line + 1) : line;
+    const bool is_changed = pws->G_control & GC_CHANGED;
+    if (is_changed) _did_it_change();  // while the cursor stands where something was typed
+    if (is_changed && stays_in_line && !begins_line && return_to_next_line(pws)) return;
+    const u16 first = is_typed ? first_typed(pws, list, line) : u16(0);
+    pws->G_prompt = first ? first : to;
+    pws->G_fldlin = !stays_in_line || first ? line_to_type(pws->G_prompt) : begins_line ? u16(line + 1) : line;
     pws->G_control |= GC_STAY;
 }
 

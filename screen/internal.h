@@ -114,6 +114,8 @@ bool means_line_above(PWS* pws);
 void copy_line(PWS* pws, bool whole_row);
 
 // moves.cpp
+u16 first_typed(const PWS* pws, u16 list, u16 line);  // column
+bool return_to_next_line(PWS* pws);
 void screen_keys(PWS* pws);  // from the way the input ended to the next place of the cursor
 u16 nearest_prompt_horz(PWS* pws, bool right);
 u16 nearest_prompt_vert(PWS* pws, bool down);

@@ -57,6 +57,74 @@ u16 line_to_type(u16 prompt)
     return has_numbers && has_typed ? free_line(pws, *to) : u16(1);
 }
 
+// Somebody has typed what it is about, or has it on file. What else stands there was brought in, and is looked through.
+static bool is_typed_line(u16 list, u16 line)
+{
+    const PWS* pws = krt_pws();
+    bool is_typed = false, has_text = false;
+    for (u16 column = 1; const prompt_c* p = record_of(pws, column); ++column) {
+        if (p->group != list) continue;
+        has_text = has_text || has_words(fdget(nullptr, column, line));
+        is_typed = is_typed || rlget(nullptr, proposals_of(column), line) ||
+                   (!(p->action & PA_NUMBER) && fdget(nullptr, proposals_of(column), line)[0] == said_by_typing);
+        if (is_typed && has_text) return true;
+    }
+    return false;
+}
+
+// From that line on the first one that would not give way to what is typed there, while the list has room.
+static u16 next_to_type(const PWS* pws, u16 list, u16 line)
+{
+    u16 next = line;
+    while (is_typed_line(list, next)) ++next;
+    return next <= u16(record_of(pws, list)->maxlines) ? next : line;
+}
+
+// What somebody has typed since the record came on the screen: its item or account.
+static bool is_new_line(u16 list, u16 line)
+{
+    bool is_typed = false, is_filed = false;
+    for (u16 column = 1; const prompt_c* p = record_of(krt_pws(), column); ++column) {
+        if (p->group != list) continue;
+        is_filed = is_filed || rlget(nullptr, proposals_of(column), line);
+        is_typed = is_typed ||
+                   (rlget(nullptr, column, line) && fdget(nullptr, proposals_of(column), line)[0] == said_by_typing);
+    }
+    return is_typed && !is_filed;
+}
+
+// Where that line was begun: the first column, as the eye reads, into which somebody has typed.
+u16 first_typed(const PWS* pws, u16 list, u16 line)
+{
+    u16 first = 0;
+    for (u16 column = 1; const prompt_c* p = record_of(pws, column); ++column) {
+        const u16 on_page = ck_whichpage(column);
+        if (p->group == list && !(word_of(pws, column) & (not_for_cursor | PA_SKIP)) &&
+            (!on_page || on_page == pws->G_sc_page) &&
+            fdget(nullptr, proposals_of(column), line)[0] == said_by_typing &&
+            (!first || p->value_box.x < record_of(pws, first)->value_box.x))
+            first = column;
+    }
+    return first;
+}
+
+// Whoever puts something right above the last line that he has typed goes on with the next one, which begins as that did.
+bool return_to_next_line(PWS* pws)
+{
+    const u16 list = group_of(pws, pws->G_prompt), line = pws->G_fldlin;
+    const bool is_put_right = has_words(pws->G_old_kout) && cmpb(fdget(nullptr, pws->G_prompt, line), pws->G_old_kout);
+    if (!list || !is_put_right || !is_new_line(list, line)) return false;
+    const u16 next = next_to_type(pws, list, u16(line + 1));
+    u16 last = u16(next - 1);
+    while (last > line && !is_new_line(list, last)) --last;  // a kit's parts came with it
+    const u16 first = last > line ? first_typed(pws, list, last) : u16(0);
+    if (!first) return false;
+    pws->G_prompt = first;
+    pws->G_fldlin = next;
+    set(pws->G_control, GC_STAY);
+    return true;
+}
+
 namespace
 {
 struct Place {
@@ -597,6 +665,15 @@ void Move::finish(i32 prompt, i32 line, bool by_code)
         pws->G_still_lit = 0;
         if (record_of(pws, u32(prompt))->lines <= 1 || (by_code && !beside_start(prompt))) line = 1;
         if (by_code && (pws->G_action == EXIT_ENTER || pws->G_action == EXIT_NEXT)) line = line_to_type(u16(prompt));
+    }
+    // Enter at the end of a line leads to the next one that nobody has typed: it would give way to what is typed next.
+    const u16 list = group(prompt);
+    if (list && list == group(pws->last_prompt) && line > pws->last_fldlin && pws->G_action == EXIT_ENTER) {
+        // Another line may have been opened above: the cursor goes on to the next column of its own.
+        const bool is_right_of_it =
+            record_of(pws, u32(prompt))->value_box.x > record_of(pws, pws->last_prompt)->value_box.x;
+        const bool goes_along = is_right_of_it && prompt == pws->last_prompt + 1;
+        if (!goes_along) line = next_to_type(pws, list, u16(line));
     }
     store(prompt, line);
     if (prompt == start && line == start_line) return;

@@ -301,6 +301,7 @@ u16 PricedLines::share_out_category(u16 line, Shared terms)
     const std::string code = text_in(nullptr, c_.p_KT, line);  // in a kit all of them are its parts
     const bool keeps_sum = terms == Shared::as_agreed && on_screen(c_.p_XP);
     i64 rest = keeps_sum ? cents_at(c_.p_XP, line) : 0;
+    const u16 first = line;
     for (size_t i = 0; i < members.size(); ++i, ++line) {
         if (i && terms == Shared::as_agreed) {
             copy_line(u16(line - 1));
@@ -322,6 +323,7 @@ u16 PricedLines::share_out_category(u16 line, Shared terms)
         if (rest && i + 1 == members.size()) put_cents(c_.p_XP, line, rest);  // all of them cost what any did
         if (rest) rest -= cents_at(c_.p_XP, line);
     }
+    note_followers(first, u16(line - 1));
     return u16(members.size());
 }
 

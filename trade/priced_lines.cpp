@@ -544,10 +544,11 @@ void PricedLines::go_on_from_words(u16 line)
         go_to(m_.pws, c_.p_UP, line);
 }
 
-// An item that had no quantity yet is complete with it: the next line begins behind it and its parts.
+// An item that somebody has typed is complete with its quantity: the next line begins behind it and its parts.
 void PricedLines::go_on_from_quantity(u16 line)
 {
-    if (m_.pws->G_action != EXIT_ENTER || !is_blank(m_.pws->G_old_kout) || !rlget(nullptr, c_.p_IN, line)) return;
+    const bool is_new = is_blank(m_.pws->G_old_kout) || was_typed(c_.p_IN, line);
+    if (m_.pws->G_action != EXIT_ENTER || !is_new || !rlget(nullptr, c_.p_IN, line)) return;
     do ++line;
     while (is_kit_part(text_of(c_.p_KT, line)[0]));
     go_to(m_.pws, c_.p_QO, line);

@@ -175,6 +175,7 @@ protected:
     // How many of each part, by line, belong to so many kits. Machines go whole: half of them can't be used.
     std::map<u16, i64> parts_with(u16 kit, i64 now, i64 before) const;
     void ship_parts(u16 kit);  // as many as belong to those that go
+    void note_followers(u16 line, u16 last);
     // One client's cases have lines of their own. True: his step has done it.
     bool leaves_to_client(void (*TornelSteps::*step)()) const;
     virtual void follow_kit(u16 part, i64 before);  // its own quantity has changed: how many are still to come

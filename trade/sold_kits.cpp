@@ -1,5 +1,6 @@
 // Lines that an order brings, and kits with their parts.
 #include "priced_lines.h"
+#include "../document/proposals.h"
 #include "orders.h"
 #include "rec/inv.h"
 #include "rec/item_so.h"
@@ -151,8 +152,18 @@ u16 PricedLines::expand_kit(MMD* kit, u16 header)
             place_price(part, answer_for(part, item, quantity_in(text_of(c_.p_QO, part))));
     if (all.code == PART_OF_WHOLE && on_screen(c_.p_UC)) put_cents(c_.p_UC, header, all.cost, "0");
     ship_parts(header);  // whoever says first that fewer go than are ordered
+    note_followers(header, last);
     show_amount(header);
     return last;
+}
+
+// What came with a line that somebody typed is no more looked through than that: the next one is typed behind it. Only
+// where a kit lets the clerk choose he is led to its part.
+void PricedLines::note_followers(u16 line, u16 last)
+{
+    if (!was_typed(c_.p_IN, line) && !line_on_file(c_.p_IN, line)) return;
+    for (u16 next = u16(line + 1); next <= last; ++next)
+        if (!srhm(text_of(c_.p_IN, next), "*?")) note_typed(c_.p_KT, next);
 }
 
 void PricedLines::ship_parts(u16 kit)

@@ -78,7 +78,6 @@ private:
     void take_column(u16 column, u16 line);
     Shared terms_for_any(u16 line) const;
     void take_ordered(u16 line);
-    void go_to_line(u16 line);
     void follow_kit(u16 part, i64 before) override;
     void take_open(u16 line);
     void find_sources(u16 line, MMD* item);

@@ -118,7 +118,6 @@ void Order::enter_item()
     const DMA before = rlget(nullptr, p_.p_IN, line);
     const auto boxes = [this] { return std::ranges::count(ctext(fdget(nullptr, p_.p_KT, 0)).whole(), char(LINE_BOX)); };
     const auto boxes_before = boxes();
-    const bool goes_on = pws->G_action == EXIT_ENTER;
     if (!leaves_to_client(&TornelSteps::inventory_orderdesk_tornel))
         PricedLines::enter_item(LK_NO_FILTER_ITEMS | LK_NO_RULES);  // which serial number leaves is said later
     if (rlget(nullptr, p_.p_IN, line) == before) return;
@@ -126,9 +125,7 @@ void Order::enter_item()
     if (boxes() > boxes_before) return;  // what has gone went with its line, which another one may have taken
     open_item_anew(line);
     if (is_blank(text_of(p_.p_QO, line)) || has_gone(line)) return;
-    const u16 members = share_out_category(line);
-    if (members) show_total();
-    if (members && goes_on) go_to_line(u16(line + members));
+    if (share_out_category(line)) show_total();
 }
 
 // ---- What is typed
@@ -157,23 +154,8 @@ void Order::take_ordered(u16 line)
     follow_ordered(*this, sales_orders, {p_.p_QO, p_.p_ND, p_.p_IN}, line);
     const bool is_drawn_on = has_gone(line);
     quantity_typed(line);
-    const u16 members = is_drawn_on ? u16(0) : share_out_category(line, terms_for_any(line));  // else ordered anew
-    const u16 before = lines();
+    if (!is_drawn_on) share_out_category(line, terms_for_any(line));  // else ordered anew
     leaves_to_client(&TornelSteps::inventory_orderdesk_tornel);
-    if (pws->G_action != EXIT_ENTER || !rlget(nullptr, p_.p_IN, line)) return;
-    // What is typed on the line below would take the place of a kit's part, or of one of the category.
-    u16 next = u16(line + std::max<u16>(members, 1) + lines() - before);
-    while (text_of(p_.p_KT, line)[0] == KIT && is_kit_part(text_of(p_.p_KT, next)[0])) ++next;
-    go_to_line(next);
-}
-
-// Another one that is there would be lost if the next one were typed over it.
-void Order::go_to_line(u16 line)
-{
-    const bool is_free = is_blank(text_of(p_.p_IN, line)) && is_blank(text_of(p_.p_DS, line));
-    const prompt_c *count = pws->pmtrec[p_.p_QO], *item = pws->pmtrec[p_.p_IN];
-    const bool begins_with_count = count && item && on_screen(p_.p_QO) && count->value_box.x < item->value_box.x;
-    go_to(pws, begins_with_count ? p_.p_QO : p_.p_IN, is_free ? line : u16(lines() + 1));
 }
 
 void Order::follow_kit(u16 part, i64 before)

@@ -80,7 +80,6 @@ void Order::take_ordered_seed(u16 line)
     set_line(p_.p_ND, line, quantity_text(std::max<i64>(now - gone, 0)).c_str());
     follow_seed_quantity(line, before);
     show_amount(line);
-    if (pws->G_action == EXIT_ENTER && rlget(nullptr, p_.p_IN, line)) go_to_line(u16(line + 1));
 }
 
 bool Order::write_seed_order()

@@ -91,6 +91,18 @@ void after_amount(Journal& m, u16 line)
         go_to(m.pws, p.p_DS, line);
 }
 
+// Whoever puts right what stands above other lines goes on with the next one, and not along that line.
+void go_on_below(Journal& m, u16 column, u16 line)
+{
+    const Prompts& p = Journal::started()->pmt;
+    const u16 about = is_stock_screen() ? p.p_IN : p.p_AC;
+    const bool is_refused = m.pws->G_control & GC_STAY && m.pws->G_prompt == column && m.pws->G_fldlin == line;
+    if (m.pws->G_action != EXIT_ENTER || is_refused || follows_the_clerk()) return;
+    if (is_blank(m.pws->G_old_kout) || is_blank(text_of(column, line))) return;
+    if (was_typed(about, line) && was_typed(about, u16(line + 1)))
+        go_to(m.pws, is_stock_screen() ? usual_quantity() : p.p_AC, u16(line + 1));
+}
+
 void take_side(Journal& m, u16 own, u16 other, u16 line)
 {
     const Prompts& p = Journal::started()->pmt;
@@ -283,7 +295,7 @@ void Journal::take_before_opening(void (Journal::*enter)())
 void Journal::enter_amount()
 {
     take_before_opening(&Journal::enter_amount);
-    const u16 line = pws->G_fldlin;
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
     if (pws->G_action == EXIT_KEY && pws->G_lastkey == KEY_PICKER) return;
     const bool on_side = pws->G_prompt == p_.p_DR || pws->G_prompt == p_.p_CR;
     if (on_side && pws->G_action == EXIT_ENTER && !(pws->G_control & GC_CHANGED)) {  // the amount is right as it is
@@ -298,7 +310,8 @@ void Journal::enter_amount()
         // A line that is only doubled counts twice from now on.
         const bool refused = opens_line(pws) ? !begin_change(*this) : change_refused(*this);
         if (refused || beyond_last_line(*this, line)) return;
-        if (!opens_line(pws) && !take_typed(*this, pws->G_prompt, line)) return;
+        if (!opens_line(pws) && !take_typed(*this, column, line)) return go_on_below(*this, column, line);
+        go_on_below(*this, column, line);
     }
     balance(*this, line);  // the cursor may be on the next one by now
     show_sums();
@@ -494,6 +507,7 @@ void Journal::enter_item()
         return;
     }
     price_line(*this, record, line);
+    go_on_below(*this, p_.p_IN, line);
     balance(*this, line);
     show_sums();
 }
