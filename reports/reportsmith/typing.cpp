@@ -129,7 +129,7 @@ void doldol_res()
     PWS* pws = krt_pws();
     const u16 prompt = pws->G_prompt, line = pws->G_fldlin;
     if (std::find(std::begin(data_prompts), std::end(data_prompts), prompt) == std::end(data_prompts)) {
-        if (pws->G_lastkey == KEY_PICKER) message(MSGF_TIMED, "Click where the data is to stand first, as on Columns");
+        if (pws->G_lastkey == KEY_PICKER) message(MSGF_TIMED, "Click a field named Data first, as on Columns");
         return;
     }
     const auto names = dictionary_of(get_thread_dbcur());
