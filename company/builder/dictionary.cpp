@@ -273,7 +273,15 @@ static void write(u16 dbcur, const file_text& file, const entry& v)
     if (!rcwrtd(dbcur, record)) throw refused(file.at, "the dictionary cannot be written");
 }
 
-// What is only called by the label or number of its prompt, "T AI" or "T 88", is described as on its screen: "Aisle".
+// "CA", "DOC RCD", "T AI" and "T 88" say little of what they hold.
+static std::string label_in(const std::string& name)
+{
+    for (const char* const before : {"T ", "D ", "DOC "})
+        if (name.starts_with(before)) return name.substr(std::strlen(before));
+    return name.size() == 2 ? name : "";
+}
+
+// What is only called by the label or number of its prompt is described as on its screen: "Aisle".
 static void describe(file_text& file, const std::string& folder)
 {
     const std::string screen = folder + "/" + file.name + ".screen";
@@ -285,9 +293,8 @@ static void describe(file_text& file, const std::string& folder)
         for (std::string called; std::getline(prompt, called, ':');) captions.emplace(called, line.words[1]);
     }
     for (entry& v : file.variables)
-        if (v.name.starts_with("T ") || v.name.starts_with("D "))
-            if (const auto found = captions.find(v.name.substr(2)); found != captions.end() && !found->second.empty())
-                v.description = found->second;
+        if (const auto found = captions.find(label_in(v.name)); found != captions.end() && !found->second.empty())
+            v.description = found->second;
 }
 
 // A file of the own text takes the place of the common one, or adds to it as "more"; a company without the file has no
