@@ -288,15 +288,19 @@ u16 PricedLines::share_out_category(u16 line, Shared terms)
     const i64 ordered = quantity_in(text_of(c_.p_QO, line));
     const bool is_all = !on_screen(c_.p_ND) || is_blank(text_of(c_.p_ND, line));
     const i64 wanted = is_all ? ordered : quantity_in(text_of(c_.p_ND, line));  // some may be shipped later
-    if (ordered && !wanted) return 0;
     std::vector<Member> members = members_of(item);
+    if ((ordered && !wanted) || members.empty()) return 0;
     i64 available = 0;
     for (const Member& member : members) available += member.available;
-    if (available <= 0 || wanted <= 0) {
+    if (available <= 0 && wanted && (wanted < 0) != takes_back())  // they come back to where none is left
+        for (Member& member : members) available += member.available = one_piece;
+    if (available <= 0 || !wanted) {
         message(MSGF_ATTENTION | MSGF_TIMED, "Insufficient quantity on hand");
         return 0;
     }
-    share_out(members, wanted, available);
+    share_out(members, std::abs(wanted), available);
+    if (wanted < 0)
+        for (Member& member : members) member.quantity = -member.quantity;
     const bool has_usual_words = text_in(nullptr, c_.p_DS, line) == words_for(item, line);
     const std::string code = text_in(nullptr, c_.p_KT, line);  // in a kit all of them are its parts
     const bool keeps_sum = terms == Shared::as_agreed && on_screen(c_.p_XP);
@@ -327,12 +331,16 @@ u16 PricedLines::share_out_category(u16 line, Shared terms)
     return u16(members.size());
 }
 
-// The customer was told what any of them costs.
-void PricedLines::share_out_ordered(const std::set<DMA>& went_as_ordered)
+// The customer was told what any of them costs. What went as it was ordered left no stock, and comes back to none.
+void PricedLines::share_out_ordered(std::initializer_list<MMD*> invoices)
 {
+    std::set<DMA> went_as_ordered;
+    for (MMD* const invoice : invoices)
+        for (u16 line = 1; invoice && line <= rllin(invoice, rec::item_si::item); ++line)
+            went_as_ordered.insert(rlget(invoice, rec::item_si::item, line));
     for (u16 line = 1, taken = 1; line <= rllin(nullptr, c_.p_IN); line = u16(line + taken)) {
         const bool is_ordered =
-            quantity_in(text_of(c_.p_QO, line)) > 0 && !went_as_ordered.contains(rlget(nullptr, c_.p_IN, line));
+            quantity_in(text_of(c_.p_QO, line)) && !went_as_ordered.contains(rlget(nullptr, c_.p_IN, line));
         taken = std::max<u16>(is_ordered ? share_out_category(line, Shared::as_agreed) : u16(0), 1);
     }
 }

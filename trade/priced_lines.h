@@ -97,6 +97,7 @@ protected:
     virtual DMA usual_place() const { return 0; }        // of the goods, where none was typed
     virtual DMA party() const;                           // whose lines they are
     virtual void line_taken(MMD*, u16, u16) {}           // from that line of an order
+    virtual bool takes_back() const { return false; }    // goods, where none has a minus
     virtual bool shares_boxes() const { return false; }  // does the customer pay for boxes with what is in them?
 
     Record customer() const;  // of whom the document is about; empty for a one-time address
@@ -186,8 +187,9 @@ protected:
     enum class Shared { as_usual, as_agreed };                 // each at its own price, or on the terms of the line
     // Among the items for which this one stands; how many lines they take.
     u16 share_out_category(u16 line, Shared terms = Shared::as_usual);
-    // All that came from a quote, or was ordered when there was none.
-    void share_out_ordered(const std::set<DMA>& went_as_ordered = {});
+    // All that came from a quote, was ordered when there was none, or was never asked its price; but not what these have
+    // sold as it was ordered.
+    void share_out_ordered(std::initializer_list<MMD*> invoices = {});
     Goods leaving(u16 line) const;
 
     SalesTerms& terms_;

@@ -121,6 +121,7 @@ public:
     void show_amount(u16 line) override;
     bool gives_back() const;
     bool is_sale() const override { return !gives_back(); }
+    bool takes_back() const override { return gives_back(); }
     i64 sign() const { return gives_back() ? -1 : 1; }
     i64 paid_by_others() const;  // on receipts
     i64 given_at_once() const;   // by what is on file

@@ -58,12 +58,11 @@ bool Invoice::refuses()
     if (Posted::refuses() || refuses_lines(p_.p_SK) ||
         refuses_to_leave_payer(*this, si::payments, p_.p_TN, placing()(account_at(p_.p_TN, 0))))
         return true;
-    if (!own_.pos_mode) {  // whoever files at once was not asked the price of any color
-        std::set<DMA> filed;
-        for (u16 line = 1; own_.record && line <= rllin(own_.record, si::item); ++line)
-            filed.insert(rlget(own_.record, si::item, line));
-        share_out_ordered(filed);
-    }
+    // Whoever files at once was not asked the price of any color, nor is anybody at the counter. What was given off all
+    // of them there is given off each.
+    for (u16 line = 1, last = own_.pos_mode ? lines() : u16(0); line <= last; ++line)
+        if (const Record item = item_at(line); item && leads_category(item)) note_agreement(p_.p_UP, line);
+    share_out_ordered({own_.record, named_under_credit().record});
     for (u16 line = 1, last = lines(); line <= last; ++line) {
         if (lacks_item(*this, p_.p_IN, line)) return true;
         if (on_screen(p_.p_SK) && lacks_stack(*this, p_.p_SK, line)) return true;

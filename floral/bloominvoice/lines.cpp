@@ -80,7 +80,7 @@ void Invoice::enter_item()
         supply.sell_what_is_there(own);
         if (supply.refuses_beyond_part(own)) return;
     }
-    if (!own_.pos_mode) ask_price_of_any(line);  // the counter shares nothing out
+    if (!own_.pos_mode) ask_price_of_any(line);  // the counter shares them out at the usual one
 }
 
 // What stands for a category: once it is known how many, its price is asked, and then it is shared out.

@@ -82,6 +82,7 @@ private:
     bool allows_account(u16 prompt, u32 type) override;
     // As lines that sell
     void show_total() override { show_totals(); }
+    bool takes_back() const override { return !own_.is_debit; }
     u16 take_item(MMD* item, u16 line) override;
     void follow_quantity(u16 line, i64 before, i64 now) override;
     void item_placed(u16 line, MMD* item, const trade::PriceAnswer&) override { take_costs(item, line); }

@@ -169,6 +169,7 @@ bool CustomerMemo::exceeds_limit() const
 
 bool CustomerMemo::refuses()
 {
+    share_out_ordered({own_.record, credited().record});
     if (Memo::refuses()) return true;
     if (lacks_account(*this, p_.p_TA, p_.p_TC)) return true;
     if (given_in_cash() && !rlget(nullptr, p_.p_CC, 0)) return refuse(*this, p_.p_CC, account_error);
