@@ -220,6 +220,12 @@ bool lacks_part(const Goods& goods)
            !goods.place;
 }
 
+bool lacks_certificate(const Goods& goods)
+{
+    const u16 dbcur = get_thread_dbcur();
+    return goods.quantity && !goods.lot && is_certificate(Record(rcredf(dbcur, goods.item, gbl->invfile[dbcur])));
+}
+
 Quantity pieces_in_stock(MMD* item)
 {
     Quantity pieces = 0;

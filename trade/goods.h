@@ -57,6 +57,7 @@ bool follows_price(MMD* item);  // what is in stock, or what it costs, is a part
 inline constexpr char part_is_required[] =
     "Auxiliary record required\rType its serial number behind the item: DRILL.S1, or DRILL.* for a list.";
 bool lacks_part(const Goods&);  // some goods can't come or go without saying which: a serial number, lot or location
+bool lacks_certificate(const Goods&);  // which gift certificate is sold, or pays
 
 Quantity quantity_in(const uchar* text);  // as typed, with its point; an empty one is one piece
 i64 decimals_in(const uchar* text);       // 4 of them, of whatever it says; an empty one says 0

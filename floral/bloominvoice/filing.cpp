@@ -83,7 +83,7 @@ bool Invoice::refuses()
         pws->G_control |= GC_STAY;
         return true;
     }
-    if (refuses_parts_alone() || supply.refuses_missing_goods() ||
+    if (supply.refuses_certificate_without_number() || refuses_parts_alone() || supply.refuses_missing_goods() ||
         (!own_.charge[0] && (supply.refuses_overspent_certificate() || supply.refuses_spent_certificate())))
         return true;
     show_totals(true);

@@ -188,15 +188,22 @@ i64 Supply::paid_by_certificate(u16 line) const
     return paid > 0 && is_certificate(m_.item_at(line)) ? paid : 0;
 }
 
-// It pays the sale and keeps the rest, which would be taken out of the drawer. Who wants that in cash gives the
-// certificate back for it, and buys nothing with it.
+// It pays the sale and keeps the rest, which would be taken out of the drawer; also when some of the goods come back.
+// Who wants that in cash gives the certificate back for it, and buys nothing with it.
 bool Supply::refuses_rest_of_certificate()
 {
+    const Filed filed{own_.record, own_.entry};
+    const bool takes_cash = own_.pos_mode || m_.is_paid_at_once(),
+               was_given_back = own_.record && posted_amount(filed, rec::item_si::total_line, 1) +
+                                                       posted_amount(filed, rec::item_si::cash_line, 1) <
+                                                   0;
     i64 paid = 0, rest = -cents_at(p_.p_GT, 0);
-    if (!own_.pos_mode || own_.record || own_.charge[0] || rest <= 0) return false;
+    if (!takes_cash || m_.gives_back() || was_given_back || own_.charge[0] || rest <= 0) return false;
     for (u16 line = 1; line <= m_.lines(); ++line) paid += paid_by_certificate(line);
-    if (rest >= paid) return false;
-    const std::string kept = "$" + quantity_text(rest * 100) + " stay on the gift certificate. F10 files the sale.";
+    if (!paid || (!own_.record && rest >= paid)) return false;
+    const char* const goes_on = rest == paid ? "F8 voids the sale." : "F10 files the sale.";
+    rest = std::min(rest, paid);
+    const std::string kept = "$" + quantity_text(rest * 100) + " stay on the gift certificate. " + goes_on;
     u16 line = u16(m_.lines() + 1);
     while (rest) {
         const i64 less = std::min(rest, paid_by_certificate(--line));
@@ -205,9 +212,23 @@ bool Supply::refuses_rest_of_certificate()
         put_cents(p_.p_XP, line, cents_at(p_.p_XP, line) + less);
         rest -= less;
     }
-    if (cents_at(p_.p_CA, 0) < 0) own_.typed_on.reset(p_.p_TE);
+    m_.till.forget_given_back();
     m_.show_totals(true);
     return refuse(m_, p_.p_UP, kept.c_str(), line);
+}
+
+// Nobody could pay with it. What was sold so before stays as it is.
+bool Supply::refuses_certificate_without_number()
+{
+    const std::vector<Goods> before = own_.record ? goods_sold(own_.record) : std::vector<Goods>();
+    for (u16 line = 1, last = m_.gives_back() ? u16(0) : m_.lines(); line <= last; ++line) {
+        const Goods goods = m_.leaving(line);
+        const auto is_same = [&goods](const Goods& g) { return g.item == goods.item && !g.lot; };
+        if (lacks_certificate(goods) && std::ranges::none_of(before, is_same))
+            return refuse(m_, p_.p_IN, "Which gift certificate is it? Type its number behind the item, as in GIFT.25",
+                          line);
+    }
+    return false;
 }
 
 bool Supply::refuses_spent_certificate()

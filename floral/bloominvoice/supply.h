@@ -24,6 +24,7 @@ public:
     bool refuses_beyond_part(u16 line);  // more than its lot or place has
     bool refuses_overspent_certificate();
     bool refuses_rest_of_certificate();  // beyond what the sale comes to
+    bool refuses_certificate_without_number();
     bool refuses_spent_certificate();  // that was sold here, for less now
     i64 paid_by_certificate(u16 line) const;
     bool user_sells_anyway(const std::vector<trade::Missing>& missing, const char* question);

@@ -151,6 +151,15 @@ void Till::take_tenders(i64 total)
     m_.show_cash_account();
 }
 
+// What was to leave the drawer, and stays there.
+void Till::forget_given_back()
+{
+    if (!own_.record && cents_at(p_.p_CA, 0) < 0) own_.typed_on.reset(p_.p_TE);
+    for (u16 line = own_.record && on_screen(p_.p_TE) ? fdlin(nullptr, p_.p_TE) : u16(0); line; --line)
+        if (cents_at(p_.p_TE, line) < 0 && !tender_on_file(line) && is_blank(text_of(p_.p_BN, line)))
+            for (const u16 gone : {p_.p_TE, p_.p_BY, p_.p_AN}) set_line(gone, line, "");
+}
+
 // "+" pays what is still missing.
 void Till::enter_tender()
 {
