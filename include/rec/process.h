@@ -63,6 +63,7 @@ constexpr int left_before = 107;
 constexpr int came_as = 108;
 // by line; of what is only promised: somebody has typed its cost
 constexpr int in_cost_typed = 109, out_cost_typed = 110;
+constexpr int in_place_of = 111;  // by line, "load quantity": of a void receiver whose bill is for this one
 // Relations
 constexpr int in_variety = 1, in_lot = 2, out_variety = 3, out_lot = 4;  // by line; variety and lot
 // by line, GL each; accounts "G1", "G2" / "G3", "G4"

@@ -47,7 +47,8 @@ struct ConditioningStatic : document::posted_static, seed::Answered {
     i64 was_clean;       // before a load was taken for safflower
     u16 corrects_users;  // what comes out costs something else by now, and so does what was made of it
     seed::FormerPeriods former;
-    uchar places[200];  // to which the user is limited
+    uchar in_place_of[2000];  // void receivers: "1 90112/3 400000,"
+    uchar places[200];        // to which the user is limited
     uchar types[1000];  // of which one client offers a part
 };
 
@@ -305,6 +306,8 @@ private:
     seed::Redrawing drawing(MMD* before, MMD* now) const;
     void ask_about_draws(MMD* before, MMD* now);
     void tell_its_bill(MMD* before, MMD* now);
+    void follow_bills();
+    void store_place(MMD* process) const;  // of void receivers
     bool draw_anew(MMD* before, MMD* now);
 
     std::vector<DMA> templates(const std::string& beginning, bool all) const;

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <functional>
 #include <set>
+#include <sstream>
 #include "../../document/proposals.h"
 #include "../../document/unit_prices.h"
 #include "../../trade/goods.h"
@@ -218,22 +219,68 @@ void Process::ask_about_draws(MMD* before, MMD* now)
     tell_its_bill(before, now);
 }
 
-// Which has taken back what the seed had cost when it came: another quantity leaves a rest.
+// For seed that comes by this receiver no more, or into another lot.
 void Process::tell_its_bill(MMD* before, MMD* now)
 {
-    std::map<DMA, i64> more;
+    if (!before || !seed::brings_crop(before)) return;
+    std::set<DMA> left = seed::links_in(before, pr::out_lot);
+    for (u16 line = 1; now && line <= rllin(now, pr::out_lot); ++line) left.erase(rlget(now, pr::out_lot, line));
     std::set<std::string> bills;
-    if (before && seed::brings_crop(before))
-        for (const SeedMove& load : seed_on(before, seed_made))
-            if (seed::sum(load.done.worth)) more[load.seed.lot] -= load.done.quantity;
-    for (const SeedMove& load : now && !more.empty() ? seed_typed(now, seed_made) : std::vector<SeedMove>())
-        if (const auto its = more.find(load.seed.lot); its != more.end())
-            its->second += converted(load.seed, load.quantity, load.measure, {}).value_or(0);
-    for (const auto& [lot, quantity] : more)
-        if (quantity) bills.merge(seed::bills_after(dbcur, lot));
+    for (const DMA lot : left)
+        if (seed::Billed billed = seed::billed_of(dbcur, lot, own_.address, {}); !billed.loads.empty())
+            bills.merge(billed.bills);
     if (!bills.empty())
-        remark(*this, "The cost of this seed follows from " + seed::CostRuns::named(bills) +
-                          ". Open that bill, type how much of it there is once more, and file it.");
+        remark(*this, "The bill for this seed, " + seed::CostRuns::named(bills) +
+                          ", stands. Unless the seed comes on another receiver, correct that bill, too.");
+}
+
+// Once there is a bill for received seed, that says what it costs: it has taken back what the seed had cost when it came. Just
+// that is still to come, however much of it there is.
+void Process::follow_bills()
+{
+    std::string in_place_of;
+    own_.in_place_of[0] = 0;
+    const Operation done = operation();
+    if (stands_still(typed_status(*this)) || !(is_on(Plant::receiver) || (done.receives && !done.leaves_contracts)))
+        return;
+    std::map<DMA, std::vector<u16>> lots;
+    for (u16 line = 1, last = lines(out); line <= last; ++line)
+        if (const DMA lot = seed_at(out, line).lot;
+            lot && number_at(out.quantity, line) > 0 && !codes_on(out, line).stays)
+            if (!lines(in) || rlget(nullptr, p_.p_GC, has_one_contract() ? u16(1) : line)) lots[lot].push_back(line);
+    const auto load_on = [this](u16 line) { return seed::name_of_load(when(line, 0)); };
+    for (const auto& [lot, its] : lots) {
+        seed::Billed billed = seed::billed_of(dbcur, lot, own_.address, seed::links_in(nullptr, p_.p_NM));
+        if (billed.bills.empty()) continue;
+        std::map<std::string, u16> last_of;
+        for (const u16 line : its) last_of[load_on(line)] = line;
+        for (const seed::Billed::Part& load : billed.loads)  // its line was typed anew, or isn't there any more
+            if (!last_of.contains(load.load)) billed.awaited.push_back(load);
+        for (const u16 line : its) {
+            const i64 quantity =
+                counted_in(seed_at(out, line), number_at(out.quantity, line), measure_at(out, line), {});
+            const seed::Billed::Part part = billed.take(load_on(line), quantity, last_of[load_on(line)] == line);
+            show_value(out, line);
+            const i64 usual = value_on(out, line),
+                      rest = usual - share(usual, std::min(part.quantity, quantity), quantity);
+            put_value(out, line, part.cents + rest);
+            if (!part.load.empty())
+                in_place_of += std::to_string(line) + " " + part.load + " " + std::to_string(part.quantity) + ",";
+            const bool is_typed =
+                own_.record && number_at(out.cost, line) != s8btd(fdget(own_.record, pr::out_cost, line));
+            if (is_typed && !rest && was_typed(at(out.cost), line))
+                remark(*this, seed::CostRuns::named(billed.bills) + " tells what this seed costs. Correct it there.");
+        }
+    }
+    if (in_place_of.size() < sizeof own_.in_place_of)
+        cpn(in_place_of.c_str(), own_.in_place_of, sizeof own_.in_place_of);
+}
+
+void Process::store_place(MMD* process) const
+{
+    std::istringstream lines(reinterpret_cast<const char*>(own_.in_place_of));
+    for (std::string one; std::getline(lines, one, ',');)
+        fdput(process, pr::in_place_of, u16(sbtol(one.c_str())), one.substr(one.find(' ') + 1).c_str());
 }
 
 bool Process::draw_anew(MMD* before, MMD* now)

@@ -401,6 +401,7 @@ bool Process::refuses()
         !is_still && asks(MSGF_BOX | MSGF_QUESTION, "Are you receiving against a contract/order", 0, 0) & 0xFF)
         set(p_.p_PR, with_code(codes, "6").c_str());
     if (repeats_bill()) return true;
+    follow_bills();
     // What is left to ask is about a process on file, or about what comes from others.
     const Record now = own_.record || rllin(nullptr, p_.p_GC) || operation().receives ? typed_process() : Record();
     if (now && comes_again(now)) {

@@ -173,7 +173,15 @@ seed::CostRuns Process::returning_costs(MMD* filed) const
 {
     seed::CostRuns runs(dbcur, own_.address, true);
     runs.leave_before(own_.former.left_before);
-    for (const auto& [lot, its] : done_to_lots(filed)) runs.add(its.first, its.second);
+    for (auto& [lot, its] : done_to_lots(filed)) {
+        for (const SeedMove& move : moves_on(filed).made)
+            if (move.seed.lot == lot && !on_line(operation(), out, move.of.line).posts_nothing) {
+                seed::Heap& heap = its.second[seed::load_on(filed, move.of.line)];
+                const i64 more = value_on(out, move.of.line) - move.posted.value_or(0);  // by its bill
+                heap.worth = heap.worth + seed::spread_like(more, move.done.worth);
+            }
+        runs.add(its.first, its.second);
+    }
     return runs;
 }
 

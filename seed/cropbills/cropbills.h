@@ -151,7 +151,9 @@ private:
     void begin_line(u16 line);
     bool mark_received(u16 line, bool on);                         // false: it was so
     bool is_received(u16 line) const;
-    std::vector<seed::Unbilled> loads_left(DMA lot, u16 line) const;  // which no line above that one bills
+    std::vector<seed::Unbilled> take_received(std::vector<seed::Unbilled>& loads, u16 line) const;
+    std::vector<seed::Unbilled> loads_before(DMA lot, u16 line) const;
+    std::vector<seed::Unbilled> loads_left(DMA lot) const;         // which no line bills
     std::vector<seed::Unbilled> received_on_line(u16 line) const;  // what had come of it by receivers
     void show_variance(u16 line);
     i64 variance_of(u16 line) const;  // in cents
@@ -212,6 +214,7 @@ private:
     mutable std::optional<seed::CostRuns> runs_;  // as they were found once all that they change was held
 };
 
+i64 standard_cost(u16 dbcur, const Seed& seed);  // in the variety's measure
 bool was_paid_at_once(MMD* bill);               // by the terms on file
 void put_paid(MMD* bill, i64 paid, i64 total);  // and whether that is all
 

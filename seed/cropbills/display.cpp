@@ -85,6 +85,9 @@ void SeedBill::shown()
             set_line(p_.p_SC, line, std::to_string(price_of_one(variance, counted(line))).c_str());
             show_posted_account(filed, pi::variance_entry, line, p_.p_VG);
         }
+        // While it is void, its receiver may come to cost something else: no bill tells that.
+        if (is_void() && is_received(line) && !standard_cost(dbcur, seed::linked_seed(p_.p_IN, line)))
+            show_variance(line);
         if (own_.has_taxes && on_screen(p_.p_TX) && on_screen(p_.p_RA))
             put_cents(p_.p_TX, line, share(cents_at(p_.p_AM, line), s8btd(text_of(p_.p_RA, line)), 1000000));
     }

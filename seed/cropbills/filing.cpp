@@ -118,7 +118,7 @@ void SeedBill::tell_what_came()
             std::ranges::any_of(filed, has_brought))
             continue;
         const DMA order = rlget(nullptr, p_.p_PO, line);
-        std::vector<seed::Unbilled> loads = loads_left(seed.lot, u16(last + 1));
+        std::vector<seed::Unbilled> loads = loads_left(seed.lot);
         if (loads.empty()) continue;
         std::set<std::string> numbers;
         bool is_counted = false;
@@ -429,8 +429,11 @@ void SeedBill::remember_freight(MMD* bill, const std::vector<SeedMove>& now) con
     for (u16 line = 1; line <= now.size(); ++line) {
         const Seed& seed = now[line - 1u].seed;
         if (!seed.variety || !(flags_on(bill, line) & f_not_here)) continue;
-        const auto same = std::ranges::find_if(before, [&seed](const SeedMove& old) {
-            return old.seed.variety == seed.variety && old.seed.lot == seed.lot;
+        // A bill for other seed than before is for what has come of that.
+        const bool is_received = !received_on_line(line).empty();
+        const auto same = std::ranges::find_if(before, [&](const SeedMove& old) {
+            return old.seed.variety == seed.variety && old.seed.lot == seed.lot &&
+                   (!is_received || old.quantity == now[line - 1u].quantity);
         });
         std::string days = same == before.end() ? "" : text_in(before_, pi::ran_from, u16(same - before.begin() + 1));
         if (days.empty()) {

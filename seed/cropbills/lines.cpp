@@ -109,7 +109,7 @@ void SeedBill::test_account(u16 line)
 
 // ---- What it costs beside the standard
 
-static i64 standard_cost(u16 dbcur, const Seed& seed)  // in the variety's measure
+i64 standard_cost(u16 dbcur, const Seed& seed)
 {
     if (double standard = 0; seed.lot)
         return GetStandardCost(seed.variety, seed.lot, &standard) ? std::llround(standard * 10000) : 0;
@@ -133,19 +133,45 @@ bool SeedBill::mark_received(u16 line, bool on)
 
 bool SeedBill::is_received(u16 line) const { return btflag(text_of(p_.p_LC, line)) & seed::f_received; }
 
-std::vector<seed::Unbilled> SeedBill::loads_left(DMA lot, u16 line) const
+// What came of that line, and which no line above it bills. What it is for beside what was filed may be anything that came.
+std::vector<seed::Unbilled> SeedBill::take_received(std::vector<seed::Unbilled>& loads, u16 line) const
+{
+    if (!is_received(line)) return {};
+    const DMA lot = rlget(nullptr, u16(p_.p_IN + 1), line);
+    const i64 now = in_stock(line);
+    i64 filed = 0;
+    if (own_.record && seed::flags_on(own_.record, line) & seed::f_received)
+        if (const std::vector<SeedMove> moves = seed_on(own_.record, seed_bought);
+            line <= moves.size() && moves[line - 1u].seed.lot == lot)
+            filed =
+                converted(moves[line - 1u].seed, moves[line - 1u].quantity, moves[line - 1u].measure, {}).value_or(0);
+    const bool is_for_more = now - filed > now / 10;
+    std::vector<seed::Unbilled> taken =
+        filed ? seed::take_billed(loads, lot, is_for_more ? filed : now, own_.record) : std::vector<seed::Unbilled>();
+    if (is_for_more) std::ranges::copy(seed::take_billed(loads, lot, now - filed, nullptr), std::back_inserter(taken));
+    return taken;
+}
+
+std::vector<seed::Unbilled> SeedBill::loads_before(DMA lot, u16 line) const
 {
     std::vector<seed::Unbilled> loads = seed::unbilled_loads(dbcur, lot, own_.address, rlget(nullptr, p_.p_NM, 0));
     for (u16 at = 1; at < line; ++at)
-        if (rlget(nullptr, u16(p_.p_IN + 1), at) == lot && is_received(at)) seed::take_billed(loads, in_stock(at));
+        if (rlget(nullptr, u16(p_.p_IN + 1), at) == lot) take_received(loads, at);
+    return loads;
+}
+
+std::vector<seed::Unbilled> SeedBill::loads_left(DMA lot) const
+{
+    std::vector<seed::Unbilled> loads = loads_before(lot, u16(lines() + 1));
+    std::erase_if(loads, [](const seed::Unbilled& load) { return !load.quantity; });
     return loads;
 }
 
 std::vector<seed::Unbilled> SeedBill::received_on_line(u16 line) const
 {
     if (!is_received(line)) return {};
-    std::vector<seed::Unbilled> loads = loads_left(rlget(nullptr, u16(p_.p_IN + 1), line), line);
-    return seed::take_billed(loads, in_stock(line));
+    std::vector<seed::Unbilled> loads = loads_before(rlget(nullptr, u16(p_.p_IN + 1), line), line);
+    return take_received(loads, line);
 }
 
 static i64 cost_of(std::span<const seed::Unbilled> received)

@@ -138,20 +138,6 @@ static std::set<DMA> history_of(u16 dbcur, DMA lot)  // documents that brought i
 
 constexpr i64 torn = 10;  // one bag of so many may be missing, and it is the same delivery
 
-// Those with such a line of this lot.
-template <class Fits>
-static std::set<std::string> bills_of(u16 dbcur, DMA lot, Fits fits)
-{
-    std::set<std::string> numbers;
-    for (const DMA address : history_of(dbcur, lot)) {
-        const Record bill(rcredf(dbcur, address, pi::file));
-        if (!bill || fixget<u16>(bill, pi::status) & pi::f_void) continue;
-        for (const SeedMove& line : seed_on(bill, seed_bought))
-            if (line.seed.lot == lot && fits(bill, line)) numbers.insert(text_in(bill, pi::number));
-    }
-    return numbers;
-}
-
 static bool has_come_with_bill(MMD* process, u16 line)
 {
     return CheckFlagString(fdget(process, ps::out_codes, line), "S");
@@ -218,59 +204,202 @@ BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& v
     return ahead;
 }
 
-std::set<std::string> bills_after(u16 dbcur, DMA lot)
-{
-    return bills_of(dbcur, lot,
-                    [](MMD* bill, const SeedMove& line) { return flags_on(bill, line.of.line) & f_received; });
-}
-
 std::span<Unbilled> loads_meant(std::vector<Unbilled>& loads, i64 quantity)
 {
     const auto one = std::ranges::find(loads, quantity, &Unbilled::quantity);
     return one == loads.end() ? std::span(loads) : std::span(one, 1);
 }
 
-std::vector<Unbilled> take_billed(std::vector<Unbilled>& loads, i64 quantity)
+// What a bill has found otherwise than its receiver says goes with that bill: the rest costs what the receiver says.
+static Unbilled take_part(Unbilled& load, i64 quantity)
 {
-    std::vector<Unbilled> taken;
-    for (Unbilled& load : loads_meant(loads, quantity)) {
-        Unbilled& part = taken.emplace_back(load);
-        part.quantity = std::clamp<i64>(quantity, 0, load.quantity);
-        part.cents = share(load.cents, part.quantity, load.quantity);
+    Unbilled part = load;
+    part.quantity = std::clamp<i64>(quantity, 0, load.quantity);
+    if (!part.quantity) return part;
+    part.usual = share(load.usual, part.quantity, load.quantity);
+    part.cents = load.cents - load.usual + part.usual;
+    load.quantity -= part.quantity;
+    load.cents -= part.cents;
+    load.usual -= part.usual;
+    return part;
+}
+
+namespace
+{
+
+std::map<std::string, i64> loads_of_bill(MMD* bill, DMA lot)
+{
+    std::map<std::string, i64> its;
+    for (u16 line = 1; bill && line <= rllin(bill, pi::lot); ++line)
+        if (rlget(bill, pi::lot, line) == lot && flags_on(bill, line) & f_received)
+            for (const auto& [load, quantity] : came_of(bill, line))
+                if (load.filed) its[name_of_load(load)] = quantity;
+    return its;
+}
+
+struct Taken {
+    std::vector<Unbilled> parts;
+    i64 awaited = 0;  // since its receivers are void
+    std::string void_load = {};
+};
+
+Taken take_of_bill(std::vector<Unbilled>& loads, DMA lot, i64 quantity, MMD* bill)
+{
+    Taken taken;
+    const auto take = [&](Unbilled& load, i64 most) {
+        const Unbilled part = take_part(load, std::min(quantity, most));
+        if (part.quantity) taken.parts.push_back(part);
         quantity -= part.quantity;
-        load.quantity -= part.quantity;
-        load.cents -= part.cents;
+        return part.quantity;
+    };
+    std::map<std::string, i64> its = loads_of_bill(bill, lot);
+    if (its.empty()) {
+        for (Unbilled& load : loads_meant(loads, quantity)) take(load, quantity);
+        return taken;
     }
-    std::erase_if(loads, [](const Unbilled& load) { return !load.quantity; });
-    std::erase_if(taken, [](const Unbilled& part) { return !part.quantity; });
+    const std::map<std::string, i64> all = its;
+    i64 more = quantity;
+    for (const auto& [load, part] : all) more -= part;
+    for (Unbilled& load : loads)
+        if (const auto own = its.find(name_of_load(load.load)); own != its.end()) {
+            take(load, own->second);
+            if (more > 0) more -= take(load, more);
+            its.erase(own);
+        }
+    for (const auto& [load, part] : its) taken.awaited += part;
+    if (its.empty()) return taken;
+    taken.void_load = its.begin()->first;
+    i64& left = taken.awaited;
+    for (Unbilled& load : loads) {  // typed anew
+        const size_t space = load.in_place_of.find(' ');
+        if (space != load.in_place_of.npos && all.contains(load.in_place_of.substr(0, space)))
+            left -= take(load, s8btd(load.in_place_of.c_str() + space + 1));
+    }
+    const auto is_like = [&](const Unbilled& load) {  // before the other one was void
+        return load.in_place_of.empty() && std::abs(load.quantity - left) <= left / torn;
+    };
+    if (const auto anew = std::ranges::find_if(loads, is_like); left > 0 && anew != loads.end())
+        left -= take(*anew, std::max(left, anew->quantity));
+    if (left <= quantity / torn) left = 0;  // nobody waits for the last bag
     return taken;
+}
+
+struct BilledLot {  // seed that had come
+    DMA bill, vendor;
+    i64 quantity = 0, cents = 0;
+};
+struct Delivered {
+    std::vector<Unbilled> loads;
+    std::vector<BilledLot> bills;
+};
+
+Delivered delivered(u16 dbcur, DMA lot, DMA without)
+{
+    Delivered all;
+    for (const DMA address : history_of(dbcur, lot)) {
+        const Record document(address == without ? nullptr : rcred(dbcur, address));
+        const bool is_process = document && document->MMD_RCD->RCD_fl == ps::file;
+        if (is_process && brings_crop(document) && !(fixget<u16>(document, ps::status) & brings_nothing)) {
+            const bool has_no_cost = CheckFlagString(fdget(document, ps::codes, 1), "T");
+            for (const SeedMove& load : seed_on(document, seed_made)) {
+                const u16 line = load.of.line;
+                const DMA contract = contract_of(document, line);
+                if (load.seed.lot != lot || load.done.quantity <= 0 || (!contract && rllin(document, ps::in_variety)))
+                    continue;
+                const i64 cents = sum(load.done.worth),
+                          usual = price_of_all(UnitPrice(s8btd(fdget(document, ps::out_cost, line))),
+                                               Quantity(s8btd(fdget(document, ps::out_quantity, line))));
+                all.loads.push_back({address, contract, load_on(document, line), load.done.quantity, cents,
+                                     account_in(document, ps::out_offset, line), has_no_cost ? cents : usual,
+                                     text_in(document, ps::in_place_of, line)});
+            }
+        } else if (document && !is_process && !(fixget<u16>(document, pi::status) & pi::f_void)) {
+            const Record entry = entry_of(dbcur, document);
+            BilledLot billed{address, entry ? rlget(entry, rec::tj::name, 1) : 0};
+            for (const SeedMove& line : seed_on(document, seed_bought)) {
+                if (line.seed.lot != lot || !(flags_on(document, line.of.line) & f_received)) continue;
+                billed.quantity += converted(line.seed, line.quantity, line.measure, {}).value_or(0);
+                billed.cents += posted_amount({document, entry}, pi::variance_entry, line.of.line);
+            }
+            if (billed.quantity) all.bills.push_back(billed);
+        }
+    }
+    return all;
+}
+
+}  // namespace
+
+std::vector<Unbilled> take_billed(std::vector<Unbilled>& loads, DMA lot, i64 quantity, MMD* bill)
+{
+    return take_of_bill(loads, lot, quantity, bill).parts;
 }
 
 std::vector<Unbilled> unbilled_loads(u16 dbcur, DMA lot, DMA bill, DMA vendor)
 {
-    std::vector<Unbilled> loads;
-    std::vector<i64> billed;
-    for (const DMA address : history_of(dbcur, lot)) {
-        const Record document(address == bill ? nullptr : rcred(dbcur, address));
-        const bool is_process = document && document->MMD_RCD->RCD_fl == ps::file;
-        if (is_process && brings_crop(document) && !(fixget<u16>(document, ps::status) & brings_nothing)) {
-            for (const SeedMove& load : seed_on(document, seed_made))
-                if (const DMA contract = contract_of(document, load.of.line);
-                    load.seed.lot == lot && load.done.quantity > 0 && (contract || !rllin(document, ps::in_variety)))
-                    loads.push_back({address, contract, load_on(document, load.of.line), load.done.quantity,
-                                     sum(load.done.worth), account_in(document, ps::out_offset, load.of.line)});
-        } else if (document && !is_process && !(fixget<u16>(document, pi::status) & pi::f_void)) {
-            for (const SeedMove& line : seed_on(document, seed_bought))
-                if (line.seed.lot == lot && flags_on(document, line.of.line) & f_received)
-                    billed.push_back(converted(line.seed, line.quantity, line.measure, {}).value_or(0));
-        }
-    }
-    for (const i64 quantity : billed) take_billed(loads, quantity);
+    auto [loads, bills] = delivered(dbcur, lot, bill);
+    for (const BilledLot& one : bills) take_billed(loads, lot, one.quantity, Record(rcred(dbcur, one.bill)));
     std::erase_if(loads, [&](const Unbilled& load) {
         const Record contract(rcredf(dbcur, load.contract, rec::seed_po::file));
         return contract && !links_in(contract, rec::seed_po::vendor).contains(vendor);
     });
     return loads;
+}
+
+Billed billed_of(u16 dbcur, DMA lot, DMA receiver, const std::set<DMA>& vendors)
+{
+    Billed billed;
+    double standard = 0;
+    const bool has_standard = GetStandardCost(0, lot, &standard);  // then it comes at that, and its bill says the rest
+    auto [loads, bills] = delivered(dbcur, lot, 0);
+    for (const BilledLot& its : bills) {
+        const Record bill(rcred(dbcur, its.bill));
+        const auto [parts, awaited, void_load] = take_of_bill(loads, lot, its.quantity, bill);
+        Billed::Part rest{its.quantity - awaited, its.cents};
+        bool is_its = false;
+        for (const Unbilled& part : parts) {
+            rest.quantity -= part.quantity;
+            rest.cents -= part.cents;
+            if (part.receiver != receiver) continue;
+            is_its = true;
+            billed.loads.push_back({part.quantity, part.cents, name_of_load(part.load)});
+        }
+        const bool is_awaited = awaited > 0 && !has_standard && (vendors.empty() || vendors.contains(its.vendor));
+        if (is_its) billed.more += std::max<i64>(rest.quantity, 0);
+        if (is_awaited) billed.awaited.push_back({awaited, rest.cents, void_load});
+        if (is_its || is_awaited) billed.bills.insert(text_in(bill, pi::number));
+    }
+    return billed;
+}
+
+Billed::Part Billed::take(const std::string& name, i64 quantity, bool is_last)
+{
+    Part all;
+    const auto take = [&](Part& from, bool whole) {
+        const i64 left = quantity - all.quantity;
+        Part part = from;
+        if (!whole && left < from.quantity) part = {left, share(from.cents, left, from.quantity)};
+        from.quantity -= part.quantity;
+        from.cents -= part.cents;
+        all.quantity += part.quantity;
+        all.cents += part.cents;
+    };
+    const auto is_it = [&](const Part& load) { return load.load == name; };
+    if (std::ranges::any_of(loads, is_it)) {
+        for (Part& own : loads)
+            if (is_it(own)) take(own, is_last);
+        const i64 anew = std::clamp<i64>(quantity - all.quantity, 0, more);
+        more -= anew;
+        all.quantity += anew;
+        return all;
+    }
+    for (Part& bill : awaited) {
+        if (all.quantity >= quantity || !bill.quantity) continue;
+        const bool is_like = std::abs(bill.quantity - quantity) <= quantity / torn;  // nobody waits for the last bag
+        take(bill, is_like);
+        all.load = bill.load;
+        if (is_like) all.quantity = quantity;
+    }
+    return all;
 }
 
 // Older statements don't name them: a settlement was for all, an advance for what had come by its day.

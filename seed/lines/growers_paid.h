@@ -33,19 +33,38 @@ std::set<std::string> receivers_billed_ahead(u16 dbcur, DMA lot);  // which have
 inline constexpr char came_with_bill[] =
     "S,T";  // codes of a load that is in stock already, and has its cost from there
 
-std::set<std::string> bills_after(u16 dbcur, DMA lot);  // for seed that had come there by receivers
 // Seed that came into a lot by a receiver, or a warehouse's file, before its bill.
 struct Unbilled {
     DMA receiver, contract;
     When load;
     i64 quantity, cents;  // in stock, and what it had cost when it came
     GL against;           // where that stands until then
+    i64 usual;            // cents, at the cost that its receiver says
+    std::string in_place_of;
 };
 // Of which no other bill is, and this vendor's may be.
 std::vector<Unbilled> unbilled_loads(u16 dbcur, DMA lot, DMA bill, DMA vendor);
 // Which of them a bill for so much may be for: the one that brought just that, or any.
 std::span<Unbilled> loads_meant(std::vector<Unbilled>& loads, i64 quantity);
-std::vector<Unbilled> take_billed(std::vector<Unbilled>& loads, i64 quantity);  // its part of each
+// So much of them. Of a bill on file: of those that it was for when it was filed. Null: it is new.
+std::vector<Unbilled> take_billed(std::vector<Unbilled>& loads, DMA lot, i64 quantity, MMD* bill);
+
+// What bills have said of seed that came into a lot by a receiver: how much of it there is, and what it had cost when it came,
+// which they have taken back. So much it brings, whatever is typed there by now.
+struct Billed {
+    struct Part {
+        i64 quantity = 0, cents = 0;
+        std::string load = {};
+    };
+    std::set<std::string> bills;  // their numbers; empty: it has none
+    std::vector<Part> loads;      // on file
+    i64 more = 0;                 // than these have brought
+    std::vector<Part> awaited;    // since the receivers of these loads are void
+
+    Part take(const std::string& load, i64 quantity, bool is_last);  // what of that one is billed by now
+};
+// Vendors: whose bills may be for it; empty, if nobody knows.
+Billed billed_of(u16 dbcur, DMA lot, DMA receiver, const std::set<DMA>& vendors);
 
 struct GrowersStatement {
     DMA address, payee;
