@@ -61,7 +61,7 @@ constexpr int left_before = 107;
 // number, by line on a receiver; what came later than its document was entered, since it was ordered first or is a truck
 // that was added: the address that a new record would have had. "90112/3" of a load: and on which line it stood then
 constexpr int came_as = 108;
-// by line; of what is only promised: somebody has typed its cost
+// by line; of what is only promised, or was received: somebody has typed its cost
 constexpr int in_cost_typed = 109, out_cost_typed = 110;
 constexpr int in_place_of = 111;  // by line, "load quantity": of a void receiver whose bill is for this one
 // Relations

@@ -309,11 +309,12 @@ void Process::store_own(MMD* process) const
         std::ranges::replace(text, '\xFF', '\xFE');
         fdput(process, pr::t_t1, line, text.c_str());
     }
-    // What is only promised costs what it will when it is done.
+    // What is only promised costs what it will when it is done, and what came may have made its lot cost just that.
     for (const auto& [side, typed] : {std::pair{&in, pr::in_cost_typed}, {&out, pr::out_cost_typed}}) {
         fdput(process, typed, 0, "");
         for (u16 line = 1, last = lines(*side); line <= last; ++line)
-            if (is_promised(*side, line) && was_typed(at(side->cost), line)) fdput(process, typed, line, "Y");
+            if ((is_promised(*side, line) || (side == &out && is_received(line))) && was_typed(at(side->cost), line))
+                fdput(process, typed, line, "Y");
     }
     store_charge_heading(process);
     if (is_on(Plant::receiver)) store_loads(process);

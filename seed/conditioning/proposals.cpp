@@ -223,8 +223,8 @@ void Process::find_proposals() const
     if (is_on(Plant::receiver) || is_on(Plant::compose)) return;
     for (u16 line = 1, last = lines(out); line <= last; ++line) {
         // Also where its lot costs that by now.
-        const bool is_agreed = is_received(line) && rlget(nullptr, p_.p_GC, line);
-        if (takes_share(operation(), line) || (!has_own_cost(line) && !is_agreed && number_at(out.cost, line) &&
+        const bool is_said = was_typed(at(out.cost), line) || (is_received(line) && rlget(nullptr, p_.p_GC, line));
+        if (takes_share(operation(), line) || (!has_own_cost(line) && !is_said && number_at(out.cost, line) &&
                                                cost_to_come_out(line, line) == number_at(out.cost, line)))
             note_proposed(at(out.cost), line);
     }
