@@ -53,8 +53,7 @@ void HayReceipt::balance_lines(bool at_filing)
     u16 line = line_for_rest(missing);
     if (!line) {
         line = u16(line_count(p_.lines()) + 1);
-        set_line(p_.p_DS, line, unapplied);
-        set_account(p_.p_IA, line, own_.Rglcustgross);
+        begin_rest(line);
     }
     const i64 left = cents_at(p_.p_NA, line) + missing, discount = cents_at(p_.p_DA, line);
     if (!left && !discount && !rlget(nullptr, p_.p_SI, line)) return remove_line(p_.lines(), line);

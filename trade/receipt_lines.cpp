@@ -114,6 +114,13 @@ bool keeps_money(const Posted& m, u16 line)
 
 void update_unapplied_line(Posted& m, bool at_filing) { static_cast<Receipt&>(m).balance_lines(at_filing); }
 
+// Income typed for something that was sold is none of it.
+void Receipt::begin_rest(u16 line)
+{
+    set_line(p_.p_DS, line, unapplied);
+    set_account(p_.p_IA, line, is_for_customers(*this, own_.Rglcustgross.gl) ? own_.Rglcustgross : own_.of_customer);
+}
+
 // While the received amount is typed, the first line carries what no document takes of it.
 void Receipt::balance_lines(bool at_filing)
 {
@@ -131,9 +138,7 @@ void Receipt::balance_lines(bool at_filing)
     if (!missing || worth == worth_of(p_.p_RA, 0)) return;
     if (!is_unapplied_line(p_) && !draws_on_first(m, p_, missing)) {
         open_line(p_.lines(), 1);
-        set_line(p_.p_DS, 1, unapplied);
-        // Income typed for something that was sold is none of the rest.
-        set_account(p_.p_IA, 1, is_for_customers(m, own_.Rglcustgross.gl) ? own_.Rglcustgross : own_.of_customer);
+        begin_rest(1);
         move_cursor(m, 1);
     }
     const i64 left = cents_at(p_.p_NA, 1) + missing, discount = cents_at(p_.p_DA, 1);
