@@ -418,6 +418,7 @@ seed::CostRuns SeedBill::costs_back(MMD* bill, bool ends) const
 {
     seed::CostRuns runs(dbcur);
     runs.leave_before(own_.former.left_before);
+    if (!ends) runs.leave_out(own_.address);  // it is on file again already, but not in its lots
     if (bill && (!ends || !(kind.status.of(bill) & STATUS_VOID))) runs.add_remembered(bill, ends);
     return runs;
 }
