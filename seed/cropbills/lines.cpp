@@ -140,14 +140,15 @@ std::vector<seed::Unbilled> SeedBill::take_received(std::vector<seed::Unbilled>&
     const DMA lot = rlget(nullptr, u16(p_.p_IN + 1), line);
     const i64 now = in_stock(line);
     i64 filed = 0;
-    if (own_.record && seed::flags_on(own_.record, line) & seed::f_received)
-        if (const std::vector<SeedMove> moves = seed_on(own_.record, seed_bought);
+    MMD* const bill = before_ ? before_ : own_.record;  // while it is written, that has the new lines already
+    if (bill && seed::flags_on(bill, line) & seed::f_received)
+        if (const std::vector<SeedMove> moves = seed_on(bill, seed_bought);
             line <= moves.size() && moves[line - 1u].seed.lot == lot)
             filed =
                 converted(moves[line - 1u].seed, moves[line - 1u].quantity, moves[line - 1u].measure, {}).value_or(0);
     const bool is_for_more = now - filed > now / 10;
     std::vector<seed::Unbilled> taken =
-        filed ? seed::take_billed(loads, lot, is_for_more ? filed : now, own_.record) : std::vector<seed::Unbilled>();
+        filed ? seed::take_billed(loads, lot, is_for_more ? filed : now, bill) : std::vector<seed::Unbilled>();
     if (is_for_more) std::ranges::copy(seed::take_billed(loads, lot, now - filed, nullptr), std::back_inserter(taken));
     return taken;
 }
