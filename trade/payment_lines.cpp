@@ -344,17 +344,16 @@ bool refuses_to_pay_again(const Posted& m, const Payments& p, const char* verb, 
     return false;
 }
 
-// Money on account, where what these lines leave open of his documents no longer needs all of it.
+// Money on account that would pay one of these bills, where what the lines leave open no longer needs all of it.
 static i64 spare_on_account(const Posted& m, const Payments& p, DMA name)
 {
     constexpr u16 flags_column = 3;
-    const u32 owed = p.pays_purchases ? rec::gl::f_payable : rec::gl::f_receivable;
     const i64 balance = p.balance(m, name);
     i64 paid = 0, kept = 0, open = 0, still_open = 0;  // more than on file
     const auto add = [&](DMA document, DMA account, i64 amount) {
         if (document)
             paid += amount;
-        else if (account_type(m.dbcur, account) & owed)
+        else if (account_type(m.dbcur, account) & rec::gl::f_payable)
             kept += amount;
     };
     for (u16 line = 1; line <= fdlin(nullptr, p.amounts); ++line)
@@ -366,9 +365,8 @@ static i64 spare_on_account(const Posted& m, const Payments& p, DMA name)
     const i64 used = std::max<i64>(-kept, 0);
     if (paid - used <= balance) return 0;
     const LineEffects lines(m, p);
-    bool pays_open = false;
-    const u16 kind = p.pays_purchases ? TJ_PURCHASE : TJ_SALES;
-    for (Walk entries(m.dbcur, gbl->tjix3[m.dbcur], kind, name); const DMA address : entries) {
+    i64 least = std::numeric_limits<i64>::max();  // that one of them gets
+    for (Walk entries(m.dbcur, gbl->tjix3[m.dbcur], u16(TJ_PURCHASE), name); const DMA address : entries) {
         if (entries.column<u16>(flags_column) & (TJ_PAID | TJ_SECOND | TJ_OUT_OF_BOOKS)) continue;
         const Record entry(rcredf(m.dbcur, address, gbl->tjfile[m.dbcur]));
         const Invoice invoice = read_invoice(m, entry ? rlget(entry, rec::tj::document, 1) : 0);
@@ -376,10 +374,10 @@ static i64 spare_on_account(const Posted& m, const Payments& p, DMA name)
         const i64 now = invoice.total() - invoice.paid(), more = -lines.on(invoice.address());
         open += now;
         still_open += std::max<i64>(now - more, 0);
-        pays_open |= now > 0 && more > 0;
+        if (now > 0 && more > 0) least = std::min(least, more);
     }
     const i64 on_account = open - balance - used;
-    return pays_open && on_account > still_open ? on_account : 0;
+    return on_account >= least && on_account > still_open ? on_account : 0;
 }
 
 bool refuses_beside_account(const Posted& m, const Payments& p, const char* verb)

@@ -231,8 +231,8 @@ bool pays_void_invoice(const Posted& m, const Payments& p);
 // that the clerk of a new receipt has typed himself he is not asked.
 bool refuses_to_pay_again(const Posted& m, const Payments& p, const char* verb, std::string (*number)(const Invoice&),
                           bool asks_of_typed = true);
-// What was paid on account has settled no invoice: all stay open, and one is easily paid a second time. Asked about; true
-// when that is not wanted.
+// What a vendor was paid on account has settled no bill: all stay open, and one is easily paid a second time. Asked about;
+// true when that is not wanted. Customers bring their money themselves, also beside a deposit.
 bool refuses_beside_account(const Posted& m, const Payments& p, const char* verb);
 // Posts all lines and the cash they move, and records each payment on its document. False: refused, and told why.
 bool post_payments(PayingDocument& m, const Payments& p);

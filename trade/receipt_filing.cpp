@@ -37,13 +37,6 @@ bool Receipt::refuses()
         pws->G_control |= GC_STAY;
         return true;
     }
-    // Of money that has come, and was counted, nobody is asked whether it should.
-    const bool is_counted =
-        block.record || own_.fixed_cr_amount || block.typed_on.test(p_.p_AM) || block.typed_on.test(p_.p_NA);
-    if (!is_counted && refuses_beside_account(*this, payments(), "file")) {
-        pws->G_control |= GC_STAY;
-        return true;
-    }
     const bool owes_less =
         pays_balance(*this, own_.custbal) && owed_by(*this, rlget(nullptr, p_.p_NM, 0)) < own_.custbal;
     if (owes_less && stays("?The customer owes less by now - file anyway")) return true;
