@@ -98,6 +98,8 @@ void Process::take_last_cents() const
         i64 quantity = 0, cents = 0;
     };
     std::map<DMA, Taken> lots;
+    std::vector<SeedMove> typed = typed_moves(in);
+    seed::cost_as_taken(dbcur, {}, typed);
     for (u16 line = 1, last = lines(in); line <= last; ++line) {
         const Seed seed = seed_at(in, line);
         const Record lot(only_commits(line) ? nullptr : rcredf(dbcur, seed.lot, rec::lot::file));
@@ -110,6 +112,7 @@ void Process::take_last_cents() const
                       rounded = 1 + std::max(weight_at(in, line), number_at(in.quantity, line)) / 1000000;
             const bool is_last = taken.quantity > 0 && taken.quantity == fixget<i64>(lot, rec::lot::on_hand);
             if (is_last && std::abs(left - value_on(in, line)) <= rounded) put_value(in, line, left);
+            if (line <= typed.size() && typed[line - 1u].posted) put_value(in, line, -*typed[line - 1u].posted);
         }
         taken.cents += value_on(in, line);
     }

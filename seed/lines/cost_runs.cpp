@@ -822,6 +822,27 @@ std::optional<Worth> CostRuns::cost_had_it_named(const Seed& seed, i64 quantity,
     return bears.worth;
 }
 
+Heap CostRuns::price_of_missing(const Seed& seed)
+{
+    const Stock& from = stock(seed);
+    return seed::price_of_missing(with_money(from.came, from.money), takings_of(from));
+}
+
+static Heap heap_of(u16 dbcur, const Seed& seed)
+{
+    const Record lot(rcredf(dbcur, seed.lot, rec::lot::file));
+    return lot ? Heap{fixget<i64>(lot, rec::lot::on_hand), ::worth_of(dbcur, lot)} : Heap();
+}
+
+// What is there takes its worth along. Nothing: all costs what the lot does.
+static std::optional<Worth> cost_of_more(CostRuns& runs, const Seed& seed, i64 quantity, const Heap& there)
+{
+    const Heap own = there.quantity > 0 ? there : Heap(),
+               price = seed.lot && own.quantity < quantity ? runs.price_of_missing(seed) : Heap();
+    if (!price.quantity) return {};
+    return own.worth + part_of(price.worth, quantity - own.quantity, price.quantity);
+}
+
 void cost_as_taken(u16 dbcur, std::span<const SeedMove> before, std::vector<SeedMove>& now)
 {
     CostRuns runs(dbcur), runs_without(dbcur);
@@ -835,15 +856,26 @@ void cost_as_taken(u16 dbcur, std::span<const SeedMove> before, std::vector<Seed
     };
     for (SeedMove& is : now)
         if (!find([&](const SeedMove& was) { return is_as_much(is, was); })) others.push_back(&is);
+    std::map<DMA, Heap> lots;  // as the lines above leave them
+    for (const SeedMove* const is : others) lots.try_emplace(is->seed.lot, heap_of(dbcur, is->seed));
+    for (size_t i = 0; i < before.size(); ++i)
+        if (const auto lot = lots.find(before[i].seed.lot); !known[i] && lot != lots.end())
+            lot->second = lot->second - Heap{before[i].done.quantity, before[i].done.worth};
     for (SeedMove* const is : others) {
         if (is->quantity >= 0 || is->posted) continue;
         const SeedMove* const was = find([&](const SeedMove& one) {
             return one.seed.lot == is->seed.lot && one.seed.variety == is->seed.variety && one.done.quantity < 0;
         });
         const std::optional<i64> quantity = converted(is->seed, -is->quantity, is->measure, {});
-        if (!quantity || before.empty() || (was && is->quantity == was->quantity)) continue;
-        const std::optional<Worth> cost = was ? runs.cost_had_it_taken(*was, *quantity)
-                                              : runs_without.cost_had_it_named(is->seed, *quantity, before.front());
+        if (!quantity || (was && is->quantity == was->quantity)) continue;
+        std::optional<Worth> cost;
+        if (was)
+            cost = runs.cost_had_it_taken(*was, *quantity);
+        else if (!before.empty())
+            cost = runs_without.cost_had_it_named(is->seed, *quantity, before.front());
+        Heap& there = lots[is->seed.lot];
+        if (!cost) cost = cost_of_more(runs, is->seed, *quantity, there);
+        there = there - Heap{*quantity, cost ? *cost : part_of(there.worth, *quantity, there.quantity)};
         if (!cost) continue;
         is->posted = -sum(*cost);
         std::ranges::copy(*cost, std::begin(is->shares));
@@ -871,7 +903,11 @@ void cost_as_sold(u16 dbcur, DMA address, std::vector<SeedMove>& back)
         const std::optional<i64> own =
             line.quantity > 0 ? converted(line.seed, line.quantity, line.measure, {}) : std::nullopt;
         if (!own) continue;
-        if (const std::optional<Worth> cost = cost_when_sold(dbcur, sold, line.seed, *own); cost) {
+        std::optional<Worth> cost = cost_when_sold(dbcur, sold, line.seed, *own);
+        CostRuns runs(dbcur);
+        if (const Heap there = heap_of(dbcur, line.seed); !cost && there.quantity <= 0)
+            cost = cost_of_more(runs, line.seed, *own, there);
+        if (cost) {
             line.posted = sum(*cost);
             std::ranges::copy(*cost, std::begin(line.shares));
         } else if (has_never_had_any(dbcur, line.seed))

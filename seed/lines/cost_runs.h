@@ -55,6 +55,8 @@ public:
     // The same of a lot that was named since, in place of another one.
     std::optional<Worth> cost_had_it_named(const Seed& seed, i64 quantity, const SeedMove& in_place_of);
 
+    Heap price_of_missing(const Seed& seed);
+
     bool empty() const;
     std::string users() const;                             // documents whose cost changes: "7003, P8004"
     std::string former_users() const;                      // those of them that are older than this period

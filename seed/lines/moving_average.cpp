@@ -52,8 +52,22 @@ namespace
 class Replay
 {
 public:
-    Replay(std::span<const Taking* const> takings) : takings_(takings), costs_(takings.size()) {}
+    Replay(const Heaps& came, std::span<const Taking* const> takings) : takings_(takings), costs_(takings.size())
+    {
+        auto next = came.begin();
+        for (size_t at = 0; at < takings.size(); ++at) {
+            for (; next != came.end() && next->first.filed < takings[at]->filed; ++next)
+                come(next->second, next->first.filed);
+            take(at);
+        }
+        for (; next != came.end(); ++next) come(next->second, next->first.filed);
+    }
 
+    std::deque<Bears> costs() { return std::move(costs_); }
+    const Worth& lost() const { return lost_; }
+    Heap price_of_missing() const { return is_limited_ ? price_ : Heap(); }
+
+private:
     // By which document. What was made of seed that hadn't come isn't what was taken for it: else each pound would cost what
     // it does itself, and more.
     void come(const Heap& more, DMA filed = 0)
@@ -87,7 +101,7 @@ public:
             if (cost.missing) break;
         }
         there_ = there_ + made;
-        if (there_.quantity > 0) price_ = price_now();
+        keep_price();
     }
 
     void take(size_t at)
@@ -97,7 +111,7 @@ public:
         sold_[taking.document].push_back(at);
         Bears& cost = costs_[at];
         const Heap before = there_;
-        if (there_.quantity > 0) price_ = price_now();
+        keep_price();
         cost.missing = taking.quantity;
         cost.taken = taken_ += taking.quantity;
         fill(at);
@@ -111,10 +125,6 @@ public:
         if (cost.missing) waiting_.emplace_back(at, price_);
     }
 
-    std::deque<Bears> costs() { return std::move(costs_); }
-    const Worth& lost() const { return lost_; }
-
-private:
     // What a customer brings back may be of any that came.
     bool is_made_of(size_t at, DMA filed) const
     {
@@ -154,6 +164,13 @@ private:
     {
         constexpr int many = 4;
         return sum(dearest_.worth) > 0 && is_dearer(there_, dearest_, many) ? dearest_ : there_;
+    }
+
+    void keep_price()
+    {
+        if (there_.quantity <= 0) return;
+        price_ = price_now();
+        is_limited_ = price_ != there_;
     }
 
     // Of what isn't there, a lot says what it cost while something was.
@@ -244,7 +261,7 @@ private:
     size_t last_at_ = 0;
     std::vector<DMA> came_;       // by which documents
     std::vector<size_t> takers_;  // since it was empty
-    bool is_new_ = false;
+    bool is_new_ = false, is_limited_ = false;
     std::unordered_map<DMA, std::vector<size_t>> sold_;  // by the document that took it
     std::vector<std::pair<size_t, Heap>> waiting_;       // each with what seed had cost when it was taken
     std::unordered_map<size_t, std::vector<std::pair<size_t, i64>>> returned_;  // of those: which, and how much
@@ -255,16 +272,14 @@ private:
 
 std::deque<Bears> costs_of(const Heaps& came, std::span<const Taking* const> takings, Worth* lost)
 {
-    Replay replay(takings);
-    auto next = came.begin();
-    for (size_t at = 0; at < takings.size(); ++at) {
-        for (; next != came.end() && next->first.filed < takings[at]->filed; ++next)
-            replay.come(next->second, next->first.filed);
-        replay.take(at);
-    }
-    for (; next != came.end(); ++next) replay.come(next->second, next->first.filed);
+    Replay replay(came, takings);
     if (lost) *lost = replay.lost();
     return replay.costs();
+}
+
+Heap price_of_missing(const Heaps& came, std::span<const Taking* const> takings)
+{
+    return Replay(came, takings).price_of_missing();
 }
 
 Worth cost_from_now(const Taking& taking, const Bears& before, const Bears& now)

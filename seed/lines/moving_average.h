@@ -69,6 +69,8 @@ struct Bears {
 
 // Takings in their order. lost: what an empty stock would be worth of which nobody has taken.
 std::deque<Bears> costs_of(const Heaps& came, std::span<const Taking* const> takings, Worth* lost = nullptr);
+// What seed costs by now that isn't there, where that isn't what the rest costs. Quantity 0: it is.
+Heap price_of_missing(const Heaps& came, std::span<const Taking* const> takings);
 // What one costs from now on. Of what hasn't come yet nobody knows better than what he was told.
 Worth cost_from_now(const Taking& taking, const Bears& before, const Bears& now);
 
