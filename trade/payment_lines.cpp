@@ -366,11 +366,12 @@ static i64 spare_on_account(const Posted& m, const Payments& p, DMA name)
     if (paid - used <= balance) return 0;
     const LineEffects lines(m, p);
     i64 least = std::numeric_limits<i64>::max();  // that one of them gets
+    std::set<DMA> known;                          // each load of hay on an invoice has an entry of its own
     for (Walk entries(m.dbcur, gbl->tjix3[m.dbcur], u16(TJ_PURCHASE), name); const DMA address : entries) {
         if (entries.column<u16>(flags_column) & (TJ_PAID | TJ_SECOND | TJ_OUT_OF_BOOKS)) continue;
         const Record entry(rcredf(m.dbcur, address, gbl->tjfile[m.dbcur]));
         const Invoice invoice = read_invoice(m, entry ? rlget(entry, rec::tj::document, 1) : 0);
-        if (!invoice) continue;
+        if (!invoice || !known.insert(invoice.address()).second) continue;
         const i64 now = invoice.total() - invoice.paid(), more = -lines.on(invoice.address());
         open += now;
         still_open += std::max<i64>(now - more, 0);
