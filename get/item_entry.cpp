@@ -48,10 +48,18 @@ void take_list_key(PWS* pws, u32 flags, bool& show_dormant)
 
 // ---- Search by text
 
+// Its number counts as it is: the money on a similar one is somebody else's.
+bool names_certificate(const ItemSearch& s)
+{
+    const Record item(s.parts() ? rcredf(s.dbcur, s.state().owner_item, gbl->invfile[s.dbcur]) : nullptr);
+    return item && fixget<u32>(item, rec::inv::flags2) & rec::inv::f2_amount;
+}
+
 class TextSearch
 {
 public:
-    TextSearch(const ItemSearch& search, const uchar* text) : s_(search), filter_(category_filter(search.pws))
+    TextSearch(const ItemSearch& search, const uchar* text)
+        : s_(search), filter_(category_filter(search.pws)), is_certificate_(names_certificate(search))
     {
         cpn(text, key_, 40);
         owner_ = search.parts() ? search.state().owner_item : 0;
@@ -66,7 +74,7 @@ public:
         uchar typed[42];
         cpn(key_, typed, 40);
         for (;;) {
-            for (int i = 0; i < 3; ++i) {
+            for (int i = 0; i < (is_certificate_ ? 1 : 3); ++i) {
                 if (!indexes[i]) continue;
                 const int hits = scan(indexes[i], i);
                 if (!hits) {
@@ -80,7 +88,7 @@ public:
                 if (s_.pws->G_action == EXIT_ESC || s_.flags & LK_NO_LIST) return 0;
                 return pick_item(s_, key_);
             }
-            if (next_key()) continue;
+            if (!is_certificate_ && next_key()) continue;
             if (!mismatch_ || IsScreenName(0, "PI")) return 0;
             message(refusal, "Item number doesn't match");
             mismatch_ = widened_ = several_places_ = false;  // the same text once more, for any item
@@ -149,6 +157,7 @@ private:
             candidate_ = address;
             const bool exact = cmpbn(fdget(record, rec::inv::number, 1), key_) == 0;
             if (exact && which == 0) return 1;
+            if (is_certificate_) continue;
             const bool whole_key = std::memcmp(wild.entry, wanted, sizeof wanted) == 0;  // a scanned part number
             if (!exact && !whole_key && !s_.parts() &&
                 (!same_links(record, rec::inv::stock_location) || !same_links(record, rec::inv::stock_lot)))
@@ -160,10 +169,24 @@ private:
 
     const ItemSearch& s_;
     std::string filter_;
+    bool is_certificate_;
     uchar key_[44];
     DMA owner_, candidate_ = 0;
     bool widened_ = false, several_places_ = false, mismatch_ = false;
 };
+
+// Its number is all that whoever sells it knows. Another clerk may have answered the same question first.
+DMA add_certificate(const ItemSearch& s, const uchar* number)
+{
+    const std::string question = "?Gift certificate " + std::string(ctext(number).line()) + " is new - add it now";
+    if (!wants_to_add(s.pws, s.flags, question.c_str())) return 0;
+    if (const DMA known = TextSearch(s, number).run()) return known;
+    const Record made(rcalc(s.dbcur, s.file()));
+    if (!made) return 0;
+    fdput(made, rec::aux::number, 1, number);
+    rlput(made, rec::aux::item, 1, s.state().owner_item);
+    return rcwrt(s.dbcur, made);
+}
 
 // One part of the text. What was typed becomes the number of the record found.
 DMA look_up(const ItemSearch& s, uchar* text, int size)
@@ -172,6 +195,8 @@ DMA look_up(const ItemSearch& s, uchar* text, int size)
     DMA address = !(s.flags & LK_NO_LIST) && is_pattern(text) ? pick_item(s, text) : TextSearch(s, text).run();
     if (fetches_nothing(s.pws))
         address = 0;
+    else if (!address && !is_pattern(text) && names_certificate(s))
+        address = add_certificate(s, text);
     else if (!address &&
              wants_to_add(s.pws, s.flags,
                           s.parts() ? "?Aux item not found - add it now" : "?Item not found - add it now")) {
@@ -260,7 +285,7 @@ void find_parts(Entry& e, std::string parts)
         if (!text[0]) continue;
         const DMA part = look_up(e.s, text, 29);
         if (!part && !is_silent(e.s.flags)) e.bad = true;
-        if (part && !owner_fits(e)) e.item = 0, e.bad = true;
+        if (part ? !owner_fits(e) : e.bad && names_certificate(e.s)) e.item = 0, e.bad = true;
         if (e.bad && !e.item) break;
         if (part && std::find(e.found.begin(), e.found.end(), part) == e.found.end()) {
             e.found.push_back(part);
