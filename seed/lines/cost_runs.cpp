@@ -131,7 +131,8 @@ std::string CostRuns::users_among(const std::set<DMA>* documents) const
 
 bool CostRuns::empty() const
 {
-    return std::ranges::none_of(parts_, [](const auto& one) { return one.second.worth != Worth{}; });
+    return std::ranges::none_of(parts_, [](const auto& one) { return one.second.worth != Worth{}; }) &&
+           std::ranges::none_of(lost_, [](const auto& one) { return one.second.second != Worth{}; });
 }
 
 std::string CostRuns::named(const std::set<std::string>& numbers)

@@ -75,16 +75,12 @@ private:
         is_new_ |= !there_.quantity && more.quantity > 0;
         if (more.quantity > 0) came_.push_back(filed);
         if (more.quantity > 0 && (!dearest_.quantity || is_dearer(more, dearest_))) dearest_ = more;
+        const bool is_rest = there_.quantity < 0 && more.quantity > 0;
         if (more.quantity < 0 || there_.quantity < 0) filed = 0;  // what is left then is of all that came
         const Heap made =
             more.quantity > 0 && there_.quantity > 0 && first_waiting_ < waiting_.size() ? there_ : Heap();
         there_ = there_ - made + more;
-        if ((more.quantity && !there_.quantity) || (there_.quantity > 0 && sum(there_.worth) < 0)) {
-            share_with_takers();
-            const Worth left = there_.quantity ? or_nothing(there_.worth, there_.quantity) : Worth();
-            lost_ = lost_ + there_.worth - left;
-            there_.worth = left;
-        }
+        if ((more.quantity && !there_.quantity) || (there_.quantity > 0 && sum(there_.worth) < 0)) lose();
         if (there_.quantity > 0)  // who was told nothing yet hears what it costs, also where not all has come
             for (; first_untold_ < waiting_.size(); ++first_untold_) {
                 auto& [at, price] = waiting_[first_untold_];
@@ -93,7 +89,10 @@ private:
             }
         for (; first_waiting_ < waiting_.size() && there_.quantity > 0; ++first_waiting_) {
             const auto& [at, price] = waiting_[first_waiting_];
-            if (is_made_of(at, filed)) break;
+            if (is_made_of(at, filed)) {
+                if (!is_rest || !take_as_it_was(at)) break;
+                continue;
+            }
             Bears& cost = costs_[at];
             settle_returned(at, price);
             fill(at);
@@ -130,6 +129,25 @@ private:
     {
         const auto& makes = takings_[at]->makes;
         return makes && (filed ? makes(filed) : std::ranges::any_of(came_, [&](DMA one) { return one && makes(one); }));
+    }
+
+    // What seed was made into has gone back to its vendor. Nobody will say any more what that had cost: it stays as it was.
+    bool take_as_it_was(size_t at)
+    {
+        const Taking& own = *takings_[at];
+        const i64 missing = costs_[at].missing;
+        if (own.quantity <= 0 || there_.quantity < missing) return false;
+        there_ = there_ - Heap{missing, part_of(own.has, missing, own.quantity)};
+        if (there_.quantity > 0 && sum(there_.worth) < 0) lose();
+        return true;
+    }
+
+    void lose()
+    {
+        share_with_takers();
+        const Worth left = there_.quantity ? or_nothing(there_.worth, there_.quantity) : Worth();
+        lost_ = lost_ + there_.worth - left;
+        there_.worth = left;
     }
 
     // What went back to its vendor had cost more than the rest, or less: nothing is left, at once or when a customer has
