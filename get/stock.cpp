@@ -1,13 +1,14 @@
 // What moving goods does to an item: its stock lines by serial number, lot, location and source, and its cost.
 #include "shared_cost.h"
 #include "locked.h"
+#include "on_file.h"
 #include "rec/company.h"
 #include "rec/one.h"
 
 namespace
 {
 
-constexpr u16 CALLERS_OWN = STOCK_AS_BOUGHT | STOCK_TAKEN_BACK | STOCK_ENDS;
+constexpr u16 CALLERS_OWN = STOCK_AS_BOUGHT | STOCK_TAKEN_BACK | STOCK_ENDS | STOCK_GIVEN_BACK;
 constexpr u16 NO_STOCK = rec::inv::f_no_stock, KEEP_COST = rec::inv::f_fixed_cost, AVERAGE = rec::inv::f_average,
               UNIT_COST = rec::inv::f_unit_cost, LAST_FIRST = rec::inv::f_last_first, MARKUP = rec::inv::f_markup,
               ONE_COST = AVERAGE | UNIT_COST;
@@ -42,6 +43,7 @@ struct Move {
     i64 marked_up = 0, without_markup = 0;     // what one was posted at when it left, and what it had cost
     i64 sold_before = 0;                       // cents of cost of sales that go back with the document
     i64 waited = 0;                            // beside them, what waits for the next goods again
+    bool posts_work = false;                   // that in a kit comes off its own account
 };
 
 bool is_planned(const Move& m) { return m.plan && m.plan->names_items(); }
@@ -686,6 +688,25 @@ i64 left_at(const Moved& part)
     return divided(worth, quantity);
 }
 
+bool is_work(const Move& m, MMD* part) { return m.flags & NO_STOCK && !rllin(part, rec::inv::part); }
+
+// Work that has an account of its own: the goods of its kit would else pay for it.
+bool posts_itself(const Move& m, MMD* part)
+{
+    return m.posts_work && is_work(m, part) && krt_link_on_file(part, rec::inv::accounts, 1);
+}
+
+void post_work(const Move& m, MMD* part, i64 cost, i64 moved)
+{
+    if (m.kit_cost_now && !m.comes_back) cost = product_by(cost, m.kit_cost, m.kit_cost_now);
+    const i64 cents = divided(__int128(cost) * moved, i64(one_cent));
+    if (!cents) return;
+    *m.shared += one_cent * cents;
+    remember(m, part, 0);
+    m.moved->back().cost_of_sales = -cents;
+    m.moved->back().is_work = true;
+}
+
 // Moves the parts of a kit and answers their value for one kit; nothing when it has none.
 std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 only_part)
 {
@@ -742,10 +763,11 @@ std::optional<i64> compose_parts(const Move& move, MMD* kit, i64 quantity, u16 o
         } else if (moved) {
             cost = change_stock(own, part, moved, cost);
         }
-        const bool is_work = move.only_compute && (move.comes_back || move.posted) && own.flags & NO_STOCK &&
-                             !rllin(part, rec::inv::part);
-        (is_work ? of_work : value) += __int128(cost) * moved;
-        if (move.only_compute && move.part_costs) (is_work ? work_costs : *move.part_costs).at(n) = cost;
+        const bool is_apart = posts_itself(own, part), is_asked = move.comes_back || move.posted,
+                   bears_none = move.only_compute && is_asked && is_work(own, part) && !is_apart;
+        if (!move.only_compute && is_apart) post_work(own, part, cost, moved);
+        (bears_none ? of_work : value) += __int128(cost) * moved;
+        if (move.only_compute && move.part_costs) (bears_none ? work_costs : *move.part_costs).at(n) = cost;
         if (move.only_compute) continue;
         if (counts) add_change(*move.of_kit, held, held_of(own, part));
         fixput<i64>(part, rec::inv::kit_cost, cost);
@@ -789,7 +811,10 @@ std::optional<i64> move_kit(Move m, MMD* kit, i64 change, std::optional<i64> com
     if (m.only_compute) return compose_parts(m, kit, change);
     const Move whole = m;
     __int128 shared = 0;
-    if (!m.shared) m.shared = &shared;
+    if (!m.shared) {
+        m.shared = &shared;
+        m.posts_work = m.moved && (m.flags & STOCK_GIVEN_BACK || (!m.posted && !comes_back_at));
+    }
     const bool is_marked_up = change < 0 && m.flags & MARKUP && !m.pws->gets->composing;
     const bool has_own_price = comes_back_at || is_marked_up || m.posted;
     std::vector<i64> part_costs;
@@ -867,7 +892,7 @@ i64 change_on_hand(const Change& c, Move& move, MMD* item, i64 cost, i64 factor)
         if (factor) cost = product_by(factor, cost, one_piece);
     }
     if (move.only_compute) return cost;
-    if (c.moved && c.moved->empty()) remember(move, item, 0);
+    if (c.moved && std::ranges::all_of(*c.moved, &Moved::is_work)) remember(move, item, 0);
     merge_opposites(item);
     // A place that ran short had less to give than the document says: the rest came from elsewhere.
     if (counts) add_change(*move.of_kit, held, held_of(move, item));

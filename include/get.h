@@ -61,6 +61,8 @@ constexpr ushort STOCK_TAKEN_BACK = 0x1;
 constexpr ushort STOCK_AS_BOUGHT = 0x4, STOCK_KEEPS_COST = 0x20;
 // With STOCK_TAKEN_BACK: the document had moved them before, and posts nothing more for them.
 constexpr ushort STOCK_ENDS = 0x8;
+// A customer brings them back at that cost: the work in his kits has its share of it, as when they were sold.
+constexpr ushort STOCK_GIVEN_BACK = 0x100;
 DMA invmod(ushort flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doubleint* on_hand, doubleint* in_transit,
            doubleint* committed, doubleint* cost, doubleint* cost_adjustment, doubleint* price, DMA document);
 // What moves for an item: itself, the parts of a kit, or nothing. A place or lot that runs short is helped out by the
@@ -78,10 +80,11 @@ struct Moved {
     };
     std::vector<Taken> taken = {};  // by what they cost when they left, where that wasn't the same for all
     i64 waited = 0;                 // of cost_of_sales, what others had left for the next goods: it waits again
+    bool is_work = false;           // in a kit: it moves nothing, and comes off its own account, not that of the kit
 
     Moved operator-() const
     {
-        return {item, -quantity, -without_place, -without_lot, -cost_of_sales, 0, taken, -waited};
+        return {item, -quantity, -without_place, -without_lot, -cost_of_sales, 0, taken, -waited, is_work};
     }
 };
 // The same for documents that may be taken back. posted: cents that the account of the goods gains; none: what they

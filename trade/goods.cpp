@@ -15,6 +15,11 @@ GBL* gbl = KRT_get_global();  // no load routine: nothing is exported by number 
 namespace trade
 {
 
+static bool moved_none(const Goods& goods)
+{
+    return std::ranges::none_of(goods.moved, [](const Moved& one) { return one.quantity != 0; });
+}
+
 namespace
 {
 
@@ -32,6 +37,19 @@ bool restore_cost(const Goods& g, UnitPrice mistaken)
     if (!item || !forgets_cost(item) || fixget<i64>(item, rec::inv::cost) != mistaken) return true;
     fixput<i64>(item, rec::inv::cost, *g.cost_before);
     return rcwrt(dbcur, item) != 0;
+}
+
+// What the work in kits had cost moves nothing, and comes along. Cents, positive when they leave.
+i64 take_work(std::vector<Moved>& moved, std::vector<Moved>& work)
+{
+    i64 cents = 0;
+    for (const Moved& one : moved) {
+        if (!one.is_work) continue;
+        cents += one.cost_of_sales;
+        work.push_back(one);
+    }
+    std::erase_if(moved, [](const Moved& one) { return one.is_work; });
+    return cents;
 }
 
 // Answers what one cost. A lock that can't be had takes back all that was written, and says so.
@@ -55,10 +73,29 @@ std::optional<UnitPrice> move(u16 flags, Goods& g, i64 quantity, UnitPrice one)
     // A kit that comes back is posted at what it had cost: its parts share that, whatever they cost today.
     const bool has_own_cost = quantity > 0 && cost > 0 && !(flags & STOCK_TAKEN_BACK) && rllin(item, rec::inv::part);
     std::optional<i64> posted = g.posted;
-    if (!posted && has_own_cost && !follows_price(item)) posted = price_of_all(UnitPrice(cost), Quantity(quantity));
+    if (!posted && has_own_cost && !follows_price(item)) {
+        posted = price_of_all(UnitPrice(cost), Quantity(quantity));
+        flags |= STOCK_GIVEN_BACK;
+    }
+    std::vector<Moved> work;
+    const i64 of_work = take_work(g.moved, work);
+    const bool is_said = quantity > 0 || flags & STOCK_TAKEN_BACK;  // what all of it costs
+    if (of_work && is_said) {
+        posted = posted.value_or(price_of_all(UnitPrice(cost), Quantity(quantity))) + of_work;
+        cost += price_of_one(of_work, Quantity(quantity));
+    }
     const DMA moved = move_stock(flags, &g.item, &g.serial, &g.lot, g.place ? &g.place : nullptr, &quantity, &cost,
                                  &price, g.bought_by, posted, g.moved);
     if (!moved) return {};
+    if (of_work && is_said) {
+        cost = one;
+    } else if (of_work) {
+        const i64 of_goods = moved_none(g) ? 0 : cost;
+        cost = of_goods - price_of_one(of_work, Quantity(quantity));
+        work.back().cost_of_sales += price_of_all(UnitPrice(of_goods - cost), Quantity(quantity)) - of_work;
+    }
+    take_work(g.moved, work);  // of kits that weren't sold before
+    g.moved.insert(g.moved.end(), work.begin(), work.end());
     return UnitPrice(quantity == counted ? cost : share(cost, quantity, counted));  // of one as the document counts
 }
 
@@ -189,11 +226,6 @@ bool is_bought_for_use(u16 dbcur, const Goods& goods, DMA account)
     const Record item(goods.moves() && account ? rcredf(dbcur, goods.item, gbl->invfile[dbcur]) : nullptr);
     if (!item || account_type(dbcur, account) & rec::gl::f_inventory) return false;
     return account != account_of_item(item, stock_account, Record(rcone(dbcur, rec::one::company)), goods).gl;
-}
-
-static bool moved_none(const Goods& goods)
-{
-    return std::ranges::none_of(goods.moved, [](const Moved& one) { return one.quantity != 0; });
 }
 
 // Work has no stock to stay out of, and its cost is kept wherever it is posted. What was still counted when it was bought
@@ -503,9 +535,10 @@ static bool moved_itself(const Goods& g)
 // nothing, "60000 -10000,0,0 -20000,-5000,0" what is linked beside it, the last in part from elsewhere. What is cost of
 // sales beside that follows in cents, and how much of it had waited: "60000.-8100", "60000 -10000,0,0,-8100,-5000".
 // Documents of old say only what came from elsewhere: "60000 -5000,0". Work has what it cost before: "60000<10000 0,0,0".
+// In kits that stands behind the others, in cents: "80000 -20000,0,0=60000 ~400".
 // Goods that hadn't all cost the same say "=70000:20000=60000:10000" behind it, each cost with its quantity. The parts of a
 // kit say so, too, or what one was posted at: "60000 -10000,0,0=30000 -20000,0,0=15000:10000=16000:10000".
-constexpr char cost_mark = '<', taken_mark = '=';
+constexpr char cost_mark = '<', taken_mark = '=', work_mark = '~';
 static std::string moved_text(const Goods& g)
 {
     std::string text = std::to_string(*g.moved_at);
@@ -522,10 +555,15 @@ static std::string moved_text(const Goods& g)
         return all;
     };
     if (moved_itself(g)) return text + taken(g.moved[0]) + "." + cost_of_sales("", g.moved[0]);
-    for (const Moved& one : g.moved)
+    for (const Moved& one : g.moved) {
+        if (one.is_work) {
+            text += std::string(" ") + work_mark + std::to_string(one.cost_of_sales);
+            continue;
+        }
         text += " " + (one.item ? std::to_string(one.quantity) + "," : "") + std::to_string(one.without_place) + "," +
                 std::to_string(one.without_lot) + cost_of_sales(",", one) +
                 (one.taken.size() == 1 ? taken_mark + std::to_string(one.taken[0].cost) : taken(one));
+    }
     return text;
 }
 
@@ -542,6 +580,11 @@ static std::vector<Moved> moved_in(const std::string& text, const Goods& g, Next
     }
     std::vector<Moved> all;
     for (size_t at = text.find(' '); at != text.npos; at = text.find(' ', at + 1)) {
+        if (text[at + 1] == work_mark) {
+            all.push_back({next_link(), 0, 0, 0, s8btd(text.c_str() + at + 2)});
+            all.back().is_work = true;
+            continue;
+        }
         std::array<i64, 5> numbers{};
         size_t count = 0;
         char* end = const_cast<char*>(text.c_str()) + at;
@@ -568,6 +611,8 @@ void move_as(Goods& goods, const Goods& others)
     for (const Moved& part : others.moved) {
         if (!part.item) continue;
         Moved& own = goods.moved.emplace_back(part.item, share(part.quantity, goods.quantity, others.quantity));
+        own.is_work = part.is_work;
+        if (own.is_work) own.cost_of_sales = share(part.cost_of_sales, goods.quantity, others.quantity);
         i64 there = std::abs(part.quantity), left = std::abs(own.quantity);
         for (const Moved::Taken& one : part.taken) {  // as much of each lot
             own.taken.push_back({one.cost, share(left, one.quantity, there)});
@@ -616,7 +661,8 @@ void store_goods(MMD* document, const GoodsSlots& slots, const std::vector<Goods
         if (g.moves() && g.moved_at) {
             fdput(document, slots.moved_at, line, moved_text(g).c_str());
             for (const Moved& one : g.moved)
-                if (one.item && one.quantity && !moved_itself(g)) rlput(document, slots.moved, ++links, one.item);
+                if (one.item && (one.quantity || one.is_work) && !moved_itself(g))
+                    rlput(document, slots.moved, ++links, one.item);
         }
         for (const auto& [relation, link] :
              {std::pair{slots.item, g.item}, {slots.serial, g.serial}, {slots.lot, g.lot}, {slots.place, g.place}})
@@ -635,7 +681,9 @@ void post_cost_of_sales(JournalMap& map, u16 dbcur, const std::vector<Goods>& li
             const Record company(rcone(dbcur, rec::one::company));
             GL centres = where(line);
             centres.job = 0;  // it had nothing to do with what was sold
-            map.add(one.cost_of_sales, account_of_item(item, cost_account, company, goods, centres));
+            const Record kit(one.is_work ? rcredf(dbcur, goods.item, gbl->invfile[dbcur]) : nullptr);
+            map.add(one.cost_of_sales, kit ? account_of_item(kit, stock_account, company, goods, centres)
+                                           : account_of_item(item, cost_account, company, goods, centres));
             map.add(-one.cost_of_sales, account_of_item(item, stock_account, company, goods, centres));
         }
     }
@@ -643,8 +691,13 @@ void post_cost_of_sales(JournalMap& map, u16 dbcur, const std::vector<Goods>& li
 
 void post_cost_of_sales(JournalMap& map, MMD* document, const GoodsSlots& slots, const GL& centres)
 {
-    post_cost_of_sales(map, get_thread_dbcur(), goods_on(document, slots), [&](u16 line) {
-        const i16 number = sbtos(fdget(document, slots.line, line));
+    std::vector<Goods> lines = goods_on(document, slots);
+    const auto line_in_entry = [&](u16 line) { return sbtos(fdget(document, slots.line, line)); };
+    for (u16 line = 1; line <= lines.size(); ++line)  // where only their number is corrected, no work was paid
+        if (const i16 number = line_in_entry(line); number <= 0 || !map.line(u16(number)).amount)
+            std::erase_if(lines[line - 1u].moved, [](const Moved& one) { return one.is_work; });
+    post_cost_of_sales(map, get_thread_dbcur(), lines, [&](u16 line) {
+        const i16 number = line_in_entry(line);
         return number > 0 ? with_centres(map.line(u16(number)).account, centres) : centres;
     });
 }

@@ -374,8 +374,10 @@ static std::map<DMA, i64> posted_for_goods()
         const trade::GoodsSlots moved = {slots.quantity, slots.moved_at, rec::item_si::moved, slots.item, slots.item};
         for (const trade::Goods& goods : trade::goods_on(document, moved))
             for (const Moved& one : goods.moved)
-                if (const Record item(one.cost_of_sales ? rcred(company, one.item) : nullptr); item)
-                    posted[stock_account_of(item)] -= one.cost_of_sales;
+                if (const Record item(one.cost_of_sales ? rcred(company, one.is_work ? goods.item : one.item)
+                                                        : nullptr);
+                    item)  // work comes off its own account, where no stock stands
+                    posted[stock_account_of(item)] += one.is_work ? one.cost_of_sales : -one.cost_of_sales;
     };
     using namespace rec;
     each(gj::file, [&](DMA, MMD* d) { add(d, {gj::quantity, gj::moved_at, gj::line, gj::item, 0}); });

@@ -514,7 +514,10 @@ static void each_cost_of_sales(const std::vector<trade::Goods>& filed, const std
         for (const Moved& one : goods.moved) {
             const Record item(one.cost_of_sales ? rcred(0, one.item) : nullptr);
             if (!item) continue;
-            visit(trade::account_of_item(item, trade::cost_account, company, goods).gl, one.cost_of_sales);
+            const Record kit(one.is_work ? rcred(0, goods.item) : nullptr);
+            visit(kit ? trade::account_of_item(kit, trade::stock_account, company, goods).gl
+                      : trade::account_of_item(item, trade::cost_account, company, goods).gl,
+                  one.cost_of_sales);
             visit(trade::account_of_item(item, trade::stock_account, company, goods).gl, -one.cost_of_sales);
         }
 }
