@@ -681,11 +681,18 @@ void Day::file_new(size_t desk)
 // What stands for a category is not what goes, and the counter posts more than it shows.
 Day::Document Day::as_it_went(const Document& d) const
 {
-    const bool names_any = d.desk == sales && std::ranges::any_of(d.lines, [](const Line& line) {
-                               const Record item(rcred(0, line.item));
-                               return item && trade::leads_category(item);
-                           });
-    if (d.desk != counter && !names_any) return d;
+    const bool names_any = std::ranges::any_of(d.lines, [](const Line& line) {
+        const Record item(rcred(0, line.item));
+        return item && trade::leads_category(item);
+    });
+    if (d.desk == customer_memos && names_any) {
+        Document came = d;
+        for (Line& line : came.lines) line.item = 0, line.quantity = 0;
+        for (const trade::Goods& goods : goods_filed(d.desk, d.number))
+            if (!goods.moved.empty()) came.move(goods.item, goods.quantity);
+        return came;
+    }
+    if (d.desk != counter && (d.desk != sales || !names_any)) return d;
     Document went = filed_as(d.desk, Record(rcred(0, invoice_numbered(d.number))));
     if (names_any) went.paid = d.paid;  // beside what receipts have brought
     return went;
