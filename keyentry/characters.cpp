@@ -1,6 +1,7 @@
 // Which characters a field takes. The rules of its kind come first (a number, a time, capitals), then the list of
 // allowed characters and the slots of the picture.
 #include "editing.h"
+#include "../include/cut_decimals.h"
 #include "ranges.h"
 
 constexpr Action GO_ON = 200;  // the next rule decides
@@ -249,6 +250,7 @@ static void note_refused(const Edit& e, u16 c)
     if (is_letter(c) && !is_touched && (is_amount(e) || is_day(e)))
         ++letters.in_front;  // of a month the last one is taken
     if (!is_amount(e)) return;
+    if (is_digit(c) && c != '0' && has_all_decimals(e)) e.f->state |= ED_CUT_DECIMALS;
     lacks_room |= c == '.' && decimals_of(e.f) && !(e.f->state & ED_DECIMALS);
     if (is_letter(c) && is_touched) letters.behind = true;
     if (c == ',' || c == '/')
@@ -500,7 +502,7 @@ Action type_character(Edit& e, u16 key, Source source)
         if (has_slipped) show_unselected(e);
         put_zeros(e, 0, 1);
         lacks_room = false;
-        e.f->state = u16((e.f->state | ED_TOUCHED) & ~ED_DECIMALS);
+        e.f->state = u16((e.f->state | ED_TOUCHED) & ~(ED_DECIMALS | ED_CUT_DECIMALS));
     } else {
         remove_selected_text(e);
     }

@@ -1,5 +1,6 @@
 // The field editor: shows one line of a field in its box and lets the user edit it.
 #include "editing.h"
+#include "../include/cut_decimals.h"
 #include "own_attributes.h"
 #include "print.h"
 #include "waiting_events.h"
@@ -79,7 +80,7 @@ static void begin_state(Edit& e)
     // The pointer pressed in a field that was being typed into: it goes on there.
     const bool goes_on = (f->state & ED_TOUCHED) && (e.pws->G_2control & GC2_PRESS_SAME) && !e.is(PA_DISPLAY);
     const u16 behind_point = f->state & ED_DECIMALS;
-    f->state &= u16(~(ED_DECIMALS | ED_TOUCHED));
+    f->state &= u16(~(ED_DECIMALS | ED_TOUCHED | ED_CUT_DECIMALS));
     if ((f->state & ED_MOUSE_IN) || goes_on) {
         f->state |= ED_TOUCHED;
         e.pws->G_drag_prompt = 0;

@@ -1,5 +1,6 @@
 // What keys do to the text of a field: characters and lines come and go.
 #include "editing.h"
+#include "../include/cut_decimals.h"
 
 void beep(const Edit& e)
 {
@@ -151,6 +152,7 @@ static void no_longer_behind_point(Edit& e)
 void remove_columns(Edit& e, int from, int to)
 {
     forget_refused();
+    e.f->state &= u16(~ED_CUT_DECIMALS);
     uchar* value = e.f->value;
     const int length = e.length(), decimals = fixed_decimals(e.pws, e.f), first = length - decimals + 1;
     const bool all = from <= 1 + (*value == '-') && to > length;

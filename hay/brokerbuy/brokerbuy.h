@@ -69,6 +69,7 @@ private:
     i64 pounds_priced(u16 line) const;
     void warn_of_ton_price(u16 line) const;
     void show_amount(u16 line);
+    void weigh_amount(u16 line, i64 weight_before);
     void take_tons(u16 line);
     void typed(u16 column, u16 line);
 

@@ -2,6 +2,7 @@
 #include "brokerbuy.h"
 #include "../../document/doubled_line.h"
 #include "../../document/proposals.h"
+#include "../../include/cut_decimals.h"
 #include "../../trade/stacks.h"
 #include "rec/bstack.h"
 #include "rec/company.h"
@@ -73,6 +74,14 @@ void Purchase::show_amount(u16 line)
     put_cents(p_.p_AM, line, share(cents_at(p_.p_UP, line), cents_at(p_.p_QR, line), pounds_priced(line)));
 }
 
+// A pound may cost parts of a cent, which its price doesn't show: what the line came to says what was agreed.
+void Purchase::weigh_amount(u16 line, i64 weight_before)
+{
+    const i64 amount = cents_at(p_.p_AM, line);
+    if (pounds_priced(line) != 1 || !amount || !weight_before) return show_amount(line);
+    put_cents(p_.p_AM, line, share(amount, cents_at(p_.p_QR, line), weight_before));
+}
+
 void Purchase::show_totals()
 {
     i64 total = cents_at(p_.p_FA, 0);
@@ -81,11 +90,14 @@ void Purchase::show_totals()
     put_cents(p_.p_PD, 0, is_paid_at_once() ? total : own_.paid);
 }
 
-// Everybody talks of hay by the ton, also where no stack is named: 12.5 tons at 200 had come to five million.
+// Everybody talks of hay by the ton, also where no stack is named: 12.5 tons at 200 had come to five million. And .075
+// a pound had been .07.
 void Purchase::warn_of_ton_price(u16 line) const
 {
     constexpr i64 dollar = 100;  // no pound of hay costs so much
-    if (pounds_priced(line) != 1 || cents_at(p_.p_QR, line) < pounds_a_ton || cents_at(p_.p_UP, line) < dollar) return;
+    const bool is_ton_price = cents_at(p_.p_QR, line) >= pounds_a_ton && cents_at(p_.p_UP, line) >= dollar;
+    const bool is_cut = pws->G_prompt == p_.p_UP && pws->l_flag & ED_CUT_DECIMALS;
+    if (pounds_priced(line) != 1 || !(is_ton_price || is_cut)) return;
     message(MSGF_NOTE,
             "Without a stack this is the price of a pound.\rWhere a ton has a price, type the sum under Amount.");
     if (pws->G_action == EXIT_ENTER) go_to(pws, p_.p_AM, line);  // else the sum becomes the ticket's number
@@ -106,6 +118,7 @@ void Purchase::take_tons(u16 line)
 void Purchase::typed(u16 column, u16 line)
 {
     const i64 bales = cents_at(p_.p_BR, line), a_bale = on_screen(p_.p_WB) ? cents_at(p_.p_WB, line) : 0;
+    const i64 weight_before = column == p_.p_QR ? s8btd(pws->G_old_kout) : cents_at(p_.p_QR, line);
     if (column == p_.p_QR) take_tons(line);
     const i64 pounds = cents_at(p_.p_QR, line);
     const bool is_weighed = column == p_.p_QR || (column == p_.p_BR && !a_bale);
@@ -120,7 +133,7 @@ void Purchase::typed(u16 column, u16 line)
             put_cents(p_.p_UP, line, share(cents_at(p_.p_AM, line), pounds_priced(line), weight));
         note_proposed(p_.p_UP, line);
     } else if (column == p_.p_UP || weighs_anew) {
-        show_amount(line);
+        weighs_anew ? weigh_amount(line, weight_before) : show_amount(line);
         note_proposed(p_.p_AM, line);
     }
     if (column == p_.p_UP || weighs_anew) warn_of_ton_price(line);
