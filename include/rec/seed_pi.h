@@ -31,6 +31,8 @@ constexpr int ran_from =
     39;  // by line, days with their parts; of a statement: since when the cost of what left follows
 // 2 lines, day numbers; what left before the first one keeps its cost; the period in which that was answered
 constexpr int left_before = 40;
+// by line, cents for each load in ran_from: what received seed had cost when it came
+constexpr int taken_back = 41;
 // Relations
 constexpr int tj = 1;                     // links; line 1 the journal, then reversals
 constexpr int variety = 2, lot = 5;       // by line; variety, lot

@@ -264,8 +264,7 @@ void Process::follow_bills()
             const i64 usual = value_on(out, line),
                       rest = usual - share(usual, std::min(part.quantity, quantity), quantity);
             put_value(out, line, part.cents + rest);
-            if (!part.load.empty())
-                in_place_of += std::to_string(line) + " " + part.load + " " + std::to_string(part.quantity) + ",";
+            if (!part.load.empty()) in_place_of += std::to_string(line) + " " + part.load + ",";
             const bool is_typed =
                 own_.record && number_at(out.cost, line) != s8btd(fdget(own_.record, pr::out_cost, line));
             if (is_typed && !rest && was_typed(at(out.cost), line))

@@ -430,11 +430,12 @@ void SeedBill::remember_freight(MMD* bill, const std::vector<SeedMove>& now) con
     for (u16 line = 1; line <= now.size(); ++line) {
         const Seed& seed = now[line - 1u].seed;
         if (!seed.variety || !(flags_on(bill, line) & f_not_here)) continue;
-        // A bill for other seed than before is for what has come of that.
-        const bool is_received = !received_on_line(line).empty();
-        const auto same = std::ranges::find_if(before, [&](const SeedMove& old) {
-            return old.seed.variety == seed.variety && old.seed.lot == seed.lot &&
-                   (!is_received || old.quantity == now[line - 1u].quantity);
+        if (const std::vector<seed::Unbilled> received = received_on_line(line); !received.empty()) {
+            seed::remember_loads(bill, line, received);
+            continue;
+        }
+        const auto same = std::ranges::find_if(before, [&seed](const SeedMove& old) {
+            return old.seed.variety == seed.variety && old.seed.lot == seed.lot;
         });
         std::string days = same == before.end() ? "" : text_in(before_, pi::ran_from, u16(same - before.begin() + 1));
         if (days.empty()) {

@@ -137,19 +137,19 @@ bool SeedBill::is_received(u16 line) const { return btflag(text_of(p_.p_LC, line
 std::vector<seed::Unbilled> SeedBill::take_received(std::vector<seed::Unbilled>& loads, u16 line) const
 {
     if (!is_received(line)) return {};
-    const DMA lot = rlget(nullptr, u16(p_.p_IN + 1), line);
     const i64 now = in_stock(line);
     i64 filed = 0;
     MMD* const bill = before_ ? before_ : own_.record;  // while it is written, that has the new lines already
-    if (bill && seed::flags_on(bill, line) & seed::f_received)
-        if (const std::vector<SeedMove> moves = seed_on(bill, seed_bought);
-            line <= moves.size() && moves[line - 1u].seed.lot == lot)
-            filed =
-                converted(moves[line - 1u].seed, moves[line - 1u].quantity, moves[line - 1u].measure, {}).value_or(0);
+    const std::vector<seed::BilledLoad> before = rlget(bill, pi::lot, line) == rlget(nullptr, u16(p_.p_IN + 1), line)
+                                                     ? seed::loads_on_bill(bill, line)
+                                                     : std::vector<seed::BilledLoad>();
+    if (!before.empty()) {
+        const SeedMove was = seed_on(bill, seed_bought)[line - 1u];
+        filed = converted(was.seed, was.quantity, was.measure, {}).value_or(0);
+    }
     const bool is_for_more = now - filed > now / 10;
-    std::vector<seed::Unbilled> taken =
-        filed ? seed::take_billed(loads, lot, is_for_more ? filed : now, bill) : std::vector<seed::Unbilled>();
-    if (is_for_more) std::ranges::copy(seed::take_billed(loads, lot, now - filed, nullptr), std::back_inserter(taken));
+    std::vector<seed::Unbilled> taken = seed::take_billed(loads, is_for_more ? filed : now, before);
+    if (is_for_more) std::ranges::copy(seed::take_unbilled(loads, now - filed), std::back_inserter(taken));
     return taken;
 }
 
@@ -198,7 +198,7 @@ void SeedBill::show_variance(u16 line)
     set_line(p_.p_SC, line, variance ? std::to_string(variance).c_str() : "");
     set_account(p_.p_VG, line,
                 !variance ? GL{}
-                : came_at ? received[0].against
+                : came_at ? std::ranges::find_if(received, &seed::Unbilled::cents)->against
                           : seed::variance_account(own_.company_defaults));
 }
 

@@ -1,6 +1,7 @@
 // Which loads growers were paid for.
 #include "growers_paid.h"
 #include <ranges>
+#include <sstream>
 #include "bought_seed.h"
 #include "growers.h"
 #include "varieties.h"
@@ -214,130 +215,197 @@ std::span<Unbilled> loads_meant(std::vector<Unbilled>& loads, i64 quantity)
 static Unbilled take_part(Unbilled& load, i64 quantity)
 {
     Unbilled part = load;
-    part.quantity = std::clamp<i64>(quantity, 0, load.quantity);
-    if (!part.quantity) return part;
-    part.usual = share(load.usual, part.quantity, load.quantity);
-    part.cents = load.cents - load.usual + part.usual;
+    if (quantity < load.quantity) {
+        part.quantity = quantity;
+        part.usual = share(load.usual, quantity, load.quantity);
+        part.cents = load.cents - load.usual + part.usual;
+    }
     load.quantity -= part.quantity;
     load.cents -= part.cents;
     load.usual -= part.usual;
     return part;
 }
 
-namespace
+std::vector<BilledLoad> loads_on_bill(MMD* bill, u16 line)
 {
-
-std::map<std::string, i64> loads_of_bill(MMD* bill, DMA lot)
-{
-    std::map<std::string, i64> its;
-    for (u16 line = 1; bill && line <= rllin(bill, pi::lot); ++line)
-        if (rlget(bill, pi::lot, line) == lot && flags_on(bill, line) & f_received)
-            for (const auto& [load, quantity] : came_of(bill, line))
-                if (load.filed) its[name_of_load(load)] = quantity;
+    std::vector<BilledLoad> its;
+    if (!bill || !(flags_on(bill, line) & f_received)) return its;
+    std::istringstream taken(text_in(bill, pi::taken_back, line));
+    for (const auto& [load, quantity] : came_of(bill, line)) {
+        std::string cents;
+        std::getline(taken, cents, ',');
+        its.push_back({load, quantity, s8btd(cents.c_str())});
+    }
     return its;
 }
 
-struct Taken {
-    std::vector<Unbilled> parts;
-    i64 awaited = 0;  // since its receivers are void
-    std::string void_load = {};
-};
-
-Taken take_of_bill(std::vector<Unbilled>& loads, DMA lot, i64 quantity, MMD* bill)
+void remember_loads(MMD* bill, u16 line, std::span<const Unbilled> received)
 {
-    Taken taken;
-    const auto take = [&](Unbilled& load, i64 most) {
-        const Unbilled part = take_part(load, std::min(quantity, most));
-        if (part.quantity) taken.parts.push_back(part);
-        quantity -= part.quantity;
-        return part.quantity;
-    };
-    std::map<std::string, i64> its = loads_of_bill(bill, lot);
-    if (its.empty()) {
-        for (Unbilled& load : loads_meant(loads, quantity)) take(load, quantity);
-        return taken;
+    Came came;
+    std::map<When, i64> taken;
+    for (const Unbilled& part : received) {
+        came[part.load] += part.quantity;
+        taken[part.load] += part.cents;
     }
-    const std::map<std::string, i64> all = its;
-    i64 more = quantity;
-    for (const auto& [load, part] : all) more -= part;
-    for (Unbilled& load : loads)
-        if (const auto own = its.find(name_of_load(load.load)); own != its.end()) {
-            take(load, own->second);
-            if (more > 0) more -= take(load, more);
-            its.erase(own);
-        }
-    for (const auto& [load, part] : its) taken.awaited += part;
-    if (its.empty()) return taken;
-    taken.void_load = its.begin()->first;
-    i64& left = taken.awaited;
-    for (Unbilled& load : loads) {  // typed anew
-        const size_t space = load.in_place_of.find(' ');
-        if (space != load.in_place_of.npos && all.contains(load.in_place_of.substr(0, space)))
-            left -= take(load, s8btd(load.in_place_of.c_str() + space + 1));
-    }
-    const auto is_like = [&](const Unbilled& load) {  // before the other one was void
-        return load.in_place_of.empty() && std::abs(load.quantity - left) <= left / torn;
-    };
-    if (const auto anew = std::ranges::find_if(loads, is_like); left > 0 && anew != loads.end())
-        left -= take(*anew, std::max(left, anew->quantity));
-    if (left <= quantity / torn) left = 0;  // nobody waits for the last bag
-    return taken;
+    std::string cents;
+    for (const auto& [load, its] : taken) cents += (cents.empty() ? "" : ",") + std::to_string(its);
+    fdput(bill, pi::ran_from, line, came_text(came).c_str());
+    fdput(bill, pi::taken_back, line, cents.c_str());
 }
 
-struct BilledLot {  // seed that had come
+namespace
+{
+
+// One bag of so many may be missing, and it is the same delivery.
+bool is_like(i64 quantity, i64 other) { return std::abs(quantity - other) <= other / torn; }
+
+// What a load that was billed is by now, and how much of each: itself; once it is void, what was typed in place of it.
+std::vector<std::pair<Unbilled*, i64>> standing_for(std::vector<Unbilled>& loads, const std::string& name, i64 quantity)
+{
+    for (Unbilled& load : loads)
+        if (name_of_load(load.load) == name) return {{&load, quantity}};
+    std::vector<std::pair<Unbilled*, i64>> all;
+    for (Unbilled& load : loads)
+        if (const auto own = load.in_place_of.find(name); own != load.in_place_of.end() && quantity > 0) {
+            const i64 part = is_like(own->second, quantity) ? own->second : std::min(own->second, quantity);
+            own->second -= part;
+            quantity -= part;
+            if (part) all.emplace_back(&load, part);
+        }
+    const auto anew = std::ranges::find_if(loads, [&](const Unbilled& load) {  // before the other one was void
+        return !load.is_named && load.in_place_of.empty() && load.quantity > 0 && is_like(load.quantity, quantity);
+    });
+    if (quantity > 0 && anew != loads.end()) {
+        anew->is_named = true;
+        all.emplace_back(&*anew, std::max(quantity, anew->quantity));
+    }
+    return all;
+}
+
+struct BilledLine {  // seed that had come
     DMA bill, vendor;
-    i64 quantity = 0, cents = 0;
-};
-struct Delivered {
-    std::vector<Unbilled> loads;
-    std::vector<BilledLot> bills;
+    i64 more;  // than the loads have brought for which it was
+    std::vector<BilledLoad> awaited;
+    std::vector<std::pair<DMA, Billed::Part>> came = {};  // by its receiver
 };
 
+struct Delivered {
+    std::vector<Unbilled> loads;  // what no bill is for
+    std::vector<BilledLine> bills;
+};
+
+void add_loads(std::vector<Unbilled>& loads, MMD* process, DMA lot)
+{
+    const bool has_no_cost = CheckFlagString(fdget(process, ps::codes, 1), "T");
+    for (const SeedMove& load : seed_on(process, seed_made)) {
+        const u16 line = load.of.line;
+        const DMA contract = contract_of(process, line);
+        if (load.seed.lot != lot || load.done.quantity <= 0 || (!contract && rllin(process, ps::in_variety))) continue;
+        const i64 cents = sum(load.done.worth);
+        const UnitPrice cost(s8btd(fdget(process, ps::out_cost, line)));
+        const When when = load_on(process, line);
+        auto own = std::ranges::find(loads, when, &Unbilled::load);
+        if (own == loads.end())
+            own = loads.insert(own, {.receiver = load.of.document,
+                                     .contract = contract,
+                                     .load = when,
+                                     .against = account_in(process, ps::out_offset, line)});
+        own->quantity += load.done.quantity;
+        own->cents += cents;
+        own->usual += has_no_cost ? cents : price_of_all(cost, Quantity(s8btd(fdget(process, ps::out_quantity, line))));
+        std::istringstream others(text_in(process, ps::in_place_of, line));
+        i64 quantity = 0;
+        for (std::string name; others >> name >> quantity;) own->in_place_of[name] += quantity;
+    }
+}
+
+// without: a bill that is typed anew.
 Delivered delivered(u16 dbcur, DMA lot, DMA without)
 {
     Delivered all;
+    std::set<std::string> named;
     for (const DMA address : history_of(dbcur, lot)) {
-        const Record document(address == without ? nullptr : rcred(dbcur, address));
+        const Record document(rcred(dbcur, address));
         const bool is_process = document && document->MMD_RCD->RCD_fl == ps::file;
-        if (is_process && brings_crop(document) && !(fixget<u16>(document, ps::status) & brings_nothing)) {
-            const bool has_no_cost = CheckFlagString(fdget(document, ps::codes, 1), "T");
-            for (const SeedMove& load : seed_on(document, seed_made)) {
-                const u16 line = load.of.line;
-                const DMA contract = contract_of(document, line);
-                if (load.seed.lot != lot || load.done.quantity <= 0 || (!contract && rllin(document, ps::in_variety)))
-                    continue;
-                const i64 cents = sum(load.done.worth),
-                          usual = price_of_all(UnitPrice(s8btd(fdget(document, ps::out_cost, line))),
-                                               Quantity(s8btd(fdget(document, ps::out_quantity, line))));
-                all.loads.push_back({address, contract, load_on(document, line), load.done.quantity, cents,
-                                     account_in(document, ps::out_offset, line), has_no_cost ? cents : usual,
-                                     text_in(document, ps::in_place_of, line)});
+        if (is_process && brings_crop(document) && !(fixget<u16>(document, ps::status) & brings_nothing))
+            add_loads(all.loads, document, lot);
+        if (!document || is_process || fixget<u16>(document, pi::status) & pi::f_void) continue;
+        const Record entry = entry_of(dbcur, document);
+        for (const SeedMove& line : seed_on(document, seed_bought)) {
+            BilledLine billed{address, entry ? rlget(entry, rec::tj::name, 1) : 0,
+                              converted(line.seed, line.quantity, line.measure, {}).value_or(0),
+                              line.seed.lot == lot ? loads_on_bill(document, line.of.line) : std::vector<BilledLoad>()};
+            for (const BilledLoad& load : billed.awaited) {
+                named.insert(name_of_load(load.load));
+                billed.more -= load.quantity;
             }
-        } else if (document && !is_process && !(fixget<u16>(document, pi::status) & pi::f_void)) {
-            const Record entry = entry_of(dbcur, document);
-            BilledLot billed{address, entry ? rlget(entry, rec::tj::name, 1) : 0};
-            for (const SeedMove& line : seed_on(document, seed_bought)) {
-                if (line.seed.lot != lot || !(flags_on(document, line.of.line) & f_received)) continue;
-                billed.quantity += converted(line.seed, line.quantity, line.measure, {}).value_or(0);
-                billed.cents += posted_amount({document, entry}, pi::variance_entry, line.of.line);
-            }
-            if (billed.quantity) all.bills.push_back(billed);
+            if (address != without && !billed.awaited.empty()) all.bills.push_back(std::move(billed));
         }
+    }
+    for (Unbilled& load : all.loads) load.is_named = named.contains(name_of_load(load.load));
+    for (BilledLine& bill : all.bills) {
+        for (BilledLoad& part : bill.awaited)
+            for (const auto& [load, quantity] : standing_for(all.loads, name_of_load(part.load), part.quantity)) {
+                const i64 its = std::min(quantity, part.quantity), cents = share(part.cents, its, part.quantity);
+                part.quantity -= its;
+                part.cents -= cents;
+                load->cents += take_part(*load, quantity).cents - cents;  // it has taken back just that
+                bill.came.push_back({load->receiver, {its, cents, name_of_load(load->load)}});
+            }
+        std::erase_if(bill.awaited, [](const BilledLoad& part) { return !part.quantity; });
+        for (auto& [receiver, part] : bill.came)
+            for (Unbilled& load : all.loads)
+                if (bill.more > 0 && load.quantity > 0 && name_of_load(load.load) == part.load) {
+                    const Unbilled more = take_part(load, bill.more);
+                    load.cents += more.cents;
+                    part.quantity += more.quantity;
+                    bill.more -= more.quantity;
+                }
     }
     return all;
 }
 
 }  // namespace
 
-std::vector<Unbilled> take_billed(std::vector<Unbilled>& loads, DMA lot, i64 quantity, MMD* bill)
+std::vector<Unbilled> take_billed(std::vector<Unbilled>& loads, i64 quantity, std::span<const BilledLoad> before)
 {
-    return take_of_bill(loads, lot, quantity, bill).parts;
+    std::vector<Unbilled> taken;
+    const auto same = std::ranges::find(before, quantity, &BilledLoad::quantity);
+    for (const BilledLoad& part : same == before.end() ? before : std::span(same, 1)) {
+        i64 left = std::min(part.quantity, quantity);
+        quantity -= left;
+        for (const auto& [load, its] : standing_for(loads, name_of_load(part.load), left)) {
+            taken.push_back(take_part(*load, its));
+            taken.back().quantity = std::min(its, left);
+            left -= taken.back().quantity;
+        }
+        if (left > 0) taken.push_back({.load = part.load, .quantity = left});  // its receiver is void
+    }
+    for (Unbilled& part : taken)
+        for (Unbilled& load : loads)
+            if (quantity > 0 && load.quantity > 0 && load.load == part.load) {
+                const Unbilled more = take_part(load, quantity);
+                quantity -= more.quantity;
+                part.quantity += more.quantity;
+                part.cents += more.cents;
+            }
+    return taken;
+}
+
+std::vector<Unbilled> take_unbilled(std::vector<Unbilled>& loads, i64 quantity)
+{
+    std::vector<Unbilled> taken;
+    for (Unbilled& load : loads_meant(loads, quantity)) {
+        if (load.quantity <= 0 || quantity <= 0) continue;
+        taken.push_back(take_part(load, quantity));
+        quantity -= taken.back().quantity;
+    }
+    return taken;
 }
 
 std::vector<Unbilled> unbilled_loads(u16 dbcur, DMA lot, DMA bill, DMA vendor)
 {
-    auto [loads, bills] = delivered(dbcur, lot, bill);
-    for (const BilledLot& one : bills) take_billed(loads, lot, one.quantity, Record(rcred(dbcur, one.bill)));
+    std::vector<Unbilled> loads = delivered(dbcur, lot, bill).loads;
     std::erase_if(loads, [&](const Unbilled& load) {
         const Record contract(rcredf(dbcur, load.contract, rec::seed_po::file));
         return contract && !links_in(contract, rec::seed_po::vendor).contains(vendor);
@@ -350,23 +418,17 @@ Billed billed_of(u16 dbcur, DMA lot, DMA receiver, const std::set<DMA>& vendors)
     Billed billed;
     double standard = 0;
     const bool has_standard = GetStandardCost(0, lot, &standard);  // then it comes at that, and its bill says the rest
-    auto [loads, bills] = delivered(dbcur, lot, 0);
-    for (const BilledLot& its : bills) {
-        const Record bill(rcred(dbcur, its.bill));
-        const auto [parts, awaited, void_load] = take_of_bill(loads, lot, its.quantity, bill);
-        Billed::Part rest{its.quantity - awaited, its.cents};
+    for (const BilledLine& bill : delivered(dbcur, lot, 0).bills) {
         bool is_its = false;
-        for (const Unbilled& part : parts) {
-            rest.quantity -= part.quantity;
-            rest.cents -= part.cents;
-            if (part.receiver != receiver) continue;
-            is_its = true;
-            billed.loads.push_back({part.quantity, part.cents, name_of_load(part.load)});
-        }
-        const bool is_awaited = awaited > 0 && !has_standard && (vendors.empty() || vendors.contains(its.vendor));
-        if (is_its) billed.more += std::max<i64>(rest.quantity, 0);
-        if (is_awaited) billed.awaited.push_back({awaited, rest.cents, void_load});
-        if (is_its || is_awaited) billed.bills.insert(text_in(bill, pi::number));
+        for (const auto& [by, part] : bill.came)
+            if (by == receiver) billed.loads.push_back(part), is_its = true;
+        if (is_its) billed.more += std::max<i64>(bill.more, 0);
+        if (!has_standard && (vendors.empty() || vendors.contains(bill.vendor)))
+            for (const BilledLoad& part : bill.awaited) {
+                billed.awaited.push_back({part.quantity, part.cents, name_of_load(part.load)});
+                is_its = true;
+            }
+        if (is_its) billed.bills.insert(text_in(Record(rcred(dbcur, bill.bill)), pi::number));
     }
     return billed;
 }
@@ -382,6 +444,7 @@ Billed::Part Billed::take(const std::string& name, i64 quantity, bool is_last)
         from.cents -= part.cents;
         all.quantity += part.quantity;
         all.cents += part.cents;
+        return part.quantity;
     };
     const auto is_it = [&](const Part& load) { return load.load == name; };
     if (std::ranges::any_of(loads, is_it)) {
@@ -394,10 +457,11 @@ Billed::Part Billed::take(const std::string& name, i64 quantity, bool is_last)
     }
     for (Part& bill : awaited) {
         if (all.quantity >= quantity || !bill.quantity) continue;
-        const bool is_like = std::abs(bill.quantity - quantity) <= quantity / torn;  // nobody waits for the last bag
-        take(bill, is_like);
-        all.load = bill.load;
-        if (is_like) all.quantity = quantity;
+        const i64 left = quantity - all.quantity;
+        const bool is_all = is_like(bill.quantity, left);
+        const i64 its = std::max(take(bill, is_all), is_all ? left : 0);
+        all.load += (all.load.empty() ? "" : " ") + bill.load + " " + std::to_string(its);
+        if (is_all) all.quantity = std::max(all.quantity, quantity);
     }
     return all;
 }

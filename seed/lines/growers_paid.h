@@ -35,26 +35,35 @@ inline constexpr char came_with_bill[] =
 
 // Seed that came into a lot by a receiver, or a warehouse's file, before its bill.
 struct Unbilled {
-    DMA receiver, contract;
+    DMA receiver = 0, contract = 0;
     When load;
-    i64 quantity, cents;  // in stock, and what it had cost when it came
-    GL against;           // where that stands until then
-    i64 usual;            // cents, at the cost that its receiver says
-    std::string in_place_of;
+    i64 quantity = 0, cents = 0;                  // in stock, and what it had cost when it came
+    GL against = {};                              // where that stands until then
+    i64 usual = 0;                                // cents, at the cost that its receiver says
+    std::map<std::string, i64> in_place_of = {};  // void ones: how much of each
+    bool is_named = false;                        // a bill was for it when that was filed
 };
 // Of which no other bill is, and this vendor's may be.
 std::vector<Unbilled> unbilled_loads(u16 dbcur, DMA lot, DMA bill, DMA vendor);
 // Which of them a bill for so much may be for: the one that brought just that, or any.
 std::span<Unbilled> loads_meant(std::vector<Unbilled>& loads, i64 quantity);
-// So much of them. Of a bill on file: of those that it was for when it was filed. Null: it is new.
-std::vector<Unbilled> take_billed(std::vector<Unbilled>& loads, DMA lot, i64 quantity, MMD* bill);
+std::vector<Unbilled> take_unbilled(std::vector<Unbilled>& loads, i64 quantity);  // so much of them
+// What a line of a bill was for when it was filed, and what that had cost when it came: the bill has taken that back.
+struct BilledLoad {
+    When load;
+    i64 quantity, cents;
+};
+std::vector<BilledLoad> loads_on_bill(MMD* bill, u16 line);
+void remember_loads(MMD* bill, u16 line, std::span<const Unbilled> received);
+// So much of the same ones by now, also where their receivers are void.
+std::vector<Unbilled> take_billed(std::vector<Unbilled>& loads, i64 quantity, std::span<const BilledLoad> before);
 
 // What bills have said of seed that came into a lot by a receiver: how much of it there is, and what it had cost when it came,
 // which they have taken back. So much it brings, whatever is typed there by now.
 struct Billed {
     struct Part {
         i64 quantity = 0, cents = 0;
-        std::string load = {};
+        std::string load = {};  // of what is taken in place of others: "90112/3 400000 90112/4 200000"
     };
     std::set<std::string> bills;  // their numbers; empty: it has none
     std::vector<Part> loads;      // on file
