@@ -186,8 +186,9 @@ bool Process::repeats_bill()
     for (u16 line = 1; line <= loads.size(); ++line) {
         const SeedMove& load = loads[line - 1u];
         const DMA contract = rlget(nullptr, p_.p_GC, has_one_contract() ? u16(1) : line);
-        if (!load.seed.lot || codes_on(out, line).stays || line_on_file(p_.p_IT, line) || is_growers(contract))
-            continue;
+        const u16 filed = line_on_file(p_.p_IT, line);
+        const bool is_same = filed && rlget(own_.record, pr::out_lot, filed) == load.seed.lot;
+        if (!load.seed.lot || codes_on(out, line).stays || is_same || is_growers(contract)) continue;
         const Record order(rcredf(dbcur, contract, po::file));
         const std::set<DMA> vendors = order ? seed::links_in(order, po::vendor) : seed::links_in(nullptr, p_.p_NM);
         const seed::BilledAhead billed = seed::billed_ahead(dbcur, load, vendors, own_.address);
