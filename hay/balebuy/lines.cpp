@@ -13,6 +13,17 @@ namespace balebuy
 
 // ---- Stacks
 
+// What somebody has said that a ton costs, now or when it was filed, is no price of the stack it came from or went to.
+bool HayPurchase::is_agreed(u16 line, DMA source) const
+{
+    if (was_typed(p_.p_CT, line) || was_typed(p_.p_AM, line)) return true;
+    i64 price = 0;  // as proposed
+    for (const DMA address : {source, rlget(nullptr, p_.p_TS, line)})
+        if (const Record stack(address && !price ? rcred(dbcur, address) : nullptr); stack)
+            price = fixget<i32>(stack, rec::stack::ton_price);
+    return cents_at(p_.p_CT, line) != price;
+}
+
 // What the hay costs follows from the stack it is bought from, and only where that says nothing from the one it comes to.
 void HayPurchase::enter_stack()
 {
@@ -29,8 +40,10 @@ void HayPurchase::enter_stack()
         message(MSGF_TIMED, "This hay stays in its stack. \"To\" is another one, or empty.");
     const bool has_price = !is_blank(text_of(p_.p_CT, line));
     const i64 price = fixget<i32>(stack, rec::stack::ton_price);
-    if (price && (!has_price || (is_source && stack->MMD_RCD->RCD_mlDMA != before))) {
+    const bool is_other = is_source && stack->MMD_RCD->RCD_mlDMA != before;
+    if (price && (!has_price || (is_other && !is_agreed(line, before)))) {
         put_cents(p_.p_CT, line, price);
+        note_proposed(p_.p_CT, line);
         price_line(line);
     }
     if (!before && is_usual_account(p_.p_AC, line, usual_expense({}, own_.company_defaults)))

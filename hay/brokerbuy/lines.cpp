@@ -42,6 +42,18 @@ void Purchase::enter_name()
 
 // ---- Stacks
 
+static i64 ton_price(MMD* stack) { return share(fixget<i32>(stack, rec::bstack::price), pounds_a_ton, 10000); }
+
+// What somebody has said that the line costs, now or when it was filed, is no price of the stack it came from.
+bool Purchase::is_agreed(u16 line, DMA stack_before) const
+{
+    if (!cents_at(p_.p_AM, line)) return false;
+    if (was_typed(p_.p_AM, line)) return true;
+    if (!stack_before) return own_.record && !was_typed(p_.p_UP, line);  // a new price may have been meant for a ton
+    const Record stack(rcred(dbcur, stack_before));
+    return was_typed(p_.p_UP, line) || (stack && cents_at(p_.p_UP, line) != ton_price(stack));
+}
+
 void Purchase::enter_stack()
 {
     if (is_looked_for(*this) || pws->G_action == EXIT_DELETE_LINE || enters_nothing(pws) || change_refused(*this))
@@ -51,15 +63,19 @@ void Purchase::enter_stack()
     Record stack;
     const Entry entry = trade::enter_stack(*this, {}, stack);
     if (column == p_.p_ST || entry == Entry::refused || entry == Entry::only_looked) return;
+    bool is_converted = !stack != !before;
     if (stack && stack->MMD_RCD->RCD_mlDMA != before) {
         set_line(p_.p_DS, line, fdget(stack, rec::bstack::description, 1));
-        put_cents(p_.p_UP, line, share(fixget<i32>(stack, rec::bstack::price), pounds_a_ton, 10000));
         set_account(p_.p_AC, line, own_.inventory_gl);
+        if (!is_agreed(line, before)) {
+            put_cents(p_.p_UP, line, ton_price(stack));
+            note_proposed(p_.p_UP, line);
+            show_amount(line);
+            is_converted = false;
+        }
     }
-    if (!stack && before)  // its price was that of a ton, and a pound's may be less than any price
-        put_cents(p_.p_UP, line, share(cents_at(p_.p_AM, line), 1, cents_at(p_.p_QR, line)));
-    else
-        show_amount(line);
+    if (is_converted)  // a price of a ton was one of a pound, or the other way, and may be less than any price
+        put_cents(p_.p_UP, line, share(cents_at(p_.p_AM, line), pounds_priced(line), cents_at(p_.p_QR, line)));
     show_totals();
     if (stack && pws->G_action == EXIT_ENTER) go_to(pws, p_.p_UP, line);
 }
