@@ -194,7 +194,7 @@ std::string number_of(const Invoice& invoice)
     return vendors.empty() ? invoice.number() : vendors;
 }
 
-i64 left_by_memos(const Kept& m, const Invoice& invoice, i64 (*amount)(const Invoice&))
+i64 left_by_memos(const Kept& m, const Invoice& invoice, const std::function<i64(const Invoice&)>& amount)
 {
     i64 left = amount(invoice);
     for (u16 line = 1; line <= rllin(invoice.record, invoice.memos()); ++line) {

@@ -53,7 +53,7 @@ Invoice read_invoice(const Posted& m, DMA address);
 DMA recognise_for(u16 dbcur, DMA name, Invoice& invoice);
 std::string number_of(const Invoice& invoice);  // the vendor's own, where it has one
 // An amount of an invoice, and what the memos for it have left of that; but for the one on the screen.
-i64 left_by_memos(const Kept& m, const Invoice& invoice, i64 (*amount)(const Invoice&));
+i64 left_by_memos(const Kept& m, const Invoice& invoice, const std::function<i64(const Invoice&)>& amount);
 // Goods that never left can't come back. null: they can.
 const char* why_not_credited(const Invoice& invoice);
 // What is given back may stand on its invoice at several prices: so many lines above have taken theirs. The next of those

@@ -150,6 +150,10 @@ protected:
     // Whoever was given a certificate may have paid with it before it is credited.
     bool refuses_spent_credit(const std::vector<Goods>& before);
     static std::string certificate_left(i64 left);
+    i64 paid_by_certificate(u16 line) const;
+    i64 paid_by_certificates() const;
+    u16 pay_less_by_certificate(i64 less);  // the last one first; answers the line of the first that does
+    const char* says_nothing_of(i64 total, const char* is_zero) const;
 
     bool is_beyond_last(u16 line);
     bool refuses_lines(u16 stack = 1);  // too many were pasted, or one says nothing

@@ -205,6 +205,39 @@ bool PricedLines::refuses_spent_credit(const std::vector<Goods>& before)
     return false;
 }
 
+i64 PricedLines::paid_by_certificate(u16 line) const
+{
+    const i64 paid = -cents_at(c_.p_XP, line);
+    return paid > 0 && is_certificate(item_at(line)) ? paid : 0;
+}
+
+i64 PricedLines::paid_by_certificates() const
+{
+    i64 paid = 0;
+    for (u16 line = 1, last = lines(); line <= last; ++line) paid += paid_by_certificate(line);
+    return paid;
+}
+
+u16 PricedLines::pay_less_by_certificate(i64 less)
+{
+    u16 line = u16(lines() + 1), first = 0;
+    while (less > 0 && --line) {
+        const i64 own = std::min(less, paid_by_certificate(line));
+        if (!own) continue;
+        put_price(line, UnitPrice(price_at(line) + (counted(line) < 0 ? -own : own) * 100));
+        put_cents(c_.p_XP, line, cents_at(c_.p_XP, line) + own);
+        less -= own;
+        first = line;
+    }
+    return first;
+}
+
+const char* PricedLines::says_nothing_of(i64 total, const char* is_zero) const
+{
+    if (total < 0 && takes_back()) return "With a minus, this credit charges the customer";
+    return total || paid_by_certificates() ? nullptr : is_zero;
+}
+
 std::string PricedLines::certificate_left(i64 left)
 {
     return "Gift Certificate has only $" + quantity_text(left) + " remaining";

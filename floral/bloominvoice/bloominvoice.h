@@ -114,6 +114,8 @@ public:
     using PricedLines::item_at;
     using PricedLines::leaving;
     using PricedLines::left_of_certificate;
+    using PricedLines::paid_by_certificates;
+    using PricedLines::pay_less_by_certificate;
     using PricedLines::price_at;
     using PricedLines::put_price;
     using PricedLines::refuses_spent_credit;

@@ -125,11 +125,7 @@ const char* Invoice::says_nothing() const
          ++line)  // an amount that was meant for what the customer gives
         if (cents_at(p_.p_XP, line) && is_blank(text_of(p_.p_IN, line)) && is_blank(text_of(p_.p_DS, line)))
             return "A line costs something and says nothing";
-    const i64 total = cents_at(p_.p_GT, 0);
-    if (total < 0 && gives_back()) return "With a minus, this credit charges the customer";
-    for (u16 line = 1; !total && line <= lines(); ++line)
-        if (supply.paid_by_certificate(line)) return nullptr;
-    return total ? nullptr : "Invoice total is zero";
+    return says_nothing_of(cents_at(p_.p_GT, 0), "Invoice total is zero");
 }
 
 bool Invoice::objects(Fate fate)

@@ -182,12 +182,6 @@ bool Supply::refuses_overspent_certificate()
     return false;
 }
 
-i64 Supply::paid_by_certificate(u16 line) const
-{
-    const i64 paid = -cents_at(p_.p_XP, line);
-    return paid > 0 && is_certificate(m_.item_at(line)) ? paid : 0;
-}
-
 // It pays the sale and keeps the rest, which would be taken out of the drawer; also when some of the goods come back.
 // Who wants that in cash gives the certificate back for it, and buys nothing with it.
 bool Supply::refuses_rest_of_certificate()
@@ -197,21 +191,14 @@ bool Supply::refuses_rest_of_certificate()
                was_given_back = own_.record && posted_amount(filed, rec::item_si::total_line, 1) +
                                                        posted_amount(filed, rec::item_si::cash_line, 1) <
                                                    0;
-    i64 paid = 0, rest = -cents_at(p_.p_GT, 0);
+    i64 rest = -cents_at(p_.p_GT, 0);
     if (!takes_cash || m_.gives_back() || was_given_back || own_.charge[0] || rest <= 0) return false;
-    for (u16 line = 1; line <= m_.lines(); ++line) paid += paid_by_certificate(line);
+    const i64 paid = m_.paid_by_certificates();
     if (!paid || (!own_.record && rest >= paid)) return false;
     const char* const goes_on = rest == paid ? "F8 voids the sale." : "F10 files the sale.";
     rest = std::min(rest, paid);
     const std::string kept = "$" + quantity_text(rest * 100) + " stay on the gift certificate. " + goes_on;
-    u16 line = u16(m_.lines() + 1);
-    while (rest) {
-        const i64 less = std::min(rest, paid_by_certificate(--line));
-        if (!less) continue;
-        m_.put_price(line, UnitPrice(m_.price_at(line) + (m_.counted(line) < 0 ? -less : less) * 100));
-        put_cents(p_.p_XP, line, cents_at(p_.p_XP, line) + less);
-        rest -= less;
-    }
+    const u16 line = m_.pay_less_by_certificate(rest);
     m_.till.forget_given_back();
     m_.show_totals(true);
     return refuse(m_, p_.p_UP, kept.c_str(), line);

@@ -26,7 +26,6 @@ public:
     bool refuses_rest_of_certificate();  // beyond what the sale comes to
     bool refuses_certificate_without_number();
     bool refuses_spent_certificate();  // that was sold here, for less now
-    i64 paid_by_certificate(u16 line) const;
     bool user_sells_anyway(const std::vector<trade::Missing>& missing, const char* question);
 
 private:

@@ -36,6 +36,10 @@ public:
     void put_defaults() override;
     void show_own() override;
     bool refuses() override;
+    const char* says_nothing() const override
+    {
+        return says_nothing_of(document::cents_at(p_.p_GT, 0), Memo::says_nothing());
+    }
     bool objects(document::Fate fate) override;
     bool write_own() override;
     i32 search_own(const document::Filed& filed, u16 prompt) override;
@@ -65,6 +69,7 @@ private:
     void keep_copy() override;
     void show_totals(bool keeps_tax = false) override;
     i64 tax_on(const trade::SalesTotals& totals) const;
+    void give_back_to_certificates(const trade::Invoice& sale);
     trade::Goods goods_at(u16 line) const override;
     UnitPrice cost_on(const Filed& filed, u16 line) const override;
     i64 given_in_cash() const override { return document::cents_at(p_.p_CA, 0); }
