@@ -111,6 +111,8 @@ static i64 worth_of(const SeedMove& line) { return std::max<i64>(sum(cost_of(lin
 
 static bool is_void_process(MMD* process) { return fixget<u16>(process, rec::process::status) & rec::process::f_void; }
 
+static bool comes_back_whole(u16 dbcur, MMD* process, const Seed& used);
+
 std::string CostRuns::users() const { return users_among(nullptr); }
 std::string CostRuns::former_users() const { return former_.empty() ? "" : users_among(&former_); }
 
@@ -120,7 +122,9 @@ std::string CostRuns::users_among(const std::set<DMA>* documents) const
     for (const auto& [key, part] : parts_) {
         if (documents && !documents->contains(key.first)) continue;
         const Record document(sum(part.worth) && !part.stays ? rcred(dbcur_, key.first) : nullptr);
-        if (!document) continue;
+        if (!document || (key.second.first == &seed_used && comes_back_whole(dbcur_, document, part.line.seed)) ||
+            key.second.first == &seed_made)  // by what it took
+            continue;
         const bool is_void = document->MMD_RCD->RCD_fl == rec::process::file
                                  ? is_void_process(document)
                                  : fixget<u16>(document, rec::seed_si::status) & rec::doc::f_void;
@@ -178,6 +182,12 @@ static bool comes_back_whole(u16 dbcur, MMD* process, const Seed& used)
            std::ranges::all_of(made, [&](const auto& line) { return is_back(line) || !takes_cost(process, line); });
 }
 
+static bool any_takes_cost(MMD* process)
+{
+    return std::ranges::any_of(seed_on(process, seed_made),
+                               [&](const auto& line) { return takes_cost(process, line); });
+}
+
 struct CostRuns::History {
     std::deque<Told> moves;  // they stay where they are: a lot may have thousands
     std::set<DMA> sales;
@@ -220,9 +230,11 @@ CostRuns::Told CostRuns::told_of(u16 dbcur, const SeedMove& move, MMD* document)
     const Record journal = is_process ? linked(dbcur, document, rec::process::gj) : Record();
     const Record entry = is_process && !journal ? Record() : entry_of(dbcur, is_process ? journal : document);
     const When made = is_process ? load_on(document, move.of.slots == &seed_made ? move.of.line : u16(0)) : When();
+    const bool comes_back = move.of.slots == &seed_used && comes_back_whole(dbcur, document, move.seed);
     return {.move = move,
             .filed = is_process ? made.filed : move.of.document,
-            .comes_back = move.of.slots == &seed_used && comes_back_whole(dbcur, document, move.seed),
+            .comes_back = comes_back,
+            .passes_on = comes_back && move.done.quantity < 0 && any_takes_cost(document),
             .is_void = is_process ? is_void_process(document)
                                   : is_sale && fixget<u16>(document, rec::seed_si::status) & rec::doc::f_void,
             .is_sealed = !entry || fixget<u16>(entry, rec::tj::flags) & rec::tj::f_exported,
@@ -468,10 +480,17 @@ void CostRuns::add_move(Stock& stock, const Told& told, Heap& first)
     if (!makers_) makers_ = std::make_shared<Makers>(dbcur_);
     if (move.of.slots == &seed_made) makers_->processes[told.made.filed] = move.of.document;
     if (move.of.slots == &seed_made || told.comes_back || is_of_other) {
+        if (told.passes_on && !told.is_sealed && !is_closed(told.posted))
+            stock.back.push_back({.move = &move,
+                                  .taking = {.quantity = -move.done.quantity,
+                                             .has = cost_of(move) - later,
+                                             .is_void = true,
+                                             .document = move.of.document,
+                                             .filed = told.filed}});
         if (is_void) return;
         const When when = is_of_other ? When{move.of.document, 0, told.posted} : told.made;
         stock.came[when] = stock.came[when] + Heap{move.done.quantity, worth};
-        if (!told.comes_back) stock.made.push_back({line_of(move), when});
+        stock.made.push_back({line_of(move), when});
         return;
     }
     if (!move.done.quantity) {  // money alone: it stays as it is
@@ -549,7 +568,8 @@ std::set<DMA> CostRuns::bear(Stock& stock)
     for (const auto& [when, more] : stock.more) came[when] = came[when] + more;
     for (const auto& [line, when] : stock.made)
         if (const auto part = parts_.find(line); part != parts_.end())
-            came[when].worth = came[when].worth + part->second.worth;
+            came[when].worth = line.second.first == &seed_used ? came[when].worth - part->second.worth
+                                                               : came[when].worth + part->second.worth;
     std::map<When, Worth> money = stock.money;
     for (const auto& [load, more] : stock.more_money) add_money(money, load, more);
     Worth left{};  // nobody has taken of that yet
@@ -574,7 +594,26 @@ std::set<DMA> CostRuns::bear(Stock& stock)
         if (taker.taking.stays || taker.taking.document == filed_) continue;
         if (put(*taker.move, more, taker.is_closed) && taker.passes_on) documents.insert(taker.taking.document);
     }
+    tell_who_brings_back(stock, came, documents);
     return documents;
+}
+
+// What comes back into its own lot costs nobody more. But it may turn out to have come out elsewhere, or share out its cost
+// otherwise: its process knows what that is by now.
+void CostRuns::tell_who_brings_back(const Stock& stock, const Heaps& came, std::set<DMA>& documents)
+{
+    if (stock.back.empty()) return;
+    std::vector<const Taking*> takings = takings_of(stock);
+    for (const Taker& one : stock.back) takings.push_back(&one.taking);
+    std::ranges::stable_sort(takings, {}, &Taking::filed);
+    const std::deque<Bears> before = costs_of(with_money(stock.came, stock.money), takings),
+                            now = costs_of(came, takings);
+    for (const Taker& one : stock.back) {
+        if (one.taking.document == filed_) continue;
+        const size_t at = size_t(std::ranges::find(takings, &one.taking) - takings.begin());
+        if (put(*one.move, cost_from_now(one.taking, before[at], now[at]) - one.taking.has, false))
+            documents.insert(one.taking.document);
+    }
 }
 
 CostRuns::Line CostRuns::line_of(const SeedMove& move) { return {move.of.document, {move.of.slots, move.of.line}}; }
@@ -665,8 +704,11 @@ std::vector<Seed> CostRuns::share_out(MMD* process)
             for (size_t i = 0; i < whose.size(); ++i) whose[element.value_or(i)] += part.worth[i];
             stays |= part.stays;
         }
-    if (stays)
+    if (stays) {
         for (SeedMove& line : made) line.done.worth = line.done.worth + later_cost_in(stock(line.seed), line);
+        for (auto& [line, part] : parts_)
+            if (line.first == address) part.stays = true;  // also what comes back into its lot
+    }
     const auto takes = [&](const SeedMove& line) { return takes_cost(process, line); };
     const auto pounds_of = [&](const SeedMove& line) {
         return converted(line.seed, line.done.quantity, {}, {'L', ""}).value_or(line.done.quantity);

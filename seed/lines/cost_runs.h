@@ -78,6 +78,7 @@ private:
         SeedMove move;
         DMA filed;                // as When
         bool comes_back;          // all of it, by the same process
+        bool passes_on;           // and something that comes out bears its cost
         bool is_void, is_sealed;  // in books that nobody opens again
         u16 posted, received;     // days; 0: none
         When made;                // what came out
@@ -104,7 +105,7 @@ private:
         std::deque<Told> own;                     // of the document that is being written anew
         std::vector<std::pair<Line, When>> made;  // what came out of other lots, whose cost may change
         std::map<When, Worth> money, more_money;  // for what came, alike
-        std::deque<Taker> takers;
+        std::deque<Taker> takers, back;           // back: in the same lot at once
         std::deque<Bears> before;
         Worth lost{};                // that is posted
         bool is_taken_anew = false;  // by the document that is filed: how much is left isn't known yet
@@ -124,6 +125,7 @@ private:
     std::string users_among(const std::set<DMA>* documents) const;
     void run(const Seed& seed);
     std::set<DMA> bear(Stock& stock);                                         // documents that pass on what they bear
+    void tell_who_brings_back(const Stock& stock, const Heaps& came, std::set<DMA>& documents);
     std::vector<Seed> pass_on(DMA document);                                  // to other lots
     std::vector<Seed> share_out(MMD* process);                                // to what was made
     std::vector<Seed> give_back(MMD* invoice, std::vector<SeedMove> before);  // to what a customer returned
