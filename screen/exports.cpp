@@ -73,7 +73,7 @@ static void go_on()
                           fdget(nullptr, proposals_of(to), line)[0] == said_by_typing;
     const bool is_changed = pws->G_control & GC_CHANGED;
     if (is_changed) _did_it_change();  // while the cursor stands where something was typed
-    if (is_changed && stays_in_line && !begins_line && return_to_next_line(pws)) return;
+    if (is_changed && stays_in_line && !begins_line && return_to_next_line(pws, here, line)) return;
     const u16 first = is_typed ? first_typed(pws, list, line) : u16(0);
     pws->G_prompt = first ? first : to;
     pws->G_fldlin = !stays_in_line || first ? line_to_type(pws->G_prompt) : begins_line ? u16(line + 1) : line;

@@ -783,12 +783,14 @@ Loop::turn Loop::take_turn()
         cpn(pws->G_kout, pws->G_old_kout, 2049);
     }
     quit_heard = is_closing();
-    const bool is_entered = changed() && pws->G_action == EXIT_ENTER;
+    const Place typed_at = here();
+    const bool is_changed = changed();
+    note_how_far(pws);
     const bool half_typed = changed() && opens_task_line();  // it is looked up when it is complete
     if ((!half_typed && !run_lists()) || has(pws->G_control, GC_LEAVE)) return LEAVE;
     typing.functions_ran(pws);
-    if (is_entered && !pws->stopfuncs && pws->G_action == EXIT_ENTER && !has(pws->G_control, GC_STAY | GC_REPAINT))
-        return_to_next_line(pws);
+    if (!pws->stopfuncs && pws->G_action == EXIT_ENTER && !has(pws->G_control, GC_LEAVE))
+        lead_below(pws, typed_at.prompt, typed_at.line, is_changed);
     if (pws->stopfuncs) pressed_button = 0;  // an entry that was held back keeps a button from acting, too
     if (clicked.prompt) go(std::exchange(clicked, {}));
     clear(pws->G_2control, GC2_FILLED_BY_LIST);

@@ -9,6 +9,13 @@ constexpr int most_tries = 500, most_wraps = 5;
 // A screen painted on the way must not move the cursor a second time.
 static thread_local PWS* moving;
 
+// How far somebody has come on the last line of a list; 0 = that is complete, as all are that he has gone on from.
+static thread_local struct {
+    const PWS* on;
+    u16 column, complete;
+    bool is_there;  // still: what opens below it came with it
+} half_typed;
+
 // The prompt's attributes as they hold now: what was hidden or shown since the screen was loaded counts.
 static u64 word_of(const PWS* pws, u32 prompt)
 {
@@ -57,72 +64,129 @@ u16 line_to_type(u16 prompt)
     return has_numbers && has_typed ? free_line(pws, *to) : u16(1);
 }
 
-// Somebody has typed what it is about, or has it on file. What else stands there was brought in, and is looked through.
-static bool is_typed_line(u16 list, u16 line)
+static bool has_text(u16 column, u16 line) { return has_words(fdget(nullptr, column, line)); }
+static bool was_typed(u16 column, u16 line) { return fdget(nullptr, proposals_of(column), line)[0] == said_by_typing; }
+
+template <class Holds>
+static bool any_column(const PWS* pws, u16 list, Holds&& holds)
 {
-    const PWS* pws = krt_pws();
-    bool is_typed = false, has_text = false;
-    for (u16 column = 1; const prompt_c* p = record_of(pws, column); ++column) {
-        if (p->group != list) continue;
-        has_text = has_text || has_words(fdget(nullptr, column, line));
-        is_typed = is_typed || rlget(nullptr, proposals_of(column), line) ||
-                   (!(p->action & PA_NUMBER) && fdget(nullptr, proposals_of(column), line)[0] == said_by_typing);
-        if (is_typed && has_text) return true;
-    }
+    for (u16 column = 1; const prompt_c* p = record_of(pws, column); ++column)
+        if (p->group == list && holds(column)) return true;
     return false;
+}
+
+// As the eye reads.
+template <class Holds>
+static u16 first_column(const PWS* pws, u16 list, Holds&& holds)
+{
+    u16 first = 0;
+    any_column(pws, list, [&](u16 column) {
+        const u16 on_page = ck_whichpage(column);
+        const bool takes_cursor = !(word_of(pws, column) & not_for_cursor) && (!on_page || on_page == pws->G_sc_page);
+        if (takes_cursor && holds(column) &&
+            (!first || record_of(pws, column)->value_box.x < record_of(pws, first)->value_box.x))
+            first = column;
+        return false;
+    });
+    return first;
+}
+
+static bool is_filed_line(const PWS* pws, u16 list, u16 line)
+{
+    return any_column(pws, list, [&](u16 column) { return rlget(nullptr, proposals_of(column), line) != 0; });
+}
+
+// Somebody has typed something there, or has it on file. What else stands there was brought in, and is looked through.
+static bool is_typed_line(const PWS* pws, u16 list, u16 line)
+{
+    return any_column(pws, list, [&](u16 column) { return has_text(column, line); }) &&
+           (any_column(pws, list, [&](u16 column) { return was_typed(column, line); }) ||
+            is_filed_line(pws, list, line));
 }
 
 // From that line on the first one that would not give way to what is typed there, while the list has room.
 static u16 next_to_type(const PWS* pws, u16 list, u16 line)
 {
     u16 next = line;
-    while (is_typed_line(list, next)) ++next;
+    while (is_typed_line(pws, list, next)) ++next;
     return next <= u16(record_of(pws, list)->maxlines) ? next : line;
 }
 
-// What somebody has typed since the record came on the screen: its item or account.
-static bool is_new_line(u16 list, u16 line)
-{
-    bool is_typed = false, is_filed = false;
-    for (u16 column = 1; const prompt_c* p = record_of(krt_pws(), column); ++column) {
-        if (p->group != list) continue;
-        is_filed = is_filed || rlget(nullptr, proposals_of(column), line);
-        is_typed = is_typed ||
-                   (rlget(nullptr, column, line) && fdget(nullptr, proposals_of(column), line)[0] == said_by_typing);
-    }
-    return is_typed && !is_filed;
-}
-
-// Where that line was begun: the first column, as the eye reads, into which somebody has typed.
+// Where that line was begun.
 u16 first_typed(const PWS* pws, u16 list, u16 line)
 {
-    u16 first = 0;
-    for (u16 column = 1; const prompt_c* p = record_of(pws, column); ++column) {
-        const u16 on_page = ck_whichpage(column);
-        if (p->group == list && !(word_of(pws, column) & (not_for_cursor | PA_SKIP)) &&
-            (!on_page || on_page == pws->G_sc_page) &&
-            fdget(nullptr, proposals_of(column), line)[0] == said_by_typing &&
-            (!first || p->value_box.x < record_of(pws, first)->value_box.x))
-            first = column;
-    }
-    return first;
+    return first_column(pws, list,
+                        [&](u16 column) { return !(word_of(pws, column) & PA_SKIP) && was_typed(column, line); });
 }
 
-// Whoever puts something right above the last line that he has typed goes on with the next one, which begins as that did.
-bool return_to_next_line(PWS* pws)
+// Since the record came on the screen. A kit's parts came with it.
+static bool is_new_line(const PWS* pws, u16 list, u16 line)
 {
-    const u16 list = group_of(pws, pws->G_prompt), line = pws->G_fldlin;
-    const bool is_put_right = has_words(pws->G_old_kout) && cmpb(fdget(nullptr, pws->G_prompt, line), pws->G_old_kout);
-    if (!list || !is_put_right || !is_new_line(list, line)) return false;
+    return first_typed(pws, list, line) && !is_filed_line(pws, list, line);
+}
+
+// Before what was typed is taken: it may open other lines.
+void note_how_far(PWS* pws)
+{
+    const u16 column = pws->G_prompt, line = pws->G_fldlin, list = group_of(pws, column);
+    half_typed.is_there = list && !is_typed_line(pws, list, u16(line + 1));
+    if (!half_typed.is_there) return;
+    const bool is_begun = (has(pws->G_control, GC_CHANGED) && has_text(column, line)) || is_typed_line(pws, list, line);
+    if (!is_begun)
+        half_typed = {pws, 0, u16(line - 1), true};
+    else if (half_typed.on != pws || line > half_typed.complete)
+        half_typed = {pws, column, 0, true};
+}
+
+// What the last line still lacks from there on, and the one above has.
+static u16 left_off(const PWS* pws, u16 list, u16 above, u16 last)
+{
+    const u16 from = half_typed.on == pws && !half_typed.is_there ? half_typed.column : u16(0);
+    if (!from || group_of(pws, from) != list) return 0;
+    return first_column(pws, list, [&](u16 column) {
+        return record_of(pws, column)->value_box.x >= record_of(pws, from)->value_box.x && has_text(column, above) &&
+               !has_text(column, last);
+    });
+}
+
+// Behind that line somebody goes on where he left off, or with the next one. Without a column that begins as the last did.
+static bool go_on_below(PWS* pws, u16 list, u16 line, u16 column)
+{
     const u16 next = next_to_type(pws, list, u16(line + 1));
     u16 last = u16(next - 1);
-    while (last > line && !is_new_line(list, last)) --last;  // a kit's parts came with it
-    const u16 first = last > line ? first_typed(pws, list, last) : u16(0);
-    if (!first) return false;
-    pws->G_prompt = first;
-    pws->G_fldlin = next;
+    while (last > line && !is_new_line(pws, list, last)) --last;
+    const u16 lacking = last > line ? left_off(pws, list, line, last) : u16(0);
+    if (!lacking && !column && last > line) column = first_typed(pws, list, last);
+    if (!lacking && !column) return false;
+    pws->G_prompt = lacking ? lacking : column;
+    pws->G_fldlin = lacking ? last : next;
+    return true;
+}
+
+// Whoever puts something right above the last line that he has typed is done with it.
+bool return_to_next_line(PWS* pws, u16 column, u16 line)
+{
+    const u16 list = group_of(pws, column);
+    const bool is_put_right = has_words(pws->G_old_kout) && cmpb(fdget(nullptr, column, line), pws->G_old_kout);
+    if (!list || !is_put_right || !is_new_line(pws, list, line) || !go_on_below(pws, list, line, 0)) return false;
     set(pws->G_control, GC_STAY);
     return true;
+}
+
+// A function may have led on to the next line, which would give way to what is typed there. In that line it knows best.
+void lead_below(PWS* pws, u16 column, u16 line, bool is_changed)
+{
+    const bool is_led = has(pws->G_control, GC_STAY | GC_REPAINT);
+    const u16 to = pws->G_prompt, list = group_of(pws, to);
+    if (!is_led) {  // the cursor has moved with its line, where another one was opened above
+        if (is_changed) return_to_next_line(pws, to, pws->G_fldlin);
+        return;
+    }
+    // Then it goes on to the next column of its own.
+    const bool goes_right = record_of(pws, to) && record_of(pws, column) &&
+                            record_of(pws, to)->value_box.x > record_of(pws, column)->value_box.x;
+    if (!list || list != group_of(pws, column) || pws->G_fldlin <= line || goes_right) return;
+    if (!is_changed || !return_to_next_line(pws, column, line)) go_on_below(pws, list, line, to);
 }
 
 namespace
@@ -666,16 +730,10 @@ void Move::finish(i32 prompt, i32 line, bool by_code)
         if (record_of(pws, u32(prompt))->lines <= 1 || (by_code && !beside_start(prompt))) line = 1;
         if (by_code && (pws->G_action == EXIT_ENTER || pws->G_action == EXIT_NEXT)) line = line_to_type(u16(prompt));
     }
-    // Enter at the end of a line leads to the next one that nobody has typed: it would give way to what is typed next.
-    const u16 list = group(prompt);
-    if (list && list == group(pws->last_prompt) && line > pws->last_fldlin && pws->G_action == EXIT_ENTER) {
-        // Another line may have been opened above: the cursor goes on to the next column of its own.
-        const bool is_right_of_it =
-            record_of(pws, u32(prompt))->value_box.x > record_of(pws, pws->last_prompt)->value_box.x;
-        const bool goes_along = is_right_of_it && prompt == pws->last_prompt + 1;
-        if (!goes_along) line = next_to_type(pws, list, u16(line));
-    }
     store(prompt, line);
+    // Enter at the end of a line leads to the next one that nobody has typed: it would give way to what is typed next.
+    const bool goes_below = by_code && group(prompt) && group(prompt) == group(start) && line > start_line;
+    if (goes_below && pws->G_action == EXIT_ENTER) go_on_below(pws, group(prompt), start_line, u16(prompt));
     if (prompt == start && line == start_line) return;
     pws->l_edit = 0;
     if (prompt == start) return;

@@ -544,11 +544,12 @@ void PricedLines::go_on_from_words(u16 line)
         go_to(m_.pws, c_.p_UP, line);
 }
 
-// An item that somebody has typed is complete with its quantity: the next line begins behind it and its parts.
+// What somebody has typed is complete with its quantity: the next line begins behind it and its parts.
 void PricedLines::go_on_from_quantity(u16 line)
 {
-    const bool is_new = is_blank(m_.pws->G_old_kout) || was_typed(c_.p_IN, line);
-    if (m_.pws->G_action != EXIT_ENTER || !is_new || !rlget(nullptr, c_.p_IN, line)) return;
+    const bool is_new = is_blank(m_.pws->G_old_kout) || was_typed(c_.p_IN, line) || was_typed(c_.p_DS, line);
+    const bool is_complete = rlget(nullptr, c_.p_IN, line) || (!is_blank(text_of(c_.p_DS, line)) && price_at(line));
+    if (m_.pws->G_action != EXIT_ENTER || !is_new || !is_complete) return;
     do ++line;
     while (is_kit_part(text_of(c_.p_KT, line)[0]));
     go_to(m_.pws, c_.p_QO, line);

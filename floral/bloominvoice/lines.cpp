@@ -235,7 +235,8 @@ void Invoice::take_ordered(u16 line)
     take_shipped(line);  // all of a kit's parts, too
     leaves_to_client(&TornelSteps::inventory_invoicedesk_tornel);
     // Tab leads to what is shipped now; on a new line that is nearly always the same.
-    if (pws->G_action == EXIT_ENTER && is_blank(text_of(p_.p_IN, line))) go_to(pws, p_.p_IN, line);
+    const bool is_named = !is_blank(text_of(p_.p_IN, line)) || !is_blank(text_of(p_.p_DS, line));
+    if (pws->G_action == EXIT_ENTER && !is_named) go_to(pws, p_.p_IN, line);
     go_on_from_quantity(line);
     if (pws->G_action == EXIT_ENTER) ask_price_of_any(line);
 }
