@@ -311,6 +311,7 @@ static void edit(Edit& e)
         e.pws->G_6control &= ~GC6_STAY_NEXT;
         e.f->exit_code = 0;
         e.f->state &= u16(~ED_TOUCHED);  // the next key begins it anew
+        e.f->cursor = e.f->slot_cursor = 0;
         repaint(e);
     }
 }
