@@ -1,7 +1,6 @@
 // The screen engine: workspaces, screens and their prompts, the functions that screens name, and all painting.
 #include "exports.h"
 #include "internal.h"
-#include "proposals.h"
 
 // The colour screen: one line of it was changed, or a scheme was named for all.
 static void color_changed()
@@ -69,8 +68,8 @@ static void go_on()
     }
     if (!list && action(here) & PA_BY_LINE && has_words(fdget(nullptr, here, line))) return;
     // Whoever puts right how many of an item he has typed there are goes on with the next one.
-    const bool is_typed = stays_in_line && !begins_line && action(here) & PA_NUMBER && rlget(nullptr, to, line) &&
-                          fdget(nullptr, proposals_of(to), line)[0] == said_by_typing;
+    const bool is_typed =
+        stays_in_line && !begins_line && action(here) & PA_NUMBER && rlget(nullptr, to, line) && was_typed(to, line);
     const bool is_changed = pws->G_control & GC_CHANGED;
     if (is_changed) _did_it_change();  // while the cursor stands where something was typed
     if (is_changed && stays_in_line && !begins_line && return_to_next_line(pws, here, line)) return;

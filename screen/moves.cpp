@@ -47,6 +47,8 @@ static u16 free_line(const PWS* pws, const prompt_c& to)
     return u16(last + 1);
 }
 
+bool was_typed(u16 column, u16 line) { return fdget(nullptr, proposals_of(column), line)[0] == said_by_typing; }
+
 // What was brought in, as by an order, is looked through from its first line on. Behind lines that somebody has typed, or
 // that were on file already, the next one is typed.
 u16 line_to_type(u16 prompt)
@@ -59,13 +61,12 @@ u16 line_to_type(u16 prompt)
         has_numbers |= bool(p->action & PA_NUMBER);
         has_typed |= rllin(nullptr, proposals_of(column)) > 0;
         for (u16 line = 1; !(p->action & PA_NUMBER) && !has_typed && line <= fdlin(nullptr, column); ++line)
-            has_typed = fdget(nullptr, proposals_of(column), line)[0] == said_by_typing;
+            has_typed = was_typed(column, line);
     }
     return has_numbers && has_typed ? free_line(pws, *to) : u16(1);
 }
 
 static bool has_text(u16 column, u16 line) { return has_words(fdget(nullptr, column, line)); }
-static bool was_typed(u16 column, u16 line) { return fdget(nullptr, proposals_of(column), line)[0] == said_by_typing; }
 
 template <class Holds>
 static bool any_column(const PWS* pws, u16 list, Holds&& holds)

@@ -137,7 +137,12 @@ static std::set<DMA> history_of(u16 dbcur, DMA lot)  // documents that brought i
     return record ? links_in(record, rec::lot::history) : std::set<DMA>();
 }
 
-constexpr i64 torn = 10;  // one bag of so many may be missing, and it is the same delivery
+// One bag of so many may be missing, and it is the same delivery.
+static bool is_like(i64 quantity, i64 other)
+{
+    constexpr i64 torn = 10;
+    return std::abs(quantity - other) <= other / torn;
+}
 
 static bool has_come_with_bill(MMD* process, u16 line)
 {
@@ -197,8 +202,7 @@ BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& v
         const i64 part = std::min(one.quantity, came);
         one.quantity -= part;
         came -= part;
-        const bool is_like = std::abs(one.quantity - quantity) <= quantity / torn;
-        if (!one.quantity || quantity <= 0 || (one.is_known && !is_like)) continue;
+        if (!one.quantity || quantity <= 0 || (one.is_known && !is_like(one.quantity, quantity))) continue;
         ahead.bills.insert(one.number);
         ahead.quantity += one.quantity;
     }
@@ -255,9 +259,6 @@ void remember_loads(MMD* bill, u16 line, std::span<const Unbilled> received)
 
 namespace
 {
-
-// One bag of so many may be missing, and it is the same delivery.
-bool is_like(i64 quantity, i64 other) { return std::abs(quantity - other) <= other / torn; }
 
 // What a load that was billed is by now, and how much of each: itself; once it is void, what was typed in place of it.
 std::vector<std::pair<Unbilled*, i64>> standing_for(std::vector<Unbilled>& loads, const std::string& name, i64 quantity)
