@@ -2,8 +2,10 @@
 #include <set>
 #include "invoices.h"
 #include "../document/history.h"
+#include "goods.h"
 #include "rec/ar.h"
 #include "rec/doc.h"
+#include "rec/item_si.h"
 #include "rec/name.h"
 #include "rec/pi.h"
 #include "rec/si.h"
@@ -204,12 +206,28 @@ i64 left_by_memos(const Kept& m, const Invoice& invoice, const std::function<i64
     return left;
 }
 
+i64 paid_with(const Invoice& i, DMA certificate)
+{
+    i64 paid = 0;
+    const int sign = i.flags() & rec::doc::f_credit_memo ? -1 : 1;
+    for (u16 line = 1; !i.purchase && !i.is_void() && line <= rllin(i.record, rec::item_si::lot); ++line) {
+        const DMA own = rlget(i.record, rec::item_si::lot, line);
+        const i64 amount = own ? sign * posted_amount({i.record, i.entry}, rec::item_si::income_line, line) : 0;
+        if (amount <= 0 || (certificate && own != certificate)) continue;
+        const u16 dbcur = get_thread_dbcur();
+        const Record item(rcredf(dbcur, rlget(i.record, rec::item_si::item, line), gbl->invfile[dbcur]));
+        if (is_certificate(item)) paid += amount;
+    }
+    return sign * paid;
+}
+
 static i64 standing_total(const Invoice& i) { return i.is_void() ? 0 : i.total(); }  // somebody may have voided it
+static i64 standing_worth(const Invoice& i) { return standing_total(i) + paid_with(i, 0); }
 
 // Goods that come back piece by piece are rounded each time: nobody is asked about such a cent.
-static i64 may_be_credited(const Kept& m, const Invoice& invoice)
+static i64 may_be_credited(const Kept& m, const Invoice& invoice, i64 (*amount)(const Invoice&))
 {
-    return std::max<i64>(left_by_memos(m, invoice, standing_total), 0) + rllin(invoice.record, invoice.memos());
+    return std::max<i64>(left_by_memos(m, invoice, amount), 0) + rllin(invoice.record, invoice.memos());
 }
 
 static bool refuses_credits(const Invoice& invoice)
@@ -224,20 +242,27 @@ const char* why_not_credited(const Invoice& invoice)
                                   : nullptr;
 }
 
-bool refuses_too_much_credit(const Kept& m, const Invoice& invoice, i64 credited)
+bool refuses_too_much_credit(const Kept& m, const Invoice& invoice, i64 credited, i64 to_certificates)
 {
     if (const char* const why = invoice && !m.block.record ? why_not_credited(invoice) : nullptr) {  // any more
         message(MSGF_TIMED, why);
         return true;
     }
-    return invoice && credited > may_be_credited(m, invoice) && refuses_credits(invoice);
+    const bool is_too_much =
+        invoice && (credited > may_be_credited(m, invoice, standing_total) ||
+                    (to_certificates && credited + to_certificates > may_be_credited(m, invoice, standing_worth)));
+    return is_too_much && refuses_credits(invoice);
 }
 
-bool refuses_less_than_credited(const Kept& m, i64 total)
+bool refuses_less_than_credited(const Kept& m, i64 total, i64 by_certificates)
 {
     const Invoice invoice = m.block.record ? read_invoice(m.dbcur, m.block.address) : Invoice();
-    const i64 less = invoice ? standing_total(invoice) - total : 0;
-    return less > 0 && rllin(invoice.record, invoice.memos()) && less > may_be_credited(m, invoice) &&
+    if (!invoice || !rllin(invoice.record, invoice.memos())) return false;
+    const auto is_too_little = [&](i64 (*amount)(const Invoice&), i64 now) {
+        const i64 less = amount(invoice) - now;
+        return less > 0 && less > may_be_credited(m, invoice, amount);
+    };
+    return (is_too_little(standing_total, total) || is_too_little(standing_worth, total + by_certificates)) &&
            refuses_credits(invoice);
 }
 

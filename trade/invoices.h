@@ -72,10 +72,13 @@ u16 line_behind(u16 last, u16 above, Fits fits)
     }
     return found;
 }
-// Two clerks, or one who has forgotten, would give the same goods back twice. Asked about; true: not wanted.
-bool refuses_too_much_credit(const Kept& m, const Invoice& invoice, i64 credited);
+// What a gift certificate has paid of it; of a credit, as less than nothing, what has gone back there. 0: any of them.
+i64 paid_with(const Invoice& invoice, DMA certificate);
+// Two clerks, or one who has forgotten, would give the same goods back twice. Asked about; true: not wanted. What gift
+// certificates pay of them is no part of any total.
+bool refuses_too_much_credit(const Kept& m, const Invoice& invoice, i64 credited, i64 to_certificates = 0);
 // The same for the invoice on the screen, which comes to less than on file.
-bool refuses_less_than_credited(const Kept& m, i64 total);
+bool refuses_less_than_credited(const Kept& m, i64 total, i64 by_certificates = 0);
 bool has_memos(const Kept& m);  // the invoice on the screen, and some of them stand
 // The invoice on the screen, about to be voided or deleted. Asked about; true when it is not wanted then.
 bool refuses_to_leave_memos(const Kept& m);

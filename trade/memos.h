@@ -108,6 +108,7 @@ protected:
     virtual Goods goods_at(u16 line) const;
     virtual UnitPrice cost_on(const Filed& filed, u16 line) const = 0;  // of one of the goods, as the line said
     virtual i64 given_in_cash() const { return 0; }
+    virtual i64 given_to_certificates() const { return 0; }  // beside the total
     virtual void post_goods(JournalMap&, u16, const Goods&) {}
     virtual void post_totals(JournalMap& map);
     virtual bool allows_account(u16 prompt, u32 type);  // else told why

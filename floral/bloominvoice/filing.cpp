@@ -96,11 +96,11 @@ bool Invoice::refuses()
     const auto credited = read_invoice(dbcur, on_screen(p_.p_TO) ? rlget(nullptr, p_.p_TO, 1) : 0);
     if (!own_.record && credited && credited.name() != rlget(nullptr, p_.p_NM, 0))  // who was typed since
         return refuse(*this, p_.p_TO, "Invoice doesn't belong to customer");
-    if (gives_back() && refuses_too_much_credit(*this, credited, cents_at(p_.p_GT, 0))) {
+    if (gives_back() && refuses_too_much_credit(*this, credited, cents_at(p_.p_GT, 0), paid_by_certificates())) {
         go_to(pws, p_.p_TO);
         return true;
     }
-    if (refuses_less_than_credited(*this, cents_at(p_.p_GT, 0))) {
+    if (refuses_less_than_credited(*this, cents_at(p_.p_GT, 0), paid_by_certificates())) {
         pws->G_control |= GC_STAY;
         return true;
     }

@@ -73,6 +73,7 @@ private:
     trade::Goods goods_at(u16 line) const override;
     UnitPrice cost_on(const Filed& filed, u16 line) const override;
     i64 given_in_cash() const override { return document::cents_at(p_.p_CA, 0); }
+    i64 given_to_certificates() const override { return paid_by_certificates(); }
     void put_sale(u16 line, const GL& account) override
     {
         put_income(line, account);

@@ -140,16 +140,6 @@ i64 CustomerMemo::tax_on(const SalesTotals& totals) const
     return std::abs(left - tax) <= 2 * rounded ? left : tax;
 }
 
-static i64 paid_with(const Invoice& i, DMA certificate)
-{
-    i64 paid = 0;
-    const int sign = i.flags() & rec::doc::f_credit_memo ? -1 : 1;
-    for (u16 line = 1; !i.is_void() && line <= rllin(i.record, rec::item_si::lot); ++line)
-        if (rlget(i.record, rec::item_si::lot, line) == certificate)
-            paid += std::max<i64>(sign * posted_amount({i.record, i.entry}, rec::item_si::income_line, line), 0);
-    return sign * paid;
-}
-
 // All that it has paid, and no other memo has given back to it. What the clerk has typed stays.
 void CustomerMemo::give_back_to_certificates(const Invoice& sale)
 {
