@@ -221,7 +221,7 @@ i64 paid_with(const Invoice& i, DMA certificate)
     return sign * paid;
 }
 
-static i64 standing_total(const Invoice& i) { return i.is_void() ? 0 : i.total(); }  // somebody may have voided it
+i64 standing_total(const Invoice& i) { return i.is_void() ? 0 : i.total(); }
 static i64 standing_worth(const Invoice& i) { return standing_total(i) + paid_with(i, 0); }
 
 // Goods that come back piece by piece are rounded each time: nobody is asked about such a cent.

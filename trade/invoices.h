@@ -72,6 +72,7 @@ u16 line_behind(u16 last, u16 above, Fits fits)
     }
     return found;
 }
+i64 standing_total(const Invoice& invoice);  // 0: somebody has voided it
 // What a gift certificate has paid of it; of a credit, as less than nothing, what has gone back there. 0: any of them.
 i64 paid_with(const Invoice& invoice, DMA certificate);
 // Two clerks, or one who has forgotten, would give the same goods back twice. Asked about; true: not wanted. What gift

@@ -12,6 +12,8 @@ namespace trade
 {
 using namespace document;
 
+struct Invoice;
+
 // What a line is, as its code says. A kit that is priced as a whole has parts without prices.
 enum : uchar {
     KIT = '1',
@@ -71,6 +73,8 @@ DMA leader_of(u16 dbcur, MMD* item);       // the one that stands for it; 0 = no
 // Behind an item the cursor goes on to the next line: a price typed there would be how many of nothing are ordered.
 // True: the user wants it otherwise, and the cursor stands there. Of hay that names its stack only the price is missing.
 bool has_bare_quantity(const Kept& m, u16 quantity, u16 item, u16 words, u16 amount, u16 last, u16 stack = 1);
+
+constexpr char goes_to_certificate[] = "What a gift certificate has paid goes back to it. F10 files the credit.";
 
 class PricedLines
 {
@@ -154,6 +158,12 @@ protected:
     i64 paid_by_certificates() const;
     u16 pay_less_by_certificate(i64 less);  // the last one first; answers the line of the first that does
     const char* says_nothing_of(i64 total, const char* is_zero) const;
+    // Goods of a sale that come back are taken off what he has paid otherwise, or owes, and only then go to his gift
+    // certificate: first all that it has paid, then less of it. Answers what the credit comes to now.
+    void give_back_to_certificates(const Invoice& sale);
+    i64 take_off_money_first(const Invoice& sale, i64 total);
+    // The clerk has named the goods only: the line of the first certificate that gets its part of them now. 0: none.
+    u16 add_certificates_of(const Invoice& sale, i64 total);
 
     bool is_beyond_last(u16 line);
     bool refuses_lines(u16 stack = 1);  // too many were pasted, or one says nothing
@@ -206,6 +216,7 @@ private:
     std::vector<Member> members_of(MMD* head) const;
     static void share_out(std::vector<Member>& members, i64 wanted, i64 available);
     void place_as_agreed(MMD* member, u16 line, bool has_usual_words);
+    i64 left_to_certificate(const Invoice& sale, DMA certificate) const;  // of what it has paid
     const TornelSteps* client() const;                     // null: they cost what they cost everybody
     bool are_priced_together() const { return client(); }  // by all that is sold of their group
     void take_part_prices();

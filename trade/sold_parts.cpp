@@ -1,8 +1,12 @@
 // Serial numbers, lots and locations: which of an item's are sold.
 #include "priced_lines.h"
+#include "../document/proposals.h"
+#include "invoices.h"
 #include "rec/aux.h"
 #include "rec/inv.h"
+#include "rec/item_si.h"
 #include <limits>
+#include <set>
 
 namespace trade
 {
@@ -230,6 +234,64 @@ u16 PricedLines::pay_less_by_certificate(i64 less)
         first = line;
     }
     return first;
+}
+
+// What no other memo has given back to it. What the clerk has typed stays.
+void PricedLines::give_back_to_certificates(const Invoice& sale)
+{
+    std::set<DMA> known;
+    for (u16 line = 1, last = lines(); line <= last; ++line) {
+        const DMA certificate = rlget(nullptr, u16(c_.p_IN + 2), line);
+        if (!certificate || cents_at(c_.p_XP, line) > 0 || was_typed(c_.p_UP, line) || was_typed(c_.p_XP, line) ||
+            !is_certificate(item_at(line)))
+            continue;
+        const i64 left = known.insert(certificate).second ? left_to_certificate(sale, certificate) : 0;
+        put_price(line, UnitPrice(-left * 100));
+        put_cents(c_.p_XP, line, -left);
+    }
+}
+
+i64 PricedLines::left_to_certificate(const Invoice& sale, DMA certificate) const
+{
+    const auto paid = [certificate](const Invoice& i) { return paid_with(i, certificate); };
+    return std::max<i64>(left_by_memos(m_, sale, paid), 0);
+}
+
+i64 PricedLines::take_off_money_first(const Invoice& sale, i64 total)
+{
+    const i64 given = sale ? paid_by_certificates() : 0;
+    if (given) pay_less_by_certificate(left_by_memos(m_, sale, standing_total) - total);
+    return given ? total + given - paid_by_certificates() : total;
+}
+
+u16 PricedLines::add_certificates_of(const Invoice& sale, i64 total)
+{
+    namespace si = rec::item_si;
+    if (!sale || why_not_credited(sale)) return 0;
+    const Invoice filed = m_.block.record ? read_invoice(m_.dbcur, m_.block.address) : Invoice();
+    i64 beyond = total - std::max<i64>(left_by_memos(m_, sale, standing_total), 0);
+    if (filed && total <= -standing_total(filed)) return 0;  // it was agreed so
+    const u16 above = lines();
+    std::set<DMA> known;
+    for (u16 line = 1; line <= above; ++line) known.insert(rlget(nullptr, u16(c_.p_IN + 2), line));
+    for (u16 from = 1; beyond > 0 && from <= rllin(sale.record, si::lot); ++from) {
+        const DMA certificate = rlget(sale.record, si::lot, from);
+        const i64 own = known.insert(certificate).second ? std::min(beyond, left_to_certificate(sale, certificate)) : 0;
+        const Record item(own ? rcredf(m_.dbcur, rlget(sale.record, si::item, from), gbl->invfile[m_.dbcur]) : nullptr);
+        const Record part(item ? rcredf(m_.dbcur, certificate, gbl->invauxfile[m_.dbcur]) : nullptr);
+        if (!part) continue;
+        const u16 line = u16(lines() + 1);
+        for (const u16 column : {c_.p_QO, c_.p_ND})
+            if (on_screen(column)) set_line(column, line, "1");
+        set_link(c_.p_IN, line, (text_in(item, rec::inv::number) + "." + text_in(part, rec::aux::number)).c_str(),
+                 item->MMD_RCD->RCD_mlDMA);
+        rlput(nullptr, u16(c_.p_IN + 2), line, certificate);
+        take_item(item, line);
+        put_price(line, UnitPrice(-own * 100));
+        put_cents(c_.p_XP, line, -own);
+        beyond -= own;
+    }
+    return lines() > above ? u16(above + 1) : u16(0);
 }
 
 const char* PricedLines::says_nothing_of(i64 total, const char* is_zero) const

@@ -96,6 +96,10 @@ bool Invoice::refuses()
     const auto credited = read_invoice(dbcur, on_screen(p_.p_TO) ? rlget(nullptr, p_.p_TO, 1) : 0);
     if (!own_.record && credited && credited.name() != rlget(nullptr, p_.p_NM, 0))  // who was typed since
         return refuse(*this, p_.p_TO, "Invoice doesn't belong to customer");
+    if (const u16 line = gives_back() ? add_certificates_of(credited, cents_at(p_.p_GT, 0)) : u16(0)) {
+        show_totals(true);
+        return refuse(*this, p_.p_UP, goes_to_certificate, line);
+    }
     if (gives_back() && refuses_too_much_credit(*this, credited, cents_at(p_.p_GT, 0), paid_by_certificates())) {
         go_to(pws, p_.p_TO);
         return true;

@@ -159,6 +159,8 @@ i64 Invoice::tax_by_rate() const
 
 void Invoice::show_totals(bool tax_typed)
 {
+    const auto sale = named_under_credit();
+    if (sale) give_back_to_certificates(sale);
     screen_totals();  // kits that are sold by their parts cost what those do
     i64 sum = 0;
     for (u16 line = 1; line <= fdlin(nullptr, p_.p_XP); ++line) {
@@ -171,7 +173,7 @@ void Invoice::show_totals(bool tax_typed)
         put_cents(p_.p_TA, 0, tax_by_rate());
         note_proposed(p_.p_TA, 1);
     }
-    const i64 total = cards.follow_sale(sum + cents_at(p_.p_TA, 0));
+    const i64 total = cards.follow_sale(take_off_money_first(sale, sum + cents_at(p_.p_TA, 0)));
     put_cents(p_.p_GT, 0, total, "0");
     if (on_screen(p_.p_SU)) put_cents(p_.p_SU, 0, total - cents_at(p_.p_TA, 0), "0");
     if (own_.pos_mode)

@@ -137,9 +137,10 @@ bool Supply::refuses_beyond_part(u16 line)
     return false;
 }
 
-// What this invoice has taken before comes back when it is filed again.
+// What this invoice has taken before comes back when it is filed again. A credit gives, and takes nothing.
 i64 Supply::left_on_certificate(u16 line) const
 {
+    if (m_.gives_back() && rlget(nullptr, u16(p_.p_IN + 2), line)) return std::numeric_limits<i64>::max();
     return m_.left_of_certificate(line,
                                   own_.record && m_.has_effect() ? goods_sold(own_.record) : std::vector<Goods>());
 }

@@ -69,7 +69,6 @@ private:
     void keep_copy() override;
     void show_totals(bool keeps_tax = false) override;
     i64 tax_on(const trade::SalesTotals& totals) const;
-    void give_back_to_certificates(const trade::Invoice& sale);
     trade::Goods goods_at(u16 line) const override;
     UnitPrice cost_on(const Filed& filed, u16 line) const override;
     i64 given_in_cash() const override { return document::cents_at(p_.p_CA, 0); }

@@ -1,6 +1,5 @@
 // A customer's memo on the screen: what his record says of prices and tax, and what of it stands beside its lines.
 #include "custnotes.h"
-#include <set>
 #include "../../document/proposals.h"
 #include "../../trade/party_heads.h"
 #include "rec/ar.h"
@@ -125,8 +124,7 @@ i32 CustomerMemo::search_own(const Filed& filed, u16 prompt_number)
 // ---- Totals
 
 static i64 tax_charged(const Invoice& i) { return i.is_void() ? 0 : -i.entry_amount(rec::item_si::tax_line); }
-static i64 charged(const Invoice& i) { return i.is_void() ? 0 : i.total(); }
-static i64 goods_charged(const Invoice& i) { return charged(i) - tax_charged(i); }
+static i64 goods_charged(const Invoice& i) { return standing_total(i) - tax_charged(i); }
 
 // Goods come back piece by piece, and each piece and its tax are whole cents: with the last one goes what is left.
 i64 CustomerMemo::tax_on(const SalesTotals& totals) const
@@ -140,24 +138,7 @@ i64 CustomerMemo::tax_on(const SalesTotals& totals) const
     return std::abs(left - tax) <= 2 * rounded ? left : tax;
 }
 
-// All that it has paid, and no other memo has given back to it. What the clerk has typed stays.
-void CustomerMemo::give_back_to_certificates(const Invoice& sale)
-{
-    std::set<DMA> known;
-    for (u16 line = 1, last = lines(); line <= last; ++line) {
-        const DMA certificate = rlget(nullptr, u16(p_.p_IN + 2), line);
-        if (!certificate || cents_at(p_.p_XP, line) > 0 || was_typed(p_.p_UP, line) || was_typed(p_.p_XP, line) ||
-            !is_certificate(item_at(line)))
-            continue;
-        const auto paid = [certificate](const Invoice& i) { return paid_with(i, certificate); };
-        const i64 left = known.insert(certificate).second ? std::max<i64>(left_by_memos(*this, sale, paid), 0) : 0;
-        put_price(line, UnitPrice(-left * 100));
-        put_cents(p_.p_XP, line, -left);
-    }
-}
-
-// Goods that come back are taken off what he has paid otherwise, or owes, and only then go to his gift certificate. A
-// memo on file stays as it is while nobody changes what it comes to.
+// A memo on file stays as it is while nobody changes what it comes to.
 void CustomerMemo::show_totals(bool keeps_tax)
 {
     const Invoice sale = own_.is_debit || (own_.record && keeps_tax) ? Invoice() : credited();
@@ -170,11 +151,7 @@ void CustomerMemo::show_totals(bool keeps_tax)
         if (text_of(p_.p_TX, line)[0] == 'Y') totals.taxable += amount;
     }
     if (!keeps_tax) put_cents(p_.p_TA, 0, tax_on(totals));
-    i64 sum = totals.sum + cents_at(p_.p_TA, 0);
-    if (const i64 given = sale ? paid_by_certificates() : 0) {
-        pay_less_by_certificate(left_by_memos(*this, sale, charged) - sum);
-        sum += given - paid_by_certificates();
-    }
+    const i64 sum = take_off_money_first(sale, totals.sum + cents_at(p_.p_TA, 0));
     if (own_.cash_follows) put_cents(p_.p_CA, 0, sum - std::clamp<i64>(sum, 0, own_.on_account));
     put_cents(p_.p_GT, 0, sum, "0");
     put_cents(p_.p_TT, 0, sum - given_in_cash(), "0");
@@ -197,7 +174,12 @@ bool CustomerMemo::exceeds_limit() const
 
 bool CustomerMemo::refuses()
 {
-    share_out_ordered({own_.record, credited().record});
+    const Invoice sale = credited();
+    share_out_ordered({own_.record, sale.record});
+    if (const u16 line = own_.is_debit ? u16(0) : add_certificates_of(sale, cents_at(p_.p_GT, 0))) {
+        show_totals(true);
+        return refuse(*this, p_.p_UP, goes_to_certificate, line);
+    }
     if (Memo::refuses()) return true;
     if (lacks_account(*this, p_.p_TA, p_.p_TC)) return true;
     if (given_in_cash() && !rlget(nullptr, p_.p_CC, 0)) return refuse(*this, p_.p_CC, account_error);
