@@ -1,5 +1,6 @@
 // Goods that are missing and gift certificates that are spent, while lines are typed and when they are filed.
 #include "bloominvoice.h"
+#include "../../trade/invoices.h"
 #include "../../trade/sold.h"
 #include "rec/aux.h"
 #include "rec/inv.h"
@@ -183,20 +184,19 @@ bool Supply::refuses_overspent_certificate()
     return false;
 }
 
-// It pays the sale and keeps the rest, which would be taken out of the drawer; also when some of the goods come back.
-// Who wants that in cash gives the certificate back for it, and buys nothing with it.
+// It pays the sale and keeps the rest, which would be taken out of the drawer or off what he owes; also when some of the
+// goods come back. What memos have given back of the sale, he must have paid otherwise. Who wants the rest in cash gives
+// the certificate back for it, and buys nothing with it.
 bool Supply::refuses_rest_of_certificate()
 {
-    const Filed filed{own_.record, own_.entry};
-    const bool takes_cash = own_.pos_mode || m_.is_paid_at_once(),
-               was_given_back = own_.record && posted_amount(filed, rec::item_si::total_line, 1) +
-                                                       posted_amount(filed, rec::item_si::cash_line, 1) <
-                                                   0;
-    i64 rest = -cents_at(p_.p_GT, 0);
-    if (!takes_cash || m_.gives_back() || was_given_back || own_.charge[0] || rest <= 0) return false;
-    const i64 paid = m_.paid_by_certificates();
+    const auto sale = own_.record ? read_invoice(m_.dbcur, own_.address) : trade::Invoice();
+    const i64 before = sale ? standing_total(sale) : 0, total = cents_at(p_.p_GT, 0);
+    if (m_.gives_back() || before < 0 || own_.charge[0]) return false;
+    const i64 credited = sale && total < before ? before - left_by_memos(m_, sale, standing_total) : 0;
+    i64 rest = credited - total;
+    const i64 paid = rest > 0 ? m_.paid_by_certificates() : 0;
     if (!paid || (!own_.record && rest >= paid)) return false;
-    const char* const goes_on = rest == paid ? "F8 voids the sale." : "F10 files the sale.";
+    const char* const goes_on = rest == paid && !credited ? "F8 voids the sale." : "F10 files the sale.";
     rest = std::min(rest, paid);
     const std::string kept = "$" + quantity_text(rest * 100) + " stay on the gift certificate. " + goes_on;
     const u16 line = m_.pay_less_by_certificate(rest);
