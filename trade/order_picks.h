@@ -171,6 +171,8 @@ private:
     Picked listed(MMD* order, DMA at, u16 day);
     bool list_anew(Picked& picked);  // false: it is not to be invoiced any more
     bool lacks_account(const Picked& picked) const;
+    std::string billed_by_hand(const Picked& picked) const;
+    bool user_files(const std::vector<Picked>& list);
     Outcome make_one(const Picked& picked, std::string& number);
     void print_made(const std::string& first, const std::string& last, const std::string& wished);
     void tell_left_out(const std::string& why_not, size_t made, size_t left) const;

@@ -2,6 +2,13 @@
 #include "order_picks.h"
 #include "on_file.h"
 #include "../document/said.h"
+#include "bills.h"
+#include "layouts.h"
+#include "rec/item_pi.h"
+#include "rec/item_si.h"
+#include "rec/tj.h"
+#include "sold.h"
+#include "walk.h"
 #include <set>
 
 namespace trade
@@ -73,13 +80,67 @@ void OrderPicks::print_made(const std::string& first, const std::string& last, c
                 ("Document number " + wished + " has been used.\rAssigning " + first + " instead.").c_str());
 }
 
+// Since it was ordered, on an invoice that names no order: that has left this one open. Empty: nothing.
+std::string OrderPicks::billed_by_hand(const Picked& picked) const
+{
+    const Record order(rcredf(dbcur, picked.order(), picks.orders.file));
+    if (!order) return {};
+    const auto texts = columns();
+    const int counted = std::ranges::find(texts, pmt.p_QO, &std::pair<u16, int>::first)->second;
+    const std::vector<std::string> quantities = lines_of(text(picked, counted));
+    std::set<DMA> items;
+    for (size_t line = 0; line < picked.links[0].size(); ++line)
+        if (line >= quantities.size() || quantities[line].empty() || quantity_in(ctext(quantities[line].c_str())) > 0)
+            items.insert(picked.link(0, line));
+    items.erase(0);
+    const bool sells = picks.orders.file == sales_orders.file, stands = is_standing(order, picks.orders);
+    const GoodsSlots& slots = sells ? sold_slots : received_slots;
+    const u16 kind_of_entry = sells ? TJ_SALES : TJ_PURCHASE;
+    const u16 ordered = fixget<u16>(order, rec::item_so::date), last = fixget<u16>(order, rec::item_so::last_invoice),
+              since = stands && last ? u16(last + 1) : ordered;
+    constexpr u16 day = 2;  // column of the index
+    for (Walk his(dbcur, gbl->tjix3[dbcur], kind_of_entry, picked.party()); const DMA at : his) {
+        if (items.empty() || his.column<u16>(day) < since) continue;
+        const Record entry(rcredf(dbcur, at, gbl->tjfile[dbcur]));
+        const Record invoice = entry ? linked(dbcur, entry, rec::tj::document) : Record();
+        if (!invoice || rlget(invoice, rec::item_si::order, 1) || document_status(dbcur, invoice) & STATUS_VOID)
+            continue;
+        for (u16 line = 1; line <= rllin(invoice, slots.item); ++line)
+            if (const DMA item = rlget(invoice, slots.item, line);
+                items.contains(item) && quantity_in(fdget(invoice, slots.quantity, line)) > 0)
+                return "Order " + text(picked, picks.places.number) + ": " +
+                       text_in(Record(rcred(dbcur, item)), rec::inv::number) + " is on invoice " +
+                       text_in(invoice, picks.invoices.number);
+    }
+    return {};
+}
+
+// Whoever bills an order by hand and doesn't name it pays, or is paid, twice for the same goods.
+bool OrderPicks::user_files(const std::vector<Picked>& list)
+{
+    constexpr size_t most = 5;  // named in the question
+    std::string billed;
+    size_t count = 0, first = 0;
+    for (size_t i = 0; i < list.size() && !pws->G_auto_mode; ++i) {
+        const std::string one = billed_by_hand(list[i]);
+        if (one.empty()) continue;
+        if (!count++) first = i + 1;
+        if (count <= most) billed += one + "\r";
+    }
+    if (count > most) billed += "and " + std::to_string(count - most) + " more\r";
+    if (!count) return user_agrees("File now");
+    if (user_agrees(("?These may be billed by hand already.\r" + billed + "File now").c_str())) return true;
+    go_to_list(u16(first));
+    return false;
+}
+
 void OrderPicks::make_invoices()
 {
     pws->G_control |= GC_STAY;
     if (has_none()) return;
-    if (!user_agrees("File now")) return;
     store_order();
     std::vector<Picked> list = read_list(), left;
+    if (!user_files(list)) return;
     std::set<u16> days;
     for (const Picked& picked : list) days.insert(day_of(picked));
     if (days.contains(0)) {
