@@ -156,18 +156,25 @@ static void follow_moves(PWS* pws)
         follow_mouse(pws, moved);
 }
 
-// A bar's arrow or a line outside the box goes on while the button is held.
+// A bar's arrow or a line outside the box goes on while the button is held. The first repeat waits a moment, so that a
+// click moves by one step only.
 bool KeyWait::repeats(u16& key)
 {
-    if (!pws->G_scroll_repeat) return false;
+    if (!pws->G_scroll_repeat) {
+        pws->scrollbar_delayed = 0;
+        return false;
+    }
+    const auto is_held = [this] { return pws->G_lbuttondown && GetAsyncKeyState(VK_LBUTTON) < 0; };
+    if (!std::exchange(pws->scrollbar_delayed, 1))
+        for (u16 i = 0; i < 10 && is_held(); ++i) pause_ms(25);
     follow_moves(pws);
-    if (pws->G_lbuttondown && GetAsyncKeyState(VK_LBUTTON) < 0) {
+    if (is_held()) {
         const u32 since = timeGetTime() - own->last_repeat;
         if (since < 20) pause_ms(20 - since);
         own->last_repeat = timeGetTime();
         key = pws->G_scroll_repeat;
     } else {
-        pws->G_lbuttondown = pws->G_scroll_repeat = 0;
+        pws->G_lbuttondown = pws->G_scroll_repeat = pws->scrollbar_delayed = 0;
         key = MOUSE_RELEASE;
     }
     return true;

@@ -99,7 +99,6 @@ private:
             return mouse_exit();
         }
         look_at_mouse();
-        wait_for_repeat();
         if (pws->G_7control.fetch_and(~GC7_TOOLTIP_PENDING) & GC7_TOOLTIP_PENDING) {
             pws->l_keyhit = MOUSE_RIGHT;
             aux.exit_code = EXIT_RIGHT;
@@ -136,22 +135,6 @@ private:
         const prompt_c* q = at(prompt);
         constexpr u64 both = PA_LISTBOX | PA_OPENS_LIST;
         return q && (q->action & both) == both && has_words(fdget(pws->screenMMD, rec::screen::preset, prompt));
-    }
-
-    // The first repeat of a held bar waits a moment, so that a click moves by one step only.
-    void wait_for_repeat()
-    {
-        pws->G_6control &= ~GC6_RESERVED_2000;
-        if (!pws->G_scroll_repeat || !pws->sbar_repeat || pws->scrollbar_delayed) return;
-        pws->scrollbar_delayed = 1;
-        for (u16 i = 0; i < 10; ++i) {
-            if (GetAsyncKeyState(VK_LBUTTON) >= 0) {
-                pws->l_keyhit = MOUSE_RELEASE;
-                standard_mouse(&t, &tl);
-                break;
-            }
-            pause_ms(25);
-        }
     }
 
     void keep_column()
@@ -227,7 +210,6 @@ private:
 
     Next mouse_exit()
     {
-        if (!pws->G_scroll_repeat) pws->scrollbar_delayed = 0;
         c.inp.cursor = aux.cursor;
         c.inp.first_shown = aux.first_shown;
         c.inp.last_prompt = aux.last_prompt;
@@ -244,7 +226,6 @@ private:
     // The mouse has chosen something or worked a list: usually the end of this input.
     Next mouse_acted(u16 result)
     {
-        pws->sbar_repeat = 0;
         pws->l_edit = u16(aux.start_cursor);
         if (t >= 1000 && t < 1040) return button_key();
         if ((aux.exit_code == EXIT_SEARCH || aux.exit_code == EXIT_RIGHT_DOUBLE) && !pws->G_mouse_menu &&
@@ -265,7 +246,6 @@ private:
         if (result == 2) {
             pws->G_prompt = p;
             pws->G_fldlin = l;
-            pws->sbar_repeat = aux.exit_code >= EXIT_BAR_UP && aux.exit_code <= EXIT_BAR_PGRIGHT;
             if (aux.exit_code >= EXIT_THUMB && aux.exit_code <= EXIT_SNAP_BACK) return work_list();
         }
         if (pws->G_mouse_menu) {
