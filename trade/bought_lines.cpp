@@ -183,7 +183,7 @@ u16 BoughtLines::price_as_on(MMD* agreed, u16 items, int costs, u16 line)
 void BoughtLines::take_ordered_lines(MMD* order)
 {
     namespace po = rec::item_po;
-    const u16 count = std::max({rllin(order, po::item), fdlin(order, po::open), fdlin(order, po::description)});
+    const u16 count = lines_on(order, purchase_orders);
     u16 line = lines();
     for (u16 from = 1; from <= count && line < most_; ++from) {
         if (!is_to_come(order, purchase_orders, from)) continue;

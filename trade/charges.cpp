@@ -32,6 +32,19 @@ bool may_know_worker(MMD* name)
     return (holds(rights::employees, RIGHT_USE) || holds(rights::time_tickets, RIGHT_USE)) && !is_hidden_employee(name);
 }
 
+// Overtime that has no words of its own is the work of the line from which it was split off.
+std::string work_on(MMD* ticket, u16 line)
+{
+    namespace tt = rec::tt;
+    constexpr u32 overtime = 0xE;
+    const auto text = [ticket](int field, u16 at) { return text_in(ticket, field, at); };
+    while (line > 1 && text(tt::description, line).empty() && btflag(fdget(ticket, tt::pay_code, line)) & overtime &&
+           text(tt::date, line) == text(tt::date, u16(line - 1)) &&
+           rlget(ticket, tt::line_job, line) == rlget(ticket, tt::line_job, u16(line - 1)))
+        --line;
+    return text(tt::description, line);
+}
+
 class Reading
 {
 public:
@@ -127,9 +140,8 @@ private:
             const std::string day(ctext(fdget(ticket, tt::date, line)).line());
             const std::string date =
                 day.size() < 6 ? "" : day.substr(0, 2) + "/" + day.substr(2, 2) + "/" + day.substr(4);
-            add(ticket,
-                {Charge::labour, line, rlget(ticket, tt::category, line), Quantity(hours * 100), cost,
-                 usual ? share(hours, usual, 100) : cost, date + worker, text_in(ticket, tt::description, line)});
+            add(ticket, {Charge::labour, line, rlget(ticket, tt::category, line), Quantity(hours * 100), cost,
+                         usual ? share(hours, usual, 100) : cost, date + worker, work_on(ticket, line)});
         }
     }
 

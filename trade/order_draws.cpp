@@ -196,7 +196,7 @@ public:
             next_ = 1;
             for (const size_t i : *lines) {
                 const std::string text = i < words.size() ? words[i] : "";
-                if (!invoiced[i].item && text.empty()) continue;  // words count where the caller says what they read
+                if (!invoiced[i].item && text.empty() && !invoiced[i].quantity) continue;  // an empty line
                 const Sought sought = sought_on(invoiced, i, text);
                 if (!(way == Way::taken ? take(sought, i) : give_back(sought, i))) return false;
             }
@@ -334,11 +334,7 @@ private:
     DMA link(u16 relation, u16 line) const { return rlget(record_, relation, line); }
     // The line that stands so many behind the first one, which may be past the end; then it goes on from the top.
     static u16 from(u16 first, u16 behind, u16 count) { return u16((first - 1 + behind) % count + 1); }
-    u16 lines() const
-    {
-        return std::max(
-            {fdlin(record_, kind_.open), rllin(record_, kind_.lists.item), fdlin(record_, kind_.description)});
-    }
+    u16 lines() const { return lines_on(record_, kind_); }
     i64 open(u16 line) const { return quantity_in(fdget(record_, kind_.open, line)); }
     void put_open(u16 line, i64 quantity) { fdput(record_, kind_.open, line, quantity_text(quantity).c_str()); }
 
@@ -473,7 +469,7 @@ private:
         const bool at_price = s8btd(fdget(record_, kind_.price, line)) == goods.price;
         const std::string ordered_words = text_in(record_, kind_.description, line);
         if (!goods.item) {  // work that is called otherwise on the invoice costs the same
-            if (item) return Fit::none;
+            if (item || (ordered_words.empty() && !orders_something(record_, kind_, line))) return Fit::none;
             if (sought.words == ordered_words) return at_price ? Fit::as_agreed : Fit::in_words;
             return at_price && goods.price ? Fit::loosely_as_agreed : Fit::none;
         }

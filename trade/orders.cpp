@@ -90,16 +90,24 @@ static std::pair<std::array<DMA, 4>, std::string> ordered_on(MMD* order, const O
     return {links, among + (links[0] ? "" : text_in(order, kind.description, line))};
 }
 
-static u16 ordered_lines(MMD* order, const OrderKind& kind)
+u16 lines_on(MMD* order, const OrderKind& kind)
 {
-    return std::max(fdlin(order, kind.open), rllin(order, kind.lists.item));
+    return std::max({fdlin(order, kind.open), rllin(order, kind.lists.item), fdlin(order, kind.description),
+                     fdlin(order, kind.price)});
+}
+
+// Words alone order nothing, and neither does a number that was typed below the last goods.
+bool orders_something(MMD* order, const OrderKind& kind, u16 line)
+{
+    return rlget(order, kind.lists.item, line) || s8btd(fdget(order, kind.price, line)) ||
+           (!is_blank(fdget(order, kind.open, line)) && !is_blank(fdget(order, kind.description, line)));
 }
 
 // What came beyond the order is known of a line only where no other one has the same goods.
 static i64 all_moved(MMD* order, const OrderKind& kind, u16 line)
 {
     const auto goods = ordered_on(order, kind, line);
-    for (u16 other = 1; other <= ordered_lines(order, kind); ++other)
+    for (u16 other = 1; other <= lines_on(order, kind); ++other)
         if (other != line && ordered_on(order, kind, other) == goods) return moved_on(order, kind, line);
     return came_of(order, kind, line);
 }
@@ -167,15 +175,8 @@ void open_anew(const Kept& order, const OrderKind& kind, const OrderedColumns& c
 
 bool is_complete(MMD* order, const OrderKind& kind)
 {
-    const u16 lines =
-        std::max({fdlin(order, kind.open), rllin(order, kind.lists.item), fdlin(order, kind.description)});
-    for (u16 line = 1; line <= lines; ++line) {
-        const uchar* const open = fdget(order, kind.open, line);
-        // Words alone order nothing, and neither does a number that was typed below the last goods.
-        const bool says_nothing = !rlget(order, kind.lists.item, line) && !s8btd(fdget(order, kind.price, line)) &&
-                                  (is_blank(open) || is_blank(fdget(order, kind.description, line)));
-        if (!says_nothing && quantity_in(open)) return false;
-    }
+    for (u16 line = 1, last = lines_on(order, kind); line <= last; ++line)
+        if (orders_something(order, kind, line) && quantity_in(fdget(order, kind.open, line))) return false;
     return true;
 }
 
@@ -214,7 +215,7 @@ static void put_drawn_as(MMD* order, const OrderKind& kind, u16 line, const Orde
 void DrawnState::take(MMD* order, const OrderKind& kind)
 {
     was_complete_ = is_complete(order, kind);
-    for (u16 line = 1; line <= std::max(ordered_lines(order, kind), fdlin(order, kind.beyond)); ++line)
+    for (u16 line = 1; line <= std::max(lines_on(order, kind), fdlin(order, kind.beyond)); ++line)
         lines_.push_back({ordered_on(order, kind, line), moved_on(order, kind, line),
                           decimals_in(fdget(order, kind.beyond, line)), decimals_in(fdget(order, kind.returned, line)),
                           drawn_as(order, kind, line)});
@@ -228,7 +229,7 @@ void DrawnState::rename(MMD* order, const OrderKind& kind)
     std::map<Ordered, int> left;  // lines that were there, less those that are
     for (const Line& line : lines_) ++left[line.goods];
     std::vector<std::pair<u16, Ordered>> fresh;
-    for (u16 line = 1; line <= ordered_lines(order, kind); ++line)
+    for (u16 line = 1; line <= lines_on(order, kind); ++line)
         if (const Ordered goods = ordered_on(order, kind, line); --left[goods] < 0) fresh.emplace_back(line, goods);
     for (const auto& [line, goods] : fresh) {
         const i64 moved = moved_on(order, kind, line);
@@ -265,7 +266,7 @@ void DrawnState::put(MMD* order, const OrderKind& kind)
     std::map<Ordered, std::vector<Line>> before;
     for (const Line& line : std::exchange(lines_, {})) before[line.goods].push_back(line);
     std::map<Ordered, std::vector<u16>> lines;
-    for (u16 line = 1; line <= ordered_lines(order, kind); ++line) lines[ordered_on(order, kind, line)].push_back(line);
+    for (u16 line = 1; line <= lines_on(order, kind); ++line) lines[ordered_on(order, kind, line)].push_back(line);
     for (const auto& [goods, own] : lines) {
         std::vector<Line>& all = before[goods];
         for (size_t i = 0; i < std::min(own.size(), all.size()); ++i) {
@@ -352,16 +353,19 @@ InvoicedLines::JobOf jobs_posted(MMD* invoice, MMD* entry, int posted_as)
 InvoicedLines::InvoicedLines(MMD* invoice, const GoodsSlots& slots, int description, int price, const JobOf& job_of)
     : record(invoice)
 {
-    const u16 count =
-        std::max({rllin(invoice, slots.item), fdlin(invoice, slots.quantity), fdlin(invoice, description)});
+    const u16 count = std::max({rllin(invoice, slots.item), fdlin(invoice, slots.quantity), fdlin(invoice, description),
+                                fdlin(invoice, price)});
     for (u16 line = 1; line <= count; ++line) {
         Goods g;
         g.item = rlget(invoice, slots.item, line);
         g.serial = rlget(invoice, slots.serial, line);
         g.lot = rlget(invoice, slots.lot, line);
         g.place = rlget(invoice, slots.place, line);
-        g.quantity = quantity_in(fdget(invoice, slots.quantity, line));
+        const uchar* const quantity = fdget(invoice, slots.quantity, line);
+        words.push_back(text_in(invoice, description, line));
         g.price = filed_price(fdget(invoice, price, line));
+        const bool is_empty = !g.item && !g.price && words.back().empty() && is_blank(quantity);
+        g.quantity = is_empty ? Quantity() : quantity_in(quantity);
         g.job = job_of(line);
         if (invoice->MMD_RCD->RCD_fl == rec::item_si::file) {
             const ctext code = fdget(invoice, rec::item_si::line_code, line);
@@ -369,7 +373,6 @@ InvoicedLines::InvoicedLines(MMD* invoice, const GoodsSlots& slots, int descript
             g.twin = u16(std::ranges::count(code.line(), twin_mark));
         }
         goods.push_back(g);
-        words.push_back(text_in(invoice, description, line));
     }
 }
 

@@ -48,7 +48,7 @@ void PricedLines::take_ordered_line(MMD* order, u16 from, u16 line, u16 gone_kit
 void PricedLines::take_ordered_lines(MMD* order)
 {
     namespace so = rec::item_so;
-    const u16 count = std::max({rllin(order, so::item), fdlin(order, so::open), fdlin(order, so::description)});
+    const u16 count = lines_on(order, sales_orders);
     u16 line = lines(), gone_kit = 0;
     for (u16 from = 1; from <= count && line < most_; ++from) {
         const bool comes = is_to_come(order, sales_orders, from);
