@@ -306,6 +306,7 @@ private:
     seed::Redrawing drawing(MMD* before, MMD* now) const;
     void ask_about_draws(MMD* before, MMD* now);
     void tell_its_bill(MMD* before, MMD* now);
+    std::string others_in(const std::string& loads) const;
     void follow_bills();
     void store_place(MMD* process) const;  // of void receivers
     bool draw_anew(MMD* before, MMD* now);
@@ -378,6 +379,7 @@ private:
     void ask_about_users(const char* when);
     seed::When when(u16 line, u16 day) const;
     std::string load_at(u16 line) const;
+    std::string void_load(u16 line) const;  // in place of which it comes now
     void remember_when_it_came(MMD* process, u16 loads) const;
     u16 day_on(u16 line) const;
     bool move_seed(const Operation& operation);

@@ -235,6 +235,17 @@ void Process::tell_its_bill(MMD* before, MMD* now)
                           ", stands. Unless the seed comes on another receiver, correct that bill, too.");
 }
 
+// Of the loads that were billed, those that came on other receivers.
+std::string Process::others_in(const std::string& loads) const
+{
+    std::istringstream all(loads);
+    std::string others;
+    for (std::string name, quantity; all >> name >> quantity;)
+        if (!own_.address || !name.starts_with(std::to_string(own_.address) + "/"))
+            others += (others.empty() ? "" : " ") + name + " " + quantity;
+    return others;
+}
+
 // Once there is a bill for received seed, that says what it costs: it has taken back what the seed had cost when it came. Just
 // that is still to come, however much of it there is.
 void Process::follow_bills()
@@ -265,7 +276,7 @@ void Process::follow_bills()
             const i64 usual = value_on(out, line),
                       rest = usual - share(usual, std::min(part.quantity, quantity), quantity);
             put_value(out, line, part.cents + rest);
-            if (!part.load.empty()) in_place_of += std::to_string(line) + " " + part.load + ",";
+            in_place_of += std::to_string(line) + " " + others_in(part.load) + ",";
             const bool is_typed =
                 own_.record && number_at(out.cost, line) != s8btd(fdget(own_.record, pr::out_cost, line));
             if (is_typed && !rest && was_typed(at(out.cost), line))

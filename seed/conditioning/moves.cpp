@@ -1,5 +1,6 @@
 // What a process does to lots and varieties: seed goes in and comes out, and its worth with it.
 #include "conditioning.h"
+#include <sstream>
 #include "../lines/varieties.h"
 #include "on_file.h"
 #include "rec/lot.h"
@@ -89,6 +90,17 @@ std::string Process::load_at(u16 line) const
     return has_come ? seed::name_of_load(seed::load_on(filed, line)) : "";
 }
 
+// What is typed in place of a load whose receiver is void came when that did: whoever has taken of it since costs the same.
+std::string Process::void_load(u16 line) const
+{
+    std::istringstream lines(reinterpret_cast<const char*>(own_.in_place_of));
+    for (std::string one; std::getline(lines, one, ',');)
+        if (const size_t name = one.find(' ') + 1;
+            name < one.size() && (!is_on(Plant::receiver) || sbtol(one.c_str()) == line))
+            return one.substr(name, one.find(' ', name) - name);
+    return {};
+}
+
 // It was ordered, or all of its seed only promised.
 bool Process::has_moved_nothing(MMD* filed) const
 {
@@ -105,8 +117,11 @@ seed::When Process::when(u16 line, u16 day) const
     const bool is_load = is_on(Plant::receiver);
     const std::string load = is_load ? load_at(line) : "";
     if (!own_.address ||
-        (is_load ? load.empty() || stands_still(fixget<u16>(filed, pr::status)) : has_moved_nothing(filed)))
-        return {seed::being_filed, is_load ? line : u16(0), day};
+        (is_load ? load.empty() || stands_still(fixget<u16>(filed, pr::status)) : has_moved_nothing(filed))) {
+        seed::When anew = seed::load_named(void_load(line), {seed::being_filed, is_load ? line : u16(0)});
+        anew.day = day;
+        return anew;
+    }
     seed::When came = is_load ? seed::load_named(load, {own_.address, line}) : seed::load_on(filed, line);
     came.day = day;
     return came;
@@ -116,9 +131,13 @@ void Process::remember_when_it_came(MMD* process, u16 loads) const
 {
     if (stands_still(fixget<u16>(process, pr::status))) return void(fdput(process, pr::came_as, 0, ""));
     const bool is_load = is_on(Plant::receiver), was_ordered = before_ && has_moved_nothing(before_);
-    for (u16 line = 1; before_ && line <= (is_load ? loads : u16(1)); ++line)
+    for (u16 line = 1; line <= (is_load ? loads : u16(1)); ++line)
         if (const std::string load = is_load ? load_at(line) : ""; !load.empty())
             fdput(process, pr::came_as, line, load.c_str());
+        else if (const std::string anew = void_load(line); !anew.empty() && (!before_ || is_load || was_ordered))
+            fdput(process, pr::came_as, line, anew.c_str());
+        else if (!before_)
+            continue;
         else if (is_load || was_ordered)
             fdput(process, pr::came_as, line, std::to_string(krt_new_address(dbcur)).c_str());
 }
@@ -253,7 +272,7 @@ seed::CostRuns Process::corrected_costs() const
                    seed::spread_like(value_on(in, line), like)});
     }
     for (const auto& [lot, made] : lots) {
-        if (!before.made.empty())  // it may have come out into another lot
+        if (!before.made.empty() || own_.in_place_of[0])  // it may have come out into another lot
             runs.exchange(made.seed, made.was, made.is);
         else
             runs.add_missing(made.seed, made.is);

@@ -388,7 +388,8 @@ seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
     seed::CostRuns runs(dbcur);
     runs.leave_before(own_.former.left_before);
     const bool returns = before && kind.status.of(before) & STATUS_VOID;  // with the days on which freight had run on
-    const std::map<DMA, Bought> was = by_lot(before, moves_on(before));
+    const std::map<DMA, Bought> was = by_lot(before, moves_on(before)),
+                                ran = returns ? by_lot(before, seed_on(before, seed_bought)) : was;
     const auto day_of = [](u16 received, u16 posted) { return received ? received : posted; };
     const Record entry = before ? entry_of(dbcur, before) : Record();
     const DMA own = own_.address ? own_.address : seed::being_filed;
@@ -401,9 +402,12 @@ seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
     for (const auto& [lot, bought] : is) {
         const auto found = was.find(lot);
         const Bought old = found == was.end() ? Bought() : found->second;
-        if (const Worth more = bought.freight - old.freight; more != Worth{} && !returns && !ends_)
+        const auto known = ran.find(lot);
+        const Bought freight = known == ran.end() ? Bought() : known->second;
+        if (const Worth more = bought.freight - freight.freight; more != Worth{} && !ends_)
             for (const auto& [since, part] :
-                 seed::by_load(old.carried.empty() ? carried(runs, bought.seed) : old.carried, seed::sum(more)))
+                 seed::by_load(returns || freight.carried.empty() ? carried(runs, bought.seed) : freight.carried,
+                               seed::sum(more)))
                 runs.add(bought.seed, since, seed::spread_like(part, more));
         if (!before && bought.came.quantity > 0)
             runs.add_missing(bought.seed, {{now, bought.came}});
@@ -418,8 +422,14 @@ seed::CostRuns SeedBill::costs_back(MMD* bill, bool ends) const
 {
     seed::CostRuns runs(dbcur);
     runs.leave_before(own_.former.left_before);
-    if (!ends) runs.leave_out(own_.address);  // it is on file again already, but not in its lots
-    if (bill && (!ends || !(kind.status.of(bill) & STATUS_VOID))) runs.add_remembered(bill, ends);
+    if (ends && bill && !(kind.status.of(bill) & STATUS_VOID)) runs.add_remembered(bill, true);
+    if (ends || !bill) return runs;
+    runs.leave_out(own_.address);  // it is on file again already, but not in its lots
+    const Record back = copy_of(bill);
+    for (u16 line = 1; line <= lines(); ++line)  // for the loads that are there by now
+        if (const std::vector<seed::Unbilled> received = received_on_line(line); !received.empty())
+            seed::remember_loads(back, line, received);
+    runs.add_remembered(back, false);
     return runs;
 }
 

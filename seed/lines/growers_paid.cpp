@@ -260,19 +260,31 @@ void remember_loads(MMD* bill, u16 line, std::span<const Unbilled> received)
 namespace
 {
 
-// What a load that was billed is by now, and how much of each: itself; once it is void, what was typed in place of it.
+// What a load that was billed is by now, and how much of each: itself; once it is void, what was typed in place of it, which
+// has its name, or that of another one.
 std::vector<std::pair<Unbilled*, i64>> standing_for(std::vector<Unbilled>& loads, const std::string& name, i64 quantity)
 {
+    const auto has_name = [&](const Unbilled& load) { return name_of_load(load.load) == name; };
     for (Unbilled& load : loads)
-        if (name_of_load(load.load) == name) return {{&load, quantity}};
+        if (has_name(load) && !load.in_place_of.contains(name)) return {{&load, quantity}};
     std::vector<std::pair<Unbilled*, i64>> all;
+    const auto take = [&](Unbilled& load, i64& its) {
+        const i64 part = is_like(its, quantity) ? its : std::min(its, quantity);
+        its -= part;
+        quantity -= part;
+        if (part) all.emplace_back(&load, part);
+    };
     for (Unbilled& load : loads)
-        if (const auto own = load.in_place_of.find(name); own != load.in_place_of.end() && quantity > 0) {
-            const i64 part = is_like(own->second, quantity) ? own->second : std::min(own->second, quantity);
-            own->second -= part;
-            quantity -= part;
-            if (part) all.emplace_back(&load, part);
-        }
+        if (const auto own = load.in_place_of.find(name); own != load.in_place_of.end() && quantity > 0)
+            take(load, own->second);
+    for (Unbilled& load : loads) {
+        if (!has_name(load)) continue;
+        for (auto& [other, its] : load.in_place_of)
+            if (quantity > 0) take(load, its);
+        i64 left = load.quantity;
+        for (const auto& [one, part] : all) left -= one == &load ? part : 0;
+        if (quantity > 0 && left > 0) take(load, left);
+    }
     const auto anew = std::ranges::find_if(loads, [&](const Unbilled& load) {  // before the other one was void
         return !load.is_named && load.in_place_of.empty() && load.quantity > 0 && is_like(load.quantity, quantity);
     });
@@ -305,7 +317,8 @@ void add_loads(std::vector<Unbilled>& loads, MMD* process, DMA lot)
         const i64 cents = sum(load.done.worth);
         const UnitPrice cost(s8btd(fdget(process, ps::out_cost, line)));
         const When when = load_on(process, line);
-        auto own = std::ranges::find(loads, when, &Unbilled::load);
+        auto own = std::ranges::find_if(
+            loads, [&](const Unbilled& one) { return one.load == when && one.receiver == load.of.document; });
         if (own == loads.end())
             own = loads.insert(own, {.receiver = load.of.document,
                                      .contract = contract,
@@ -351,12 +364,15 @@ Delivered delivered(u16 dbcur, DMA lot, DMA without)
                 part.quantity -= its;
                 part.cents -= cents;
                 load->cents += take_part(*load, quantity).cents - cents;  // it has taken back just that
-                bill.came.push_back({load->receiver, {its, cents, name_of_load(load->load)}});
+                bill.came.push_back({load->receiver, {its, cents, name_of_load(load->load), name_of_load(part.load)}});
             }
         std::erase_if(bill.awaited, [](const BilledLoad& part) { return !part.quantity; });
+        if (bill.came.empty() && !bill.awaited.empty() && bill.more > 0)
+            bill.awaited.push_back({bill.awaited.back().load, std::exchange(bill.more, 0), 0});
         for (auto& [receiver, part] : bill.came)
             for (Unbilled& load : all.loads)
-                if (bill.more > 0 && load.quantity > 0 && name_of_load(load.load) == part.load) {
+                if (bill.more > 0 && load.quantity > 0 && load.receiver == receiver &&
+                    name_of_load(load.load) == part.load) {
                     const Unbilled more = take_part(load, bill.more);
                     load.cents += more.cents;
                     part.quantity += more.quantity;
@@ -371,6 +387,8 @@ Delivered delivered(u16 dbcur, DMA lot, DMA without)
 std::vector<Unbilled> take_billed(std::vector<Unbilled>& loads, i64 quantity, std::span<const BilledLoad> before)
 {
     std::vector<Unbilled> taken;
+    for (const BilledLoad& part : before)  // a void bill isn't in its lot's history
+        for (Unbilled& load : loads) load.is_named |= load.load == part.load;
     const auto same = std::ranges::find(before, quantity, &BilledLoad::quantity);
     for (const BilledLoad& part : same == before.end() ? before : std::span(same, 1)) {
         i64 left = std::min(part.quantity, quantity);
@@ -437,6 +455,9 @@ Billed billed_of(u16 dbcur, DMA lot, DMA receiver, const std::set<DMA>& vendors)
 Billed::Part Billed::take(const std::string& name, i64 quantity, bool is_last)
 {
     Part all;
+    const auto name_it = [&](const std::string& billed, i64 its) {
+        all.load += (all.load.empty() ? "" : " ") + billed + " " + std::to_string(its);
+    };
     const auto take = [&](Part& from, bool whole) {
         const i64 left = quantity - all.quantity;
         Part part = from;
@@ -450,18 +471,19 @@ Billed::Part Billed::take(const std::string& name, i64 quantity, bool is_last)
     const auto is_it = [&](const Part& load) { return load.load == name; };
     if (std::ranges::any_of(loads, is_it)) {
         for (Part& own : loads)
-            if (is_it(own)) take(own, is_last);
+            if (is_it(own)) name_it(own.billed_as, take(own, is_last));
         const i64 anew = std::clamp<i64>(quantity - all.quantity, 0, more);
         more -= anew;
         all.quantity += anew;
         return all;
     }
+    std::ranges::stable_partition(awaited, is_it);  // itself, before it was void
     for (Part& bill : awaited) {
         if (all.quantity >= quantity || !bill.quantity) continue;
         const i64 left = quantity - all.quantity;
         const bool is_all = is_like(bill.quantity, left);
         const i64 its = std::max(take(bill, is_all), is_all ? left : 0);
-        all.load += (all.load.empty() ? "" : " ") + bill.load + " " + std::to_string(its);
+        name_it(bill.load, its);
         if (is_all) all.quantity = std::max(all.quantity, quantity);
     }
     return all;

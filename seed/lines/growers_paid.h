@@ -63,7 +63,8 @@ std::vector<Unbilled> take_billed(std::vector<Unbilled>& loads, i64 quantity, st
 struct Billed {
     struct Part {
         i64 quantity = 0, cents = 0;
-        std::string load = {};  // of what is taken in place of others: "90112/3 400000 90112/4 200000"
+        std::string load = {};  // of what is taken, with those that were billed: "90112/3 400000 90112/4 200000"
+        std::string billed_as = {};
     };
     std::set<std::string> bills;  // their numbers; empty: it has none
     std::vector<Part> loads;      // on file
