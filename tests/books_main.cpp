@@ -1,7 +1,7 @@
 // The books agree, whatever happens. The real programs run without windows on a company of their own; the exit code
 // tells whether all held.
 //   books steps|layaways|flowers|till|seed|hay|haybroker COUNT SEED [aloud|each]
-//   books chains|lots COUNT SEED
+//   books chains|lots|trucks COUNT SEED
 //   books corners, books seed_corners, books beginning, books empty
 //   books kill TIMES SEED [seed|hay|haybroker], books clerks HOW_MANY SEED [seed|hay|haybroker]
 // tests/on_server.sh build/books ... does the same on a server: each clerk sits at a computer of his own, or with
@@ -322,7 +322,7 @@ static int chains(u32 count, u32 seed)
     return 0;
 }
 
-static int lots(u32 count, u32 seed)
+static int lots(std::string (*trial)(SeedDay&, u32), u32 count, u32 seed)
 {
     open_company(make_company("seed"));
     const Audit audit;
@@ -330,7 +330,7 @@ static int lots(u32 count, u32 seed)
     for (u32 n = 0; n < count; ++n) {
         free_what_was_left();
         SeedDay day(seed + n);
-        const std::string fault = seed_lot(day, seed + n);
+        const std::string fault = trial(day, seed + n);
         if (!fault.empty()) std::cout << "seed " << seed + n << ": " << fault << "\n", ++failed;
     }
     std::cout << failed << " of " << count << " lots are not as they were\n";
@@ -552,7 +552,8 @@ int main(int argc, char** argv)
     if (trial == "empty") failed = empty_books();
     if (trial == "seed" || trial == "hay" || trial == "haybroker") failed = house_by_chance(trial, count, seed, fourth);
     if (trial == "chains") failed = chains(count, seed);
-    if (trial == "lots") failed = lots(count, seed);
+    if (trial == "lots") failed = lots(seed_lot, count, seed);
+    if (trial == "trucks") failed = lots(seed_trucks, count, seed);
     if (trial == "till") failed = till(count, seed, fourth);
     if (trial == "corners") {
         open_company(make_company());

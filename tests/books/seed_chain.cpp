@@ -398,6 +398,21 @@ private:
     std::vector<std::string> statements_, settled_;
 };
 
+DMA make_lot(const std::string& number)
+{
+    const DMA address = find_text(1, gbl->invix1[1], "ALF100");
+    const Record lot(rcalc(1, rec::lot::file));
+    fdput(lot, rec::lot::number, 1, number.c_str());
+    fdput(lot, rec::lot::package, 1, "50LB");
+    rlput(lot, rec::lot::variety, 1, address);
+    const DMA made = rcwrt(1, lot);
+    const Record record(rcredl(1, address));
+    rladdb(record, rec::variety::lots, 1, made);
+    rcwrt(1, record);
+    krt_commit();
+    return made;
+}
+
 // One lot that is bought, sold, given back and sold out, on days in any order: whatever is put right is as it was.
 class OneLot
 {
@@ -408,7 +423,7 @@ public:
     {
         answers.says_yes = [] { return true; };
         answers.may = [](u32, int, int bits) { return bits != RIGHT_LIMITED; };
-        make();
+        lot_address_ = make_lot(lot_);
         std::string fault;
         const u32 count = 2 + day_.any(4);
         for (u32 n = 0; n < count && fault.empty(); ++n) {
@@ -424,20 +439,6 @@ public:
     }
 
 private:
-    void make()
-    {
-        const DMA address = find_text(1, gbl->invix1[1], "ALF100");
-        const Record lot(rcalc(1, rec::lot::file));
-        fdput(lot, rec::lot::number, 1, lot_.c_str());
-        fdput(lot, rec::lot::package, 1, "50LB");
-        rlput(lot, rec::lot::variety, 1, address);
-        lot_address_ = rcwrt(1, lot);
-        const Record record(rcredl(1, address));
-        rladdb(record, rec::variety::lots, 1, lot_address_);
-        rcwrt(1, record);
-        krt_commit();
-    }
-
     // What the lot has by now; an empty one is worth nothing.
     std::string empty_fault()
     {
@@ -564,7 +565,212 @@ private:
     std::vector<std::string> done_;
 };
 
+// Seed that comes on trucks and is billed: whichever of these papers is put right, void or typed anew, and in whatever order,
+// its lot costs what the bills say, and nothing is left where received seed waits for them.
+class Trucks
+{
+public:
+    Trucks(SeedDay& day, u32 number) : day_(day), lot_("T" + std::to_string(number)) {}
+
+    std::string run()
+    {
+        answers.says_yes = [] { return !answers.told.ends_with("Will the rest come later\n"); };
+        answers.may = [](u32, int, int bits) { return bits != RIGHT_LIMITED; };
+        answers.told.clear();
+        lot_address_ = make_lot(lot_);
+        const Picture before = picture();
+        const u32 loads = 1 + day_.any(3), bills = day_.chance(60) ? 1 : 2;
+        u32 all = 0;
+        const u32 usual = day_.any(3) * 10000;
+        for (u32 n = 0; n < loads; ++n) all += load(100 * (2 + day_.any(5)), day_.chance(70) ? usual : 15000);
+        for (u32 n = 0, left = all; n < bills; ++n) {
+            const u32 its = n + 1 == bills ? left : 100 * (1 + day_.any(left / 100 - 1));
+            bill(its);
+            left -= its;
+        }
+        if (day_.chance(80)) sell(100 * (1 + day_.any(all / 100 - 1)));
+        std::string fault = unlike_by_hand(before);
+        for (u32 n = 0; n < 4 && fault.empty(); ++n) {
+            answers.told.clear();
+            disturb();
+            if (day_.chance(40)) disturb();
+            while (!back_.empty()) {
+                const size_t at = day_.any(u32(back_.size()));
+                const auto put_right = back_[at];
+                back_.erase(back_.begin() + i64(at));
+                put_right();
+            }
+            fault = unlike_by_hand(before);
+        }
+        std::string told;
+        for (const std::string& one : done_) told += "  " + one + "\n";
+        return fault.empty() ? "" : "lot " + lot_ + "\n" + told + fault + answers.told;
+    }
+
+private:
+    struct Truck {
+        std::string number;
+        u32 quantity, cost;
+        bool is_busy = false;
+    };
+    struct Bill {
+        std::string number;
+        u32 quantity, price;
+        bool is_busy = false;
+    };
+
+    void did(const std::string& what)
+    {
+        const Record lot(rcred(1, lot_address_));
+        i64 worth = 0;
+        for (u16 line = 1; line <= fdlin(lot, rec::lot::worth); ++line)
+            worth += s8btd(fdget(lot, rec::lot::worth, line));
+        done_.push_back(what + "   -> " + std::to_string(fixget<i64>(lot, rec::lot::on_hand) / 10000) + " " +
+                        std::to_string(worth));
+    }
+    u32 load(u32 pounds, u32 cost)
+    {
+        Clerk& at = day_.clerk("conditioning", "PROCESS");
+        at.press("clear");
+        at.type("PR", 1, "6", "procflag");
+        at.type("IT", 1, "ALF100." + lot_, "inventory");
+        at.type("QT", 1, quantity(pounds), "quantity");
+        if (cost) at.type("AT", 1, std::to_string(cost), "SpreadCosts");
+        file(at);
+        trucks_.push_back({newest(rec::process::file, rec::process::number), pounds, cost});
+        did(trucks_.back().number + " brings " + std::to_string(pounds) + " at " + std::to_string(cost));
+        return pounds;
+    }
+    void bill(u32 pounds)
+    {
+        const u32 price = 20000 + 1000 * day_.any(10);
+        Clerk& at = day_.clerk("cropbills", "PI");
+        at.press("clear");
+        at.type("NM", 1, "VEND1", "name");
+        at.type("IN", 1, "ALF100." + lot_, "inventory");
+        at.type("QR", 1, std::to_string(pounds), "quantity");
+        at.type("UP", 1, std::to_string(price), "quantity");
+        file(at);
+        bills_.push_back({newest(rec::seed_pi::file, rec::seed_pi::number), pounds, price});
+        did(bills_.back().number + " bills " + std::to_string(pounds) + " at " + std::to_string(price));
+    }
+    void sell(u32 pounds)
+    {
+        Clerk& at = day_.clerk("bloominvoice", "SI");
+        at.press("clear");
+        at.type("NM", 1, "CUST1", "name");
+        at.type("IN", 1, "ALF100." + lot_, "inventory");
+        at.type("UM", 1, "L", "quantity");
+        at.type("QO", 1, std::to_string(pounds), "quantity");
+        file(at);
+        sold_ += pounds;
+        did("sells " + std::to_string(pounds));
+    }
+    void correct(bool is_bill, const std::string& number, const char* label, const std::string& text)
+    {
+        Clerk& at = is_bill ? day_.clerk("cropbills", "PI") : day_.clerk("conditioning", "PROCESS");
+        at.show(number);
+        at.type(label, 1, text, "quantity");
+        file(at);
+        did(number + " " + label + " " + text);
+    }
+    void end(bool is_bill, const std::string& number, char ending)
+    {
+        Clerk& at = is_bill ? day_.clerk("cropbills", "PI") : day_.clerk("conditioning", "PROCESS");
+        end_as(at, Paper{.program = "", .screen = "", .number = number, .columns = {}}, ending);
+        did(number + " " + ending);
+    }
+
+    // What is to be done until all is right again stands in back_.
+    void disturb()
+    {
+        if (day_.chance(60)) {
+            const size_t n = day_.any(u32(trucks_.size()));
+            Truck& truck = trucks_[n];
+            if (std::exchange(truck.is_busy, true)) return;
+            switch (day_.any(3)) {
+                case 0:
+                    correct(false, truck.number, "QT", quantity(truck.quantity * (1 + day_.any(5)) / 3));
+                    back_.push_back([this, n] {
+                        correct(false, trucks_[n].number, "QT", quantity(trucks_[n].quantity));
+                        trucks_[n].is_busy = false;
+                    });
+                    return;
+                case 1:
+                    end(false, truck.number, 'V');
+                    back_.push_back([this, n] {
+                        end(false, trucks_[n].number, 'U');
+                        trucks_[n].is_busy = false;
+                    });
+                    return;
+                default:
+                    end(false, truck.number, 'V');
+                    back_.push_back([this, n] {
+                        load(trucks_[n].quantity, day_.chance(50) ? trucks_[n].cost : 0);
+                        trucks_[n] = trucks_.back();
+                        trucks_.pop_back();
+                    });
+            }
+            return;
+        }
+        const size_t n = day_.any(u32(bills_.size()));
+        Bill& its = bills_[n];
+        if (std::exchange(its.is_busy, true)) return;
+        switch (day_.any(4)) {
+            case 0:
+                its.price = 20000 + 1000 * day_.any(10);
+                correct(true, its.number, "UP", std::to_string(its.price));
+                its.is_busy = false;
+                return;
+            case 1:
+                correct(true, its.number, "QR", std::to_string(its.quantity * (1 + day_.any(3)) / 4));
+                back_.push_back([this, n] {
+                    correct(true, bills_[n].number, "QR", std::to_string(bills_[n].quantity));
+                    bills_[n].is_busy = false;
+                });
+                return;
+            default:
+                end(true, its.number, 'V');
+                back_.push_back([this, n] {
+                    end(true, bills_[n].number, 'U');
+                    bills_[n].is_busy = false;
+                });
+        }
+    }
+
+    std::string unlike_by_hand(const Picture& before)
+    {
+        i64 all = 0, cents = 0;
+        for (const Truck& one : trucks_) all += one.quantity;
+        for (const Bill& one : bills_) cents += i64(one.quantity) * one.price / 100;
+        const i64 left = all - sold_, worth = cents * left / all;
+        krt_end_read();
+        const Record lot(rcred(1, lot_address_));
+        i64 is = 0;
+        for (u16 line = 1; line <= fdlin(lot, rec::lot::worth); ++line) is += s8btd(fdget(lot, rec::lot::worth, line));
+        std::string fault;
+        if (fixget<i64>(lot, rec::lot::on_hand) != left * 10000 || std::abs(is - worth) > 3)
+            fault = "  has " + std::to_string(fixget<i64>(lot, rec::lot::on_hand) / 10000) + " for " +
+                    std::to_string(is) + ", by hand " + std::to_string(left) + " for " + std::to_string(worth) + "\n";
+        for (const auto& [what, cents_now] : picture())
+            if (what.starts_with("9990 ") && cents_now != (before.contains(what) ? before.at(what) : 0))
+                fault += "  " + what + " " + std::to_string(cents_now) + "\n";
+        return fault;
+    }
+
+    SeedDay& day_;
+    const std::string lot_;
+    DMA lot_address_ = 0;
+    u32 sold_ = 0;
+    std::vector<Truck> trucks_;
+    std::vector<Bill> bills_;
+    std::vector<std::function<void()>> back_;
+    std::vector<std::string> done_;
+};
+
 }  // namespace
+
+std::string seed_trucks(SeedDay& day, u32 number) { return Trucks(day, number).run(); }
 
 std::string seed_lot(SeedDay& day, u32 number) { return OneLot(day, number).run(); }
 
