@@ -157,6 +157,7 @@ private:
     std::vector<seed::Unbilled> received_on_line(u16 line) const;  // what had come of it by receivers
     void show_variance(u16 line);
     i64 variance_of(u16 line) const;  // in cents
+    i64 beside_standard(u16 line, i64 variance) const;  // of seed that had come
     i64 commission_on(u16 line, MMD* variety) const;
     void offer_commission(u16 line, MMD* variety);
     void show_commission(u16 line, i64 cents);

@@ -519,6 +519,11 @@ bool SeedBill::post()
         if (!variance) continue;
         map.add(bill, pi::variance_entry, line, variance, account_at(p_.p_VG, line));
         map.add(bill, pi::variance_offset, line, -variance, account_at(p_.p_AC, line));
+        const i64 price = beside_standard(line, variance);
+        if (const GL usual = seed::variance_account(own_.company_defaults); price && usual.gl) {
+            map.add(price, usual);
+            map.add(-price, account_at(p_.p_VG, line));
+        }
     }
     if (const i64 freight = cents_at(p_.p_FA, 0)) map.add(bill, pi::freight_entry, 1, freight, account_at(p_.p_FC, 0));
     if (const i64 tax = on_screen(p_.p_TO) ? cents_at(p_.p_TO, 0) : 0) map.add(bill, pi::tax_entry, 1, tax, own_.tax);

@@ -214,6 +214,13 @@ i64 SeedBill::variance_of(u16 line) const
     return price_of_all(each, quantity);
 }
 
+// What received seed had cost stands where its receiver has put that: what it costs beside the standard doesn't.
+i64 SeedBill::beside_standard(u16 line, i64 variance) const
+{
+    const i64 came_at = standard_cost(dbcur, seed::linked_seed(p_.p_IN, line)) ? cost_of(received_on_line(line)) : 0;
+    return came_at ? variance - came_at : 0;
+}
+
 // ---- Commission tax: withheld from the vendor on a line of its own
 
 static bool says_commission(const std::string& words) { return capitals(words).find("COMMISSION TAX") != words.npos; }

@@ -435,14 +435,12 @@ std::vector<Unbilled> unbilled_loads(u16 dbcur, DMA lot, DMA bill, DMA vendor)
 Billed billed_of(u16 dbcur, DMA lot, DMA receiver, const std::set<DMA>& vendors)
 {
     Billed billed;
-    double standard = 0;
-    const bool has_standard = GetStandardCost(0, lot, &standard);  // then it comes at that, and its bill says the rest
     for (const BilledLine& bill : delivered(dbcur, lot, 0).bills) {
         bool is_its = false;
         for (const auto& [by, part] : bill.came)
             if (by == receiver) billed.loads.push_back(part), is_its = true;
         if (is_its) billed.more += std::max<i64>(bill.more, 0);
-        if (!has_standard && (vendors.empty() || vendors.contains(bill.vendor)))
+        if (vendors.empty() || vendors.contains(bill.vendor))
             for (const BilledLoad& part : bill.awaited) {
                 billed.awaited.push_back({part.quantity, part.cents, name_of_load(part.load)});
                 is_its = true;
