@@ -3,6 +3,7 @@
 #include <set>
 #include "../document/links.h"
 #include "delivered.h"
+#include "invoices.h"
 #include "priced_lines.h"
 #include "rec/doc.h"
 #include "rec/item_pi.h"
@@ -184,17 +185,18 @@ public:
     // All that an invoice has. What comes back is as if it had never gone, and another may go in its place: as much is open
     // then as before. So it comes first, to and fro.
     enum class Way { taken, given_back };
-    bool draw(std::span<const Goods> invoiced, std::span<const std::string> words, Way way)
+    bool draw(std::span<const Goods> invoiced, std::span<const std::string> words, Way way, DMA invoice = 0)
     {
-        std::vector<size_t> coming_back, going;
+        std::vector<size_t> coming_back, going, paying;
         bool comes_back = false;
         for (size_t i = 0; i < invoiced.size(); ++i) {
             if (!is_kit_part(invoiced[i].line_code)) comes_back = invoiced[i].quantity < 0;
-            (comes_back ? coming_back : going).push_back(i);
+            (pays(invoiced[i]) ? paying : comes_back ? coming_back : going).push_back(i);
         }
-        for (const auto* const lines : {&coming_back, &going}) {
+        for (const auto* const lines : {&coming_back, &going, &paying}) {
             next_ = 1;
             for (const size_t i : *lines) {
+                if (lines == &paying && way == Way::taken && pays_again(invoiced[i], invoice)) continue;
                 const std::string text = i < words.size() ? words[i] : "";
                 if (!invoiced[i].item && text.empty() && !invoiced[i].quantity) continue;  // an empty line
                 const Sought sought = sought_on(invoiced, i, text);
@@ -218,6 +220,27 @@ public:
     Record released() { return std::move(record_); }
 
 private:
+    bool pays(const Goods& goods) const
+    {
+        return goods.price < 0 && goods.quantity > 0 && kind_.file == rec::item_so::file &&
+               is_certificate(Record(rcredf(dbcur_, goods.item, rec::inv::file)));
+    }
+
+    // A gift certificate is done with the order once it has paid what was agreed, or nothing else is to come.
+    bool pays_again(const Goods& goods, DMA invoice) const
+    {
+        i64 agreed = 0;
+        bool has_more = false;
+        for (u16 line = 1, last = lines(); line <= last; ++line) {
+            const Goods ordered = ordered_goods(record_, kind_, line);
+            const bool is_it = ordered.item == goods.item;
+            has_more |= !is_it && ordered.quantity && orders_something(record_, kind_, line);
+            if (is_it && (!ordered.lot || ordered.lot == goods.lot))
+                agreed -= s8btd(fdget(record_, kind_.price, line)) / 100;
+        }
+        return has_more && paid_on_order(dbcur_, record_, goods.lot, invoice) - goods.price / 100 < agreed;
+    }
+
     bool take(const Sought& sought, size_t at)
     {
         i64 rest = sought.goods.quantity;
@@ -510,6 +533,16 @@ private:
 
 }  // namespace
 
+i64 paid_on_order(u16 dbcur, MMD* order, DMA certificate, DMA but_for)
+{
+    i64 paid = 0;
+    see_invoices(dbcur, order, sales_orders, [&](DMA address, MMD*, MMD*) {
+        const Invoice invoice = address == but_for ? Invoice() : read_invoice(dbcur, address);
+        if (invoice) paid += paid_with(invoice, certificate);
+    });
+    return paid;
+}
+
 u16 twin_on_order(MMD* order, u16 line)
 {
     const u16 kit = kit_of(order, sales_orders, line);
@@ -532,7 +565,8 @@ Drawn take_from_order(u16 dbcur, DMA address, const InvoicedLines& invoiced, u16
         const bool is_kept = order.write() && (!order.is_closed() || order.list(false));
         return is_kept ? Drawn::wholly : Drawn::refused;
     }
-    if (!order.draw(invoiced.goods, invoiced.words, Order::Way::taken)) return Drawn::refused;
+    const DMA invoice = invoiced.record ? invoiced.record->MMD_RCD->RCD_mlDMA : 0;
+    if (!order.draw(invoiced.goods, invoiced.words, Order::Way::taken, invoice)) return Drawn::refused;
     const bool complete = order.is_complete();
     if (complete) order.close(true);
     if (was_complete && !complete && !order.is_used_up()) order.close(false);  // some has come back

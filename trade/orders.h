@@ -135,6 +135,8 @@ private:
 GL ordered_account(MMD* order, const OrderKind& kind, u16 line);
 Goods ordered_goods(MMD* order, const OrderKind& kind, u16 line);  // as many as are still to come
 bool is_to_come(MMD* order, const OrderKind& kind, u16 line);      // standing orders bring the same each time
+// What a gift certificate has paid on invoices for it that stand, but for one of them. 0: any certificate.
+i64 paid_on_order(u16 dbcur, MMD* order, DMA certificate, DMA but_for);
 // The item that a line of the order names, on a prompt and those of its parts behind it. Empty: none.
 Record show_ordered_item(u16 dbcur, MMD* order, const OrderKind& kind, u16 from, u16 prompt, u16 line);
 

@@ -37,6 +37,10 @@ void PricedLines::take_ordered_line(MMD* order, u16 from, u16 line, u16 gone_kit
         if (cents_at(c_.p_XP, line)) give_defaults(line);
         return;
     }
+    if (price_at(line) < 0 && is_certificate(item) && !is_standing(order, sales_orders)) {  // others may have its money
+        const i64 paid = paid_on_order(m_.dbcur, order, rlget(order, so::lot, from), m_.block.address);
+        put_price(line, UnitPrice(std::min<i64>(price_at(line) + paid * 100, 0)));
+    }
     if (is_blank(text_of(c_.p_DS, line))) set_line(c_.p_DS, line, words_for(item, line).c_str());
     const bool is_priced = !is_blank(price) || !is_blank(text_of(c_.p_KT, line));
     if (!is_priced) return price_line(line, item, true);

@@ -273,7 +273,8 @@ void Selection::enter_wanted_item()
 
 // ---- Invoices
 
-// A gift certificate pays no more than is left of it: this order, or one before it, may have spent it.
+// A gift certificate pays no more than is left of it, since this order, or one before it, may have spent it; nor more than
+// the invoice comes to, since the next one of the order needs the rest.
 std::string Selection::overspent_certificate(const Picked& picked) const
 {
     const std::vector<std::string> amounts = lines_of(text(picked, f_amounts));
@@ -283,6 +284,10 @@ std::string Selection::overspent_certificate(const Picked& picked) const
         const Record item(goods.lot ? rcredf(dbcur, goods.item, gbl->invfile[dbcur]) : nullptr);
         if (is_certificate(item)) added[goods.lot] += s8btd(amounts[line].c_str()) * 100;
     }
+    i64 paid = 0;
+    for (const auto& [address, amount] : added) paid += std::max<i64>(-amount, 0);
+    if (const i64 rest = -s8btd(text(picked, f_total).c_str()) * 100; rest > 0 && rest < paid)
+        return "pays $" + quantity_text(rest) + " more with a gift certificate than it comes to.";
     for (const auto& [address, amount] : added) {
         const Record certificate(amount < 0 ? rcredf(dbcur, address, gbl->invauxfile[dbcur]) : nullptr);
         const i64 left = certificate ? std::max<i64>(parts_on_hand(certificate), 0) : 0;
