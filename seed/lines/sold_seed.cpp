@@ -266,10 +266,12 @@ static void note_returned(u16 dbcur, MMD* order, DMA invoice, std::vector<SeedMo
     fdput(order, so::returned_on, 1, (known + (known.empty() ? "" : ",") + own).c_str());
 }
 
-// What was shipped goes to order lines of its lot first, then to its master's or sub-lots', then to those of any lot: first
-// to lines with the same name and bags, and of these to those in its words, taxed as it is, and nearest to its price. The
-// rest came in place of another lot. What goes beyond them all was not ordered.
-static void take(u16 dbcur, std::vector<i64>& open, MMD* order, std::vector<SeedMove>& shipped)
+// What was shipped goes to order lines that it may serve, for its lot, its master's or sub-lots', or any: first to lines with
+// the same name and bags, and of these to those in its words, taxed as it is, and at its price. What is for its own lot comes
+// first only where all that is alike, then what is nearest to its price. The rest came in place of another lot. What goes
+// beyond them all was not ordered. Answers what the last of them took, from "own" on. earlier: how many loads went before.
+static std::vector<i64> take(u16 dbcur, std::vector<i64>& open, MMD* order, std::vector<SeedMove>& shipped,
+                             size_t own = 0, size_t earlier = 0)
 {
     enum Lot { its_lot, same_seed, no_lot, other_lot };
     const auto lot_on = [&](u16 at, DMA lot) {
@@ -281,12 +283,14 @@ static void take(u16 dbcur, std::vector<i64>& open, MMD* order, std::vector<Seed
         const bool is_as_ordered = rlget(order, so::variety, at) == line.seed.variety && in.unit == line.measure.unit &&
                                    parted(in.package).package == parted(line.measure.package).package;
         const Lot lot = lot_on(at, line.seed.lot);
-        const std::optional<UnitPrice> price =
-            is_as_ordered ? line.price : cost_in(line.seed, line.price, line.measure, in);
-        const i64 agreed = filed_price(fdget(order, so::unit_price, at));
-        return std::tuple(
-            lot == other_lot, !is_as_ordered, lot, !line.words.starts_with(text_in(order, so::description, at)),
-            line.taxable != text_in(order, so::taxable, at), std::abs(price.value_or(UnitPrice()) - agreed));
+        const UnitPrice filed = filed_price(fdget(order, so::unit_price, at)),
+                        agreed =
+                            is_as_ordered ? filed : cost_in(line.seed, filed, in, line.measure).value_or(UnitPrice());
+        const i64 off = std::abs(line.price - agreed);
+        const std::string words = text_in(order, so::description, at);
+        return std::tuple(lot == other_lot, !is_as_ordered,
+                          line.words.starts_with(words) ? -int(words.size()) : 1,  // "... for Store 15" says more
+                          line.taxable != text_in(order, so::taxable, at), off != 0, lot, off);
     };
     struct Pair {
         decltype(unlike(0, {})) rank;
@@ -300,7 +304,7 @@ static void take(u16 dbcur, std::vector<i64>& open, MMD* order, std::vector<Seed
             if (open[at - 1u] > 0 && is_same_variety(dbcur, rlget(order, so::variety, at), line.seed.variety))
                 pairs.push_back({unlike(at, line), &line, at});
     std::ranges::stable_sort(pairs, {}, &Pair::rank);
-    std::vector<i64> loads(open.size());
+    std::vector<i64> loads(open.size(), i64(earlier)), taken_by_own(open.size());
     for (const auto& [rank, line, at] : pairs) {
         if (open[at - 1u] <= 0 || line->quantity >= 0) continue;
         const Measure in = ordered_in(order, at);
@@ -310,8 +314,10 @@ static void take(u16 dbcur, std::vector<i64>& open, MMD* order, std::vector<Seed
                   taken = std::min(open[at - 1u], wanted);
         if (!wanted) continue;
         open[at - 1u] -= taken;
+        if (line >= shipped.data() + own) taken_by_own[at - 1u] += taken;
         line->quantity += taken == wanted ? rest : share(rest, taken, wanted);
     }
+    return taken_by_own;
 }
 
 static bool ships_from(MMD* invoice, DMA order)
@@ -416,14 +422,48 @@ static void cancel_out(MMD* order, std::vector<i64>& typed)
         }
 }
 
+static void put_open(MMD* order, u16 line, i64 open)
+{
+    if (rlget(order, so::variety, line)) fdput(order, so::quantity, line, open ? quantity_text(open).c_str() : "0");
+}
+
+// An invoice takes from what is open, and gives back to the lines off which it went: they may have other lots, words or
+// prices by now. False: seed has come back, or somebody has typed that more is to go than its invoices leave.
+static bool ship_alone(u16 dbcur, MMD* order, MMD* invoice, const std::vector<SeedMove>& others,
+                       std::span<const SeedMove> before)
+{
+    std::vector<SeedMove> all = others, now;
+    all.insert(all.end(), before.begin(), before.end());
+    if (invoice) add_shipped(now, invoice, order->MMD_RCD->RCD_mlDMA);
+    const auto comes_back = [](const SeedMove& line) { return line.quantity > 0; };
+    std::vector<i64> open = ordered_on(order), gone = open;
+    if (std::ranges::any_of(all, comes_back) || std::ranges::any_of(now, comes_back) ||
+        std::ranges::any_of(open, [](i64 ordered) { return ordered < 0; }))
+        return false;
+    for (u16 line = 1; line <= open.size(); ++line) {
+        open[line - 1u] = quantity_in(fdget(order, so::quantity, line));
+        gone[line - 1u] -= open[line - 1u];
+    }
+    if (!before.empty()) {
+        const std::vector<i64> back = take(dbcur, gone, order, all, others.size());
+        if (std::ranges::any_of(all, [](const SeedMove& line) { return line.quantity < 0; })) return false;
+        std::ranges::transform(open, back, open.begin(), std::plus());
+    }
+    take(dbcur, open, order, now, 0, others.size());
+    for (u16 line = 1; line <= open.size(); ++line) put_open(order, line, open[line - 1u]);
+    return true;
+}
+
 static void ship(u16 dbcur, MMD* order, MMD* invoice, DMA gone, std::span<const SeedMove> before)
 {
     const u16 lines = std::max(rllin(order, so::variety), fdlin(order, so::quantity));
     for (u16 line = 1; line <= lines; ++line)
         if (is_blank(fdget(order, so::first_ordered, line)))
             fdput(order, so::first_ordered, line, text_in(order, so::quantity, line).c_str());
-    std::vector<i64> ordered = ordered_on(order);
+    const bool was_complete = is_complete(order);
     std::vector<SeedMove> shipped = shipped_on(dbcur, order, {gone, invoice ? invoice->MMD_RCD->RCD_mlDMA : 0});
+    if (ship_alone(dbcur, order, invoice, shipped, before)) return follow_rest(order, was_complete);
+    std::vector<i64> ordered = ordered_on(order);
     const auto still_open = [&](std::vector<SeedMove> gone_by_now) {
         std::vector<i64> open = ordered;
         take(dbcur, open, order, gone_by_now);
@@ -443,13 +483,10 @@ static void ship(u16 dbcur, MMD* order, MMD* invoice, DMA gone, std::span<const 
         note_returned(dbcur, order, invoice->MMD_RCD->RCD_mlDMA, shipped);
     }
     const std::vector<i64> open = still_open(std::move(shipped));
-    const bool was_complete = is_complete(order);
     for (u16 line = 1; line <= lines; ++line) {
-        if (!rlget(order, so::variety, line)) continue;
         const i64 before = quantity_in(fdget(order, so::quantity, line));
         const i64 most = std::max<i64>(quantity_in(fdget(order, so::first_ordered, line)), before);
-        const i64 now = std::min(open[line - 1u], most);
-        fdput(order, so::quantity, line, now ? quantity_text(now).c_str() : "0");
+        put_open(order, line, std::min(open[line - 1u], most));
     }
     follow_rest(order, was_complete);
 }
