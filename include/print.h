@@ -69,6 +69,7 @@ struct run_static {
     HANDLE out_file, spool_done, spool_ready, spool_out, spool_in;
 
     // columns of files and of the viewer
+    u32 table_heads;  // where the columns of the last heading stand
     ushort view_col, csv_probe, csv_start[100], csv_width[100], col_start[101], col_span[101];
     uchar col_rank[101];                     // place from the left of the column that a mark names
     ushort text_row, text_col, text_indent;  // where a line's text begins in a file

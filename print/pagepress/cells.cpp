@@ -7,17 +7,28 @@ using std::string, std::string_view;
 namespace
 {
 
-// Behind the first mark stand the column, in three letters, and how the text joins the one before.
+// Behind the first mark stand the column, in three letters, a byte that tells of the text, and the least width.
 constexpr i32 letters = 26, most_column = letters * letters * letters - 1;
-constexpr size_t head = 5;
+constexpr size_t head = 6;
+enum : uchar { joint_bits = 0x3, edge_bits = 0xC, heading = 0x10, sheet = 0x20, always = 0x80 };
+
+char told_of(const Text& text)
+{
+    return char(always | (text.begins_sheet ? sheet : 0) | (text.in_heading ? heading : 0) | uchar(text.edge) << 2 |
+                uchar(text.joint));
+}
 
 }  // namespace
 
 string with_marks(const Text& text)
 {
     const i32 column = std::clamp(text.column, 0, most_column);
-    const char place[] = {char(cell_begin), char('A' + column / letters / letters),
-                          char('A' + column / letters % letters), char('A' + column % letters), char(text.joint)};
+    const char place[] = {char(cell_begin),
+                          char('A' + column / letters / letters),
+                          char('A' + column / letters % letters),
+                          char('A' + column % letters),
+                          told_of(text),
+                          char('A' + text.least_width)};
     return string(place, sizeof place) + string(text.text) + char(cell_end);
 }
 
@@ -28,10 +39,13 @@ std::vector<Text> texts_in(string_view line)
         const size_t end = std::min(line.find(char(cell_end), at), line.size());
         if (end < at + head) continue;
         i32 column = 0;
-        for (size_t i = 1; i < head - 1; ++i) column = column * letters + line[at + i] - 'A';
-        texts.push_back({column, line.substr(at + head, end - at - head), Joint(line[at + head - 1])});
+        for (size_t i = 1; i <= 3; ++i) column = column * letters + line[at + i] - 'A';
+        const uchar told = uchar(line[at + 4]);
+        texts.push_back({column, line.substr(at + head, end - at - head), Joint(told & joint_bits),
+                         Edge((told & edge_bits) >> 2), uchar(line[at + 5] - 'A'), (told & heading) != 0,
+                         (told & sheet) != 0});
     }
-    std::ranges::stable_sort(texts, {}, &Text::column);
+    std::ranges::stable_sort(texts, {}, &Text::place);
     return texts;
 }
 

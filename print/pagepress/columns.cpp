@@ -36,6 +36,7 @@ struct Place {
     i32 column, line;  // a text that ends at the right may begin in front of its line, with blanks
     size_t most = 0;   // characters of the text that follows, 0 = all
     Joint joint = Joint::item;
+    Edge edge = Edge::left;
     size_t of(size_t blanks) const { return size_t(std::max(column + i32(blanks), 0)); }
 };
 
@@ -51,7 +52,10 @@ void move(Report& p, string_view group, string_view behind, Place& place)
             return units ? hundredths(string_view(e).substr(letters)) * r.cpi / 100 : value(letters) * scale;
         };
         if (e.empty()) continue;
-        if (is_digit(e[0]) || strchr("XCDRH", e[0])) place.joint = Joint::own_place;
+        if (is_digit(e[0]) || strchr("XCDRH", e[0])) {
+            place.joint = Joint::own_place;
+            place.edge = e[0] == 'C' ? Edge::middle : e[0] == 'D' || e[0] == 'R' ? Edge::right : Edge::left;
+        }
         if (is_digit(e[0]))
             place.column = across(0);
         else if (e[0] == 'X' && has_number(e, 1))
@@ -75,20 +79,61 @@ void move(Report& p, string_view group, string_view behind, Place& place)
     }
 }
 
-void put(Report& p, const Place& place, string text)
+// Each text, and where it goes.
+void each_text(Report& p, string_view rest, Place place, const auto& take)
 {
-    const run_static& r = p.r;
+    const auto shown_behind = [](string_view text) {  // more codes may stand in front of it
+        while (text.starts_with("{{") && text.find("}}") != text.npos) text.remove_prefix(text.find("}}") + 2);
+        return text.substr(0, text.find("{{"));
+    };
+    while (!rest.empty()) {
+        if (rest.starts_with("{{")) {
+            const size_t close = std::min(rest.find("}}"), rest.size() - 2);
+            const string_view group = rest.substr(2, close - 2);
+            rest.remove_prefix(close + 2);
+            place.most = 0;
+            move(p, group, shown_behind(rest), place);
+            continue;
+        }
+        const string_view segment = rest.substr(0, rest.find("{{"));
+        take(place, segment);
+        place.column += i32(segment.size());
+        place.joint = Joint::goes_on;
+        place.edge = Edge::left;
+        rest.remove_prefix(segment.size());
+    }
+}
+
+bool has_cells(const run_static& r) { return r.to_csv || r.col_mode; }
+
+// Blanks in front of it cover no neighbour, and masks fill up what they don't need.
+Text cell_at(run_static& r, const Place& place, string_view text)
+{
+    const size_t first = std::min(text.find_first_not_of(' '), text.size());
+    const string_view shown = text.substr(first, (has_cells(r) ? text.find_last_not_of(' ') + 1 : text.size()) - first);
+    const size_t behind = place.edge == Edge::right ? text.size() - first - shown.size() : 0;
+    return {i32(place.of(first + behind)),
+            shown,
+            place.joint,
+            place.edge,
+            uchar(place.most ? std::min<size_t>(place.most, 20) : std::min<size_t>(text.size(), 10)),
+            r.in_section && !r.in_footer,
+            r.col_mode && !shown.empty() && std::exchange(r.page_mark_due, u16(0))};
+}
+
+void put(Report& p, const Place& place, string_view segment)
+{
+    run_static& r = p.r;
     if (place.line < 0 || place.line >= r.pg_lines) return;
-    if (place.most && text.size() > place.most && !r.to_csv) text.resize(place.most);  // values have no width
-    const size_t first = std::min(text.find_first_not_of(' '), text.size());           // blanks cover no neighbour
-    text.erase(0, first);
-    if (text.empty()) return;
+    if (place.most && !has_cells(r)) segment = segment.substr(0, place.most);  // values have no width
+    const Text cell = cell_at(r, place, segment);
+    if (cell.text.empty()) return;
     auto* line = reinterpret_cast<char*>(r.pg_buf + 1 + place.line * r.pg_width);
     const string_view there(line, r.pg_width);
-    size_t at = place.of(first);
-    const bool is_record = p.env.pg_flags & (PG_KEEP_BLANKS | PG_PLAIN) || text.starts_with("^^^^");
-    const bool is_marked = !r.col_mode && (r.to_csv || !is_record);
-    if (is_marked) text = with_marks({i32(at), r.to_csv ? trimmed(text) : text, place.joint});  // masks fill up
+    size_t at = size_t(cell.column);
+    const bool is_record = p.env.pg_flags & (PG_KEEP_BLANKS | PG_PLAIN) || cell.text.starts_with("^^^^");
+    const bool is_marked = has_cells(r) || !is_record;
+    string text = is_marked ? with_marks(cell) : string(cell.text);
     const bool is_free =
         !is_marked && at < there.size() && there.substr(at, text.size()).find_first_not_of(' ') == there.npos;
     if (!is_free) at = there.find_last_not_of(' ') + 1;
@@ -109,71 +154,58 @@ struct Cell {
     uchar kind = LEFT;
 };
 
-Cell describe(string_view group, string_view text, i32 before)
+Cell cell_of(const Text& text)
 {
-    Cell cell{before, u32(std::min<size_t>(text.size(), 10)), LEFT};
-    bool placed = false;
-    for (const string& e : elements_of(group)) {
-        const auto take = [&](size_t letters, uchar kind) {
-            if (placed) return;
-            placed = true;
-            cell.position = number(string_view(e).substr(letters));
-            cell.kind = kind;
-        };
-        if (e.empty()) continue;
-        if (is_digit(e[0]))
-            take(0, LEFT);
-        else if (e[0] == 'X' && has_number(e, 1))
-            take(1, LEFT);
-        else if ((e[0] == 'R' || e[0] == 'D') && has_number(e, 1))
-            take(1, text.find('.') != text.npos ? RIGHT | NUMBER : RIGHT);
-        else if (e.starts_with("CN"))
-            take(2, CENTRE);
-        else if (e[0] == 'L' && has_number(e, 1))
-            cell.width = u32(std::clamp(number(string_view(e).substr(1)), 0, 20));
-    }
-    return cell;
+    const bool is_number = text.edge == Edge::right && text.text.find('.') != text.text.npos;
+    const uchar kind = text.edge == Edge::left ? LEFT : text.edge == Edge::right ? RIGHT : CENTRE;
+    return {text.place(), text.least_width,
+            uchar(kind | (is_number ? NUMBER : 0) | (text.in_heading && kind == LEFT ? HEADER : 0))};
 }
 
-// The column of the table that this cell belongs to; 101 = there are too many.
-u32 column_of(run_static& r, Cell cell, bool is_empty)
+// The column of the table that this cell belongs to; 0 = a line further up has none there, 101 = there are too many.
+u32 column_of(run_static& r, const Cell& cell, bool in_heading)
 {
-    if (r.in_section && cell.kind & LEFT) cell.kind |= HEADER;
     const i32 wanted = cell.position + 1;
     for (u32 c = 1; c <= 100; ++c) {
         if (!r.col_pos[c]) {
+            if (r.col_frozen == columns_known) return 0;
             r.col_pos[c] = u16(std::max(wanted, 1));
             r.col_width[c] = u16(cell.width);
-            if (!r.col_kind[c]) r.col_kind[c] = cell.kind;
+            r.col_kind[c] = cell.kind;
             return c;
         }
         if (std::abs(r.col_pos[c] - wanted) > 1 || ((r.col_kind[c] ^ cell.kind) & ALIGNMENT)) continue;
-        if (!r.in_section && (!is_empty || !r.col_kind[c])) r.col_kind[c] = cell.kind;
-        if (!r.col_frozen) r.col_width[c] = u16(std::max<u32>(r.col_width[c], cell.width));
+        if (r.col_frozen == columns_known) return c;
+        if (!in_heading) r.col_kind[c] = cell.kind;
+        r.col_width[c] = u16(std::max<u32>(r.col_width[c], cell.width));
         return c;
     }
     return 101;
 }
 
-string with_column_marks(Report& p, string text)
+// Where nothing stands in this line.
+u32 nearest_column(const run_static& r, const std::vector<u32>& taken, i32 place)
 {
-    run_static& r = p.r;
-    if (!text.starts_with('{')) text = "{{x" + std::to_string(p.env.margin + p.env.col) + "}}" + text;
-    i32 before = 0;
-    for (size_t open = text.find("{{"); open != text.npos; open = text.find("{{", open)) {
-        const size_t close = text.find("}}", open);
-        if (close == text.npos) break;
-        const string_view behind = string_view(text).substr(close + 2);
-        const string_view shown = behind.substr(0, behind.find("{{"));
-        const Cell cell = describe(string_view(text).substr(open + 2, close - open - 2), shown, before);
-        before = cell.position;
-        string mark = "[[x]]";
-        mark[2] = char(column_of(r, cell, shown.find_first_not_of(' ') == shown.npos));
-        if (std::exchange(r.page_mark_due, u16(0))) mark[3] = 'P';
-        text.replace(open, close + 2 - open, mark);
-        open += mark.size();
+    u32 best = 101;
+    for (u32 c = 1; c <= 100 && r.col_pos[c]; ++c) {
+        if (std::find(taken.begin(), taken.end(), c) != taken.end()) continue;
+        if (best > 100 || std::abs(r.col_pos[c] - 1 - place) < std::abs(r.col_pos[best] - 1 - place)) best = c;
     }
-    return text;
+    return best;
+}
+
+string in_columns(run_static& r, string_view line)
+{
+    const std::vector<Text> texts = texts_in(line);
+    std::vector<u32> columns;
+    for (const Text& text : texts) columns.push_back(column_of(r, cell_of(text), text.in_heading));
+    string out;
+    for (size_t i = 0; i < texts.size(); ++i) {
+        if (!columns[i]) columns[i] = nearest_column(r, columns, texts[i].place());
+        const char mark[] = {'[', '[', char(columns[i]), texts[i].begins_sheet ? 'P' : ']', ']'};
+        out += string(mark, sizeof mark) + string(texts[i].text);
+    }
+    return out;
 }
 
 // ---- codes that no file can carry
@@ -218,56 +250,58 @@ void place_in_file(Report& p, string text)
 {
     run_static& r = p.r;
     pg_env& env = p.env;
-    text = without_drawing(text);
     r.dev_font_size = std::max<u16>(env.pg_font_size, 12);
-    Place place{env.margin + env.col, env.line};
-    if (r.col_mode) return put(p, place, with_column_marks(p, std::move(text)));
-    string_view rest = text;
-    while (!rest.empty()) {
-        if (rest.starts_with("{{")) {
-            const size_t close = std::min(rest.find("}}"), rest.size() - 2);
-            const string_view group = rest.substr(2, close - 2);
-            rest.remove_prefix(close + 2);
-            place.most = 0;
-            move(p, group, rest.substr(0, rest.find("{{")), place);
-            continue;
-        }
-        const string_view segment = rest.substr(0, rest.find("{{"));
-        put(p, place, string(segment));
-        place.column += i32(segment.size());
-        place.joint = Joint::goes_on;
-        rest.remove_prefix(segment.size());
-    }
+    each_text(p, without_drawing(text), {env.margin + env.col, env.line},
+              [&p](const Place& place, string_view segment) { put(p, place, segment); });
 }
 
 // Pages that were written for paper have no marks: each text with a place of its own is a cell.
-string as_cells(Report& p, string line)
+static string with_cells(Report& p, const string& line)
 {
-    const run_static& r = p.r;
-    const bool marked = r.to_csv ? has_marks(line) : line.find("[[") != line.npos;
-    if (marked || line.empty()) return line;
-    if (!line.starts_with("{{")) line = "{{0}}" + line;
-    line = without_drawing(line);
-    for (size_t at = line.find("}}{{"); at != line.npos; at = line.find("}}{{")) {  // the last place counts
-        const size_t open = line.rfind("{{", at) + 2, end = line.find("}}", at + 4);
-        if (end == line.npos) break;
-        const string before = line.substr(open, at - open), behind = line.substr(at + 4, end - at - 4);
-        line.replace(open, end - open, r.to_csv ? before + "," + behind : behind + "," + before);
-    }
-    if (!r.to_csv) return with_column_marks(p, line);
+    if (has_marks(line) || line.empty()) return line;
     string cells;
-    string_view rest = line;
-    Place place{0, 0};
-    while (!rest.empty()) {
-        if (const size_t close = rest.find("}}"); rest.starts_with("{{") && close != rest.npos) {
-            const string_view group = rest.substr(2, close - 2);
-            rest.remove_prefix(close + 2);
-            move(p, group, rest.substr(0, rest.find("{{")), place);
-        }
-        const string_view text = rest.substr(0, std::max<size_t>(rest.find("{{"), 1));
-        if (const size_t first = text.find_first_not_of(' '); first != text.npos)
-            cells += with_marks({i32(place.of(first)), trimmed(text)});
-        rest.remove_prefix(text.size());
-    }
+    each_text(p, without_drawing(line), {0, 0}, [&](const Place& place, string_view text) {
+        if (const Text cell = cell_at(p.r, place, text); !cell.text.empty()) cells += with_marks(cell);
+    });
     return cells;
+}
+
+string as_cells(Report& p, const string& line)
+{
+    return p.r.col_mode ? in_columns(p.r, with_cells(p, line)) : with_cells(p, line);
+}
+
+// ---- tables
+
+// Where the columns of a page stand, as its heading has them: in the line with most texts. 0 = it has none. On paper a
+// rule stands below it.
+static u32 heads_of(const std::vector<string>& lines, size_t heading_of_paper)
+{
+    std::vector<Text> heads;
+    for (size_t i = 0; i < lines.size(); ++i) {
+        std::vector<Text> texts = texts_in(lines[i]);
+        if (i >= heading_of_paper) std::erase_if(texts, [](const Text& text) { return !text.in_heading; });
+        if (texts.size() > heads.size()) heads = std::move(texts);
+    }
+    u32 sum = 0;
+    for (const Text& text : heads) sum = (sum ^ u32(text.place() * 4 + i32(text.edge) + 1)) * 16777619u;
+    return sum;
+}
+
+// What stands in which column is known after a look at the whole page. A heading with other columns begins a new table.
+void learn_columns(Report& p, const std::vector<string>& page)
+{
+    run_static& r = p.r;
+    const auto rule = std::find_if(page.begin(), page.end(), [](const string& line) {
+        return !has_marks(line) && (line.find("{{hl") != line.npos || line.find(",hl") != line.npos);
+    });
+    std::vector<string> lines;
+    for (const string& line : page) lines.push_back(with_cells(p, line));
+    const u32 heads = heads_of(lines, rule == page.end() ? 0 : size_t(rule - page.begin()));
+    const bool is_first = r.to_csv ? std::exchange(r.csv_probe, u16(0)) : r.col_frozen == no_table;
+    if (!is_first && (!heads || heads == r.table_heads)) return;
+    if (!is_first) begin_table(r);
+    r.table_heads = heads;
+    if (r.to_csv) return learn_separated(r, lines);
+    for (const string& line : lines) in_columns(r, line);
 }

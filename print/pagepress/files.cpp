@@ -21,6 +21,7 @@ namespace
 struct Cursor {
     i32 column;
     size_t most = string_view::npos;  // characters of the next text
+    Edge edge = Edge::left;
 
     void apply(string_view group, string_view behind)
     {
@@ -37,6 +38,10 @@ struct Cursor {
                 return text.starts_with(letters) && text.size() > letters.size() &&
                        strchr("-.0123456789", text[letters.size()]);
             };
+            if (is("D") || is("R"))
+                edge = Edge::right;
+            else if (is("") || is("X") || is("CN"))
+                edge = is("CN") ? Edge::middle : Edge::left;
             if (is(""))
                 column = number(text);
             else if (is("X"))
@@ -101,7 +106,8 @@ string text_line(const Report& p, string line)
         at.column += i32(text.size());
         text = text.substr(first, text.find_last_not_of(' ') + 1 - first);
         if (place < 0 || u64(place) >= width) return;
-        texts.push_back({i32(place), kept.emplace_back(text), std::exchange(joint, Joint::goes_on)});
+        texts.push_back({i32(place), kept.emplace_back(text), std::exchange(joint, Joint::goes_on),
+                         std::exchange(at.edge, Edge::left)});
     };
     const auto plain_until_code = [](string_view text) {  // without single braces; those behind a backslash are text
         string plain;
@@ -130,7 +136,7 @@ string text_line(const Report& p, string line)
         write(text);
         rest.remove_prefix(used);
     }
-    std::ranges::stable_sort(texts, {}, &Text::column);
+    std::ranges::stable_sort(texts, {}, &Text::place);
     string made = laid_out(texts);
     made.resize(r.page_flags & PG_KEEP_BLANKS ? width : std::min(made.find_last_not_of(' ') + 1, width), ' ');
     return made;
@@ -147,7 +153,7 @@ struct Column {
     i32 start, width;
     uchar kind;
     u32 number;
-    i32 shown = 0;
+    i32 shown = 0, least = 0;
 };
 
 // Room for every column, from left to right, so that no text runs into its neighbour's.
@@ -159,7 +165,8 @@ public:
         run_static& r = p.r;
         for (u32 c = 1; c <= 100 && r.col_pos[c]; ++c)
             columns_.push_back({r.col_pos[c], r.col_width[c], r.col_kind[c], c});
-        for (Column& c : columns_) first_place(c);
+        for (Column& c : columns_) first_place(c), c.least = c.kind & RIGHT ? c.width : 1;
+        for (Column& c : columns_) keep_behind(c);
         std::stable_sort(columns_.begin(), columns_.end(),
                          [](const Column& a, const Column& b) { return a.start < b.start; });
         for (int pass = 0; pass < 6; ++pass) {
@@ -171,7 +178,7 @@ public:
         }
         for (u32 place = 1; place <= columns_.size(); ++place) {
             const Column& c = columns_[place - 1];
-            r.col_width[place] = c.kind & MERGED ? u16(0) : u16(std::clamp(c.shown, 1, 1000));
+            r.col_width[place] = c.kind & MERGED ? u16(0) : u16(std::clamp(c.shown, c.least, 1000));
             r.col_start[c.number] = u16(std::max(c.start, 1));
             r.col_kind[c.number] = c.kind;
             r.col_rank[c.number] = uchar(place);
@@ -189,6 +196,15 @@ private:
             c.start -= 20;
             c.kind |= RESERVED;
         }
+    }
+
+    // Long amounts reach below the heading before theirs.
+    void keep_behind(Column& c) const
+    {
+        const run_static& r = p_.r;
+        for (u32 other = 1; c.kind & RIGHT && other <= 100 && r.col_pos[other]; ++other)
+            if (r.col_kind[other] & RIGHT && r.col_pos[other] < r.col_pos[c.number])
+                c.start = std::max<i32>(c.start, r.col_pos[other] + 1);
     }
 
     i32 distance(size_t i) const  // to the next column that begins further right
@@ -273,7 +289,7 @@ string font_style(const Report& p, const char* indent)
     return html_text(p.env.pg_font) + ";\r" + indent + "font-size:" + std::to_string(p.env.pg_font_size) + ".0pt;\r";
 }
 
-string table_head(const Report& p)
+string file_head(const Report& p)
 {
     const run_static& r = p.r;
     string head =
@@ -301,7 +317,13 @@ string table_head(const Report& p)
     if (!r.to_word) head += "    <x:WorksheetOptions>\r     <x:Panes/>\r    </x:WorksheetOptions>\r";
     head +=
         "   </x:ExcelWorksheet>\r  </x:ExcelWorksheets>\r </x:ExcelWorkbook>\r</xml><![endif]-->\r</head>\r"
-        "<body link=blue vlink=purple>\r"
+        "<body link=blue vlink=purple>\r";
+    return head;
+}
+
+string table_head(const run_static& r)
+{
+    string head =
         "<table x:str border=0 cellpadding=0 cellspacing=0 style='border-collapse:collapse;table-layout:fixed'>\r";
     for (u32 place = 1; place <= 100 && r.col_pos[place]; ++place) {
         const u32 points = r.col_width[place] * 72u / 10;
@@ -425,14 +447,14 @@ void write_out(Report& p, const string& text)
 void write_line(Report& p, string line, MMD*)
 {
     run_static& r = p.r;
-    if (r.col_mode || r.to_csv) line = as_cells(p, std::move(line));
+    if (r.col_mode || r.to_csv) line = as_cells(p, line);
     if (r.col_mode) {
-        if (!r.col_frozen && line.find("[[") != line.npos) {
-            r.col_frozen = 1;
+        if (r.col_frozen != columns_known && line.find("[[") != line.npos) {
+            const bool is_first = std::exchange(r.col_frozen, u16(columns_known)) == no_table;
             Layout layout(p);
-            write_out(p, table_head(p));
+            write_out(p, (is_first ? file_head(p) : "</table>\r") + table_head(r));
         }
-        if (r.col_frozen) line = table_row(r, line);
+        if (r.col_frozen == columns_known) line = table_row(r, line);
     } else if (r.to_csv) {
         line = csv_line(r, line);
     } else {

@@ -65,6 +65,7 @@ void measure_units(Report& p);   // pixels of a column and of a line
 void measure_device(Report& p);  // the same for the destination as it is now
 void refresh_layout(PWS* pws);
 void forget_columns(run_static& r);  // of files with cells
+void begin_table(run_static& r);     // the same behind another one, in the same file
 
 // ---- spool.cpp
 void spool_page(PWS* pws);
@@ -105,27 +106,37 @@ void view_report(Report& p, MMD* scratch);
 
 // ---- columns.cpp: values of files that have cells
 void place_in_file(Report& p, std::string text);
-std::string as_cells(Report& p, std::string line);  // of a line that was made for paper
+std::string as_cells(Report& p, const std::string& line);             // of a line, also when it was made for paper
+void learn_columns(Report& p, const std::vector<std::string>& page);  // from its lines
+enum : ushort { no_table, columns_known, next_table };                // col_frozen
 
 // ---- cells.cpp: the texts of a line in a file. Marks keep each of them with its place until the line is written.
 enum class Joint : char {
-    own_place = 'A',  // a blank at least stands before it
-    item,             // of a report that may join it to the one before
-    goes_on           // directly behind the text before
+    own_place,  // a blank at least stands before it
+    item,       // of a report that may join it to the one before
+    goes_on     // directly behind the text before
 };
+enum class Edge : char { left, right, middle };  // of a text: the one that stands in its column, whatever its length
 struct Text {
     i32 column;
     std::string_view text;
     Joint joint = Joint::own_place;
+    Edge edge = Edge::left;
+    uchar least_width = 0;  // of its column, as the report has it
+    bool in_heading = false, begins_sheet = false;
     i32 end() const { return column + i32(text.size()); }
+    i32 place() const
+    {
+        return edge == Edge::left ? column : edge == Edge::right ? end() - 1 : column + i32(text.size()) / 2;
+    }
 };
 std::string with_marks(const Text& text);
-std::vector<Text> texts_in(std::string_view line);  // by their columns
+std::vector<Text> texts_in(std::string_view line);  // by their places
 std::string laid_out(const std::vector<Text>& texts);
 inline bool has_marks(std::string_view line) { return line.find(char(cell_begin)) != line.npos; }
 
 // ---- separated.cpp: comma-separated values
-void learn_columns(run_static& r, const std::vector<std::string>& lines);  // from a whole page of cells
+void learn_separated(run_static& r, const std::vector<std::string>& lines);  // from a whole page of cells
 std::string csv_line(run_static& r, std::string_view line);
 
 // ---- files.cpp

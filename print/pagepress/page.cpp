@@ -137,13 +137,20 @@ void set_pagesize(u32 l, u32 w)
 
 // ---- the start of a report
 
-void forget_columns(run_static& r)
+void begin_table(run_static& r)
 {
-    r.csv_probe = r.to_csv != 0;
     const auto clear = [](auto& list) { std::fill(std::begin(list), std::end(list), 0); };
     clear(r.csv_start), clear(r.csv_width);
     clear(r.col_pos), clear(r.col_start), clear(r.col_width), clear(r.col_kind), clear(r.col_span), clear(r.col_rank);
-    r.col_frozen = 0;
+    r.col_frozen = next_table;
+}
+
+void forget_columns(run_static& r)
+{
+    begin_table(r);
+    r.col_frozen = no_table;
+    r.csv_probe = r.to_csv != 0;
+    r.table_heads = 0;
 }
 
 void ini_report()

@@ -302,6 +302,22 @@ TEST_F(Pages, ATableHasCellsOfTextAndNumbers)
         EXPECT_NE(text.find(cell), text.npos) << cell << text.substr(text.find("<table"));
 }
 
+// The columns of a table are those of its first page. What stands elsewhere later takes a free one near it.
+TEST_F(Pages, WhatHasNoColumnInATableStaysNearItsPlace)
+{
+    to_file("list.htm");
+    r->col_mode = 1;
+    print("{{x0}}Smith{{r40}}1.00{{r60}}2.00", 0);
+    end_line();
+    rm_rprint(1, 1);
+    print("{{x0}}All{{x38}}paid{{r60}}3.00", 0);
+    end_line();
+    rm_rprint(1, 3);
+    const std::string text = written("list.htm");
+    EXPECT_NE(text.find(">All</td><td class=right-just-num>paid</td><td class=right-just-num x:num>3.00<"), text.npos)
+        << text.substr(text.find("<table"));
+}
+
 // From the viewer, pages that were laid out for paper go into files of cells.
 TEST_F(Pages, PagesMadeForPaperGoIntoTables)
 {

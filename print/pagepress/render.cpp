@@ -339,13 +339,10 @@ void render_page(Report& p, MMD* scratch)
     if (r.to_file) {
         ++r.out_pageno;
         say_progress(p);
-        // What stands in which column is known after a look at the whole page.
-        if (r.col_mode && !r.col_frozen)
-            for (u32 i = 0; i < r.pg_lines; ++i) as_cells(p, line_text(r, i));
-        if (std::exchange(r.csv_probe, u16(0))) {
+        if (r.col_mode || r.to_csv) {
             std::vector<std::string> lines;
-            for (u32 i = 0; i < r.pg_lines && !ends_page(r, i); ++i) lines.push_back(as_cells(p, line_text(r, i)));
-            learn_columns(r, lines);
+            for (u32 i = 0; i < r.pg_lines && !ends_page(r, i); ++i) lines.push_back(line_text(r, i));
+            learn_columns(p, lines);
         }
         if (r.reprint && r.to_word && r.out_pageno > 1) r.page_mark_due = 1;  // a sheet of paper each, as there
         render_lines(p, nullptr, scratch);

@@ -10,17 +10,25 @@ namespace
 struct Value {
     i32 from, to;  // characters of the line, the last one not included
     string_view text;
+    bool ends_there;  // in its column, whatever its length
     i32 shared_with(i32 first, i32 end) const { return std::min(to, end) - std::max(from, first); }  // below 0: apart
 };
 
-// A long one reaches to the next one, not over it.
+// A long one reaches to the next one, not over it: neither takes the other's edge.
 std::vector<Value> values_of(string_view line)
 {
     std::vector<Value> values;
     for (const Text& text : texts_in(line)) {
         const i32 from = text.column + 1;  // 0 is no column
-        if (!values.empty() && from > values.back().from) values.back().to = std::min(values.back().to, from);
-        values.push_back({from, from + std::max(i32(text.text.size()), 1), text.text});
+        Value value{from, from + std::max(i32(text.text.size()), 1), text.text, text.edge == Edge::right};
+        if (!values.empty() && value.from < values.back().to) {
+            Value& before = values.back();
+            if (value.ends_there && (before.ends_there || value.from <= before.from))
+                value.from = std::min(before.to, value.to - 1);
+            else if (value.from > before.from)
+                before.to = value.from;
+        }
+        values.push_back(value);
     }
     return values;
 }
@@ -32,8 +40,8 @@ size_t columns_of(const run_static& r)
     return size_t(std::find(std::begin(r.csv_start), std::end(r.csv_start), 0) - std::begin(r.csv_start));
 }
 
-// The column that begins or ends with a value, else the one that shares most with it, or the nearest. Behind the last
-// one begins another.
+// The column that begins or ends with a value, as this stands in it, else the one that shares most with it, or the
+// nearest. Behind the last one begins another.
 size_t column_of(const run_static& r, const Value& value, size_t first)
 {
     const size_t count = columns_of(r);
@@ -41,9 +49,10 @@ size_t column_of(const run_static& r, const Value& value, size_t first)
     i32 most = 0;
     for (size_t c = first; c < count; ++c) {
         const i32 start = r.csv_start[c], end = start + r.csv_width[c];
-        constexpr i32 begins_there = 20'000, ends_there = 10'000;
-        const i32 shared = value.shared_with(start, end) + (value.from == start ? begins_there : 0) +
-                           (value.to == end ? ends_there : 0);
+        constexpr i32 own_edge = 20'000, other_edge = 10'000;
+        const i32 shared = value.shared_with(start, end) +
+                           (value.from == start ? value.ends_there ? other_edge : own_edge : 0) +
+                           (value.to == end ? value.ends_there ? own_edge : other_edge : 0);
         if (best != count && shared <= most) continue;
         best = c;
         most = shared;
@@ -79,7 +88,7 @@ void learn(run_static& r, const Value& value)
 }  // namespace
 
 // The line with most values tells the columns best; a title goes over several of them.
-void learn_columns(run_static& r, const std::vector<string>& lines)
+void learn_separated(run_static& r, const std::vector<string>& lines)
 {
     std::vector<std::vector<Value>> all;
     for (const string& line : lines) all.push_back(values_of(line));
