@@ -63,7 +63,9 @@ bool list_in_goods(u16 dbcur, MMD* order, const OrderLists& lists, bool listed)
 
 static i64 moved_on(MMD* order, const OrderKind& kind, u16 line)
 {
-    return decimals_in(fdget(order, kind.ordered, line)) - decimals_in(fdget(order, kind.open, line));
+    const uchar *const ordered = fdget(order, kind.ordered, line), *const open = fdget(order, kind.open, line);
+    const i64 whole = is_blank(open) ? decimals_in(ordered) : i64(quantity_in(ordered));  // nothing typed is one piece
+    return whole - decimals_in(open);
 }
 
 i64 came_of(MMD* order, const OrderKind& kind, u16 line)
@@ -447,6 +449,15 @@ static bool is_worded_so(MMD* document, const DocumentSlots& at, const std::stri
     return fdfnd(document, at.description, words.c_str());
 }
 
+static bool has_line_without_words(MMD* document, const DocumentSlots& at)
+{
+    for (u16 line = fdlin(document, at.price); line; --line)
+        if (filed_price(fdget(document, at.price, line)) && !rlget(document, at.item, line) &&
+            is_blank(fdget(document, at.description, line)))
+            return true;
+    return false;
+}
+
 // By its item, which may be one of the category that was ordered, or by its words.
 static bool stands_on(u16 dbcur, MMD* document, DMA item, const std::string& words)
 {
@@ -456,7 +467,7 @@ static bool stands_on(u16 dbcur, MMD* document, DMA item, const std::string& wor
             if (rlget(document, at.item, line) == link) return true;
         return false;
     };
-    if (!item) return !words.empty() && is_worded_so(document, at, words);
+    if (!item) return words.empty() ? has_line_without_words(document, at) : is_worded_so(document, at, words);
     if (names(item)) return true;
     const Record goods(rcredf(dbcur, item, rec::inv::file));
     return goods && names(leader_of(dbcur, goods));

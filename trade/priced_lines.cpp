@@ -471,8 +471,9 @@ bool has_bare_quantity(const Kept& m, u16 quantity, u16 item, u16 words, u16 amo
 
 bool PricedLines::refuses_lines(u16 stack)
 {
+    const u16 worth = on_screen(c_.p_XP) ? c_.p_XP : c_.p_UP;
     return (lines() > most_ && refuse(m_, c_.p_QO, too_many_, most_)) ||
-           has_bare_quantity(m_, c_.p_QO, c_.p_IN, c_.p_DS, c_.p_XP, lines(), stack);
+           has_bare_quantity(m_, c_.p_QO, c_.p_IN, c_.p_DS, worth, lines(), stack);
 }
 
 void PricedLines::give_defaults(u16 line)

@@ -1,6 +1,7 @@
 // Documents, their entries and the lists in which others name them.
 #include "agreement.h"
 #include "../../trade/orders.h"
+#include "layouts.h"
 #include "rec/broker_si.h"
 #include "rec/inv.h"
 #include "rec/job.h"
@@ -269,9 +270,11 @@ static void add_drawn(Drawn& all, const trade::OrderKind& kind, int invoices, in
             if (ordered > 0) item.gone += ordered - typed_quantity(line_of(order, kind.open, line));
         }
     });
+    const int price = document_slots(get_thread_dbcur(), u16(invoices)).price;
     each(u16(invoices), [&](DMA, MMD* invoice) {
         const DMA order = rlget(invoice, order_link, 1);
-        const u16 lines = std::max({fdlin(invoice, moved), rllin(invoice, items), fdlin(invoice, words)});
+        const u16 lines =
+            std::max({fdlin(invoice, moved), rllin(invoice, items), fdlin(invoice, words), fdlin(invoice, price)});
         for (u16 line = 1; order && !is_void(invoice) && line <= lines; ++line)
             if (const auto item = of_kind.find({order, counted_as(rlget(invoice, items, line))}); item != of_kind.end())
                 item->second.invoiced += std::max<i64>(typed_quantity(line_of(invoice, moved, line)), 0);
