@@ -2,6 +2,7 @@
 #include "hay_bills.h"
 #include "billed.h"
 #include "bills.h"
+#include "../document/proposals.h"
 #include "payments.h"
 #include "stacks.h"
 #include "on_file.h"
@@ -125,6 +126,11 @@ void HayBill::enter_number()
     document::enter_number_unless(*this, [this](MMD* filed) {
         return kind.status.of(filed) & kind.state_mask ? "Can't select a debit/credit memo with this screen" : nullptr;
     });
+}
+
+bool HayBill::is_agreed(u16 price, u16 line, i64 of_stack) const
+{
+    return was_typed(price, line) || was_typed(columns_.p_AM, line) || cents_at(price, line) != of_stack;
 }
 
 void HayBill::take_terms(ctext terms)

@@ -69,6 +69,8 @@ protected:
     virtual std::vector<DMA> named() const = 0;  // on the screen, whose parts it is about
     virtual void terms_changed() {}
 
+    // What somebody has said that hay costs, now or when it was filed, is no price of the stack it came from.
+    bool is_agreed(u16 price, u16 line, i64 of_stack) const;
     bool is_paid_at_once() const { return bill_.gblterms.terms_flags & TERMS_CASH; }
     void take_terms(ctext terms);
     BillHead head() const { return {columns_.p_VI, columns_.p_NM}; }

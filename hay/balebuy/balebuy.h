@@ -68,7 +68,7 @@ private:
     void leave_others_stack(u16 line);
     bool is_mixed(bool is_vendor) const;
     void typed(u16 column, u16 line);
-    bool is_agreed(u16 line, DMA source) const;
+    i64 price_of_stacks(u16 line, DMA source) const;
     void price_line(u16 line);
     void follow_amount(u16 line);
     void show_hauling(u16 line);

@@ -13,15 +13,13 @@ namespace balebuy
 
 // ---- Stacks
 
-// What somebody has said that a ton costs, now or when it was filed, is no price of the stack it came from or went to.
-bool HayPurchase::is_agreed(u16 line, DMA source) const
+i64 HayPurchase::price_of_stacks(u16 line, DMA source) const
 {
-    if (was_typed(p_.p_CT, line) || was_typed(p_.p_AM, line)) return true;
-    i64 price = 0;  // as proposed
+    i64 price = 0;
     for (const DMA address : {source, rlget(nullptr, p_.p_TS, line)})
         if (const Record stack(address && !price ? rcred(dbcur, address) : nullptr); stack)
             price = fixget<i32>(stack, rec::stack::ton_price);
-    return cents_at(p_.p_CT, line) != price;
+    return price;
 }
 
 // What the hay costs follows from the stack it is bought from, and only where that says nothing from the one it comes to.
@@ -41,7 +39,7 @@ void HayPurchase::enter_stack()
     const bool has_price = !is_blank(text_of(p_.p_CT, line));
     const i64 price = fixget<i32>(stack, rec::stack::ton_price);
     const bool is_other = is_source && stack->MMD_RCD->RCD_mlDMA != before;
-    if (price && (!has_price || (is_other && !is_agreed(line, before)))) {
+    if (price && (!has_price || (is_other && !is_agreed(p_.p_CT, line, price_of_stacks(line, before))))) {
         put_cents(p_.p_CT, line, price);
         note_proposed(p_.p_CT, line);
         price_line(line);

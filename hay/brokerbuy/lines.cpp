@@ -44,14 +44,14 @@ void Purchase::enter_name()
 
 static i64 ton_price(MMD* stack) { return share(fixget<i32>(stack, rec::bstack::price), pounds_a_ton, 10000); }
 
-// What somebody has said that the line costs, now or when it was filed, is no price of the stack it came from.
-bool Purchase::is_agreed(u16 line, DMA stack_before) const
+bool Purchase::keeps_price(u16 line, DMA stack_before) const
 {
     if (!cents_at(p_.p_AM, line)) return false;
-    if (was_typed(p_.p_AM, line)) return true;
-    if (!stack_before) return own_.record && !was_typed(p_.p_UP, line);  // a new price may have been meant for a ton
-    const Record stack(rcred(dbcur, stack_before));
-    return was_typed(p_.p_UP, line) || (stack && cents_at(p_.p_UP, line) != ton_price(stack));
+    if (stack_before) {
+        const Record stack(rcred(dbcur, stack_before));
+        return is_agreed(p_.p_UP, line, stack ? ton_price(stack) : 0);
+    }
+    return was_typed(p_.p_AM, line) || (own_.record && !was_typed(p_.p_UP, line));  // that may have been meant for a ton
 }
 
 void Purchase::enter_stack()
@@ -67,7 +67,7 @@ void Purchase::enter_stack()
     if (stack && stack->MMD_RCD->RCD_mlDMA != before) {
         set_line(p_.p_DS, line, fdget(stack, rec::bstack::description, 1));
         set_account(p_.p_AC, line, own_.inventory_gl);
-        if (!is_agreed(line, before)) {
+        if (!keeps_price(line, before)) {
             put_cents(p_.p_UP, line, ton_price(stack));
             note_proposed(p_.p_UP, line);
             show_amount(line);
@@ -90,12 +90,18 @@ void Purchase::show_amount(u16 line)
     put_cents(p_.p_AM, line, share(cents_at(p_.p_UP, line), cents_at(p_.p_QR, line), pounds_priced(line)));
 }
 
-// A pound may cost parts of a cent, which its price doesn't show: what the line came to says what was agreed.
+// A pound may cost parts of a cent, which its price doesn't show: what so many pounds came to says what was agreed, until
+// somebody says another price, and whatever the hay is said to weigh meanwhile.
 void Purchase::weigh_amount(u16 line, i64 weight_before)
 {
     const i64 amount = cents_at(p_.p_AM, line);
-    if (pounds_priced(line) != 1 || !amount || !weight_before) return show_amount(line);
-    put_cents(p_.p_AM, line, share(amount, cents_at(p_.p_QR, line), weight_before));
+    if (pounds_priced(line) != 1) return show_amount(line);
+    if (converted_from(p_.p_UP, line).empty() && amount && weight_before)
+        note_converted(p_.p_UP, line, (std::to_string(amount) + " " + std::to_string(weight_before)).c_str());
+    long long agreed = 0, pounds = 0;
+    if (std::sscanf(converted_from(p_.p_UP, line).c_str(), "%lld %lld", &agreed, &pounds) != 2)
+        return show_amount(line);
+    put_cents(p_.p_AM, line, share(agreed, cents_at(p_.p_QR, line), pounds));
 }
 
 void Purchase::show_totals()
