@@ -1,5 +1,5 @@
 // What is typed on the prompts that all screens of records have: number, names, accounts.
-#include "kept.h"
+#include "posted.h"
 #include "rec/name.h"
 #include "rec/screen.h"
 
@@ -135,8 +135,10 @@ void enter_own_day(Kept& m)
     if (is_looked_for(m) || change_refused(m)) return;
     const uchar* const typed = m.pws->G_kout;
     if (!check_date(typed)) return;
-    if (m.pws->G_prompt == m.pmt.p_DT) stodt2000(dttos(typed), m.block.dateS);
+    const bool is_its_date = m.pws->G_prompt == m.pmt.p_DT;  // others, as of delivery, may well be far away
+    if (is_its_date) stodt2000(dttos(typed), m.block.dateS);
     period_date(typed);
+    if (is_its_date) warn_of_year(m.pws, dttos(typed));
 }
 
 void take_days_along(const Kept& m, const std::string& before, std::initializer_list<u16> proposed)
