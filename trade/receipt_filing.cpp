@@ -19,6 +19,18 @@ static bool credits_nobody(Posted& m)
     return false;
 }
 
+// Who types only what came, and files, may have meant the oldest invoices.
+static void tell_unapplied(Receipt& m)
+{
+    const Prompts& p = Receipt::started()->pmt;
+    const bool is_kept = !m.block.record && cmpb(text_of(p.p_DS), unapplied) == 0;
+    for (u16 line = 1; line <= rllin(nullptr, p.p_SI); ++line)
+        if (rlget(nullptr, p.p_SI, line)) return;
+    if (is_kept && owed_by(m, rlget(nullptr, p.p_NM, 0)) > 0)
+        remark(m,
+               "This money is unapplied: it pays no invoice yet.\rOn the receipt, * under Invoice lists what is open.");
+}
+
 bool Receipt::refuses()
 {
     if (Posted::refuses()) return true;
@@ -41,7 +53,9 @@ bool Receipt::refuses()
         pays_balance(*this, own_.custbal) && owed_by(*this, rlget(nullptr, p_.p_NM, 0)) < own_.custbal;
     if (owes_less && stays("?The customer owes less by now - file anyway")) return true;
     if (is_overspent() && stays("?More is applied than was received - file anyway")) return true;
-    return cents_at(p_.p_RA, 0) <= 0 && stays("?Receipt total is less than or equal to zero - file anyway");
+    if (cents_at(p_.p_RA, 0) <= 0 && stays("?Receipt total is less than or equal to zero - file anyway")) return true;
+    tell_unapplied(*this);
+    return false;
 }
 
 static void begin_counter(const Receipt& m)
