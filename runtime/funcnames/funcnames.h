@@ -15,5 +15,6 @@ bool same_letters(std::string_view a, std::string_view b);
 bool parse_when(std::string_view codes, u32& when);  // "fn2,en"
 
 u16 find_screen(std::string_view name);                 // its number, 0 = there is none by that name
-u16 find_screen_titled(std::string_view title);          // by what menu and heading call it
+u16 find_screen_titled(std::string_view title);         // by what menu and heading call it
 std::string choose_screen(std::string_view beginning);  // from a list of those that the user may open; "" = none
+std::string choose_task(const std::vector<std::string>& names, const std::vector<std::string>& titles);

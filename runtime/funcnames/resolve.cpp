@@ -1,5 +1,6 @@
 // A written function becomes the numbers of a function list.
 #include "funcnames.h"
+#include <sstream>
 
 std::string_view trim(std::string_view text)
 {
@@ -88,11 +89,21 @@ bool global_function(std::string_view text, Function& result)
     return false;
 }
 
-// Typed as in the menu, where the beginning of a word will do.
-std::string menu_words(const std::string& text)
+// Typed as in the menu, where the beginning of a word will do. Of several that have the word, one is chosen.
+std::string menu_words(const std::string& text, bool& is_left)
 {
     static const auto menu_task = reinterpret_cast<ctext (*)(ctext)>(krt_find("menu", "menu_task"));
-    return menu_task ? std::string(menu_task(text.c_str()).line()) : std::string();
+    std::istringstream tasks(menu_task ? std::string(menu_task(text.c_str()).whole()) : std::string());
+    std::vector<std::string> names, titles;
+    for (std::string task; std::getline(tasks, task);) {
+        const size_t tab = std::min(task.find('\t'), task.size());
+        names.push_back(task.substr(0, tab));
+        titles.push_back(task.substr(std::min(tab + 1, task.size())));
+    }
+    if (names.size() < 2) return names.empty() ? "" : names[0];
+    const std::string chosen = choose_task(names, titles);
+    is_left = chosen.empty();
+    return chosen;
 }
 
 bool resolve(std::string_view text, Function& result)
@@ -113,8 +124,9 @@ u16 func_resolve(ctext given, u16* source, i16* tile, u32* entry, u32* when, uch
         if (text.empty()) return 0;
     }
     Function result;
-    if (text.empty() || (!resolve(text, result) && !resolve(menu_words(text), result))) {
-        if (!text.empty() && !starts_with_word(text, "when"))
+    bool is_left = false;  // nothing was chosen
+    if (text.empty() || (!resolve(text, result) && !resolve(menu_words(text, is_left), result))) {
+        if (!text.empty() && !is_left && !starts_with_word(text, "when"))
             message(MSGF_WARNING, ("?Task not found: " + text).c_str());
         return 0;
     }

@@ -138,6 +138,11 @@ std::string choose_screen(std::string_view beginning)
         message(MSGF_WARNING, ("?Task not found: " + std::string(beginning) + "*").c_str());
         return {};
     }
+    return choose_task(names, titles);
+}
+
+std::string choose_task(const std::vector<std::string>& names, const std::vector<std::string>& titles)
+{
     dirmap& list = krt_pws()->dirmap;
     std::memset(&list, 0, sizeof list);
     list.flags = DIR_SET_UP;

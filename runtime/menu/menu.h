@@ -14,7 +14,8 @@ bool menu_takes_keys();                                    // false while nobody
 void menu_pointer_left();                                  // it is over another window now
 void menu_empty();                                         // the session has ended
 void menu_open(const std::string& screen);                 // any thread: as if the menu had an entry for it
-ctext menu_task(ctext words);                              // any thread: what the entry called so runs, "" = none
+// Any thread: what the entry called so runs, "" = none. Several: each on a line, with a tab and its name behind it.
+ctext menu_task(ctext words);
 bool menu_at_work();                                       // any thread: something chosen has not yet shown its screen
 #pragma GCC visibility pop
 
