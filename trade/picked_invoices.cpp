@@ -4,6 +4,7 @@
 #include "../document/said.h"
 #include "bills.h"
 #include "layouts.h"
+#include "rec/doc.h"
 #include "rec/item_pi.h"
 #include "rec/item_si.h"
 #include "rec/tj.h"
@@ -99,12 +100,12 @@ std::string OrderPicks::billed_by_hand(const Picked& picked) const
     const u16 ordered = fixget<u16>(order, rec::item_so::date), last = fixget<u16>(order, rec::item_so::last_invoice),
               since = stands && last ? u16(last + 1) : ordered;
     constexpr u16 day = 2;  // column of the index
+    constexpr u16 no_bill = STATUS_VOID | rec::doc::f_credit_memo | rec::doc::f_debit_memo;
     for (Walk his(dbcur, gbl->tjix3[dbcur], kind_of_entry, picked.party()); const DMA at : his) {
         if (items.empty() || his.column<u16>(day) < since) continue;
         const Record entry(rcredf(dbcur, at, gbl->tjfile[dbcur]));
         const Record invoice = entry ? linked(dbcur, entry, rec::tj::document) : Record();
-        if (!invoice || rlget(invoice, rec::item_si::order, 1) || document_status(dbcur, invoice) & STATUS_VOID)
-            continue;
+        if (!invoice || rlget(invoice, rec::item_si::order, 1) || document_status(dbcur, invoice) & no_bill) continue;
         for (u16 line = 1; line <= rllin(invoice, slots.item); ++line)
             if (const DMA item = rlget(invoice, slots.item, line);
                 items.contains(item) && quantity_in(fdget(invoice, slots.quantity, line)) > 0)
