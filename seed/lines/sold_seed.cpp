@@ -353,19 +353,32 @@ static std::vector<SeedMove> shipped_on(u16 dbcur, MMD* order, const std::set<DM
     return shipped;
 }
 
-bool is_charged_beside_seed(u16 dbcur, MMD* order)
+static bool charges_beside_seed(MMD* invoice, DMA order)
 {
     namespace si = rec::seed_si;
-    const auto charges = [&](DMA at) {
-        const Record invoice(rcred(dbcur, at));
-        if (!invoice || !ships_from(invoice, order->MMD_RCD->RCD_mlDMA)) return false;
-        for (u16 line = 1; line <= fdlin(invoice, si::unit_price); ++line)
-            if (!rlget(invoice, si::variety, line) && !is_blank(fdget(invoice, si::unit_price, line))) return true;
-        return false;
-    };
-    const std::set<DMA> invoices = invoices_of(dbcur, links_in(order, so::variety));
-    return std::any_of(invoices.begin(), invoices.end(), charges);
+    if (!invoice || !ships_from(invoice, order)) return false;
+    for (u16 line = 1; line <= fdlin(invoice, si::unit_price); ++line)
+        if (!rlget(invoice, si::variety, line) && !is_blank(fdget(invoice, si::unit_price, line))) return true;
+    return false;
 }
+
+// Where no seed leads to its invoices, they are among its customer's.
+static bool is_charged_on_others(u16 dbcur, MMD* order, const std::set<DMA>& without)
+{
+    std::set<DMA> invoices = invoices_of(dbcur, links_in(order, so::variety));
+    if (!rllin(order, so::variety)) {
+        const u16 sold = TJ_SALES;
+        for (Walk entries(dbcur, gbl->tjix3[dbcur], sold, rlget(order, so::customer, 1)); const DMA at : entries)
+            if (const Record entry(rcredf(dbcur, at, gbl->tjfile[dbcur])); entry)
+                invoices.insert(rlget(entry, rec::tj::document, 1));
+    }
+    return std::ranges::any_of(invoices, [&](DMA at) {
+        return at && !without.contains(at) &&
+               charges_beside_seed(Record(rcredf(dbcur, at, rec::seed_si::file)), order->MMD_RCD->RCD_mlDMA);
+    });
+}
+
+bool is_charged_beside_seed(u16 dbcur, MMD* order) { return is_charged_on_others(dbcur, order, {}); }
 
 static std::vector<i64> ordered_on(MMD* order)
 {
@@ -454,8 +467,18 @@ static bool ship_alone(u16 dbcur, MMD* order, MMD* invoice, const std::vector<Se
     return true;
 }
 
+// Of an order for work alone nothing is left once that was charged.
+static void charge(u16 dbcur, MMD* order, MMD* invoice, DMA gone)
+{
+    const bool is_charged = charges_beside_seed(invoice, order->MMD_RCD->RCD_mlDMA) ||
+                            is_charged_on_others(dbcur, order, {gone, invoice ? invoice->MMD_RCD->RCD_mlDMA : 0});
+    const u16 others = fixget<u16>(order, so::status) & u16(~so::f_closed);
+    fixput<u16>(order, so::status, u16(others | (is_charged ? so::f_closed : 0)));
+}
+
 static void ship(u16 dbcur, MMD* order, MMD* invoice, DMA gone, std::span<const SeedMove> before)
 {
+    if (!rllin(order, so::variety)) return charge(dbcur, order, invoice, gone);
     const u16 lines = std::max(rllin(order, so::variety), fdlin(order, so::quantity));
     for (u16 line = 1; line <= lines; ++line)
         if (is_blank(fdget(order, so::first_ordered, line)))
