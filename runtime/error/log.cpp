@@ -2,7 +2,6 @@
 #include "error.h"
 #include "unseen.h"
 #include <dlfcn.h>
-#include <set>
 
 namespace
 {
@@ -48,12 +47,19 @@ bool comes_or_goes(const PWS* pws) { return !pws->app_handle || pws->G_9control 
 
 // What comes ten times a second while nobody reads it is told once; what no longer holds is taken out.
 i32 untold_lock;
-std::set<std::string>& untold = *new std::set<std::string>;  // lives as long as the last thread
+std::vector<std::string>& untold = *new std::vector<std::string>;  // in their order; lives as long as the last thread
 
 bool still_holds(const std::string& text)
 {
     const LockWord guard(untold_lock);
-    return untold.contains(text);
+    return std::ranges::find(untold, text) != untold.end();
+}
+
+bool has_others_before(const std::string& text)
+{
+    const LockWord guard(untold_lock);
+    const auto place = std::ranges::find(untold, text);
+    return place != untold.end() && place != untold.begin();
 }
 
 struct ToTell {
@@ -63,7 +69,7 @@ struct ToTell {
     ~ToTell()
     {
         const LockWord guard(untold_lock);
-        untold.erase(text);
+        std::erase(untold, text);
     }
 };
 
@@ -81,6 +87,7 @@ bool stays_there(PWS* front, const MMD* box)
 bool tell_in_front(const ToTell& told)
 {
     constexpr u32 patience_ms = 2000;  // many are quiet for a moment, while they look something up
+    while (has_others_before(told.text) && gbl->quit != 3) pause_ms(5);
     const LockWord turn(telling);
     for (u32 quiet_ms = 0; quiet_ms < patience_ms;) {
         PWS* const front = gbl->quit == 3 ? nullptr : gbl->cur_displayPWS.load();
@@ -134,7 +141,8 @@ static void tell_later(u32 flags, const std::string& text)
 {
     {
         const LockWord guard(untold_lock);
-        if (!untold.insert(text).second) return;
+        if (std::ranges::find(untold, text) != untold.end()) return;
+        untold.push_back(text);
     }
     std::unique_ptr<ToTell> given(new ToTell{flags, text});
     if (krt_thread(TRACE_LOOP, nullptr, tell_user, given.get())) given.release();
@@ -158,7 +166,7 @@ void krt_tell_user(ctext text)
 void krt_tell_no_more(ctext text)
 {
     const LockWord guard(untold_lock);
-    untold.erase(std::string(text.whole()));
+    std::erase(untold, std::string(text.whole()));
 }
 
 void write_log(u32 flags, ctext text)
