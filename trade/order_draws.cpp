@@ -22,10 +22,14 @@ namespace
 enum class Fit {
     as_agreed,         // in the same words, and at the same price
     before_as_agreed,  // exactly what the line named when it was invoiced; now it names another one
+    any_as_agreed,     // "any": ordered without saying which serial number, lot or place
     in_words,          // exactly, and under the same description
+    any_in_words,
+    at_price,
+    any_at_price,
     exactly,
     loosely_as_agreed,
-    loosely,   // ordered without saying which serial number, lot or place
+    loosely,   // any of them, or any of its kind
     before,    // the same of what the line named then
     in_place,  // of another one that came back on the same invoice
     none
@@ -92,6 +96,8 @@ struct Sought {  // what a line of an invoice names
     Twin twin;             // which of the same parts of its kit it is
     DMA any_of_kind = 0;   // the item that stands for all of its category
     bool as_part = false;  // sold alone, it was short when its kit went
+    // "Hammer for Store 15" says more than the "Hammer" of another line.
+    std::string ordered_as = {};
     bool is_part() const { return is_kit_part(goods.line_code); }
 };
 
@@ -366,6 +372,11 @@ private:
         Sought sought{invoiced[at], words, twin_on(invoiced, at)};
         const Record item(sought.goods.item ? rcredf(dbcur_, sought.goods.item, rec::inv::file) : nullptr);
         if (item) sought.any_of_kind = leader_of(dbcur_, item);
+        for (u16 line = 1, last = lines(); item && line <= last; ++line) {
+            if (link(kind_.lists.item, line) != sought.goods.item) continue;
+            const std::string own = text_in(record_, kind_.description, line);
+            if (words.starts_with(own) && own.size() > sought.ordered_as.size()) sought.ordered_as = own;
+        }
         sought.as_part = goes_as_part(sought);
         return sought;
     }
@@ -498,16 +509,19 @@ private:
         }
         const bool is_any = item != goods.item;
         if (is_any && (!item || item != sought.any_of_kind)) return Fit::none;
-        const bool in_words = !sought.words.empty() && sought.words.starts_with(ordered_words);
+        const bool in_words = !sought.words.empty() && ordered_words == sought.ordered_as;
         const OrderedParts sold = {goods.serial, goods.lot, goods.place};
         OrderedParts ordered;
         for (size_t i = 0; i < ordered.size(); ++i) ordered[i] = link(kind_.lists.parts[i], line);
         const std::optional<OrderedParts> parts = was_renamed_ ? drawn_as(record_, kind_, line) : std::nullopt;
         const Same now = same_parts(ordered, sold), before = parts ? same_parts(*parts, sold) : Same::no;
-        const bool is_it = !is_any && now == Same::exactly;
-        if (is_it && at_price && in_words) return Fit::as_agreed;
+        const bool is_it = now == Same::exactly, may_be_it = !is_any && now != Same::no;
+        if (may_be_it && is_it && at_price && in_words) return Fit::as_agreed;
         if (before == Same::exactly && at_price) return Fit::before_as_agreed;
-        if (is_it) return in_words ? Fit::in_words : Fit::exactly;
+        if (may_be_it && in_words && at_price) return Fit::any_as_agreed;
+        if (may_be_it && in_words) return is_it ? Fit::in_words : Fit::any_in_words;
+        if (may_be_it && at_price) return is_it ? Fit::at_price : Fit::any_at_price;
+        if (may_be_it && is_it) return Fit::exactly;
         if (now != Same::no) return at_price ? Fit::loosely_as_agreed : Fit::loosely;
         if (before != Same::no) return Fit::before;
         return !is_any && came_back_.contains(goods.item) ? Fit::in_place : Fit::none;
