@@ -336,6 +336,16 @@ void PricedLines::warn_of_shortage(MMD* item, Quantity quantity)
     message(MSGF_ATTENTION | MSGF_TIMED, "Insufficient quantity on hand");
 }
 
+i64 PricedLines::tax_by_rate() const
+{
+    SalesTotals totals;
+    for (u16 line = 1; line <= fdlin(nullptr, c_.p_XP); ++line)
+        if (text_of(c_.p_TX, line)[0] == 'Y') totals.taxable += cents_at(c_.p_XP, line);
+    return totals.tax(terms_.tax_rate);
+}
+
+bool PricedLines::copies_typed_tax(i64 tax) const { return std::abs(tax - tax_by_rate()) > 1; }
+
 // ---- Lines among others
 
 static std::array<LineRun, 2> filled_columns(const kept_static& block, const sales_pmt& c)

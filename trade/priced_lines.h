@@ -108,6 +108,8 @@ protected:
     void show_one_time_address(u16 address, u16 shown) const;  // of who has no name on file
     Record item_at(u16 line) const;
     SalesTotals screen_totals();
+    i64 tax_by_rate() const;               // on what stands on the lines
+    bool copies_typed_tax(i64 tax) const;  // before the terms read that of the copy: it stays
     bool refuses_parts_alone();  // of a kit of which none goes, and the user wants it otherwise
 
     // The price column shows two or four decimals; all computing is done with four.

@@ -100,7 +100,6 @@ public:
     void show_line_cost(), change_column(), stay_in_line(), show_box_totals();
     void compute_line(u16 line);
     void show_cost();
-    i64 tax_by_rate() const;  // on what stands on the lines
     void show_totals(bool tax_typed);
 
     // What till, cards, outline and supply ask of it

@@ -242,7 +242,7 @@ void Invoice::keep_copy()
         take_terms(agreed_terms(customer(), own_.company_defaults).c_str());
     if (!is_paid_at_once()) show_cash_account();
     show_due();
-    const bool was_typed = std::abs(cents_at(p_.p_TA, 0) - tax_by_rate()) > 1;
+    const bool was_typed = copies_typed_tax(cents_at(p_.p_TA, 0));
     if (!keeps_rate_)
         own_.terms.read_tax_of_copy(dbcur, rlget(nullptr, p_.p_NM, 0), rlget(nullptr, p_.p_ST, 0),
                                     dttos(text_of(p_.p_DT)));

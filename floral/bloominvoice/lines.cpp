@@ -149,14 +149,6 @@ i64 Invoice::still_open() const
 // A card that is still to be charged has paid nothing yet, and one that was charged pays no more because more is sold.
 bool Invoice::pays_by_terms() const { return is_paid_at_once() && !till.is_authorized() && !till.charged_on_file(); }
 
-i64 Invoice::tax_by_rate() const
-{
-    i64 taxable = 0;
-    for (u16 line = 1; line <= fdlin(nullptr, p_.p_XP); ++line)
-        if (text_of(p_.p_TX, line)[0] == 'Y') taxable += cents_at(p_.p_XP, line);
-    return share(taxable, own_.terms.tax_rate, 1'000'000);
-}
-
 void Invoice::show_totals(bool tax_typed)
 {
     const auto sale = named_under_credit();

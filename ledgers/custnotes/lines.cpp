@@ -153,11 +153,8 @@ void CustomerMemo::shown()
 void CustomerMemo::keep_copy()
 {
     forget_cost_of_deleted(p_.p_KT);
-    const i64 tax = cents_at(p_.p_TA, 0);
-    show_totals();
-    const bool was_typed = std::abs(cents_at(p_.p_TA, 0) - tax) > 1;
+    const bool was_typed = copies_typed_tax(cents_at(p_.p_TA, 0));
     own_.terms.read_tax_of_copy(dbcur, rlget(nullptr, p_.p_NM, 0), 0, dttos(text_of(p_.p_DT)));
-    if (was_typed) put_cents(p_.p_TA, 0, tax);
     show_totals(was_typed);
 }
 
