@@ -2,6 +2,7 @@
 #include "custnotes.h"
 #include "../../document/proposals.h"
 #include "../../trade/party_heads.h"
+#include "../../trade/sold.h"
 #include "rec/ar.h"
 #include "rec/company.h"
 #include "rec/doc.h"
@@ -187,6 +188,12 @@ bool CustomerMemo::refuses()
         if (cents_at(p_.p_HC, line) < 0) return refuse(*this, p_.p_HC, "Negative cost encountered (SI)", line);
     const std::vector<Goods> before = own_.record && has_effect() ? goods_on_file() : std::vector<Goods>();
     if (!own_.is_debit && refuses_spent_credit(before)) return true;
+    std::vector<Goods> now;
+    for (u16 line = 1, last = before.empty() ? u16(0) : lines(); line <= last; ++line) now.push_back(goods_at(line));
+    if (!user_spends_again(before, now)) {  // what it gave back to a certificate
+        pws->G_control |= GC_STAY;
+        return true;
+    }
     if (!exceeds_limit() || user_agrees("?Customer exceeds credit limit - file anyway")) return false;
     go_to(pws, p_.p_NM);
     return true;
@@ -195,6 +202,7 @@ bool CustomerMemo::refuses()
 bool CustomerMemo::objects(document::Fate fate)
 {
     if (fate == document::Fate::unvoided && !own_.is_debit && refuses_spent_credit({})) return true;
+    if (fate != document::Fate::unvoided && has_effect() && !user_spends_again(goods_on_file(), {})) return true;
     return Memo::objects(fate);
 }
 
