@@ -44,7 +44,8 @@ seed::Drawn SeedBill::drawn_by(MMD* bill) const
         std::vector<seed::SeedDraw>& lines = drawn[order];  // which lists the invoice also when nothing came on it
         const bool is_tax = !variety && words.find(" commission tax @ ") != words.npos;
         const i64 quantity = flags_on(bill, line) & receives_nothing ? Quantity() : received_on(bill, line);
-        if (!quantity || is_tax || (!variety && words.empty())) continue;
+        const bool is_empty = !variety && words.empty() && is_blank(fdget(bill, pi::unit_price, line));
+        if (!quantity || is_tax || is_empty) continue;
         Measure in = seed::measure_in(bill, pi::unit, pi::package, line);
         const bool is_live = !is_blank(fdget(bill, pi::pls_mark, line));
         in.live = s8btd(fdget(bill, pi::pls_factor, line));

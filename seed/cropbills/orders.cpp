@@ -131,7 +131,7 @@ void SeedBill::take_lines(MMD* order)
                 return true;
         return false;
     };
-    const u16 last = std::max(fdlin(order, po::open_quantity), fdlin(order, po::description));
+    const u16 last = seed::lines_on(order);
     u16 line = first;
     for (u16 from = 1; from <= last; ++from) {
         if (!seed::is_line_open(order, from) || (wanted.variety ? !std::ranges::count(its, from) : is_billed(from)))

@@ -20,6 +20,12 @@ namespace po = rec::seed_po;
 using trade::quantity_in;
 using trade::quantity_text;
 
+u16 lines_on(MMD* order)
+{
+    return std::max({fdlin(order, po::open_quantity), fdlin(order, po::description), fdlin(order, po::unit_cost),
+                     rllin(order, po::variety)});
+}
+
 namespace
 {
 
@@ -129,6 +135,12 @@ bool ships_on(MMD* order, u16 line, const std::string& ship_date)
     return day ? day == dttos(ship_date.c_str()) : its == ship_date;
 }
 
+bool says_something(MMD* order, u16 line)  // what it costs will do
+{
+    return rlget(order, po::variety, line) || !is_blank(fdget(order, po::description, line)) ||
+           !is_blank(fdget(order, po::unit_cost, line));
+}
+
 enum class Fit { no, wrong_lot, wrong_date, yes };
 
 class Drawing
@@ -156,7 +168,7 @@ public:
         matched_ = uncounted_ = 0;
         variety_.reset(line.seed.variety ? rcredf(dbcur_, line.seed.variety, rec::variety::file) : nullptr);
         lot_.reset(line.seed.lot ? rcredf(dbcur_, line.seed.lot, rec::lot::file) : nullptr);
-        if (!line.seed.variety && (by_ == Draws::receipt || line.words.empty())) return;
+        if (!line.seed.variety && (by_ == Draws::receipt || (line.words.empty() && !line.line))) return;
         if (by_ == Draws::receipt && lot_ && CheckFlagString(fdget(lot_, rec::lot::codes, 1), "PRD")) {
             return tell("Production Lot - contract quantity won't be affected");
         }
@@ -261,10 +273,7 @@ public:
     DrawResult result;
 
 private:
-    u16 lines() const
-    {
-        return std::max({fdlin(order_, po::open_quantity), fdlin(order_, po::description), rllin(order_, po::variety)});
-    }
+    u16 lines() const { return lines_on(order_); }
     i64 ordered(u16 line) const { return quantity_in(fdget(order_, po::ordered, line)); }
     i64 open(u16 line) const { return quantity_in(fdget(order_, po::open_quantity, line)); }
     i64 beyond(u16 line) const { return trade::decimals_in(fdget(order_, po::beyond, line)); }
@@ -417,7 +426,8 @@ private:
             return Fit::wrong_lot;
         }
         if (by_ == Draws::order && !turn.any_date && !ships_on(order_, line, line_->ship_date)) return Fit::wrong_date;
-        return variety || text_in(order_, po::description, line) == line_->words ? Fit::yes : Fit::no;
+        const bool is_worded_so = !line_->words.empty() && text_in(order_, po::description, line) == line_->words;
+        return variety || is_worded_so ? Fit::yes : Fit::no;
     }
 
     // ---- How much
@@ -765,7 +775,8 @@ private:
         const u16 last = by_ == Draws::order ? fdlin(order_, po::ordered) : lines();
         const bool has_seed = rllin(order_, po::variety) != 0;
         for (u16 line = 1; line <= last; ++line) {
-            if (CheckFlagString(fdget(order_, po::line_codes, line), "C")) continue;  // given up
+            if (CheckFlagString(fdget(order_, po::line_codes, line), "C") || !says_something(order_, line))
+                continue;  // given up, or empty
             const bool counts = by_ == Draws::order || !has_seed || rlget(order_, po::variety, line) ||
                                 (by_ == Draws::receipt && !is_blank(fdget(order_, po::open_quantity, line)));
             if (counts && (open(line) > 0 || (by_ == Draws::receipt && beyond(line)))) return false;
@@ -894,8 +905,7 @@ u16 number_of(MMD* order, u16 line)
 
 u16 line_numbered(MMD* order, u16 number)
 {
-    const u16 last =
-        std::max({fdlin(order, po::open_quantity), fdlin(order, po::description), rllin(order, po::variety)});
+    const u16 last = lines_on(order);
     for (u16 line = 1; line <= last; ++line)
         if (own_number(order, line) == number) return line;
     for (u16 line = 1; line <= last; ++line)
@@ -905,14 +915,14 @@ u16 line_numbered(MMD* order, u16 number)
 
 bool is_line_open(MMD* order, u16 line)
 {
-    return quantity_in(fdget(order, po::open_quantity, line)) > 0 &&
+    return quantity_in(fdget(order, po::open_quantity, line)) > 0 && says_something(order, line) &&
            !CheckFlagString(fdget(order, po::line_codes, line), "C");
 }
 
 bool has_open_lines(MMD* order)
 {
     const bool has_seed = rllin(order, po::variety) != 0;
-    for (u16 line = std::max(fdlin(order, po::open_quantity), fdlin(order, po::description)); line; --line)
+    for (u16 line = lines_on(order); line; --line)
         if (is_line_open(order, line) && (!has_seed || rlget(order, po::variety, line))) return true;
     return false;
 }

@@ -58,6 +58,7 @@ void draw_as_typed(SeedDraw& line);  // live seed that is filed in bulk: ten bag
 u16 number_of(MMD* order, u16 line);
 u16 line_numbered(MMD* order, u16 number);  // 0: there is none
 
+u16 lines_on(MMD* order);  // how many lines it has
 bool is_line_open(MMD* order, u16 line);
 bool has_open_lines(MMD* order);  // other than words and charges beside its seed
 enum class Lines : u8 { all, open };
