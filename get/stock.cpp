@@ -805,6 +805,26 @@ bool take_rest_of_kit(const Move& m, MMD* kit, __int128 more, u16 depth = 0)
     return false;
 }
 
+// Other work stays on the account of its kit.
+bool has_only_own_accounts(const Move& m, MMD* kit, u16 depth = 0)
+{
+    for (const Moved& one : parts_of(m, kit, one_piece)) {
+        const Record part(depth < deepest_kit ? rcredf(m.dbcur, one.item, gbl->invfile[m.dbcur]) : nullptr);
+        if (!part) continue;
+        const bool is_kit = rllin(part, rec::inv::part);
+        if (is_kit ? !has_only_own_accounts(m, part, u16(depth + 1)) : !krt_link_on_file(part, rec::inv::accounts, 1))
+            return false;
+    }
+    return true;
+}
+
+// In a kit of nothing but work the last one takes it: it would else stay on the kit's account, where no goods stand.
+void leave_rest_to_work(const Move& m, MMD* kit, __int128 more)
+{
+    if (!m.moved || m.moved->empty() || !m.moved->back().is_work || !has_only_own_accounts(m, kit)) return;
+    m.moved->back().cost_of_sales -= divided(more, i64(one_cent));
+}
+
 // A kit is posted in one, perhaps at another price than its parts cost: they share that by what they cost now.
 std::optional<i64> move_kit(Move m, MMD* kit, i64 change, std::optional<i64> comes_back_at)
 {
@@ -835,7 +855,7 @@ std::optional<i64> move_kit(Move m, MMD* kit, i64 change, std::optional<i64> com
     const std::optional<i64> cost = compose_parts(m, kit, change);
     if (!cost || whole.shared) return cost;
     const __int128 rest = posted_for(whole, has_own_price ? m.kit_cost : *cost, change) - shared;
-    if (rest) take_rest_of_kit(m, kit, rest);
+    if (rest && !take_rest_of_kit(m, kit, rest)) leave_rest_to_work(m, kit, rest);
     return is_marked_up ? m.kit_cost_now : *cost;  // what the markup was put on; the same part twice may cost less
 }
 
