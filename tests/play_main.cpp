@@ -172,6 +172,9 @@ void Day::company(std::string_view rest)
     for (std::string_view how; !(how = word(rest)).empty();)
         (how == "on" ? display : how == "after" ? steps : user_) = word(rest);
     books_.forget();
+    // The other stations have the former company open, and would come upon this one under its name.
+    if (system_ == stations_[""].get())
+        std::erase_if(stations_, [](const auto& place) { return !place.first.empty(); });
     system_->copy_company(name, display);
     if (!steps.empty()) system_->let_work(steps);
     system_->start();
