@@ -5,3 +5,8 @@
 
 constexpr u16 proposals_of(u16 column) { return u16(column + 1000); }
 constexpr char said_by_typing = '\x01';
+
+#pragma GCC visibility push(default)
+// What is taken now changes a line further up: somebody goes on where he had left off, and not along that line.
+extern "C" bool puts_line_right();
+#pragma GCC visibility pop

@@ -1,6 +1,7 @@
 // The screen engine: workspaces, screens and their prompts, the functions that screens name, and all painting.
 #include "exports.h"
 #include "internal.h"
+#include "proposals.h"
 
 // The colour screen: one line of it was changed, or a scheme was named for all.
 static void color_changed()
@@ -67,16 +68,15 @@ static void go_on()
         return;
     }
     if (!list && action(here) & PA_BY_LINE && has_words(fdget(nullptr, here, line))) return;
-    // Whoever puts right how many of an item he has typed there are goes on with the next one.
+    if (stays_in_line && !begins_line && puts_line_right()) return;
+    if (pws->G_control & GC_CHANGED) _did_it_change();  // while the cursor stands where something was typed
+    pws->G_control |= GC_STAY;
+    // Who says how many of an item he has typed there are, too.
     const bool is_typed =
         stays_in_line && !begins_line && action(here) & PA_NUMBER && rlget(nullptr, to, line) && was_typed(to, line);
-    const bool is_changed = pws->G_control & GC_CHANGED;
-    if (is_changed) _did_it_change();  // while the cursor stands where something was typed
-    if (is_changed && stays_in_line && !begins_line && return_to_next_line(pws, here, line)) return;
-    const u16 first = is_typed ? first_typed(pws, list, line) : u16(0);
-    pws->G_prompt = first ? first : to;
-    pws->G_fldlin = !stays_in_line || first ? line_to_type(pws->G_prompt) : begins_line ? u16(line + 1) : line;
-    pws->G_control |= GC_STAY;
+    if (is_typed) return begin_next_line(pws);
+    pws->G_prompt = to;
+    pws->G_fldlin = !stays_in_line ? line_to_type(to) : begins_line ? u16(line + 1) : line;
 }
 
 // What is left empty has another next step: a vendor without a number gets his address, seed may be named by its order.
@@ -226,5 +226,6 @@ static const krt_export table[] = {
     SERVICE(137, hot_spot_onoff),
     SERVICE(138, prepare_thread_screen),
     SERVICE(139, line_to_type),
+    SERVICE(140, puts_line_right),
 };
 EXPORTS("screen", 81, 81, table)

@@ -115,10 +115,11 @@ void copy_line(PWS* pws, bool whole_row);
 
 // moves.cpp
 bool was_typed(u16 column, u16 line);                      // by somebody, whatever is left there
-u16 first_typed(const PWS* pws, u16 list, u16 line);       // column
-bool return_to_next_line(PWS* pws, u16 column, u16 line);  // from what was put right there
-void lead_below(PWS* pws, u16 column, u16 line, bool is_changed);
-void note_how_far(PWS* pws);  // somebody has typed the last line of a list
+void note_entry(PWS* pws);                                 // what somebody has typed, before it is taken
+void note_place(PWS* pws);                                 // where the cursor waits for the next input
+void begin_next_line(PWS* pws);
+void take_out_line(PWS* pws);
+bool takes_out_next(PWS* pws);
 void screen_keys(PWS* pws);   // from the way the input ended to the next place of the cursor
 u16 nearest_prompt_horz(PWS* pws, bool right);
 u16 nearest_prompt_vert(PWS* pws, bool down);

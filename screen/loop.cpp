@@ -700,7 +700,7 @@ bool Loop::act_on_exit()
         case EXIT_ESC:
             return fixget<u16>(pws->screenMMD, rec::screen::flags) & SCRREC_NO_ESC;
         case EXIT_DELETE_LINE:
-            delete_line(pws);
+            take_out_line(pws);
             break;
         case EXIT_SPLIT_LINE:
             split_line(pws);
@@ -760,6 +760,7 @@ Loop::turn Loop::take_turn()
     skip = false;
     if (stopped()) return LEAVE;
     read_line();
+    note_place(pws);
     if (!pws->skip_input_once) {
         if (input() == LEAVE_SCREEN) return LEAVE;
         if (pws->G_action == EXIT_NOTHING && carry_out_work(pws)) return NEXT;
@@ -777,20 +778,16 @@ Loop::turn Loop::take_turn()
     paged_exit();
 
     const bool above = means_line_above(pws);
-    if (above) {
-        --pws->G_fldlin;
+    if (above) --pws->G_fldlin;
+    if (above || takes_out_next(pws)) {
         read_line();
         cpn(pws->G_kout, pws->G_old_kout, 2049);
     }
     quit_heard = is_closing();
-    const Place typed_at = here();
-    const bool is_changed = changed();
-    note_how_far(pws);
+    note_entry(pws);
     const bool half_typed = changed() && opens_task_line();  // it is looked up when it is complete
     if ((!half_typed && !run_lists()) || has(pws->G_control, GC_LEAVE)) return LEAVE;
     typing.functions_ran(pws);
-    if (!pws->stopfuncs && pws->G_action == EXIT_ENTER && !has(pws->G_control, GC_LEAVE))
-        lead_below(pws, typed_at.prompt, typed_at.line, is_changed);
     if (pws->stopfuncs) pressed_button = 0;  // an entry that was held back keeps a button from acting, too
     if (clicked.prompt) go(std::exchange(clicked, {}));
     clear(pws->G_2control, GC2_FILLED_BY_LIST);

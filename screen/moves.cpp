@@ -9,12 +9,24 @@ constexpr int most_tries = 500, most_wraps = 5;
 // A screen painted on the way must not move the cursor a second time.
 static thread_local PWS* moving;
 
-// How far somebody has come on the last line of a list; 0 = that is complete, as all are that he has gone on from.
+// Where somebody goes on typing, behind all that he has typed, while he looks at that or puts it right.
 static thread_local struct {
     const PWS* on;
-    u16 column, complete;
-    bool is_there;  // still: what opens below it came with it
-} half_typed;
+    u16 column, first;  // where the cursor waited, and where it had come to that line
+    bool is_begun;      // something is typed on that line: the last one that he has
+    bool is_filled;     // there, too, and he has left it in another way than by Enter
+} typing_on;
+
+// What the last input did to the lines.
+static thread_local struct {
+    u16 column, line;
+    bool goes_on, puts_right;
+} entry;
+
+// Whoever has taken out a line further up may take out the next one, too.
+static thread_local struct {
+    u16 column, line, back_column, back_line;
+} taken_out;
 
 // The prompt's attributes as they hold now: what was hidden or shown since the screen was loaded counts.
 static u64 word_of(const PWS* pws, u32 prompt)
@@ -114,7 +126,7 @@ static u16 next_to_type(const PWS* pws, u16 list, u16 line)
 }
 
 // Where that line was begun.
-u16 first_typed(const PWS* pws, u16 list, u16 line)
+static u16 first_typed(const PWS* pws, u16 list, u16 line)
 {
     return first_column(pws, list,
                         [&](u16 column) { return !(word_of(pws, column) & PA_SKIP) && was_typed(column, line); });
@@ -126,68 +138,134 @@ static bool is_new_line(const PWS* pws, u16 list, u16 line)
     return first_typed(pws, list, line) && !is_filed_line(pws, list, line);
 }
 
+// The last one from there on. A kit's parts came with it.
+static u16 last_new_line(const PWS* pws, u16 list, u16 line)
+{
+    u16 last = u16(next_to_type(pws, list, u16(line + 1)) - 1);
+    while (last > line && !is_new_line(pws, list, last)) --last;
+    return last;
+}
+
+// The one from there on that somebody has begun and not left behind, 0 = none.
+static u16 begun_line(const PWS* pws, u16 list, u16 line)
+{
+    if (typing_on.on != pws || !typing_on.is_begun || group_of(pws, typing_on.column) != list) return 0;
+    const u16 last = last_new_line(pws, list, line);
+    return last && is_new_line(pws, list, last) ? last : u16(0);
+}
+
+// Then the cursor is there again.
+bool takes_out_next(PWS* pws)
+{
+    const auto [column, line, back_column, back_line] = taken_out;
+    if (pws->G_action != EXIT_DELETE_LINE || !line || pws->G_prompt != back_column || pws->G_fldlin != back_line ||
+        cmpb(pws->G_kout, pws->G_old_kout))
+        return false;
+    pws->G_prompt = column;
+    pws->G_fldlin = line;
+    return true;
+}
+
 // Before what was typed is taken: it may open other lines.
-void note_how_far(PWS* pws)
+void note_entry(PWS* pws)
+{
+    const bool is_changed = has(pws->G_control, GC_CHANGED), takes_out = pws->G_action == EXIT_DELETE_LINE;
+    if (is_changed) taken_out = {};
+    const u16 column = pws->G_prompt, line = pws->G_fldlin, list = group_of(pws, column);
+    entry = {column, line, pws->G_action == EXIT_ENTER || pws->G_action == EXIT_NEXT, false};
+    if (!list) return;
+    const bool fills_in = is_changed && !takes_out && !has_words(pws->G_old_kout);
+    const bool is_on_it = begun_line(pws, list, line) == line;
+    const bool is_there = !is_typed_line(pws, list, line) ? last_new_line(pws, list, line) == line
+                          : fills_in ? is_on_it || (typing_on.on == pws && column == typing_on.first)
+                                     : is_on_it && column == typing_on.column;
+    if (!is_there)
+        entry = {column, line, false,
+                 is_changed && !is_filed_line(pws, list, line) &&
+                     (first_typed(pws, list, line) || last_new_line(pws, list, line) > line)};
+    else if (entry.goes_on)
+        typing_on.is_begun = false;  // what opens below it comes with it
+    else if (is_changed && has_text(column, line))
+        typing_on = {pws, column, typing_on.on == pws ? typing_on.first : u16(0), true, true};
+}
+
+bool puts_line_right() { return entry.puts_right; }
+
+// The cursor waits.
+void note_place(PWS* pws)
 {
     const u16 column = pws->G_prompt, line = pws->G_fldlin, list = group_of(pws, column);
-    half_typed.is_there = list && !is_typed_line(pws, list, u16(line + 1));
-    if (!half_typed.is_there) return;
-    const bool is_begun = (has(pws->G_control, GC_CHANGED) && has_text(column, line)) || is_typed_line(pws, list, line);
-    if (!is_begun)
-        half_typed = {pws, 0, u16(line - 1), true};
-    else if (half_typed.on != pws || line > half_typed.complete)
-        half_typed = {pws, column, 0, true};
+    const bool goes_on = std::exchange(entry.goes_on, false);
+    if (!list || last_new_line(pws, list, line) != line) return;
+    const bool is_begun = is_typed_line(pws, list, line);
+    if (is_begun ? !goes_on : pws->exit_key != EXIT_ENTER && pws->exit_key != EXIT_NEXT) return;
+    const bool is_same_line =
+        typing_on.on == pws && group_of(pws, typing_on.column) == list && (is_begun || !typing_on.is_begun);
+    typing_on = {pws, column, is_same_line ? typing_on.first : column, is_begun, false};
 }
 
-// What the last line still lacks from there on, and the one above has.
-static u16 left_off(const PWS* pws, u16 list, u16 above, u16 last)
+// Behind that line somebody goes on with the one that he has begun, or with the next one: in that column, or where he was.
+static void go_on_below(PWS* pws, u16 list, u16 line, u16 column)
 {
-    const u16 from = half_typed.on == pws && !half_typed.is_there ? half_typed.column : u16(0);
-    if (!from || group_of(pws, from) != list) return 0;
-    return first_column(pws, list, [&](u16 column) {
-        return record_of(pws, column)->value_box.x >= record_of(pws, from)->value_box.x && has_text(column, above) &&
-               !has_text(column, last);
-    });
+    const u16 next = next_to_type(pws, list, u16(line + 1)), begun = begun_line(pws, list, line);
+    u16 to = begun && (begun > line || !column) ? typing_on.column : u16(0);
+    if (to && typing_on.is_filled)  // what the line still lacks, and the one above has
+        to = first_column(pws, list, [&](u16 other) {
+            return record_of(pws, other)->value_box.x > record_of(pws, typing_on.column)->value_box.x && begun > 1 &&
+                   has_text(other, u16(begun - 1)) && !has_text(other, begun);
+        });
+    pws->G_fldlin = to ? begun : next;
+    if (!to) to = column;
+    if (!to && typing_on.on == pws && group_of(pws, typing_on.column) == list)
+        to = typing_on.is_begun ? typing_on.first : typing_on.column;
+    if (!to) to = first_typed(pws, list, last_new_line(pws, list, line));
+    if (to || group_of(pws, pws->G_prompt) != list) pws->G_prompt = to ? to : list;
 }
 
-// Behind that line somebody goes on where he left off, or with the next one. Without a column that begins as the last did.
-static bool go_on_below(PWS* pws, u16 list, u16 line, u16 column)
+// Whoever has put something right is done with it.
+static void go_back(PWS* pws, u16 list, u16 line)
 {
-    const u16 next = next_to_type(pws, list, u16(line + 1));
-    u16 last = u16(next - 1);
-    while (last > line && !is_new_line(pws, list, last)) --last;
-    const u16 lacking = last > line ? left_off(pws, list, line, last) : u16(0);
-    if (!lacking && !column && last > line) column = first_typed(pws, list, last);
-    if (!lacking && !column) return false;
-    pws->G_prompt = lacking ? lacking : column;
-    pws->G_fldlin = lacking ? last : next;
-    return true;
+    const u16 left = typing_on.on == pws ? group_of(pws, typing_on.column) : u16(0);
+    go_on_below(pws, left ? left : list, left && left != list ? u16(0) : line, 0);
+    entry = {0, 0, true, false};
 }
 
-// Whoever puts something right above the last line that he has typed is done with it.
-bool return_to_next_line(PWS* pws, u16 column, u16 line)
+void begin_next_line(PWS* pws)
 {
-    const u16 list = group_of(pws, column);
-    const bool is_put_right = has_words(pws->G_old_kout) && cmpb(fdget(nullptr, column, line), pws->G_old_kout);
-    if (!list || !is_put_right || !is_new_line(pws, list, line) || !go_on_below(pws, list, line, 0)) return false;
-    set(pws->G_control, GC_STAY);
-    return true;
+    const u16 line = pws->G_fldlin, list = group_of(pws, pws->G_prompt);
+    const bool is_known = typing_on.on == pws && group_of(pws, typing_on.first) == list;
+    go_on_below(pws, list, line, is_known ? typing_on.first : first_typed(pws, list, line));
 }
 
-// A function may have led on to the next line, which would give way to what is typed there. In that line it knows best.
-void lead_below(PWS* pws, u16 column, u16 line, bool is_changed)
+// The cursor has been led there from what was typed in that column, by its function or else along the screen. The next
+// line would give way to what is typed there.
+static void lead_on(PWS* pws, u16 column, u16 line, bool by_function)
 {
-    const bool is_led = has(pws->G_control, GC_STAY | GC_REPAINT);
-    const u16 to = pws->G_prompt, list = group_of(pws, to);
-    if (!is_led) {  // the cursor has moved with its line, where another one was opened above
-        if (is_changed) return_to_next_line(pws, to, pws->G_fldlin);
+    const bool puts_right = std::exchange(entry.puts_right, false);
+    const u16 to = pws->G_prompt, list = group_of(pws, column);
+    if (!list || (by_function && group_of(pws, to) != list)) return;
+    const bool is_in_line = group_of(pws, to) == list && pws->G_fldlin == line;
+    const bool is_wanted = by_function && (to == column || !was_typed(to, line) || !has_text(to, line));
+    if (is_in_line && (!puts_right || is_wanted)) return;
+    // Where another line was opened above it goes on to the next column of its own.
+    if (by_function && !is_in_line &&
+        (pws->G_fldlin < line || record_of(pws, to)->value_box.x > record_of(pws, column)->value_box.x))
         return;
-    }
-    // Then it goes on to the next column of its own.
-    const bool goes_right = record_of(pws, to) && record_of(pws, column) &&
-                            record_of(pws, to)->value_box.x > record_of(pws, column)->value_box.x;
-    if (!list || list != group_of(pws, column) || pws->G_fldlin <= line || goes_right) return;
-    if (!is_changed || !return_to_next_line(pws, column, line)) go_on_below(pws, list, line, to);
+    if (puts_right)
+        go_back(pws, list, line);
+    else if (group_of(pws, to) == list && pws->G_fldlin > line)
+        go_on_below(pws, list, line, to);
+}
+
+void take_out_line(PWS* pws)
+{
+    const u16 column = pws->G_prompt, line = pws->G_fldlin, list = group_of(pws, column);
+    const bool is_begun = list && begun_line(pws, list, line) == line, is_own = std::exchange(entry.puts_right, false);
+    delete_line(pws);
+    if (is_begun) typing_on = {pws, typing_on.first, typing_on.first, false, false};
+    if (!is_own && !is_begun) return;
+    go_back(pws, list, u16(line - 1));
+    taken_out = {column, line, pws->G_prompt, pws->G_fldlin};
 }
 
 namespace
@@ -400,6 +478,12 @@ bool Move::click()
     return false;
 }
 
+static void turn_to(u16 prompt)
+{
+    const u16 on_page = ck_whichpage(prompt);
+    if (on_page && on_page != krt_pws()->G_sc_page) page(on_page);
+}
+
 // A function has put the cursor somewhere, or wants it to stay.
 bool Move::stay()
 {
@@ -415,8 +499,7 @@ bool Move::stay()
     clear(pws->G_control, GC_STAY);
     if (!P) P = 1;
     if (!L) L = 1;
-    const u16 on_page = ck_whichpage(u16(P));
-    if (on_page && on_page != pws->G_sc_page) page(on_page);
+    turn_to(u16(P));
     if (word(P) & PA_VANISHED) return false;
     set(pws->G_control, GC_LINE_MOVE);
     finish(P, L, false);
@@ -732,9 +815,12 @@ void Move::finish(i32 prompt, i32 line, bool by_code)
         if (by_code && (pws->G_action == EXIT_ENTER || pws->G_action == EXIT_NEXT)) line = line_to_type(u16(prompt));
     }
     store(prompt, line);
-    // Enter at the end of a line leads to the next one that nobody has typed: it would give way to what is typed next.
-    const bool goes_below = by_code && group(prompt) && group(prompt) == group(start) && line > start_line;
-    if (goes_below && pws->G_action == EXIT_ENTER) go_on_below(pws, group(prompt), start_line, u16(prompt));
+    if (pws->G_action == EXIT_ENTER) {
+        lead_on(pws, by_code ? start : entry.column, by_code ? start_line : entry.line, !by_code);
+        prompt = pws->G_prompt;
+        line = pws->G_fldlin;
+        turn_to(u16(prompt));
+    }
     if (prompt == start && line == start_line) return;
     pws->l_edit = 0;
     if (prompt == start) return;

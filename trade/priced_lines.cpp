@@ -544,8 +544,12 @@ void PricedLines::go_on_from_item(MMD* item, u16 line, u16 last)
     if (!has_price || asks_price) return go_to(pws, c_.p_UP, line);
     if (is_blank(text_of(c_.p_DS, line)) || asks_words) return go_to(pws, c_.p_DS, line);
     if (!rlget(nullptr, c_.p_AC, line) && !code_in(text_of(c_.p_KT, line))) return go_to(pws, c_.p_AC, line);
-    const bool counts_next = is_blank(text_of(c_.p_QO, line));  // who packs a box comes to its first item before
-    go_to(pws, c_.p_QO, counts_next ? line : u16(last + 1));
+    go_to(pws, c_.p_QO, is_counted(line) ? u16(last + 1) : line);  // who packs a box comes to its first item before
+}
+
+bool PricedLines::is_counted(u16 line) const
+{
+    return !is_blank(text_of(c_.p_QO, line)) || (on_screen(c_.p_ND) && !is_blank(text_of(c_.p_ND, line)));
 }
 
 void PricedLines::go_on_from_words(u16 line)

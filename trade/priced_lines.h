@@ -187,6 +187,7 @@ protected:
     void go_on_from_item(MMD* item, u16 line, u16 last);
     void go_on_from_words(u16 line);  // to their price: a level is for goods
     void go_on_from_quantity(u16 line);
+    bool is_counted(u16 line) const;  // somebody may tell only what is shipped
     void quantity_typed(u16 line) { quantity_typed(line, quantity_in(m_.pws->G_old_kout)); }
     void quantity_typed(u16 line, i64 before);  // that were ordered until now
     // How many of each part, by line, belong to so many kits. Machines go whole: half of them can't be used.

@@ -87,20 +87,8 @@ void after_amount(Journal& m, u16 line)
         go_to(m.pws, p.p_AC, line);
     else if (is_stock_screen())
         go_to(m.pws, usual_quantity(), u16(line + 1));
-    else
+    else if (!puts_line_right())
         go_to(m.pws, p.p_DS, line);
-}
-
-// Whoever puts right what stands above other lines goes on with the next one, and not along that line.
-void go_on_below(Journal& m, u16 column, u16 line)
-{
-    const Prompts& p = Journal::started()->pmt;
-    const u16 about = is_stock_screen() ? p.p_IN : p.p_AC;
-    const bool is_refused = m.pws->G_control & GC_STAY && m.pws->G_prompt == column && m.pws->G_fldlin == line;
-    if (m.pws->G_action != EXIT_ENTER || is_refused || follows_the_clerk()) return;
-    if (is_blank(m.pws->G_old_kout) || is_blank(text_of(column, line))) return;
-    if (was_typed(about, line) && was_typed(about, u16(line + 1)))
-        go_to(m.pws, is_stock_screen() ? usual_quantity() : p.p_AC, u16(line + 1));
 }
 
 void take_side(Journal& m, u16 own, u16 other, u16 line)
@@ -128,7 +116,7 @@ void take_unit_price(Journal& m, u16 line)
     const u16 own = credit ? p.p_CR : p.p_DR, other = credit ? p.p_DR : p.p_CR;
     put_cents(own, line, amount);
     if (amount) set_line(other, line, "");
-    if (m.pws->G_action == EXIT_ENTER) go_to(m.pws, own, line);
+    if (m.pws->G_action == EXIT_ENTER && !puts_line_right()) go_to(m.pws, own, line);
 }
 
 // What the job is billed, from what the line costs: added to, a percentage, or the margin wanted. For goods that it
@@ -310,8 +298,7 @@ void Journal::enter_amount()
         // A line that is only doubled counts twice from now on.
         const bool refused = opens_line(pws) ? !begin_change(*this) : change_refused(*this);
         if (refused || beyond_last_line(*this, line)) return;
-        if (!opens_line(pws) && !take_typed(*this, column, line)) return go_on_below(*this, column, line);
-        go_on_below(*this, column, line);
+        if (!opens_line(pws) && !take_typed(*this, column, line)) return;
     }
     balance(*this, line);  // the cursor may be on the next one by now
     show_sums();
@@ -470,7 +457,7 @@ void price_line(Journal& m, MMD* item, u16 line)
     put_cents(p.p_UP, line, share(worth, one_piece, std::abs(quantity)));
     note_proposed(p.p_UP, line);
     if (!for_job) keep_worth(line);
-    if (m.pws->G_action != EXIT_DOWN) go_to(m.pws, own, line);
+    if (m.pws->G_action != EXIT_DOWN && !puts_line_right()) go_to(m.pws, own, line);
 }
 
 // Lines below that have no item, and took its words when they were filed, don't tell of one that never moved.
@@ -507,7 +494,6 @@ void Journal::enter_item()
         return;
     }
     price_line(*this, record, line);
-    go_on_below(*this, p_.p_IN, line);
     balance(*this, line);
     show_sums();
 }

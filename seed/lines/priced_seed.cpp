@@ -218,7 +218,7 @@ void PricedSeed::enter_seed()
     show_total();
     if (!goes_on) return;
     if (entry == Entry::none) return go_to(pws, columns_.p_DS, line);
-    if (is_blank(text_of(columns_.p_QO, line))) return go_to(pws, columns_.p_QO, line);
+    if (!is_counted(line)) return go_to(pws, columns_.p_QO, line);
     // Lots are named line by line; an empty line begins at the column that stands first.
     const bool has_seed = seed_at(u16(line + 1)).variety;
     go_to(pws, has_seed ? columns_.p_IN : std::min(columns_.p_IN, columns_.p_QO), u16(line + 1));
