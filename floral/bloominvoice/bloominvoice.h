@@ -240,6 +240,7 @@ private:
     void take_seed_head(MMD* order, DMA former);
     void take_seed_lines(MMD* order);
     bool move_seed();
+    bool share_credited();
     bool is_seed_credit() const;
     bool ship_seed_order(DMA address, MMD* invoice) const;
 

@@ -332,7 +332,7 @@ bool Invoice::write_own()
     const u16 flags = u16(TJ_ORDINARY | paid | (put_by ? u16(TJ_OUT_OF_BOOKS) : 0));
     return map.file(*this, dttos(text_of(p_.p_DT)), flags) && (!put_by || post_deposit(paid)) &&
            (!is_back_ || (rcwrt(dbcur, invoice) && move_money_put_by(*this, false))) &&
-           (put_by || !was_put_by || move_put_by());
+           (put_by || !was_put_by || move_put_by()) && share_credited();
 }
 
 // ---- On paper

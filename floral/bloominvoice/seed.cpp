@@ -49,7 +49,7 @@ bool Invoice::move_seed()
     if (!seed::exchange_seed(dbcur, seed_before_, seed_)) return false;
     seed::store_seed(invoice, seed_sold, seed_);
     if (!seed::sell_anew(dbcur, invoice, seed_before_)) return false;
-    if ((is_back_ || !sold_before.empty() || gives_back()) &&
+    if ((is_back_ || !sold_before.empty()) &&
         !(rcwrt(dbcur, invoice) && seed::share_missing(dbcur, invoice, sold_before, seed_)))
         return false;
     if (!(is_back_ ? seed::take_later_costs(dbcur, invoice, false)
@@ -63,6 +63,14 @@ bool Invoice::move_seed()
         seed_before_.clear();
     }
     return ship_seed_order(now, invoice);
+}
+
+// What comes back into a lot of which more was sold than there was goes to who lacks it. Lots know of it once it is in the
+// books.
+bool Invoice::share_credited()
+{
+    if (!own_.sells_seed || !gives_back() || is_back_ || !seed_before_.empty()) return true;
+    return rcwrt(dbcur, own_.record) && seed::share_missing(dbcur, own_.record, {}, seed_);
 }
 
 void Invoice::comes_back()

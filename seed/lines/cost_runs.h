@@ -54,6 +54,8 @@ public:
     std::optional<Worth> cost_had_it_taken(const SeedMove& line, i64 quantity);
     // The same of a lot that was named since, in place of another one.
     std::optional<Worth> cost_had_it_named(const Seed& seed, i64 quantity, const SeedMove& in_place_of);
+    // What comes back of a sale, while others lack seed of that lot.
+    std::optional<Worth> cost_while_short(const Seed& seed, i64 quantity, DMA sold);
 
     Heap price_of_missing(const Seed& seed);
 
