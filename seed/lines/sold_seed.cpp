@@ -266,10 +266,11 @@ static void note_returned(u16 dbcur, MMD* order, DMA invoice, std::vector<SeedMo
     fdput(order, so::returned_on, 1, (known + (known.empty() ? "" : ",") + own).c_str());
 }
 
-// What was shipped goes to order lines that it may serve, for its lot, its master's or sub-lots', or any: first to lines with
-// the same name and bags, and of these to those in its words, taxed as it is, and at its price. What is for its own lot comes
-// first only where all that is alike, then what is nearest to its price. The rest came in place of another lot. What goes
-// beyond them all was not ordered. Answers what the last of them took, from "own" on. earlier: how many loads went before.
+// What was shipped goes to order lines that it may serve, for its lot, its master's or sub-lots', or any: first to
+// lines in its words, and of these to those with the same name and bags, taxed as it is, and at its price. What is for
+// its own lot comes first only where all that is alike, then what is nearest to its price. The rest came in place of
+// another lot. What goes beyond them all was not ordered. Answers what those from "own" on took. earlier: loads that
+// went before.
 static std::vector<i64> take(u16 dbcur, std::vector<i64>& open, MMD* order, std::vector<SeedMove>& shipped,
                              size_t own = 0, size_t earlier = 0)
 {
@@ -288,9 +289,9 @@ static std::vector<i64> take(u16 dbcur, std::vector<i64>& open, MMD* order, std:
                             is_as_ordered ? filed : cost_in(line.seed, filed, in, line.measure).value_or(UnitPrice());
         const i64 off = std::abs(line.price - agreed);
         const std::string words = text_in(order, so::description, at);
-        return std::tuple(lot == other_lot, !is_as_ordered,
+        return std::tuple(lot == other_lot,
                           line.words.starts_with(words) ? -int(words.size()) : 1,  // "... for Store 15" says more
-                          line.taxable != text_in(order, so::taxable, at), off != 0, lot, off);
+                          !is_as_ordered, line.taxable != text_in(order, so::taxable, at), off != 0, lot, off);
     };
     struct Pair {
         decltype(unlike(0, {})) rank;
