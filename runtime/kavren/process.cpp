@@ -9,7 +9,7 @@ namespace
 
 constexpr u32 clock_step = 250, longest_end = 10000;
 
-HWND asked = 0;                             // the screen that may still call the end off
+std::atomic<HWND> asked = 0;                // the screen that may still call the end off
 std::atomic<bool> another_session = false;  // what follows when no screen is left
 
 bool pool_is_idle()
@@ -91,19 +91,17 @@ PWS* who_answers(PWS* pws)
     return pws;
 }
 
-void close_frame()
+// Whoever has stayed is asked again, also when the loop hasn't come round since: his next click would do nothing.
+static void begin_to_end(bool with_another_session)
 {
     if (gbl->quit) return;
-    another_session = false;
+    another_session = with_another_session;
+    asked = 0;
     gbl->quit = 1;
 }
 
-void end_session()
-{
-    if (gbl->quit) return;
-    another_session = true;
-    gbl->quit = 1;
-}
+void close_frame() { begin_to_end(false); }
+void end_session() { begin_to_end(true); }
 
 // The main menu is gone and every screen is leaving: what is left of the old session ends before the new one.
 void restart_session()
