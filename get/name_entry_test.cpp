@@ -114,6 +114,15 @@ TEST_F(Names, AMissingNameIsAddedAndTaken)
     handed_back = 0;
 }
 
+TEST_F(Names, WhoClosesTheWholeWindowOverTheListAddsNobody)
+{
+    type("smith*");
+    KRT_get_global()->quit = 1;
+    EXPECT_EQ(getnam(0, 0), 0u);
+    KRT_get_global()->quit = 0;
+    EXPECT_EQ(told, "");
+}
+
 TEST_F(Names, TheBoxShowsFiguresOnRequest)
 {
     type("smith");
