@@ -109,13 +109,19 @@ static bool is_out_of_place(const Kept& m, u16 prompt_number)
     return only_shown(m, prompt_number) && begins_record(m);
 }
 
+// Whoever typed money there relies on it: what he sells on account would be filed as paid.
+static void tell_not_taken() { message(MSGF_TIMED, "Not taken: this is only shown. F1 there says more."); }
+
 void forget_shown_keys(Kept& m)
 {
+    bool forgets = false;
     for (u16 p = 1; !m.block.record && p < m.block.typed_on.size(); ++p)
         if (m.block.typed_on[p] && only_shown(m, p)) {
+            forgets |= !is_blank(text_of(p));
             set(p, "");
             m.block.typed_on.reset(p);
         }
+    if (forgets) tell_not_taken();
 }
 
 void empty_screen(Kept& m)
@@ -471,10 +477,15 @@ bool begin_change(Kept& m)
         pws->G_control &= ~GC_CHANGED;
         return false;
     }
-    if (is_out_of_place(m, pws->G_prompt) ||
-        (block.record && !block.IsDeleting && (m.stays_as_filed() || m.is_final()))) {
+    const bool is_astray = is_out_of_place(m, pws->G_prompt);
+    if (is_astray || (block.record && !block.IsDeleting && (m.stays_as_filed() || m.is_final()))) {
         set_line(pws->G_prompt, pws->G_fldlin, pws->G_old_kout);
         pws->G_control &= ~GC_CHANGED;
+        if (is_astray) {
+            pws->G_control |= GC_STAY;
+            tell_not_taken();
+            stop_funcs();  // a key that files must not go on without it
+        }
         return false;
     }
     if (is_where_typed(m)) block.typed_on.set(pws->G_prompt);
