@@ -700,7 +700,7 @@ bool Loop::act_on_exit()
         case EXIT_ESC:
             return fixget<u16>(pws->screenMMD, rec::screen::flags) & SCRREC_NO_ESC;
         case EXIT_DELETE_LINE:
-            take_out_line(pws);
+            delete_line(pws);
             break;
         case EXIT_SPLIT_LINE:
             split_line(pws);
@@ -778,8 +778,8 @@ Loop::turn Loop::take_turn()
     paged_exit();
 
     const bool above = means_line_above(pws);
-    if (above) --pws->G_fldlin;
-    if (above || takes_out_next(pws)) {
+    if (above) {
+        --pws->G_fldlin;
         read_line();
         cpn(pws->G_kout, pws->G_old_kout, 2049);
     }

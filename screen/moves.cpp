@@ -23,11 +23,6 @@ static thread_local struct {
     bool goes_on, puts_right;
 } entry;
 
-// Whoever has taken out a line further up may take out the next one, too.
-static thread_local struct {
-    u16 column, line, back_column, back_line;
-} taken_out;
-
 // The prompt's attributes as they hold now: what was hidden or shown since the screen was loaded counts.
 static u64 word_of(const PWS* pws, u32 prompt)
 {
@@ -135,7 +130,8 @@ static u16 first_typed(const PWS* pws, u16 list, u16 line)
 // Since the record came on the screen. A kit's parts came with it.
 static bool is_new_line(const PWS* pws, u16 list, u16 line)
 {
-    return first_typed(pws, list, line) && !is_filed_line(pws, list, line);
+    return any_column(pws, list, [&](u16 column) { return was_typed(column, line); }) &&
+           !is_filed_line(pws, list, line);
 }
 
 // The last one from there on. A kit's parts came with it.
@@ -154,35 +150,20 @@ static u16 begun_line(const PWS* pws, u16 list, u16 line)
     return last && is_new_line(pws, list, last) ? last : u16(0);
 }
 
-// Then the cursor is there again.
-bool takes_out_next(PWS* pws)
-{
-    const auto [column, line, back_column, back_line] = taken_out;
-    if (pws->G_action != EXIT_DELETE_LINE || !line || pws->G_prompt != back_column || pws->G_fldlin != back_line ||
-        cmpb(pws->G_kout, pws->G_old_kout))
-        return false;
-    pws->G_prompt = column;
-    pws->G_fldlin = line;
-    return true;
-}
-
 // Before what was typed is taken: it may open other lines.
 void note_entry(PWS* pws)
 {
-    const bool is_changed = has(pws->G_control, GC_CHANGED), takes_out = pws->G_action == EXIT_DELETE_LINE;
-    if (is_changed) taken_out = {};
     const u16 column = pws->G_prompt, line = pws->G_fldlin, list = group_of(pws, column);
-    entry = {column, line, pws->G_action == EXIT_ENTER || pws->G_action == EXIT_NEXT, false};
+    const bool is_changed = has(pws->G_control, GC_CHANGED), is_enter = pws->G_action == EXIT_ENTER;
+    entry = {column, line, is_enter || pws->G_action == EXIT_NEXT, false};
     if (!list) return;
-    const bool fills_in = is_changed && !takes_out && !has_words(pws->G_old_kout);
     const bool is_on_it = begun_line(pws, list, line) == line;
-    const bool is_there = !is_typed_line(pws, list, line) ? last_new_line(pws, list, line) == line
-                          : fills_in ? is_on_it || (typing_on.on == pws && column == typing_on.first)
-                                     : is_on_it && column == typing_on.column;
-    if (!is_there)
-        entry = {column, line, false,
-                 is_changed && !is_filed_line(pws, list, line) &&
-                     (first_typed(pws, list, line) || last_new_line(pws, list, line) > line)};
+    const bool begins_it =  // where the cursor had come to the next one before, as from a load's lot to a second truck
+        is_changed && !has_words(pws->G_old_kout) && typing_on.on == pws && column == typing_on.first;
+    if (!is_on_it && !begins_it && (is_typed_line(pws, list, line) || last_new_line(pws, list, line) > line))
+        entry = {column, line, false, is_enter && is_changed && !is_filed_line(pws, list, line)};
+    else if (is_on_it && !is_changed && column != typing_on.column)
+        entry.goes_on = false;  // it is only looked at
     else if (entry.goes_on)
         typing_on.is_begun = false;  // what opens below it comes with it
     else if (is_changed && has_text(column, line))
@@ -198,7 +179,9 @@ void note_place(PWS* pws)
     const bool goes_on = std::exchange(entry.goes_on, false);
     if (!list || last_new_line(pws, list, line) != line) return;
     const bool is_begun = is_typed_line(pws, list, line);
-    if (is_begun ? !goes_on : pws->exit_key != EXIT_ENTER && pws->exit_key != EXIT_NEXT) return;
+    const u16 exit = pws->exit_key;
+    const bool is_led = exit == EXIT_KEY && (column != entry.column || line != entry.line);  // to what F10 found wrong
+    if (is_begun ? !goes_on && !is_led : exit != EXIT_ENTER && exit != EXIT_NEXT && exit != EXIT_DELETE_LINE) return;
     const bool is_same_line =
         typing_on.on == pws && group_of(pws, typing_on.column) == list && (is_begun || !typing_on.is_begun);
     typing_on = {pws, column, is_same_line ? typing_on.first : column, is_begun, false};
@@ -222,14 +205,6 @@ static void go_on_below(PWS* pws, u16 list, u16 line, u16 column)
     if (to || group_of(pws, pws->G_prompt) != list) pws->G_prompt = to ? to : list;
 }
 
-// Whoever has put something right is done with it.
-static void go_back(PWS* pws, u16 list, u16 line)
-{
-    const u16 left = typing_on.on == pws ? group_of(pws, typing_on.column) : u16(0);
-    go_on_below(pws, left ? left : list, left && left != list ? u16(0) : line, 0);
-    entry = {0, 0, true, false};
-}
-
 void begin_next_line(PWS* pws)
 {
     const u16 line = pws->G_fldlin, list = group_of(pws, pws->G_prompt);
@@ -251,21 +226,11 @@ static void lead_on(PWS* pws, u16 column, u16 line, bool by_function)
     if (by_function && !is_in_line &&
         (pws->G_fldlin < line || record_of(pws, to)->value_box.x > record_of(pws, column)->value_box.x))
         return;
-    if (puts_right)
-        go_back(pws, list, line);
-    else if (group_of(pws, to) == list && pws->G_fldlin > line)
+    if (puts_right) {  // he is done with it
+        go_on_below(pws, list, line, 0);
+        entry.goes_on = true;
+    } else if (group_of(pws, to) == list && pws->G_fldlin > line)
         go_on_below(pws, list, line, to);
-}
-
-void take_out_line(PWS* pws)
-{
-    const u16 column = pws->G_prompt, line = pws->G_fldlin, list = group_of(pws, column);
-    const bool is_begun = list && begun_line(pws, list, line) == line, is_own = std::exchange(entry.puts_right, false);
-    delete_line(pws);
-    if (is_begun) typing_on = {pws, typing_on.first, typing_on.first, false, false};
-    if (!is_own && !is_begun) return;
-    go_back(pws, list, u16(line - 1));
-    taken_out = {column, line, pws->G_prompt, pws->G_fldlin};
 }
 
 namespace
