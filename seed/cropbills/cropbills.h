@@ -141,6 +141,7 @@ private:
     void show_cost(u16 line, UnitPrice cost) override;
     void show_amount(u16 line);
     void show_tax(u16 line);
+    void follow_worth(u16 line) override;
     void show_total() override;
     std::vector<SeedMove> filed_moves() const override { return moves_on(own_.record); }
     void settle_paid(i64 total);

@@ -97,10 +97,7 @@ void SeedBill::part_rest(u16 line, i64 missing)
     show_amount(line);
     put_cents(p_.p_AM, rest, amount - cents_at(p_.p_AM, line));
     show_amount(rest);
-    for (const u16 one : {line, rest}) {
-        show_variance(one);
-        follow_commission(one);
-    }
+    for (const u16 one : {line, rest}) follow_worth(one);
     show_total();
     remark(*this, "What is still to come waits on line " + std::to_string(rest) +
                       ".\rWhen it is there, take the 7 out of its flags (Ctrl+PgDn twice), and file the bill.");

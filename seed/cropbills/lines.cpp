@@ -274,6 +274,12 @@ void SeedBill::follow_commission(u16 line)
         show_commission(own, commission_on(line, variety));
 }
 
+void SeedBill::follow_worth(u16 line)
+{
+    show_variance(line);
+    follow_commission(line);
+}
+
 // ---- Totals, and what is paid of them
 
 void SeedBill::show_total()
@@ -395,8 +401,7 @@ void SeedBill::follow(u16 column, u16 line)
     if (has_price && !tells_sum && column != p_.p_AM && column != p_.p_DS) set_line(p_.p_AM, line, "");
     show_amount(line);
     if (cents_at(p_.p_AM, line) && !rlget(nullptr, p_.p_AC, line)) set_account(p_.p_AC, line, usual_account(line));
-    show_variance(line);
-    follow_commission(line);
+    if (column != p_.p_DS) follow_worth(line);
     if (column == p_.p_UP && !price_at(column, line) && pws->G_action == EXIT_ENTER) go_to(pws, p_.p_AM, line);
 }
 
@@ -452,8 +457,7 @@ void SeedBill::tick()
     put_cents(p_.p_AM, line, amount);  // is agreed, whatever rounding makes of the price
     StoreBasePrompt(dbcur, dttos(text_of(p_.p_DT)), p_.p_AM, line);
     show_tax(line);
-    show_variance(line);
-    follow_commission(line);
+    follow_worth(line);
     show_total();
     prompt(PF_VALUE, box);
     pws->G_control |= GC_STAY;

@@ -112,7 +112,7 @@ void SeedBill::take_line(MMD* order, u16 from, u16 line)
     show_amount(line);
     const GL account = seed::account_in(order, po::account, from);
     set_account(p_.p_AC, line, account.gl ? account : usual_account(line));
-    show_variance(line);
+    follow_worth(line);
 }
 
 // One line for each that is still open, from the cursor on. Whatever stands there already moves down.

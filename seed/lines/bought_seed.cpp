@@ -57,7 +57,6 @@ void BoughtSeed::convert_cost(u16 line, const Measure& from, const Measure& to)
     if (cost && seed.variety) show_cost(line, is_usual ? usual_cost(seed, to) : UnitPrice(price.in_or_as_shown(to)));
     if (is_proposed) note_proposed(seed_columns().price, line);
     if (!is_usual) price.note();
-    show_total();
 }
 
 // ---- What a line gets from its seed
@@ -332,11 +331,15 @@ bool BoughtSeed::is_user_unit(std::string& package)
     return false;
 }
 
+// Who only goes through the packages, or says in which ones its pounds came, leaves the line as it is.
 void BoughtSeed::count_in(u16 line, const Measure& before, const Measure& now)
 {
-    follow_measure(m_, linked_seed(seed_columns().seed, line), seed_columns().quantities, line, is_of_order(line),
-                   before, now);
+    const Seed seed = linked_seed(seed_columns().seed, line);
+    if (converted(seed, one_piece, before, now) == one_piece) return;
+    follow_measure(m_, seed, seed_columns().quantities, line, is_of_order(line), before, now);
     convert_cost(line, before, now);
+    follow_worth(line);
+    show_total();
 }
 
 void BoughtSeed::enter_unit()

@@ -38,6 +38,7 @@ public:
 protected:
     virtual BoughtSeedColumns seed_columns() const = 0;
     virtual void show_cost(u16 line, UnitPrice cost) = 0;  // of one
+    virtual void follow_worth(u16) {}  // what hangs on how much seed a line is, and what it comes to
     virtual void show_total() = 0;
     virtual std::string open_on(MMD* order, u16 from) const;
     virtual std::vector<SeedMove> filed_moves() const { return {}; }  // of the document on the screen
