@@ -27,9 +27,9 @@ public:
 private:
     DMA refused(const std::string& why)
     {
-        if (!is_silent(flags_))
-            message(refusal,
-                    why.empty() ? (what_.called + std::string(" not found. * lists them.")).c_str() : why.c_str());
+        const std::string unknown =
+            what_.called + std::string(" not found. * lists them. New ones are made from the menu.");
+        if (!is_silent(flags_)) message(refusal, (why.empty() ? unknown : why).c_str());
         return 0;
     }
 

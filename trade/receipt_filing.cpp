@@ -19,7 +19,7 @@ static bool credits_nobody(Posted& m)
     return false;
 }
 
-// Who types only what came, and files, may have meant the oldest invoices.
+// Who types only what came, and files, may have meant the oldest invoices, or a deposit.
 static void tell_unapplied(Receipt& m)
 {
     const Prompts& p = Receipt::started()->pmt;
@@ -29,6 +29,9 @@ static void tell_unapplied(Receipt& m)
     if (is_kept && owed_by(m, rlget(nullptr, p.p_NM, 0)) > 0)
         remark(m,
                "This money is unapplied: it pays no invoice yet.\rOn the receipt, * under Invoice lists what is open.");
+    const bool says_income = rlget(nullptr, p.p_DS, 1);  // the clerk has typed the account
+    if (is_kept && !says_income && !Receipt::started()->is_AR && !keeps_money(m, 1))
+        remark(m, "Without a customer this money is income.\rWho leaves a deposit has to be a customer on file.");
 }
 
 bool Receipt::refuses()

@@ -95,8 +95,10 @@ void drop_line(Posted& m, u16 line)
     drop_credits(m, payments(), line);
     set_line(b.pmt.p_NA, line, "");
     stop_leading(payments(), b.pmt.p_SK, line, b.of_customer, b.Rglcustgross);
-    const bool is_rest = !rlget(nullptr, b.pmt.p_SI, line) && cmpb(text_of(b.pmt.p_DS, line), unapplied) == 0;
-    if (is_rest) b.fixed_cr_amount = 0;  // only without that has less come: what else it was for says nothing of it
+    const bool was_rest = !rlget(nullptr, b.pmt.p_SI, line) && cmpb(text_of(b.pmt.p_DS, line), unapplied) == 0;
+    set_line(b.pmt.p_DS, line, "");
+    // Only without that has less come: what else it was for says nothing of it.
+    if (was_rest && !static_cast<Receipt&>(m).keeps_rest()) b.fixed_cr_amount = 0;
     update_unapplied_line(m);
 }
 
