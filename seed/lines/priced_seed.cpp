@@ -78,6 +78,7 @@ void PricedSeed::follow_measure(u16 line)
     }
     if (is_proposal(columns_.p_UP, line, usual && !price.was_converted() && bears_price(line, *usual)))
         return price_seed(line);
+    if (converted(seed_at(line), one_piece, before, now) == one_piece) return;  // pounds, whatever bags they go in
     if (price.was_converted() || (!was.empty() && (is_unit || !was_typed(columns_.p_UP, line)))) {
         put_price(line, UnitPrice(price.in_or_as_shown(now)));
         price.note();
