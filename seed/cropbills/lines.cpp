@@ -536,6 +536,7 @@ void SeedBill::enter_seed()
         if (before.variety) {
             set_account(p_.p_AC, line, {});
             show_variance(line);
+            if (is_commission(u16(line + 1))) remove_line(columns(), u16(line + 1));
         }
         show_total();
         if (goes_on) go_to(pws, p_.p_DS, line);
