@@ -69,8 +69,8 @@ bool BoughtSeed::has_usual_price(const Seed& seed, u16 line) const
 
 void BoughtSeed::leave_price(const Seed& before, const Seed& now, u16 line)
 {
-    if (!is_same_variety(m_.dbcur, before.variety, now.variety) || was_proposed(seed_columns().price, line))
-        set_line(seed_columns().price, line, "");
+    const bool is_its = !before.variety || is_same_variety(m_.dbcur, before.variety, now.variety);
+    if (!is_its || was_proposed(seed_columns().price, line)) set_line(seed_columns().price, line, "");
 }
 
 void BoughtSeed::propose_price(const Seed& seed, u16 line)
