@@ -761,7 +761,7 @@ Loop::turn Loop::take_turn()
     if (stopped()) return LEAVE;
     read_line();
     note_place(pws);
-    if (!pws->skip_input_once) {
+    if (!pws->skip_input_once && !goes_on_by_itself(pws)) {
         if (input() == LEAVE_SCREEN) return LEAVE;
         if (pws->G_action == EXIT_NOTHING && carry_out_work(pws)) return NEXT;
         if (only_closed_box(pws)) return NEXT;

@@ -9,19 +9,25 @@ constexpr int most_tries = 500, most_wraps = 5;
 // A screen painted on the way must not move the cursor a second time.
 static thread_local PWS* moving;
 
-// Where somebody goes on typing, behind all that he has typed, while he looks at that or puts it right.
+// Where the cursor waits for what is typed.
 static thread_local struct {
     const PWS* on;
-    u16 column, first;  // where the cursor waited, and where it had come to that line
-    bool is_begun;      // something is typed on that line: the last one that he has
-    bool is_filled;     // there, too, and he has left it in another way than by Enter
-} typing_on;
-
-// What the last input did to the lines.
-static thread_local struct {
     u16 column, line;
-    bool goes_on, puts_right;
-} entry;
+    bool composes;   // the line was empty when the cursor came there: who types it goes along it
+    bool is_typed;   // what stands there, so that it is put right
+    bool is_filled;  // by the last input
+} waits;
+
+// Where somebody had stopped typing when he went to look at something else, or to put it right. It is gone with the record.
+static thread_local struct {
+    const PWS* on;
+    u16 column, line, lines;  // of its list: another one may be opened or taken out above
+    bool is_filled;           // and not left by Enter yet
+} left_off;
+constexpr u16 left_off_mark = 1999;
+
+static thread_local bool puts_right;          // the last input
+static thread_local bool goes_on_from_there;  // the cursor has come back to what was typed already
 
 // The prompt's attributes as they hold now: what was hidden or shown since the screen was loaded counts.
 static u64 word_of(const PWS* pws, u32 prompt)
@@ -127,110 +133,140 @@ static u16 first_typed(const PWS* pws, u16 list, u16 line)
                         [&](u16 column) { return !(word_of(pws, column) & PA_SKIP) && was_typed(column, line); });
 }
 
-// Since the record came on the screen. A kit's parts came with it.
-static bool is_new_line(const PWS* pws, u16 list, u16 line)
+// Nobody has typed anything there, and nothing was brought in: a sum that would balance the entry is only offered.
+static bool is_empty_line(const PWS* pws, u16 list, u16 line)
 {
-    return any_column(pws, list, [&](u16 column) { return was_typed(column, line); }) &&
-           !is_filed_line(pws, list, line);
+    return !is_typed_line(pws, list, line) && !any_column(pws, list, [&](u16 column) {
+        return !(word_of(pws, column) & PA_NUMBER) && has_text(column, line);
+    });
 }
 
-// The last one from there on. A kit's parts came with it.
-static u16 last_new_line(const PWS* pws, u16 list, u16 line)
+static u16 lines_in(const PWS* pws, u16 list)
 {
-    u16 last = u16(next_to_type(pws, list, u16(line + 1)) - 1);
-    while (last > line && !is_new_line(pws, list, last)) --last;
+    u16 last = 0;
+    any_column(pws, list, [&](u16 column) {
+        last = std::max(last, fdlin(nullptr, column));
+        return false;
+    });
     return last;
 }
 
-// The one from there on that somebody has begun and not left behind, 0 = none.
-static u16 begun_line(const PWS* pws, u16 list, u16 line)
+static bool has_left_off(const PWS* pws) { return left_off.on == pws && fdget(nullptr, left_off_mark, 0)[0]; }
+
+static void forget_place()
 {
-    if (typing_on.on != pws || !typing_on.is_begun || group_of(pws, typing_on.column) != list) return 0;
-    const u16 last = last_new_line(pws, list, line);
-    return last && is_new_line(pws, list, last) ? last : u16(0);
+    left_off.on = nullptr;
+    fdput(nullptr, left_off_mark, 0, "");
+}
+
+// By himself: a program that leads to what it refuses knows what follows.
+static bool went_elsewhere(const PWS* pws)
+{
+    switch (pws->exit_key) {
+        case EXIT_PRESS:
+        case EXIT_UP:
+        case EXIT_BACK:
+        case EXIT_FIRST:
+        case EXIT_PGUP:
+        case EXIT_ALT_UP:
+        case EXIT_ALT_LEFT:
+            return true;
+        default:
+            return false;
+    }
+}
+
+// The cursor waits. Whoever didn't come there by Enter or Tab has left off where it was before.
+void note_place(PWS* pws)
+{
+    const u16 column = pws->G_prompt, line = pws->G_fldlin, list = group_of(pws, column);
+    const auto before = waits;
+    const bool is_other_line = pws->exit_key == EXIT_DELETE_LINE || pws->exit_key == EXIT_SPLIT_LINE;
+    if (before.on == pws && before.column == column && before.line == line && !has(pws->G_control, GC_CHANGED) &&
+        !is_other_line)
+        return;
+    const u16 left = before.on == pws ? group_of(pws, before.column) : u16(0);
+    const bool is_same_line = left && left == list && before.line == line && pws->exit_key != EXIT_DELETE_LINE,
+               is_empty = list && is_empty_line(pws, list, line);
+    const bool is_back = has_left_off(pws) && column == left_off.column && line == left_off.line;
+    waits = {pws,  column, line, is_back || is_empty || (is_same_line && before.composes), list && was_typed(column, line),
+             false};
+    if (is_back) return forget_place();
+    // Where nothing is typed yet he hasn't begun.
+    const bool has_begun = left && (before.is_filled || !is_empty_line(pws, left, before.line) ||
+                                    (before.line > 1 && !is_empty_line(pws, left, u16(before.line - 1))));
+    if (has_begun && went_elsewhere(pws) && before.composes && !before.is_typed) {
+        left_off = {pws, before.column, before.line, lines_in(pws, left), before.is_filled};
+        fdput(nullptr, left_off_mark, 0, "1");
+    }
+    const bool goes_on_here = waits.composes && !waits.is_typed;
+    if (has_left_off(pws) && goes_on_here && (list != group_of(pws, left_off.column) || line >= left_off.line))
+        forget_place();
 }
 
 // Before what was typed is taken: it may open other lines.
 void note_entry(PWS* pws)
 {
-    const u16 column = pws->G_prompt, line = pws->G_fldlin, list = group_of(pws, column);
-    const bool is_changed = has(pws->G_control, GC_CHANGED), is_enter = pws->G_action == EXIT_ENTER;
-    entry = {column, line, is_enter || pws->G_action == EXIT_NEXT, false};
-    if (!list) return;
-    const bool is_on_it = begun_line(pws, list, line) == line;
-    const bool begins_it =  // where the cursor had come to the next one before, as from a load's lot to a second truck
-        is_changed && !has_words(pws->G_old_kout) && typing_on.on == pws && column == typing_on.first;
-    if (!is_on_it && !begins_it && (is_typed_line(pws, list, line) || last_new_line(pws, list, line) > line))
-        entry = {column, line, false, is_enter && is_changed && !is_filed_line(pws, list, line)};
-    else if (is_on_it && !is_changed && column != typing_on.column)
-        entry.goes_on = false;  // it is only looked at
-    else if (entry.goes_on)
-        typing_on.is_begun = false;  // what opens below it comes with it
-    else if (is_changed && has_text(column, line))
-        typing_on = {pws, column, typing_on.on == pws ? typing_on.first : u16(0), true, true};
+    const bool is_changed = has(pws->G_control, GC_CHANGED), goes_on = pws->G_action == EXIT_ENTER;
+    puts_right = is_changed && goes_on && group_of(pws, pws->G_prompt) && has_left_off(pws) &&
+                 (!waits.composes || waits.is_typed);
+    waits.is_filled = is_changed && has_text(pws->G_prompt, pws->G_fldlin);
 }
 
-bool puts_line_right() { return entry.puts_right; }
+bool puts_line_right() { return puts_right; }
 
-// The cursor waits.
-void note_place(PWS* pws)
+// As if he had pressed Enter there before he went elsewhere.
+bool goes_on_by_itself(PWS* pws)
 {
-    const u16 column = pws->G_prompt, line = pws->G_fldlin, list = group_of(pws, column);
-    const bool goes_on = std::exchange(entry.goes_on, false);
-    if (!list || last_new_line(pws, list, line) != line) return;
-    const bool is_begun = is_typed_line(pws, list, line);
-    const u16 exit = pws->exit_key;
-    const bool is_led = exit == EXIT_KEY && (column != entry.column || line != entry.line);  // to what F10 found wrong
-    if (is_begun ? !goes_on && !is_led : exit != EXIT_ENTER && exit != EXIT_NEXT && exit != EXIT_DELETE_LINE) return;
-    const bool is_same_line =
-        typing_on.on == pws && group_of(pws, typing_on.column) == list && (is_begun || !typing_on.is_begun);
-    typing_on = {pws, column, is_same_line ? typing_on.first : column, is_begun, false};
+    if (!std::exchange(goes_on_from_there, false)) return false;
+    cpn(pws->G_kout, pws->G_old_kout, 2049);
+    set(pws->G_control, GC_CHANGED);
+    pws->G_action = EXIT_ENTER;
+    return true;
 }
 
-// Behind that line somebody goes on with the one that he has begun, or with the next one: in that column, or where he was.
-static void go_on_below(PWS* pws, u16 list, u16 line, u16 column)
+static void go_back(PWS* pws)
 {
-    const u16 next = next_to_type(pws, list, u16(line + 1)), begun = begun_line(pws, list, line);
-    u16 to = begun && (begun > line || !column) ? typing_on.column : u16(0);
-    if (to && typing_on.is_filled)  // what the line still lacks, and the one above has
-        to = first_column(pws, list, [&](u16 other) {
-            return record_of(pws, other)->value_box.x > record_of(pws, typing_on.column)->value_box.x && begun > 1 &&
-                   has_text(other, u16(begun - 1)) && !has_text(other, begun);
-        });
-    pws->G_fldlin = to ? begun : next;
-    if (!to) to = column;
-    if (!to && typing_on.on == pws && group_of(pws, typing_on.column) == list)
-        to = typing_on.is_begun ? typing_on.first : typing_on.column;
-    if (!to) to = first_typed(pws, list, last_new_line(pws, list, line));
-    if (to || group_of(pws, pws->G_prompt) != list) pws->G_prompt = to ? to : list;
+    const u16 lines = lines_in(pws, group_of(pws, left_off.column));
+    pws->G_prompt = left_off.column;
+    pws->G_fldlin = u16(left_off.line + (left_off.line < left_off.lines ? 0 : lines - left_off.lines));
+    left_off.line = pws->G_fldlin;
+    goes_on_from_there = left_off.is_filled;
 }
 
 void begin_next_line(PWS* pws)
 {
-    const u16 line = pws->G_fldlin, list = group_of(pws, pws->G_prompt);
-    const bool is_known = typing_on.on == pws && group_of(pws, typing_on.first) == list;
-    go_on_below(pws, list, line, is_known ? typing_on.first : first_typed(pws, list, line));
+    const u16 list = group_of(pws, pws->G_prompt);
+    if (const u16 first = first_typed(pws, list, pws->G_fldlin)) pws->G_prompt = first;
+    pws->G_fldlin = next_to_type(pws, list, u16(pws->G_fldlin + 1));
 }
 
-// The cursor has been led there from what was typed in that column, by its function or else along the screen. The next
-// line would give way to what is typed there.
+// In its own line what was put right may lead on to what that lacks: its function knows, or it had lacked both; and on the
+// line that he had not finished, to what nobody has typed.
+static bool lacks_more(const PWS* pws, u16 column, u16 line, bool by_function)
+{
+    const u16 to = pws->G_prompt;
+    if (!has_text(to, line)) return by_function || !has_words(pws->G_old_kout);
+    return (by_function && to == column) || (has_left_off(pws) && line == left_off.line && !was_typed(to, line) &&
+                                             group_of(pws, column) == group_of(pws, left_off.column));
+}
+
+// Enter has led the cursor there from that column, or its function has. What is typed next must not take the place of
+// something good: whoever has put a line right, or is at its end, goes on where he left off, or with the next line.
 static void lead_on(PWS* pws, u16 column, u16 line, bool by_function)
 {
-    const bool puts_right = std::exchange(entry.puts_right, false);
     const u16 to = pws->G_prompt, list = group_of(pws, column);
-    if (!list || (by_function && group_of(pws, to) != list)) return;
-    const bool is_in_line = group_of(pws, to) == list && pws->G_fldlin == line;
-    const bool is_wanted = by_function && (to == column || !was_typed(to, line) || !has_text(to, line));
-    if (is_in_line && (!puts_right || is_wanted)) return;
-    // Where another line was opened above it goes on to the next column of its own.
-    if (by_function && !is_in_line &&
-        (pws->G_fldlin < line || record_of(pws, to)->value_box.x > record_of(pws, column)->value_box.x))
+    const bool is_right = std::exchange(puts_right, false), is_in_list = list && group_of(pws, to) == list,
+               is_in_line = is_in_list && pws->G_fldlin == line;
+    if (!list || (by_function && !is_in_list)) return;
+    if (is_in_line ? !is_right || lacks_more(pws, column, line, by_function)
+                   : !is_right && !(is_in_list && is_typed_line(pws, list, pws->G_fldlin)))
         return;
-    if (puts_right) {  // he is done with it
-        go_on_below(pws, list, line, 0);
-        entry.goes_on = true;
-    } else if (group_of(pws, to) == list && pws->G_fldlin > line)
-        go_on_below(pws, list, line, to);
+    if (has_left_off(pws)) return go_back(pws);
+    // Where another line was opened above it goes on to the next column of its own.
+    const bool goes_right = record_of(pws, to)->value_box.x > record_of(pws, column)->value_box.x;
+    if (is_in_list && pws->G_fldlin > line && !(by_function && goes_right))
+        pws->G_fldlin = next_to_type(pws, list, pws->G_fldlin);
 }
 
 namespace
@@ -781,7 +817,7 @@ void Move::finish(i32 prompt, i32 line, bool by_code)
     }
     store(prompt, line);
     if (pws->G_action == EXIT_ENTER) {
-        lead_on(pws, by_code ? start : entry.column, by_code ? start_line : entry.line, !by_code);
+        lead_on(pws, by_code ? start : waits.column, by_code ? start_line : waits.line, !by_code);
         prompt = pws->G_prompt;
         line = pws->G_fldlin;
         turn_to(u16(prompt));
