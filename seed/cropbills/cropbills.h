@@ -152,6 +152,7 @@ private:
     void begin_line(u16 line);
     bool mark_received(u16 line, bool on);                         // false: it was so
     bool is_received(u16 line) const;
+    std::vector<seed::Unbilled> never_came(u16 line) const;
     std::vector<seed::Unbilled> take_received(std::vector<seed::Unbilled>& loads, u16 line) const;
     std::vector<seed::Unbilled> loads_before(DMA lot, u16 line) const;
     std::vector<seed::Unbilled> loads_left(DMA lot) const;         // which no line bills
@@ -199,6 +200,7 @@ private:
     bool refuses_orders_drawn_on();
     void part_rest(u16 line, i64 missing);
     void tell_what_came();
+    bool tells_what_never_came();  // false: he is to part a line
     seed::Came carried(seed::CostRuns& runs, const Seed& seed) const;
     std::vector<SeedMove> moves_typed(MMD* bill) const;
     std::vector<SeedMove> moves_on(MMD* bill) const;

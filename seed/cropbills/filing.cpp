@@ -103,6 +103,39 @@ void SeedBill::part_rest(u16 line, i64 missing)
                       ".\rWhen it is there, take the 7 out of its flags (Ctrl+PgDn twice), and file the bill.");
 }
 
+// Seed goes back on a line with a minus. What was billed and is missing can't: the vendor only takes less for the rest.
+bool SeedBill::tells_what_never_came()
+{
+    const std::vector<SeedMove> filed = moves_on(own_.record);
+    const Record now = typed_bill();
+    for (u16 line = 1, last = lines(); line <= last; ++line) {
+        const DMA lot = rlget(nullptr, u16(p_.p_IN + 1), line);
+        const i64 credited = -in_stock(line);
+        const auto has_gone = [&](const SeedMove& old) { return old.seed.lot == lot && old.done.quantity < 0; };
+        if (!lot || credited <= 0 || flags_on(now, line) & moves_nothing || std::ranges::any_of(filed, has_gone))
+            continue;
+        const seed::Missing missing = seed::missing_of(dbcur, lot, own_.address, {rlget(nullptr, p_.p_NM, 0)});
+        const i64 most = std::max(missing.quantity, missing.waiting);
+        const std::string text = "Is this the seed of " + seed::CostRuns::named(missing.bills) +
+                                 " that never came?\rAfter No it goes back to the vendor";
+        if (most <= 0 || !(yesno(MSGF_BOX | MSGF_QUESTION, text.c_str()) & 0xFF)) continue;
+        if (credited > most) {
+            const std::string its = trade::quantity_text(share(-counted(line), most, credited));
+            const std::string told = "Only " + its + " of it never came.\rType the rest on a line of its own.";
+            return !refuse(*this, p_.p_QR, told.c_str(), line);
+        }
+        if (credited <= missing.quantity) {
+            const DMA order = rlget(nullptr, p_.p_PO, line);
+            mark_received(line, true);
+            if (std::ranges::count(missing.loads, order, &seed::Unbilled::contract)) set_link(p_.p_PO, line, "", 0);
+        } else {  // it waits with what it is for
+            set_line(p_.p_LC, line, flagtb(btflag(text_of(p_.p_LC, line)) | pi::f_hold));
+        }
+        show_variance(line);
+    }
+    return true;
+}
+
 // What a receiver has brought is in stock, and was counted on the order that it names: the bill only tells what it costs.
 void SeedBill::tell_what_came()
 {
@@ -230,6 +263,7 @@ bool SeedBill::refuses()
         pws->G_control |= GC_STAY;
         return true;
     }
+    if (!tells_what_never_came()) return true;
     tell_what_came();
     const Record now = typed_bill();
     ask_about_draws(own_.record, now);

@@ -133,11 +133,31 @@ bool SeedBill::mark_received(u16 line, bool on)
 
 bool SeedBill::is_received(u16 line) const { return btflag(text_of(p_.p_LC, line)) & seed::f_received; }
 
+// A credit for seed that was billed and is missing: of which loads. They cost less by that.
+std::vector<seed::Unbilled> SeedBill::never_came(u16 line) const
+{
+    const DMA lot = rlget(nullptr, u16(p_.p_IN + 1), line);
+    MMD* const bill = before_ ? before_ : own_.record;
+    std::vector<seed::Unbilled> loads;
+    if (rlget(bill, pi::lot, line) == lot)
+        for (const seed::BilledLoad& load : seed::loads_on_bill(bill, line))
+            loads.push_back({.load = load.load, .quantity = load.quantity});
+    if (loads.empty()) loads = seed::missing_of(dbcur, lot, own_.address, {rlget(nullptr, p_.p_NM, 0)}).loads;
+    i64 left = -in_stock(line);
+    for (seed::Unbilled& load : loads) {
+        load.quantity = &load == &loads.back() ? left : std::min(load.quantity, left);
+        left -= load.quantity;
+    }
+    std::erase_if(loads, [](const seed::Unbilled& load) { return !load.quantity; });
+    return loads;
+}
+
 // What came of that line, and which no line above it bills. What it is for beside what was filed may be anything that came.
 std::vector<seed::Unbilled> SeedBill::take_received(std::vector<seed::Unbilled>& loads, u16 line) const
 {
     if (!is_received(line)) return {};
     const i64 now = in_stock(line);
+    if (now < 0) return never_came(line);
     i64 filed = 0;
     MMD* const bill = before_ ? before_ : own_.record;  // while it is written, that has the new lines already
     const std::vector<seed::BilledLoad> before = rlget(bill, pi::lot, line) == rlget(nullptr, u16(p_.p_IN + 1), line)

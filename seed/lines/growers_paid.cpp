@@ -300,6 +300,8 @@ struct BilledLine {  // seed that had come
     i64 more;  // than the loads have brought for which it was
     std::vector<BilledLoad> awaited;
     std::vector<std::pair<DMA, Billed::Part>> came = {};  // by its receiver
+    std::vector<Unbilled> missing = {};                   // of the loads for which it was
+    bool is_waiting = false;                              // on hold until its seed comes
 };
 
 struct Delivered {
@@ -333,11 +335,27 @@ void add_loads(std::vector<Unbilled>& loads, MMD* process, DMA lot)
     }
 }
 
+// What a vendor has credited since it never came, his bills aren't for any more.
+void leave_credited(std::vector<BilledLine>& bills, DMA vendor, BilledLoad credited)
+{
+    const std::string name = name_of_load(credited.load);
+    for (BilledLine& bill : bills)
+        for (BilledLoad& part : bill.awaited) {
+            if (bill.vendor != vendor || name_of_load(part.load) != name) continue;
+            const i64 more = std::clamp<i64>(bill.more, 0, credited.quantity),
+                      its = std::min(credited.quantity - more, part.quantity - 1);
+            bill.more -= more;
+            part.quantity -= its;
+            credited.quantity -= more + its;
+        }
+}
+
 // without: a bill that is typed anew.
 Delivered delivered(u16 dbcur, DMA lot, DMA without)
 {
     Delivered all;
     std::set<std::string> named;
+    std::vector<std::pair<DMA, BilledLoad>> credited;  // by vendor
     for (const DMA address : history_of(dbcur, lot)) {
         const Record document(rcred(dbcur, address));
         const bool is_process = document && document->MMD_RCD->RCD_fl == ps::file;
@@ -353,17 +371,27 @@ Delivered delivered(u16 dbcur, DMA lot, DMA without)
                 named.insert(name_of_load(load.load));
                 billed.more -= load.quantity;
             }
-            if (address != without && !billed.awaited.empty()) all.bills.push_back(std::move(billed));
+            billed.is_waiting = line.seed.lot == lot && waits(document, line.of.line);
+            if (address == without || (billed.awaited.empty() && !billed.is_waiting)) continue;
+            if (line.quantity < 0 && !billed.is_waiting)
+                for (const BilledLoad& load : billed.awaited) credited.emplace_back(billed.vendor, load);
+            else
+                all.bills.push_back(std::move(billed));
         }
     }
     for (Unbilled& load : all.loads) load.is_named = named.contains(name_of_load(load.load));
+    for (const auto& [vendor, load] : credited) leave_credited(all.bills, vendor, load);
     for (BilledLine& bill : all.bills) {
+        const When last = bill.awaited.empty() ? When() : bill.awaited.back().load;
         for (BilledLoad& part : bill.awaited)
             for (const auto& [load, quantity] : standing_for(all.loads, name_of_load(part.load), part.quantity)) {
                 const i64 its = std::min(quantity, part.quantity), cents = share(part.cents, its, part.quantity);
                 part.quantity -= its;
                 part.cents -= cents;
-                load->cents += take_part(*load, quantity).cents - cents;  // it has taken back just that
+                const Unbilled taken = take_part(*load, quantity);
+                load->cents += taken.cents - cents;  // it has taken back just that
+                if (its > taken.quantity)
+                    bill.missing.push_back({load->receiver, load->contract, part.load, its - taken.quantity});
                 bill.came.push_back({load->receiver, {its, cents, name_of_load(load->load), name_of_load(part.load)}});
             }
         std::erase_if(bill.awaited, [](const BilledLoad& part) { return !part.quantity; });
@@ -378,6 +406,11 @@ Delivered delivered(u16 dbcur, DMA lot, DMA without)
                     part.quantity += more.quantity;
                     bill.more -= more.quantity;
                 }
+        if (bill.more > 0 && !bill.came.empty()) {
+            const DMA receiver = bill.came.back().first;
+            const DMA contract = std::ranges::find(all.loads, receiver, &Unbilled::receiver)->contract;
+            bill.missing.push_back({receiver, contract, last, bill.more});
+        }
     }
     return all;
 }
@@ -430,6 +463,20 @@ std::vector<Unbilled> unbilled_loads(u16 dbcur, DMA lot, DMA bill, DMA vendor)
         return contract && !links_in(contract, rec::seed_po::vendor).contains(vendor);
     });
     return loads;
+}
+
+Missing missing_of(u16 dbcur, DMA lot, DMA without, const std::set<DMA>& vendors)
+{
+    Missing missing;
+    for (const BilledLine& bill : delivered(dbcur, lot, without).bills) {
+        if (!vendors.empty() && !vendors.contains(bill.vendor)) continue;
+        if (bill.is_waiting) missing.waiting += bill.more;
+        for (const Unbilled& load : bill.missing) missing.quantity += load.quantity;
+        std::ranges::copy(bill.missing, std::back_inserter(missing.loads));
+        if (bill.is_waiting || !bill.missing.empty())
+            missing.bills.insert(text_in(Record(rcred(dbcur, bill.bill)), pi::number));
+    }
+    return missing;
 }
 
 Billed billed_of(u16 dbcur, DMA lot, DMA receiver, const std::set<DMA>& vendors)

@@ -58,6 +58,14 @@ void remember_loads(MMD* bill, u16 line, std::span<const Unbilled> received);
 // So much of the same ones by now, also where their receivers are void.
 std::vector<Unbilled> take_billed(std::vector<Unbilled>& loads, i64 quantity, std::span<const BilledLoad> before);
 
+// Of what bills for received seed are for, as much as hasn't come. Without: a bill that is typed anew.
+struct Missing {
+    std::set<std::string> bills;    // their numbers
+    std::vector<Unbilled> loads;    // of which it is missing
+    i64 quantity = 0, waiting = 0;  // in stock; and what waits on lines of its own
+};
+Missing missing_of(u16 dbcur, DMA lot, DMA without, const std::set<DMA>& vendors);
+
 // What bills have said of seed that came into a lot by a receiver: how much of it there is, and what it had cost when it came,
 // which they have taken back. So much it brings, whatever is typed there by now.
 struct Billed {
