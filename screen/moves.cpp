@@ -241,7 +241,7 @@ void begin_next_line(PWS* pws)
     pws->G_fldlin = next_to_type(pws, list, u16(pws->G_fldlin + 1));
 }
 
-// In its own line what was put right may lead on to what that lacks: its function knows, or it had lacked both; and on the
+// In its own line what was put right leads on to what that lacks, if its function says so or it had lacked both; and on the
 // line that he had not finished, to what nobody has typed.
 static bool lacks_more(const PWS* pws, u16 column, u16 line, bool by_function)
 {
@@ -259,6 +259,8 @@ static void lead_on(PWS* pws, u16 column, u16 line, bool by_function)
     const bool is_right = std::exchange(puts_right, false), is_in_list = list && group_of(pws, to) == list,
                is_in_line = is_in_list && pws->G_fldlin == line;
     if (!list || (by_function && !is_in_list)) return;
+    // It was refused, or others below wait for the same, as an order's seed for its lots.
+    if (by_function && to == column && (is_in_line || !was_typed(to, pws->G_fldlin))) return;
     if (is_in_line ? !is_right || lacks_more(pws, column, line, by_function)
                    : !is_right && !(is_in_list && is_typed_line(pws, list, pws->G_fldlin)))
         return;
