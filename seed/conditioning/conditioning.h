@@ -7,6 +7,7 @@
 #include "../../document/posted.h"
 #include "../lines/cost_runs.h"
 #include "../lines/growers.h"
+#include "../lines/growers_paid.h"
 #include "../lines/seed_lines.h"
 #include "../lines/redrawing.h"
 #include "../lines/remeasured.h"
@@ -307,6 +308,8 @@ private:
     void ask_about_draws(MMD* before, MMD* now);
     void tell_its_bill(MMD* before, MMD* now);
     std::string others_in(const std::string& loads) const;
+    void ask_about_rest(DMA lot, i64 quantity, const std::set<DMA>& vendors);
+    void add_rest(seed::Billed& billed, DMA lot) const;
     void follow_bills();
     void store_place(MMD* process) const;  // of void receivers
     bool draw_anew(MMD* before, MMD* now);
@@ -398,6 +401,7 @@ private:
     Record before_;                                           // as it was filed last
     bool is_back_ = false;                                    // no longer void
     bool ends_ = false;                                       // it is about to be voided or deleted
+    std::map<DMA, seed::Missing> rests_;                      // by lot, what was billed and comes now
     mutable std::optional<seed::CostRuns> runs_, corrected_;  // as they were found once all that they change was held
 };
 

@@ -168,6 +168,36 @@ void Process::mark_billed(u16 line)
     if (order && !seed::bills_with(dbcur, order, {{lot, 0}}).empty()) set_link(p_.p_GC, line, "", 0);
 }
 
+// More was billed than had come: that bill has said what the rest costs.
+void Process::ask_about_rest(DMA lot, i64 quantity, const std::set<DMA>& vendors)
+{
+    const seed::Missing missing = seed::missing_of(dbcur, lot, 0, vendors);
+    const auto is_own = [this](const seed::Unbilled& load) { return load.receiver == own_.address; };
+    if (quantity <= 0 || missing.is_typed_anew || quantity - missing.quantity > missing.quantity / 10 ||
+        rests_.contains(lot) || std::ranges::any_of(missing.loads, is_own))
+        return;
+    const std::string text = "Is this the seed of " + seed::CostRuns::named(missing.bills) +
+                             " that was missing?\rAfter No another bill comes for it";
+    if (yesno(MSGF_BOX | MSGF_QUESTION, text.c_str()) & 0xFF) rests_[lot] = missing;
+}
+
+// A void receiver that comes back still brings it.
+void Process::add_rest(seed::Billed& billed, DMA lot) const
+{
+    const auto agreed = rests_.find(lot);
+    if (agreed == rests_.end() && !is_void()) return;
+    const seed::Missing missing = agreed == rests_.end() ? seed::missing_of(dbcur, lot, 0, {}) : agreed->second;
+    for (const seed::Unbilled& load : missing.loads) {
+        const std::string name = seed::name_of_load(load.load);
+        const auto names_it = [&](const std::string& loads) {
+            return (" " + loads).find(" " + name + " ") != loads.npos;
+        };
+        if (agreed == rests_.end() && std::ranges::none_of(texts_in(own_.record, pr::in_place_of), names_it)) continue;
+        billed.awaited.push_back({load.quantity, 0, name});
+        billed.bills.insert(missing.bills.begin(), missing.bills.end());
+    }
+}
+
 // Seed whose bill was first is in stock already, and what has not come of it goes on waiting. True: he is to part a line.
 bool Process::repeats_bill()
 {
@@ -194,6 +224,7 @@ bool Process::repeats_bill()
         const seed::BilledAhead billed = seed::billed_ahead(dbcur, load, vendors, own_.address);
         const i64 quantity = in_stock(line), left = billed.quantity - named[load.seed.lot];
         const bool is_more = quantity - left > left / 10, is_anybodys = is_on(Plant::receiver) && vendors.empty();
+        if (left <= 0) ask_about_rest(load.seed.lot, quantity, vendors);
         if (left <= 0 || (is_more && is_anybodys)) continue;
         const std::string bills = seed::CostRuns::named(billed.bills),
                           text = "Is this the seed that came with bill " + bills +
@@ -263,6 +294,7 @@ void Process::follow_bills()
     const auto load_on = [this](u16 line) { return seed::name_of_load(when(line, 0)); };
     for (const auto& [lot, its] : lots) {
         seed::Billed billed = seed::billed_of(dbcur, lot, own_.address, seed::links_in(nullptr, p_.p_NM));
+        add_rest(billed, lot);
         if (billed.bills.empty()) continue;
         std::map<std::string, u16> last_of;
         for (const u16 line : its) last_of[load_on(line)] = line;

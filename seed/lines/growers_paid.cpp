@@ -350,6 +350,22 @@ void leave_credited(std::vector<BilledLine>& bills, DMA vendor, BilledLoad credi
         }
 }
 
+// What has come since as the rest of a load that was billed: no bill has taken back what that had cost. How much is missing.
+i64 take_rest(std::vector<Unbilled>& loads, BilledLine& bill, Unbilled missing)
+{
+    const std::string name = name_of_load(missing.load);
+    for (Unbilled& load : loads) {
+        const auto its = load.in_place_of.find(name);
+        if (its == load.in_place_of.end() || load.receiver == missing.receiver || !load.quantity) continue;
+        const Unbilled rest = take_part(load, std::min(missing.quantity, its->second));
+        load.cents += rest.cents;
+        missing.quantity -= rest.quantity;
+        bill.came.push_back({load.receiver, {rest.quantity, 0, name_of_load(load.load), name}});
+    }
+    if (missing.quantity > 0) bill.missing.push_back(missing);
+    return missing.quantity;
+}
+
 // without: a bill that is typed anew.
 Delivered delivered(u16 dbcur, DMA lot, DMA without)
 {
@@ -391,7 +407,7 @@ Delivered delivered(u16 dbcur, DMA lot, DMA without)
                 const Unbilled taken = take_part(*load, quantity);
                 load->cents += taken.cents - cents;  // it has taken back just that
                 if (its > taken.quantity)
-                    bill.missing.push_back({load->receiver, load->contract, part.load, its - taken.quantity});
+                    take_rest(all.loads, bill, {load->receiver, load->contract, part.load, its - taken.quantity});
                 bill.came.push_back({load->receiver, {its, cents, name_of_load(load->load), name_of_load(part.load)}});
             }
         std::erase_if(bill.awaited, [](const BilledLoad& part) { return !part.quantity; });
@@ -409,7 +425,7 @@ Delivered delivered(u16 dbcur, DMA lot, DMA without)
         if (bill.more > 0 && !bill.came.empty()) {
             const DMA receiver = bill.came.back().first;
             const DMA contract = std::ranges::find(all.loads, receiver, &Unbilled::receiver)->contract;
-            bill.missing.push_back({receiver, contract, last, bill.more});
+            bill.more = take_rest(all.loads, bill, {receiver, contract, last, bill.more});
         }
     }
     return all;
@@ -471,6 +487,7 @@ Missing missing_of(u16 dbcur, DMA lot, DMA without, const std::set<DMA>& vendors
     for (const BilledLine& bill : delivered(dbcur, lot, without).bills) {
         if (!vendors.empty() && !vendors.contains(bill.vendor)) continue;
         if (bill.is_waiting) missing.waiting += bill.more;
+        missing.is_typed_anew |= !bill.awaited.empty();
         for (const Unbilled& load : bill.missing) missing.quantity += load.quantity;
         std::ranges::copy(bill.missing, std::back_inserter(missing.loads));
         if (bill.is_waiting || !bill.missing.empty())
