@@ -189,8 +189,8 @@ void note_place(PWS* pws)
     const bool is_same_line = left && left == list && before.line == line && pws->exit_key != EXIT_DELETE_LINE,
                is_empty = list && is_empty_line(pws, list, line);
     const bool is_back = has_left_off(pws) && column == left_off.column && line == left_off.line;
-    waits = {pws,  column, line, is_back || is_empty || (is_same_line && before.composes), list && was_typed(column, line),
-             false};
+    const bool composes = is_back || is_empty || (is_same_line && before.composes);
+    waits = {pws, column, line, composes, list && was_typed(column, line), false};
     if (is_back) return forget_place();
     // Where nothing is typed yet he hasn't begun.
     const bool has_begun = left && (before.is_filled || !is_empty_line(pws, left, before.line) ||
