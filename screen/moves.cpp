@@ -13,7 +13,7 @@ static thread_local PWS* moving;
 static thread_local struct {
     const PWS* on;
     u16 column, line;
-    bool composes;   // the line was empty when the cursor came there: who types it goes along it
+    bool composes;   // nobody had typed that line when the cursor came there: who does goes along it
     bool is_typed;   // what stands there, so that it is put right
     bool is_filled;  // by the last input
 } waits;
@@ -133,14 +133,6 @@ static u16 first_typed(const PWS* pws, u16 list, u16 line)
                         [&](u16 column) { return !(word_of(pws, column) & PA_SKIP) && was_typed(column, line); });
 }
 
-// Nobody has typed anything there, and nothing was brought in: a sum that would balance the entry is only offered.
-static bool is_empty_line(const PWS* pws, u16 list, u16 line)
-{
-    return !is_typed_line(pws, list, line) && !any_column(pws, list, [&](u16 column) {
-        return !(word_of(pws, column) & PA_NUMBER) && has_text(column, line);
-    });
-}
-
 static u16 lines_in(const PWS* pws, u16 list)
 {
     u16 last = 0;
@@ -187,14 +179,17 @@ void note_place(PWS* pws)
         return;
     const u16 left = before.on == pws ? group_of(pws, before.column) : u16(0);
     const bool is_same_line = left && left == list && before.line == line && pws->exit_key != EXIT_DELETE_LINE,
-               is_empty = list && is_empty_line(pws, list, line);
+               is_free = list && !is_typed_line(pws, list, line) && !has_text(column, line);
     const bool is_back = has_left_off(pws) && column == left_off.column && line == left_off.line;
-    const bool composes = is_back || is_empty || (is_same_line && before.composes);
+    const bool composes = is_back || is_free || (is_same_line && before.composes);
     waits = {pws, column, line, composes, list && was_typed(column, line), false};
     if (is_back) return forget_place();
     // Where nothing is typed yet he hasn't begun.
-    const bool has_begun = left && (before.is_filled || !is_empty_line(pws, left, before.line) ||
-                                    (before.line > 1 && !is_empty_line(pws, left, u16(before.line - 1))));
+    const auto has_line_above = [&] {
+        return before.line > 1 &&
+               any_column(pws, left, [&](u16 other) { return has_text(other, u16(before.line - 1)); });
+    };
+    const bool has_begun = left && (before.is_filled || is_typed_line(pws, left, before.line) || has_line_above());
     if (has_begun && went_elsewhere(pws) && before.composes && !before.is_typed) {
         left_off = {pws, before.column, before.line, lines_in(pws, left), before.is_filled};
         fdput(nullptr, left_off_mark, 0, "1");
