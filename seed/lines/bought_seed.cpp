@@ -91,6 +91,12 @@ static std::string usual_unit(u16 dbcur, const Seed& seed)
     return std::string(1, char(letter[0]));
 }
 
+// Who says none counts as it is kept in stock, as he does who sells it.
+void BoughtSeed::propose_unit(const Seed& seed, u16 line)
+{
+    if (is_empty(seed_columns().unit, line)) propose(seed_columns().unit, line, usual_unit(m_.dbcur, seed).c_str());
+}
+
 // Screens without a column for the place have both in one: "50LB:SOUTH".
 Packed BoughtSeed::packed_on(u16 line) const
 {
@@ -131,7 +137,7 @@ void BoughtSeed::fill(const Seed& seed, const std::string& package, u16 line)
     if (!variety || !stocked) return;
     if (is_empty(seed_columns().words, line))
         set_line(seed_columns().words, line, described(m_.dbcur, variety).c_str());
-    if (is_empty(seed_columns().unit, line)) propose(seed_columns().unit, line, usual_unit(m_.dbcur, seed).c_str());
+    propose_unit(seed, line);
     const Packed packed = parted(package.empty() ? package_of(m_.dbcur, lot) : package);
     Packed now = packed_on(line);
     if (now.package.empty()) now.package = packed.package.empty() ? usual_package(m_.dbcur, seed) : packed.package;
@@ -273,6 +279,9 @@ void BoughtSeed::take_open_line(MMD* order, u16 from, u16 line)
     const bool has_lot = linked_seed(seed_columns().seed, line).lot;  // then they came in its bags
     show_pure_live(line, false);
     take(seed_columns().unit, po::unit);
+    const Measure as_ordered = order_measure(order, from);
+    if (is_empty(seed_columns().unit, line) && rlget(order, po::variety, from))  // what came would count as in stock
+        set_line(seed_columns().unit, line, std::string(1, char(as_ordered.unit)).c_str());
     take(seed_columns().words, po::description);
     show_packed({}, line);  // nobody has typed what the order says
     show_packed(parted(text_in(order, po::package, from)), line);
@@ -296,8 +305,7 @@ void BoughtSeed::take_open_line(MMD* order, u16 from, u16 line)
         propose_live_factor(line);
         show_pure_live(line, true);
     }
-    const Measure ordered = order_measure(order, from);
-    const i64 live = ordered.counts_live ? 0 : pure_live(line);  // what the order says is in bulk
+    const i64 live = as_ordered.counts_live ? 0 : pure_live(line);  // what the order says is in bulk
     if (!is_counted) {
         const std::string bulk = open_on(order, from),
                           open = live ? quantity_text(share(quantity_in(ctext(bulk.c_str())), live, 10000)) : bulk;
@@ -309,7 +317,7 @@ void BoughtSeed::take_open_line(MMD* order, u16 from, u16 line)
     if (const uchar* const cost = fdget(order, po::unit_cost, from); !is_blank(cost) && !has_price) {
         const UnitPrice agreed = filed_price(cost);  // for what is alive, whichever lot comes
         put_exact_price(seed_columns().price, line,
-                        live ? UnitPrice(live_price(agreed, ordered.live ? ordered.live : live)) : agreed);
+                        live ? UnitPrice(live_price(agreed, as_ordered.live ? as_ordered.live : live)) : agreed);
         forget_who_said(seed_columns().price, line);
         StoreBasePromptThenExchange(m_.dbcur, dttos(text_of(m_.pmt.p_DT)), seed_columns().price, line);
     }
@@ -347,6 +355,7 @@ void BoughtSeed::enter_unit()
     PWS* const pws = m_.pws;
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
     if (pws->G_action == EXIT_DELETE_LINE || is_looked_for(m_) || change_refused(m_)) return;
+    if (column == seed_columns().unit) propose_unit(linked_seed(seed_columns().seed, line), line);
     const Measure now = measure_on(line);
     const std::string before(ctext(pws->G_old_kout).line());
     if (column == seed_columns().package) {

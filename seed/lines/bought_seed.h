@@ -81,6 +81,7 @@ private:
     void count_in(u16 line, const Measure& before, const Measure& now);
     void forget_package(u16 line);
     void forget_place(const Seed& before, bool is_its, u16 line);
+    void propose_unit(const Seed& seed, u16 line);
     void fill(const Seed& seed, const std::string& package, u16 line);
     bool recount(const Seed& seed, const Measure& before, u16 line, bool has_bags = false);
     Packed packed_on(u16 line) const;
