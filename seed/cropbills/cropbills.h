@@ -200,7 +200,8 @@ private:
     bool refuses_orders_drawn_on();
     void part_rest(u16 line, i64 missing);
     void tell_what_came();
-    bool tells_what_never_came();  // false: he is to part a line
+    bool tells_what_never_came();     // false: he is to part a line
+    bool pays_growers_again() const;  // and the clerk thought better of it
     seed::Came carried(seed::CostRuns& runs, const Seed& seed) const;
     std::vector<SeedMove> moves_typed(MMD* bill) const;
     std::vector<SeedMove> moves_on(MMD* bill) const;

@@ -175,6 +175,25 @@ void SeedBill::tell_what_came()
     }
 }
 
+// Growers are paid for a load by statements or by bills. What this bill was for when it was filed, nobody is asked about.
+bool SeedBill::pays_growers_again() const
+{
+    const DMA vendor = rlget(nullptr, p_.p_NM, 0);
+    std::set<seed::When> filed;
+    if (has_effect() && party_of({own_.record, own_.entry}) == vendor)
+        for (u16 line = 1; line <= rllin(own_.record, pi::lot); ++line)
+            for (const seed::BilledLoad& load : seed::loads_on_bill(own_.record, line)) filed.insert(load.load);
+    std::vector<seed::Unbilled> loads;
+    for (u16 line = 1, last = lines(); line <= last; ++line)
+        if (counted(line) > 0)
+            std::ranges::copy_if(received_on_line(line), std::back_inserter(loads),
+                                 [&](const seed::Unbilled& load) { return !filed.contains(load.load); });
+    const std::string paid = seed::statements_for(dbcur, vendor, loads);
+    return !paid.empty() && !user_agrees(("Growers were paid for this seed by statement " + paid +
+                                          " already.\rThis bill would pay for it again. Continue")
+                                             .c_str());
+}
+
 bool SeedBill::is_overtaken() const
 {
     const std::set<DMA> orders = seed::links_in(nullptr, p_.p_PO);
@@ -265,6 +284,10 @@ bool SeedBill::refuses()
     }
     if (!tells_what_never_came()) return true;
     tell_what_came();
+    if (pays_growers_again()) {
+        pws->G_control |= GC_STAY;
+        return true;
+    }
     const Record now = typed_bill();
     ask_about_draws(own_.record, now);
     ask_about_users(now);
@@ -313,6 +336,7 @@ bool SeedBill::objects(Fate fate)
     if (seed::misses_seed(*this, fate, {seed_on(own_.record, seed_bought)})) return true;
     ends_ = fate != Fate::unvoided;
     if (!ends_) {
+        if (pays_growers_again()) return true;
         const Record back = copy_of(own_.record);
         kind.status.put(back, status() & ~u32(STATUS_VOID));
         ask_about_draws(nullptr, back);

@@ -551,6 +551,54 @@ Billed::Part Billed::take(const std::string& name, i64 quantity, bool is_last)
     return all;
 }
 
+// Lots of which growers have billed what had come by a receiver.
+static std::set<DMA> lots_billed(u16 dbcur, const std::set<DMA>& growers)
+{
+    std::set<DMA> lots;
+    for (const DMA grower : growers)
+        for (Walk his(dbcur, gbl->tjix3[dbcur], u16(TJ_PURCHASE), grower); const DMA at : his) {
+            const Record entry(rcred(dbcur, at)),
+                bill(entry ? rcredf(dbcur, rlget(entry, rec::tj::document, 1), pi::file) : nullptr);
+            if (!bill || fixget<u16>(bill, pi::status) & pi::f_void) continue;
+            for (u16 line = 1; line <= rllin(bill, pi::lot); ++line)
+                if (!loads_on_bill(bill, line).empty()) lots.insert(rlget(bill, pi::lot, line));
+        }
+    return lots;
+}
+
+static i64 part_of(const GrowerShare& grower, i64 whole)
+{
+    return share(whole, grower.share ? grower.share : whole_share, whole_share);
+}
+
+BilledShares::BilledShares(u16 dbcur, MMD* contract) : contract_(contract->MMD_RCD->RCD_mlDMA)
+{
+    std::map<std::pair<DMA, DMA>, std::map<DMA, i64>> billed;  // of a receiver's seed in a lot, by vendor
+    for (const DMA lot : lots_billed(dbcur, links_in(contract, rec::seed_po::vendor)))
+        for (const BilledLine& bill : delivered(dbcur, lot, 0).bills)
+            for (const auto& [receiver, part] : bill.came) billed[{receiver, lot}][bill.vendor] += part.quantity;
+    for (const auto& [load, vendors] : billed) {
+        const auto [address, lot] = load;
+        i64 came = 0;
+        for (const SeedMove& one : loads_on(Record(rcred(dbcur, address)), contract_))
+            if (one.seed.lot == lot) came += one.done.quantity;
+        i64 left = came;
+        for (const auto& [vendor, quantity] : vendors) left -= quantity;
+        for (const GrowerShare& grower : growers_on(contract)) {
+            const i64 his = part_of(grower, came);
+            if (came > 0 && (vendors.contains(grower.name) || !is_like(std::min(left, his), his)))
+                all.insert({grower.name, address, lot});
+        }
+    }
+}
+
+bool BilledShares::has_all(DMA payee, MMD* receiver) const
+{
+    if (all.empty() || !receiver) return false;
+    const std::vector<SeedMove> loads = loads_on(receiver, contract_);
+    return !loads.empty() && std::ranges::all_of(loads, [&](const SeedMove& load) { return has(payee, load); });
+}
+
 // Older statements don't name them: a settlement was for all, an advance for what had come by its day.
 static std::set<DMA> receivers_then(u16 dbcur, MMD* statement)
 {
@@ -593,6 +641,30 @@ std::string numbers_of(u16 dbcur, std::span<const GrowersStatement> statements)
     for (const GrowersStatement& one : std::views::reverse(statements))
         numbers += (numbers.empty() ? "" : ", ") + text_in(Record(rcred(dbcur, one.address)), pi::number);
     return numbers;
+}
+
+std::string statements_for(u16 dbcur, DMA vendor, std::span<const Unbilled> loads)
+{
+    std::map<DMA, GrowersStatement> found;
+    for (const Unbilled& load : loads) {
+        const Record contract(rcredf(dbcur, load.contract, rec::seed_po::file)), receiver(rcred(dbcur, load.receiver));
+        if (!contract || !receiver) continue;
+        std::vector<GrowersStatement> its = statements_on(dbcur, contract);
+        std::erase_if(its, [&](const GrowersStatement& one) { return !one.paid_for.contains(load.receiver); });
+        i64 left = 0;  // which the others weren't paid for
+        for (const SeedMove& one : loads_on(receiver, load.contract))
+            if (load_on(receiver, one.of.line) == load.load) left += one.done.quantity;
+        const i64 came = left;
+        for (const GrowerShare& grower : growers_on(contract))
+            if (grower.name != vendor && std::ranges::count(its, grower.name, &GrowersStatement::payee))
+                left -= part_of(grower, came);
+        if (is_like(std::min(left, load.quantity), load.quantity))
+            std::erase_if(its, [&](const GrowersStatement& one) { return one.payee != vendor; });
+        for (const GrowersStatement& one : its) found.emplace(one.address, one);
+    }
+    std::vector<GrowersStatement> all;
+    for (const auto& [address, one] : found) all.insert(all.begin(), one);
+    return numbers_of(dbcur, all);
 }
 
 bool leaves_as_settled(const std::string& numbers, const std::string& verb)

@@ -85,6 +85,24 @@ struct Billed {
 // Vendors: whose bills may be for it; empty, if nobody knows.
 Billed billed_of(u16 dbcur, DMA lot, DMA receiver, const std::set<DMA>& vendors);
 
+// Whose part of a load is paid by bills, so that no statement pays it: his own, or another one's that left nothing of it.
+struct BilledShare {
+    DMA payee, receiver, lot;
+    auto operator<=>(const BilledShare&) const = default;
+};
+class BilledShares
+{
+public:
+    BilledShares(u16 dbcur, MMD* contract);
+    bool has(DMA payee, const SeedMove& load) const { return all.contains({payee, load.of.document, load.seed.lot}); }
+    bool has_all(DMA payee, MMD* receiver) const;  // of what that brought on the contract
+
+    std::set<BilledShare> all;
+
+private:
+    DMA contract_;
+};
+
 struct GrowersStatement {
     DMA address, payee;
     u16 kind;
@@ -97,6 +115,8 @@ struct GrowersStatement {
 std::vector<GrowersStatement> statements_on(u16 dbcur, MMD* contract);  // the last one first; void ones left out
 std::set<DMA> receivers_paid(u16 dbcur, MMD* statement);
 std::string numbers_of(u16 dbcur, std::span<const GrowersStatement> statements);  // for whoever is asked about them
+// Those that have paid what a vendor's bill for these loads would pay again: to him, or to others, where it is for their part.
+std::string statements_for(u16 dbcur, DMA vendor, std::span<const Unbilled> loads);
 // What comes after a settlement counts when that is made anew. True: the clerk thought better of it.
 bool leaves_as_settled(const std::string& numbers, const std::string& verb);
 

@@ -30,14 +30,17 @@ struct Brought {  // into one lot, by the statements of a run
 };
 
 // What one payment is for: the loads of its receiver, or all of the contract.
-seed::Came loads_into(u16 dbcur, DMA contract, DMA receiver, DMA lot)
+seed::Came loads_into(u16 dbcur, DMA contract, DMA receiver, DMA lot, DMA payee)
 {
+    const Record order(rcredf(dbcur, contract, rec::seed_po::file));
+    if (!order) return {};
+    const seed::BilledShares billed(dbcur, order);
     seed::Came into_lot, all;
     for (const DMA address : receiver ? std::vector<DMA>{receiver} : receivers_of(dbcur, contract)) {
         const Record brought(rcredf(dbcur, address, rec::process::file));
         if (!brought) continue;
         for (const SeedMove& load : loads_on(brought, contract)) {
-            if (load.done.quantity <= 0) continue;
+            if (load.done.quantity <= 0 || billed.has(payee, load)) continue;
             const seed::When own = seed::load_on(brought, load.of.line);
             all[own] += load.done.quantity;
             if (load.seed.lot == lot) into_lot[own] += load.done.quantity;
@@ -74,16 +77,18 @@ seed::Came without_earlier(u16 dbcur, MMD* statement, const SeedMove& line, DMA 
 std::map<DMA, Brought> brought_by(u16 dbcur, const std::vector<DMA>& statements)
 {
     std::map<DMA, Brought> lots;
-    std::map<std::array<DMA, 3>, seed::Came> known;
+    std::map<std::array<DMA, 4>, seed::Came> known;
     for (const DMA address : statements) {
         const Record statement(rcredf(dbcur, address, pi::file));
         const std::vector<SeedMove> moves = statement ? seed_on(statement, seed_bought) : std::vector<SeedMove>();
+        const Record entry = statement ? entry_of(dbcur, statement) : Record();
+        const DMA payee = entry ? rlget(entry, rec::tj::name, 1) : 0;
         for (u16 line = 1; line <= moves.size(); ++line) {
             const SeedMove& move = moves[line - 1u];
             const DMA contract = rlget(statement, pi::order, line), receiver = rlget(statement, pi::receiver, 1);
             if (!move.seed.lot || !move.posted.value_or(0) || !contract) continue;
-            const auto [came, is_new] = known.try_emplace({contract, receiver, move.seed.lot});
-            if (is_new) came->second = loads_into(dbcur, contract, receiver, move.seed.lot);
+            const auto [came, is_new] = known.try_emplace({contract, receiver, move.seed.lot, payee});
+            if (is_new) came->second = loads_into(dbcur, contract, receiver, move.seed.lot, payee);
             if (came->second.empty()) continue;
             const seed::Came own =
                 receiver ? came->second : without_earlier(dbcur, statement, move, contract, came->second);

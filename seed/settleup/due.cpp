@@ -135,28 +135,34 @@ std::vector<Payee> payees_of(MMD* contract)
     return all;
 }
 
-std::vector<Delivery> delivered(u16 dbcur, MMD* contract, const std::vector<DMA>& receivers)
+// Without what a payee is paid for by bills.
+std::vector<Delivery> delivered(u16 dbcur, MMD* contract, const std::vector<DMA>& receivers,
+                                const seed::BilledShares& billed, DMA payee)
 {
     std::vector<Delivery> all;
     for (const DMA at : receivers)
         if (const Record receiver(rcredf(dbcur, at, ps::file)); receiver && brings_crop(receiver))
             for (u16 load = 1; load <= rllin(receiver, ps::out_variety); ++load)
-                add_load(dbcur, contract, receiver, load, all);
+                if (!billed.all.contains({payee, at, rlget(receiver, ps::out_lot, load)}))
+                    add_load(dbcur, contract, receiver, load, all);
     return all;
 }
 
-void add_due(u16 dbcur, MMD* contract, u16 kind, const std::vector<DMA>& receivers, std::vector<Due>& all)
+void add_due(u16 dbcur, MMD* contract, u16 kind, const std::vector<DMA>& receivers, const seed::BilledShares& billed,
+             std::vector<Due>& all)
 {
     const DMA address = contract->MMD_RCD->RCD_mlDMA, one_receiver = kind == harvest_advance ? receivers[0] : 0;
-    const std::vector<Delivery> deliveries = delivered(dbcur, contract, receivers);
-    if (deliveries.empty()) return;
+    const std::vector<Delivery> brought = delivered(dbcur, contract, receivers, billed, 0);
+    if (brought.empty()) return;
     for (const Payee& payee : payees_of(contract)) {
         const bool is_member = payee.is(po::f_member);
         const u16 own = kind == members_settlement && !is_member ? u16(others_settlement) : kind;
         if (is_paid(dbcur, contract, payee.name, own, one_receiver)) continue;
-        Due due{address, one_receiver, payee, deliveries};
+        Due due{address, one_receiver, payee,
+                billed.all.empty() ? brought : delivered(dbcur, contract, receivers, billed, payee.name)};
+        if (due.deliveries.empty()) continue;
         due.is_deferred = payee.is(po::f_deferred);
-        for (const Delivery& one : deliveries) due.value += payee.part(one.value_at(one.price));
+        for (const Delivery& one : due.deliveries) due.value += payee.part(one.value_at(one.price));
         if (kind != harvest_advance)  // that pays one receiver, whatever others have brought him
             for (const seed::GrowersStatement& one : earlier_statements(dbcur, contract, payee.name))
                 due.advanced += one.owed;
@@ -202,10 +208,11 @@ std::vector<Due> all_due(u16 dbcur, u16 crop_year, u16 kind)
     each_contract(dbcur, crop_year, [&](MMD* contract) {
         const std::vector<DMA> receivers = receivers_of(dbcur, contract->MMD_RCD->RCD_mlDMA);
         if (receivers.empty()) return;
+        const seed::BilledShares billed(dbcur, contract);
         if (kind != harvest_advance)
-            add_due(dbcur, contract, kind, receivers, all);
+            add_due(dbcur, contract, kind, receivers, billed, all);
         else
-            for (const DMA one : receivers) add_due(dbcur, contract, kind, {one}, all);
+            for (const DMA one : receivers) add_due(dbcur, contract, kind, {one}, billed, all);
     });
     return all;
 }
@@ -228,7 +235,8 @@ std::string statements_unpaid(u16 dbcur, u16 crop_year)
 }
 
 // Lots of which other quantities have come by now than growers were settled with for. One client's settlements don't say.
-static std::set<DMA> lots_corrected(u16 dbcur, MMD* contract, std::span<const seed::GrowersStatement> settled)
+static std::set<DMA> lots_corrected(u16 dbcur, MMD* contract, std::span<const seed::GrowersStatement> settled,
+                                    const seed::BilledShares& billed)
 {
     constexpr i64 rounding = 100;
     std::set<DMA> lots;
@@ -245,7 +253,7 @@ static std::set<DMA> lots_corrected(u16 dbcur, MMD* contract, std::span<const se
         }
         std::vector<DMA> his = receivers;
         std::erase_if(his, [&](DMA one) { return !paid_for.contains(one); });
-        for (const Delivery& one : delivered(dbcur, contract, his))
+        for (const Delivery& one : delivered(dbcur, contract, his, billed, payee.name))
             more[one.seed.lot] += counted_in(one.seed, payee.part(one.quantity), one.in, {});
         for (const auto& [lot, quantity] : more)
             if (std::abs(quantity) > rounding) lots.insert(lot);
@@ -261,7 +269,8 @@ std::string settled_without(u16 dbcur, u16 crop_year)
         std::vector<seed::GrowersStatement> settled = seed::statements_on(dbcur, contract);
         std::erase_if(settled, [](const seed::GrowersStatement& one) { return !one.settles(); });
         if (settled.empty()) return;
-        const std::set<DMA> corrected = lots_corrected(dbcur, contract, settled);
+        const seed::BilledShares billed(dbcur, contract);
+        const std::set<DMA> corrected = lots_corrected(dbcur, contract, settled, billed);
         const std::vector<DMA> now = receivers_of(dbcur, address);
         std::set<DMA> receivers(now.begin(), now.end());
         for (const seed::GrowersStatement& one : settled) receivers.insert(one.paid_for.begin(), one.paid_for.end());
@@ -274,12 +283,30 @@ std::string settled_without(u16 dbcur, u16 crop_year)
                                       });
             std::vector<seed::GrowersStatement> without = settled;
             if (!is_corrected)
-                std::erase_if(without, [&](const seed::GrowersStatement& one) { return one.paid_for.contains(at); });
+                std::erase_if(without, [&](const seed::GrowersStatement& one) {
+                    return one.paid_for.contains(at) || billed.has_all(one.payee, receiver);
+                });
             if (!without.empty())
                 text += (text.empty() ? "" : ", ") + text_in(receiver, ps::number) + " (after " +
                         seed::numbers_of(dbcur, without) + ")";
         }
     });
+    return text;
+}
+
+std::string paid_by_bills(u16 dbcur, u16 crop_year)
+{
+    std::map<DMA, std::set<std::string>> receivers;  // by payee
+    each_contract(dbcur, crop_year, [&](MMD* contract) {
+        for (const auto& [payee, receiver, lot] : seed::BilledShares(dbcur, contract).all)
+            receivers[payee].insert(text_in(Record(rcred(dbcur, receiver)), ps::number));
+    });
+    std::string text;
+    for (const auto& [payee, its] : receivers) {
+        text += (text.empty() ? "" : ", ") + text_in(Record(rcred(dbcur, payee)), rec::name::full_name) + " (";
+        for (const std::string& number : its) text += (number == *its.begin() ? "" : ", ") + number;
+        text += ")";
+    }
     return text;
 }
 
@@ -306,7 +333,8 @@ bool is_as_listed(u16 dbcur, const Due& due, u16 kind)
     std::vector<Due> now;
     if (contract)
         add_due(dbcur, contract, kind,
-                kind == harvest_advance ? std::vector<DMA>{due.receiver} : receivers_of(dbcur, due.contract), now);
+                kind == harvest_advance ? std::vector<DMA>{due.receiver} : receivers_of(dbcur, due.contract),
+                seed::BilledShares(dbcur, contract), now);
     return std::ranges::any_of(now, [&](const Due& one) {
         return one.payee.name == due.payee.name && one.payee.of == due.payee.of && one.deliveries == due.deliveries &&
                one.advanced == due.advanced && one.had == due.had && sum_of(one.charges) == sum_of(due.charges);

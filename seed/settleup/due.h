@@ -27,6 +27,8 @@ std::vector<Due> all_due(u16 dbcur, u16 crop_year, u16 kind);
 std::string statements_unpaid(u16 dbcur, u16 crop_year);
 // Receivers that came, or were corrected, when their growers had been settled with: no statement is for what they say.
 std::string settled_without(u16 dbcur, u16 crop_year);
+// Who is paid by bills for what has come, and so by no statement, with the receivers that brought it.
+std::string paid_by_bills(u16 dbcur, u16 crop_year);
 // Those with seed of a species for which their contract has no line, and so no price: nobody is paid for it.
 std::string not_agreed_on(u16 dbcur, u16 crop_year);
 // Somebody at the scale may file, or correct, a load while others are paid.

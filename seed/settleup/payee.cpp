@@ -118,10 +118,12 @@ bool waits_for_money(DMA address)
     std::vector<DMA> brought = receivers_of(dbcur, address);
     std::erase_if(brought, [dbcur](DMA one) { return !brings_crop(Record(rcredf(dbcur, one, rec::process::file))); });
     const std::vector<seed::GrowersStatement> all = seed::statements_on(dbcur, contract);
+    const seed::BilledShares billed(dbcur, contract);
     const auto waits = [&](DMA grower, DMA receiver) {
-        return std::ranges::none_of(all, [&](const seed::GrowersStatement& one) {
-            return one.payee == grower && one.settles() && one.paid_for.contains(receiver);
-        });
+        return !billed.has_all(grower, Record(rcred(dbcur, receiver))) &&
+               std::ranges::none_of(all, [&](const seed::GrowersStatement& one) {
+                   return one.payee == grower && one.settles() && one.paid_for.contains(receiver);
+               });
     };
     return std::ranges::any_of(seed::growers_on(contract), [&](const seed::GrowerShare& grower) {
         return std::ranges::any_of(brought, [&](DMA receiver) { return waits(grower.name, receiver); });

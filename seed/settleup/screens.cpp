@@ -319,6 +319,7 @@ void list_due()
          settled_without(dbcur, year), ".\rVoid the checks and those statements, then list and pay all of it anew.");
     tell("Nobody is paid for these, since their contract has no line for such seed: ", not_agreed_on(dbcur, year),
          ".\rGive it one with a price, or put the receiver right.");
+    tell("Not listed, since bills pay them for what they brought: ", paid_by_bills(dbcur, year), "");
     text = text.substr(0, 900);
     if (!is_anybody) return void(message(MSGF_NOTE, text.c_str()));
     if (!text.empty()) errmsg(MSGF_BOX_STAYS, with_braces(text).c_str());  // beside the list
