@@ -103,6 +103,17 @@ void SeedBill::part_rest(u16 line, i64 missing)
                       ".\rWhen it is there, take the 7 out of its flags (Ctrl+PgDn twice), and file the bill.");
 }
 
+bool SeedBill::ask_about_rest(u16 line, i64 missing)
+{
+    if (missing <= 0 || lines() >= most_lines ||
+        !user_agrees("Less of it has come than is billed. Will the rest come later"))
+        return false;
+    const bool was_received = mark_received(line, false);
+    part_rest(line, missing);
+    if (was_received) mark_received(line, true);
+    return true;
+}
+
 // Seed goes back on a line with a minus. What was billed and is missing can't: the vendor only takes less for the rest.
 bool SeedBill::tells_what_never_came()
 {
@@ -145,6 +156,17 @@ void SeedBill::tell_what_came()
     for (u16 line = 1, last = lines(); line <= last; ++line) {
         const Seed seed = seed::linked_seed(p_.p_IN, line);
         const auto has_brought = [&](const SeedMove& old) { return old.seed.lot == seed.lot && old.done.quantity; };
+        if (is_received(line) && line <= filed.size() && filed[line - 1u].seed.lot == seed.lot) {  // it is for more now
+            const SeedMove& old = filed[line - 1u];
+            i64 missing = in_stock(line);
+            const bool is_more = missing > converted(old.seed, old.quantity, old.measure, {}).value_or(0);
+            for (const seed::Unbilled& load : received_on_line(line)) missing -= load.quantity;
+            if (is_more && ask_about_rest(line, missing)) {
+                last = lines();
+                now = typed_bill();
+                show_variance(line);
+            }
+        }
         if (!seed.lot || counted(line) <= 0 || flags_on(now, line) & moves_nothing ||
             std::ranges::any_of(filed, has_brought))
             continue;
@@ -163,9 +185,7 @@ void SeedBill::tell_what_came()
                                  "\rand is in stock already? After No as much comes again";
         const auto [answer, is_new] = answers.try_emplace(text);
         if (is_new) answer->second = yesno(MSGF_BOX | MSGF_QUESTION, text.c_str()) & 0xFF;
-        if (answer->second && missing > 0 && lines() < most_lines &&
-            user_agrees("Less of it has come than is billed. Will the rest come later")) {
-            part_rest(line, missing);
+        if (answer->second && ask_about_rest(line, missing)) {
             last = lines();
             now = typed_bill();
         }
