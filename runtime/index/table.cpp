@@ -157,6 +157,19 @@ const uchar* word_of_name(const Source& from, i32)
     return at;
 }
 
+// A line of a partner's file bears its own mark, and after "/" that of its load, whatever its quantity was.
+const uchar* mark_of_load(const Source& from, i32)
+{
+    const uchar* at = image::text(from.image, rec::seed_gj::file_mark, from.line);
+    while (*at && *at != 255 && *at != '/') ++at;
+    return *at == '/' ? at + 1 : at;
+}
+bool has_load(const Source& from, i32)
+{
+    const uchar first = *mark_of_load(from, 0);
+    return first && first != 255;
+}
+
 u16 flags(const Source& from, i32 place) { return u16(image::fixed(from.image, u32(-place), 2)); }
 
 u64 dd_number(const Source& from, i32)
@@ -475,6 +488,10 @@ constexpr Index table[] = {
           {line_link(rec::seed_gj::variety), line_number}),
     index(rec::seed_gj::file, 3, &GBL::gjix3, in_seed, each_link(rec::seed_gj::variety),
           {line_link(rec::seed_gj::variety), line_link(rec::seed_gj::lot), line_number}),
+    index(rec::seed_gj::file, 4, &GBL::gjix4, in_seed, each_line(rec::seed_gj::file_mark),
+          {line_text(16, rec::seed_gj::file_mark)}),
+    index(rec::seed_gj::file, 4, nullptr, in_seed, {texts, has_load, rec::seed_gj::file_mark},
+          {made_text(16, mark_of_load)}),
     index(rec::crop::file, 1, &GBL::cropix1, in_seed, each_record, {text(20, rec::crop::number)}),
     index(rec::crop::file, 2, &GBL::cropix2, in_seed, each_record,
           {text(20, rec::crop::number), link(rec::crop::grower), word_number<0>}),

@@ -208,23 +208,25 @@ struct OfFile {  // a document that is not void
     std::vector<Line> lines;
 };
 
+// Those of this file, and others with one of its lines. Their lots may have got other numbers and varieties since.
 template <class Line>
-std::vector<OfFile> made_of_files(u16 dbcur, std::span<const Line> rows)  // with the same seed
+std::vector<OfFile> made_of_files(u16 dbcur, std::span<const Line> rows, const Marks& file)
 {
+    std::set<std::string> marks{file.now.substr(0, file.now.find(':')), file.first.substr(0, file.first.find(':'))};
+    for (const Line& row : rows)
+        if (!row.variety.empty()) marks.insert({mark_of_line(row), mark_of_load(row)});
     std::vector<OfFile> all;
     std::set<DMA> seen;
-    for (const Line& row : rows) {
-        const DMA variety = variety_numbered(dbcur, row.variety), lot = lot_numbered(dbcur, variety, row.lot);
-        if (!lot || !seen.insert(lot).second) continue;
-        for (Walk documents(dbcur, gbl->gjix3[dbcur], variety, lot); const DMA address : documents) {
+    for (const std::string& mark : marks) {
+        for (Walk documents(dbcur, gbl->gjix4[dbcur], mark.c_str()); const DMA address : documents) {
             const Record journal(seen.insert(address).second ? rcredf(dbcur, address, gj::file) : nullptr);
-            if (!journal || is_blank(fdget(journal, gj::file_mark, 1)) || fixget<u16>(journal, gj::status) & gj::f_void)
-                continue;
+            if (!journal || fixget<u16>(journal, gj::status) & gj::f_void) continue;
             OfFile& one = all.emplace_back(text_in(journal, gj::number), text_in(journal, gj::file_mark));
             for (u16 line = 2; line <= fdlin(journal, gj::file_mark); ++line) {
-                const std::string marks = text_in(journal, gj::file_mark, line);
-                const size_t slash = std::min(marks.find('/'), marks.size());
-                one.lines.push_back({marks.substr(0, slash), marks.substr(std::min(slash + 1, marks.size()))});
+                const std::string marks_there = text_in(journal, gj::file_mark, line);
+                const size_t slash = std::min(marks_there.find('/'), marks_there.size());
+                one.lines.push_back(
+                    {marks_there.substr(0, slash), marks_there.substr(std::min(slash + 1, marks_there.size()))});
             }
         }
     }
@@ -397,7 +399,7 @@ bool receive(u16 dbcur, std::span<const Received> rows, const Accounts& accounts
     Touched touched;
     if (!hold_seed(touched, dbcur, rows, remarks)) return false;
     const NumberingLock one_by_one(dbcur, gbl->gjfile[dbcur]);  // another station may read the same file
-    if (const std::string before = taken_as(made_of_files(dbcur, rows), marks); !before.empty()) {
+    if (const std::string before = taken_as(made_of_files(dbcur, rows, marks), marks); !before.empty()) {
         remarks.push_back("This was taken in already, as " + before + ". Void that to read it again.");
         return true;
     }
@@ -462,7 +464,7 @@ void take_in()
     };
     std::vector<Part> parts;
     std::vector<Received> open;  // of parts that weren't taken in
-    const std::vector<OfFile> made = made_of_files<Received>(dbcur, rows);
+    const std::vector<OfFile> made = made_of_files<Received>(dbcur, rows, marks);
     for (size_t from = 0; from < rows.size(); from += most_lines) {
         const std::span part = std::span(rows).subspan(from, std::min(most_lines, rows.size() - from));
         parts.push_back({{part.begin(), part.end()}, marks.part(parts.size() + 1)});
@@ -586,7 +588,7 @@ bool ship(u16 dbcur, std::span<const Shipped> rows, const Marks& marks, const st
     if (!hold_seed(touched, dbcur, rows, remarks)) return false;
     Allocation all(dbcur);
     for (const Shipped& row : rows) all.add(row);
-    if (const std::string before = taken_as(made_of_files(dbcur, rows), marks); !before.empty()) {
+    if (const std::string before = taken_as(made_of_files(dbcur, rows, marks), marks); !before.empty()) {
         remarks.push_back("This was shipped already, as " + before + ". Void that to read it again.");
         return true;
     }
@@ -647,7 +649,7 @@ void send_out()
     }
     const Marks marks{mark_of(rows), first_mark_of(text)};
     const std::span<const Shipped> lines = rows;
-    const std::vector<OfFile> made = made_of_files(dbcur, lines);
+    const std::vector<OfFile> made = made_of_files(dbcur, lines, marks);
     const KnownLines known(made, taken_as(made, marks).empty() ? lines : std::span<const Shipped>(), marks);
     if (is_refused_as_changed(known, "shipped", " - ship this, too")) return;
     if (!known.empty() && !user_agrees(("?" + known.told("shipped") + " - ship that again").c_str()))
