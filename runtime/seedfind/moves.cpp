@@ -196,6 +196,17 @@ std::string place_now(MMD* lot, std::string place)
     return place;
 }
 
+// Orders and open screens may name a warehouse as it was called before, or a new one that is called so by now.
+std::string place_today(u16 dbcur, MMD* lot, const std::string& place)
+{
+    const std::string now = place_now(lot, place), name = place.substr(place.find(':') + 1);
+    if (now == place) return place;
+    for (Walk names(dbcur, gbl->nameix1[dbcur]); const DMA address : names)
+        if (const Record one(rcredf(dbcur, address, rec::name::file)); one)
+            if (const PlaceNames its = place_names(one); its.full_name == name || its.id == name) return place;
+    return now;
+}
+
 void move_place(MMD* lot, const std::string& place, i64 quantity)
 {
     if (!quantity || place.empty()) return;
@@ -335,7 +346,8 @@ public:
     const std::string& place_of(const std::string& package)
     {
         const auto [known, is_new] = places_named_.try_emplace(package);
-        if (is_new) known->second = place_in(stock.dbcur, stock.record, package);
+        if (is_new)
+            known->second = place_today(stock.dbcur, stock.record, place_in(stock.dbcur, stock.record, package));
         return known->second;
     }
     // What leaves comes from where there is enough, when nobody has said from where.
@@ -719,8 +731,7 @@ bool places_follow(u16 dbcur, MMD* name, const PlaceNames& before)
         if (!lot) continue;
         bool lies_there = rlget(lot, rec::lot::location, 1) == name->MMD_RCD->RCD_mlDMA;
         is_warehouse |= lies_there;
-        if (!fdlin(lot, rec::lot::sub_package))  // what is sold of it may come back
-            lies_there |= !CheckFlagString(fdget(lot, rec::lot::codes, 1), "DRM");
+        lies_there |= !CheckFlagString(fdget(lot, rec::lot::codes, 1), "DRM");  // more may come there, or come back
         for (u16 line = 1; line <= fdlin(lot, rec::lot::sub_package); ++line)
             lies_there |= is_renamed(place_on(lot, line));
         if (lies_there) lots.push_back(address);
