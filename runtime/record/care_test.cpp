@@ -11,7 +11,9 @@
 #include "rec/item_si.h"
 #include "rec/name.h"
 #include "rec/process.h"
+#include "rec/seed_gj.h"
 #include "rec/tj.h"
+#include "walk.h"
 #include "platform.h"
 #include "reading.h"
 #include "store.h"
@@ -485,14 +487,19 @@ TEST_F(SeedCare, RecordsOfAnOlderCompanyAreFoundByWhatItsIndexesLacked)
     rlput(contract_of_two, rec::item_po::vendor, 1, first);
     rlput(contract_of_two, rec::item_po::vendor, 2, second);
     const DMA agreed = rcwrtd(db, contract_of_two);
+    MMD* load = rcalc(db, rec::seed_gj::file);
+    fdput(load, rec::seed_gj::file_mark, 1, "F0");
+    fdput(load, rec::seed_gj::file_mark, 2, "A1/B2");
+    const DMA loaded = rcwrtd(db, load);
     ASSERT_TRUE(krt_commit());
     close();
     change(
-        "delete from entry where ix in (31 * 16 + 4, 19 * 16 + 4, 22 * 16 + 6); "
+        "delete from entry where ix in (31 * 16 + 4, 19 * 16 + 4, 22 * 16 + 6, 15 * 16 + 4); "
         "update meta set value = 6 where name = 'layout'");
     open();
     const uchar unpaid[64] = {0, 'X', '1'};
     EXPECT_EQ(ixexac(db, gbl->siix4[db], unpaid), invoiced);
+    for (const char* const mark : {"F0", "B2"}) EXPECT_EQ(find_text(db, gbl->gjix4[db], mark), loaded);
     for (const DMA contract : {first, second}) {
         uchar key[64] = {};
         std::memcpy(key, &contract, sizeof contract);
