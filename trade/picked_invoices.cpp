@@ -81,7 +81,20 @@ void OrderPicks::print_made(const std::string& first, const std::string& last, c
                 ("Document number " + wished + " has been used.\rAssigning " + first + " instead.").c_str());
 }
 
-// Since it was ordered, on an invoice that names no order: that has left this one open. Empty: nothing.
+// The item itself, or what stands for all of its category. An order that is gone had whatever was billed for it.
+static bool has_ordered(u16 dbcur, DMA address, const OrderKind& kind, DMA item)
+{
+    const Record order(rcredf(dbcur, address, kind.file)), goods(rcredf(dbcur, item, rec::inv::file));
+    const auto lists = [&](DMA sought) {
+        for (u16 line = 1; sought && line <= rllin(order, kind.lists.item); ++line)
+            if (rlget(order, kind.lists.item, line) == sought) return true;
+        return false;
+    };
+    return !order || !goods || lists(item) || lists(leader_of(dbcur, goods));
+}
+
+// Since it was ordered, on an invoice that has left this order open: it names none, or one that never had these goods.
+// Empty: nothing.
 std::string OrderPicks::billed_by_hand(const Picked& picked) const
 {
     const Record order(rcredf(dbcur, picked.order(), picks.orders.file));
@@ -105,10 +118,12 @@ std::string OrderPicks::billed_by_hand(const Picked& picked) const
         if (items.empty() || his.column<u16>(day) < since) continue;
         const Record entry(rcredf(dbcur, at, gbl->tjfile[dbcur]));
         const Record invoice = entry ? linked(dbcur, entry, rec::tj::document) : Record();
-        if (!invoice || rlget(invoice, rec::item_si::order, 1) || document_status(dbcur, invoice) & no_bill) continue;
+        const DMA named = invoice ? rlget(invoice, rec::item_si::order, 1) : 0;
+        if (!invoice || named == picked.order() || document_status(dbcur, invoice) & no_bill) continue;
         for (u16 line = 1; line <= rllin(invoice, slots.item); ++line)
             if (const DMA item = rlget(invoice, slots.item, line);
-                items.contains(item) && quantity_in(fdget(invoice, slots.quantity, line)) > 0)
+                items.contains(item) && quantity_in(fdget(invoice, slots.quantity, line)) > 0 &&
+                !(named && has_ordered(dbcur, named, picks.orders, item)))
                 return "Order " + text(picked, picks.places.number) + ": " +
                        text_in(Record(rcred(dbcur, item)), rec::inv::number) + " is on invoice " +
                        text_in(invoice, picks.invoices.number);
