@@ -48,12 +48,6 @@ u16 last_used(MMD* original, MMD* entry)
     return day || !entry ? day : fixget<u16>(entry, rec::tj::date);
 }
 
-// A check that was dated before the day it was due on has paid that day.
-u16 last_paid_day(MMD* original, MMD* entry)
-{
-    return std::max(last_used(original, entry), dttos(fdget(original, rec::cd::last_used, 2)));
-}
-
 u16 months_later(u16 day, i16 months)  // the first of that month
 {
     for (; months; --months) day = u16(last_day_of_month(day) + 1);
@@ -63,10 +57,10 @@ u16 months_later(u16 day, i16 months)  // the first of that month
 // One interval after the last one, on the wanted day of that month, or of the month before when it would come later.
 // Once it was paid on the wanted day whole months count, since days would bring a quarter or a leap year to its end too
 // early.
-u16 next_date(MMD* original, MMD* entry)
+u16 date_after(MMD* original, u16 last)
 {
     const Interval& interval = interval_of(original);
-    const u16 last = last_paid_day(original, entry), due = u16(last + interval.days);
+    const u16 due = u16(last + interval.days);
     const i16 wanted = sbtos(fdget(original, rec::cd::day_of_month, 1));
     if (wanted <= 0) return due;
     if (interval.months && last == day_in_month(last, wanted))
@@ -75,6 +69,19 @@ u16 next_date(MMD* original, MMD* entry)
     if (day > due) day = day_in_month(u16(last_day_of_month(due) - 31), wanted);
     return day > last ? day : day_in_month(u16(last_day_of_month(last) + 1), wanted);
 }
+
+// A check that was dated before the day it was due on has paid that day. So has the first one, written when the list
+// would have offered it: the rent for December, on the last of November.
+u16 last_paid_day(MMD* original, MMD* entry)
+{
+    const u16 last = std::max(last_used(original, entry), dttos(fdget(original, rec::cd::last_used, 2)));
+    const bool is_first = entry && last == fixget<u16>(entry, rec::tj::date);
+    const bool has_day = sbtos(fdget(original, rec::cd::day_of_month, 1)) > 0;
+    const u16 next = is_first && has_day ? date_after(original, last) : last;
+    return next - last < interval_of(original).lead ? next : last;
+}
+
+u16 next_date(MMD* original, MMD* entry) { return date_after(original, last_paid_day(original, entry)); }
 
 class DueList
 {
