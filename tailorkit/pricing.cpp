@@ -202,7 +202,6 @@ PriceAnswer Price::find()
     show(5, fixget<i64>(item_, inv::cost));
 
     const SpecialPrice special = asked_.customer ? special_price(asked_.customer, item_, asked_.day) : SpecialPrice();
-    answer.is_special = special.is_agreed();
     const Record group = table_of_group();
     MMD* const table = group ? group.get() : item_;
     const bool has_full_case = full_cases(std::abs(asked_.quantity), pack) > 0,
@@ -226,17 +225,20 @@ PriceAnswer Price::find()
     const u16 row = row_for(table, answer.level, given_or_back, first);
 
     UnitPrice price(base == -1 ? 0 : listed(table, row, base, has_full_case));
-    if (const std::optional<i64> own = is_typed ? std::nullopt : own_price()) {
+    const std::optional<i64> own = is_typed ? std::nullopt : own_price();
+    if (own) {
         price = UnitPrice(*own);
         answer.level = "X";
     }
     price = agreed_price(item_, special, price, asked_.after_discount);
     price = sale_price(item_, asked_.day, price);
     const i64 margin = s8btd(fdget(table, inv::price_margin, row));
-    if (base == -1 && margin < whole_share)  // no price earns the whole of itself
-        price = UnitPrice(share(fixget<i64>(item_, inv::cost), whole_share, whole_share - margin));
+    // What was agreed on holds, whatever it earns; no price earns the whole of itself.
+    const bool earns_margin = base == -1 && !own && special.price.empty() && margin < whole_share;
+    if (earns_margin) price = UnitPrice(share(fixget<i64>(item_, inv::cost), whole_share, whole_share - margin));
 
     answer.price = price;
+    answer.is_special = earns_margin ? !special.level.empty() : special.is_agreed();
     answer.is_listed = price != 0;
     if (const DMA account = rlget(table, inv::price_account, row)) {
         answer.income.gl = account;

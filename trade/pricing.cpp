@@ -138,7 +138,6 @@ PriceAnswer price_for(const PriceQuestion& asked)
     MMD* const table = category ? category.get() : item;
     const bool follows_cost = fixget<u64>(item, inv::base_price) == ~u64(0);
     PriceAnswer answer;
-    answer.is_special = special.is_agreed();
     answer.level = special.level.empty() ? asked.level : special.level;
 
     u16 base = line_of_level(table, answer.level.c_str());
@@ -157,10 +156,12 @@ PriceAnswer price_for(const PriceQuestion& asked)
     if (table != item) price = sale_price(item, asked.day, price);
 
     const i64 margin = s8btd(fdget(table, inv::price_margin, base));
-    if (follows_cost && margin < whole_share)  // no price earns the whole of itself
-        price = UnitPrice(share(fixget<i64>(item, inv::cost), whole_share, whole_share - margin));
+    // What was agreed on holds, whatever it earns; no price earns the whole of itself.
+    const bool earns_margin = follows_cost && special.price.empty() && margin < whole_share;
+    if (earns_margin) price = UnitPrice(share(fixget<i64>(item, inv::cost), whole_share, whole_share - margin));
 
     answer.price = price;
+    answer.is_special = earns_margin ? !special.level.empty() : special.is_agreed();
     answer.is_listed = price_at(table, base) != 0;
     answer.income = income_of(item, table, base);
     answer.taxable = char(std::toupper(fdget(table, inv::price_taxable, base)[0] & 0x7F));
