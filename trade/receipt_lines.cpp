@@ -68,11 +68,18 @@ i64 undiscounted(Posted& m, const Invoice& invoice, i64 amount, i64 percent)
     for (u16 line = 1; line <= rllin(invoice.record, invoice.at->item); ++line) {
         const Record item = undiscounted_item(m.dbcur, invoice, line);
         if (!item) continue;
+        // A certificate that pays covers first what takes no discount, as cash does: there is nothing to ask.
+        const i64 worth = extension(invoice, line);
+        if (worth < 0) {
+            exempt += worth;
+            continue;
+        }
         const std::string text =
             "Invoice item \"" + text_in(item, rec::inv::description) + "\" is non-discounted. Allow discount anyway";
-        if (!(noyes(MSGF_PLACED | MSGF_BOX | MSGF_QUESTION, text.c_str()) & 0xFF)) exempt += extension(invoice, line);
+        if (!(noyes(MSGF_PLACED | MSGF_BOX | MSGF_QUESTION, text.c_str()) & 0xFF)) exempt += worth;
     }
-    if (exempt) message(MSGF_TIMED | MSGF_NOTE, "Invoice has non-discounted items which reduce discount");
+    if (exempt <= 0) return 0;
+    message(MSGF_TIMED | MSGF_NOTE, "Invoice has non-discounted items which reduce discount");
     return std::min(shown_for(m, left_undiscounted(m, payments(), invoice, exempt, percent)), amount);
 }
 
