@@ -177,23 +177,24 @@ void note_place(PWS* pws)
     if (before.on == pws && before.column == column && before.line == line && !has(pws->G_control, GC_CHANGED) &&
         !is_other_line)
         return;
-    const u16 left = before.on == pws ? group_of(pws, before.column) : u16(0);
-    const bool is_same_line = left && left == list && before.line == line && pws->exit_key != EXIT_DELETE_LINE,
-               is_free = list && !is_typed_line(pws, list, line) && !has_text(column, line);
     const bool is_back = has_left_off(pws) && column == left_off.column && line == left_off.line;
-    const bool composes = is_back || is_free || (is_same_line && before.composes);
-    waits = {pws, column, line, composes, list && was_typed(column, line), false};
-    if (is_back) return forget_place();
-    // Where nothing is typed yet he hasn't begun.
+    const u16 left = before.on == pws ? group_of(pws, before.column) : u16(0);
     const auto has_line_above = [&] {
         return before.line > 1 &&
                any_column(pws, left, [&](u16 other) { return has_text(other, u16(before.line - 1)); });
     };
+    // Where nothing is typed yet he hasn't begun.
     const bool has_begun = left && (before.is_filled || is_typed_line(pws, left, before.line) || has_line_above());
-    if (has_begun && went_elsewhere(pws) && before.composes && !before.is_typed) {
+    if (!is_back && has_begun && went_elsewhere(pws) && before.composes && !before.is_typed) {
         left_off = {pws, before.column, before.line, lines_in(pws, left), before.is_filled};
         fdput(nullptr, left_off_mark, 0, "1");
     }
+    const bool is_same_line = left && left == list && before.line == line && pws->exit_key != EXIT_DELETE_LINE,
+               is_free = list && !is_typed_line(pws, list, line) && !has_text(column, line),
+               begins_it = has_left_off(pws) && column == left_off.column && !has_text(column, line);
+    const bool composes = is_back || is_free || begins_it || (is_same_line && before.composes);
+    waits = {pws, column, line, composes, list && was_typed(column, line), false};
+    if (is_back) return forget_place();
     const bool goes_on_here = waits.composes && !waits.is_typed;
     if (has_left_off(pws) && goes_on_here && (list != group_of(pws, left_off.column) || line >= left_off.line))
         forget_place();
@@ -236,14 +237,14 @@ void begin_next_line(PWS* pws)
     pws->G_fldlin = next_to_type(pws, list, u16(pws->G_fldlin + 1));
 }
 
-// In its own line what was put right leads on to what that lacks, if its function says so or it had lacked both; and on the
-// line that he had not finished, to what nobody has typed.
+// In its own line what was put right leads on to what that lacks, if its function says so; and on the line that he had not
+// finished, to what nobody has typed.
 static bool lacks_more(const PWS* pws, u16 column, u16 line, bool by_function)
 {
     const u16 to = pws->G_prompt;
-    if (!has_text(to, line)) return by_function || !has_words(pws->G_old_kout);
-    return (by_function && to == column) || (has_left_off(pws) && line == left_off.line && !was_typed(to, line) &&
-                                             group_of(pws, column) == group_of(pws, left_off.column));
+    if (!has_text(to, line)) return by_function;
+    return has_left_off(pws) && line == left_off.line && !was_typed(to, line) &&
+           group_of(pws, column) == group_of(pws, left_off.column);
 }
 
 // Enter has led the cursor there from that column, or its function has. What is typed next must not take the place of
