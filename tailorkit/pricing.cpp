@@ -225,16 +225,14 @@ PriceAnswer Price::find()
     const u16 row = row_for(table, answer.level, given_or_back, first);
 
     UnitPrice price(base == -1 ? 0 : listed(table, row, base, has_full_case));
-    const std::optional<i64> own = is_typed ? std::nullopt : own_price();
-    if (own) {
+    if (const std::optional<i64> own = is_typed ? std::nullopt : own_price()) {
         price = UnitPrice(*own);
         answer.level = "X";
     }
     price = agreed_price(item_, special, price, asked_.after_discount);
     price = sale_price(item_, asked_.day, price);
     const i64 margin = s8btd(fdget(table, inv::price_margin, row));
-    // What was agreed on holds, whatever it earns; no price earns the whole of itself.
-    const bool earns_margin = base == -1 && !own && special.price.empty() && margin < whole_share;
+    const bool earns_margin = base == -1 && margin < whole_share;  // no price earns the whole of itself
     if (earns_margin) price = UnitPrice(share(fixget<i64>(item_, inv::cost), whole_share, whole_share - margin));
 
     answer.price = price;

@@ -156,8 +156,7 @@ PriceAnswer price_for(const PriceQuestion& asked)
     if (table != item) price = sale_price(item, asked.day, price);
 
     const i64 margin = s8btd(fdget(table, inv::price_margin, base));
-    // What was agreed on holds, whatever it earns; no price earns the whole of itself.
-    const bool earns_margin = follows_cost && special.price.empty() && margin < whole_share;
+    const bool earns_margin = follows_cost && margin < whole_share;  // no price earns the whole of itself
     if (earns_margin) price = UnitPrice(share(fixget<i64>(item, inv::cost), whole_share, whole_share - margin));
 
     answer.price = price;
