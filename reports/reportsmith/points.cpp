@@ -40,10 +40,12 @@ public:
                 ++at_;
                 continue;
             }
-            has_changed_ = is_worked_ = is_repeated_ = false;
+            has_changed_ = is_worked_ = is_repeated_ = is_divided_ = has_typed_share_ = false;
             try {
                 const Number number = sum();
                 if (!ends_value()) throw Unclear();
+                // Weeks between two days stay whole, and 12/31/2026 is a day.
+                has_changed_ |= is_divided_ && (!number.is_plain || (has_typed_share_ && !begins_with_day(from)));
                 found.push_back({from, at_, number.decimals, is_worked_, is_repeated_,
                                  has_changed_ ? number.script : text_.substr(from, at_ - from)});
             } catch (const Unclear&) {
@@ -73,6 +75,10 @@ private:
     {
         const std::string word = word_here();
         return word == "IF" || word == "ELSE" || word == "AND" || word == "OR";
+    }
+    bool begins_with_day(size_t from) const
+    {
+        return typed_day(text_.substr(from, text_.find_first_not_of("0123456789/.", from) - from)) != 0;
     }
     // Bits, remainders and parts of texts are no matter of points.
     bool ends_value() const
@@ -188,7 +194,8 @@ private:
         const u32 down = is_share && one.decimals > other.decimals ? one.decimals - other.decimals : 0;
         if (is_share) result.decimals = 0;
         result.script = shifted(tens(up) + "*" + one.script + "/" + other.script, down, 0);
-        has_changed_ |= !result.is_plain;
+        is_divided_ = true;
+        has_typed_share_ |= result.script.find_first_not_of("0123456789.+-*/() ") == std::string::npos;
         return result;
     }
 
@@ -259,6 +266,7 @@ private:
     const std::function<Kept(std::pair<size_t, size_t>)>& kept_;
     size_t at_ = 0;
     bool has_changed_ = false, is_worked_ = false, is_repeated_ = false;
+    bool is_divided_ = false, has_typed_share_ = false;  // 5/100
 };
 
 }  // namespace

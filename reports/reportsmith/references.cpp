@@ -26,11 +26,6 @@ bool is_number(const std::string& text)
            text.find_first_of("0123456789") != text.npos;
 }
 
-u16 typed_day(const std::string& text)
-{
-    return std::count(text.begin(), text.end(), '/') == 2 ? dttos(text.c_str()) : u16(0);
-}
-
 std::string scaled(const std::string& number, u32 decimals)
 {
     return std::string(ctext(rshift(number.c_str(), int(decimals))).line());
@@ -55,6 +50,11 @@ std::string number_meant(std::string text)
 }
 
 }  // namespace
+
+u16 typed_day(const std::string& text)
+{
+    return std::count(text.begin(), text.end(), '/') == 2 ? dttos(text.c_str()) : u16(0);
+}
 
 size_t match_pair(std::string_view text)
 {
@@ -659,7 +659,8 @@ std::string Resolver::target(const std::string& typed, const Variable* with, boo
     if (text.find('$') != text.npos) return in_units_of(with, text, translated(text, Use::compared));
     if (const u16 day = typed_day(text)) return std::to_string(day);
     const bool is_worked_out = text[0] == '_' || text.find_first_of("\"$()") != text.npos;
-    if ((is_number(text) && !is_day) || (is_worked_out && !is_plain_text(text))) return text;
+    if ((is_number(text) && !is_day) || (is_worked_out && !is_plain_text(text)))
+        return translated(text, Use::compared);
     if (is_day)
         complain("\"" + text + "\" is no date: type 12/31/2026, or TODAY OF SYSTEM.");
     else if (with && with->is_number() && !with->is_quantity)

@@ -155,6 +155,13 @@ TEST_F(Designed, WorkWithThePointsThatPeopleMean)
          "if $amount(MULTI) OF SI$ > 15000 data = 1.0*$price OF SI$/3 else data = 0"},
         {"rest * 100 / amount of si", "rest * 100 / $amount(MULTI) OF SI$"},  // whose points only its user knows
         {"due of si + 10", "stodt2000($due OF SI$ + 10)"},
+        {"price of si*(1+5/100)", "$price OF SI$*(1+1.0*5/100)"},
+        {"15/100*price of si", "1.0*15/100*$price OF SI$"},
+        {"(due of si-30)/365*amount of si", "1.0*($due OF SI$-30)/365*$amount(MULTI) OF SI$"},
+        {"total*(1/4)", "total*(1.0*1/4)"},
+        {"if pieces of si > 10*(3/2) data = 1", "if $pieces OF SI$ > 10*(1.0*3/2) data = 1"},
+        {"if due of si >= 12/31/2026 data = 1", "if $due OF SI$ >= 46386 data = 1"},
+        {"(due of si-30)/7", "($due OF SI$-30)/7"},  // whole weeks
     };
     for (const auto& [typed, script] : cases) EXPECT_EQ(translated(typed, Use::printed), script) << typed;
 }
@@ -179,6 +186,7 @@ TEST_F(Designed, CompareWithWhatPeopleWrite)
         {"NUMBER OF SI", "Bolts (M8)", "\"Bolts (M8)\"", ""},
         {"NUMBER OF SI", "ltrim(\" x\")", "ltrim(\" x\")", ""},
         {"NUMBER OF SI", "2 * (3 + 4)", "2 * (3 + 4)", ""},
+        {"NUMBER OF SI", "10*(3/2)", "10*(1.0*3/2)", ""},
         {"NUMBER OF SI", "SMITH", "\"SMITH\"", ""},
         {"NUMBER OF SI", "today", "\"today\"", ""},
         {"PRICE OF SI", "1,000.5", "10005000", ""},

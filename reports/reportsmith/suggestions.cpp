@@ -7,9 +7,13 @@ std::string usual_mask(bool is_text) { return is_text ? "`" + std::string(20, ' 
 // A total looks like what it adds up.
 static std::string mask_of_total(const Definition& report, const std::string& text)
 {
+    constexpr char figures[] = "0123456789.", signs[] = " +-*/()";
+    const size_t name = text.find_first_not_of(std::string(figures) + signs);  // 5/100*SUM
+    if (name == text.npos) return usual_mask(false);
     const size_t by = text.find('/');  // the share of one sum in another is no amount, unlike the average of a count
-    if (by != text.npos && holds(mask_of_total(report, trimmed(text.substr(by + 1))), "^")) return usual_mask(false);
-    const std::string wanted = capitals(text.substr(0, text.find_first_of(" +-*/()")));
+    const std::string divisor = by == text.npos ? "" : trimmed(text.substr(by + 1));
+    if (divisor.find_first_of(figures) != 0 && holds(mask_of_total(report, divisor), "^")) return usual_mask(false);
+    const std::string wanted = capitals(text.substr(name, text.find_first_of(signs, name) - name));
     std::string mask;
     const auto look_in = [&](const Lines& lines, u16 names, u16 masks) {
         for (size_t line = 1; mask.empty() && line <= lines.count(names); ++line) {
