@@ -15,6 +15,7 @@ static thread_local struct {
     u16 column, line;
     bool composes;   // nobody had typed that line when the cursor came there: who does goes along it
     bool is_typed;   // what stands there, so that it is put right
+    bool is_led;     // by what was typed, and not by himself
     bool is_filled;  // by the last input
 } waits;
 
@@ -168,6 +169,15 @@ static bool went_elsewhere(const PWS* pws)
     }
 }
 
+// On the line that he had not finished he goes on to the right; what lies left of it is put right, or was forgotten.
+static bool is_before_left_off(const PWS* pws)
+{
+    const u16 column = waits.column;
+    return has_left_off(pws) && waits.line == left_off.line &&
+           group_of(pws, column) == group_of(pws, left_off.column) &&
+           record_of(pws, column)->value_box.x < record_of(pws, left_off.column)->value_box.x;
+}
+
 // The cursor waits. Whoever didn't come there by Enter or Tab has left off where it was before.
 void note_place(PWS* pws)
 {
@@ -185,7 +195,9 @@ void note_place(PWS* pws)
     };
     // Where nothing is typed yet he hasn't begun.
     const bool has_begun = left && (before.is_filled || is_typed_line(pws, left, before.line) || has_line_above());
-    if (!is_back && has_begun && went_elsewhere(pws) && before.composes && !before.is_typed) {
+    const bool has_stopped =
+        before.composes && !before.is_typed && (before.is_led || before.is_filled || !has_left_off(pws));
+    if (!is_back && has_begun && went_elsewhere(pws) && has_stopped) {
         left_off = {pws, before.column, before.line, lines_in(pws, left), before.is_filled};
         fdput(nullptr, left_off_mark, 0, "1");
     }
@@ -193,9 +205,9 @@ void note_place(PWS* pws)
                is_free = list && !is_typed_line(pws, list, line) && !has_text(column, line),
                begins_it = has_left_off(pws) && column == left_off.column && !has_text(column, line);
     const bool composes = is_back || is_free || begins_it || (is_same_line && before.composes);
-    waits = {pws, column, line, composes, list && was_typed(column, line), false};
+    waits = {pws, column, line, composes, list && was_typed(column, line), !went_elsewhere(pws), false};
     if (is_back) return forget_place();
-    const bool goes_on_here = waits.composes && !waits.is_typed;
+    const bool goes_on_here = waits.composes && !waits.is_typed && !is_before_left_off(pws);
     if (has_left_off(pws) && goes_on_here && (list != group_of(pws, left_off.column) || line >= left_off.line))
         forget_place();
 }
@@ -205,7 +217,7 @@ void note_entry(PWS* pws)
 {
     const bool is_changed = has(pws->G_control, GC_CHANGED), goes_on = pws->G_action == EXIT_ENTER;
     puts_right = is_changed && goes_on && group_of(pws, pws->G_prompt) && has_left_off(pws) &&
-                 (!waits.composes || waits.is_typed);
+                 (!waits.composes || waits.is_typed || is_before_left_off(pws));
     waits.is_filled = is_changed && has_text(pws->G_prompt, pws->G_fldlin);
 }
 
@@ -237,16 +249,6 @@ void begin_next_line(PWS* pws)
     pws->G_fldlin = next_to_type(pws, list, u16(pws->G_fldlin + 1));
 }
 
-// In its own line what was put right leads on to what that lacks, if its function says so; and on the line that he had not
-// finished, to what nobody has typed.
-static bool lacks_more(const PWS* pws, u16 column, u16 line, bool by_function)
-{
-    const u16 to = pws->G_prompt;
-    if (!has_text(to, line)) return by_function;
-    return has_left_off(pws) && line == left_off.line && !was_typed(to, line) &&
-           group_of(pws, column) == group_of(pws, left_off.column);
-}
-
 // Enter has led the cursor there from that column, or its function has. What is typed next must not take the place of
 // something good: whoever has put a line right, or is at its end, goes on where he left off, or with the next line.
 static void lead_on(PWS* pws, u16 column, u16 line, bool by_function)
@@ -255,12 +257,20 @@ static void lead_on(PWS* pws, u16 column, u16 line, bool by_function)
     const bool is_right = std::exchange(puts_right, false), is_in_list = list && group_of(pws, to) == list,
                is_in_line = is_in_list && pws->G_fldlin == line;
     if (!list || (by_function && !is_in_list)) return;
+    const bool is_unfinished = line == left_off.line && list == group_of(pws, left_off.column);
+    const auto waits_there = [&] {
+        const u16 below = pws->G_fldlin;
+        return has_text(to, below) ? !was_typed(to, below) : !is_typed_line(pws, list, below);
+    };
     // It was refused, or others below wait for the same, as an order's seed for its lots.
-    if (by_function && to == column && (is_in_line || !was_typed(to, pws->G_fldlin))) return;
-    if (is_in_line ? !is_right || lacks_more(pws, column, line, by_function)
+    if (by_function && to == column && (is_in_line || waits_there())) return;
+    if (is_in_line ? !is_right || (by_function && (!has_text(to, line) || (is_unfinished && !was_typed(to, line))))
                    : !is_right && !(is_in_list && is_typed_line(pws, list, pws->G_fldlin)))
         return;
-    if (has_left_off(pws)) return go_back(pws);
+    // What is left of the line that he had not finished may stay empty.
+    const bool ends_it =
+        by_function && is_unfinished && pws->G_fldlin > line && !is_typed_line(pws, list, pws->G_fldlin);
+    if (has_left_off(pws) && !ends_it) return go_back(pws);
     // Where another line was opened above it goes on to the next column of its own.
     const bool goes_right = record_of(pws, to)->value_box.x > record_of(pws, column)->value_box.x;
     if (is_in_list && pws->G_fldlin > line && !(by_function && goes_right))

@@ -2,6 +2,7 @@
 #include "../../document/doubled_line.h"
 #include "rec/inv.h"
 #include "timecards.h"
+#include "proposals.h"
 
 using namespace trade;
 
@@ -375,6 +376,7 @@ void Ticket::enter_time()
         go_to(pws, p_.p_RT, line);
     ask_about_passed();
     if (column == p_.p_TT && !passes_hours(pws)) own_.passed_hours = pws->G_fldlin;
+    if (column == p_.p_TT && puts_line_right()) go_to(pws, p_.p_UN, line);  // there overtime is asked about
 }
 
 }  // namespace timecards

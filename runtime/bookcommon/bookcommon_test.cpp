@@ -16,6 +16,9 @@ TEST(Flags, LettersAndBitsAreInverse)
     }
     for (u32 bits = 1; bits; bits = bits * 3 + 7 > bits ? bits * 3 + 7 : 0) EXPECT_EQ(btflag(flagtb(bits)), bits);
     EXPECT_EQ(btflag("w,&,a"), 0x400u);
+    EXPECT_EQ(btflag("0\xff"
+                     "A"),
+              0x1u);  // a line's own
 }
 
 TEST(Terms, TextComesBackFromItsParsedForm)

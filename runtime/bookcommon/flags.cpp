@@ -9,11 +9,11 @@ static int bit_of_letter(uchar c)
     return -1;
 }
 
-// Signs without a meaning here are passed over: some texts mix flags with letters of their own.
+// Signs without a meaning here are passed over: some texts mix flags with letters of their own. The next line has its own.
 u32 btflag(ctext codes)
 {
     u32 bits = 0;
-    for (const uchar* p = codes; *p; ++p) {
+    for (const uchar* p = codes; *p && *p != 255; ++p) {
         const int bit = bit_of_letter(*p);
         if (bit >= 0) bits |= 1u << bit;
     }
