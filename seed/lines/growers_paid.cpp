@@ -571,24 +571,96 @@ static i64 part_of(const GrowerShare& grower, i64 whole)
     return share(whole, grower.share ? grower.share : whole_share, whole_share);
 }
 
+namespace
+{
+struct Load {  // of a contract, into one lot
+    DMA receiver;
+    i64 came;
+};
+}  // namespace
+
+static std::vector<Load> loads_into(u16 dbcur, DMA contract, DMA lot)
+{
+    std::vector<Load> loads;
+    for (const DMA address : receivers_of(dbcur, contract)) {
+        i64 came = 0;
+        for (const SeedMove& one : loads_on(Record(rcred(dbcur, address)), contract))
+            if (one.seed.lot == lot) came += one.done.quantity;
+        if (came > 0) loads.push_back({address, came});
+    }
+    return loads;
+}
+
+static i64 part_of(std::span<const GrowerShare> growers, DMA name, i64 whole)
+{
+    i64 his = 0;
+    for (const GrowerShare& one : growers)
+        if (one.name == name) his += part_of(one, whole);
+    return his;
+}
+
+// A bill takes what is left of the oldest load, also where that is a landlord's part. So what counts is how much it is for:
+// the vendor's own part of a load, a whole load, or else his parts of one load after the other, and then those of others.
+// Loads for which a statement has paid him come last.
 BilledShares::BilledShares(u16 dbcur, MMD* contract) : contract_(contract->MMD_RCD->RCD_mlDMA)
 {
-    std::map<std::pair<DMA, DMA>, std::map<DMA, i64>> billed;  // of a receiver's seed in a lot, by vendor
-    for (const DMA lot : lots_billed(dbcur, links_in(contract, rec::seed_po::vendor)))
-        for (const BilledLine& bill : delivered(dbcur, lot, 0).bills)
-            for (const auto& [receiver, part] : bill.came) billed[{receiver, lot}][bill.vendor] += part.quantity;
-    for (const auto& [load, vendors] : billed) {
-        const auto [address, lot] = load;
-        i64 came = 0;
-        for (const SeedMove& one : loads_on(Record(rcred(dbcur, address)), contract_))
-            if (one.seed.lot == lot) came += one.done.quantity;
-        i64 left = came;
-        for (const auto& [vendor, quantity] : vendors) left -= quantity;
-        for (const GrowerShare& grower : growers_on(contract)) {
-            const i64 his = part_of(grower, came);
-            if (came > 0 && (vendors.contains(grower.name) || !is_like(std::min(left, his), his)))
-                all.insert({grower.name, address, lot});
+    constexpr i64 rounding = 100, torn = 10;
+    const auto is_same = [](i64 one, i64 other) { return std::abs(one - other) <= other / rounding; };
+    const std::vector<GrowerShare> growers = growers_on(contract);
+    const std::set<DMA> lots = lots_billed(dbcur, links_in(contract, rec::seed_po::vendor));
+    const std::vector<GrowersStatement> paid =
+        lots.empty() ? std::vector<GrowersStatement>() : statements_on(dbcur, contract);
+    for (const DMA lot : lots) {
+        const std::vector<Load> loads = loads_into(dbcur, contract_, lot);
+        const auto loads_for = [&](DMA vendor) {
+            std::vector<Load> its = loads;
+            std::ranges::stable_partition(its, [&](const Load& load) {
+                return std::ranges::none_of(paid, [&](const GrowersStatement& one) {
+                    return one.payee == vendor && one.paid_for.contains(load.receiver);
+                });
+            });
+            return its;
+        };
+        std::map<DMA, i64> billed;  // by vendor, of several loads
+        for (const BilledLine& bill : delivered(dbcur, lot, 0).bills) {
+            i64 quantity = 0;
+            const Load* whole = nullptr;
+            for (const auto& [receiver, part] : bill.came)
+                if (const auto load = std::ranges::find(loads, receiver, &Load::receiver); load != loads.end()) {
+                    quantity += part.quantity;
+                    if (is_same(part.quantity, load->came)) whole = &*load;
+                }
+            const std::vector<Load> its = loads_for(bill.vendor);
+            const auto own = std::ranges::find_if(its, [&](const Load& load) {
+                const i64 his = part_of(growers, bill.vendor, load.came);
+                return his && is_same(quantity, his) && !all.contains({bill.vendor, load.receiver, lot});
+            });
+            if (own != its.end())
+                all.insert({bill.vendor, own->receiver, lot});
+            else if (whole && bill.came.size() == 1)
+                for (const GrowerShare& one : growers) all.insert({one.name, whole->receiver, lot});
+            else
+                billed[bill.vendor] += quantity;
         }
+        i64 beyond = 0;
+        for (const auto& [vendor, quantity] : billed) {
+            i64 left = quantity;
+            for (const Load& load : loads_for(vendor)) {
+                const i64 his = part_of(growers, vendor, load.came);
+                if (!his || all.contains({vendor, load.receiver, lot})) continue;
+                if (left > std::max(his / torn, quantity / rounding)) all.insert({vendor, load.receiver, lot});
+                left -= std::min(left, his);
+            }
+            beyond += left;
+        }
+        for (const Load& load : loads)
+            for (const GrowerShare& one : growers) {
+                if (beyond <= 0) break;
+                const i64 his = part_of(growers, one.name, load.came);
+                if (all.contains({one.name, load.receiver, lot}) || !is_like(std::min(beyond, his), his)) continue;
+                all.insert({one.name, load.receiver, lot});
+                beyond -= std::min(beyond, his);
+            }
     }
 }
 
@@ -645,22 +717,42 @@ std::string numbers_of(u16 dbcur, std::span<const GrowersStatement> statements)
 
 std::string statements_for(u16 dbcur, DMA vendor, std::span<const Unbilled> loads)
 {
-    std::map<DMA, GrowersStatement> found;
+    std::map<std::pair<DMA, DMA>, i64> billed;  // by contract and lot
     for (const Unbilled& load : loads) {
-        const Record contract(rcredf(dbcur, load.contract, rec::seed_po::file)), receiver(rcred(dbcur, load.receiver));
-        if (!contract || !receiver) continue;
-        std::vector<GrowersStatement> its = statements_on(dbcur, contract);
-        std::erase_if(its, [&](const GrowersStatement& one) { return !one.paid_for.contains(load.receiver); });
-        i64 left = 0;  // which the others weren't paid for
-        for (const SeedMove& one : loads_on(receiver, load.contract))
-            if (load_on(receiver, one.of.line) == load.load) left += one.done.quantity;
-        const i64 came = left;
-        for (const GrowerShare& grower : growers_on(contract))
-            if (grower.name != vendor && std::ranges::count(its, grower.name, &GrowersStatement::payee))
-                left -= part_of(grower, came);
-        if (is_like(std::min(left, load.quantity), load.quantity))
-            std::erase_if(its, [&](const GrowersStatement& one) { return one.payee != vendor; });
-        for (const GrowersStatement& one : its) found.emplace(one.address, one);
+        const Record receiver(rcred(dbcur, load.receiver));
+        if (!receiver || !load.contract) continue;
+        const std::vector<SeedMove> its = loads_on(receiver, load.contract);
+        const auto own =
+            std::ranges::find_if(its, [&](const SeedMove& one) { return load_on(receiver, one.of.line) == load.load; });
+        if (own != its.end()) billed[{load.contract, own->seed.lot}] += load.quantity;
+    }
+    std::map<DMA, GrowersStatement> found;
+    for (const auto& [from, quantity] : billed) {
+        const auto& [address, lot] = from;
+        const Record contract(rcredf(dbcur, address, rec::seed_po::file));
+        const std::vector<GrowersStatement> its =
+            contract ? statements_on(dbcur, contract) : std::vector<GrowersStatement>();
+        if (its.empty()) continue;
+        i64 left = 0, his = 0;  // which nobody was paid for, and what he was
+        const std::vector<Load> all = loads_into(dbcur, address, lot);
+        for (const Load& load : all) {
+            left += load.came;
+            for (const GrowerShare& grower : growers_on(contract))
+                if (std::ranges::any_of(its, [&](const GrowersStatement& one) {
+                        return one.payee == grower.name && one.paid_for.contains(load.receiver);
+                    })) {
+                    left -= part_of(grower, load.came);
+                    if (grower.name == vendor) his += part_of(grower, load.came);
+                }
+        }
+        for (const BilledLine& bill : delivered(dbcur, lot, 0).bills)
+            for (const auto& [receiver, part] : bill.came)
+                if (std::ranges::count(all, receiver, &Load::receiver)) left -= part.quantity;
+        const auto covers = [&](i64 unpaid) { return is_like(std::min(unpaid, quantity), quantity); };
+        if (covers(left)) continue;
+        const bool is_his = his && covers(left + his);
+        for (const GrowersStatement& one : its)
+            if (!is_his || one.payee == vendor) found.emplace(one.address, one);
     }
     std::vector<GrowersStatement> all;
     for (const auto& [address, one] : found) all.insert(all.begin(), one);
