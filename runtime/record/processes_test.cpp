@@ -115,6 +115,7 @@ TEST_F(Processes, LocksTakenAheadStopAtTheFirstHeldOneAndEndWithTheCommit)
         tell(ready[1], busy);
         say(go[0]);
         busy.clear();
+        for (const DMA name : names) wait_for_news_of(name);
         for (const DMA name : names) busy += TestLock(db, name, 0, nullptr, 0, nullptr) ? '1' : '0';
         tell(ready[1], busy);
     });
