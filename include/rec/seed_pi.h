@@ -33,6 +33,8 @@ constexpr int ran_from =
 constexpr int left_before = 40;
 // by line, cents for each load in ran_from: what received seed had cost when it came
 constexpr int taken_back = 41;
+// by line, in stock; how much of received seed pays the vendor for what is others' on the contract
+constexpr int for_others = 42;
 // Relations
 constexpr int tj = 1;                     // links; line 1 the journal, then reversals
 constexpr int variety = 2, lot = 5;       // by line; variety, lot

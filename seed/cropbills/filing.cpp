@@ -195,19 +195,24 @@ void SeedBill::tell_what_came()
     }
 }
 
-// Growers are paid for a load by statements or by bills. What this bill was for when it was filed, nobody is asked about.
+// Growers are paid for a load by statements or by bills. Nobody is asked about what this bill was for when it was filed.
 bool SeedBill::pays_growers_again() const
 {
     const DMA vendor = rlget(nullptr, p_.p_NM, 0);
-    std::set<seed::When> filed;
+    std::map<seed::When, i64> filed;
     if (has_effect() && party_of({own_.record, own_.entry}) == vendor)
         for (u16 line = 1; line <= rllin(own_.record, pi::lot); ++line)
-            for (const seed::BilledLoad& load : seed::loads_on_bill(own_.record, line)) filed.insert(load.load);
+            for (const seed::BilledLoad& load : seed::loads_on_bill(own_.record, line))
+                filed[load.load] += load.quantity;
     std::vector<seed::Unbilled> loads;
     for (u16 line = 1, last = lines(); line <= last; ++line)
-        if (counted(line) > 0)
-            std::ranges::copy_if(received_on_line(line), std::back_inserter(loads),
-                                 [&](const seed::Unbilled& load) { return !filed.contains(load.load); });
+        for (seed::Unbilled load : counted(line) > 0 ? received_on_line(line) : std::vector<seed::Unbilled>()) {
+            i64& before = filed[load.load];
+            const i64 its = std::min(before, load.quantity);
+            before -= its;
+            load.quantity -= its;
+            if (load.quantity) loads.push_back(load);
+        }
     const std::string paid = seed::statements_for(dbcur, vendor, loads);
     return !paid.empty() && !user_agrees(("Growers were paid for this seed by statement " + paid +
                                           " already.\rThis bill would pay for it again. Continue")
@@ -518,6 +523,7 @@ void SeedBill::remember_freight(MMD* bill, const std::vector<SeedMove>& now) con
         if (!seed.variety || !(flags_on(bill, line) & f_not_here)) continue;
         if (const std::vector<seed::Unbilled> received = received_on_line(line); !received.empty()) {
             seed::remember_loads(bill, line, received);
+            seed::remember_others_billed(dbcur, bill, line, before_, rlget(nullptr, p_.p_NM, 0), received);
             continue;
         }
         const auto same = std::ranges::find_if(before, [&seed](const SeedMove& old) {

@@ -144,6 +144,13 @@ static bool is_like(i64 quantity, i64 other)
     return std::abs(quantity - other) <= other / torn;
 }
 
+// By another scale.
+static bool is_same(i64 quantity, i64 other)
+{
+    constexpr i64 rounding = 100;
+    return std::abs(quantity - other) <= other / rounding;
+}
+
 static bool has_come_with_bill(MMD* process, u16 line)
 {
     return CheckFlagString(fdget(process, ps::out_codes, line), "S");
@@ -302,6 +309,7 @@ struct BilledLine {  // seed that had come
     std::vector<std::pair<DMA, Billed::Part>> came = {};  // by its receiver
     std::vector<Unbilled> missing = {};                   // of the loads for which it was
     bool is_waiting = false;                              // on hold until its seed comes
+    i64 for_others = 0;                                   // who share the contract
 };
 
 struct Delivered {
@@ -388,6 +396,7 @@ Delivered delivered(u16 dbcur, DMA lot, DMA without)
                 billed.more -= load.quantity;
             }
             billed.is_waiting = line.seed.lot == lot && waits(document, line.of.line);
+            billed.for_others = s8btd(fdget(document, pi::for_others, line.of.line));
             if (address == without || (billed.awaited.empty() && !billed.is_waiting)) continue;
             if (line.quantity < 0 && !billed.is_waiting)
                 for (const BilledLoad& load : billed.awaited) credited.emplace_back(billed.vendor, load);
@@ -599,76 +608,184 @@ static i64 part_of(std::span<const GrowerShare> growers, DMA name, i64 whole)
     return his;
 }
 
-// A bill takes what is left of the oldest load, also where that is a landlord's part. So what counts is how much it is for:
-// the vendor's own part of a load, a whole load, or else his parts of one load after the other, and then those of others.
-// Loads for which a statement has paid him come last.
+namespace
+{
+
+// What has come on a contract into one lot, and what those who share it had of that by bills and by statements.
+class Crop
+{
+public:
+    Crop(u16 dbcur, MMD* contract, DMA lot, DMA without = 0);
+    i64 part_of(DMA name) const;
+    i64 billed(DMA name) const { return billed_.contains(name) ? billed_.at(name) : 0; }
+    i64 unpaid(DMA name) const { return part_of(name) - billed(name) - stated_to(name).quantity; }
+    i64 for_others(DMA vendor, std::span<const Unbilled> billed) const;
+    std::map<DMA, BilledShares::Part> parts_billed(DMA name) const;  // by receiver
+
+    const std::set<DMA> names;
+    const std::vector<GrowersStatement> statements;
+
+private:
+    struct Stated {
+        i64 quantity = 0;
+        std::set<DMA> receivers = {};
+    };
+    Stated stated_to(DMA name) const;
+    void add_bills(DMA without);
+
+    const u16 dbcur_;
+    const DMA contract_, lot_;
+    const std::vector<GrowerShare> growers_;
+    const std::vector<Load> loads_;
+    std::map<DMA, i64> billed_;
+};
+
+Crop::Crop(u16 dbcur, MMD* contract, DMA lot, DMA without)
+    : names(links_in(contract, rec::seed_po::vendor)),
+      statements(statements_on(dbcur, contract)),
+      dbcur_(dbcur),
+      contract_(contract->MMD_RCD->RCD_mlDMA),
+      lot_(lot),
+      growers_(growers_on(contract)),
+      loads_(loads_into(dbcur, contract_, lot))
+{
+    add_bills(without);
+}
+
+i64 Crop::part_of(DMA name) const
+{
+    i64 his = 0;
+    for (const Load& load : loads_) his += seed::part_of(growers_, name, load.came);
+    return his;
+}
+
+// Which truck a bill names says nothing: it takes what is left of the oldest one, also where that is a landlord's.
+void Crop::add_bills(DMA without)
+{
+    std::map<DMA, i64> others;  // by who was paid for them
+    for (const BilledLine& bill : delivered(dbcur_, lot_, without).bills) {
+        i64 quantity = 0;
+        for (const auto& [receiver, part] : bill.came)
+            if (std::ranges::count(loads_, receiver, &Load::receiver)) quantity += part.quantity;
+        const i64 theirs = std::min(quantity, bill.for_others);
+        billed_[bill.vendor] += quantity - theirs;
+        others[bill.vendor] += theirs;
+    }
+    for (auto& [vendor, quantity] : billed_) {
+        const i64 own = std::min(quantity, part_of(vendor));
+        if (!is_like(quantity, own)) others[vendor] += quantity - own;
+        quantity = own;
+    }
+    for (const auto& [vendor, quantity] : others) {
+        std::map<DMA, i64> left;
+        i64 all = 0;
+        for (const DMA name : names)
+            if (name != vendor) all += left[name] = part_of(name) - billed(name);
+        for (const auto& [name, its] : left) billed_[name] += std::min(its, share(quantity, its, all));
+    }
+}
+
+// A later advance, or the settlement, is for what earlier ones were for, too.
+Crop::Stated Crop::stated_to(DMA name) const
+{
+    Stated all;
+    for (const GrowersStatement& one : statements) {
+        if (one.payee != name || std::ranges::includes(all.receivers, one.paid_for)) continue;
+        const Record statement(rcred(dbcur_, one.address));
+        i64 quantity = 0;
+        for (const SeedMove& line : seed_on(statement, seed_bought))
+            if (line.seed.lot == lot_ && rlget(statement, pi::order, line.of.line) == contract_)
+                quantity += converted(line.seed, line.quantity, line.measure, {}).value_or(0);
+        if (quantity) all.receivers.insert(one.paid_for.begin(), one.paid_for.end());
+        all.quantity += quantity;
+    }
+    return all;
+}
+
+// Whoever sends a bill is paid by it for what is his. Only where it is for more does it pay others: for whole trucks, or
+// for what goes beyond all that is his.
+i64 Crop::for_others(DMA vendor, std::span<const Unbilled> billed) const
+{
+    i64 quantity = 0, whole = 0;
+    for (const Unbilled& part : billed) {
+        quantity += part.quantity;
+        const auto load = std::ranges::find(loads_, part.receiver, &Load::receiver);
+        if (load != loads_.end() && is_same(part.quantity, load->came))
+            whole += load->came - seed::part_of(growers_, vendor, load->came);
+    }
+    if (const i64 own = unpaid(vendor); quantity <= own || is_same(quantity, own)) return 0;
+    const i64 left = part_of(vendor) - this->billed(vendor);
+    return std::max(whole, is_like(quantity, left) ? 0 : std::max<i64>(quantity - left, 0));
+}
+
+// The oldest truck first; what statements have paid of one, no bill has. A rounded pound is nothing.
+std::map<DMA, BilledShares::Part> Crop::parts_billed(DMA name) const
+{
+    constexpr i64 rounding = 1000;
+    const Stated stated = stated_to(name);
+    std::map<DMA, BilledShares::Part> parts;
+    i64 left = billed(name), beside = -stated.quantity;
+    for (const Load& load : loads_) {
+        parts[load.receiver] = {0, seed::part_of(growers_, name, load.came)};
+        if (stated.receivers.contains(load.receiver)) beside += parts[load.receiver].his;
+    }
+    const auto spread = [&](bool is_stated, i64 most) {
+        for (const Load& load : loads_) {
+            if (stated.receivers.contains(load.receiver) != is_stated) continue;
+            auto& [billed, his] = parts[load.receiver];
+            const i64 its = std::min({left, most, his - billed});
+            billed += its;
+            left -= its;
+            most -= its;
+        }
+    };
+    spread(true, std::max<i64>(beside, 0));
+    spread(false, left);
+    spread(true, left);
+    for (auto& [receiver, part] : parts)
+        if (part.billed >= part.his - part.his / rounding) part.billed = part.his;
+    std::erase_if(parts, [](const auto& one) { return one.second.billed <= one.second.his / rounding; });
+    return parts;
+}
+
+}  // namespace
+
+void remember_others_billed(u16 dbcur, MMD* bill, u16 line, MMD* before, DMA vendor, std::span<const Unbilled> received)
+{
+    const auto known = std::ranges::find_if(received, [](const Unbilled& part) { return part.contract != 0; });
+    const Record contract(known == received.end() ? nullptr : rcredf(dbcur, known->contract, rec::seed_po::file));
+    i64 others = 0;
+    if (before && came_of(before, line) == came_of(bill, line))
+        others = s8btd(fdget(before, pi::for_others, line));  // what has come since changes nothing
+    else if (contract && links_in(contract, rec::seed_po::vendor).size() > 1)
+        others =
+            Crop(dbcur, contract, rlget(bill, pi::lot, line), bill->MMD_RCD->RCD_mlDMA).for_others(vendor, received);
+    fdput(bill, pi::for_others, line, others ? std::to_string(others).c_str() : "");
+}
+
 BilledShares::BilledShares(u16 dbcur, MMD* contract) : contract_(contract->MMD_RCD->RCD_mlDMA)
 {
-    constexpr i64 rounding = 100, torn = 10;
-    const auto is_same = [](i64 one, i64 other) { return std::abs(one - other) <= other / rounding; };
-    const std::vector<GrowerShare> growers = growers_on(contract);
-    const std::set<DMA> lots = lots_billed(dbcur, links_in(contract, rec::seed_po::vendor));
-    const std::vector<GrowersStatement> paid =
-        lots.empty() ? std::vector<GrowersStatement>() : statements_on(dbcur, contract);
-    for (const DMA lot : lots) {
-        const std::vector<Load> loads = loads_into(dbcur, contract_, lot);
-        const auto loads_for = [&](DMA vendor) {
-            std::vector<Load> its = loads;
-            std::ranges::stable_partition(its, [&](const Load& load) {
-                return std::ranges::none_of(paid, [&](const GrowersStatement& one) {
-                    return one.payee == vendor && one.paid_for.contains(load.receiver);
-                });
-            });
-            return its;
-        };
-        std::map<DMA, i64> billed;  // by vendor, of several loads
-        for (const BilledLine& bill : delivered(dbcur, lot, 0).bills) {
-            i64 quantity = 0;
-            const Load* whole = nullptr;
-            for (const auto& [receiver, part] : bill.came)
-                if (const auto load = std::ranges::find(loads, receiver, &Load::receiver); load != loads.end()) {
-                    quantity += part.quantity;
-                    if (is_same(part.quantity, load->came)) whole = &*load;
-                }
-            const std::vector<Load> its = loads_for(bill.vendor);
-            const auto own = std::ranges::find_if(its, [&](const Load& load) {
-                const i64 his = part_of(growers, bill.vendor, load.came);
-                return his && is_same(quantity, his) && !all.contains({bill.vendor, load.receiver, lot});
-            });
-            if (own != its.end())
-                all.insert({bill.vendor, own->receiver, lot});
-            else if (whole && bill.came.size() == 1)
-                for (const GrowerShare& one : growers) all.insert({one.name, whole->receiver, lot});
-            else
-                billed[bill.vendor] += quantity;
-        }
-        i64 beyond = 0;
-        for (const auto& [vendor, quantity] : billed) {
-            i64 left = quantity;
-            for (const Load& load : loads_for(vendor)) {
-                const i64 his = part_of(growers, vendor, load.came);
-                if (!his || all.contains({vendor, load.receiver, lot})) continue;
-                if (left > std::max(his / torn, quantity / rounding)) all.insert({vendor, load.receiver, lot});
-                left -= std::min(left, his);
-            }
-            beyond += left;
-        }
-        for (const Load& load : loads)
-            for (const GrowerShare& one : growers) {
-                if (beyond <= 0) break;
-                const i64 his = part_of(growers, one.name, load.came);
-                if (all.contains({one.name, load.receiver, lot}) || !is_like(std::min(beyond, his), his)) continue;
-                all.insert({one.name, load.receiver, lot});
-                beyond -= std::min(beyond, his);
-            }
+    for (const DMA lot : lots_billed(dbcur, links_in(contract, rec::seed_po::vendor))) {
+        const Crop crop(dbcur, contract, lot);
+        for (const DMA name : crop.names)
+            for (const auto& [receiver, part] : crop.parts_billed(name)) all[{name, receiver, lot}] = part;
     }
+}
+
+i64 BilledShares::unpaid(const BilledShare& whose, i64 whole) const
+{
+    const auto its = all.find(whose);
+    return its == all.end() ? whole : whole - share(whole, its->second.billed, its->second.his);
 }
 
 bool BilledShares::has_all(DMA payee, MMD* receiver) const
 {
     if (all.empty() || !receiver) return false;
     const std::vector<SeedMove> loads = loads_on(receiver, contract_);
-    return !loads.empty() && std::ranges::all_of(loads, [&](const SeedMove& load) { return has(payee, load); });
+    return !loads.empty() && std::ranges::all_of(loads, [&](const SeedMove& load) {
+        const auto its = all.find({payee, load.of.document, load.seed.lot});
+        return its != all.end() && its->second.is_all();
+    });
 }
 
 // Older statements don't name them: a settlement was for all, an advance for what had come by its day.
@@ -717,42 +834,30 @@ std::string numbers_of(u16 dbcur, std::span<const GrowersStatement> statements)
 
 std::string statements_for(u16 dbcur, DMA vendor, std::span<const Unbilled> loads)
 {
-    std::map<std::pair<DMA, DMA>, i64> billed;  // by contract and lot
+    std::map<std::pair<DMA, DMA>, std::vector<Unbilled>> billed;  // by contract and lot
     for (const Unbilled& load : loads) {
         const Record receiver(rcred(dbcur, load.receiver));
         if (!receiver || !load.contract) continue;
         const std::vector<SeedMove> its = loads_on(receiver, load.contract);
         const auto own =
             std::ranges::find_if(its, [&](const SeedMove& one) { return load_on(receiver, one.of.line) == load.load; });
-        if (own != its.end()) billed[{load.contract, own->seed.lot}] += load.quantity;
+        if (own != its.end()) billed[{load.contract, own->seed.lot}].push_back(load);
     }
     std::map<DMA, GrowersStatement> found;
-    for (const auto& [from, quantity] : billed) {
-        const auto& [address, lot] = from;
-        const Record contract(rcredf(dbcur, address, rec::seed_po::file));
-        const std::vector<GrowersStatement> its =
-            contract ? statements_on(dbcur, contract) : std::vector<GrowersStatement>();
-        if (its.empty()) continue;
-        i64 left = 0, his = 0;  // which nobody was paid for, and what he was
-        const std::vector<Load> all = loads_into(dbcur, address, lot);
-        for (const Load& load : all) {
-            left += load.came;
-            for (const GrowerShare& grower : growers_on(contract))
-                if (std::ranges::any_of(its, [&](const GrowersStatement& one) {
-                        return one.payee == grower.name && one.paid_for.contains(load.receiver);
-                    })) {
-                    left -= part_of(grower, load.came);
-                    if (grower.name == vendor) his += part_of(grower, load.came);
-                }
-        }
-        for (const BilledLine& bill : delivered(dbcur, lot, 0).bills)
-            for (const auto& [receiver, part] : bill.came)
-                if (std::ranges::count(all, receiver, &Load::receiver)) left -= part.quantity;
-        const auto covers = [&](i64 unpaid) { return is_like(std::min(unpaid, quantity), quantity); };
-        if (covers(left)) continue;
-        const bool is_his = his && covers(left + his);
-        for (const GrowersStatement& one : its)
-            if (!is_his || one.payee == vendor) found.emplace(one.address, one);
+    for (const auto& [from, its] : billed) {
+        const Record contract(rcredf(dbcur, from.first, rec::seed_po::file));
+        if (!contract) continue;
+        const Crop crop(dbcur, contract, from.second);
+        const i64 theirs = crop.for_others(vendor, its);
+        i64 own = -theirs, others = 0;
+        for (const Unbilled& load : its) own += load.quantity;
+        for (const DMA name : crop.names)
+            if (name != vendor) others += std::max<i64>(crop.unpaid(name), 0);
+        const auto covers = [](i64 left, i64 billed) { return is_like(std::clamp<i64>(left, 0, billed), billed); };
+        const bool is_his = !covers(crop.unpaid(vendor), own);
+        if (!is_his && covers(others, theirs)) continue;
+        for (const GrowersStatement& one : crop.statements)
+            if ((one.payee == vendor) == is_his) found.emplace(one.address, one);
     }
     std::vector<GrowersStatement> all;
     for (const auto& [address, one] : found) all.insert(all.begin(), one);

@@ -55,6 +55,9 @@ struct BilledLoad {
 };
 std::vector<BilledLoad> loads_on_bill(MMD* bill, u16 line);
 void remember_loads(MMD* bill, u16 line, std::span<const Unbilled> received);
+// How much of it pays the vendor for what is others' on the contract. Before: as it was filed last.
+void remember_others_billed(u16 dbcur, MMD* bill, u16 line, MMD* before, DMA vendor,
+                            std::span<const Unbilled> received);
 // So much of the same ones by now, also where their receivers are void.
 std::vector<Unbilled> take_billed(std::vector<Unbilled>& loads, i64 quantity, std::span<const BilledLoad> before);
 
@@ -85,7 +88,7 @@ struct Billed {
 // Vendors: whose bills may be for it; empty, if nobody knows.
 Billed billed_of(u16 dbcur, DMA lot, DMA receiver, const std::set<DMA>& vendors);
 
-// Whose part of a load is paid by bills, so that no statement pays it: his own, or another one's that left nothing of it.
+// How much of whose part of a load is paid by bills, so that no statement pays it.
 struct BilledShare {
     DMA payee, receiver, lot;
     auto operator<=>(const BilledShare&) const = default;
@@ -93,11 +96,16 @@ struct BilledShare {
 class BilledShares
 {
 public:
-    BilledShares(u16 dbcur, MMD* contract);
-    bool has(DMA payee, const SeedMove& load) const { return all.contains({payee, load.of.document, load.seed.lot}); }
-    bool has_all(DMA payee, MMD* receiver) const;  // of what that brought on the contract
+    struct Part {  // in stock
+        i64 billed, his;
+        bool is_all() const { return billed == his; }
+    };
 
-    std::set<BilledShare> all;
+    BilledShares(u16 dbcur, MMD* contract);
+    i64 unpaid(const BilledShare& whose, i64 whole) const;  // of what is the whole load's, before it is shared
+    bool has_all(DMA payee, MMD* receiver) const;           // of what that brought on the contract
+
+    std::map<BilledShare, Part> all;
 
 private:
     DMA contract_;

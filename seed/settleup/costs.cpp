@@ -35,18 +35,19 @@ seed::Came loads_into(u16 dbcur, DMA contract, DMA receiver, DMA lot, DMA payee)
     const Record order(rcredf(dbcur, contract, rec::seed_po::file));
     if (!order) return {};
     const seed::BilledShares billed(dbcur, order);
-    seed::Came into_lot, all;
+    seed::Came into_lot, all, paid_by_bills;
     for (const DMA address : receiver ? std::vector<DMA>{receiver} : receivers_of(dbcur, contract)) {
         const Record brought(rcredf(dbcur, address, rec::process::file));
         if (!brought) continue;
         for (const SeedMove& load : loads_on(brought, contract)) {
-            if (load.done.quantity <= 0 || billed.has(payee, load)) continue;
+            if (load.done.quantity <= 0) continue;
             const seed::When own = seed::load_on(brought, load.of.line);
-            all[own] += load.done.quantity;
-            if (load.seed.lot == lot) into_lot[own] += load.done.quantity;
+            const i64 unpaid = billed.unpaid({payee, address, load.seed.lot}, load.done.quantity);
+            if (load.seed.lot == lot) (unpaid ? into_lot : paid_by_bills)[own] += unpaid ? unpaid : load.done.quantity;
+            if (unpaid) all[own] += unpaid;
         }
     }
-    return into_lot.empty() ? all : into_lot;
+    return !into_lot.empty() ? into_lot : !paid_by_bills.empty() ? paid_by_bills : all;
 }
 
 // All that he gets is for all that came; so a load that was corrected since his advance changes its own cost.

@@ -34,7 +34,7 @@ i64 Due::pounds() const
 
 bool Due::waits_for_price(u16 kind) const
 {
-    const auto has_none = [](const Delivery& one) { return !one.price; };
+    const auto has_none = [](const Delivery& one) { return !one.price && one.quantity; };
     return is_advance(kind) ? std::ranges::all_of(deliveries, has_none) : std::ranges::any_of(deliveries, has_none);
 }
 
@@ -85,13 +85,15 @@ UnitPrice price_on(MMD* contract, u16 line, const Delivery& delivery)
     return UnitPrice(cost_in(delivery.seed, price, priced_in(contract, line), in).value_or(UnitPrice()));
 }
 
-void add_load(u16 dbcur, MMD* contract, MMD* receiver, u16 load, std::vector<Delivery>& all)
+void add_load(u16 dbcur, MMD* contract, MMD* receiver, u16 load, const seed::BilledShares& billed, DMA payee,
+              std::vector<Delivery>& all)
 {
     const Seed seed{rlget(receiver, ps::out_variety, load), rlget(receiver, ps::out_lot, load)};
     if (seed::contract_of(receiver, load) != contract->MMD_RCD->RCD_mlDMA) return;
     const u16 agreed = line_for(dbcur, contract, seed);
     if (!seed.variety || !agreed) return;
-    const Quantity loaded(s8btd(fdget(receiver, ps::out_quantity, load)));
+    const Quantity loaded(
+        billed.unpaid({payee, receiver->MMD_RCD->RCD_mlDMA, seed.lot}, s8btd(fdget(receiver, ps::out_quantity, load))));
     const Measure as_loaded = seed::measure_in(receiver, ps::out_unit, ps::out_package, load);
     Delivery one{.seed = seed, .quantity = loaded, .has_price = true};
     one.pounds = Quantity(counted_in(seed, loaded, as_loaded, {'L'}));
@@ -143,9 +145,18 @@ std::vector<Delivery> delivered(u16 dbcur, MMD* contract, const std::vector<DMA>
     for (const DMA at : receivers)
         if (const Record receiver(rcredf(dbcur, at, ps::file)); receiver && brings_crop(receiver))
             for (u16 load = 1; load <= rllin(receiver, ps::out_variety); ++load)
-                if (!billed.all.contains({payee, at, rlget(receiver, ps::out_lot, load)}))
-                    add_load(dbcur, contract, receiver, load, all);
+                add_load(dbcur, contract, receiver, load, billed, payee, all);
     return all;
+}
+
+// Nobody is listed for what bills have paid to him, unless a settlement still takes off what he was advanced, or his charges.
+bool is_listed(Due& due, u16 kind)
+{
+    const auto is_billed = [](const Delivery& one) { return !one.quantity; };
+    if (std::ranges::all_of(due.deliveries, is_billed))
+        return !is_advance(kind) && (due.advanced || sum_of(due.charges));
+    if (!due.advanced) std::erase_if(due.deliveries, is_billed);
+    return true;
 }
 
 void add_due(u16 dbcur, MMD* contract, u16 kind, const std::vector<DMA>& receivers, const seed::BilledShares& billed,
@@ -160,7 +171,6 @@ void add_due(u16 dbcur, MMD* contract, u16 kind, const std::vector<DMA>& receive
         if (is_paid(dbcur, contract, payee.name, own, one_receiver)) continue;
         Due due{address, one_receiver, payee,
                 billed.all.empty() ? brought : delivered(dbcur, contract, receivers, billed, payee.name)};
-        if (due.deliveries.empty()) continue;
         due.is_deferred = payee.is(po::f_deferred);
         for (const Delivery& one : due.deliveries) due.value += payee.part(one.value_at(one.price));
         if (kind != harvest_advance)  // that pays one receiver, whatever others have brought him
@@ -172,7 +182,7 @@ void add_due(u16 dbcur, MMD* contract, u16 kind, const std::vector<DMA>& receive
             if (const Record receiver(rcredf(dbcur, at, ps::file));
                 receiver && rlget(receiver, ps::contract, 1) == address)  // else they come off another one
                 add_charges(dbcur, receiver, payee.name, due.charges);
-        all.push_back(std::move(due));
+        if (is_listed(due, kind)) all.push_back(std::move(due));
     }
 }
 
@@ -234,7 +244,7 @@ std::string statements_unpaid(u16 dbcur, u16 crop_year)
     return text;
 }
 
-// Lots of which other quantities have come by now than growers were settled with for. One client's settlements don't say.
+// Lots of which growers were settled with for other quantities than are theirs by now. One client's settlements don't say.
 static std::set<DMA> lots_corrected(u16 dbcur, MMD* contract, std::span<const seed::GrowersStatement> settled,
                                     const seed::BilledShares& billed)
 {
@@ -274,13 +284,17 @@ std::string settled_without(u16 dbcur, u16 crop_year)
         const std::vector<DMA> now = receivers_of(dbcur, address);
         std::set<DMA> receivers(now.begin(), now.end());
         for (const seed::GrowersStatement& one : settled) receivers.insert(one.paid_for.begin(), one.paid_for.end());
+        const auto is_changed = [](MMD* one) { return fixget<u16>(one, ps::status) & (ps::f_refiled | ps::f_void); };
+        std::set<DMA> changed;  // of the others, it is a bill that was
+        for (const DMA at : receivers)
+            if (const Record receiver(rcredf(dbcur, at, ps::file)); receiver && is_changed(receiver))
+                for (const SeedMove& load : loads_on(receiver, address)) changed.insert(load.seed.lot);
         for (const DMA at : receivers) {
             const Record receiver(rcredf(dbcur, at, ps::file));
             if (!receiver || !brings_crop(receiver)) continue;
-            const bool is_corrected = fixget<u16>(receiver, ps::status) & (ps::f_refiled | ps::f_void) &&
-                                      std::ranges::any_of(loads_on(receiver, address), [&](const SeedMove& load) {
-                                          return corrected.contains(load.seed.lot);
-                                      });
+            const bool is_corrected = std::ranges::any_of(loads_on(receiver, address), [&](const SeedMove& load) {
+                return corrected.contains(load.seed.lot) && (is_changed(receiver) || !changed.contains(load.seed.lot));
+            });
             std::vector<seed::GrowersStatement> without = settled;
             if (!is_corrected)
                 std::erase_if(without, [&](const seed::GrowersStatement& one) {
@@ -298,8 +312,9 @@ std::string paid_by_bills(u16 dbcur, u16 crop_year)
 {
     std::map<DMA, std::set<std::string>> receivers;  // by payee
     each_contract(dbcur, crop_year, [&](MMD* contract) {
-        for (const auto& [payee, receiver, lot] : seed::BilledShares(dbcur, contract).all)
-            receivers[payee].insert(text_in(Record(rcred(dbcur, receiver)), ps::number));
+        for (const auto& [whose, part] : seed::BilledShares(dbcur, contract).all)
+            receivers[whose.payee].insert(text_in(Record(rcred(dbcur, whose.receiver)), ps::number) +
+                                          (part.is_all() ? "" : " in part"));
     });
     std::string text;
     for (const auto& [payee, its] : receivers) {

@@ -286,9 +286,8 @@ Against Statement::worth_before(const Seed& seed) const
          p_.receiver ? std::vector<DMA>{p_.receiver->MMD_RCD->RCD_mlDMA} : receivers_of(p_.dbcur, contract)) {
         const Record receiver(rcredf(p_.dbcur, address, rec::process::file));
         for (const SeedMove& load : receiver ? loads_on(receiver, contract) : std::vector<SeedMove>()) {
-            if (billed_.has(p_.payee.name, load)) continue;
             const GL own = seed::account_in(receiver, rec::process::out_offset, load.of.line);
-            const i64 worth = worth_in({load}, seed);
+            const i64 worth = billed_.unpaid({p_.payee.name, address, load.seed.lot}, worth_in({load}, seed));
             if (!own.gl || taken_off.contains(address)) {
                 add_to(before, {held, worth});
                 continue;
@@ -518,7 +517,8 @@ std::vector<DMA> Statement::receivers_paid() const
     if (p_.receiver) return {p_.receiver->MMD_RCD->RCD_mlDMA};
     const DMA contract = p_.contract->MMD_RCD->RCD_mlDMA;
     std::vector<DMA> all = receivers_of(p_.dbcur, contract);
-    std::erase_if(all, [&](DMA one) { return billed_.has_all(p_.payee.name, Record(rcred(p_.dbcur, one))); });
+    const auto is_billed = [&](DMA one) { return billed_.has_all(p_.payee.name, Record(rcred(p_.dbcur, one))); };
+    if (!std::ranges::all_of(all, is_billed)) std::erase_if(all, is_billed);  // else it takes off what he was advanced
     if (!is_advance(p_.kind)) return all;
     const std::set<DMA> varieties = seed::links_in(p_.request, pr::variety);
     std::erase_if(all, [&](DMA address) {
