@@ -46,6 +46,7 @@ constexpr Prepared prepared[] = {
     {"set_password", "select set_password($1::text)"},
     {"tidy", "select tidy()"},
     {"begin", "begin"},
+    {"take_time", "select set_config('idle_in_transaction_session_timeout', '5min', true)"},
     {"commit", "commit"},
     {"rollback", "rollback"},
 };
@@ -469,6 +470,7 @@ bool Server::send(const Filing& filing, std::string& why)
     if (awaits_commit_) parts = parts_of(filing.writes, longest_part);
     parts_ = u32(parts.size());
     if (awaits_commit_) send("begin", {}), ++owed_;
+    if (parts.size() > 1) send("take_time", {}), ++owed_;  // until a slow disk has them in the copy, too
     for (const Part& part : parts) {
         const bool is_first = &part == &parts[0];
         Values call;
@@ -519,7 +521,7 @@ int Server::agreed(std::string& why)
     int code = SQLITE_DONE;
     for (; parts_; --parts_)
         if (const Answer done = answer(); code == SQLITE_DONE) code = code_of(done, why);
-    if (!is_broken()) return code;
+    if (!is_broken() || code == SQLITE_ABORT) return code;
     why = "The line to the server broke. Nothing was filed. Try again.";
     return SQLITE_IOERR;
 }
