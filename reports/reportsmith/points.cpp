@@ -86,11 +86,22 @@ private:
         const size_t behind = text_.find_first_not_of(' ', at_);
         return behind == text_.npos || !std::strchr("%&|[.+-*/", text_[behind]);
     }
+    // "(PRICE > 5 AND PIECES > 3/2)": each side is an expression of its own.
+    bool begins_condition() const
+    {
+        const std::string_view text = text_;
+        const size_t end = at_ + (next() == '(' ? match_pair(text.substr(at_)) : 0);
+        for (size_t i = at_ + 1; i < end; ++i) {
+            if (std::strchr("=<>#", text[i])) return true;
+            if (std::strchr("$\"", text[i])) i += std::max<size_t>(match_pair(text.substr(i)), 1) - 1;
+        }
+        return false;
+    }
     // To where the next expression may begin.
     void pass_over()
     {
-        if (is_keyword()) {
-            at_ += word_here().size();
+        if (is_keyword() || begins_condition()) {
+            at_ += std::max<size_t>(word_here().size(), 1);
             return;
         }
         constexpr std::string_view ends = "=<>#:,)";

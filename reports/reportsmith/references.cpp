@@ -554,14 +554,35 @@ std::string Resolver::advice(const std::string& column)
            (has_line_total ? ": take LINE TOTAL" : "");
 }
 
+// What stands between the brackets of a function is worked out as it would be alone. CHANGED compares: whoever asks it
+// for AMOUNT/10000 wants a group for each hundred.
+std::string Resolver::with_points(std::string text)
+{
+    for (size_t i = 0; i < text.size(); ++i) {
+        size_t name = i;
+        while (text[i] == '(' && name && is_word(text[name - 1])) --name;
+        const size_t length = name < i || text[i] == '"' || text[i] == '$' ? match_pair(text.substr(i)) : 0;
+        if (!length) continue;
+        const std::string function = capitals(text.substr(name, i - name));
+        const bool is_keyword = function == "IF" || function == "ELSE" || function == "AND" || function == "OR";
+        if (is_keyword) continue;
+        if (name == i || function == "CHANGED") {
+            i += length - 1;
+            continue;
+        }
+        const std::string inside = with_points(text.substr(i + 1, length - 2));
+        text.replace(i + 1, length - 2, inside);
+        i += inside.size() + 1;
+    }
+    const std::vector<Working> workings = workings_of(text);
+    for (auto working = workings.rbegin(); working != workings.rend(); ++working)
+        text.replace(working->from, working->to - working->from, working->script);
+    return text;
+}
+
 std::string Resolver::translated(const std::string& text, Use use)
 {
-    std::string with_marks = marked(text);
-    if (use != Use::linked) {
-        const std::vector<Working> workings = workings_of(with_marks);
-        for (auto working = workings.rbegin(); working != workings.rend(); ++working)
-            with_marks.replace(working->from, working->to - working->from, working->script);
-    }
+    const std::string with_marks = use == Use::linked ? marked(text) : with_points(marked(text));
     const auto found = references_in(with_marks);
     if (found.empty() && with_marks.find('$') != with_marks.npos && with_marks.find('"') == with_marks.npos)
         complain("Missing ending '$'.");

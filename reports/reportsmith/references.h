@@ -64,6 +64,7 @@ private:
     Wanted alone(const std::string& data);
     using Places = std::vector<std::pair<size_t, size_t>>;
     std::vector<Working> workings_of(const std::string& text);
+    std::string with_points(std::string text);
     std::string suggested_mask(const std::string& text, const Places& found, const Wanted& wanted);
     std::string target(const std::string& typed, const Variable* with, bool is_day);
     std::string in_units_of(const Variable* with, const std::string& text, const std::string& translation);

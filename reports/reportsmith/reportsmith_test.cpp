@@ -162,6 +162,9 @@ TEST_F(Designed, WorkWithThePointsThatPeopleMean)
         {"if pieces of si > 10*(3/2) data = 1", "if $pieces OF SI$ > 10*(1.0*3/2) data = 1"},
         {"if due of si >= 12/31/2026 data = 1", "if $due OF SI$ >= 46386 data = 1"},
         {"(due of si-30)/7", "($due OF SI$-30)/7"},  // whole weeks
+        {"float(1/3)*pieces of si", "float(1.0*1/3)*$pieces OF SI$"},
+        {"if(old(5/100*price of si, 0) > 1/4) data = 1", "if(old(1.0*5/100*$price OF SI$, 0) > 1.0*1/4) data = 1"},
+        {"changed(amount of si/10000)", "changed($amount(MULTI) OF SI$/10000)"},
     };
     for (const auto& [typed, script] : cases) EXPECT_EQ(translated(typed, Use::printed), script) << typed;
 }
