@@ -229,10 +229,10 @@ static thread_local struct {
     bool ends_decimals;
 } refused;
 
-// "60 lb" would be sixty bags, and the variety ALF200 two hundred. A letter in front or between digits is a slip.
+// "60 lb" would be sixty bags, the variety ALF200 two hundred, and 1e2 or 1O0 no hundred. A letter in front is a slip.
 static thread_local struct {
     int in_front;
-    bool behind;
+    bool between, behind;
 } letters;
 static thread_local bool lacks_room;  // for a digit: 1200 tons would be 120
 
@@ -272,13 +272,13 @@ void forget_refused()
 
 bool is_as_typed(Edit& e, bool tells)
 {
-    const auto [in_front, at_end] = std::exchange(letters, {});
+    const auto [in_front, between, at_end] = std::exchange(letters, {});
     if (is_day(e)) {
         const bool is_lost = in_front > 1 && tells;
         if (is_lost) errmsg(MSGF_BOX, "?Only a date is taken here");
         return !is_lost;
     }
-    if ((in_front > (*e.f->value ? 1 : 0) || at_end) && tells) {  // he has read it, and the number counts
+    if ((in_front > (*e.f->value ? 1 : 0) || at_end) && tells && !between) {  // he has read it, and the number counts
         errmsg(MSGF_BOX, *e.f->value ? "?Only the number is taken. A unit has its own column, if any"
                                      : "?Only a number is taken here");
         return false;
@@ -289,12 +289,14 @@ bool is_as_typed(Edit& e, bool tells)
     const bool has_cents_last = decimals_of(e.f) && !fills_decimals(e.pws);  // there 12,50 is what it says
     const bool is_thousands = sign == ',' && (has_cents_last || (before && behind % 3 == 0));
     const bool goes_on = ends_decimals && is_digit(e.pws->l_chr);
-    if (!is_cut && !goes_on && (behind <= 0 || is_thousands)) return true;
+    if (!is_cut && !between && !goes_on && (behind <= 0 || is_thousands)) return true;
     cpn(e.is_prompt_line() ? fdget(nullptr, e.pws->G_prompt, e.pws->G_fldlin) : ctext(""), e.f->value, KEYENTRY_TEXT);
     settle(e);
     if (tells)
         errmsg(MSGF_BOX,
-               is_cut ? "?There is no room here for so many digits" : "?Decimals stand behind a point. A half is .5");
+               is_cut    ? "?There is no room here for so many digits"
+               : between ? "?Only a number is taken here"
+                         : "?Decimals stand behind a point. A half is .5");
     return false;
 }
 
@@ -501,15 +503,16 @@ Action type_character(Edit& e, u16 key, Source source)
         drop_selection(e.pws);
         if (has_slipped) show_unselected(e);
         put_zeros(e, 0, 1);
-        lacks_room = false;
+        lacks_room = letters.between = letters.behind = false;
         e.f->state = u16((e.f->state | ED_TOUCHED) & ~(ED_DECIMALS | ED_CUT_DECIMALS));
     } else {
         remove_selected_text(e);
     }
     u16 c = key;
-    letters.behind = false;
     Action action = by_kind(e, c, source);
     if (action == GO_ON) action = is_allowed(e, c) && fits(e, uchar(c)) ? TYPED : REFUSED;
+    if (action != REFUSED && is_digit(c))  // decimals stay what they are
+        letters.between |= std::exchange(letters.behind, false) && e.pws->l_chr != '.';
     if (action == REFUSED) {
         before.restore();
         if (source == KEYBOARD) note_refused(e, c);
