@@ -264,6 +264,31 @@ TEST_F(Pages, CommaSeparatedValuesStayInTheirColumns)
     EXPECT_EQ(lines[1], "\"\",\"2.00\"");
 }
 
+TEST_F(Pages, NoTextBecomesAFormulaInASpreadsheet)
+{
+    to_file("list.csv");
+    r->to_csv = r->csv_probe = 1;
+    const std::pair<const char*, const char*> cases[] = {
+        {"=HYPERLINK(A1)", "'=HYPERLINK(A1)"},
+        {"=1", "'=1"},
+        {"+1-555-0100", "'+1-555-0100"},
+        {"@SUM(A1)", "'@SUM(A1)"},
+        {"-2+3", "'-2+3"},
+        {"-1,234.50", "-1,234.50"},
+        {"-$12.50", "-$12.50"},
+        {"+5%", "+5%"},
+        {"-----", "-----"},
+    };
+    for (const auto& [text, wanted] : cases) {
+        print(text, 0);
+        end_line();
+    }
+    rm_rprint(1, 3);
+    const std::vector<std::string> lines = lines_of(written("list.csv"));
+    ASSERT_GE(lines.size(), std::size(cases));
+    for (size_t n = 0; n < std::size(cases); ++n) EXPECT_EQ(lines[n], '"' + std::string(cases[n].second) + '"');
+}
+
 // Amounts end together, whatever they begin with: 21,338.00 stands under "Credit" as 8.25 does.
 TEST_F(Pages, AmountsOfAnyLengthStayInTheirColumn)
 {

@@ -85,6 +85,16 @@ void learn(run_static& r, const Value& value)
     }
 }
 
+// A customer's "=HYPERLINK(...)" would be run by the spreadsheet that opens the file: behind an apostrophe it is text.
+// Figures stay figures, and a rule of "-" does nothing.
+bool is_formula(string_view text)
+{
+    constexpr string_view of_figures = "0123456789.,$%";
+    if (text.find_first_of("=+-@") != 0) return false;
+    const bool is_figure = strchr("+-", text[0]) && text.find_first_not_of(of_figures, 1) == text.npos;
+    return !is_figure && std::any_of(text.begin(), text.end(), [](char c) { return std::isalnum(uchar(c)); });
+}
+
 }  // namespace
 
 // The line with most values tells the columns best; a title goes over several of them.
@@ -106,6 +116,7 @@ string csv_line(run_static& r, string_view line)
         if (wanted == columns_of(r) && wanted < most_columns) put_column(r, wanted, value.from, value.to);
         for (; column < wanted; ++column) out += column ? ",\"\"" : "\"\"";
         out += column++ ? ",\"" : "\"";
+        if (is_formula(value.text)) out += '\'';
         for (const char c : value.text) out += c == '"' ? "\"\"" : string(1, c);
         out += '"';
     }
