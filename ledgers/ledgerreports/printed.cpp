@@ -4,6 +4,7 @@
 #include <cmath>
 #include <optional>
 #include "ledgerreports.h"
+#include "print.h"
 #include "rec/company.h"
 #include "rec/one.h"
 
@@ -15,12 +16,15 @@ namespace
 namespace ff = rec::ff;
 
 constexpr int upright_edge = 74, turned_edge = 99, column_width = 12, indent = 2, most_upright = 5;
+constexpr int usual_print = 12, small_print = 8, least_print = 4;  // points
 
 struct Printed {
     std::vector<std::string> lines;
     std::string heads, period;
     int right_edge = upright_edge;
     int width = column_width;  // of a column of amounts
+    int print = usual_print;
+    bool has_cents = true;
 };
 thread_local Printed printed;  // of the statement that is printed now
 
@@ -104,9 +108,58 @@ std::string at_right(int columns_behind)
 
 std::string money(double units)
 {
-    const std::string cents = std::to_string(std::llround(units * 100));
-    return cents == "0" ? ""
-                        : std::string(ctext(using_(60, "##,###,###,###^##", nullptr, cents.c_str(), nullptr)).line());
+    const std::string number = std::to_string(std::llround(printed.has_cents ? units * 100 : units));
+    const char* mask = printed.has_cents ? "##,###,###,###^##" : "##,###,###,###";
+    return number == "0" ? "" : std::string(ctext(using_(60, mask, nullptr, number.c_str(), nullptr)).line());
+}
+
+int width_of(const std::string& text)  // in thousandths of its print
+{
+    int width = 0;
+    for (const char c : trimmed(text)) width += std::isalnum(uchar(c)) ? 556 : 333;
+    return width;
+}
+
+// The largest print in which columns of that width stay apart.
+int print_for(int widest, int print, int least)
+{
+    constexpr int gap = 556, column = 7200;
+    while (print > least && print * (widest + gap) > printed.width * column) --print;
+    return print;
+}
+
+int widest_amount(const finance_struct& fs)
+{
+    int widest = 0;
+    for (u32 c = 0; c < fs.amount_columns; ++c)
+        for (const statement_amount& amount : column_of(fs, c))
+            widest = std::max(widest, width_of(money(amount.units)));
+    return widest;
+}
+
+// Codes in front of a smaller text, which stands on the same line as others, and behind it.
+std::string begin_print(int print)
+{
+    if (print == usual_print) return "";
+    return "v." + std::to_string(100 + (usual_print - print) * 5).substr(1) + ",s=" + std::to_string(print) + ",";
+}
+std::string end_print(int print)
+{
+    if (print == usual_print) return "";
+    return "v-." + std::to_string(100 + (usual_print - print) * 5).substr(1) + ",s=,";
+}
+
+// Many columns, or large amounts, are in small print. Where that would be too small to read, the cents are left out.
+// Files have room for all.
+void choose_print(const finance_struct& fs)
+{
+    const run_static* run = krt_pws()->stt;
+    const int usual = printed.width < 8 ? small_print : usual_print;
+    printed.print = print_for(widest_amount(fs), usual, small_print - 1);
+    if (printed.print >= small_print) return;
+    printed.has_cents = run && run->to_file;
+    printed.print = print_for(widest_amount(fs), small_print, least_print);
+    if (!printed.has_cents) printed.period += ", without cents";
 }
 
 class Page
@@ -131,14 +184,13 @@ public:
     void add(const std::string& text, u16 level, bool is_bold, const double* amounts)
     {
         const int left = std::max(level - 1, 0) * indent, room = printed.right_edge - columns_ * printed.width - left;
-        const std::string letters = printed.width < 8 ? "v.2,s=8," : "";  // else millions would run into each other
         std::string line = code("x" + std::to_string(left) + ",l" + std::to_string(room)) +
-                           code(letters + (is_bold ? "a=0" : "a=")) + with_braces(text);
+                           code(begin_print(printed.print) + (is_bold ? "a=0" : "a=")) + with_braces(text);
         for (int column = 0; amounts && column < columns_; ++column)
             if (const std::string amount = money(amounts[column]); !amount.empty())
                 line += code(at_right(columns_ - 1 - column)) + amount;
         // The rule comes last: in a file of text nothing goes back to the left.
-        printed.lines.push_back(line + code(letters.empty() ? "a=" : "v-.2,s=,a=") + std::exchange(rule_, ""));
+        printed.lines.push_back(line + code(end_print(printed.print) + "a=") + std::exchange(rule_, ""));
     }
 
 private:
@@ -296,6 +348,23 @@ private:
     bool all_open_ = true;
 };
 
+// "Jan 2025" above each of twelve columns is smaller than "Jan".
+void put_heads(const finance_struct& fs)
+{
+    constexpr int least = 7;  // a long heading that somebody typed isn't worth more
+    int widest = 0;
+    std::string heads;
+    for (u16 c = 0; c < fs.column_count; ++c)
+        if (const u16 column = fs.column_map[c]) {
+            const std::string head = text_in(fs.form, ff::column_head, u16(c + 1));
+            widest = std::max(widest, width_of(head));
+            heads += code(at_right(fs.amount_columns - column)) + with_braces(head);
+        }
+    const int print = print_for(widest, usual_print, least);
+    printed.heads =
+        print == usual_print ? heads : code(begin_print(print) + "a=0") + heads + code(end_print(print) + "a=0");
+}
+
 }  // namespace
 
 i16 statement(DMA address, u16 day, ctext centres, ctext others)
@@ -319,10 +388,8 @@ i16 statement(DMA address, u16 day, ctext centres, ctext others)
         printed.width = std::min(column_width, (turned_edge - names) / fs.amount_columns);
     }
     if (fs.last_row > 0) {
-        for (u16 c = 0; c < fs.column_count; ++c)
-            if (const u16 column = fs.column_map[c])
-                printed.heads += code(at_right(fs.amount_columns - column)) +
-                                 with_braces(text_in(form, ff::column_head, u16(c + 1)));
+        choose_print(fs);
+        put_heads(fs);
         print_rows(fs, database);
     }
     fs.last_row = -1;
