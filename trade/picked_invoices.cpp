@@ -81,20 +81,27 @@ void OrderPicks::print_made(const std::string& first, const std::string& last, c
                 ("Document number " + wished + " has been used.\rAssigning " + first + " instead.").c_str());
 }
 
+// What was billed of an item beyond an order may be another order's.
+enum class Billed { for_another, beyond, for_it };
+
 // The item itself, or what stands for all of its category. An order that is gone had whatever was billed for it.
-static bool has_ordered(u16 dbcur, DMA address, const OrderKind& kind, DMA item)
+static Billed billed_for(u16 dbcur, DMA address, const OrderKind& kind, DMA item)
 {
     const Record order(rcredf(dbcur, address, kind.file)), goods(rcredf(dbcur, item, rec::inv::file));
-    const auto lists = [&](DMA sought) {
-        for (u16 line = 1; sought && line <= rllin(order, kind.lists.item); ++line)
-            if (rlget(order, kind.lists.item, line) == sought) return true;
-        return false;
-    };
-    return !order || !goods || lists(item) || lists(leader_of(dbcur, goods));
+    if (!order || !goods) return Billed::for_it;
+    const DMA leader = leader_of(dbcur, goods);
+    Billed billed = Billed::for_another;
+    for (u16 line = 1; line <= rllin(order, kind.lists.item); ++line) {
+        const DMA ordered = rlget(order, kind.lists.item, line);
+        if (!ordered || (ordered != item && ordered != leader)) continue;
+        if (decimals_in(fdget(order, kind.beyond, line)) > 0) return Billed::beyond;
+        billed = Billed::for_it;
+    }
+    return billed;
 }
 
-// Since it was ordered, on an invoice that has left this order open: it names none, or one that never had these goods.
-// Empty: nothing.
+// Since it was ordered, on an invoice that has left this order open: it names none, or one that never had these goods,
+// or fewer. Empty: nothing.
 std::string OrderPicks::billed_by_hand(const Picked& picked) const
 {
     const Record order(rcredf(dbcur, picked.order(), picks.orders.file));
@@ -114,21 +121,26 @@ std::string OrderPicks::billed_by_hand(const Picked& picked) const
               since = stands && last ? u16(last + 1) : ordered;
     constexpr u16 day = 2;  // column of the index
     constexpr u16 no_bill = STATUS_VOID | rec::doc::f_credit_memo | rec::doc::f_debit_memo;
+    std::string beyond_another;
     for (Walk his(dbcur, gbl->tjix3[dbcur], kind_of_entry, picked.party()); const DMA at : his) {
         if (items.empty() || his.column<u16>(day) < since) continue;
         const Record entry(rcredf(dbcur, at, gbl->tjfile[dbcur]));
         const Record invoice = entry ? linked(dbcur, entry, rec::tj::document) : Record();
         const DMA named = invoice ? rlget(invoice, rec::item_si::order, 1) : 0;
         if (!invoice || named == picked.order() || document_status(dbcur, invoice) & no_bill) continue;
-        for (u16 line = 1; line <= rllin(invoice, slots.item); ++line)
-            if (const DMA item = rlget(invoice, slots.item, line);
-                items.contains(item) && quantity_in(fdget(invoice, slots.quantity, line)) > 0 &&
-                !(named && has_ordered(dbcur, named, picks.orders, item)))
-                return "Order " + text(picked, picks.places.number) + ": " +
-                       text_in(Record(rcred(dbcur, item)), rec::inv::number) + " is on invoice " +
-                       text_in(invoice, picks.invoices.number);
+        for (u16 line = 1; line <= rllin(invoice, slots.item); ++line) {
+            const DMA item = rlget(invoice, slots.item, line);
+            if (!items.contains(item) || quantity_in(fdget(invoice, slots.quantity, line)) <= 0) continue;
+            const Billed billed = named ? billed_for(dbcur, named, picks.orders, item) : Billed::for_another;
+            if (billed == Billed::for_it) continue;
+            const std::string told = "Order " + text(picked, picks.places.number) + ": " +
+                                     text_in(Record(rcred(dbcur, item)), rec::inv::number) + " is on invoice " +
+                                     text_in(invoice, picks.invoices.number);
+            if (billed == Billed::for_another) return told;
+            beyond_another = told;  // the last one has brought it
+        }
     }
-    return {};
+    return beyond_another;
 }
 
 // Whoever bills an order by hand and doesn't name it pays, or is paid, twice for the same goods.
