@@ -183,6 +183,16 @@ u32 column_of(run_static& r, const Cell& cell, bool in_heading)
     return 101;
 }
 
+// An address above a table lies across its columns, and stands in the one in which it begins. 0 = it has one of its own.
+u32 column_below(const run_static& r, const Text& text)
+{
+    u32 best = 0;
+    for (u32 c = 1; text.edge == Edge::left && c <= 100 && r.col_pos[c]; ++c)
+        if (r.col_kind[c] & LEFT && r.col_pos[c] <= text.place() + 2 && (!best || r.col_pos[c] > r.col_pos[best]))
+            best = c;
+    return best;
+}
+
 // Where nothing stands in this line.
 u32 nearest_column(const run_static& r, const std::vector<u32>& taken, i32 place)
 {
@@ -198,7 +208,10 @@ string in_columns(run_static& r, string_view line)
 {
     const std::vector<Text> texts = texts_in(line);
     std::vector<u32> columns;
-    for (const Text& text : texts) columns.push_back(column_of(r, cell_of(text), text.in_heading));
+    for (const Text& text : texts) {
+        const u32 below = texts.size() == 1 ? column_below(r, text) : 0;
+        columns.push_back(below ? below : column_of(r, cell_of(text), text.in_heading));
+    }
     string out;
     for (size_t i = 0; i < texts.size(); ++i) {
         if (!columns[i]) columns[i] = nearest_column(r, columns, texts[i].place());

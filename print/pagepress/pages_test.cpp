@@ -307,6 +307,30 @@ TEST_F(Pages, AmountsOfAnyLengthStayInTheirColumn)
               "\"3000\",\"Owner's equity\",\"\",\"21,338.00\"\r\n\"\",\"\",\"19,688.25\",\"21,346.25\"\r\n");
 }
 
+// An address lies across the columns of the statement below it, and makes none of its own.
+TEST_F(Pages, AnAddressStandsWhereItBegins)
+{
+    const auto write = [this] {
+        for (const char* line : {"My Company{{r60}}Statement", "{{x6}}Allin Trading Company",
+                                 "Date{{x12}}Document{{r60}}Open", "12/14/2026{{x12}}Invoice 7010{{r60}}80.00"}) {
+            print(line, 0);
+            end_line();
+        }
+        rm_rprint(1, 3);
+    };
+    to_file("account.csv");
+    r->to_csv = r->csv_probe = 1;
+    write();
+    EXPECT_EQ(lines_of(written("account.csv"))[1], "\"Allin Trading Company\"");
+    r->to_csv = 0;
+    to_file("account.htm");
+    r->col_mode = 1;
+    write();
+    const std::string table = written("account.htm");
+    EXPECT_NE(table.find("<tr><td class=left-just-text>Allin Trading Company</td></tr>"), table.npos)
+        << table.substr(table.find("<table"));
+}
+
 TEST_F(Pages, ATableHasCellsOfTextAndNumbers)
 {
     to_file("list.htm");

@@ -41,8 +41,9 @@ size_t columns_of(const run_static& r)
 }
 
 // The column that begins or ends with a value, as this stands in it, else the one that shares most with it, or the
-// nearest. Behind the last one begins another.
-size_t column_of(const run_static& r, const Value& value, size_t first)
+// nearest. Behind the last one begins another. An address above a table lies across its columns, and stands in the one
+// in which it begins.
+size_t column_of(const run_static& r, const Value& value, size_t first, bool is_alone)
 {
     const size_t count = columns_of(r);
     size_t best = count;
@@ -58,6 +59,8 @@ size_t column_of(const run_static& r, const Value& value, size_t first)
         most = shared;
     }
     const bool is_behind = count && value.from >= r.csv_start[count - 1] + r.csv_width[count - 1];
+    if (is_alone && !is_behind)
+        for (best = 0; best + 1 < count && r.csv_start[best + 1] <= value.from;) ++best;
     return is_behind ? count : best;
 }
 
@@ -111,8 +114,10 @@ string csv_line(run_static& r, string_view line)
 {
     string out;
     size_t column = 0;
-    for (const Value& value : values_of(line)) {
-        const size_t wanted = std::max(column_of(r, value, std::min(column, columns_of(r))), column);
+    const std::vector<Value> values = values_of(line);
+    const bool is_alone = values.size() == 1 && texts_in(line)[0].edge == Edge::left;
+    for (const Value& value : values) {
+        const size_t wanted = std::max(column_of(r, value, std::min(column, columns_of(r)), is_alone), column);
         if (wanted == columns_of(r) && wanted < most_columns) put_column(r, wanted, value.from, value.to);
         for (; column < wanted; ++column) out += column ? ",\"\"" : "\"\"";
         out += column++ ? ",\"" : "\"";
