@@ -443,8 +443,7 @@ seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
     struct Bought {
         Seed seed;
         seed::Heap came;
-        Worth freight{};
-        seed::Came carried = {};
+        std::map<seed::When, Worth> money = {};  // for what had come
     };
     const auto by_lot = [this](MMD* bill, const std::vector<SeedMove>& moves) {
         std::map<DMA, Bought> lots;
@@ -457,8 +456,8 @@ seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
                 move.done.worth != Worth{} ? move.done.worth : spread_over(move.posted.value_or(0), move.shares);
             if (waits(bill, line) && worth == Worth{}) continue;
             if (flags_on(bill, line) & moves_nothing) {
-                bought.freight = bought.freight + worth;
-                if (bought.carried.empty()) bought.carried = seed::came_of(bill, line);
+                for (const auto& [load, cents] : seed::ran_by_load(bill, line, seed::sum(worth)))
+                    bought.money[load] = bought.money[load] + seed::spread_like(cents, worth);
                 continue;
             }
             bought.came =
@@ -469,27 +468,27 @@ seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
     seed::CostRuns runs(dbcur);
     runs.leave_before(own_.former.left_before);
     const bool returns = before && kind.status.of(before) & STATUS_VOID;  // with the days on which freight had run on
+    const Record typed = bill ? copy_of(bill) : Record(), then_typed = returns ? with_loads(before) : Record();
+    if (typed) remember_freight(typed, moves_typed(bill));
     const std::map<DMA, Bought> was = by_lot(before, moves_on(before)),
-                                ran = returns ? by_lot(before, seed_on(before, seed_bought)) : was;
+                                ran = returns ? by_lot(then_typed, seed_on(before, seed_bought)) : was;
     const auto day_of = [](u16 received, u16 posted) { return received ? received : posted; };
     const Record entry = before ? entry_of(dbcur, before) : Record();
     const DMA own = own_.address ? own_.address : seed::being_filed;
     const seed::When now{own, 0,
                          day_of(on_screen(p_.p_RD) ? dttos(text_of(p_.p_RD)) : u16(0), dttos(text_of(p_.p_DT)))},
         then{own, 0, entry ? day_of(fixget<u16>(before, pi::received_on), fixget<u16>(entry, rec::tj::date)) : now.day};
-    const std::map<DMA, Bought> typed = ends_ ? std::map<DMA, Bought>() : by_lot(bill, moves_typed(bill));
-    std::map<DMA, Bought> is = typed;
+    std::map<DMA, Bought> is = ends_ ? std::map<DMA, Bought>() : by_lot(typed, moves_typed(bill));
     for (const auto& [lot, old] : was) is.try_emplace(lot, Bought{.seed = old.seed, .came = {}});
     for (const auto& [lot, bought] : is) {
         const auto found = was.find(lot);
         const Bought old = found == was.end() ? Bought() : found->second;
         const auto known = ran.find(lot);
-        const Bought freight = known == ran.end() ? Bought() : known->second;
-        if (const Worth more = bought.freight - freight.freight; more != Worth{} && !ends_)
-            for (const auto& [since, part] :
-                 seed::by_load(returns || freight.carried.empty() ? carried(runs, bought.seed) : freight.carried,
-                               seed::sum(more)))
-                runs.add(bought.seed, since, seed::spread_like(part, more));
+        std::map<seed::When, Worth> money = known == ran.end() ? std::map<seed::When, Worth>() : known->second.money;
+        for (auto& [load, cents] : money) cents = Worth{} - cents;
+        for (const auto& [load, cents] : bought.money) money[load] = money[load] + cents;
+        for (const auto& [load, more] : money)
+            if (more != Worth{} && !ends_) runs.add(bought.seed, load, more);
         if (!before && bought.came.quantity > 0)
             runs.add_missing(bought.seed, {{now, bought.came}});
         else
@@ -506,17 +505,23 @@ seed::CostRuns SeedBill::costs_back(MMD* bill, bool ends) const
     if (ends && bill && !(kind.status.of(bill) & STATUS_VOID)) runs.add_remembered(bill, true);
     if (ends || !bill) return runs;
     runs.leave_out(own_.address);  // it is on file again already, but not in its lots
-    const Record back = copy_of(bill);
-    for (u16 line = 1; line <= lines(); ++line)  // for the loads that are there by now
+    runs.add_remembered(with_loads(bill), false);
+    return runs;
+}
+
+Record SeedBill::with_loads(MMD* bill) const
+{
+    Record back = copy_of(bill);
+    for (u16 line = 1; line <= lines(); ++line)
         if (const std::vector<seed::Unbilled> received = received_on_line(line); !received.empty())
             seed::remember_loads(back, line, received);
-    runs.add_remembered(back, false);
-    return runs;
+    return back;
 }
 
 void SeedBill::remember_freight(MMD* bill, const std::vector<SeedMove>& now) const
 {
-    const std::vector<SeedMove> before = moves_on(before_);
+    MMD* const filed = before_ ? before_ : own_.record;
+    const std::vector<SeedMove> before = filed ? seed_on(filed, seed_bought) : std::vector<SeedMove>();
     seed::CostRuns runs(dbcur);
     for (u16 line = 1; line <= now.size(); ++line) {
         const Seed& seed = now[line - 1u].seed;
@@ -529,7 +534,7 @@ void SeedBill::remember_freight(MMD* bill, const std::vector<SeedMove>& now) con
         const auto same = std::ranges::find_if(before, [&seed](const SeedMove& old) {
             return old.seed.variety == seed.variety && old.seed.lot == seed.lot;
         });
-        std::string days = same == before.end() ? "" : text_in(before_, pi::ran_from, u16(same - before.begin() + 1));
+        std::string days = same == before.end() ? "" : text_in(filed, pi::ran_from, u16(same - before.begin() + 1));
         if (days.empty()) {
             seed::Came came = carried(runs, seed);
             if (came.empty()) came[{.day = dttos(text_of(p_.p_DT))}] = 1;  // the trucker's bill was first

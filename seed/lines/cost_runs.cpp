@@ -93,7 +93,23 @@ Came came_of(MMD* bill, u16 line)
     return entry ? Came{{{.day = fixget<u16>(entry, rec::tj::date)}, 1}} : came;
 }
 
-Came ran_by_load(MMD* statement, u16 line, i64 cents) { return by_load(came_of(statement, line), cents); }
+// Each load costs its part of the bill in the end. What it had cost when it came, the bill has taken back.
+Came ran_by_load(MMD* bill, u16 line, i64 cents)
+{
+    Came taken = came_of(bill, line);
+    const Came loads = taken;
+    const bool is_received = flags_on(bill, line) & f_received;
+    std::istringstream all(is_received ? text_in(bill, rec::seed_pi::taken_back, line) : "");
+    for (auto& [load, its] : taken) {
+        std::string one;
+        std::getline(all, one, ',');
+        its = s8btd(one.c_str());
+        cents += its;
+    }
+    Came parts = by_load(loads, cents);
+    for (const auto& [load, its] : taken) parts[load] -= its;
+    return parts;
+}
 
 Worth spread_like(i64 cents, const Worth& like)
 {
@@ -226,7 +242,7 @@ struct CostRuns::Makers {
 CostRuns::Told CostRuns::told_of(u16 dbcur, const SeedMove& move, MMD* document)
 {
     const bool is_process = document->MMD_RCD->RCD_fl == rec::process::file, is_sale = move.of.slots == &seed_sold,
-               is_bill = move.of.slots == &seed_bought;
+               is_bill = move.of.slots == &seed_bought, is_money = is_bill && !move.done.quantity;
     const Record journal = is_process ? linked(dbcur, document, rec::process::gj) : Record();
     const Record entry = is_process && !journal ? Record() : entry_of(dbcur, is_process ? journal : document);
     const When made = is_process ? load_on(document, move.of.slots == &seed_made ? move.of.line : u16(0)) : When();
@@ -243,7 +259,8 @@ CostRuns::Told CostRuns::told_of(u16 dbcur, const SeedMove& move, MMD* document)
             .made = made,
             .credited = is_sale && move.done.quantity > 0 ? rlget(document, rec::seed_si::memos, 1) : 0,
             .has_credits = is_sale && move.done.quantity < 0 && rllin(document, rec::seed_si::memos),
-            .ran = is_bill && !move.done.quantity ? came_of(document, move.of.line) : Came()};
+            .ran = is_money ? came_of(document, move.of.line) : Came(),
+            .paid = is_money ? ran_by_load(document, move.of.line, sum(move.done.worth)) : Came()};
 }
 
 // On which side of a document a line stands, in the journal.
@@ -472,8 +489,7 @@ void CostRuns::add_move(Stock& stock, const Told& told, Heap& first)
     stock.is_taken_anew |= move.of.document == filed_ && move.done.quantity < 0;
     if (!is_void) first = first - Heap{move.done.quantity, worth};
     if (move.of.slots == &seed_bought && !move.done.quantity) {  // where nobody was told, the lot has it
-        for (const auto& [load, cents] : by_load(told.ran, sum(worth)))
-            add_money(stock.money, load, spread_like(cents, worth));
+        for (const auto& [load, cents] : told.paid) add_money(stock.money, load, spread_like(cents, worth));
         return;
     }
     const bool is_of_other = told.credited && !stock.history->sales.contains(told.credited);

@@ -20,7 +20,7 @@ When load_named(const std::string& name, When own);     // own: without a name
 Came by_load(const Came& came, i64 cents);              // shared out, to the last cent
 std::string came_text(const Came& came);                // as a grower's statement remembers it
 Came came_of(MMD* bill, u16 line);                      // as it remembers it
-Came ran_by_load(MMD* statement, u16 line, i64 cents);  // of what that line brought
+Came ran_by_load(MMD* bill, u16 line, i64 cents);       // of what that line brought
 
 Worth spread_like(i64 cents, const Worth& like);
 
@@ -86,7 +86,7 @@ private:
         When made;                // what came out
         DMA credited;             // of what comes back, whose sale it was
         bool has_credits;         // of what was sold, some came back
-        Came ran;                 // of money without seed
+        Came ran, paid;           // of money without seed: for how much of each load, and its cents
     };
     struct History;
     struct Makers;
