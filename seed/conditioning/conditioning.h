@@ -309,6 +309,9 @@ private:
     void tell_its_bill(MMD* before, MMD* now);
     std::string others_in(const std::string& loads) const;
     void ask_about_rest(DMA lot, i64 quantity, const std::set<DMA>& vendors);
+    void ask_about_rests();
+    bool brings_seed() const;
+    std::set<DMA> vendors_of(DMA contract) const;
     void add_rest(seed::Billed& billed, DMA lot) const;
     void follow_bills();
     void store_place(MMD* process) const;  // of void receivers

@@ -153,6 +153,12 @@ bool Process::is_growers(DMA contract) const
     return order && CheckFlagString(fdget(order, po::codes, 1), "5");
 }
 
+bool Process::brings_seed() const
+{
+    const Operation done = operation();
+    return is_on(Plant::receiver) || (done.receives && !done.leaves_contracts);
+}
+
 // No bill has brought it yet.
 void Process::begin_load(u16 line)
 {
@@ -173,12 +179,34 @@ void Process::ask_about_rest(DMA lot, i64 quantity, const std::set<DMA>& vendors
 {
     const seed::Missing missing = seed::missing_of(dbcur, lot, 0, vendors);
     const auto is_own = [this](const seed::Unbilled& load) { return load.receiver == own_.address; };
-    if (quantity <= 0 || missing.is_typed_anew || quantity - missing.quantity > missing.quantity / 10 ||
+    const i64 rest = quantity - missing.awaited;
+    if (rest <= quantity / 10 || rest - missing.quantity > missing.quantity / 10 ||
         rests_.contains(lot) || std::ranges::any_of(missing.loads, is_own))
         return;
     const std::string text = "Is this the seed of " + seed::CostRuns::named(missing.bills) +
                              " that was missing?\rAfter No another bill comes for it";
     if (yesno(MSGF_BOX | MSGF_QUESTION, text.c_str()) & 0xFF) rests_[lot] = missing;
+}
+
+// While this receiver was void, its bill may have been put right, and have found nothing that had come.
+void Process::ask_about_rests()
+{
+    if (!brings_seed() || lines(in)) return;
+    const std::vector<SeedMove> loads = typed_moves(out);
+    for (u16 line = 1; line <= loads.size(); ++line) {
+        const SeedMove& load = loads[line - 1u];
+        if (load.seed.lot && !codes_on(out, line).stays && void_load(line).empty())
+            ask_about_rest(load.seed.lot, converted(load.seed, load.quantity, load.measure, {}).value_or(0),
+                           vendors_of(rlget(nullptr, p_.p_GC, has_one_contract() ? u16(1) : line)));
+    }
+    if (!rests_.empty()) follow_bills();
+}
+
+// Whose bill may be for what comes on it.
+std::set<DMA> Process::vendors_of(DMA contract) const
+{
+    const Record order(rcredf(dbcur, contract, po::file));
+    return order ? seed::links_in(order, po::vendor) : seed::links_in(nullptr, p_.p_NM);
 }
 
 // A void receiver that comes back still brings it.
@@ -201,9 +229,7 @@ void Process::add_rest(seed::Billed& billed, DMA lot) const
 // Seed whose bill was first is in stock already, and what has not come of it goes on waiting. True: he is to part a line.
 bool Process::repeats_bill()
 {
-    const Operation done = operation();
-    const bool brings = is_on(Plant::receiver) || (done.receives && !done.leaves_contracts);
-    if (!brings || lines(in) || stands_still(typed_status(*this))) return false;
+    if (!brings_seed() || lines(in) || stands_still(typed_status(*this))) return false;
     const std::vector<SeedMove> loads = typed_moves(out);
     const auto in_stock = [&](u16 line) {
         const SeedMove& load = loads[line - 1u];
@@ -219,8 +245,7 @@ bool Process::repeats_bill()
         const u16 filed = line_on_file(p_.p_IT, line);
         const bool is_same = filed && rlget(own_.record, pr::out_lot, filed) == load.seed.lot;
         if (!load.seed.lot || codes_on(out, line).stays || is_same || is_growers(contract)) continue;
-        const Record order(rcredf(dbcur, contract, po::file));
-        const std::set<DMA> vendors = order ? seed::links_in(order, po::vendor) : seed::links_in(nullptr, p_.p_NM);
+        const std::set<DMA> vendors = vendors_of(contract);
         const seed::BilledAhead billed = seed::billed_ahead(dbcur, load, vendors, own_.address);
         const i64 quantity = in_stock(line), left = billed.quantity - named[load.seed.lot];
         const bool is_more = quantity - left > left / 10, is_anybodys = is_on(Plant::receiver) && vendors.empty();
@@ -283,9 +308,7 @@ void Process::follow_bills()
 {
     std::string in_place_of;
     own_.in_place_of[0] = 0;
-    const Operation done = operation();
-    if (stands_still(typed_status(*this)) || !(is_on(Plant::receiver) || (done.receives && !done.leaves_contracts)))
-        return;
+    if (stands_still(typed_status(*this)) || !brings_seed()) return;
     std::map<DMA, std::vector<u16>> lots;
     for (u16 line = 1, last = lines(out); line <= last; ++line)
         if (const DMA lot = seed_at(out, line).lot;

@@ -475,6 +475,7 @@ bool Process::objects(Fate fate)
     if (ends ? was_paid(counted_so_far(), verb) : comes_too_late(own_.record, "unvoid")) return true;
     const Moves moves = moves_on(own_.record);
     if (seed::misses_seed(*this, fate, {moves.used, moves.made})) return true;
+    if (!ends) ask_about_rests();
     ask_about_draws(ends && !is_void() ? own_.record : nullptr, ends ? nullptr : own_.record);
     ends_ = ends;
     ask_about_users("since");

@@ -272,8 +272,13 @@ namespace
 std::vector<std::pair<Unbilled*, i64>> standing_for(std::vector<Unbilled>& loads, const std::string& name, i64 quantity)
 {
     const auto has_name = [&](const Unbilled& load) { return name_of_load(load.load) == name; };
+    const bool is_replaced = std::ranges::any_of(loads, [&](const Unbilled& load) {
+        const auto its = load.in_place_of.find(name);
+        return its != load.in_place_of.end() && its->second > 0;
+    });
     for (Unbilled& load : loads)
-        if (has_name(load) && !load.in_place_of.contains(name)) return {{&load, quantity}};
+        if (has_name(load) && !load.in_place_of.contains(name) && (load.in_place_of.empty() || !is_replaced))
+            return {{&load, quantity}};
     std::vector<std::pair<Unbilled*, i64>> all;
     const auto take = [&](Unbilled& load, i64& its) {
         const i64 part = is_like(its, quantity) ? its : std::min(its, quantity);
@@ -292,8 +297,10 @@ std::vector<std::pair<Unbilled*, i64>> standing_for(std::vector<Unbilled>& loads
         for (const auto& [one, part] : all) left -= one == &load ? part : 0;
         if (quantity > 0 && left > 0) take(load, left);
     }
+    const When own = load_named(name, {});
     const auto anew = std::ranges::find_if(loads, [&](const Unbilled& load) {  // before the other one was void
-        return !load.is_named && load.in_place_of.empty() && load.quantity > 0 && is_like(load.quantity, quantity);
+        return !load.is_named && load.in_place_of.empty() && load.quantity > 0 && is_like(load.quantity, quantity) &&
+               load.load > own;
     });
     if (quantity > 0 && anew != loads.end()) {
         anew->is_named = true;
@@ -310,6 +317,7 @@ struct BilledLine {  // seed that had come
     std::vector<Unbilled> missing = {};                   // of the loads for which it was
     bool is_waiting = false;                              // on hold until its seed comes
     i64 for_others = 0;                                   // who share the contract
+    When last = {};                                       // of the loads for which it was
 };
 
 struct Delivered {
@@ -407,7 +415,7 @@ Delivered delivered(u16 dbcur, DMA lot, DMA without)
     for (Unbilled& load : all.loads) load.is_named = named.contains(name_of_load(load.load));
     for (const auto& [vendor, load] : credited) leave_credited(all.bills, vendor, load);
     for (BilledLine& bill : all.bills) {
-        const When last = bill.awaited.empty() ? When() : bill.awaited.back().load;
+        if (!bill.awaited.empty()) bill.last = bill.awaited.back().load;
         for (BilledLoad& part : bill.awaited)
             for (const auto& [load, quantity] : standing_for(all.loads, name_of_load(part.load), part.quantity)) {
                 const i64 its = std::min(quantity, part.quantity), cents = share(part.cents, its, part.quantity);
@@ -420,8 +428,9 @@ Delivered delivered(u16 dbcur, DMA lot, DMA without)
                 bill.came.push_back({load->receiver, {its, cents, name_of_load(load->load), name_of_load(part.load)}});
             }
         std::erase_if(bill.awaited, [](const BilledLoad& part) { return !part.quantity; });
-        if (bill.came.empty() && !bill.awaited.empty() && bill.more > 0)
-            bill.awaited.push_back({bill.awaited.back().load, std::exchange(bill.more, 0), 0});
+    }
+    for (BilledLine& bill : all.bills) {  // what no other one names
+        const When last = bill.last;
         for (auto& [receiver, part] : bill.came)
             for (Unbilled& load : all.loads)
                 if (bill.more > 0 && load.quantity > 0 && load.receiver == receiver &&
@@ -431,6 +440,8 @@ Delivered delivered(u16 dbcur, DMA lot, DMA without)
                     part.quantity += more.quantity;
                     bill.more -= more.quantity;
                 }
+        if (bill.more > 0 && !bill.awaited.empty())
+            bill.awaited.push_back({bill.awaited.back().load, std::exchange(bill.more, 0), 0});
         if (bill.more > 0 && !bill.came.empty()) {
             const DMA receiver = bill.came.back().first;
             const DMA contract = std::ranges::find(all.loads, receiver, &Unbilled::receiver)->contract;
@@ -496,7 +507,7 @@ Missing missing_of(u16 dbcur, DMA lot, DMA without, const std::set<DMA>& vendors
     for (const BilledLine& bill : delivered(dbcur, lot, without).bills) {
         if (!vendors.empty() && !vendors.contains(bill.vendor)) continue;
         if (bill.is_waiting) missing.waiting += bill.more;
-        missing.is_typed_anew |= !bill.awaited.empty();
+        for (const BilledLoad& load : bill.awaited) missing.awaited += load.quantity;
         for (const Unbilled& load : bill.missing) missing.quantity += load.quantity;
         std::ranges::copy(bill.missing, std::back_inserter(missing.loads));
         if (bill.is_waiting || !bill.missing.empty())
@@ -548,6 +559,7 @@ Billed::Part Billed::take(const std::string& name, i64 quantity, bool is_last)
         all.quantity += anew;
         return all;
     }
+    std::ranges::stable_partition(awaited, [&](const Part& bill) { return bill.quantity == quantity; });
     std::ranges::stable_partition(awaited, is_it);  // itself, before it was void
     for (Part& bill : awaited) {
         if (all.quantity >= quantity || !bill.quantity) continue;

@@ -66,7 +66,7 @@ struct Missing {
     std::set<std::string> bills;    // their numbers
     std::vector<Unbilled> loads;    // of which it is missing
     i64 quantity = 0, waiting = 0;  // in stock; and what waits on lines of its own
-    bool is_typed_anew = false;     // a load whose receiver is void: that comes first
+    i64 awaited = 0;                // of loads whose receivers are void: that comes first
 };
 Missing missing_of(u16 dbcur, DMA lot, DMA without, const std::set<DMA>& vendors);
 
