@@ -83,7 +83,9 @@ void delete_line(PWS* pws)
         rldel(nullptr, c, line);
         rldel(nullptr, proposals_of(c), line);
     }
-    if (columns.size() > 1) repaint(pws, columns);
+    if (columns.size() < 2) return;
+    repaint(pws, columns);
+    begin_anew(pws);
 }
 
 void split_line(PWS* pws)

@@ -17,6 +17,7 @@ static thread_local struct {
     bool is_typed;   // what stands there, so that it is put right
     bool is_led;     // by what was typed, and not by himself
     bool is_filled;  // by the last input
+    u16 begun;       // the column where the line was begun that is taken out
 } waits;
 
 // Where somebody had stopped typing when he went to look at something else, or to put it right. It is gone with the record.
@@ -134,6 +135,12 @@ static u16 first_typed(const PWS* pws, u16 list, u16 line)
                         [&](u16 column) { return !(word_of(pws, column) & PA_SKIP) && was_typed(column, line); });
 }
 
+static bool is_free(const PWS* pws, u16 column, u16 line)
+{
+    const u16 list = group_of(pws, column);
+    return list && !is_typed_line(pws, list, line) && !has_text(column, line);
+}
+
 static u16 lines_in(const PWS* pws, u16 list)
 {
     u16 last = 0;
@@ -169,13 +176,21 @@ static bool went_elsewhere(const PWS* pws)
     }
 }
 
+static bool left_off_in(const PWS* pws, u16 list)
+{
+    return has_left_off(pws) && list == group_of(pws, left_off.column);
+}
+
+static bool is_unfinished(const PWS* pws, u16 column, u16 line)
+{
+    return line == left_off.line && left_off_in(pws, group_of(pws, column));
+}
+
 // On the line that he had not finished he goes on to the right; what lies left of it is put right, or was forgotten.
 static bool is_before_left_off(const PWS* pws)
 {
-    const u16 column = waits.column;
-    return has_left_off(pws) && waits.line == left_off.line &&
-           group_of(pws, column) == group_of(pws, left_off.column) &&
-           record_of(pws, column)->value_box.x < record_of(pws, left_off.column)->value_box.x;
+    return is_unfinished(pws, waits.column, waits.line) &&
+           record_of(pws, waits.column)->value_box.x < record_of(pws, left_off.column)->value_box.x;
 }
 
 // The cursor waits. Whoever didn't come there by Enter or Tab has left off where it was before.
@@ -201,15 +216,15 @@ void note_place(PWS* pws)
         left_off = {pws, before.column, before.line, lines_in(pws, left), before.is_filled};
         fdput(nullptr, left_off_mark, 0, "1");
     }
-    const bool is_same_line = left && left == list && before.line == line && pws->exit_key != EXIT_DELETE_LINE,
-               is_free = list && !is_typed_line(pws, list, line) && !has_text(column, line),
-               begins_it = has_left_off(pws) && column == left_off.column && !has_text(column, line);
-    const bool composes = is_back || is_free || begins_it || (is_same_line && before.composes);
-    waits = {pws, column, line, composes, list && was_typed(column, line), !went_elsewhere(pws), false};
+    // Enter leads on along it, also when its own function has opened another one above.
+    const bool is_same_line =
+        left && left == list && (before.line == line || !went_elsewhere(pws)) && pws->exit_key != EXIT_DELETE_LINE;
+    const bool begins_it = has_left_off(pws) && column == left_off.column && !has_text(column, line);
+    const bool composes = is_back || is_free(pws, column, line) || begins_it || (is_same_line && before.composes);
+    waits = {pws, column, line, composes, list && was_typed(column, line), !went_elsewhere(pws), false, 0};
     if (is_back) return forget_place();
     const bool goes_on_here = waits.composes && !waits.is_typed && !is_before_left_off(pws);
-    if (has_left_off(pws) && goes_on_here && (list != group_of(pws, left_off.column) || line >= left_off.line))
-        forget_place();
+    if (has_left_off(pws) && goes_on_here && (!left_off_in(pws, list) || line >= left_off.line)) forget_place();
 }
 
 // Before what was typed is taken: it may open other lines.
@@ -219,6 +234,14 @@ void note_entry(PWS* pws)
     puts_right = is_changed && goes_on && group_of(pws, pws->G_prompt) && has_left_off(pws) &&
                  (!waits.composes || waits.is_typed || is_before_left_off(pws));
     waits.is_filled = is_changed && has_text(pws->G_prompt, pws->G_fldlin);
+    waits.begun = pws->G_action == EXIT_DELETE_LINE ? first_typed(pws, group_of(pws, pws->G_prompt), pws->G_fldlin) : 0;
+}
+
+// Behind a line that was taken out, if none has come up in its place: an account isn't typed as an amount.
+void begin_anew(PWS* pws)
+{
+    const u16 begun = waits.on == pws ? std::exchange(waits.begun, u16(0)) : u16(0);
+    if (begun && is_free(pws, begun, pws->G_fldlin)) pws->G_prompt = begun;
 }
 
 bool puts_line_right() { return puts_right; }
@@ -250,26 +273,27 @@ void begin_next_line(PWS* pws)
 }
 
 // Enter has led the cursor there from that column, or its function has. What is typed next must not take the place of
-// something good: whoever has put a line right, or is at its end, goes on where he left off, or with the next line.
+// something good: whoever has put a line right, or is at its end, goes on where he left off, or with the next line. So
+// does he who comes into the list from outside, by Tab, too, as from a customer who was put right.
 static void lead_on(PWS* pws, u16 column, u16 line, bool by_function)
 {
     const u16 to = pws->G_prompt, list = group_of(pws, column);
     const bool is_right = std::exchange(puts_right, false), is_in_list = list && group_of(pws, to) == list,
                is_in_line = is_in_list && pws->G_fldlin == line;
-    if (!list || (by_function && !is_in_list)) return;
-    const bool is_unfinished = line == left_off.line && list == group_of(pws, left_off.column);
+    if (!is_in_list && left_off_in(pws, group_of(pws, to))) return go_back(pws);
+    if (!list || pws->G_action == EXIT_NEXT || (by_function && !is_in_list)) return;
+    const bool is_open = is_unfinished(pws, column, line);
     const auto waits_there = [&] {
         const u16 below = pws->G_fldlin;
         return has_text(to, below) ? !was_typed(to, below) : !is_typed_line(pws, list, below);
     };
     // It was refused, or others below wait for the same, as an order's seed for its lots.
     if (by_function && to == column && (is_in_line || waits_there())) return;
-    if (is_in_line ? !is_right || (by_function && (!has_text(to, line) || (is_unfinished && !was_typed(to, line))))
+    if (is_in_line ? !is_right || (by_function && (!has_text(to, line) || (is_open && !was_typed(to, line))))
                    : !is_right && !(is_in_list && is_typed_line(pws, list, pws->G_fldlin)))
         return;
     // What is left of the line that he had not finished may stay empty.
-    const bool ends_it =
-        by_function && is_unfinished && pws->G_fldlin > line && !is_typed_line(pws, list, pws->G_fldlin);
+    const bool ends_it = by_function && is_open && pws->G_fldlin > line && !is_typed_line(pws, list, pws->G_fldlin);
     if (has_left_off(pws) && !ends_it) return go_back(pws);
     // Where another line was opened above it goes on to the next column of its own.
     const bool goes_right = record_of(pws, to)->value_box.x > record_of(pws, column)->value_box.x;
@@ -824,7 +848,7 @@ void Move::finish(i32 prompt, i32 line, bool by_code)
         if (by_code && (pws->G_action == EXIT_ENTER || pws->G_action == EXIT_NEXT)) line = line_to_type(u16(prompt));
     }
     store(prompt, line);
-    if (pws->G_action == EXIT_ENTER) {
+    if (pws->G_action == EXIT_ENTER || pws->G_action == EXIT_NEXT) {
         lead_on(pws, by_code ? start : waits.column, by_code ? start_line : waits.line, !by_code);
         prompt = pws->G_prompt;
         line = pws->G_fldlin;
