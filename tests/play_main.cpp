@@ -288,14 +288,19 @@ void Day::mouse(int code, int x, int y)
     system_->command("mouse " + std::to_string(code) + " " + std::to_string(x) + " " + std::to_string(y));
 }
 
+// An arrow that is held goes on and on, so the button is let go however long this player waits for the processor.
 void Day::click_at(int x, int y)
 {
-    for (const int code : {MOUSE_MOVE, MOUSE_PRESS, MOUSE_DRAG, MOUSE_RELEASE}) {
-        if (code == MOUSE_DRAG && !shaking_) continue;
-        x += code == MOUSE_DRAG;
-        mouse(code, x, y);
-        code == MOUSE_PRESS ? void(system_->command("settled 60")) : settle();  // an arrow that is held goes on and on
-    }
+    mouse(MOUSE_MOVE, x, y);
+    settle();
+    const auto event = [&](int code) {
+        return "mouse " + std::to_string(code) + " " + std::to_string(x) + " " + std::to_string(y);
+    };
+    std::string pressed = event(MOUSE_PRESS) + "\nsettled 60\n";
+    x += shaking_;
+    if (shaking_) pressed += event(MOUSE_DRAG) + "\nsettled 60\n";
+    system_->command(pressed + event(MOUSE_RELEASE));
+    settle();
 }
 
 bool Day::at(const Spot& wanted)

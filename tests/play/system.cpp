@@ -304,7 +304,8 @@ bool System::command(const std::string& line, std::string* answer)
     const std::string whole = line + "\n";
     if (write(commands_, whole.data(), whole.size()) != ssize_t(whole.size()))
         throw Miss{"a listening system", std::strerror(errno)};
-    const std::string told = read_line();
+    std::string told = read_line();
+    for (auto more = std::count(line.begin(), line.end(), '\n'); more && process_; --more) told = read_line();
     if (answer) *answer = told.starts_with('=') ? told.substr(1) : "";
     return told != "no";
 }

@@ -46,7 +46,8 @@ public:
     void leave();                  // as a user who closes the frame
     void cut();                    // at once, as a power cut would
 
-    // One command of a scripted run. The answer is what follows "=", or empty; false = refused.
+    // One command of a scripted run, or several lines at once. The answer, to the last one, is what follows "=", or
+    // empty; false = refused.
     bool command(const std::string& line, std::string* answer = nullptr);
     std::string ask(const std::string& line);
     void wait_until(const std::string& state);  // "settled", "written"; whoever waits in vain sees what is there
