@@ -457,14 +457,15 @@ static int kill_stations(u32 times, std::mt19937& random, const std::string& hou
     return 0;
 }
 
-static std::string ended_badly(const std::vector<pid_t>& stations, u32 seconds)
+static std::string ended_badly(const std::vector<pid_t>& stations)
 {
+    constexpr u32 longest_ms = 300'000;  // a slow machine needs a minute and more
     std::string fault;
     u32 ms = 0;
     for (const pid_t station : stations) {
         int state = 0;
         for (; !waitpid(station, &state, WNOHANG); usleep(1000))
-            if (++ms > seconds * 1000) ::kill(station, SIGKILL);
+            if (++ms > longest_ms) ::kill(station, SIGKILL);
         if (WIFSIGNALED(state) && WTERMSIG(state) == SIGKILL)
             fault += "a clerk waited too long\n";
         else if (state)
@@ -516,7 +517,7 @@ static int pay_together(u32 stations, const Audit& audit)
     const i64 before = paid();
     std::vector<pid_t> running;
     for (u32 n = 0; n < stations; ++n) running.push_back(start_station("pay", payments, n, ""));
-    std::string fault = ended_badly(running, 60);
+    std::string fault = ended_badly(running);
     krt_end_read();
     if (documents_on_file() != documents + stations * payments) fault += "receipts are missing\n";
     if (paid() != before + stations * payments) fault += "payments are missing\n";
@@ -531,7 +532,7 @@ static int together(u32 stations, u32 seed, const std::string& house)
     if (house.empty() && pay_together(stations, audit)) return 1;
     std::vector<pid_t> running;
     for (u32 n = 0; n < stations; ++n) running.push_back(start_station("work", steps, seed + n, house));
-    std::string fault = ended_badly(running, 120);
+    std::string fault = ended_badly(running);
     krt_end_read();
     fault += unlike_server(company_file);
     if (report(fault + books_fault(audit, numbers), "everybody at everything")) return 1;

@@ -65,12 +65,10 @@ TEST_F(Care, ACopyTakenWhileStationsWorkIsWholeSecondsAfterTheLastFiling)
 {
     for (int i = 0; i < 5; ++i) ASSERT_TRUE(file_name(std::to_string(i).c_str()));
     const fs::path copy = folder / "COPY.APL";
-    for (int tenths = 0; tenths < 100; ++tenths) {
+    EXPECT_TRUE(comes([&] {
         fs::copy_file(path, copy, fs::copy_options::overwrite_existing);
-        if (names_in(copy) == 5) break;
-        usleep(100000);
-    }
-    EXPECT_EQ(names_in(copy), 5);
+        return names_in(copy) == 5;
+    }));
     EXPECT_TRUE(file_name("on it goes"));
 }
 
@@ -288,8 +286,7 @@ TEST_F(Care, ALogThatStationsFillWithoutABreakDoesNotStayLong)
     open();
     for (const pid_t other : stations) waitpid(other, nullptr, 0);
     const auto megabytes = [&] { return fs::file_size(folder / "TEST.APL-wal") / 1'000'000; };
-    for (int tenths = 0; megabytes() > 100 && tenths < 100; ++tenths) usleep(100000);
-    EXPECT_LE(megabytes(), 100u);
+    EXPECT_TRUE(comes([&] { return megabytes() <= 100; }));
     EXPECT_TRUE(file_name("SMITH")) << told;
 }
 
@@ -339,8 +336,7 @@ TEST_F(Care, DamageThatNobodyTouchesIsToldOnceADay)
         EXPECT_EQ(station([&] {
                       const u32 before = times_told;
                       open();
-                      for (int tenths = 0; times_told == before && tenths < 100; ++tenths) usleep(100000);
-                      return told.find(c.words) == told.npos;
+                      return !comes([&] { return times_told != before; }) || told.find(c.words) == told.npos;
                   }),
                   0)
             << c.words;
@@ -348,11 +344,11 @@ TEST_F(Care, DamageThatNobodyTouchesIsToldOnceADay)
     }
     EXPECT_EQ(station([&] {
                   open();
-                  for (int tenths = 0; books::read_meta(db, "checked").empty() && tenths < 100; ++tenths) {
+                  const bool is_checked = comes([&] {
                       krt_end_read();
-                      usleep(100000);
-                  }
-                  return !told.empty() || books::read_meta(db, "checked").empty();
+                      return !books::read_meta(db, "checked").empty();
+                  });
+                  return !told.empty() || !is_checked;
               }),
               0);
     open();

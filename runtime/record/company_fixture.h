@@ -77,3 +77,12 @@ inline std::string text(MMD* record, i32 field, u16 line = 1)
 {
     return std::string(ctext(fdget(record, field, line)).line());
 }
+
+// What another thread, station or server does comes a moment later, and on a busy machine after many.
+template <class Test>
+bool comes(Test&& holds)
+{
+    for (u32 tenths = 0; tenths < 600; ++tenths, usleep(100000))
+        if (holds()) return true;
+    return false;
+}

@@ -50,8 +50,7 @@ protected:
     // A server hears a moment later that a station let go, or died.
     void wait_for_news_of(DMA address) const
     {
-        for (u32 tries = 0; on_server && tries < 200 && TestLock(db, address, 0, nullptr, 0, nullptr); ++tries)
-            usleep(50000);
+        EXPECT_TRUE(!on_server || comes([&] { return !TestLock(db, address, 0, nullptr, 0, nullptr); }));
     }
     static std::string say(int from)
     {

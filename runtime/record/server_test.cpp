@@ -23,6 +23,12 @@ protected:
         fdput(name, rec::name::id, 1, id);
         return rcwrtd(company ? company : db, name);
     }
+    bool files(const char* id)  // or nothing, when the server is away
+    {
+        if (file_name(id) && krt_commit()) return true;
+        krt_rollback();
+        return false;
+    }
     std::string names(u16 company = 0)
     {
         krt_end_read();
@@ -62,7 +68,7 @@ TEST_F(Server, WhileItIsAwayPeopleReadAndNothingIsFiled)
     EXPECT_LT(timeGetTime() - asked, one_wait) << "whoever numbers a document waits for the server";
     krt_rollback();
     turn("restart");
-    for (u32 tries = 0; tries < 100 && !(file_name("CAT") && krt_commit()); ++tries) krt_rollback(), Sleep(100);
+    EXPECT_TRUE(comes([&] { return files("CAT"); }));
     EXPECT_EQ(names(), "ANN CAT ");
 }
 
@@ -78,10 +84,9 @@ TEST_F(Server, WhoMayNotReadThereAnyMoreIsTold)
     ask("create role boss superuser login");
     as_boss("alter role books nosuperuser; revoke select on record from books, public");
     EXPECT_EQ(names(), "ANN ");
-    for (u32 tries = 0; tries < 100 && told.find("may not read") == told.npos; ++tries) Sleep(100);
-    EXPECT_NE(told.find("may not read the company"), told.npos) << told;
+    EXPECT_TRUE(comes([] { return told.find("may not read the company") != told.npos; })) << told;
     as_boss("alter role books superuser");
-    for (u32 tries = 0; tries < 100 && !(file_name("BEN") && krt_commit()); ++tries) krt_rollback(), Sleep(100);
+    EXPECT_TRUE(comes([&] { return files("BEN"); }));
     EXPECT_EQ(names(), "ANN BEN ");
     ask("drop role boss");
 }
@@ -149,8 +154,7 @@ TEST_F(Server, ABackupPutBackThereIsWhatEverybodySees)
     alone();
     ask("drop database " + database());
     ask("create database " + database() + " template backup_" + database());
-    for (u32 tries = 0; tries < 100 && names() != "ANN "; ++tries) Sleep(100);
-    EXPECT_EQ(names(), "ANN ");
+    EXPECT_TRUE(comes([&] { return names() == "ANN "; })) << names();
     file_name("CAT");
     EXPECT_TRUE(krt_commit()) << told;
     EXPECT_EQ(names(), "ANN CAT ");
