@@ -41,11 +41,11 @@ std::string source_folder()
 bool Patience::ends()
 {
     static const long processors = sysconf(_SC_NPROCESSORS_ONLN);
-    long running = 1;
-    if (std::string word; std::ifstream("/proc/loadavg") >> word >> word >> word >> running) {}
+    double load = 0, running = 0;  // the load counts those who wait for the disk, too
+    if (std::string word; std::ifstream("/proc/loadavg") >> load >> word >> word >> running) {}
     const Clock::time_point now = Clock::now();
     const double gone = std::chrono::duration<double>(now - std::exchange(seen_, now)).count();
-    left_ -= gone * double(processors) / double(std::max(processors, running));
+    left_ -= gone * double(processors) / std::max({double(processors), load, running});
     return left_ <= 0;
 }
 
