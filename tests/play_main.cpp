@@ -463,7 +463,7 @@ void Day::expect(std::string_view rest)
         return;
     }
     if (what == "message")
-        return wait_for("a message with \"" + std::string(rest) + "\"", "message", [&](std::string text) {
+        return wait_for("a message with \"" + std::string(rest) + "\"", "told", [&](std::string text) {
             std::replace(text.begin(), text.end(), '\r', ' ');
             return !text.empty() && text.find(rest) != text.npos;
         });

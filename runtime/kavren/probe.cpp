@@ -48,16 +48,6 @@ bool settled()
            std::all_of(open.begin(), open.end(), [shown](PWS* pws) { return pws != shown || waits_for_key(pws); });
 }
 
-bool wait_until_settled(u32 ms)
-{
-    const u32 start = timeGetTime();
-    while (!settled()) {
-        if (timeGetTime() - start > ms) return false;
-        Sleep(1);
-    }
-    return true;
-}
-
 struct Place {
     u16 prompt = 0, line = 1;
 };
@@ -134,6 +124,31 @@ std::string box_text(const Front& at)
     return text;
 }
 
+// A notice goes by itself, on a busy machine before anybody has asked for it. It counts until the next key is taken.
+struct {
+    const PWS* pws = nullptr;
+    std::string text;
+} last_notice;
+
+void remember_notice(const Front& at)
+{
+    const bool is_over = !at.pws || at.pws->G_12control & GC12_PRESSED;
+    if (is_over || at.pws != last_notice.pws) last_notice = {at.pws, ""};
+    if (is_over) return;
+    if (const std::string shown = box_text(at); !shown.empty()) last_notice.text = shown;
+}
+
+bool wait_until_settled(u32 ms)
+{
+    const u32 start = timeGetTime();
+    while (!settled()) {
+        if (timeGetTime() - start > ms) return false;
+        Sleep(1);
+    }
+    remember_notice(front());
+    return true;
+}
+
 // Where a text ends in dots for want of room: what stands in front of them.
 std::string cut_text(const Front& at)
 {
@@ -185,6 +200,11 @@ i32 probe(TEXT text, BUF answer, u32 size)
     }
     if (!at.pws) return 0;
     if (word == "message") return answer_with(answer, size, box_text(at));
+    if (word == "told") {
+        remember_notice(at);
+        const std::string now = box_text(at);
+        return answer_with(answer, size, now.empty() ? last_notice.text : now);
+    }
     if (word == "question")
         return answer_with(answer, size, at.pws->G_8control & GC8_QUESTION_WAITS ? box_text(at) : "");
     if (word == "cursor") return answer_with(answer, size, cursor());
