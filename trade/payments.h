@@ -271,6 +271,16 @@ void append(MMD* entry, const TMS_line& line);
 // stands in his balance. False: another user holds one of them.
 bool move_money_put_by(Posted& m, bool is_given_up);
 
+struct Deposit {  // that was given with a layaway
+    DMA name;
+    u16 day;
+    i64 cents;
+    std::vector<TMS_line> money;  // empty = there is none
+};
+Deposit deposit_on(u16 dbcur, const Filed& layaway, const GL& usual);
+// Becomes a receipt of its own, on its own day, once the goods are handed over.
+bool file_deposit(Posted& m, MMD* invoice, const Deposit& d, const GL& waits_on);
+
 struct OwnReceipt {  // that nobody has typed
     DMA name;
     u16 day;

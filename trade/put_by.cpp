@@ -71,6 +71,48 @@ void append(MMD* entry, const TMS_line& line)
     PutRelGL(0, entry, rec::tj::account, number, &line.account);
 }
 
+// The deposit stays in the till, at the bank and with the cards that took it, wherever today's money goes. So does what
+// came by card and was given back in cash.
+Deposit deposit_on(u16 dbcur, const Filed& layaway, const GL& usual)
+{
+    Deposit d{rlget(layaway.entry, rec::tj::name, 0),
+              fixget<u16>(layaway.entry, rec::tj::date),
+              document::posted_amount(layaway, rec::item_si::cash_line, 1),
+              {}};
+    const Record entry = entry_of(dbcur, layaway.document, 2);
+    bool is_put_by = !d.cents;
+    for (u16 line = 1; entry && line <= fdlin(entry, rec::tj::amount); ++line) {
+        GL account{};
+        uchar text[101];
+        trnaccount(entry, line, &account, text, 100, nullptr, 0);
+        const i64 cents = s8btd(fdget(entry, rec::tj::amount, line));
+        if (!is_put_by && cents == -d.cents)
+            is_put_by = true;
+        else if (account.gl && cents)
+            add_to(d.money, account, cents);
+    }
+    std::erase_if(d.money, [](const TMS_line& sum) { return !sum.amount; });
+    if (d.cents && (!is_put_by || d.money.empty())) d.money = {{d.cents, usual}};
+    return d;
+}
+
+bool file_deposit(Posted& m, MMD* invoice, const Deposit& d, const GL& waits_on)
+{
+    const DMA address = invoice->MMD_RCD->RCD_mlDMA;
+    std::vector<TMS_line> money = d.money;
+    for (const TMS_line& one : d.money)
+        for (const TMS_line& share : fund_lines(m, address, {-one.amount, waits_on}, one.account))
+            money.push_back(share);
+    const DMA receipt = file_receipt(m.dbcur, {d.name,
+                                               d.day,
+                                               "Payment on layaway invoice #" + text_in(invoice, rec::item_si::number),
+                                               {{-d.cents, waits_on}},
+                                               money,
+                                               address});
+    if (receipt) rladdb(invoice, rec::item_si::payments, 1, receipt);
+    return receipt != 0;
+}
+
 bool move_money_put_by(Posted& m, bool is_given_up)
 {
     const Invoice layaway = read_invoice(m.dbcur, m.block.address);

@@ -21,7 +21,6 @@ u16 tjfile(const Posted& m) { return gbl->tjfile[m.dbcur]; }
 struct Layaway {
     Record invoice, entry;
     GL receivable;
-    std::string number;
 
     DMA address() const { return invoice->MMD_RCD->RCD_mlDMA; }
 };
@@ -34,65 +33,25 @@ void set_amount(MMD* entry, u16 line, i64 amount)
 
 u16 line_named(MMD* invoice, int field) { return u16(std::max<i16>(sbtos(fdget(invoice, field, 1)), 0)); }
 
-// The deposit stays in the till, at the bank and with the cards that took it, wherever today's money goes. So does what
-// came by card and was given back in cash.
-std::vector<TMS_line> money_of_deposit(const Posted& m, const Layaway& l, i64 deposit)
-{
-    const Record entry = entry_of(m.dbcur, l.invoice, 2);
-    std::vector<TMS_line> sums;
-    bool is_put_by = !deposit;
-    for (u16 line = 1; entry && line <= fdlin(entry, rec::tj::amount); ++line) {
-        GL account{};
-        uchar text[101];
-        trnaccount(entry, line, &account, text, 100, nullptr, 0);
-        const i64 cents = s8btd(fdget(entry, rec::tj::amount, line));
-        if (!is_put_by && cents == -deposit)
-            is_put_by = true;
-        else if (account.gl && cents)
-            add_to(sums, account, cents);
-    }
-    std::erase_if(sums, [](const TMS_line& sum) { return !sum.amount; });
-    if (deposit && (!is_put_by || sums.empty())) return {{deposit, Receipt::started()->glcash}};
-    return sums;
-}
-
-// The deposit given with the invoice becomes a receipt of its own.
-bool make_deposit_receipt(Posted& m, Layaway& l, i64 deposit, std::vector<TMS_line> money)
-{
-    const GL put_by_on = Receipt::started()->Rgllay;
-    for (const TMS_line& one : std::vector(money))
-        for (const TMS_line& share : fund_lines(m, l.address(), {-one.amount, put_by_on}, one.account))
-            money.push_back(share);
-    const DMA receipt = file_receipt(m.dbcur, {rlget(l.entry, rec::tj::name, 0),
-                                               fixget<u16>(l.entry, rec::tj::date),
-                                               "Payment on layaway invoice #" + l.number,
-                                               {{-deposit, put_by_on}},
-                                               money,
-                                               l.invoice->MMD_RCD->RCD_mlDMA});
-    if (receipt) rladdb(l.invoice, rec::item_si::payments, 1, receipt);
-    return receipt != 0;
-}
-
 // What stood apart as deposit is part of what the customer owed. How he gave it, also by card, is the receipt's from
 // now on.
 bool fold_deposit(Posted& m, Layaway& l)
 {
     const u16 apart = line_named(l.invoice, rec::item_si::cash_line),
               total = line_named(l.invoice, rec::item_si::total_line);
-    const i64 deposit = apart ? s8btd(fdget(l.entry, rec::tj::amount, apart)) : 0;
+    const Deposit deposit = deposit_on(m.dbcur, {l.invoice, l.entry}, Receipt::started()->glcash);
     // Its funds share in what is owed once more, with the costs of the goods.
     for (u16 line = u16(std::max(apart, total) + 1); line <= fdlin(l.entry, rec::tj::amount); ++line)
         set_amount(l.entry, line, 0);
-    std::vector<TMS_line> money = money_of_deposit(m, l, deposit);
-    if (money.empty()) return true;
-    if (deposit) {
+    if (deposit.money.empty()) return true;
+    if (deposit.cents) {
         set_amount(l.entry, apart, 0);
-        set_amount(l.entry, total, deposit + s8btd(fdget(l.entry, rec::tj::amount, total)));
+        set_amount(l.entry, total, deposit.cents + s8btd(fdget(l.entry, rec::tj::amount, total)));
     }
     for (const int field : {rec::item_si::cash_line, rec::item_si::tender_amount, rec::item_si::tender_kind,
                             rec::item_si::tender_reference, rec::item_si::tender_response})
         fddel(l.invoice, u16(field), 0);
-    return make_deposit_receipt(m, l, deposit, std::move(money));
+    return file_deposit(m, l.invoice, deposit, Receipt::started()->Rgllay);
 }
 
 void forget_layaway_terms(MMD* invoice)
@@ -202,7 +161,6 @@ bool close_layaway(Posted& m, DMA address)
     // What he has put by pays what he owes. Booked to somebody else, he would owe all of it again.
     if (rlget(l.entry, rec::tj::name, 0) != rlget(nullptr, m.pmt.p_NM, 0))
         return !refuse(m, m.pmt.p_NM, "Invoice does not belong to customer");
-    l.number = text_in(l.invoice, rec::item_si::number);
     l.receivable = Receipt::started()->glar;
     if (const u16 total = line_named(l.invoice, rec::item_si::total_line)) {
         uchar text[101];
@@ -222,7 +180,8 @@ bool close_layaway(Posted& m, DMA address)
         trndel(m.dbcur, deposit);
         rldel(l.invoice, rec::item_si::journal, 2);
     }
-    fixput<u16>(l.entry, rec::tj::date, dttos(text_of(m.pmt.p_DT)));
+    // An older receipt may have paid ahead what was put by later.
+    fixput<u16>(l.entry, rec::tj::date, std::max(dttos(text_of(m.pmt.p_DT)), fixget<u16>(l.entry, rec::tj::date)));
     trnpost(m.dbcur, l.entry);
     return move_to_receivables(m, l) && rcwrt(m.dbcur, l.invoice) != 0;
 }

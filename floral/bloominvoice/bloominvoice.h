@@ -5,6 +5,7 @@
 #include "../../document/posted.h"
 #include "../../trade/invoices.h"
 #include "../../trade/party_heads.h"
+#include "../../trade/payments.h"
 #include "../../trade/priced_lines.h"
 #include "../../trade/sales_blocks.h"
 #include "../../trade/sold.h"
@@ -135,6 +136,7 @@ public:
     void agree_on(const std::string& terms);
     void show_cash_account();
     GL placed(const GL& account) const { return placed_(account); }  // while it is written
+    i64 given_now() const;                                           // but for a layaway's deposit
 
     Till till{*this};
     CardDesk cards{*this};
@@ -273,12 +275,17 @@ private:
     void map_lines(document::JournalMap& map, const std::vector<trade::Goods>& moved);
     void map_totals(document::JournalMap& map);
     bool post_deposit(u16 flags);
+    bool hands_over() const;  // what was put by until now
+    void show_day_of_sale();
+    bool period_allows_filing() override;
     bool move_put_by();
 
     bool keeps_rate_ = false;                   // that was typed, also on the copy
     document::Placing placed_;                  // of its accounts, while it is written
     std::vector<SeedMove> seed_before_, seed_;  // that the lines on file have moved, and the new ones do
     bool is_back_ = false;                      // it was void
+    trade::Deposit deposit_{};                  // of a layaway that is handed over on a later day
+    Record put_by_;                             // that layaway, as it was
     bool draws_again_ = false;                  // on the order that it had on file
     std::map<DMA, i64> spoken_before_;          // by the lines on file, until the new ones are known
     bool lacks_knowingly_ = false;              // it is brought back, though some of its goods are gone

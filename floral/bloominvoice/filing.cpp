@@ -123,6 +123,13 @@ bool Invoice::is_overtaken() const
     return refuses_overtaken_order(dbcur, rlget(nullptr, p_.p_SO, 0), open_orders(), own_.order_as_taken);
 }
 
+// Of a layaway nothing but its deposit stands in the books, and that stays there.
+bool Invoice::period_allows_filing()
+{
+    if (!hands_over()) return Posted::period_allows_filing();
+    return document::period_allows(dttos(text_of(p_.p_DT)), "Document date", "file");
+}
+
 const char* Invoice::says_nothing() const
 {
     for (u16 line = 1; own_.pos_mode && line <= lines();
@@ -186,6 +193,11 @@ bool Invoice::leave_others() { return move_money_put_by(*this, true) && leave_pa
 bool Invoice::take_back(Fate fate)
 {
     if (loses_payments() && !leave_former_owner(*this, fate, si::payments)) return false;
+    const Filed filed{own_.record, own_.entry};
+    if (fate == Fate::refiled && hands_over() && date_of(filed) != dttos(text_of(p_.p_DT))) {
+        deposit_ = deposit_on(dbcur, filed, own_.cash);
+        put_by_ = document::copy_of(own_.record);
+    }
     if (fate != Fate::refiled && !unlist_as_credit()) return false;
     if (fate == Fate::voided && !move_money_put_by(*this, true)) return false;
     if (own_.sells_seed) {
@@ -197,7 +209,6 @@ bool Invoice::take_back(Fate fate)
     }
     if (!give_back_order(fate)) return false;
     std::vector<Goods> lines = goods_sold(own_.record);
-    const Filed filed{own_.record, own_.entry};
     for (u16 line = 1; line <= lines.size(); ++line) {  // documents of old say what they cost in the books only
         Goods& g = lines[line - 1u];
         if (g.moves() && !g.moved_at) g.cost = price_of_one(posted_amount(filed, si::cost_line, line), -g.quantity);
@@ -226,6 +237,8 @@ void Invoice::map_lines(JournalMap& map, const std::vector<Goods>& moved)
     post_sold(map, own_.record, sold, moved, {});
 }
 
+i64 Invoice::given_now() const { return cents_at(p_.p_CA, 0) - deposit_.cents; }
+
 // On account, at once, or in part; an invoice that comes to nothing is posted, too.
 void Invoice::map_totals(JournalMap& map)
 {
@@ -233,7 +246,7 @@ void Invoice::map_totals(JournalMap& map)
     const auto add = [&](int field, u16 prompt_number, i64 amount) {
         map.add(invoice, field, 1, sign() * amount, placed_(account_at(prompt_number, 0)));
     };
-    const i64 owed = cents_at(p_.p_TT, 1), at_once = cents_at(p_.p_CA, 0);
+    const i64 owed = cents_at(p_.p_TT, 1) + deposit_.cents, at_once = given_now();
     add(si::tax_line, p_.p_TC, -cents_at(p_.p_TA, 0));
     if (owed || !is_paid_at_once()) add(si::total_line, p_.p_TN, owed);
     if (at_once || (!owed && is_paid_at_once())) add(si::cash_line, p_.p_CC, at_once);
@@ -284,7 +297,8 @@ void Invoice::store_status()
 bool Invoice::move_put_by()
 {
     if (!rcwrt(dbcur, own_.record)) return false;  // its funds are read from there
-    OwnReceipt moves{rlget(nullptr, p_.p_NM, 0), gbl->G_sys_date, closes_layaway, {}, {}, own_.address};
+    if (!deposit_.money.empty() && !file_deposit(*this, own_.record, deposit_, placed_(own_.layaway))) return false;
+    OwnReceipt moves{rlget(nullptr, p_.p_NM, 0), dttos(text_of(p_.p_DT)), closes_layaway, {}, {}, own_.address};
     for (const TMS_line& sum : trade::put_by(dbcur, own_.record, own_.layaway.gl)) {
         if (!sum.amount) continue;
         const GL owed = placed_(account_at(p_.p_TN, 0));
@@ -306,6 +320,7 @@ bool Invoice::write_own()
         empty_relation(invoice, si::source);
         if (const DMA quote = rlget(nullptr, p_.p_RE, 0)) rlput(invoice, si::source, 1, quote);
     }
+    if (put_by_) till.take_off_deposit(put_by_);
     if (const auto charge = Charges(dbcur).find(reinterpret_cast<const char*>(own_.charge))) till.keep_charge(*charge);
     if (own_.charge[0] && !Charges(dbcur).cross_out(reinterpret_cast<const char*>(own_.charge))) return false;
     store_stacks();

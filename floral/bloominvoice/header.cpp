@@ -52,7 +52,22 @@ void Invoice::take_terms(ctext terms)
     uchar text[101];
     cvterms(0, terms, &own_.payment, text, sizeof text);
     set(p_.p_TR, ucl(text));
+    show_day_of_sale();
     show_due();
+}
+
+bool Invoice::hands_over() const
+{
+    return own_.record && status() & rec::item_si::f_layaway &&
+           !(own_.payment.terms_flags & (TERMS_LAYAWAY | TERMS_CREDIT_MEMO));
+}
+
+// What was put by is sold when it is fetched, unless the clerk says another day.
+void Invoice::show_day_of_sale()
+{
+    if (!own_.record || !(status() & rec::item_si::f_layaway) || own_.typed_on[p_.p_DT]) return;
+    const u16 put_by = date_of({own_.record, own_.entry});
+    set(p_.p_DT, stodt2000(hands_over() ? std::max<u16>(put_by, gbl->G_sys_date) : put_by));
 }
 
 // Whatever is agreed, what comes back is no sale. Who pays later has brought nothing yet.

@@ -203,7 +203,8 @@ bool Till::double_tender()
 void Till::map_tenders(JournalMap& map)
 {
     const GL drawer = account_at(p_.p_CC, 0);
-    if (!drawer.gl || (!own_.pos_mode && !cents_at(p_.p_CA, 0) && !charged_on_file())) return;
+    const i64 at_once = m_.given_now();
+    if (!drawer.gl || (!own_.pos_mode && !at_once && !charged_on_file())) return;
     i64 by_card = 0;
     for (u16 line = 1; line <= fdlin(own_.record, si::tender_amount); ++line)
         if (tender_of(char(fdget(own_.record, si::tender_kind, line)[0])).by_card)
@@ -211,7 +212,7 @@ void Till::map_tenders(JournalMap& map)
     const bool on_cards = drawer.gl == own_.card.gl;
     // Change is given in cash, and so is paid what stands beside an authorized card.
     const bool says_how = own_.pos_mode || (fdlin(own_.record, si::tender_amount) && !m_.is_paid_by_card());
-    const i64 moved = on_cards && (by_card || says_how || is_authorized()) ? cents_at(p_.p_CA, 0) - by_card : by_card;
+    const i64 moved = on_cards && (by_card || says_how || is_authorized()) ? at_once - by_card : by_card;
     if (!moved) return;
     map.add(moved, m_.placed(on_cards ? own_.cash : own_.card));
     map.add(-moved, m_.placed(drawer));
@@ -238,6 +239,19 @@ void Till::keep_charge(const Charge& charge)
     fdput(own_.record, si::tender_amount, line, std::to_string(is_refund ? -charge.cents : charge.cents).c_str());
     fdput(own_.record, si::tender_kind, line, is_debit ? "3" : "2");
     fdput(own_.record, si::tender_reference, line, charge.reference.c_str());
+}
+
+// How a layaway's deposit was given is its receipt's from now on.
+void Till::take_off_deposit(MMD* put_by)
+{
+    MMD* const sale = own_.record;
+    for (u16 line = fdlin(put_by, si::tender_amount); line; --line) {
+        if (fdget(put_by, si::tender_kind, line)[0] != fdget(sale, si::tender_kind, line)[0]) continue;
+        const i64 more = s8btd(fdget(sale, si::tender_amount, line)) - s8btd(fdget(put_by, si::tender_amount, line));
+        if (more) fdput(sale, si::tender_amount, line, std::to_string(more).c_str());
+        for (const int field : {si::tender_amount, si::tender_kind, si::tender_reference, si::tender_response})
+            if (!more) fddel(sale, field, line);
+    }
 }
 
 i64 Till::charged_on_file() const

@@ -43,6 +43,7 @@ public:
     // On file
     void show_tender();
     void keep_charge(const Charge& charge);
+    void take_off_deposit(MMD* put_by);
     i64 charged_on_file() const;
     bool is_card_void() const;
     bool is_authorized() const;
