@@ -395,8 +395,8 @@ void add_fund_lines(u16 dbcur, JournalMap& map, MMD* company, MMD* invoice)
         const TMS_line own = named(at.line, line);
         const DMA fund = own.account.pc1;
         all.push_back({fund, own.amount});
-        const bool is_taxed = !at.taxable || std::toupper(fdget(invoice, at.taxable, line)[0]) != 'N';
-        taxed.push_back({fund, is_taxed ? own.amount : 0});
+        const bool shares_tax = !at.taxable || is_taxed(fdget(invoice, at.taxable, line));
+        taxed.push_back({fund, shares_tax ? own.amount : 0});
         for (const int field : {at.cost, at.stock})
             if (const TMS_line cost = named(field, line); fund && cost.amount && !cost.account.pc1)
                 shares.moves.add(cost.account.gl, fund, cost.amount);

@@ -43,3 +43,6 @@ ctext document_screen(u16 dbcur, MMD* record);  // which shows it; of other file
 // Orders that came from elsewhere may only say what is still to go, or what was ordered.
 inline int ordered_of(const DocumentSlots& at, MMD* order) { return fdlin(order, at.ordered) ? at.ordered : at.open; }
 inline int open_of(const DocumentSlots& at, MMD* order) { return fdlin(order, at.open) ? at.open : at.ordered; }
+
+// Whether a line is taxed, by its mark. Nothing but an N says that it is not.
+inline bool is_taxed(const uchar* mark) { return *mark != 'N'; }

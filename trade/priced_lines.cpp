@@ -4,6 +4,7 @@
 #include "../document/doubled_line.h"
 #include "../document/proposals.h"
 #include "sold.h"
+#include "layouts.h"
 #include "rec/aux.h"
 #include "rec/company.h"
 #include "rec/inv.h"
@@ -340,7 +341,7 @@ i64 PricedLines::tax_by_rate() const
 {
     SalesTotals totals;
     for (u16 line = 1; line <= fdlin(nullptr, c_.p_XP); ++line)
-        if (text_of(c_.p_TX, line)[0] == 'Y') totals.taxable += cents_at(c_.p_XP, line);
+        if (is_taxed(text_of(c_.p_TX, line))) totals.taxable += cents_at(c_.p_XP, line);
     return totals.tax(terms_.tax_rate);
 }
 

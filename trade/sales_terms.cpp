@@ -2,6 +2,7 @@
 #include "sales_terms.h"
 #include <cmath>
 #include "accounting.h"
+#include "layouts.h"
 #include "rec/ar.h"
 #include "rec/company.h"
 #include "rec/gl.h"
@@ -139,7 +140,7 @@ GL SalesTerms::masked(const GL& account) const
 char taxed(const SalesTerms& terms, MMD* item, const PriceAnswer& answer)
 {
     if (terms.taxable == 'N' || fixget<u16>(item, rec::inv::flags) & rec::inv::f_not_taxable) return 'N';
-    return answer.taxable ? answer.taxable : 'Y';
+    return answer.taxable == 'N' ? 'N' : 'Y';
 }
 
 i64 tax_rate_charged(const document::Filed& invoice, i64 usual)
@@ -148,7 +149,7 @@ i64 tax_rate_charged(const document::Filed& invoice, i64 usual)
     const i64 rate = tax_rate_of(invoice.document, usual), tax = -document::posted_amount(invoice, si::tax_line, 1);
     i64 taxable = 0;
     for (u16 line = 1; line <= fdlin(invoice.document, si::income_line); ++line)
-        if (fdget(invoice.document, si::taxable, line)[0] == 'Y')
+        if (is_taxed(fdget(invoice.document, si::taxable, line)))
             taxable -= document::posted_amount(invoice, si::income_line, line);
     const bool is_usual = !taxable || std::abs(share(taxable, rate, 1'000'000) - tax) <= 1;
     return is_usual ? rate : share(tax, 1'000'000, taxable);

@@ -59,7 +59,7 @@ SalesTotals filed_totals(MMD* order)
                 price(at.unit_cost),
                 price(at.part_price),
                 fdget(order, at.code, line)[0],
-                fdget(order, at.taxable, line)[0] != 'N'};
+                is_taxed(fdget(order, at.taxable, line))};
     });
 }
 
@@ -81,7 +81,7 @@ LineValues PricedLines::values_at(u16 line) const
             on_screen(c_.p_UC) ? cost_at(c_.p_UC, line) : UnitPrice(),
             cost_at(c_.p_KP, line),
             text_of(c_.p_KT, line)[0],
-            text_of(c_.p_TX, line)[0] != 'N'};
+            is_taxed(text_of(c_.p_TX, line))};
 }
 
 // Who agrees on a price for a kit whose parts have said what it costs pays that for all of them.

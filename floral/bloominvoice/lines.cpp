@@ -316,6 +316,7 @@ void Invoice::enter_line()
         enter_counter_line(column, line);
     else if (is_column)
         take_column(column, line);
+    if (column == p_.p_TX && price_at(line)) give_defaults(line);
     if (column == p_.p_XR) take_tax_rate();
     if (column == p_.p_PD) {
         own_.paid_typed = 1;

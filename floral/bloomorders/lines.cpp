@@ -2,6 +2,7 @@
 #include "bloomorders.h"
 #include "../../document/proposals.h"
 #include "../../seed/lines/varieties.h"
+#include "layouts.h"
 #include "rec/inv.h"
 
 using namespace trade;
@@ -26,7 +27,7 @@ i64 Order::still_to_bill() const
     for (u16 line = 1, last = lines(); line <= last; ++line) {
         const i64 amount = price_of_all(price_at(line), quantity_in(text_of(p_.p_ND, line)));
         open.sum += amount;
-        if (text_of(p_.p_TX, line)[0] != 'N') open.taxable += amount;
+        if (is_taxed(text_of(p_.p_TX, line))) open.taxable += amount;
     }
     return open.sum + open.tax(own_.terms.tax_rate);
 }
@@ -193,7 +194,7 @@ void Order::take_column(u16 column, u16 line)
     if (column == p_.p_PC && !is_blank(text_of(column, line))) return price_again(line);
     const bool begins = column == p_.p_DS && is_blank(pws->G_old_kout) && !is_blank(text_of(column, line)) &&
                         !is_blank(text_of(p_.p_QO, line));
-    if ((column == p_.p_UP && price_at(line)) || begins) give_defaults(line);
+    if (((column == p_.p_UP || column == p_.p_TX) && price_at(line)) || begins) give_defaults(line);
     show_amount(line);
     if (column == p_.p_DS) go_on_from_words(line);
 }

@@ -322,7 +322,7 @@ double orders_with_tax(u16 dbcur, DMA name)
         for (u16 line = 1; line <= order.lines(); ++line) {
             const double value = double(order.pieces(line)) / one_piece * sbtof(fdget(r, slots.price, line)) / 100.0;
             total += value;
-            if (fdget(r, slots.taxable, line)[0] != 'Y') continue;
+            if (!is_taxed(fdget(r, slots.taxable, line))) continue;
             if (rate < 0)
                 rate =
                     GetTaxratesRate(dbcur, name, ship_to, fixget<u16>(r, rec::so::date), nullptr, nullptr, nullptr, 0);

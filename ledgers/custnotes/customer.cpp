@@ -3,6 +3,7 @@
 #include "../../document/proposals.h"
 #include "../../trade/party_heads.h"
 #include "../../trade/sold.h"
+#include "layouts.h"
 #include "rec/ar.h"
 #include "rec/company.h"
 #include "rec/doc.h"
@@ -149,7 +150,7 @@ void CustomerMemo::show_totals(bool keeps_tax)
     for (u16 line = 1, last = fdlin(nullptr, p_.p_XP); line <= last; ++line) {
         const i64 amount = cents_at(p_.p_XP, line);
         totals.sum += amount;
-        if (text_of(p_.p_TX, line)[0] == 'Y') totals.taxable += amount;
+        if (is_taxed(text_of(p_.p_TX, line))) totals.taxable += amount;
     }
     if (!keeps_tax) put_cents(p_.p_TA, 0, tax_on(totals));
     const i64 sum = take_off_money_first(sale, totals.sum + cents_at(p_.p_TA, 0));

@@ -100,7 +100,7 @@ void Quote::enter_line()
     } else if (column == p_.p_PP) {
         take_profit(line);
     }
-    if ((column == p_.p_UP || column == p_.p_PP) && price_at(line)) give_defaults(line);
+    if ((column == p_.p_UP || column == p_.p_PP || column == p_.p_TX) && price_at(line)) give_defaults(line);
     if (column != p_.p_TX) show_amount(line);
     show_total();
     if (column == p_.p_QO) cost_kit_of(line);

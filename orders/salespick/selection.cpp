@@ -2,6 +2,7 @@
 #include "salespick.h"
 #include "../../document/doubled_line.h"
 #include "../../trade/sold.h"
+#include "layouts.h"
 #include "printing.h"
 #include "rec/ar.h"
 #include "rec/company.h"
@@ -173,7 +174,7 @@ SalesTotals Selection::totals()
     for (u16 line = 1; line <= fdlin(nullptr, p_.p_XP); ++line) {
         const i64 amount = cents_at(p_.p_XP, line);
         all.sum += amount;
-        if (text_of(p_.p_TX, line)[0] != 'N') all.taxable += amount;
+        if (is_taxed(text_of(p_.p_TX, line))) all.taxable += amount;
     }
     return all;
 }
@@ -245,10 +246,8 @@ void Selection::enter_line()
         quantity_typed(line);
     }
     if (column == p_.p_PC && !is_blank(text_of(column, line))) price_again(line);
-    if (column == p_.p_UP) {
-        if (price_at(line)) give_defaults(line);
-        show_amount(line);
-    }
+    if ((column == p_.p_UP || column == p_.p_TX) && price_at(line)) give_defaults(line);
+    if (column == p_.p_UP) show_amount(line);
     if (column == p_.p_XP && cents_at(column, line)) {
         give_defaults(line);
         price_from_amount(line);

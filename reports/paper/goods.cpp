@@ -111,7 +111,7 @@ Line read_line(const Printed& p, const DocumentSlots& at, u16 line)
     if (at.unit) read.unit = text_in(p.record, at.unit, line);
     if (const std::string bag = bag_of(p.record, at, line); !bag.empty()) read.words.push_back(bag);
     if (const std::string live = counted_as(p, line); !live.empty()) read.words.push_back(live);
-    read.is_taxed = at.taxable && *fdget(p.record, at.taxable, line) != 'N';
+    read.is_taxed = at.taxable && is_taxed(fdget(p.record, at.taxable, line));
     const u16 posted = at.line && p.entry ? u16(sbtol(fdget(p.record, at.line, line))) : u16(0);
     if (const Record account = posted ? linked(dbcur, p.entry, rec::tj::account, posted) : Record())
         read.account = text_in(account, rec::gl::number);
