@@ -8,6 +8,7 @@ SharedCost::SharedCost(MMD* item, const StockLines& stock, bool is_last) : item_
         const i64 quantity = std::strtoll(text, &text, 10), worth = std::strtoll(text, &text, 10),
                   unit = std::strtoll(text, &text, 10);
         past_.push_back({quantity, worth, unit, rlget(item, rec::inv::past_by, n), *text == '=', *text == '<'});
+        if (*text == '>') past_.back().by_now = s8btd(text + 1);
     }
     __int128 rounding = one_cent;
     for (const StockLine& line : stock.lines) rounding += std::abs(line.quantity);
@@ -60,6 +61,7 @@ void SharedCost::store()
         texts += (n++ ? "\xFF" : "") + std::to_string(one.quantity) + " " + std::to_string(one.worth) + " " +
                  std::to_string(one.unit);
         if (one.is_exact || one.is_back) texts += one.is_exact ? "=" : "<";
+        if (one.is_place() && one.by_now != one.unit) texts += ">" + std::to_string(one.by_now);
         if (one.by) rlput(item_, rec::inv::past_by, n, one.by);
     }
     fdput(item_, rec::inv::past, 0, texts.c_str());
@@ -103,7 +105,7 @@ bool SharedCost::came(DMA by, i64 quantity, i64 unit, __int128 posted)
     return tells;
 }
 
-void SharedCost::left(i64 quantity, i64 unit, __int128 posted, bool is_exact)
+void SharedCost::left(i64 quantity, i64 unit, __int128 posted, bool is_exact, bool again)
 {
     const i64 count = pieces();
     if (is_last_ && std::abs(unit - last_cost()) > 1) is_exact = true;
@@ -111,6 +113,19 @@ void SharedCost::left(i64 quantity, i64 unit, __int128 posted, bool is_exact)
         posted = worth() + __int128(unit) * (quantity - count);  // all that is left
     else if (count > 0)
         posted = std::min(posted, worth());
+    if (again) {
+        const auto place = std::find_if(past_.rbegin(), past_.rend(), [unit](const Past& one) {
+            return one.is_sale() && same_cost(one.cost_by_now(), unit);
+        });
+        if (place != past_.rend()) {
+            const Past own{-quantity, -i64(posted), unit, 0, place->is_exact};
+            if (place->is_place())
+                *place = own;
+            else
+                past_.insert(place.base(), own);
+            return;
+        }
+    }
     Past* const last = past_.empty() ? nullptr : &past_.back();
     if (last && last->quantity < 0 && !last->by && last->is_exact == is_exact && same_cost(last->unit, unit)) {
         last->quantity -= quantity;
@@ -131,8 +146,10 @@ const SharedCost::Past* SharedCost::sale_at(size_t before, i64 unit) const
 
 i64 SharedCost::cost_by_now(i64 unit) const
 {
-    const Past* const sale = sale_at(past_.size(), unit);
-    return sale ? divided(sale->worth, sale->quantity) : unit;
+    const auto sale = std::find_if(past_.rbegin(), past_.rend(), [unit](const Past& one) {
+        return one.is_sale() && !one.is_exact && same_cost(one.unit, unit);
+    });
+    return sale == past_.rend() || same_cost(sale->cost_by_now(), unit) ? unit : sale->cost_by_now();
 }
 
 std::optional<DMA> SharedCost::take_return_away(i64 quantity, i64 unit)
@@ -145,7 +162,7 @@ std::optional<DMA> SharedCost::take_return_away(i64 quantity, i64 unit)
     const Past* const sale = sale_at(at, unit);
     const DMA told_by = sale && sale->by ? sale->by : last_to_bring(0);
     past_.erase(past_.begin() + i64(at));
-    tell(told_by);
+    tell(told_by, false);
     return told_by;
 }
 
@@ -193,6 +210,7 @@ DMA SharedCost::come_back(i64 quantity, i64 unit, __int128 posted, bool from_ven
     bool tells_others = pieces() < 0;  // what was missing costs what these do
     const auto take = [&](Past& one) {
         const i64 back = std::min(left, -one.quantity);
+        one.by_now = one.cost_by_now();
         one.worth += product_by(-one.worth, back, -one.quantity);
         one.quantity += back;
         left -= back;
@@ -203,15 +221,14 @@ DMA SharedCost::come_back(i64 quantity, i64 unit, __int128 posted, bool from_ven
     for (const bool is_exact : {from_vendor, !from_vendor})  // others may have left at the same cost
         for (auto one = past_.rbegin(); one != past_.rend() && left; ++one)
             if (one->quantity < 0 && one->is_exact == is_exact && same_cost(one->unit, unit)) take(*one);
-    std::erase_if(past_, [](const Past& one) { return !one.quantity && !one.by; });
     if (left) past_.push_back({left, product_by(i64(posted), left, quantity), unit, 0, false});
     if (!tells_others) return told_by;
     told_by = last_to_bring(0);
-    tell(told_by);
+    tell(told_by, false);
     return told_by;
 }
 
-void SharedCost::tell(DMA by)
+void SharedCost::tell(DMA by, bool has_other_bill)
 {
     struct Missing {
         Past* sale;
@@ -235,6 +252,8 @@ void SharedCost::tell(DMA by)
         return rest_of(sale) > 0 ? cost_of(sale) * quantity / rest_of(sale) : __int128(sale->unit) * quantity;
     };
     for (Past& one : past_) {
+        if (has_other_bill && one.is_place() && !one.is_exact && count > 0)
+            one.by_now = is_last_ && last ? last : divided(worth, count);
         if (one.quantity >= 0) {
             const Past* const sale = one.is_back ? sale_at(size_t(&one - past_.data()), one.unit) : nullptr;
             i64 left = one.quantity;

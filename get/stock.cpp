@@ -2,6 +2,7 @@
 #include "shared_cost.h"
 #include "locked.h"
 #include "on_file.h"
+#include "taken.h"
 #include "rec/company.h"
 #include "rec/one.h"
 
@@ -24,6 +25,7 @@ struct Plan {
 };
 
 using OfParts = std::array<i64, 3>;  // serial number, lot, location
+using Taken = std::vector<Moved::Taken>;
 
 struct Move {
     PWS* pws;
@@ -44,6 +46,7 @@ struct Move {
     i64 sold_before = 0;                       // cents of cost of sales that go back with the document
     i64 waited = 0;                            // beside them, what waits for the next goods again
     bool posts_work = false;                   // that in a kit comes off its own account
+    TakenBefore* before = nullptr;             // by the same document
 };
 
 bool is_planned(const Move& m) { return m.plan && m.plan->names_items(); }
@@ -134,6 +137,47 @@ i64 without_markup(MMD* item, i64 cost)
     return cost - number * 100;
 }
 
+__int128 worth_of(const Taken& all)
+{
+    __int128 worth = 0;
+    for (const Moved::Taken& one : all) worth += __int128(one.cost) * one.quantity;
+    return worth;
+}
+
+i64 count_of(const Taken& all)
+{
+    i64 count = 0;
+    for (const Moved::Taken& one : all) count += one.quantity;
+    return count;
+}
+
+// What its document had taken before. Where it was void, and so much was sold meanwhile that the others would have to be
+// worth less than nothing, it costs what they do.
+Taken take_again(const Move& m, MMD* item, const StockLines& stock, i64 quantity)
+{
+    Taken again;
+    const auto before = m.before ? m.before->find(item->MMD_RCD->RCD_mlDMA) : TakenBefore::iterator();
+    if (!m.before || before == m.before->end() || m.kit_cost_now || m.pws->gets->cost_by_count) return again;
+    i64 there = count_of(before->second), left = std::min(quantity, there);
+    for (Moved::Taken& one : before->second) {  // as much of each lot
+        const i64 own = there ? product_by(left, one.quantity, there) : 0;
+        if (own) again.push_back({one.cost, own});
+        there -= one.quantity;
+        one.quantity -= own;
+        left -= own;
+    }
+    return stock.pieces() > quantity && worth_of(again) > stock.worth() ? Taken() : again;
+}
+
+// Somebody has typed another cost than theirs.
+bool is_typed(const Move& m, const Taken& taken)
+{
+    if (!m.posted) return false;
+    const __int128 worth = worth_of(taken), more = -one_cent * *m.posted - worth;
+    const i64 rounding = 2 * i64(one_cent) + count_of(taken);
+    return more > rounding || -more > rounding;
+}
+
 // Takes a quantity out of (or, for a kit's parts, puts it into) the matching stock lines; answers the unit cost moved.
 i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
 {
@@ -151,7 +195,9 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
     if (posts_cost_of_sales(m)) waited = past ? stock.take_waiting() : stock.take_cost_of_sales();
     in_books -= one_cent * waited;
     if (m.pws->G_7control & GC7_FIRST_COST && !lines.empty()) cost = lines[0].cost;
-    const i64 average = m.flags & AVERAGE ? stock.average() : 0, usual = average > 0 ? average : unit_cost(item);
+    Taken again = past && change < 0 ? take_again(m, item, stock, -change) : Taken();
+    const i64 average = m.flags & AVERAGE ? stock.average(count_of(again), worth_of(again)) : 0,
+              usual = average > 0 ? average : unit_cost(item);
     const auto price = [&](const StockLine& line) {
         if (state.cost_by_count) return cost;
         if (line.quantity < 0 && !average) return line.cost;
@@ -161,7 +207,10 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
     i64 left = change;
     __int128 moved = 0;
     i64 without_place = 0, without_lot = 0;
-    std::vector<Moved::Taken> taken;
+    Taken taken;
+    const auto share_of_kit = [&m](i64 one) {
+        return m.kit_cost_now ? product_by(one, m.kit_cost, m.kit_cost_now) : one;
+    };
     const auto note_taken = [&taken](i64 one, i64 moves) {
         if (moves >= 0) return;
         if (taken.empty() || taken.back().cost != one) taken.push_back({one, 0});
@@ -209,25 +258,38 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
         cost = of_parts ? *of_parts : divided(moved, change);
         if (cost < 0) cost = unit_cost(item);
     }
-    const i64 posted = m.flags & MARKUP && !state.composing ? with_markup(item, cost) : cost;
+    i64 posted = m.flags & MARKUP && !state.composing ? with_markup(item, cost) : cost;
     if (m.only_compute) return posted;
+    bool has_own_cost = share_of_kit(posted) != cost || state.cost_by_count;
+    if (past && change < 0) {
+        taken = again;
+        if (const i64 added = -change - count_of(again)) taken.push_back({posted, added});
+        posted = divided(worth_of(taken), -change);
+        if (is_typed(m, taken)) {
+            posted = product_by(*m.posted, i64(one_cent), change);
+            taken = {{posted, -change}};
+            has_own_cost = true;
+            again.clear();
+        }
+    }
     if (m.flags & NO_STOCK) {
         if (!is_planned(m)) stock.settle(true);
     } else {
         remember(m, item, change, without_place, without_lot);
         if (waited) m.moved->back().cost_of_sales = m.moved->back().waited = waited;
-        const auto share_of_kit = [&m](i64 one) {
-            return m.kit_cost_now ? product_by(one, m.kit_cost, m.kit_cost_now) : one;
-        };
         const i64 shared = share_of_kit(posted);
-        if (past || taken.size() == 1) taken = {{posted, -change}};
-        if (m.moved && change < 0 && (state.composing || taken.size() > 1)) {
-            for (Moved::Taken& one : taken) one.cost = share_of_kit(one.cost);
-            m.moved->back().taken = std::move(taken);
-        }
+        if (!past && taken.size() == 1) taken = {{posted, -change}};
+        for (Moved::Taken& one : taken) one.cost = share_of_kit(one.cost);
+        if (m.moved && change < 0 && (state.composing || taken.size() > 1)) m.moved->back().taken = taken;
         const __int128 gained = posted_for(m, shared, change);
         if (past && change < 0) {
-            past->left(-change, shared, -gained, shared != cost || state.cost_by_count);
+            __int128 rest = -gained;
+            for (size_t n = 0; n < taken.size(); ++n) {
+                const auto [one, many] = taken[n];
+                const __int128 own = n + 1 < taken.size() ? __int128(one) * many : rest;
+                past->left(many, one, own, has_own_cost, n < again.size());
+                rest -= own;
+            }
         } else if (past && past->came(0, change, shared, gained)) {
             past->tell(0);
         }
@@ -310,25 +372,32 @@ void receive(const Move& m, MMD* item, i64 quantity, i64& cost, i64 adjustment)
         if (m.flags & ONE_COST) past.emplace(item, stock, m.flags & UNIT_COST);
         const __int128 in_books = stock.in_books();
         const ItemParts parts = by_kind(m.dbcur, std::array{m.parts.location, m.parts.lot, m.parts.serial});
-        const bool is_return = !past && !m.source;
+        const bool is_return = !m.source;
         const Moved sold = is_return && m.plan ? m.plan->take() : Moved{};
         remember(m, item, quantity);
         i64 told = 0;
         const auto stand = [&stock](const StockLine& line) { stock.lines.push_back(line); };
         const auto come = [&](i64 one, i64 many) {
             StockLine own{one, many, parts.serial, parts.lot, parts.location, m.source};
-            if (is_return) told += come_back(m, item, stock, own, one, stand);
+            if (is_return && !past) told += come_back(m, item, stock, own, one, stand);
             if (own.quantity) stock.lines.push_back(own);
         };
+        Taken all = {{cost, quantity}};
         if (sold.taken.size() > 1 && are_together(sold.taken, quantity, cost)) {  // each is of its own bill again
-            for (const Moved::Taken& one : sold.taken) come(one.cost, one.quantity);
-            if (m.moved) m.moved->back().taken = sold.taken;
-        } else {
-            come(cost, quantity);
+            all = sold.taken;
+            if (m.moved) m.moved->back().taken = all;
         }
+        for (const Moved::Taken& one : all) come(one.cost, one.quantity);
         const __int128 gained = posted_for(m, cost, quantity);
         if (past) {
-            if (past->came(m.source, quantity, cost, gained)) past->tell(m.source);
+            __int128 rest = gained;
+            bool tells = false;
+            for (const Moved::Taken& one : all) {
+                const __int128 own = &one == &all.back() ? rest : __int128(one.cost) * one.quantity;
+                tells |= past->came(m.source, one.quantity, one.cost, own);
+                rest -= own;
+            }
+            if (tells) past->tell(m.source);
             follow_past(m, stock, *past, in_books + gained);
             past->store();
         } else {
@@ -567,12 +636,14 @@ void take_back(Move m, MMD* item, i64 change, i64 cost)
     m.waited = own.waited;
     remember(m, item, change, own.without_place, own.without_lot);
     const bool is_return = !m.source && are_together(own.taken, -change, cost);
-    const bool has_own_costs = own.taken.size() > 1 && !m.posted && !m.marked_up && (change > 0 || is_return);
+    const bool is_whole = m.flags & ONE_COST || (!m.posted && !m.marked_up);
+    const bool has_own_costs = own.taken.size() > 1 && is_whole && (change > 0 || is_return);
     if (!own.without_place && !own.without_lot && !has_own_costs) return take_back_to(m, item, change, cost);
     const Move whole = m;
     __int128 shared = 0;
     if (!m.shared) m.shared = &shared;
     if (has_own_costs) {  // the last first: what left first stands in front again
+        m.posted.reset();
         for (auto one = own.taken.rbegin(); one != own.taken.rend(); ++one)
             take_back_to(m, item, change > 0 ? one->quantity : -one->quantity, one->cost);
     } else {
@@ -883,6 +954,7 @@ struct Change {
     DMA document;
     std::optional<i64> posted = {};       // cents that the books gain; none: what the goods cost
     std::vector<Moved>* moved = nullptr;  // what is to move, and then what did; empty: as the item says today
+    TakenBefore* before = nullptr;
 
     bool is_taken_back() const { return flag & STOCK_TAKEN_BACK; }
     i64 price_each() const { return price ? *price : 0; }
@@ -959,6 +1031,7 @@ DMA change_item(const Change& c)
               c.document,
               only_compute,
               c.moved};
+    move.before = c.before;
     Plan plan;
     if (c.moved && !c.moved->empty()) {
         plan.all = std::exchange(*c.moved, {});
@@ -1012,6 +1085,14 @@ DMA invmod(ushort flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doublei
 DMA move_stock(ushort flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doubleint* on_hand, doubleint* cost,
                doubleint* price, DMA document, std::optional<i64> posted, std::vector<Moved>& moved)
 {
+    TakenBefore none;
+    return move_stock_again(flag, item, serial, lot, location, on_hand, cost, price, document, posted, moved, none);
+}
+
+DMA move_stock_again(ushort flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doubleint* on_hand, doubleint* cost,
+                     doubleint* price, DMA document, std::optional<i64> posted, std::vector<Moved>& moved,
+                     TakenBefore& before)
+{
     return change_item({.flag = flag,
                         .item = item,
                         .serial = serial,
@@ -1022,7 +1103,8 @@ DMA move_stock(ushort flag, DMA* item, DMA* serial, DMA* lot, DMA* location, dou
                         .price = price,
                         .document = document,
                         .posted = posted,
-                        .moved = &moved});
+                        .moved = &moved,
+                        .before = &before});
 }
 
 void invadd(ushort dbcur, ushort flag, doubleint* on_hand, doubleint* cost, doubleint* cost_adjustment, MMD* record,

@@ -43,9 +43,9 @@ public:
         for (const StockLine& line : lines) count += line.quantity;
         return count;
     }
-    i64 average() const  // 0 = nothing is there
+    i64 average(i64 but = 0, __int128 their_worth = 0) const  // 0 = nothing is there
     {
-        return pieces() > 0 ? std::max<i64>(divided(worth(), pieces()), 0) : 0;
+        return pieces() > but ? std::max<i64>(divided(worth() - their_worth, pieces() - but), 0) : 0;
     }
 
     void add(const StockLine& line);

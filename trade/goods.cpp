@@ -3,6 +3,7 @@
 #include "checks.h"
 #include "get.h"
 #include "on_file.h"
+#include "taken.h"
 #include "../document/kept.h"
 #include "rec/company.h"
 #include "rec/gl.h"
@@ -53,7 +54,7 @@ i64 take_work(std::vector<Moved>& moved, std::vector<Moved>& work)
 }
 
 // Answers what one cost. A lock that can't be had takes back all that was written, and says so.
-std::optional<UnitPrice> move(u16 flags, Goods& g, i64 quantity, UnitPrice one)
+std::optional<UnitPrice> move(u16 flags, Goods& g, i64 quantity, UnitPrice one, TakenBefore& before)
 {
     if (!g.moves()) return one;
     const u16 dbcur = get_thread_dbcur();
@@ -84,8 +85,8 @@ std::optional<UnitPrice> move(u16 flags, Goods& g, i64 quantity, UnitPrice one)
         posted = posted.value_or(price_of_all(UnitPrice(cost), Quantity(quantity))) + of_work;
         cost += price_of_one(of_work, Quantity(quantity));
     }
-    const DMA moved = move_stock(flags, &g.item, &g.serial, &g.lot, g.place ? &g.place : nullptr, &quantity, &cost,
-                                 &price, g.bought_by, posted, g.moved);
+    const DMA moved = move_stock_again(flags, &g.item, &g.serial, &g.lot, g.place ? &g.place : nullptr, &quantity,
+                                       &cost, &price, g.bought_by, posted, g.moved, before);
     if (!moved) return {};
     if (of_work && is_said) {
         cost = one;
@@ -337,19 +338,24 @@ UnitPrice cost_of(const Goods& goods)
     return UnitPrice(cost);
 }
 
-i64 corrected_since(const Goods& goods)
+// As they left, by what one of them cost then.
+static std::vector<Moved::Taken> taken_at(const Goods& goods, const Moved& one)
+{
+    if (!one.taken.empty()) return one.taken;
+    return {{goods.moved_at.value_or(UnitPrice()), -one.quantity}};
+}
+
+i64 cost_of_taken(const Goods& goods, i64 quantity)
 {
     const u16 dbcur = get_thread_dbcur();
-    i64 more = 0;
+    i64 all = -goods.posted.value_or(0);
     for (const Moved& one : goods.moved) {
         const Record item(one.quantity < 0 ? rcredf(dbcur, one.item, gbl->invfile[dbcur]) : nullptr);
         if (!item) continue;
-        std::vector<Moved::Taken> taken = one.taken;
-        if (taken.empty()) taken = {{goods.moved_at.value_or(UnitPrice()), -one.quantity}};
-        for (const Moved::Taken& lot : taken)
-            more += price_of_all(UnitPrice(cost_by_now(dbcur, item, lot.cost) - lot.cost), Quantity(lot.quantity));
+        for (const Moved::Taken& lot : taken_at(goods, one))
+            all += price_of_all(UnitPrice(cost_by_now(dbcur, item, lot.cost) - lot.cost), Quantity(lot.quantity));
     }
-    return more;
+    return share(all, quantity, -goods.quantity);
 }
 
 static bool has_at_cost(MMD* item, i64 cost)
@@ -447,7 +453,7 @@ static bool tell_bills(Goods& goods)
     return true;
 }
 
-std::optional<UnitPrice> move_goods(Goods& goods)
+static std::optional<UnitPrice> move_goods(Goods& goods, TakenBefore& before)
 {
     if (stays_out_of_stock(goods)) {
         goods.moved = {{goods.item, 0}};
@@ -458,7 +464,7 @@ std::optional<UnitPrice> move_goods(Goods& goods)
     const bool is_exact = goods.at_cost && (goods.quantity < 0 || !goods.cost);  // else 0 means the item's own cost
     if (is_exact && goods.quantity < 0 && goods.cost) note_own_cost(goods);
     const u16 flags = is_exact ? STOCK_TAKEN_BACK : u16(0);
-    goods.moved_at = move(flags, goods, goods.quantity, goods.cost);
+    goods.moved_at = move(flags, goods, goods.quantity, goods.cost, before);
     return goods.moved_at && tell_bills(goods) ? goods.moved_at : std::nullopt;
 }
 
@@ -477,7 +483,8 @@ std::optional<UnitPrice> take_back_goods(const Goods& goods)
         if (!back.posted) back.posted = price_of_all(cost, Quantity(-goods.quantity));
         cost = UnitPrice(*goods.cost_before);
     }
-    const std::optional<UnitPrice> moved = move(STOCK_TAKEN_BACK | STOCK_ENDS, back, -goods.quantity, cost);
+    TakenBefore none;
+    const std::optional<UnitPrice> moved = move(STOCK_TAKEN_BACK | STOCK_ENDS, back, -goods.quantity, cost, none);
     return moved && tell_bills(back) && restore_cost(goods, cost) ? moved : std::nullopt;
 }
 
@@ -774,18 +781,49 @@ static bool is_outdated(const Goods& g, const std::vector<Goods>& gone)
            came_before_others(g);
 }
 
+// Of goods that all leave at one cost.
+static TakenBefore taken_before(const std::vector<Goods>& lines)
+{
+    const u16 dbcur = get_thread_dbcur();
+    TakenBefore all;
+    for (const Goods& g : lines)
+        for (const Moved& one : g.moved) {
+            const Record item(one.quantity < 0 && !g.at_cost ? rcredf(dbcur, one.item, gbl->invfile[dbcur]) : nullptr);
+            if (!item || !(stock_flags(dbcur, item) & (rec::inv::f_average | rec::inv::f_unit_cost))) continue;
+            for (Moved::Taken lot : taken_at(g, one)) {
+                lot.cost = cost_by_now(dbcur, item, lot.cost);
+                all[one.item].push_back(lot);
+            }
+        }
+    return all;
+}
+
+// Cents that goods which leave had cost then, beyond what they cost by now.
+static i64 cost_more_then(const Goods& g, UnitPrice then, const TakenBefore& before)
+{
+    const auto own = before.find(g.item);
+    if (own == before.end()) return price_of_all(then - cost_of(g), Quantity(-g.quantity));
+    i64 cents = 0, there = 0;
+    for (const Moved::Taken& one : own->second) {
+        cents += price_of_all(UnitPrice(one.cost), Quantity(one.quantity));
+        there += one.quantity;
+    }
+    const i64 more = -*g.posted - share(cents, -g.quantity, there), rounding = i64(own->second.size());
+    return std::abs(more) > rounding ? more : 0;
+}
+
 // What is posted for goods that leave, or are brought back, may be what one cost then, or nothing while nobody knew that.
 // What they cost by now beyond it is cost of sales, and no matter of the others.
-static bool move_for(Goods& g, UnitPrice then)
+static bool move_for(Goods& g, UnitPrice then, TakenBefore& before)
 {
     const u16 dbcur = get_thread_dbcur();
     const bool is_there = g.at_cost && has_at_cost(Record(rcredf(dbcur, g.item, gbl->invfile[dbcur])), then);
-    i64 more = g.posted && g.quantity < 0 && !is_there ? price_of_all(then - cost_of(g), Quantity(-g.quantity)) : 0;
+    i64 more = g.posted && g.quantity < 0 && !is_there ? cost_more_then(g, then, before) : 0;
     if (more) {
         *g.posted += more;
         g.cost = price_of_one(*g.posted, g.quantity);
     }
-    if (!move_goods(g)) return false;
+    if (!move_goods(g, before)) return false;
     if (!more) return true;
     g.moved_at = then;
     for (Moved& one : g.moved) {  // of a kit each its own
@@ -806,6 +844,7 @@ bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
     for (Goods& old : gone)  // the screen shows no serial number that was deleted since
         for (DMA* const part : {&old.serial, &old.lot, &old.place})
             if (*part && !krt_is_on_file(get_thread_dbcur(), *part)) *part = 0;
+    std::vector<Goods> taken;  // until now, and to be taken again
     std::vector<Goods*> come;
     for (Goods& g : now) {
         if (!g.moves()) continue;
@@ -823,6 +862,7 @@ bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
             continue;
         }
         if (same->is_back) {
+            taken.push_back(*same);
             move_as(g, *same);
             g.is_outdated = came_before_others(g);
             if (moved_itself(*same)) g.moved_at = UnitPrice(same->cost_before.value_or(*same->moved_at));
@@ -837,11 +877,13 @@ bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
         }
         gone.erase(same);
     }
+    taken.insert(taken.end(), gone.begin(), gone.end());
+    TakenBefore again = taken_before(taken);
     std::erase_if(gone, [](const Goods& g) { return g.is_back; });
     for (Goods* const g : come) g->is_outdated |= g->as_bought && is_outdated(*g, gone);
-    const auto comes = [](Goods* g) {
+    const auto comes = [&again](Goods* g) {
         if (!g->posted.value_or(1) && !g->at_cost) g->moved_at = UnitPrice();
-        return g->moved_at ? move_for(*g, *std::exchange(g->moved_at, {})) : move_goods(*g).has_value();
+        return g->moved_at ? move_for(*g, *std::exchange(g->moved_at, {}), again) : move_goods(*g, again).has_value();
     };
     return take_back_lines(gone) && std::ranges::all_of(come, comes) && leave_to_others(gone);
 }

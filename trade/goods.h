@@ -83,11 +83,10 @@ Goods linked_goods(u16 prompt, u16 line, u16 prompts_behind = 3);  // as they we
 // A line that was doubled is about another machine: which one must still be said. False: it names none.
 bool drop_machine(const Kept& m, u16 prompt, u16 line);
 UnitPrice cost_of(const Goods& goods);  // of one, were they moved now
-i64 corrected_since(
-    const Goods& goods);  // cents that those have cost less since they left, or more: their bills tell it
+// Cents that so many of those that left cost by now: their bills may have been put right since.
+i64 cost_of_taken(const Goods& goods, i64 quantity);
 
 // Nothing: somebody else holds what must change. The clerk was told, and nothing may be filed.
-std::optional<UnitPrice> move_goods(Goods& goods);
 std::optional<UnitPrice> take_back_goods(const Goods& goods);
 
 std::vector<Goods> goods_on(MMD* document, const GoodsSlots& slots);

@@ -425,16 +425,16 @@ i64 cost_of_issued(const Journal& m, u16 line)
         else
             filed.erase(same);
     }
-    i64 taken = 0, posted = 0;
-    for (const Goods& g : filed) {
-        taken += g.quantity;
-        posted += corrected_since(g) - g.posted.value_or(0);
-    }
     const auto cost_of_first = [&](i64 quantity) {
-        const i64 again = std::max(quantity, taken), fresh = quantity - again;
+        i64 cents = 0;
+        for (const Goods& g : filed) {
+            const i64 again = std::max<i64>(quantity, g.quantity);
+            cents += cost_of_taken(g, -again);
+            quantity -= again;
+        }
         Goods more = own;
-        more.quantity = Quantity(fresh);
-        return (taken ? share(posted, again, taken) : 0) + (fresh ? price_of_all(cost_of(more), Quantity(-fresh)) : 0);
+        more.quantity = Quantity(quantity);
+        return cents + (quantity ? price_of_all(cost_of(more), Quantity(-quantity)) : 0);
     };
     return cost_of_first(before + own.quantity) - cost_of_first(before);
 }
