@@ -11,4 +11,5 @@ constexpr int printers = 11;
 constexpr int rates = 12;
 constexpr int charges = 13;
 constexpr int users = 14;
+constexpr int places = 15;
 }  // namespace rec::one

@@ -9,6 +9,7 @@
 #include "rec/lot.h"
 #include "rec/name.h"
 #include "rec/one.h"
+#include "rec/places.h"
 #include "rec/variety.h"
 
 Held hold_seed(u16 dbcur, DMA address, Record& record)
@@ -184,27 +185,41 @@ i64 on_hand_at(MMD* lot, const std::string& place)
     return line <= fdlin(lot, rec::lot::sub_package) ? number(lot, rec::lot::sub_quantity, line) : 0;
 }
 
-// Documents name a place as it was called when they were filed. Another one may be called so by now.
-std::string place_now(MMD* lot, std::string place)
+bool lies_at(MMD* lot, const std::string& place)
 {
-    const size_t sign = place.find(':');
-    for (u16 line = 1; sign != place.npos && line <= fdlin(lot, rec::lot::place_before); ++line) {
-        if (line_of_place(lot, place) <= fdlin(lot, rec::lot::sub_package)) break;
-        if (ctext(fdget(lot, rec::lot::place_before, line)).line() == place.substr(sign + 1))
-            place = place.substr(0, sign + 1) + std::string(ctext(fdget(lot, rec::lot::place_now, line)).line());
-    }
-    return place;
+    return line_of_place(lot, place) <= fdlin(lot, rec::lot::sub_package);
 }
 
 // Orders and open screens may name a warehouse as it was called before, or a new one that is called so by now.
 std::string place_today(u16 dbcur, MMD* lot, const std::string& place)
 {
-    const std::string now = place_now(lot, place), name = place.substr(place.find(':') + 1);
-    if (now == place) return place;
+    const size_t sign = place.find(':');
+    if (sign == place.npos || lies_at(lot, place)) return place;
+    const std::string name = place.substr(sign + 1);
+    std::string now = name;
+    const Record renamed(rcone(dbcur, rec::one::places));
+    for (u16 line = 1; line <= fdlin(renamed, rec::places::before); ++line)
+        if (ctext(fdget(renamed, rec::places::before, line)).line() == now)
+            now = ctext(fdget(renamed, rec::places::now, line)).line();
+    if (now == name) return place;
     for (Walk names(dbcur, gbl->nameix1[dbcur]); const DMA address : names)
         if (const Record one(rcredf(dbcur, address, rec::name::file)); one)
             if (const PlaceNames its = place_names(one); its.full_name == name || its.id == name) return place;
-    return now;
+    return place.substr(0, sign + 1) + now;
+}
+
+// Documents name a place as it was called when they were filed. Another one may be called so by now, which only lots
+// know that were there before.
+std::string place_now(u16 dbcur, MMD* lot, const std::string& filed)
+{
+    std::string place = filed;
+    const size_t sign = place.find(':');
+    for (u16 line = 1; sign != place.npos && line <= fdlin(lot, rec::lot::place_before); ++line) {
+        if (lies_at(lot, place)) break;
+        if (ctext(fdget(lot, rec::lot::place_before, line)).line() == place.substr(sign + 1))
+            place = place.substr(0, sign + 1) + std::string(ctext(fdget(lot, rec::lot::place_now, line)).line());
+    }
+    return place == filed ? place_today(dbcur, lot, place) : place;
 }
 
 void move_place(MMD* lot, const std::string& place, i64 quantity)
@@ -556,7 +571,7 @@ bool SeedStep::move(SeedMove& move)
         if (!move.stays) move.done.quantity = *quantity;
         if (moving.stock.has_lot && !move.stays)
             move.done.place = move.place.empty() ? moving.place_of(move.measure.package, *quantity)
-                                                 : place_now(moving.stock.record, move.place);
+                                                 : place_now(dbcur_, moving.stock.record, move.place);
         if (moving.stock.has_lot && !move.stays && *quantity < 0)
             move.done.elsewhere = moving.taken_elsewhere(move.done.place, *quantity);
         moving.change(move.done);
@@ -573,8 +588,8 @@ bool SeedStep::move_as_done(const SeedMove& move, int sign)
     return change(move.seed, [&](Moving& moving) {
         MMD* const lot = moving.stock.has_lot ? moving.stock.record : nullptr;
         for (const auto& [place, quantity] : move.done.elsewhere)
-            done.elsewhere[lot ? place_now(lot, place) : place] += quantity * sign;
-        if (lot) done.place = place_now(lot, done.place);
+            done.elsewhere[lot ? place_now(dbcur_, lot, place) : place] += quantity * sign;
+        if (lot) done.place = place_now(dbcur_, lot, done.place);
         if (moving.stock.has_lot && done.place.empty()) done.place = moving.place_of(move.measure.package);
         moving.change(done);
         return true;
@@ -692,6 +707,15 @@ PlaceNames place_names(MMD* name)
     return {as_place(line(rec::name::full_name)), as_place(line(rec::name::id))};
 }
 
+static void list_renamed(MMD* record, int before, int now, const std::map<std::string, std::string>& renamed)
+{
+    for (const auto& [was, is] : renamed) {
+        const u16 line = u16(fdlin(record, before) + 1);
+        fdputf(record, before, line, was.c_str());
+        fdputf(record, now, line, is.c_str());
+    }
+}
+
 static void rename_places(MMD* lot, const std::map<std::string, std::string>& renamed)
 {
     std::map<std::string, i64> there;
@@ -706,11 +730,7 @@ static void rename_places(MMD* lot, const std::map<std::string, std::string>& re
     }
     const auto home = renamed.find(as_place(std::string(ctext(fdget(lot, rec::lot::warehouse, 1)).line())));
     if (home != renamed.end()) fdputf(lot, rec::lot::warehouse, 1, home->second.c_str());
-    for (const auto& [before, now] : renamed) {
-        const u16 line = u16(fdlin(lot, rec::lot::place_before) + 1);
-        fdputf(lot, rec::lot::place_before, line, before.c_str());
-        fdputf(lot, rec::lot::place_now, line, now.c_str());
-    }
+    list_renamed(lot, rec::lot::place_before, rec::lot::place_now, renamed);
 }
 
 bool places_follow(u16 dbcur, MMD* name, const PlaceNames& before)
@@ -736,7 +756,12 @@ bool places_follow(u16 dbcur, MMD* name, const PlaceNames& before)
             lies_there |= is_renamed(place_on(lot, line));
         if (lies_there) lots.push_back(address);
     }
-    return !is_warehouse || std::ranges::all_of(lots, [&](DMA address) {
+    if (!is_warehouse) return true;
+    const Record known(rconel(dbcur, rec::one::places));  // for lots that are made later
+    if (!known) return false;
+    list_renamed(known, rec::places::before, rec::places::now, renamed);
+    if (!rcwrt(dbcur, known)) return false;
+    return std::ranges::all_of(lots, [&](DMA address) {
         Record lot;
         const Held held = hold(dbcur, address, gbl->lotfile[dbcur], lot);
         if (held == Held::yes) rename_places(lot, renamed);
