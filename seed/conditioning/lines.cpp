@@ -252,7 +252,10 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
                       place_before = text_in(nullptr, at(side.place), line);
     const bool is_its = before.variety && seed::is_same_variety(dbcur, before.variety, now.variety),
                has_usual_bags = package_before == seed::usual_package(dbcur, before),
-               keeps_bags = is_its && !is_proposal(at(side.package), line, has_usual_bags);
+               keeps_bags = is_its && !is_proposal(at(side.package), line, has_usual_bags),
+               is_its_place = before.lot && place_before == seed::usual_place(dbcur, before.lot),
+               stays = !(is_other || is_other_lot) ||
+                       (&side == &out && is_its && !is_proposal(at(side.place), line, is_its_place));
     if (is_other || is_other_lot)
         for (const auto column : {side.package, side.place}) set_line(at(column), line, "");
     set_line(u16(at(side.seed) + 1), line, seed::described(dbcur, variety).c_str());
@@ -273,8 +276,6 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
     const auto packed = std::ranges::find_if(packages, [](const std::string& text) { return !text.empty(); });
     const auto [its_package, place] = seed::parted(packed == packages.end() ? "" : *packed);
     fill(at(side.package), line, keeps_bags ? package_before : its_package);
-    const bool is_its_place = before.lot && place_before == seed::usual_place(dbcur, before.lot);
-    const bool stays = !(is_other || is_other_lot) || !is_proposal(at(side.place), line, is_its_place);
     fill(at(side.place), line, place.empty() && stays ? place_before : place);
     if (&side == &out && !is_load) follow_bags(line, before, now, measure_before);
 
