@@ -115,6 +115,21 @@ void end_as(Clerk& at, const Paper& paper, char ending)  // void, or back again
     at.press("clear");
 }
 
+DMA make_lot(const std::string& number, const char* variety = "ALF100")
+{
+    const DMA address = find_text(1, gbl->invix1[1], variety);
+    const Record lot(rcalc(1, rec::lot::file));
+    fdput(lot, rec::lot::number, 1, number.c_str());
+    fdput(lot, rec::lot::package, 1, "50LB");
+    rlput(lot, rec::lot::variety, 1, address);
+    const DMA made = rcwrt(1, lot);
+    const Record record(rcredl(1, address));
+    rladdb(record, rec::variety::lots, 1, made);
+    rcwrt(1, record);
+    krt_commit();
+    return made;
+}
+
 class Chain
 {
 public:
@@ -130,8 +145,8 @@ public:
         };
         answers.may = [](u32, int, int bits) { return bits != RIGHT_LIMITED; };
         answers.told.clear();
-        const std::string load = make_lot("ALF100", "L"), clean = make_lot("ALF100", "C"),
-                          treated = make_lot("ALF100", "T"), mixture = make_lot("MIX1", "X");
+        const std::string load = make_own("ALF100", "L"), clean = make_own("ALF100", "C"),
+                          treated = make_own("ALF100", "T"), mixture = make_own("MIX1", "X");
         agree();
         receive(load);
         statements_ = pay("INDIRT");
@@ -141,7 +156,7 @@ public:
         compose(mixture, treated, load);
         const std::string invoice = sell({mixture, clean}, 200 + day_.any(100));
         credit_ = 20 + day_.any(100);
-        const std::string returned = day_.chance(50) ? make_lot("MIX1", "R") : mixture,
+        const std::string returned = day_.chance(50) ? make_own("MIX1", "R") : mixture,
                           credit = sell({returned}, credit_, invoice);
         if (returned != mixture) sell({returned}, 1 + day_.any(credit_));
         settled_ = pay("LATER PAYMENTS");
@@ -187,18 +202,9 @@ private:
         if (is_closed_later_) at.type(is_plant ? "DA" : "DT", 1, days_ago(days_before), is_plant ? nullptr : "date");
     }
 
-    std::string make_lot(const char* variety, const char* kind)
+    std::string make_own(const char* variety, const char* kind)
     {
-        const DMA address = find_text(1, gbl->invix1[1], variety);
-        const Record lot(rcalc(1, rec::lot::file));
-        fdput(lot, rec::lot::number, 1, (kind + number_).c_str());
-        fdput(lot, rec::lot::package, 1, "50LB");
-        rlput(lot, rec::lot::variety, 1, address);
-        const DMA made = rcwrt(1, lot);
-        const Record record(rcredl(1, address));
-        rladdb(record, rec::variety::lots, 1, made);
-        rcwrt(1, record);
-        krt_commit();
+        make_lot(kind + number_, variety);
         return std::string(variety) + "." + kind + number_;
     }
 
@@ -397,21 +403,6 @@ private:
     const std::string advanced_ = std::to_string(5000 + 100 * day_.any(30));
     std::vector<std::string> statements_, settled_;
 };
-
-DMA make_lot(const std::string& number)
-{
-    const DMA address = find_text(1, gbl->invix1[1], "ALF100");
-    const Record lot(rcalc(1, rec::lot::file));
-    fdput(lot, rec::lot::number, 1, number.c_str());
-    fdput(lot, rec::lot::package, 1, "50LB");
-    rlput(lot, rec::lot::variety, 1, address);
-    const DMA made = rcwrt(1, lot);
-    const Record record(rcredl(1, address));
-    rladdb(record, rec::variety::lots, 1, made);
-    rcwrt(1, record);
-    krt_commit();
-    return made;
-}
 
 // One lot that is bought, sold, given back and sold out, on days in any order: whatever is put right is as it was.
 class OneLot
