@@ -174,18 +174,10 @@ void Process::mark_billed(u16 line)
     if (order && !seed::bills_with(dbcur, order, {{lot, 0}}).empty()) set_link(p_.p_GC, line, "", 0);
 }
 
-// More was billed than had come: that bill has said what the rest costs.
 void Process::ask_about_rest(DMA lot, i64 quantity, const std::set<DMA>& vendors)
 {
-    const seed::Missing missing = seed::missing_of(dbcur, lot, 0, vendors);
-    const auto is_own = [this](const seed::Unbilled& load) { return load.receiver == own_.address; };
-    const i64 rest = quantity - missing.awaited;
-    if (rest <= quantity / 10 || rest - missing.quantity > missing.quantity / 10 ||
-        rests_.contains(lot) || std::ranges::any_of(missing.loads, is_own))
-        return;
-    const std::string text = "Is this the seed of " + seed::CostRuns::named(missing.bills) +
-                             " that was missing?\rAfter No another bill comes for it";
-    if (yesno(MSGF_BOX | MSGF_QUESTION, text.c_str()) & 0xFF) rests_[lot] = missing;
+    if (rests_.contains(lot)) return;
+    if (const auto rest = seed::agreed_rest(dbcur, lot, quantity, vendors, own_.address)) rests_[lot] = *rest;
 }
 
 // While this receiver was void, its bill may have been put right, and have found nothing that had come.

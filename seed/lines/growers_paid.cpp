@@ -516,6 +516,20 @@ Missing missing_of(u16 dbcur, DMA lot, DMA without, const std::set<DMA>& vendors
     return missing;
 }
 
+// More was billed than had come: that bill has said what the rest costs.
+std::optional<Missing> agreed_rest(u16 dbcur, DMA lot, i64 quantity, const std::set<DMA>& vendors, DMA receiver)
+{
+    const Missing missing = missing_of(dbcur, lot, 0, vendors);
+    const auto is_own = [receiver](const Unbilled& load) { return load.receiver == receiver; };
+    const i64 rest = quantity - missing.awaited;
+    if (rest <= quantity / 10 || rest - missing.quantity > missing.quantity / 10 ||
+        std::ranges::any_of(missing.loads, is_own))
+        return {};
+    const std::string text = "Is this the seed of " + CostRuns::named(missing.bills) +
+                             " that was missing?\rAfter No another bill comes for it";
+    return yesno(MSGF_BOX | MSGF_QUESTION, text.c_str()) & 0xFF ? std::optional(missing) : std::nullopt;
+}
+
 Billed billed_of(u16 dbcur, DMA lot, DMA receiver, const std::set<DMA>& vendors)
 {
     Billed billed;

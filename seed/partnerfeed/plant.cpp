@@ -81,7 +81,7 @@ public:
 
     template <class Line>
     void remember(const Line& line);                                                // of the file
-    bool add_received(const Seed& seed, i64 quantity, const std::string& package);  // so many of these
+    bool add_received(const Seed& seed, const Received& row);
     void add_shipped(const Found& one);
     bool keep(const std::string& wished);  // the caller commits, and gives all back when it fails
     std::string number() const { return process_.number(); }
@@ -130,9 +130,11 @@ void Document::remember(const Line& line)
 }
 
 // Nobody knows yet what it costs.
-bool Document::add_received(const Seed& seed, i64 quantity, const std::string& said)
+bool Document::add_received(const Seed& seed, const Received& row)
 {
     MMD* const process = process_.record();
+    const i64 quantity = row.quantity;
+    const std::string& said = row.package;
     const Measure in = said.empty() ? measure_of(seed) : Measure{'U', said};
     const std::string unit(1, char(in.unit)), &package = in.package;
     ++line_;
@@ -143,6 +145,7 @@ bool Document::add_received(const Seed& seed, i64 quantity, const std::string& s
     rlput(process, ps::out_lot, line_, seed.lot);
     put_account(ps::out_inventory, account_of(seed));
     put_account(ps::out_offset, accounts_.clearing);
+    fdput(process, ps::in_place_of, line_, row.in_place_of.c_str());
     add_to_journal(seed, quantity, unit, package);
     SeedMove move{.seed = seed, .quantity = quantity, .measure = in, .posted = 0};
     SeedStep step(dbcur_);
@@ -409,7 +412,7 @@ bool receive(u16 dbcur, std::span<const Received> rows, const Accounts& accounts
         if (!variety) variety = make_variety(dbcur, row, accounts);
         DMA lot = lot_numbered(dbcur, variety, row.lot);
         if (variety && !lot) lot = make_lot(dbcur, variety, row);
-        if (!lot || !document.add_received({variety, lot}, row.quantity, row.package)) return false;
+        if (!lot || !document.add_received({variety, lot}, row)) return false;
         document.remember(row);
     }
     if (!document.keep("") || !commits()) {
@@ -477,6 +480,7 @@ void take_in()
         remarks.push_back(known.told("taken in") + ", and not again.");
     }
     std::map<std::set<std::string>, std::set<u32>> billed;  // lines, by their bills
+    std::set<DMA> rests;                                    // lots that were asked about
     for (const Received& row : open) {
         if (known.contains(row)) continue;
         const DMA variety = variety_numbered(dbcur, row.variety);
@@ -485,6 +489,15 @@ void take_in()
                             .measure = row.package.empty() ? Measure() : Measure{'U', row.package}};
         const std::set<std::string> its = seed::billed_ahead(dbcur, load, {}, 0).bills;
         if (!its.empty()) billed[its].insert(row.line);
+        if (!its.empty() || !load.seed.lot || !rests.insert(load.seed.lot).second) continue;
+        const i64 quantity = converted(load.seed, load.quantity, load.measure, {}).value_or(0);
+        const auto rest = seed::agreed_rest(dbcur, load.seed.lot, quantity, {}, 0);
+        std::string missing;
+        for (const seed::Unbilled& one : rest ? rest->loads : std::vector<seed::Unbilled>())
+            missing += (missing.empty() ? "" : " ") + seed::name_of_load(one.load) + " " + std::to_string(one.quantity);
+        for (Part& part : parts)
+            for (Received& its_row : part.rows)
+                if (its_row.line == row.line) its_row.in_place_of = missing;
     }
     for (const auto& [bills, lines] : billed) {
         const std::string told = "Seed of " + std::to_string(lines.size()) + (lines.size() == 1 ? " line" : " lines") +
