@@ -140,7 +140,8 @@ struct PlaceNames {
 PlaceNames place_names(MMD* name);
 bool places_follow(u16 dbcur, MMD* name, const PlaceNames& before);
 Worth worth_of(u16 dbcur, MMD* lot_or_variety);
-i64 in_no_lot(u16 dbcur, MMD* variety);  // of what it has on hand
+i64 in_no_lot(u16 dbcur, MMD* variety);      // of what it has on hand
+bool is_never_stocked(MMD* lot_or_variety);  // documents move nothing of it: work
 
 // Where a document keeps its seed, line by line.
 struct SeedSlots {

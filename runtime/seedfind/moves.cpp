@@ -12,6 +12,11 @@
 #include "rec/places.h"
 #include "rec/variety.h"
 
+bool is_never_stocked(MMD* record)
+{
+    return !is_lot(record) && CheckFlagString(fdget(record, rec::variety::codes, 1), "NDP");
+}
+
 Held hold_seed(u16 dbcur, DMA address, Record& record)
 {
     record.reset(address ? rcredl(dbcur, address) : nullptr);
@@ -432,11 +437,6 @@ private:
     std::map<std::string, std::string> places_named_;
     bool has_new_costs_ = false;
 };
-
-bool is_never_stocked(MMD* record)
-{
-    return !is_lot(record) && CheckFlagString(fdget(record, rec::variety::codes, 1), "NDP");
-}
 
 // Lots sleep while nothing is there; lists and sums leave them out.
 bool wake(const Stock& stock)

@@ -447,7 +447,7 @@ CostRuns::Stock& CostRuns::stock(const Seed& seed)
     stock.address = address;
     stock.seed = seed;
     const Record record(rcred(dbcur_, address));
-    if (!record || (!seed.lot && rllin(record, rec::variety::lots))) return stock;
+    if (!record || is_never_stocked(record) || (!seed.lot && rllin(record, rec::variety::lots))) return stock;
     Heap first{fixget<i64>(record, seed.lot ? rec::lot::on_hand : rec::variety::on_hand), ::worth_of(dbcur_, record)};
     stock.history = history_of(seed, record);
     for (const SeedSlots* const slots : {&seed_used, &seed_made})
@@ -578,6 +578,7 @@ static void leave_nothing(Heap rest, std::span<const Taking* const> takings, std
 std::set<DMA> CostRuns::bear(Stock& stock)
 {
     std::set<DMA> documents;
+    if (!stock.history) return documents;  // nobody follows it
     const std::vector<const Taking*> takings = takings_of(stock);
     if (stock.before.empty()) stock.before = costs_of(with_money(stock.came, stock.money), takings);
     Heaps came = stock.came;

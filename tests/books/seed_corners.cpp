@@ -415,6 +415,23 @@ void costs_from_elsewhere()
     same("corrected", posted(sale, rec::seed_si::cost_line), 50000);
     correct(7, bill, 1, "1");  // there is no such kind
     same("bill again", posted(bill, rec::seed_pi::entry), 65000);
+
+    // Work that costs less than its bill said makes nothing in stock cheaper, also where some was typed there.
+    desk().show("ADVICE");
+    desk().type("OH", 1, "3000000", "price_pc");
+    file_and_wait();
+    clerk.press("clear");
+    clerk.type("NM", 1, "VEND1", "name");
+    clerk.type("IN", 1, "ADVICE", "inventory");
+    clerk.type("QO", 1, "12", "quantity");
+    clerk.type("UP", 1, "700000", "quantity");
+    clerk.press("file");
+    clerk.wait_for_filing("billdesk_mmd");
+    krt_end_read();
+    DMA work = 0;
+    each(rec::seed_pi::file, [&work](DMA at, MMD*) { work = std::max(work, at); });
+    correct(1, work, 1, "30000");
+    same("work", posted(work, rec::seed_pi::entry), 3600);
 }
 
 }  // namespace
