@@ -258,6 +258,12 @@ static i64 posted_at(MMD* document, u16 journal, int lines, u16 line)
     return entry && number > 0 ? s8btd(fdget(entry, rec::tj::amount, u16(number))) : 0;
 }
 
+// All of a bill may wait, or one line for what is still to come.
+static u32 flags_on(MMD* bill, u16 line)
+{
+    return fixget<u16>(bill, rec::seed_pi::status) | btflag(line_of(bill, rec::seed_pi::line_flags, line).c_str());
+}
+
 // Lots change by the cents that stand on the account of their seed.
 static std::string worth_fault()
 {
@@ -276,7 +282,7 @@ static std::string worth_fault()
         if (!rlget(bill, lot, line) && !number_at(done, 0)) return;  // work, which nobody stocks
         // What growers are advanced has the same mark, and brings the seed its worth.
         const bool is_free = fixget<u16>(bill, status_high) & 0x8000 && line_of(bill, paid_as).empty();
-        const u32 flags = fixget<u16>(bill, status) | btflag(line_of(bill, line_flags, line).c_str());
+        const u32 flags = flags_on(bill, line);
         const bool waits = flags & (f_hold | f_unposted) && !(flags & f_not_here) && line_of(bill, paid_as).empty();
         compare(bill, line, done,
                 is_free || waits ? 0 : posted_at(bill, tj, entry, line) + posted_at(bill, tj, variance_offset, line));
@@ -440,11 +446,13 @@ static BroughtBy brought_on_orders(const std::map<DMA, std::set<SeedAudit::Lots>
     });
     each(rec::seed_pi::file, [&](DMA, MMD* bill) {
         using namespace rec::seed_pi;
-        if (is_void(bill) || fixget<u16>(bill, status) & (f_hold | f_unposted)) return;
+        if (is_void(bill)) return;
         for (u16 line = 1; line <= rllin(bill, order); ++line) {
             const DMA on = rlget(bill, order, line), its = rlget(bill, variety, line);
             const i64 quantity = typed_quantity(line_of(bill, received, line));
-            if (!on || !quantity || (!its && line_of(bill, description, line).empty())) continue;
+            if (!on || !quantity || (!its && line_of(bill, description, line).empty()) ||
+                flags_on(bill, line) & (f_hold | f_unposted))
+                continue;
             const Record ordered(rcred(0, on));
             const u16 named = line_named(ordered, line_of(bill, po_line, line));
             add(on, bill, {its, rlget(bill, lot, line)}, quantity, line_of(bill, unit, line),
