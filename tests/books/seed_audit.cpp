@@ -427,9 +427,10 @@ static BroughtBy brought_on_orders(const std::map<DMA, std::set<SeedAudit::Lots>
         brought.lots[master_of(seed.variety)].insert(seed.lot);
         brought.is_for_another |= was_asked_about(Record(rcred(0, on)), seed);
         // Live seed of any lot, or of one that nobody has tested, is as much in bulk as that of the lot for which its
-        // contract is.
-        brought.is_for_another |= ordered_on && (!seed.lot || GetLotPLS(seed.lot) <= 0) &&
-                                  line_of(document, rec::seed_po::pls_mark, ordered_on) == ".";
+        // contract is. So it was when a lot came on the order since.
+        const bool any_lot = ordered_on && (!seed.lot || GetLotPLS(seed.lot) <= 0 ||
+                                            !line_of(document, rec::seed_po::lot_given, ordered_on).empty());
+        brought.is_for_another |= any_lot && line_of(document, rec::seed_po::pls_mark, ordered_on) == ".";
         for (const i64 part : {i64(seed.variety), i64(seed.lot), quantity}) brought.lines += std::to_string(part) + " ";
         brought.lines += unit + " " + package + "\n";
     };
