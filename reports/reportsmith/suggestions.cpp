@@ -4,16 +4,28 @@
 
 std::string usual_mask(bool is_text) { return is_text ? "`" + std::string(20, ' ') + "`" : "#,###,###.##"; }
 
+constexpr char figures[] = "0123456789.", signs[] = " +-*/()", no_name[] = "0123456789. +-*/()";
+
+// The first total of 5/100*SUM and of double(1/3)*SUM: what stands before a bracket is a function.
+static std::string total_in(const std::string& text)
+{
+    for (size_t from = 0; (from = text.find_first_not_of(no_name, from)) != text.npos;) {
+        const size_t to = std::min(text.find_first_of(signs, from), text.size());
+        const size_t next = text.find_first_not_of(' ', to);
+        if (next == text.npos || text[next] != '(') return capitals(text.substr(from, to - from));
+        from = to;
+    }
+    return "";
+}
+
 // A total looks like what it adds up.
 static std::string mask_of_total(const Definition& report, const std::string& text)
 {
-    constexpr char figures[] = "0123456789.", signs[] = " +-*/()";
-    const size_t name = text.find_first_not_of(std::string(figures) + signs);  // 5/100*SUM
-    if (name == text.npos) return usual_mask(false);
+    const std::string wanted = total_in(text);
+    if (wanted.empty()) return usual_mask(false);
     const size_t by = text.find('/');  // the share of one sum in another is no amount, unlike the average of a count
     const std::string divisor = by == text.npos ? "" : trimmed(text.substr(by + 1));
     if (divisor.find_first_of(figures) != 0 && holds(mask_of_total(report, divisor), "^")) return usual_mask(false);
-    const std::string wanted = capitals(text.substr(name, text.find_first_of(signs, name) - name));
     std::string mask;
     const auto look_in = [&](const Lines& lines, u16 names, u16 masks) {
         for (size_t line = 1; mask.empty() && line <= lines.count(names); ++line) {
