@@ -1,8 +1,8 @@
 // Hours and what they come to: totals, overtime and double time, what a line costs its job.
 #include "../../document/doubled_line.h"
+#include "../../document/proposals.h"
 #include "rec/inv.h"
 #include "timecards.h"
-#include "proposals.h"
 
 using namespace trade;
 
@@ -106,7 +106,10 @@ void Ticket::put_usual_rate(u16 line)
     if (one.pay_code & NO_RATE || one.rate) return;
     const Wages paid = wages();
     if (line == 1 && paid.salary && !own_.typed_rate) {  // the whole of it, whatever hours it was worked in
+        const std::string worked = text_in(nullptr, p_.p_UN, line);
         put_cents(p_.p_UN, line, paid.salary_hours);
+        note_proposed(p_.p_UN, line);
+        note_converted(p_.p_UN, line, worked.c_str());
         set_line(p_.p_CD, line, flagtb(AMOUNT));
         put_cents(p_.p_RT, line, paid.salary);
         return;
@@ -115,7 +118,8 @@ void Ticket::put_usual_rate(u16 line)
     if (rate) put_cents(p_.p_RT, line, share(rate, one.factor(), 10));
 }
 
-// Who was typed by mistake leaves the hours, but not what he is paid for them. Rates that were typed stay.
+// Who was typed by mistake leaves the hours that were worked, but not what he is paid for them, nor those of a salary.
+// Rates that were typed stay.
 void Ticket::pay_instead(const Wages& before)
 {
     for (u16 line = 1; line <= last_line(); ++line) {
@@ -124,6 +128,7 @@ void Ticket::pay_instead(const Wages& before)
         if (!one.rate || (!was_salary && one.rate != share(before.rate, one.factor(), 10))) continue;
         set_line(p_.p_RT, line, "");
         if (was_salary) set_line(p_.p_CD, line, "");
+        if (was_salary && was_proposed(p_.p_UN, line)) set_line(p_.p_UN, line, converted_from(p_.p_UN, line).c_str());
         put_usual_rate(line);
         value(line);
     }
