@@ -258,7 +258,7 @@ void prepare_field(INP* f, PWS* pws)
             f->first_shown = 1;
         return;
     }
-    if (!f->free_length) f->first_shown = 1;
+    if (!f->free_length || f->state & ED_RIGHT) f->first_shown = 1;  // a range that was begun there may have scrolled
     const bool is_typed = f == &pws->aux_inp && !(f->options & PA_DISPLAY);
     if (is_typed && !(f->state & ED_FREE_TEXT)) f->text_limit = line.w;  // that of the field before may be narrower
 }
