@@ -407,11 +407,15 @@ bool receive(u16 dbcur, std::span<const Received> rows, const Accounts& accounts
         return true;
     }
     Document document(dbcur, accounts, "Receiver", "6", marks.now);
+    std::set<std::string> made;  // lots: one may be there by another number
     for (const Received& row : rows) {
         DMA variety = variety_numbered(dbcur, row.variety);
         if (!variety) variety = make_variety(dbcur, row, accounts);
         DMA lot = lot_numbered(dbcur, variety, row.lot);
-        if (variety && !lot) lot = make_lot(dbcur, variety, row);
+        if (variety && !lot) {
+            lot = make_lot(dbcur, variety, row);
+            made.insert(row.variety + "." + row.lot);
+        }
         if (!lot || !document.add_received({variety, lot}, row)) return false;
         document.remember(row);
     }
@@ -419,8 +423,9 @@ bool receive(u16 dbcur, std::span<const Received> rows, const Accounts& accounts
         krt_rollback();
         return false;
     }
-    remarks.push_back("Receiver " + document.number() + ": " + std::to_string(rows.size()) +
-                      (rows.size() == 1 ? " line" : " lines"));
+    remarks.push_back(
+        "Receiver " + document.number() + ": " + std::to_string(rows.size()) + (rows.size() == 1 ? " line" : " lines") +
+        (made.empty() ? "" : (made.size() == 1 ? ", new lot " : ", new lots ") + seed::CostRuns::named(made)));
     return true;
 }
 
