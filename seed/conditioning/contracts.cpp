@@ -137,14 +137,30 @@ bool Process::comes_again(MMD* now) const
             return !user_agrees((what + (" has come on this contract by " + seed::CostRuns::named(documents)) +
                                  " already: growers would be paid for it twice - file anyway")
                                     .c_str());
-    std::set<std::string> bills;  // which brought it without a word of this contract
-    if (!own_.record && seed::brings_crop(now) && used.empty())
-        for (const SeedMove& load : seed_typed(now, seed_made))
-            if (is_growers(seed::contract_of(now, load.of.line)))
+    std::set<std::string> bills, receivers;  // which brought it without a word of this contract
+    seed::Meant meant;
+    if (!stands_still(fixget<u16>(now, pr::status)) && seed::brings_crop(now) && used.empty())
+        for (const SeedMove& load : seed_typed(now, seed_made)) {
+            const u16 line = load.of.line;
+            if (!own_.record && is_growers(seed::contract_of(now, line)))
                 bills.merge(seed::billed_ahead(dbcur, load, seed::links_in(nullptr, p_.p_NM), own_.address).bills);
-    return !bills.empty() && !user_agrees(("Seed of this lot has come with bill " + seed::CostRuns::named(bills) +
-                                           " already. If that is the same seed, it is in stock - file anyway")
-                                              .c_str());
+            if (!load.seed.lot || line_on_file(p_.p_IT, line) || codes_on(out, line).stays ||
+                rests_.contains(load.seed.lot))
+                continue;
+            const std::string other =
+                seed::came_otherwise(dbcur, load, day_of_load(now, line), false, own_.address, meant);
+            if (!other.empty()) receivers.insert(other);
+        }
+    const auto is_it = [](const char* what, const std::set<std::string>& documents, const char* then) {
+        return !documents.empty() &&
+               !user_agrees(("Seed of this lot has come with " + (what + seed::CostRuns::named(documents)) +
+                             " already. If that is the same seed, " + then + " - file anyway")
+                                .c_str());
+    };
+    constexpr char is_there[] = "it is in stock";
+    const bool is_ordered = rllin(now, pr::contract);
+    return is_it("bill ", bills, is_there) ||
+           is_it("receiver ", receivers, is_ordered ? "type its contract or order there" : is_there);
 }
 
 bool Process::is_growers(DMA contract) const

@@ -9,6 +9,7 @@
 #include "../../document/posted.h"
 #include "rec/lot.h"
 #include "rec/process.h"
+#include "rec/seed_gj.h"
 #include "rec/seed_pi.h"
 #include "rec/seed_po.h"
 #include "rec/tj.h"
@@ -214,6 +215,37 @@ BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& v
         ahead.quantity += one.quantity;
     }
     return ahead;
+}
+
+// Whoever has brought such a one since was asked: it is another load.
+std::string came_otherwise(u16 dbcur, const SeedMove& load, u16 day, bool is_of_file, DMA receiver, Meant& meant)
+{
+    constexpr int between = 7;  // days
+    const i64 quantity = converted(load.seed, load.quantity, load.measure, {}).value_or(0);
+    std::vector<std::pair<Meant::value_type, std::string>> others;
+    for (const DMA address : history_of(dbcur, load.seed.lot)) {
+        const Record process(rcredf(dbcur, address, ps::file));
+        if (!process || !brings_crop(process) || fixget<u16>(process, ps::status) & brings_nothing ||
+            rllin(process, ps::in_variety))
+            continue;
+        const Record journal = linked(dbcur, process, ps::gj);
+        const bool is_its_way = (journal && !is_blank(fdget(journal, rec::seed_gj::file_mark, 1))) == is_of_file;
+        for (const SeedMove& one : seed_on(process, seed_made)) {
+            const i64 its = converted(one.seed, one.quantity, one.measure, {}).value_or(0);
+            const Meant::value_type place{address, one.of.line};
+            if (one.seed.lot != load.seed.lot || its <= 0 || !is_like(its, quantity) ||
+                std::abs(day_of_load(process, one.of.line) - day) > between)
+                continue;
+            if (is_its_way && !others.empty())
+                others.pop_back();
+            else if (!is_its_way && address != receiver)
+                others.emplace_back(place, text_in(process, ps::number));
+        }
+    }
+    std::erase_if(others, [&](const auto& other) { return meant.contains(other.first); });
+    if (others.empty()) return {};
+    meant.insert(others.back().first);
+    return others.back().second;
 }
 
 std::span<Unbilled> loads_meant(std::vector<Unbilled>& loads, i64 quantity)

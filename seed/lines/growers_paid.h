@@ -33,6 +33,11 @@ std::set<std::string> receivers_billed_ahead(u16 dbcur, DMA lot);  // which have
 inline constexpr char came_with_bill[] =
     "S,T";  // codes of a load that is in stock already, and has its cost from there
 
+// A load may be typed, and come with a warehouse's file, too. Number of the receiver that has brought one like this the other
+// way, some days before or after it. Meant: documents and lines that stand for other loads by now.
+using Meant = std::set<std::pair<DMA, u16>>;
+std::string came_otherwise(u16 dbcur, const SeedMove& load, u16 day, bool is_of_file, DMA receiver, Meant& meant);
+
 // Seed that came into a lot by a receiver, or a warehouse's file, before its bill.
 struct Unbilled {
     DMA receiver = 0, contract = 0;

@@ -484,8 +484,9 @@ void take_in()
         for (Part& part : parts) std::erase_if(part.rows, [&](const Received& row) { return known.contains(row); });
         remarks.push_back(known.told("taken in") + ", and not again.");
     }
-    std::map<std::set<std::string>, std::set<u32>> billed;  // lines, by their bills
-    std::set<DMA> rests;                                    // lots that were asked about
+    std::map<std::string, std::set<u32>> came;  // lines, by what has brought their seed
+    std::set<DMA> rests;                        // lots that were asked about
+    seed::Meant meant;
     for (const Received& row : open) {
         if (known.contains(row)) continue;
         const DMA variety = variety_numbered(dbcur, row.variety);
@@ -493,10 +494,14 @@ void take_in()
                             .quantity = row.quantity,
                             .measure = row.package.empty() ? Measure() : Measure{'U', row.package}};
         const std::set<std::string> its = seed::billed_ahead(dbcur, load, {}, 0).bills;
-        if (!its.empty()) billed[its].insert(row.line);
-        if (!its.empty() || !load.seed.lot || !rests.insert(load.seed.lot).second) continue;
+        if (!its.empty()) came["bill " + listed(its)].insert(row.line);
+        if (!its.empty() || !load.seed.lot) continue;
         const i64 quantity = converted(load.seed, load.quantity, load.measure, {}).value_or(0);
-        const auto rest = seed::agreed_rest(dbcur, load.seed.lot, quantity, {}, 0);
+        const auto rest = rests.insert(load.seed.lot).second ? seed::agreed_rest(dbcur, load.seed.lot, quantity, {}, 0)
+                                                             : std::nullopt;
+        const std::string other =
+            rest ? std::string() : seed::came_otherwise(dbcur, load, gbl->G_sys_date, true, 0, meant);
+        if (!other.empty()) came["receiver " + other].insert(row.line);
         std::string missing;
         for (const seed::Unbilled& one : rest ? rest->loads : std::vector<seed::Unbilled>())
             missing += (missing.empty() ? "" : " ") + seed::name_of_load(one.load) + " " + std::to_string(one.quantity);
@@ -504,9 +509,9 @@ void take_in()
             for (Received& its_row : part.rows)
                 if (its_row.line == row.line) its_row.in_place_of = missing;
     }
-    for (const auto& [bills, lines] : billed) {
+    for (const auto& [documents, lines] : came) {
         const std::string told = "Seed of " + std::to_string(lines.size()) + (lines.size() == 1 ? " line" : " lines") +
-                                 " of this file has come with bill " + listed(bills) + " already";
+                                 " of this file has come with " + documents + " already";
         if (user_agrees(("?" + told + " - take that in again").c_str())) continue;
         for (Part& part : parts)
             std::erase_if(part.rows, [&](const Received& row) { return lines.contains(row.line); });
