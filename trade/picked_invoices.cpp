@@ -10,6 +10,8 @@
 #include "rec/tj.h"
 #include "sold.h"
 #include "walk.h"
+#include <map>
+#include <ranges>
 #include <set>
 
 namespace trade
@@ -84,8 +86,28 @@ void OrderPicks::print_made(const std::string& first, const std::string& last, c
 // What was billed of an item beyond an order may be another order's.
 enum class Billed { for_another, beyond, for_it };
 
+static i64 quantity_on(MMD* document, const GoodsSlots& slots, DMA item)
+{
+    i64 all = 0;
+    for (u16 line = 1; line <= rllin(document, slots.item); ++line)
+        if (rlget(document, slots.item, line) == item) all += quantity_in(fdget(document, slots.quantity, line));
+    return all;
+}
+
+// What went back with credits on the invoice, whichever sign they keep it with.
+static i64 credited_of(u16 dbcur, MMD* invoice, u16 memos, const GoodsSlots& slots, DMA item)
+{
+    i64 back = 0;
+    for (u16 n = 1; n <= rllin(invoice, memos); ++n) {
+        const Record memo = linked(dbcur, invoice, memos, n);
+        if (memo && !(document_status(dbcur, memo) & (STATUS_VOID | rec::doc::f_debit_memo)))
+            back += std::abs(quantity_on(memo, slots, item));
+    }
+    return back;
+}
+
 // The item itself, or what stands for all of its category. An order that is gone had whatever was billed for it.
-static Billed billed_for(u16 dbcur, DMA address, const OrderKind& kind, DMA item)
+static Billed billed_for(u16 dbcur, DMA address, const OrderKind& kind, DMA item, i64 credited = 0)
 {
     const Record order(rcredf(dbcur, address, kind.file)), goods(rcredf(dbcur, item, rec::inv::file));
     if (!order || !goods) return Billed::for_it;
@@ -94,7 +116,7 @@ static Billed billed_for(u16 dbcur, DMA address, const OrderKind& kind, DMA item
     for (u16 line = 1; line <= rllin(order, kind.lists.item); ++line) {
         const DMA ordered = rlget(order, kind.lists.item, line);
         if (!ordered || (ordered != item && ordered != leader)) continue;
-        if (decimals_in(fdget(order, kind.beyond, line)) > 0) return Billed::beyond;
+        if (decimals_in(fdget(order, kind.beyond, line)) > credited) return Billed::beyond;
         billed = Billed::for_it;
     }
     return billed;
@@ -116,31 +138,38 @@ std::string OrderPicks::billed_by_hand(const Picked& picked) const
     items.erase(0);
     const bool sells = picks.orders.file == sales_orders.file, stands = is_standing(order, picks.orders);
     const GoodsSlots& slots = sells ? sold_slots : received_slots;
-    const u16 kind_of_entry = sells ? TJ_SALES : TJ_PURCHASE;
+    const u16 kind_of_entry = sells ? TJ_SALES : TJ_PURCHASE, memos = sells ? rec::item_si::memos : rec::item_pi::memos;
     const u16 ordered = fixget<u16>(order, rec::item_so::date), last = fixget<u16>(order, rec::item_so::last_invoice),
               since = stands && last ? u16(last + 1) : ordered;
     constexpr u16 day = 2;  // column of the index
     constexpr u16 no_bill = STATUS_VOID | rec::doc::f_credit_memo | rec::doc::f_debit_memo;
-    std::string beyond_another;
+    using Ordered = std::pair<DMA, DMA>;  // order and item
+    std::vector<std::pair<Ordered, std::string>> beyond_others;
+    std::map<Ordered, i64> credited;
     for (Walk his(dbcur, gbl->tjix3[dbcur], kind_of_entry, picked.party()); const DMA at : his) {
         if (items.empty() || his.column<u16>(day) < since) continue;
         const Record entry(rcredf(dbcur, at, gbl->tjfile[dbcur]));
         const Record invoice = entry ? linked(dbcur, entry, rec::tj::document) : Record();
         const DMA named = invoice ? rlget(invoice, rec::item_si::order, 1) : 0;
         if (!invoice || named == picked.order() || document_status(dbcur, invoice) & no_bill) continue;
-        for (u16 line = 1; line <= rllin(invoice, slots.item); ++line) {
-            const DMA item = rlget(invoice, slots.item, line);
-            if (!items.contains(item) || quantity_in(fdget(invoice, slots.quantity, line)) <= 0) continue;
+        for (const DMA item : items) {
+            const i64 quantity = quantity_on(invoice, slots, item);
+            if (quantity <= 0) continue;
+            const i64 back = credited_of(dbcur, invoice, memos, slots, item);
             const Billed billed = named ? billed_for(dbcur, named, picks.orders, item) : Billed::for_another;
-            if (billed == Billed::for_it) continue;
+            credited[{named, item}] += back;
+            if (billed == Billed::for_it || back >= quantity) continue;
             const std::string told = "Order " + text(picked, picks.places.number) + ": " +
                                      text_in(Record(rcred(dbcur, item)), rec::inv::number) + " is on invoice " +
                                      text_in(invoice, picks.invoices.number);
             if (billed == Billed::for_another) return told;
-            beyond_another = told;  // the last one has brought it
+            beyond_others.push_back({{named, item}, told});
         }
     }
-    return beyond_another;
+    for (const auto& [ordered, told] : std::views::reverse(beyond_others))  // the last one has brought it
+        if (billed_for(dbcur, ordered.first, picks.orders, ordered.second, credited[ordered]) == Billed::beyond)
+            return told;
+    return {};
 }
 
 // Whoever bills an order by hand and doesn't name it pays, or is paid, twice for the same goods.
