@@ -676,7 +676,10 @@ public:
     Crop(u16 dbcur, MMD* contract, DMA lot, DMA without = 0);
     i64 part_of(DMA name) const;
     i64 billed(DMA name) const { return billed_.contains(name) ? billed_.at(name) : 0; }
-    i64 unpaid(DMA name) const { return part_of(name) - billed(name) - stated_to(name).quantity; }
+    i64 unpaid(DMA name, u16 since = harvest_advance) const  // by bills, and by statements of that kind or a later one
+    {
+        return part_of(name) - billed(name) - stated_to(name, since).quantity;
+    }
     i64 for_others(DMA vendor, std::span<const Unbilled> billed) const;
     std::map<DMA, BilledShares::Part> parts_billed(DMA name) const;  // by receiver
 
@@ -688,7 +691,7 @@ private:
         i64 quantity = 0;
         std::set<DMA> receivers = {};
     };
-    Stated stated_to(DMA name) const;
+    Stated stated_to(DMA name, u16 since = harvest_advance) const;
     void add_bills(DMA without);
 
     const u16 dbcur_;
@@ -744,11 +747,11 @@ void Crop::add_bills(DMA without)
 }
 
 // A later advance, or the settlement, is for what earlier ones were for, too.
-Crop::Stated Crop::stated_to(DMA name) const
+Crop::Stated Crop::stated_to(DMA name, u16 since) const
 {
     Stated all;
     for (const GrowersStatement& one : statements) {
-        if (one.payee != name || std::ranges::includes(all.receivers, one.paid_for)) continue;
+        if (one.payee != name || one.kind < since || std::ranges::includes(all.receivers, one.paid_for)) continue;
         const Record statement(rcred(dbcur_, one.address));
         i64 quantity = 0;
         for (const SeedMove& line : seed_on(statement, seed_bought))
@@ -760,20 +763,23 @@ Crop::Stated Crop::stated_to(DMA name) const
     return all;
 }
 
-// Whoever sends a bill is paid by it for what is his. Only where it is for more does it pay others: for whole trucks, or
-// for what goes beyond all that is his.
+// Whoever sends a bill is paid by it for what is his, also where that was advanced. Only where it is for more does it pay
+// others: for whole trucks, or for what goes beyond all that is his.
 i64 Crop::for_others(DMA vendor, std::span<const Unbilled> billed) const
 {
-    i64 quantity = 0, whole = 0;
+    i64 quantity = 0, came = 0, theirs = 0;
+    std::set<DMA> trucks;
     for (const Unbilled& part : billed) {
         quantity += part.quantity;
         const auto load = std::ranges::find(loads_, part.receiver, &Load::receiver);
-        if (load != loads_.end() && is_same(part.quantity, load->came))
-            whole += load->came - seed::part_of(growers_, vendor, load->came);
+        if (load == loads_.end() || !trucks.insert(load->receiver).second) continue;
+        came += load->came;
+        theirs += load->came - seed::part_of(growers_, vendor, load->came);
     }
-    if (const i64 own = unpaid(vendor); quantity <= own || is_same(quantity, own)) return 0;
-    const i64 left = part_of(vendor) - this->billed(vendor);
-    return std::max(whole, is_like(quantity, left) ? 0 : std::max<i64>(quantity - left, 0));
+    const i64 left = part_of(vendor) - this->billed(vendor), own = unpaid(vendor, members_settlement);
+    if (quantity <= own || is_same(quantity, own)) return 0;
+    return std::max(is_same(quantity, came) ? std::min(theirs, quantity - own) : 0,
+                    is_like(quantity, left) ? 0 : std::max<i64>(quantity - left, 0));
 }
 
 // The oldest truck first; what statements have paid of one, no bill has. A rounded pound is nothing.
