@@ -210,8 +210,8 @@ void note_place(PWS* pws)
     };
     // Where nothing is typed yet he hasn't begun.
     const bool has_begun = left && (before.is_filled || is_typed_line(pws, left, before.line) || has_line_above());
-    const bool has_stopped =
-        before.composes && !before.is_typed && (before.is_led || before.is_filled || !has_left_off(pws));
+    const bool has_stopped = before.composes && !before.is_typed && !is_unfinished(pws, before.column, before.line) &&
+                             (before.is_led || before.is_filled || !has_left_off(pws));
     if (!is_back && has_begun && went_elsewhere(pws) && has_stopped) {
         left_off = {pws, before.column, before.line, lines_in(pws, left), before.is_filled};
         fdput(nullptr, left_off_mark, 0, "1");
@@ -220,7 +220,12 @@ void note_place(PWS* pws)
     const bool is_same_line =
         left && left == list && (before.line == line || !went_elsewhere(pws)) && pws->exit_key != EXIT_DELETE_LINE;
     const bool begins_it = has_left_off(pws) && column == left_off.column && !has_text(column, line);
-    const bool composes = is_back || is_free(pws, column, line) || begins_it || (is_same_line && before.composes);
+    // Its first cells may have been filled in with the heading, as a bill's farmer; or it is proposed behind what was typed.
+    const bool is_behind =
+        left == list && before.line < line && is_typed_line(pws, list, before.line) && !is_typed_line(pws, list, line);
+    const bool is_led_in = list && !went_elsewhere(pws) && (left == list ? is_behind : !has_text(column, line));
+    const bool composes =
+        is_back || is_free(pws, column, line) || begins_it || is_led_in || (is_same_line && before.composes);
     waits = {pws, column, line, composes, list && was_typed(column, line), !went_elsewhere(pws), false, 0};
     if (is_back) return forget_place();
     const bool goes_on_here = waits.composes && !waits.is_typed && !is_before_left_off(pws);
@@ -240,6 +245,7 @@ void note_entry(PWS* pws)
 // Behind a line that was taken out, if none has come up in its place: an account isn't typed as an amount.
 void begin_anew(PWS* pws)
 {
+    if (is_unfinished(pws, pws->G_prompt, pws->G_fldlin)) forget_place();
     const u16 begun = waits.on == pws ? std::exchange(waits.begun, u16(0)) : u16(0);
     if (begun && is_free(pws, begun, pws->G_fldlin)) pws->G_prompt = begun;
 }
@@ -280,7 +286,10 @@ static void lead_on(PWS* pws, u16 column, u16 line, bool by_function)
     const u16 to = pws->G_prompt, list = group_of(pws, column);
     const bool is_right = std::exchange(puts_right, false), is_in_list = list && group_of(pws, to) == list,
                is_in_line = is_in_list && pws->G_fldlin == line;
-    if (!is_in_list && left_off_in(pws, group_of(pws, to))) return go_back(pws);
+    // The heading may lead into another list first, which was finished before.
+    const u16 into = group_of(pws, to);
+    const bool is_past = !list && into && has_left_off(pws) && is_typed_line(pws, into, 1);
+    if (!is_in_list && (is_past || left_off_in(pws, into))) return go_back(pws);
     if (!list || pws->G_action == EXIT_NEXT || (by_function && !is_in_list)) return;
     const bool is_open = is_unfinished(pws, column, line);
     const auto waits_there = [&] {
