@@ -144,12 +144,15 @@ const SharedCost::Past* SharedCost::sale_at(size_t before, i64 unit) const
     return nullptr;
 }
 
+// Of several sales the largest knows best: what one screw cost was rounded to a cent.
 i64 SharedCost::cost_by_now(i64 unit) const
 {
-    const auto sale = std::find_if(past_.rbegin(), past_.rend(), [unit](const Past& one) {
-        return one.is_sale() && !one.is_exact && same_cost(one.unit, unit);
-    });
-    return sale == past_.rend() || same_cost(sale->cost_by_now(), unit) ? unit : sale->cost_by_now();
+    const Past* sale = nullptr;
+    for (const Past& one : past_) {
+        if (!one.is_sale() || one.is_exact || !same_cost(one.unit, unit)) continue;
+        if (!sale || one.is_place() || (!sale->is_place() && one.quantity <= sale->quantity)) sale = &one;
+    }
+    return !sale || same_cost(sale->cost_by_now(), unit) ? unit : sale->cost_by_now();
 }
 
 std::optional<DMA> SharedCost::take_return_away(i64 quantity, i64 unit)

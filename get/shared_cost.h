@@ -40,7 +40,12 @@ private:
 
         bool is_place() const { return !quantity && !by; }
         bool is_sale() const { return quantity < 0 || is_place(); }
-        i64 cost_by_now() const { return quantity ? divided(worth, quantity) : by_now; }
+        i64 cost_by_now() const
+        {
+            if (!quantity) return by_now;
+            const __int128 more = worth - __int128(unit) * quantity;  // books know cents only
+            return more <= one_cent && -more <= one_cent ? unit : divided(worth, quantity);
+        }
     };
     void remember_bills(const StockLines& stock);
     void leave_average(Past& own, i64 paid);
