@@ -125,7 +125,7 @@ void Ticket::pay_instead(const Wages& before)
     for (u16 line = 1; line <= last_line(); ++line) {
         const Work one = work(line);
         const bool was_salary = one.pay_code & AMOUNT && before.salary && one.rate == before.salary;
-        if (!one.rate || (!was_salary && one.rate != share(before.rate, one.factor(), 10))) continue;
+        if (!was_salary && one.rate != share(before.rate, one.factor(), 10)) continue;  // a salary has no rate
         set_line(p_.p_RT, line, "");
         if (was_salary) set_line(p_.p_CD, line, "");
         if (was_salary && was_proposed(p_.p_UN, line)) set_line(p_.p_UN, line, converted_from(p_.p_UN, line).c_str());

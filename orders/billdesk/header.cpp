@@ -74,7 +74,14 @@ void Bill::enter_name()
     const Record vendor = enter_partner(*this, rec::name::vendor, "vendor", p_.p_POUND, name);
     if (!vendor) return;
     const bool is_other = name->MMD_RCD->RCD_mlDMA != before;
-    if (is_other && !passes_hold(vendor)) return clear(*this);
+    if (is_other && !passes_hold(vendor)) {
+        if (!lines()) return clear(*this);
+        const Record was(rcred(dbcur, before));  // what was typed stays his, or is whose who is typed next
+        set_link(p_.p_NM, 0, was ? text_in(was, rec::name::id).c_str() : "", before);
+        set(p_.p_POUND, was ? address_line(was).c_str() : "");
+        go_to(pws, p_.p_NM);
+        return hold_refused_entry(pws);
+    }
     bring_vendor(vendor, before);
 }
 

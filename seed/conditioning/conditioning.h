@@ -214,7 +214,7 @@ private:
     void copy_to_output(u16 line);
     void propose_output_quantity(u16 line);  // as much as goes in
     i64 there_is_at(const Seed& seed, u16 line, const std::string& place) const;
-    void follow_place(u16 line);
+    void follow_place(u16 line, bool comes_out);
     void propose_output(const Seed& before, const Seed& seed, const std::string& package, u16 line);
     void follow_lot(const Seed& before, const Seed& seed, u16 line);
     void propose_adjustment(const Seed& seed, u16 line);

@@ -50,11 +50,10 @@ i64 Process::there_is_at(const Seed& seed, u16 line, const std::string& place) c
 }
 
 // All of a lot that lies elsewhere, too, is what lies there.
-void Process::follow_place(u16 line)
+void Process::follow_place(u16 line, bool comes_out)
 {
     const Seed seed = seed_at(in, line);
     if (!seed.lot || !was_proposed(at(in.quantity), line)) return;
-    const bool comes_out = follows_input(operation(), line, number_at(in.quantity, line));
     put_number(in.quantity, line, there_is_at(seed, line, text_in(nullptr, p_.p_FLO, line)));
     note_proposed(at(in.quantity), line);
     show_value(in, line);

@@ -86,14 +86,21 @@ void Process::enter_package()
     uchar typed[100];
     cpn(text_of(at(side.package), line), typed, 99);
     std::string package = reinterpret_cast<char*>(NormalizeHowpak(typed, nullptr));
-    const std::string place_before = text_in(nullptr, at(side.place), line);
+    const std::string place_before = text_in(nullptr, at(side.place), line), before(ctext(pws->G_old_kout).line());
+    set_line(at(side.package), line, before.c_str());
+    const bool comes_out = &side == &in && !is_on(Plant::compose) &&
+                           follows_input(operation(), line, number_at(in.quantity, line));
     if (const size_t colon = package.find(':'); colon != package.npos) {
         set_line(at(side.place), line, package.substr(colon + 1).c_str());
         package.resize(colon);
     }
     set_line(at(side.package), line, package.c_str());
-    if (&side == &in && text_in(nullptr, p_.p_FLO, line) != place_before) follow_place(line);
     const Seed seed = seed_at(side, line);
+    // A move leaves the bags as they are.
+    if (&side == &in && operation().relocates && seed.lot && seed_at(out, line).lot == seed.lot &&
+        text_in(nullptr, p_.p_TH, line) == before)
+        set_line(p_.p_TH, line, package.c_str());
+    if (&side == &in && text_in(nullptr, p_.p_FLO, line) != place_before) follow_place(line, comes_out);
     if (const std::string place = text_in(nullptr, at(side.place), line);
         seed.lot && !place.empty() && !is_allowed_place(place)) {
         message(MSGF_TIMED, places_allowed().c_str());
@@ -102,18 +109,15 @@ void Process::enter_package()
     if (&side == &out) show_grams();
     const uchar unit = text_of(at(side.unit), line)[0];
     if ((unit != 'U' && unit != 'E') || !seed.variety) return;
-    const std::string before(ctext(pws->G_old_kout).line());
     if (is_on(Plant::compose) && &side == &out && line == 1) {
         follow_product();
     } else if (&side == &out && !before.empty()) {
         follow_bags(line, seed, seed, {unit, before});
     } else {
-        const i64 as_much = counted_in(seed, number_at(side.quantity, line), {unit, before}, {unit, package});
         const bool goes_in = &side == &in && before != package;
         if (goes_in && is_on(Plant::compose)) keep_part(line, {unit, before});
         convert_cost(side, line, {unit, before}, {unit, package});
-        if (goes_in && !is_on(Plant::compose) && follows_input(operation(), line, as_much))
-            propose_output_quantity(line);
+        if (goes_in && comes_out) propose_output_quantity(line);
     }
     follow_costs();
     follow_lines();
@@ -288,7 +292,7 @@ void Process::enter_quantity()
         const i64 typed = s8btd(text_of(column, line)), before = s8btd(pws->G_old_kout);
         const Operation done = operation();
         if (column == p_.p_FLO)
-            follow_place(line);
+            follow_place(line, follows_input(done, line, number_at(in.quantity, line)));
         else if (is_on(Plant::compose) && column == p_.p_QF && typed < before && !is_supply(seed_at(in, line)))
             split_line(line, lacking(line, before - typed));
         else if (is_on(Plant::compose) && column == p_.p_QT)
