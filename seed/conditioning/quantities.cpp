@@ -88,8 +88,8 @@ void Process::enter_package()
     std::string package = reinterpret_cast<char*>(NormalizeHowpak(typed, nullptr));
     const std::string place_before = text_in(nullptr, at(side.place), line), before(ctext(pws->G_old_kout).line());
     set_line(at(side.package), line, before.c_str());
-    const bool comes_out = &side == &in && !is_on(Plant::compose) &&
-                           follows_input(operation(), line, number_at(in.quantity, line));
+    const bool comes_out =
+        &side == &in && !is_on(Plant::compose) && follows_input(operation(), line, number_at(in.quantity, line));
     if (const size_t colon = package.find(':'); colon != package.npos) {
         set_line(at(side.place), line, package.substr(colon + 1).c_str());
         package.resize(colon);

@@ -429,12 +429,20 @@ bool receive(u16 dbcur, std::span<const Received> rows, const Accounts& accounts
     return true;
 }
 
+// CWT, 1 TON or 25# are that much of anything.
+bool says_how_much(const std::string& package)
+{
+    constexpr std::string_view measures[] = {"CWT", "TON", "TONS", "TONNE", "BU", "BUSHEL"};
+    const std::string word = seed::squeezed(package);
+    return word.find_first_of("0123456789") != word.npos || std::ranges::count(measures, word);
+}
+
 // A word like "BAG" is what a warehouse calls the bags that the lot is packed in, or its variety.
 void size_bags(u16 dbcur, std::vector<Received>& rows)
 {
     for (Received& row : rows) {
         if (is_package(row.package)) continue;
-        const DMA variety = variety_numbered(dbcur, row.variety);
+        const DMA variety = says_how_much(row.package) ? 0 : variety_numbered(dbcur, row.variety);
         const std::string own =
             variety ? measure_of({variety, lot_numbered(dbcur, variety, row.lot)}).package : std::string();
         if (!own.empty() && is_package(own))
