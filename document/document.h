@@ -87,6 +87,7 @@ void set(u16 prompt, ctext text);  // whole prompt, one line of text
 void set_line(u16 prompt, u16 line, ctext text);
 void set_link(u16 prompt, u16 line, ctext text, DMA link);
 void set_name(u16 prompt, u16 line, MMD* name);  // its ID
+Record keep_name(u16 dbcur, u16 prompt, DMA before);  // who stood there, when another one was refused; null: nobody
 // The same of somebody who comes with his order, and whom nobody types.
 void bring_name(u16 prompt, u16 line, MMD* name, u16 role);
 const uchar* text_of(u16 prompt, u16 line = 1);

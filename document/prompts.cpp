@@ -29,6 +29,13 @@ void set_name(u16 prompt_number, u16 line, MMD* name)
     set_link(prompt_number, line, fdget(name, rec::name::id, 1), name->MMD_RCD->RCD_mlDMA);
 }
 
+Record keep_name(u16 dbcur, u16 prompt_number, DMA before)
+{
+    Record name(rcredf(dbcur, before, gbl->namefile[dbcur]));
+    set_link(prompt_number, 0, name ? fdget(name, rec::name::id, 1) : ctext(""), before);
+    return name;
+}
+
 void bring_name(u16 prompt_number, u16 line, MMD* name, u16 role)
 {
     set_name(prompt_number, line, name);

@@ -360,12 +360,10 @@ void Invoice::enter_name()
     if (looks && !name) return;  // the list was left: nobody has said that he buys once
     const Record customer = name ? linked(dbcur, name, rec::name::customer) : Record();
     if (customer && name->MMD_RCD->RCD_mlDMA != before && !user_passes_hold(customer)) {
-        if (lines()) {  // what was typed is sold to the one before, or to whoever is typed next
-            const Record was(rcred(dbcur, before));
-            set_link(p_.p_NM, 0, was ? text_in(was, rec::name::id).c_str() : "", before);
-        } else {
+        if (lines())  // what was typed is sold to the one before, or to whoever is typed next
+            keep_name(dbcur, p_.p_NM, before);
+        else
             clear(*this);
-        }
         go_to(pws, p_.p_NM);  // the next customer is typed here
         return hold_refused_entry(pws);
     }

@@ -134,8 +134,7 @@ void Ticket::enter_employee()
 bool Ticket::user_stays_with(DMA before)
 {
     if (!something_typed(*this, p_.p_NM) || user_abandons()) return false;
-    const Record name(rcredf(dbcur, before, gbl->namefile[dbcur]));
-    set_link(p_.p_NM, 0, (name ? text_in(name, rec::name::id) : "").c_str(), before);
+    keep_name(dbcur, p_.p_NM, before);
     return true;
 }
 

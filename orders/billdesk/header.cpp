@@ -76,8 +76,7 @@ void Bill::enter_name()
     const bool is_other = name->MMD_RCD->RCD_mlDMA != before;
     if (is_other && !passes_hold(vendor)) {
         if (!lines()) return clear(*this);
-        const Record was(rcred(dbcur, before));  // what was typed stays his, or is whose who is typed next
-        set_link(p_.p_NM, 0, was ? text_in(was, rec::name::id).c_str() : "", before);
+        const Record was = keep_name(dbcur, p_.p_NM, before);  // what was typed stays his, or is the next one's
         set(p_.p_POUND, was ? address_line(was).c_str() : "");
         go_to(pws, p_.p_NM);
         return hold_refused_entry(pws);

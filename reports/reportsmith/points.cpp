@@ -71,11 +71,6 @@ private:
         while (end < text_.size() && is_letter(text_[end])) ++end;
         return capitals(text_.substr(at_, end - at_));
     }
-    bool is_keyword() const
-    {
-        const std::string word = word_here();
-        return word == "IF" || word == "ELSE" || word == "AND" || word == "OR";
-    }
     bool begins_with_day(size_t from) const
     {
         return typed_day(text_.substr(from, text_.find_first_not_of("0123456789/.", from) - from)) != 0;
@@ -100,7 +95,7 @@ private:
     // To where the next expression may begin.
     void pass_over()
     {
-        if (is_keyword() || begins_condition()) {
+        if (is_keyword(word_here()) || begins_condition()) {
             at_ += std::max<size_t>(word_here().size(), 1);
             return;
         }
@@ -111,7 +106,7 @@ private:
             if (next() == ' ') {
                 const size_t blank = at_;
                 skip_blanks();
-                if (is_keyword() || word_here() == "DATA") return;
+                if (is_keyword(word_here()) || word_here() == "DATA") return;
                 at_ = blank;
             }
         } while (next() && ends.find(next()) == ends.npos);
@@ -236,7 +231,7 @@ private:
             if (is_letter(next())) throw Unclear();
             return {.script = text_.substr(from, at_ - from)};
         }
-        if (!is_letter(next()) || is_keyword()) throw Unclear();
+        if (!is_letter(next()) || is_keyword(word_here())) throw Unclear();
         const std::string name = word_here();
         at_ += name.size();
         if (next() != '(') return {.script = text_.substr(from, at_ - from), .is_own = true};

@@ -51,6 +51,8 @@ std::string number_meant(std::string text)
 
 }  // namespace
 
+bool is_keyword(const std::string& word) { return word == "IF" || word == "ELSE" || word == "AND" || word == "OR"; }
+
 u16 typed_day(const std::string& text)
 {
     return std::count(text.begin(), text.end(), '/') == 2 ? dttos(text.c_str()) : u16(0);
@@ -564,8 +566,7 @@ std::string Resolver::with_points(std::string text)
         const size_t length = name < i || text[i] == '"' || text[i] == '$' ? match_pair(text.substr(i)) : 0;
         if (!length) continue;
         const std::string function = capitals(text.substr(name, i - name));
-        const bool is_keyword = function == "IF" || function == "ELSE" || function == "AND" || function == "OR";
-        if (is_keyword) continue;
+        if (is_keyword(function)) continue;
         if (name == i || function == "CHANGED") {
             i += length - 1;
             continue;
