@@ -300,17 +300,20 @@ bool is_as_typed(Edit& e, bool tells)
     return false;
 }
 
-// "(50)" is -50, as it is when it is pasted.
-static bool closes_bracket(const Edit& e, u16 c)
+// "(50)" is -50, as it is when it is pasted, and so is "(-50)", also in front of what stands there.
+static bool says_minus_again(const Edit& e, u16 c)
 {
-    return c == ')' && *e.f->value == '-' && e.f->cursor > e.length() && !is_listed(e.f->allowed_chars, c);
+    if (*e.f->value != '-') return false;
+    if (c == '-') return e.pws->l_chr == '(';
+    const bool goes_around = (c == '(' && e.f->cursor <= 2) || (c == ')' && e.f->cursor > e.length());
+    return goes_around && !is_listed(e.f->allowed_chars, c);
 }
 
 static Action number_key(Edit& e, u16 c)
 {
     drop_selection(e.pws);
-    if (closes_bracket(e, c)) return CHANGED;
-    if (c == '(' && !*e.f->value && !is_listed(e.f->allowed_chars, c)) c = '-';
+    if (says_minus_again(e, c)) return CHANGED;
+    if (c == '(' && e.f->cursor <= 1 && !is_listed(e.f->allowed_chars, c)) c = '-';
     const uchar first = *e.f->value;
     if (e.f->cursor == 1 && first && first != '.' && !is_digit(first)) put_cursor(e, 2);  // the sign stays in front
     const int decimals = decimals_of(e.f);
