@@ -20,15 +20,16 @@ struct Command {
     u64 value;
 };
 
+constexpr u32 no_place = ~0u;
 struct Screen {
     HWND window;
     PWS* pws;                  // null once the workspace was freed
     i32 width = 0, depth = 0;  // as it opened
+    u32 place = no_place;      // counted from the top
     bool resized = false;      // by hand: the next ones open in that size
     bool is_behind() const { return pws && pws->G_12control & GC12_BEHIND; }
 };
 std::vector<Screen> screens;  // message-loop thread
-u32 placed = 0;
 
 Screen* screen_of(HWND window)
 {
@@ -87,18 +88,28 @@ void keep_size(const Screen& screen)
     put_station_setting(size_setting, size.c_str());
 }
 
-// Each new window a little lower and further right than the last, as far as there is room. The first place is taken
-// again as soon as no screen is open.
-RECT next_place(i32 width, i32 depth)
+// Each new window a step below the lowest, so that the titles of all of them are seen: whoever opens invoices twice must
+// not believe that the first ones are gone. Without room below, it takes a place that nobody has.
+u32 free_place(u32 count)
 {
-    constexpr i32 step = 28;
-    if (std::all_of(screens.begin(), screens.end(), [](const Screen& s) { return s.is_behind(); })) placed = 0;
+    std::vector<u32> taken(count);
+    u32 next = 0;
+    for (const Screen& screen : screens) {
+        if (screen.place == no_place || screen.is_behind()) continue;
+        next = std::max(next, screen.place + 1);
+        if (screen.place < count) ++taken[screen.place];
+    }
+    return next < count ? next : u32(std::ranges::min_element(taken) - taken.begin());
+}
+
+RECT next_outer(u32& place, i32 width, i32 depth)
+{
+    constexpr i32 step = 28, gap = 16;
     const RECT area = room();
     const i32 across = std::max(0, area.right - area.left - width), down = std::max(0, area.bottom - area.top - depth);
-    const i32 steps = std::min(across, down) / step;
-    const i32 n = steps > 0 ? i32(placed++ % u32(steps + 1)) : 0;
-    const i32 x = area.left + std::min(across, 16) + std::min(n * step, std::max(0, across - 16));
-    const i32 y = area.top + std::min(down, 16) + std::min(n * step, std::max(0, down - 16));
+    const i32 first = std::clamp(down - step, 0, gap);
+    place = free_place(u32((down - first) / step + 1));
+    const i32 x = area.left + std::min(gap + i32(place) * step, across), y = area.top + first + i32(place) * step;
     return {x, y, x + width, y + depth};
 }
 
@@ -123,7 +134,7 @@ void create_screen(PWS* pws)
     const u32 style = pws->window_style ? pws->window_style : gbl->window_style;
     pf_window wanted{gbl->mdiclient_handle, {}, style, gbl->menu_text, screen_window};
     const bool is_behind = pws->G_12control & GC12_BEHIND;
-    const u32 next = placed;
+    u32 place = no_place;
     bool too_large = false;
     if (pws->ScreenType & SCREEN_POPUP) {
         wanted.style = style & ~WS_ANY_FRAME;
@@ -139,14 +150,13 @@ void create_screen(PWS* pws)
             pws->change_size = 1;
             too_large = true;
         }
-        wanted.outer = next_place(gbl->regular_width * x_adj / 100 + 2, depth_of(pws) * y_adj / 100 + 31);
+        wanted.outer = next_outer(place, gbl->regular_width * x_adj / 100 + 2, depth_of(pws) * y_adj / 100 + 31);
         pws->window_original_w = gbl->regular_width;
         pws->window_original_d = gbl->regular_depth;
     }
     if (is_behind) wanted.style |= WS_UNSEEN;
     const HWND window = pf_window_create(&wanted);
     gbl->menu_text[0] = 0;
-    if (is_behind) placed = next;
     if (window) {
         if (!(pws->ScreenType & SCREEN_POPUP))
             pf_window_menu(window, missing_entries() ? "Home\xFF"
@@ -158,7 +168,7 @@ void create_screen(PWS* pws)
                                                        "Colors");
         RECT opened{};
         GetClientRect(window, &opened);
-        screens.push_back({window, pws, opened.right, opened.bottom});
+        screens.push_back({window, pws, opened.right, opened.bottom, place});
         pws->screenDC = pws->hDC = pf_window_dc(window);
         SetWindowLongA(window, GWL_USERDATA, i64(reinterpret_cast<std::intptr_t>(pws)));
         if (!is_behind) {
