@@ -152,13 +152,14 @@ std::string OrderPicks::billed_by_hand(const Picked& picked) const
         const Record invoice = entry ? linked(dbcur, entry, rec::tj::document) : Record();
         const DMA named = invoice ? rlget(invoice, rec::item_si::order, 1) : 0;
         if (!invoice || named == picked.order() || document_status(dbcur, invoice) & no_bill) continue;
+        const bool is_older = rlget(entry, rec::tj::document, 1) < picked.order();  // of the same day
         for (const DMA item : items) {
             const i64 quantity = quantity_on(invoice, slots, item);
             if (quantity <= 0) continue;
             const i64 back = credited_of(dbcur, invoice, memos, slots, item);
             const Billed billed = named ? billed_for(dbcur, named, picks.orders, item) : Billed::for_another;
             credited[{named, item}] += back;
-            if (billed == Billed::for_it || back >= quantity) continue;
+            if (billed == Billed::for_it || back >= quantity || is_older) continue;
             const std::string told = "Order " + text(picked, picks.places.number) + ": " +
                                      text_in(Record(rcred(dbcur, item)), rec::inv::number) + " is on invoice " +
                                      text_in(invoice, picks.invoices.number);
