@@ -206,8 +206,10 @@ void Process::follow_bags(u16 line, const Seed& seed_before, const Seed& seed, c
     convert_cost(out, line, before, now);
 }
 
-void Process::place_seed(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package)
+void Process::place_seed(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& chosen)
 {
+    const std::string package =
+        &side == &in && chosen.empty() ? seed::other_bags_left(dbcur, now) : chosen;  // what lies there goes in
     const bool takes_all = &side == &in && now.lot != before.lot && was_proposed(at(in.quantity), line);
     const i64 quantity = number_at(in.quantity, line);
     const bool comes_out = &side == &in && quantity && follows_input(operation(), line, quantity);
@@ -270,9 +272,7 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
 
     std::vector<std::string> packages{package};
     if (lot) packages.insert(packages.end(), {seed::package_of(dbcur, lot), package_before});
-    if (!lot)
-        packages.insert(packages.end(),
-                        {text_in(stocked, rec::variety::package), text_in(stocked, rec::variety::package2)});
+    if (!lot) packages.push_back(seed::usual_package(dbcur, now));
     const auto packed = std::ranges::find_if(packages, [](const std::string& text) { return !text.empty(); });
     const auto [its_package, place] = seed::parted(packed == packages.end() ? "" : *packed);
     fill(at(side.package), line, keeps_bags ? package_before : its_package);

@@ -301,6 +301,23 @@ static std::string bags_in(const std::string& packed)
     return reinterpret_cast<char*>(NormalizeHowpak(text, nullptr));
 }
 
+std::string other_bags_left(u16 dbcur, const Seed& seed)
+{
+    const Record lot(rcredf(dbcur, seed.lot, rec::lot::file));
+    const std::string usual = bags_in(usual_package(dbcur, seed));
+    std::string left;
+    i64 most = 0;
+    for (u16 line = 1; lot && line <= fdlin(lot, rec::lot::sub_package); ++line) {
+        const i64 there = s8btd(fdget(lot, rec::lot::sub_quantity, line));
+        const std::string place = text_in(lot, rec::lot::sub_package, line), bags = bags_in(place);
+        if (there > 0 && (bags.empty() || bags == usual)) return "";
+        if (there <= most) continue;
+        most = there;
+        left = place;
+    }
+    return left;
+}
+
 // Older lots may call their bags by a word, and have places of that name.
 static bool calls_bags_so(const Seed& seed, const std::string& packed)
 {

@@ -36,6 +36,7 @@ bool say_price_units(u16 dbcur, MMD* lot, const Measure& in, const PriceColumns&
 void take_off_first(u16 dbcur, MMD* record, const PriceColumns& at, u16 line, i64 percent);
 std::string package_of(u16 dbcur, MMD* lot);  // its own, else its master's; null: none
 std::string usual_package(u16 dbcur, const Seed& seed);  // ten bags come in those of the lot, else of the variety
+std::string other_bags_left(u16 dbcur, const Seed& seed);  // with their place, where none of the usual ones are there
 std::string usual_place(u16 dbcur, DMA lot);             // where the seed of a lot lies; null: nowhere
 Record whole_lot(u16 dbcur, DMA lot);         // as its screen shows it, with what its master says for it
 i64 pure_live_of(DMA lot);                    // 10,000 = all of it is pure and germinates; 0: nobody has tested it

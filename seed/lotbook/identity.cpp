@@ -176,11 +176,12 @@ void Lot::take_variety(MMD* record)
 {
     namespace rv = rec::variety;
     const auto offers = [this](MMD* variety) {
-        const std::string package = text_in(variety, rv::package), cost = text_in(variety, rv::unit_cost);
-        const auto in_unit = cost_in({variety->MMD_RCD->RCD_mlDMA, 0}, UnitPrice(s8btd(cost.c_str())), {}, measure());
+        const Seed seed{variety->MMD_RCD->RCD_mlDMA, 0};
+        const std::string cost = text_in(variety, rv::unit_cost);
+        const auto in_unit = cost_in(seed, UnitPrice(s8btd(cost.c_str())), {}, measure());
         return std::vector<std::pair<u16, std::string>>{
             {p_.p_PR, cost.empty() || !in_unit ? cost : std::to_string(i64(*in_unit))},
-            {p_.p_HP, package.empty() ? text_in(variety, rv::package2) : package},
+            {p_.p_HP, seed::usual_package(dbcur, seed)},
             {p_.p_UA, text_in(variety, rv::lot_ua)},
             {p_.p_UB, text_in(variety, rv::lot_ub)},
             {p_.p_PO, text_in(variety, rv::lot_po)}};
