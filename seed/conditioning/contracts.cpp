@@ -139,18 +139,21 @@ bool Process::comes_again(MMD* now) const
                                     .c_str());
     std::set<std::string> bills, receivers;  // which brought it without a word of this contract
     seed::Meant meant;
-    if (!stands_still(fixget<u16>(now, pr::status)) && seed::brings_crop(now) && used.empty())
-        for (const SeedMove& load : seed_typed(now, seed_made)) {
-            const u16 line = load.of.line;
-            if (!own_.record && is_growers(seed::contract_of(now, line)))
+    if (!stands_still(fixget<u16>(now, pr::status)) && seed::brings_crop(now) && used.empty()) {
+        std::vector<SeedMove> loads = seed_typed(now, seed_made);
+        for (const SeedMove& load : loads)
+            if (!own_.record && is_growers(seed::contract_of(now, load.of.line)))
                 bills.merge(seed::billed_ahead(dbcur, load, seed::links_in(nullptr, p_.p_NM), own_.address).bills);
-            if (!load.seed.lot || line_on_file(p_.p_IT, line) || codes_on(out, line).stays ||
-                rests_.contains(load.seed.lot))
-                continue;
-            const std::string other =
-                seed::came_otherwise(dbcur, load, day_of_load(now, line), false, own_.address, meant);
+        std::erase_if(loads, [this](const SeedMove& load) {
+            return !load.seed.lot || line_on_file(p_.p_IT, load.of.line) || codes_on(out, load.of.line).stays ||
+                   rests_.contains(load.seed.lot);
+        });
+        for (const SeedMove& load : loads) {
+            const u16 day = day_of_load(now, load.of.line);
+            const std::string other = seed::came_otherwise(dbcur, load, loads, day, false, own_.address, meant);
             if (!other.empty()) receivers.insert(other);
         }
+    }
     const auto is_it = [](const char* what, const std::set<std::string>& documents, const char* then) {
         return !documents.empty() &&
                !user_agrees(("Seed of this lot has come with " + (what + seed::CostRuns::named(documents)) +

@@ -217,12 +217,25 @@ BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& v
     return ahead;
 }
 
-// Whoever has brought such a one since was asked: it is another load.
-std::string came_otherwise(u16 dbcur, const SeedMove& load, u16 day, bool is_of_file, DMA receiver, Meant& meant)
+// What is a load on the one may be several lines on the other. Whoever has brought such a one since was asked: it is another
+// load.
+std::string came_otherwise(u16 dbcur, const SeedMove& load, std::span<const SeedMove> loads, u16 day, bool is_of_file,
+                           DMA receiver, Meant& meant)
 {
     constexpr int between = 7;  // days
-    const i64 quantity = converted(load.seed, load.quantity, load.measure, {}).value_or(0);
-    std::vector<std::pair<Meant::value_type, std::string>> others;
+    const auto in_stock = [](const SeedMove& one) {
+        return converted(one.seed, one.quantity, one.measure, {}).value_or(0);
+    };
+    const i64 quantity = in_stock(load);
+    i64 with_others = 0;
+    for (const SeedMove& one : loads)
+        if (one.seed.lot == load.seed.lot) with_others += in_stock(one);
+    struct Other {
+        Meant::key_type place;
+        i64 quantity;
+        std::string number;
+    };
+    std::vector<Other> others;
     for (const DMA address : history_of(dbcur, load.seed.lot)) {
         const Record process(rcredf(dbcur, address, ps::file));
         if (!process || !brings_crop(process) || fixget<u16>(process, ps::status) & brings_nothing ||
@@ -230,22 +243,33 @@ std::string came_otherwise(u16 dbcur, const SeedMove& load, u16 day, bool is_of_
             continue;
         const Record journal = linked(dbcur, process, ps::gj);
         const bool is_its_way = (journal && !is_blank(fdget(journal, rec::seed_gj::file_mark, 1))) == is_of_file;
-        for (const SeedMove& one : seed_on(process, seed_made)) {
-            const i64 its = converted(one.seed, one.quantity, one.measure, {}).value_or(0);
-            const Meant::value_type place{address, one.of.line};
-            if (one.seed.lot != load.seed.lot || its <= 0 || !is_like(its, quantity) ||
-                std::abs(day_of_load(process, one.of.line) - day) > between)
-                continue;
+        const auto is_it = [&](u16 line, i64 its) {
+            if (!is_like(its, quantity) && !is_like(its, with_others)) return false;
             if (is_its_way && !others.empty())
                 others.pop_back();
             else if (!is_its_way && address != receiver)
-                others.emplace_back(place, text_in(process, ps::number));
+                others.push_back({{address, line}, its, text_in(process, ps::number)});
+            return true;
+        };
+        i64 all = 0;
+        bool is_one_line = false;
+        for (const SeedMove& one : seed_on(process, seed_made)) {
+            const i64 its = in_stock(one);
+            if (one.seed.lot != load.seed.lot || its <= 0 ||
+                std::abs(day_of_load(process, one.of.line) - day) > between)
+                continue;
+            all += its;
+            is_one_line |= is_it(one.of.line, its);
         }
+        if (!is_one_line && all) is_it(0, all);
     }
-    std::erase_if(others, [&](const auto& other) { return meant.contains(other.first); });
+    std::erase_if(others, [&](const Other& other) {
+        const auto its = meant.find(other.place);
+        return its != meant.end() && quantity - (other.quantity - its->second) > quantity / 10;
+    });
     if (others.empty()) return {};
-    meant.insert(others.back().first);
-    return others.back().second;
+    meant[others.back().place] += quantity;
+    return others.back().number;
 }
 
 std::span<Unbilled> loads_meant(std::vector<Unbilled>& loads, i64 quantity)

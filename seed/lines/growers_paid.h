@@ -34,9 +34,10 @@ inline constexpr char came_with_bill[] =
     "S,T";  // codes of a load that is in stock already, and has its cost from there
 
 // A load may be typed, and come with a warehouse's file, too. Number of the receiver that has brought one like this the other
-// way, some days before or after it. Meant: documents and lines that stand for other loads by now.
-using Meant = std::set<std::pair<DMA, u16>>;
-std::string came_otherwise(u16 dbcur, const SeedMove& load, u16 day, bool is_of_file, DMA receiver, Meant& meant);
+// way, some days before or after it. Loads: all that come with it. Meant: how much of which lines stands for others by now.
+using Meant = std::map<std::pair<DMA, u16>, i64>;
+std::string came_otherwise(u16 dbcur, const SeedMove& load, std::span<const SeedMove> loads, u16 day, bool is_of_file,
+                           DMA receiver, Meant& meant);
 
 // Seed that came into a lot by a receiver, or a warehouse's file, before its bill.
 struct Unbilled {

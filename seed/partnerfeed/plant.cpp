@@ -243,12 +243,21 @@ std::string listed(const std::set<std::string>& numbers)  // "P8006, P8007"
     return all;
 }
 
-std::string taken_as(std::span<const OfFile> made, const Marks& marks)  // the whole file, or one part
+std::set<std::string> taken_as(std::span<const OfFile> made, const Marks& marks)  // the whole file, or one part
 {
     std::set<std::string> numbers;
     for (const OfFile& one : made)
         if (marks.has(one.mark)) numbers.insert(one.number);
-    return listed(numbers);
+    return numbers;
+}
+
+// Two trucks with the same seed have files that say the same: only the clerk knows whether it is the one that he has read.
+// Where nobody can answer it is.
+bool is_another_load(const char* done, const std::set<std::string>& before)
+{
+    const std::string text =
+        "?This was " + std::string(done) + " already, as " + listed(before) + ".\rIs this the file of another load";
+    return noyes(MSGF_BOX | MSGF_QUESTION, text.c_str()) & 0xFF;
 }
 
 // Lines that came with another file: with this one, say, when it had broken off on its way. Those that said another
@@ -394,19 +403,27 @@ bool hold_seed(Touched& touched, u16 dbcur, std::span<const Row> rows, std::vect
     return false;
 }
 
+struct Part {  // of a file
+    std::vector<Received> rows;
+    Marks marks;
+    std::set<std::string> before = {};  // documents that have brought it, or a load like it
+    bool comes = true;                  // now
+};
+
 // Up to 50 lines, with the varieties and lots that nobody had yet: all of it, or nothing.
-bool receive(u16 dbcur, std::span<const Received> rows, const Accounts& accounts, const Marks& marks,
-             std::vector<std::string>& remarks)
+bool receive(u16 dbcur, const Part& part, const Accounts& accounts, std::vector<std::string>& remarks)
 {
+    const std::span<const Received> rows = part.rows;
     if (rows.empty()) return true;
     Touched touched;
     if (!hold_seed(touched, dbcur, rows, remarks)) return false;
     const NumberingLock one_by_one(dbcur, gbl->gjfile[dbcur]);  // another station may read the same file
-    if (const std::string before = taken_as(made_of_files(dbcur, rows, marks), marks); !before.empty()) {
-        remarks.push_back("This was taken in already, as " + before + ". Void that to read it again.");
+    const std::set<std::string> before = taken_as(made_of_files(dbcur, rows, part.marks), part.marks);
+    if (!part.comes || before != part.before) {
+        remarks.push_back("This was taken in already, as " + listed(before) + ", and not again.");
         return true;
     }
-    Document document(dbcur, accounts, "Receiver", "6", marks.now);
+    Document document(dbcur, accounts, "Receiver", "6", part.marks.now);
     std::set<std::string> made;  // lots: one may be there by another number
     for (const Received& row : rows) {
         DMA variety = variety_numbered(dbcur, row.variety);
@@ -429,6 +446,22 @@ bool receive(u16 dbcur, std::span<const Received> rows, const Accounts& accounts
     return true;
 }
 
+// A file that had broken off goes on where it did. False: it is one that was taken in.
+bool choose_parts(std::vector<Part>& parts)
+{
+    size_t most = 0;
+    std::set<std::string> before;
+    for (const Part& part : parts) {
+        most = std::max(most, part.before.size());
+        before.insert(part.before.begin(), part.before.end());
+    }
+    const auto came = [most](const Part& part) { return part.before.size() == most; };
+    if (!most) return true;
+    if (std::ranges::all_of(parts, came)) return is_another_load("taken in", before);
+    for (Part& part : parts) part.comes = !came(part);
+    return true;
+}
+
 // CWT, 1 TON or 25# are that much of anything.
 bool says_how_much(const std::string& package)
 {
@@ -437,17 +470,18 @@ bool says_how_much(const std::string& package)
     return word.find_first_of("0123456789") != word.npos || std::ranges::count(measures, word);
 }
 
-// A word like "BAG" is what a warehouse calls the bags that the lot is packed in, or its variety.
+// A word like "BAG" is what a warehouse calls the bags that the lot is packed in, or a new one of its variety.
 void size_bags(u16 dbcur, std::vector<Received>& rows)
 {
     for (Received& row : rows) {
-        if (is_package(row.package)) continue;
-        const DMA variety = says_how_much(row.package) ? 0 : variety_numbered(dbcur, row.variety);
-        const std::string own =
-            variety ? measure_of({variety, lot_numbered(dbcur, variety, row.lot)}).package : std::string();
-        if (!own.empty() && is_package(own))
-            row.package = own;
-        else if (row.fault.empty())
+        const DMA variety = variety_numbered(dbcur, row.variety), lot = lot_numbered(dbcur, variety, row.lot);
+        const bool says_none = row.package.empty();
+        if (says_none ? !variety || lot : is_package(row.package)) continue;
+        const std::string usual =
+            variety && !says_how_much(row.package) ? seed::usual_package(dbcur, {variety, lot}) : std::string();
+        if (!usual.empty() && is_package(usual))
+            row.package = usual;
+        else if (!says_none && row.fault.empty())
             row.fault = "Line " + std::to_string(row.line) + " says \"" + row.package +
                         "\", and nobody knows how much is in that";
     }
@@ -474,18 +508,17 @@ void take_in()
     }
     const Accounts accounts = accounts_of(dbcur);
     const Marks marks{mark_of(rows), first_mark_of(text)};
-    struct Part {
-        std::vector<Received> rows;
-        Marks marks;
-    };
     std::vector<Part> parts;
-    std::vector<Received> open;  // of parts that weren't taken in
     const std::vector<OfFile> made = made_of_files<Received>(dbcur, rows, marks);
     for (size_t from = 0; from < rows.size(); from += most_lines) {
         const std::span part = std::span(rows).subspan(from, std::min(most_lines, rows.size() - from));
         parts.push_back({{part.begin(), part.end()}, marks.part(parts.size() + 1)});
-        if (taken_as(made, parts.back().marks).empty()) open.insert(open.end(), part.begin(), part.end());
+        parts.back().before = taken_as(made, parts.back().marks);
     }
+    if (!choose_parts(parts)) return;
+    std::vector<Received> open;
+    for (const Part& part : parts)
+        if (part.comes) open.insert(open.end(), part.rows.begin(), part.rows.end());
     const KnownLines known(made, std::span<const Received>(open), marks);
     if (is_refused_as_changed(known, "taken in", " - take this in, too")) return;
     if (!known.empty() && !user_agrees(("?" + known.told("taken in") + " - take that in again").c_str())) {
@@ -495,12 +528,16 @@ void take_in()
     std::map<std::string, std::set<u32>> came;  // lines, by what has brought their seed
     std::set<DMA> rests;                        // lots that were asked about
     seed::Meant meant;
+    std::erase_if(open, [&](const Received& row) { return known.contains(row); });
+    std::vector<SeedMove> loads;
     for (const Received& row : open) {
-        if (known.contains(row)) continue;
         const DMA variety = variety_numbered(dbcur, row.variety);
-        const SeedMove load{.seed = {variety, lot_numbered(dbcur, variety, row.lot)},
-                            .quantity = row.quantity,
-                            .measure = row.package.empty() ? Measure() : Measure{'U', row.package}};
+        loads.push_back({.seed = {variety, lot_numbered(dbcur, variety, row.lot)},
+                         .quantity = row.quantity,
+                         .measure = row.package.empty() ? Measure() : Measure{'U', row.package}});
+    }
+    for (const Received& row : open) {
+        const SeedMove& load = loads[size_t(&row - open.data())];
         const std::set<std::string> its = seed::billed_ahead(dbcur, load, {}, 0).bills;
         if (!its.empty()) came["bill " + listed(its)].insert(row.line);
         if (!its.empty() || !load.seed.lot) continue;
@@ -508,7 +545,7 @@ void take_in()
         const auto rest = rests.insert(load.seed.lot).second ? seed::agreed_rest(dbcur, load.seed.lot, quantity, {}, 0)
                                                              : std::nullopt;
         const std::string other =
-            rest ? std::string() : seed::came_otherwise(dbcur, load, gbl->G_sys_date, true, 0, meant);
+            rest ? std::string() : seed::came_otherwise(dbcur, load, loads, gbl->G_sys_date, true, 0, meant);
         if (!other.empty()) came["receiver " + other].insert(row.line);
         std::string missing;
         for (const seed::Unbilled& one : rest ? rest->loads : std::vector<seed::Unbilled>())
@@ -526,7 +563,7 @@ void take_in()
         remarks.push_back(told + ", and was not taken in again.");
     }
     for (const Part& part : parts) {
-        if (receive(dbcur, part.rows, accounts, part.marks, remarks)) continue;
+        if (receive(dbcur, part, accounts, remarks)) continue;
         remarks.push_back("From line " + std::to_string(part.rows.front().line) +
                           " on nothing was taken in. Read the file again: what stands before it is not taken twice.");
         break;
@@ -611,16 +648,16 @@ std::string digits_of(const std::string& path)
 }
 
 // All of it or nothing: where its seed lies is another question by the time that a rest of it would be read.
-bool ship(u16 dbcur, std::span<const Shipped> rows, const Marks& marks, const std::string& wished, Answer& answer,
-          std::vector<std::string>& remarks)
+bool ship(u16 dbcur, std::span<const Shipped> rows, const Marks& marks, const std::set<std::string>& known,
+          const std::string& wished, Answer& answer, std::vector<std::string>& remarks)
 {
     constexpr size_t most_lines = 100;
     Touched touched;
     if (!hold_seed(touched, dbcur, rows, remarks)) return false;
     Allocation all(dbcur);
     for (const Shipped& row : rows) all.add(row);
-    if (const std::string before = taken_as(made_of_files(dbcur, rows, marks), marks); !before.empty()) {
-        remarks.push_back("This was shipped already, as " + before + ". Void that to read it again.");
+    if (const std::set<std::string> before = taken_as(made_of_files(dbcur, rows, marks), marks); before != known) {
+        remarks.push_back("This was shipped already, as " + listed(before) + ", and not again.");
         return true;
     }
     answer.is_in_doubt = !answer.replaces && slookup(answer.name.c_str());
@@ -681,11 +718,13 @@ void send_out()
     const Marks marks{mark_of(rows), first_mark_of(text)};
     const std::span<const Shipped> lines = rows;
     const std::vector<OfFile> made = made_of_files(dbcur, lines, marks);
-    const KnownLines known(made, taken_as(made, marks).empty() ? lines : std::span<const Shipped>(), marks);
+    const std::set<std::string> before = taken_as(made, marks);
+    if (!before.empty() && !is_another_load("shipped", before)) return;
+    const KnownLines known(made, lines, marks);
     if (is_refused_as_changed(known, "shipped", " - ship this, too")) return;
     if (!known.empty() && !user_agrees(("?" + known.told("shipped") + " - ship that again").c_str()))
         return tell({known.told("shipped") + ". Nothing was shipped now."});
-    const auto is_shipped = [&] { return ship(dbcur, lines, marks, digits_of(name), answer, remarks); };
+    const auto is_shipped = [&] { return ship(dbcur, lines, marks, before, digits_of(name), answer, remarks); };
     bool is_done = is_shipped();
     if (answer.is_in_doubt) {
         const std::string file = found_at(answer.name.c_str()) + '\xFE';
