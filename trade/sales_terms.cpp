@@ -137,6 +137,16 @@ GL SalesTerms::masked(const GL& account) const
     return answer;
 }
 
+PriceAnswer price_on_invoice(u16 dbcur, MMD* item, DMA customer, Quantity quantity, u16 day)
+{
+    const Record name(customer ? rcredf(dbcur, customer, gbl->namefile[dbcur]) : nullptr);
+    const Record buyer = name ? linked(dbcur, name, rec::name::customer) : Record();
+    SalesTerms terms{};
+    terms.read(dbcur, customer, buyer);
+    return price_for(
+        {dbcur, item, buyer, reinterpret_cast<const char*>(terms.price_level), quantity, terms.after_discount, day});
+}
+
 char taxed(const SalesTerms& terms, MMD* item, const PriceAnswer& answer)
 {
     if (terms.taxable == 'N' || fixget<u16>(item, rec::inv::flags) & rec::inv::f_not_taxable) return 'N';

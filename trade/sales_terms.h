@@ -23,8 +23,8 @@ struct SalesTerms {          // what holds for all lines of one customer
     DMA short_ones[20];  // items and their parts of which the clerk knows that there are too few; the newest first
 
     void put_usual(MMD* company);
-    void read(u16 dbcur, DMA name, MMD* customer, DMA ship_to = 0);  // null: the usual ones
-    void read_tax(u16 dbcur, DMA name, DMA ship_to, u16 day);        // it may depend on where the goods go, and when
+    void read(u16 dbcur, DMA name, MMD* customer, DMA ship_to = 0);    // null: the usual ones
+    void read_tax(u16 dbcur, DMA name, DMA ship_to, u16 day);          // it may depend on where the goods go, and when
     void read_tax_of_copy(u16 dbcur, DMA name, DMA ship_to, u16 day);  // what was sold without tax stays so
     void keep_short(DMA item);
     bool is_known_short(DMA item) const;
@@ -32,6 +32,8 @@ struct SalesTerms {          // what holds for all lines of one customer
     GL masked(const GL& account) const;                            // the account on which his line stands
 };
 
+// What an invoice would propose for goods that are billed without one. Nobody: who has no terms of his own.
+PriceAnswer price_on_invoice(u16 dbcur, MMD* item, DMA customer, Quantity quantity, u16 day);
 char taxed(const SalesTerms& terms, MMD* item, const PriceAnswer& answer);  // 'Y' or 'N'
 std::string terms_of_sale(ctext agreed);  // CREDIT means there that he pays later, not that something is given back
 void enter_agreed_terms(u16 prompt);

@@ -3,9 +3,11 @@
 #include "../../document/proposals.h"
 #include "journalbook.h"
 #include "../../document/unit_prices.h"
+#include "../../trade/sales_terms.h"
 #include "rec/aux.h"
 #include "rec/company.h"
 #include "rec/inv.h"
+#include "rec/job.h"
 
 using namespace trade;
 
@@ -142,6 +144,19 @@ void take_job_amount(Journal& m, u16 line)
     }
     // "0*" is free of charge, not as it usually is
     put_cents(p.p_JAM, line, returned ? -amount : amount, cost ? "0" : "");
+}
+
+// Its customer pays for goods of a job what he pays on an invoice.
+void propose_to_bill(const Journal& m, MMD* item, u16 line)
+{
+    const Prompts& p = Journal::started()->pmt;
+    const DMA job = account_at(p.p_AC, line).job;
+    const Record charged(job ? rcredf(m.dbcur, job, gbl->jobfile[m.dbcur]) : nullptr);
+    const DMA customer = charged ? rlget(charged, rec::job::customer, 1) : 0;
+    const Quantity issued = -quantity_at(line);
+    const UnitPrice price = price_on_invoice(m.dbcur, item, customer, issued, dttos(text_of(p.p_DT))).price;
+    put_cents(p.p_JAM, line, price_of_all(price, issued));
+    note_proposed(p.p_JAM, line);
 }
 
 // The account and the words typed for the item since stay, as does what one of those that come in was typed to cost.
@@ -332,6 +347,9 @@ void Journal::enter_account()
         return;
     }
     put_account(prompt_number, line, account);
+    if (own_.gj_ic == GJ_JOBS && was_proposed(p_.p_JAM, line))
+        if (const Record item(rcredf(dbcur, rlget(nullptr, p_.p_IN, line), gbl->invfile[dbcur])); item)
+            propose_to_bill(*this, item, line);  // to the customer of this job
     if (line < most_lines) return;
     message(MSGF_NOTE | MSGF_LOG, "This is the last line allowed");
     go_to(pws, p_.p_DS);
@@ -348,20 +366,6 @@ void take_stock_account(Journal& m, MMD* item, u16 line)
     GL account = account_of_item(item, stock_account, m.block.company_defaults, goods_at(line));
     account.job = account_at(Journal::started()->pmt.p_AC, line).job;
     set_account(Journal::started()->pmt.p_AC, line, account);
-}
-
-// The lowest price whose quantity is reached.
-i64 unit_price(MMD* item, i64 quantity)
-{
-    const u16 breaks = fdlin(item, rec::inv::price_break);
-    i64 price = 0;
-    for (u16 line = 1; line <= breaks; ++line) {
-        const i64 offered = s8btd(fdget(item, rec::inv::price, line));
-        if (std::abs(quantity) >= s8btd(fdget(item, rec::inv::price_break, line)) && offered &&
-            (!price || offered < price))
-            price = offered;
-    }
-    return price ? price : s8btd(fdget(item, rec::inv::price, u16(breaks + 1)));
 }
 
 // What one entry takes from a shelf and puts on another one is worth there what it was here.
@@ -449,7 +453,7 @@ void price_line(Journal& m, MMD* item, u16 line)
         quantity < 0 ? cost_of_issued(m, line) : price_of_all(cost_of(goods_at(line)), Quantity(quantity));
     s8dvr(&quantity, 100);
     const bool for_job = Journal::started()->gj_ic == GJ_JOBS;
-    if (for_job) put_cents(p.p_JAM, line, share(unit_price(item, quantity), -quantity, one_piece));
+    if (for_job) propose_to_bill(m, item, line);
     const bool debit = for_job ? quantity < 0 : quantity > 0;  // what is issued goes to the job
     const u16 own = debit ? p.p_DR : p.p_CR, other = debit ? p.p_CR : p.p_DR;
     put_cents(own, line, worth);
