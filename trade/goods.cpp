@@ -229,6 +229,12 @@ bool is_bought_for_use(u16 dbcur, const Goods& goods, DMA account)
     return account != account_of_item(item, stock_account, Record(rcone(dbcur, rec::one::company)), goods).gl;
 }
 
+bool misses_stock_account(u16 dbcur, const Goods& goods, DMA account)
+{
+    return is_bought_for_use(dbcur, goods, account) &&
+           !is_work(dbcur, Record(rcredf(dbcur, goods.item, gbl->invfile[dbcur])));
+}
+
 // Work has no stock to stay out of, and its cost is kept wherever it is posted. What was still counted when it was bought
 // would move as it did then.
 static bool stays_out_of_stock(const Goods& goods)

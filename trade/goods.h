@@ -53,6 +53,8 @@ GL account_of_goods(u16 dbcur, MMD* item, const Goods& goods);  // on which they
 // What is bought on an account of costs is used at once, and never comes into stock: it would cost again when it is sold.
 bool is_bought_for_use(u16 dbcur, const Goods& goods, DMA account);
 bool was_bought_for_use(u16 dbcur, const Goods& goods, DMA account);  // the same of what is on file
+// They stand on a shelf, whose account would no longer say what is there.
+bool misses_stock_account(u16 dbcur, const Goods& goods, DMA account);
 bool follows_price(MMD* item);  // what is in stock, or what it costs, is a part of what it is sold for
 inline constexpr char part_is_required[] =
     "Auxiliary record required\rType its serial number behind the item: DRILL.S1, or DRILL.* for a list.";

@@ -74,6 +74,26 @@ std::vector<Goods> goods_before(const Journal& m)
     return m.block.record && !m.is_void() ? m.goods_on_file() : std::vector<Goods>();
 }
 
+// Issued from another account, as from that of the job itself, they are gone, and the stock is worth what it was.
+bool leaves_other_account(Journal& m)
+{
+    const Prompts& p = Journal::started()->pmt;
+    for (u16 line = 1; line <= lines_used(); ++line) {
+        const Goods goods = goods_at(line);
+        if (!misses_stock_account(m.dbcur, goods, rlget(nullptr, p.p_AC, line))) continue;
+        const Record item(rcredf(m.dbcur, goods.item, gbl->invfile[m.dbcur]));
+        GL stock = account_of_item(item, stock_account, m.block.company_defaults, goods);
+        stock.job = account_at(p.p_AC, line).job;
+        const std::string question = "?The stock of " + text_in(item, rec::inv::number) + " stands on " +
+                                     account_text(stock) +
+                                     ". Posted elsewhere, that account no longer says what it is worth - file anyway";
+        if (user_agrees(question.c_str())) return false;
+        go_to(m.pws, p.p_AC, line);
+        return true;
+    }
+    return false;
+}
+
 // A machine that was sold can't be used as well.
 bool lacks_machine(const Journal& m)
 {
@@ -276,7 +296,7 @@ bool Journal::refuses()
         return true;
     }
     if (refuses_lines(*this) || number_is_taken(*this) || keeps_billed_lines(*this, billed_goods, billed_columns()) ||
-        lacks_machine(*this) || waits_for_cost(*this))
+        leaves_other_account(*this) || lacks_machine(*this) || waits_for_cost(*this))
         return true;
     if (!reversed_on || !leaves_goods_behind(*this)) return false;
     go_to(pws, back);
