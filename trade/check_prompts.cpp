@@ -183,6 +183,7 @@ void Check::enter_account()
     }
     put_account(prompt_number, line, account);
     if (prompt_number == p_.p_IA && !(type & rec::gl::f_payable)) lead_accounts(payments(), p_.p_IN, line, before);
+    if (prompt_number == p_.p_IA) warn_of_stock_for_job(dbcur, linked_goods(p_.p_IN, line, 1), account);
     if (prompt_number == p_.p_IA) (type & rec::gl::f_payable ? own_.glap : own_.glvendgross) = account;
     if (prompt_number == p_.p_CC) take_bank_account(*this, account, type);
 }

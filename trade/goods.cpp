@@ -235,6 +235,20 @@ bool misses_stock_account(u16 dbcur, const Goods& goods, DMA account)
            !is_work(dbcur, Record(rcredf(dbcur, goods.item, gbl->invfile[dbcur])));
 }
 
+void warn_of_stock_for_job(u16 dbcur, const Goods& goods, const GL& account)
+{
+    const Record item(account.job ? rcredf(dbcur, goods.item, gbl->invfile[dbcur]) : nullptr);
+    Goods any = goods;
+    any.quantity = one_piece;
+    if (!item || is_work(dbcur, item) || is_bought_for_use(dbcur, any, account.gl)) return;
+    GL used = account_of_item(item, cost_account, Record(rcone(dbcur, rec::one::company)), goods);
+    used.job = account.job;
+    const std::string text =
+        "These come into stock, and their job pays for them, too. What it uses itself is bought on " +
+        account_text(used) + ".";
+    message(MSGF_TIMED, text.c_str());
+}
+
 // Work has no stock to stay out of, and its cost is kept wherever it is posted. What was still counted when it was bought
 // would move as it did then.
 static bool stays_out_of_stock(const Goods& goods)

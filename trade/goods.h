@@ -55,6 +55,8 @@ bool is_bought_for_use(u16 dbcur, const Goods& goods, DMA account);
 bool was_bought_for_use(u16 dbcur, const Goods& goods, DMA account);  // the same of what is on file
 // They stand on a shelf, whose account would no longer say what is there.
 bool misses_stock_account(u16 dbcur, const Goods& goods, DMA account);
+// Who buys for a job on the account of the stock has the goods on the shelf, and the job pays for them all the same.
+void warn_of_stock_for_job(u16 dbcur, const Goods& goods, const GL& account);
 bool follows_price(MMD* item);  // what is in stock, or what it costs, is a part of what it is sold for
 inline constexpr char part_is_required[] =
     "Auxiliary record required\rType its serial number behind the item: DRILL.S1, or DRILL.* for a list.";

@@ -265,6 +265,7 @@ void PurchaseOrder::enter_account()
     put_account(column, line, account);
     if (!of_total) {
         own_.expense = account;
+        warn_of_stock_for_job(dbcur, linked_goods(p_.p_IN, line), account);
     } else if (!(own_.terms.terms_flags & TERMS_CARD))
         own_.owed.of(own_.terms) = account;
 }

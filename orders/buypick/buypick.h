@@ -45,6 +45,7 @@ private:
     u16 day_prompt() const override { return p_.p_DT; }
     u16 item_prompt() const override { return p_.p_IN; }
     void enter_column() override { enter_amount(); }
+    void take_account(u16 line, const GL& account) override;
     std::vector<std::pair<u16, int>> columns() const override;
     std::vector<std::pair<u16, int>> list_columns() const override;
     std::vector<u16> links() const override;

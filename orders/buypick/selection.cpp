@@ -185,6 +185,12 @@ void Selection::enter_amount()
     BoughtLines::enter_line();
 }
 
+void Selection::take_account(u16 line, const GL& account)
+{
+    OrderPicks::take_account(line, account);
+    warn_of_stock_for_job(dbcur, linked_goods(p_.p_IN, line, 0), account);
+}
+
 // ---- Invoices
 
 static Goods goods_on(const Picked& picked, size_t line) { return picked.goods(l_parts, line); }
