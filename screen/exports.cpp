@@ -50,6 +50,16 @@ static u16 behind_list(const PWS* pws, u16 list)
     return 0;
 }
 
+static u16 start_of(const PWS* pws) { return fixget<u16>(pws->screenMMD, rec::screen::start); }
+
+// Whoever has typed a bill's date and number first hasn't said yet whose hay its line is.
+static bool lacks_beginning(const PWS* pws, u16 to, u16 line)
+{
+    const u16 start = start_of(pws), list = pws->pmtrec[to]->group;
+    return list && start && start <= pws->maxprompt && pws->pmtrec[start]->group == list &&
+           !has_words(fdget(nullptr, start, line));
+}
+
 // Enter passes by what hardly anybody fills in. Lines, also those of a text, are left from an empty one.
 static void go_on()
 {
@@ -75,8 +85,8 @@ static void go_on()
     const bool is_typed =
         stays_in_line && !begins_line && action(here) & PA_NUMBER && rlget(nullptr, to, line) && was_typed(to, line);
     if (is_typed) return begin_next_line(pws);
-    pws->G_prompt = to;
     pws->G_fldlin = !stays_in_line ? line_to_type(to) : begins_line ? u16(line + 1) : line;
+    pws->G_prompt = !list && lacks_beginning(pws, to, pws->G_fldlin) ? start_of(pws) : to;
 }
 
 // What is left empty has another next step: a vendor without a number gets his address, seed may be named by its order.
