@@ -291,15 +291,15 @@ void Process::ask_about_draws(MMD* before, MMD* now)
 void Process::tell_its_bill(MMD* before, MMD* now)
 {
     if (!before || !seed::brings_crop(before)) return;
-    std::set<DMA> left = seed::links_in(before, pr::out_lot);
-    for (u16 line = 1; now && line <= rllin(now, pr::out_lot); ++line) left.erase(rlget(now, pr::out_lot, line));
+    std::map<DMA, std::set<std::string>> left;
+    for (const SeedMove& load : moves_on(before).made)
+        if (load.seed.lot) left[load.seed.lot].insert(seed::name_of_load(seed::load_on(before, load.of.line)));
+    for (u16 line = 1; now && line <= rllin(now, pr::out_lot); ++line)
+        if (const auto lot = left.find(rlget(now, pr::out_lot, line)); lot != left.end())
+            lot->second.erase(seed::name_of_load(when(line, 0)));
     std::set<std::string> bills;
-    for (const DMA lot : left)
-        if (seed::Billed billed = seed::billed_of(dbcur, lot, own_.address, {}); !billed.loads.empty())
-            bills.merge(billed.bills);
-    if (!bills.empty())
-        remark(*this, "The bill for this seed, " + seed::CostRuns::named(bills) +
-                          ", stands. Unless the seed comes on another receiver, correct that bill, too.");
+    for (const auto& [lot, loads] : left) bills.merge(seed::bills_left(dbcur, lot, loads, own_.address));
+    remark(*this, seed::tell_to_correct(bills));
 }
 
 // Of the loads that were billed, those that came on other receivers.

@@ -194,6 +194,7 @@ private:
     seed::Drawn drawn_by(MMD* bill) const;  // null, or void: nothing
     seed::Redrawing drawing(MMD* before, MMD* now) const;
     void ask_about_draws(MMD* before, MMD* now);
+    void tell_its_freight(MMD* before, MMD* now);
     bool draw_anew(MMD* before, MMD* now);
     bool lacks_lot();
     bool has_others_order();

@@ -70,6 +70,18 @@ void SeedBill::ask_about_draws(MMD* before, MMD* now)
 {
     seed::Redrawing all = drawing(before, now);
     remark(*this, all.ask(own_));
+    tell_its_freight(before, now);
+}
+
+// Seed comes by this bill no more, or into another lot.
+void SeedBill::tell_its_freight(MMD* before, MMD* now)
+{
+    std::set<std::string> bills;
+    const std::set<DMA> lots = seed::links_in(now, pi::lot);
+    for (const SeedMove& line : moves_on(before))
+        if (line.done.quantity > 0 && !lots.contains(line.seed.lot))
+            bills.merge(seed::bills_left(dbcur, line.seed.lot, {seed::name_of_load({own_.address})}, own_.address));
+    remark(*this, seed::tell_to_correct(bills));
 }
 
 // Two who bill the same order would pay for its seed twice.
@@ -535,6 +547,11 @@ void SeedBill::remember_freight(MMD* bill, const std::vector<SeedMove>& now) con
             return old.seed.variety == seed.variety && old.seed.lot == seed.lot;
         });
         std::string days = same == before.end() ? "" : text_in(filed, pi::ran_from, u16(same - before.begin() + 1));
+        if (!days.empty() && same->quantity != now[line - 1u].quantity) {  // put right: not for what has left
+            seed::Came loads = seed::came_of(filed, u16(same - before.begin() + 1));
+            if (std::erase_if(loads, [](const auto& load) { return load.first.left != 0; }))
+                days = seed::came_text(loads);
+        }
         if (days.empty()) {
             seed::Came came = carried(runs, seed);
             if (came.empty()) came[{.day = dttos(text_of(p_.p_DT))}] = 1;  // the trucker's bill was first

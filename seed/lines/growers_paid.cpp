@@ -604,6 +604,37 @@ Billed billed_of(u16 dbcur, DMA lot, DMA receiver, const std::set<DMA>& vendors)
     return billed;
 }
 
+std::set<std::string> bills_left(u16 dbcur, DMA lot, const std::set<std::string>& loads, DMA document)
+{
+    std::set<std::string> numbers;
+    if (loads.empty()) return numbers;
+    for (const BilledLine& bill : delivered(dbcur, lot, document).bills)
+        for (const auto& [receiver, part] : bill.came)
+            if (loads.contains(part.load)) numbers.insert(text_in(Record(rcred(dbcur, bill.bill)), pi::number));
+    const auto leaves = [&](const auto& load) { return loads.contains(name_of_load(load.first)); };
+    const bool nothing_is_left = std::ranges::all_of(CostRuns(dbcur).came_to({0, lot}), leaves);
+    for (const DMA address : history_of(dbcur, lot)) {
+        const Record bill(address == document ? nullptr : rcredf(dbcur, address, pi::file));
+        if (!bill || fixget<u16>(bill, pi::status) & pi::f_void || !is_blank(fdget(bill, pi::paid_as, 1))) continue;
+        for (u16 line = 1; line <= rllin(bill, pi::lot); ++line) {
+            const bool is_freight = (flags_on(bill, line) & (f_not_here | f_received)) == f_not_here;
+            if (rlget(bill, pi::lot, line) == lot && is_freight &&  // whose bill was first has named no load
+                (nothing_is_left || std::ranges::any_of(came_of(bill, line), leaves)))
+                numbers.insert(text_in(bill, pi::number));
+        }
+    }
+    return numbers;
+}
+
+std::string tell_to_correct(const std::set<std::string>& bills)
+{
+    if (bills.empty()) return {};
+    const bool is_one = bills.size() == 1;
+    return (is_one ? "The bill for this seed, " : "The bills for this seed, ") + CostRuns::named(bills) +
+           (is_one ? ", stands" : ", stand") + ". Unless it comes into the same lot after all, correct " +
+           (is_one ? "that bill, too." : "them, too.");
+}
+
 Billed::Part Billed::take(const std::string& name, i64 quantity, bool is_last)
 {
     Part all;

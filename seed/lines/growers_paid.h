@@ -96,6 +96,10 @@ struct Billed {
 // Vendors: whose bills may be for it; empty, if nobody knows.
 Billed billed_of(u16 dbcur, DMA lot, DMA receiver, const std::set<DMA>& vendors);
 
+// These loads, by their names, come into a lot no more by a document: numbers of the bills for them, and for their freight.
+std::set<std::string> bills_left(u16 dbcur, DMA lot, const std::set<std::string>& loads, DMA document);
+std::string tell_to_correct(const std::set<std::string>& bills);  // empty: there are none
+
 // How much of whose part of a load is paid by bills, so that no statement pays it.
 struct BilledShare {
     DMA payee, receiver, lot;
