@@ -318,6 +318,17 @@ DMA SharedCost::hand_over(DMA ended)
     return last;
 }
 
+void SharedCost::take_over(DMA by)
+{
+    const auto has_ended = [this](DMA other) {
+        const auto is_it = [other](const Past& one) { return one.by == other && one.quantity >= 0; };
+        return std::ranges::any_of(past_, is_it) &&
+               std::ranges::none_of(past_, [&](const Past& one) { return is_it(one) && one.quantity; });
+    };
+    for (Past& one : past_)
+        if (one.quantity < 0 && one.by && has_ended(one.by)) one.by = by;
+}
+
 void SharedCost::take_on(__int128 worth)
 {
     const auto last = std::find_if(past_.rbegin(), past_.rend(), [](const Past& one) { return one.quantity != 0; });

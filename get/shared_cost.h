@@ -25,6 +25,7 @@ public:
     // What all that left has cost by now. What is back would have cost something else only by another bill.
     void tell(DMA by, bool has_other_bill = true);
     DMA hand_over(DMA ended);      // to the last document that brought some; 0: there is none
+    void take_over(DMA by);        // what those had told that have ended while nobody else was there
     void take_on(__int128 worth);  // of what was rounded
     i64 last_cost() const;         // what the newest came for
     i64 cost_by_now(i64 unit) const;  // of what had left at that

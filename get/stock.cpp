@@ -398,6 +398,7 @@ void receive(const Move& m, MMD* item, i64 quantity, i64& cost, i64 adjustment)
                 rest -= own;
             }
             if (tells) past->tell(m.source);
+            if (m.source) past->take_over(m.source);
             follow_past(m, stock, *past, in_books + gained);
             past->store();
         } else {
