@@ -314,6 +314,8 @@ private:
     std::set<DMA> vendors_of(DMA contract) const;
     void add_rest(seed::Billed& billed, DMA lot) const;
     void follow_bills();
+    bool has_new_price(u16 line) const;
+    void tell_agreed_prices();
     void store_place(MMD* process) const;  // of void receivers
     bool draw_anew(MMD* before, MMD* now);
 

@@ -9,6 +9,7 @@
 #include "../../trade/goods.h"
 #include "../lines/growers_paid.h"
 #include "../lines/varieties.h"
+#include "plain_text.h"
 #include "rec/lot.h"
 #include "rec/name.h"
 #include "rec/seed_po.h"
@@ -351,6 +352,35 @@ void Process::follow_bills()
     }
     if (in_place_of.size() < sizeof own_.in_place_of)
         cpn(in_place_of.c_str(), own_.in_place_of, sizeof own_.in_place_of);
+}
+
+// Somebody has typed it since it was filed, and no bill says what that seed costs.
+bool Process::has_new_price(u16 line) const
+{
+    const u16 filed = line_on_file(p_.p_IT, line);
+    return number_at(out.cost, line) && was_typed(at(out.cost), line) && !codes_on(out, line).stays &&
+           !(filed && number_at(out.cost, line) == s8btd(fdget(own_.record, pr::out_cost, filed))) &&
+           seed::billed_of(dbcur, seed_at(out, line).lot, own_.address, {}).loads.empty();
+}
+
+// Whoever types another price than was agreed may think that the grower gets it.
+void Process::tell_agreed_prices()
+{
+    std::set<std::string> told;
+    for (u16 line = 1, last = lines(out); is_on(Plant::receiver) && line <= last; ++line) {
+        const DMA address = rlget(nullptr, p_.p_GC, has_one_contract() ? u16(1) : line);
+        const Record contract(has_new_price(line) ? rcredf(dbcur, address, po::file) : nullptr);
+        const Seed seed = seed_at(out, line);
+        const Measure measure = measure_at(out, line);
+        const u16 from = contract ? line_on(contract, seed, measure) : u16(0);
+        const UnitPrice agreed = from ? agreed_cost(contract, from, seed, measure) : UnitPrice();
+        if (agreed && agreed != number_at(out.cost, line))
+            told.insert("Contract " + text_in(contract, po::number) + " says " +
+                        trimmed(listed_amount(agreed, "#########^####")) +
+                        (is_growers(address) ? ", and growers are paid by that" : "") +
+                        ". If another price was agreed, type it there.");
+    }
+    for (const std::string& one : told) remark(*this, one);
 }
 
 void Process::store_place(MMD* process) const

@@ -402,6 +402,7 @@ bool Process::refuses()
         set(p_.p_PR, with_code(codes, "6").c_str());
     if (repeats_bill()) return true;
     follow_bills();
+    tell_agreed_prices();
     // What is left to ask is about a process on file, or about what comes from others.
     const Record now = own_.record || rllin(nullptr, p_.p_GC) || operation().receives ? typed_process() : Record();
     if (now && comes_again(now)) {
