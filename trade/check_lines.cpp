@@ -193,14 +193,18 @@ bool place_invoice(Posted& m, const Invoice& invoice, u16 line, bool listed = fa
     // The money and text of a wrong one go with it, and those of the whole balance, which Enter had put there.
     const bool corrected = before ? before != invoice.address() : line == 1 && pays_balance(Check::started()->vendbal);
     const bool is_out = is_paid_out(m, line);
+    const auto give_way = [line](u16 column) {
+        set_line(column, line, "");
+        forget_who_said(column, line);
+    };
     if (corrected) {
-        set_line(p.p_DS, line, "");
+        give_way(p.p_DS);
         static_cast<Check&>(m).drop_hay(line);
     }
     const i64 dropped = corrected && before ? drop_companions(m, payments(), before, line) : 0;
     if (is_out && dropped) add_to_line(m, line, dropped);
     if ((corrected || listed) && !is_out)
-        for (const u16 column : {p.p_AM, p.p_DP, p.p_DA, p.p_NA}) set_line(column, line, "");
+        for (const u16 column : {p.p_AM, p.p_DP, p.p_DA, p.p_NA}) give_way(column);
     const bool is_owed = invoice.purchase && invoice.name() == rlget(nullptr, p.p_NM, 0);
     if (line > 1 && is_owed && pays_balance(Check::started()->vendbal))
         clear_line(p.lines(), 1);                                    // that includes this one

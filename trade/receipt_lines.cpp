@@ -160,6 +160,7 @@ void Receipt::balance_lines(bool at_filing)
     for (const auto& [column, cents] : {std::pair{p_.p_AM, left + discount}, {p_.p_NA, left}}) {
         put_cents(column, 1, cents);
         keep_worth(m, column, 1);
+        note_proposed(column, 1);
     }
 }
 
@@ -408,20 +409,46 @@ void settle_cents(Posted& m, const Invoice& invoice, u16 line)
     LineMoney(m, payments(), line, 0).from_net();
 }
 
+// What somebody has said of it holds for the invoice that it was said of.
+bool is_money_said(const Prompts& p, u16 line)
+{
+    return std::ranges::any_of(std::array{p.p_AM, p.p_DP, p.p_DA, p.p_NA},
+                               [line](u16 column) { return was_typed(column, line); });
+}
+
+void pay_as_said(Posted& m, u16 line, i64 amount)
+{
+    const Prompts& p = Receipt::started()->pmt;
+    put_cents(p.p_AM, line, amount);
+    LineMoney(m, payments(), line, 0).from_amount();
+    note_typed(p.p_AM, line);
+}
+
 bool place_invoice(Posted& m, const Invoice& invoice, u16 line)
 {
     const Prompts& p = Receipt::started()->pmt;
     if (!may_be_paid(m, invoice)) return false;
-    if (const DMA before = rlget(nullptr, p.p_SI, line); before && before != invoice.address())
-        drop_companions(m, payments(), before, line);
+    const DMA before = rlget(nullptr, p.p_SI, line);
+    if (before == invoice.address() && is_money_said(p, line)) {
+        set_link(p.p_SI, line, number_of(invoice).c_str(), before);
+        return true;
+    }
+    const bool is_another = before && before != invoice.address();
+    if (is_another) drop_companions(m, payments(), before, line);
+    const i64 said = !before && was_typed(p.p_AM, line) ? cents_at(p.p_AM, line) : 0;
+    if (is_another || !was_typed(p.p_DS, line)) {
+        set_line(p.p_DS, line, invoice.description().c_str());  // it may name a ticket
+        forget_who_said(p.p_DS, line);
+    }
+    for (const u16 column : {p.p_AM, p.p_DP, p.p_DA, p.p_NA}) forget_who_said(column, line);
     set_link(p.p_SI, line, "", 0);
     put_cents(p.p_AM, line, 0);
     put_account(p.p_IA, line, GL{});
     trade::give_account(payments(), line, invoice, Receipt::started()->glar);
-    set_line(p.p_DS, line, invoice.description().c_str());  // it may name a ticket
     apply_money(m, invoice, line);
+    if (said) pay_as_said(m, line, said);
     rlput(nullptr, p.p_SI, line, invoice.address());
-    take_back_money(m, invoice, line);
+    if (!said) take_back_money(m, invoice, line);
     settle_cents(m, invoice, line);
     set_link(p.p_SI, line, number_of(invoice).c_str(), invoice.address());
     static_cast<Receipt&>(m).placed(invoice, line);

@@ -288,7 +288,8 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
         is_proposal(at(side.cost), line,
                     (before.variety && is_other) || number_at(side.cost, line) == proposed(before, measure_before));
     const bool takes_none = &side == &out && (operation().revalues || codes_on(out, line).leaves_value());
-    if (!takes_none && (&side == &in || is_empty(at(side.cost), line) || follows)) {
+    const bool is_said = was_typed(at(side.cost), line) && !(before.variety && (is_other || is_other_lot));
+    if (!takes_none && ((&side == &in && !is_said) || is_empty(at(side.cost), line) || follows)) {
         show_cost(side, line, proposed(now, measure_at(side, line)));
         note_proposed(at(side.cost), line);
     }
