@@ -325,10 +325,7 @@ void take_number(Posted& m, const std::string& number, u16 line)
     }
     if (!chosen) chosen = sales_invoice(m, number);
     if (!chosen) {
-        if (candidates.empty())
-            message(MSGF_NOTE, "Invoice not found");
-        else
-            message(MSGF_TIMED, "Invoice does not belong to vendor");
+        message(candidates.empty() ? MSGF_NOTE : MSGF_TIMED, why_refused(m, line).c_str());
         rlput(nullptr, p.p_PI, line, 0);
         m.pws->G_control |= GC_STAY;
         hold_refused_entry(m.pws);
@@ -378,6 +375,12 @@ void pay_on_account(Posted& m, u16 line)
 }
 
 }  // namespace
+
+std::string why_refused(Posted& m, u16 line)
+{
+    const std::string number = text_in(nullptr, Check::started()->pmt.p_PI, line);
+    return invoices_numbered(m, number, line).empty() ? "Invoice not found" : "Invoice does not belong to vendor";
+}
 
 void Check::enter_invoice()
 {

@@ -97,7 +97,8 @@ Payments payments()
             .discount_account = discount_account,
             .balance = owed_to,
             .layaway_account = Check::started()->gllay,
-            .told_beyond_last_line = {MSGF_TIMED, "Disbursement can't have more than 500 lines"}};
+            .told_beyond_last_line = {MSGF_TIMED, "Disbursement can't have more than 500 lines"},
+            .why_refused = why_refused};
 }
 
 Payments Check::columns() const { return payments(); }

@@ -146,6 +146,7 @@ public:
 };
 
 Payments payments();
+std::string why_refused(Posted& m, u16 line);
 
 // A program's screen starts in two steps; between them it may change what the company says.
 bool prepare(PWS* pws, ctext library);  // false: it is another screen, or the user lacks the right

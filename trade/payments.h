@@ -25,11 +25,12 @@ struct Payments {
     u16 address;         // of who pays or is paid; he may have no record
     GL (*discount_account)(u16 line);
     i64 (*balance)(const Posted&, DMA name);  // what he is owed by the books, or owes
-    GL layaway_account;  // money on it settles too; empty = none
+    GL layaway_account;                       // money on it settles too; empty = none
     struct {
         u32 flags;
         const char* text;
     } told_beyond_last_line;
+    std::string (*why_refused)(Posted&, u16 line);  // the invoice whose number still stands there
 
     int sign() const { return pays_purchases ? 1 : -1; }  // of a line's amount in the entry
     // What pays the whole document, as a line of this check or receipt shows it.

@@ -258,22 +258,33 @@ void tell_owner(MMD* name)
         ("Invoice belongs to " + text_in(name, rec::name::id) + " - " + text_in(name, rec::name::full_name)).c_str());
 }
 
+// Nothing of a cash sale was ever owed, and nothing can be again: when its check comes back, its customer owes that.
+std::string cash_sale(const Invoice& invoice)
+{
+    std::string text = "This is a CASH invoice";
+    if (invoice.purchase || invoice.cash() <= 0) return text;
+    const std::string amount = listed_amount(-invoice.cash());
+    return text + "\rDid its check come back? Type " + amount.substr(amount.find_first_not_of(' ')) +
+           " without an invoice, from a customer on file: he owes it then.";
+}
+
+// Whoever is on the receipt. Empty: it can be paid.
+std::string why_not_paid(u16 dbcur, const Invoice& invoice)
+{
+    if (!invoice) return "Invoice not found";
+    if (invoice.is_void()) return "Invoice is voided";
+    if (!Record(rcredf(dbcur, invoice.name(), gbl->namefile[dbcur]))) return "Invoice does not belong to customer";
+    return invoice.total_line() ? "" : cash_sale(invoice);
+}
+
 bool may_be_paid(Posted& m, const Invoice& invoice)
 {
-    if (invoice.is_void()) {
-        message(MSGF_NOTE, "Invoice is voided");
+    if (const std::string reason = why_not_paid(m.dbcur, invoice); !reason.empty()) {
+        message(invoice.is_void() ? MSGF_NOTE : MSGF_TIMED, reason.c_str());
         return false;
     }
     const DMA owner = invoice.name(), customer = rlget(nullptr, m.pmt.p_NM, 0);
     const Record name(rcredf(m.dbcur, owner, gbl->namefile[m.dbcur]));
-    if (!name) {
-        message(MSGF_TIMED, "Invoice does not belong to customer");
-        return false;
-    }
-    if (!invoice.total_line()) {
-        message(MSGF_TIMED, "This is a CASH invoice");
-        return false;
-    }
     if (!customer)
         take_customer(m, name);
     else if (customer != owner)
@@ -562,6 +573,13 @@ void pay_on_account(Posted& m, u16 line)
 }
 
 }  // namespace
+
+std::string why_refused(Posted& m, u16 line)
+{
+    const std::string reason =
+        why_not_paid(m.dbcur, invoice_numbered(m, text_in(nullptr, Receipt::started()->pmt.p_SI, line)));
+    return reason.empty() ? "Invoice does not belong to customer" : reason;
+}
 
 void Receipt::propose_anew(u16 line)
 {

@@ -112,7 +112,8 @@ Payments payments()
             .discount_account = discount_account,
             .balance = owed_by,
             .layaway_account = b.Rgllay,
-            .told_beyond_last_line = {MSGF_NOTE | MSGF_LOG, "Receipt can't have more than 500 lines"}};
+            .told_beyond_last_line = {MSGF_NOTE | MSGF_LOG, "Receipt can't have more than 500 lines"},
+            .why_refused = why_refused};
 }
 
 Payments Receipt::columns() const { return payments(); }
