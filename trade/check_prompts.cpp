@@ -104,7 +104,7 @@ void Check::enter_payee()
     const Entry entry = enter_party(*this, LK_DETAILS | LK_NO_BOX, 2, payee);
     if (entry == Entry::only_looked || entry == Entry::refused) return;
     const i64 owed_before = own_.vendbal;
-    const GL usual_before = expense_of(dbcur, paid_before, own_.company_defaults);
+    const GL usual_before = expense_of(dbcur, paid_before, own_.company_defaults), next_before = own_.glvendgross;
     take_vendor(own_, nullptr);
     if (entry == Entry::none && pws->G_control & GC_STAY) forget_address(own_);
     if (entry == Entry::none) set(u16(p_.p_OO + 1), "");
@@ -120,8 +120,10 @@ void Check::enter_payee()
         return;
     }
     if (vendor) take_vendor(own_, vendor);
+    const GL usual = own_.glvendgross;
+    if (account_text(next_before) != account_text(usual_before)) own_.glvendgross = next_before;  // typed above
     if (rlget(nullptr, p_.p_NM, 0) != paid_before) {
-        follow_expense(p_.p_IA, {p_.p_PI, p_.p_IN}, usual_before, own_.glvendgross);
+        follow_expense(p_.p_IA, {p_.p_PI, p_.p_IN}, usual_before, usual);
         pay_own_parts();
     }
     if (!vendor) return;

@@ -83,8 +83,9 @@ void show_customer(MMD* name)
     const Record customer = customer_of(Receipt(krt_pws()), name);
     b.is_AR = customer != nullptr;
     b.custbal = customer ? fixget<i64>(customer, rec::ar::balance) : 0;
-    b.Rglcustgross = customer ? account_of_customer(customer) : b.Rglinc;
-    move_lines(std::exchange(b.of_customer, b.Rglcustgross), b.Rglcustgross);
+    const GL usual = customer ? account_of_customer(customer) : b.Rglinc, before = std::exchange(b.of_customer, usual);
+    if (account_text(b.Rglcustgross) == account_text(before)) b.Rglcustgross = usual;  // else the clerk has typed another
+    move_lines(before, usual);
 }
 
 void Receipt::enter_name()
