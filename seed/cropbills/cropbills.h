@@ -208,8 +208,7 @@ private:
     std::vector<SeedMove> moves_typed(MMD* bill) const;
     std::vector<SeedMove> moves_on(MMD* bill) const;
     seed::CostRuns cost_runs(MMD* before, MMD* now) const;
-    seed::CostRuns costs_back(MMD* bill, bool ends) const;
-    Record with_loads(MMD* bill) const;  // that are there by now
+    seed::CostRuns costs_back(MMD* bill) const;
     void remember_freight(MMD* bill, const std::vector<SeedMove>& now) const;
     void ask_about_users(MMD* now);
     bool move_seed();

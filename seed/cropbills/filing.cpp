@@ -401,7 +401,7 @@ void SeedBill::touches(Touched& t) const
     if (own_.record) touch(own_.record, pi::variety, pi::lot, pi::order);
     touch(nullptr, p_.p_IN, u16(p_.p_IN + 1), p_.p_PO);
     if (trade::becomes_anothers(*this, pi::payments)) t.relation(own_.record, pi::payments);
-    if (own_.record) costs_back(own_.record, !is_void()).touches(t);
+    if (own_.record) costs_back(own_.record).touches(t);
     const Record now = ends_ ? Record() : typed_bill();
     runs_.emplace(cost_runs(own_.record, now));
     runs_->touches(t);
@@ -479,11 +479,9 @@ seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
     };
     seed::CostRuns runs(dbcur);
     runs.leave_before(own_.former.left_before);
-    const bool returns = before && kind.status.of(before) & STATUS_VOID;  // with the days on which freight had run on
-    const Record typed = bill ? copy_of(bill) : Record(), then_typed = returns ? with_loads(before) : Record();
+    const Record typed = bill ? copy_of(bill) : Record();
     if (typed) remember_freight(typed, moves_typed(bill));
-    const std::map<DMA, Bought> was = by_lot(before, moves_on(before)),
-                                ran = returns ? by_lot(then_typed, seed_on(before, seed_bought)) : was;
+    const std::map<DMA, Bought> was = by_lot(before, moves_on(before));
     const auto day_of = [](u16 received, u16 posted) { return received ? received : posted; };
     const Record entry = before ? entry_of(dbcur, before) : Record();
     const DMA own = own_.address ? own_.address : seed::being_filed;
@@ -495,8 +493,7 @@ seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
     for (const auto& [lot, bought] : is) {
         const auto found = was.find(lot);
         const Bought old = found == was.end() ? Bought() : found->second;
-        const auto known = ran.find(lot);
-        std::map<seed::When, Worth> money = known == ran.end() ? std::map<seed::When, Worth>() : known->second.money;
+        std::map<seed::When, Worth> money = old.money;
         for (auto& [load, cents] : money) cents = Worth{} - cents;
         for (const auto& [load, cents] : bought.money) money[load] = money[load] + cents;
         for (const auto& [load, more] : money)
@@ -510,24 +507,12 @@ seed::CostRuns SeedBill::cost_runs(MMD* before, MMD* bill) const
 }
 
 // What was told to run on gives that back.
-seed::CostRuns SeedBill::costs_back(MMD* bill, bool ends) const
+seed::CostRuns SeedBill::costs_back(MMD* bill) const
 {
     seed::CostRuns runs(dbcur);
     runs.leave_before(own_.former.left_before);
-    if (ends && bill && !(kind.status.of(bill) & STATUS_VOID)) runs.add_remembered(bill, true);
-    if (ends || !bill) return runs;
-    runs.leave_out(own_.address);  // it is on file again already, but not in its lots
-    runs.add_remembered(with_loads(bill), false);
+    if (bill && !(kind.status.of(bill) & STATUS_VOID)) runs.add_remembered(bill, true);
     return runs;
-}
-
-Record SeedBill::with_loads(MMD* bill) const
-{
-    Record back = copy_of(bill);
-    for (u16 line = 1; line <= lines(); ++line)
-        if (const std::vector<seed::Unbilled> received = received_on_line(line); !received.empty())
-            seed::remember_loads(back, line, received);
-    return back;
 }
 
 void SeedBill::remember_freight(MMD* bill, const std::vector<SeedMove>& now) const
@@ -565,19 +550,19 @@ void SeedBill::remember_freight(MMD* bill, const std::vector<SeedMove>& now) con
 void SeedBill::ask_about_users(MMD* now)
 {
     own_.former = seed::FormerPeriods::of(own_.record);
-    const bool returns = own_.record && is_void();
     const seed::CostRuns runs[] = {
         cost_runs(own_.record, now),
-        ends_ || returns ? costs_back(own_.record, !returns) : seed::CostRuns(dbcur),
+        ends_ ? costs_back(own_.record) : seed::CostRuns(dbcur),
     };
-    own_.former.ask("Seed of this invoice", own_.record ? "since" : "already", runs);
+    const auto brings = [](const SeedMove& line) { return line.seed.variety && !line.stays; };
+    const bool says_it_again = own_.record && is_void() && !ends_ && std::ranges::none_of(moves_typed(now), brings);
+    own_.former.ask("Seed of this invoice", says_it_again ? nullptr : own_.record ? "since" : "already", runs);
 }
 
 bool SeedBill::move_seed()
 {
     MMD* const bill = own_.record;
     const std::vector<SeedMove> before = moves_on(before_);
-    const seed::CostRuns again = is_back_ ? costs_back(before_, false) : seed::CostRuns(dbcur);
     if (is_back_ && !seed::repeat_all(dbcur, before)) return false;
     std::vector<SeedMove> now = moves_typed(bill);
     const seed::CostRuns runs = runs_ ? std::move(*runs_) : cost_runs(before_, bill);
@@ -585,7 +570,7 @@ bool SeedBill::move_seed()
     own_.former.remember(bill);
     if (!seed::exchange_seed(dbcur, before, now)) return false;
     store_seed(bill, seed_bought, now);
-    return rcwrt(dbcur, bill) && again.carry_out(bill) && runs.carry_out(bill);
+    return rcwrt(dbcur, bill) && runs.carry_out(bill);
 }
 
 // Lots know on which bills they came.
@@ -664,7 +649,7 @@ bool SeedBill::take_back(Fate fate)
     if (!trade::leave_former_owner(*this, fate, pi::payments)) return false;
     if (fate == Fate::refiled) return true;
     own_.former.remember(own_.record);
-    const seed::CostRuns runs = costs_back(before_, true), others = cost_runs(before_, nullptr);
+    const seed::CostRuns runs = costs_back(before_), others = cost_runs(before_, nullptr);
     return keep_history(before_, false) && draw_anew(before_, nullptr) &&
            seed::take_back_all(dbcur, moves_on(before_)) && runs.carry_out(own_.record) &&
            others.carry_out(own_.record);
