@@ -342,6 +342,11 @@ std::vector<std::pair<Unbilled*, i64>> standing_for(std::vector<Unbilled>& loads
         quantity -= part;
         if (part) all.emplace_back(&load, part);
     };
+    const auto left_of = [&](const Unbilled& load) {
+        i64 left = load.quantity;
+        for (const auto& [one, part] : all) left -= one == &load ? part : 0;
+        return left;
+    };
     for (Unbilled& load : loads)
         if (const auto own = load.in_place_of.find(name); own != load.in_place_of.end() && quantity > 0)
             take(load, own->second);
@@ -349,18 +354,21 @@ std::vector<std::pair<Unbilled*, i64>> standing_for(std::vector<Unbilled>& loads
         if (!has_name(load)) continue;
         for (auto& [other, its] : load.in_place_of)
             if (quantity > 0) take(load, its);
-        i64 left = load.quantity;
-        for (const auto& [one, part] : all) left -= one == &load ? part : 0;
-        if (quantity > 0 && left > 0) take(load, left);
+        if (i64 left = left_of(load); quantity > 0 && left > 0) take(load, left);
     }
     const When own = load_named(name, {});
+    const auto rest_of = [&](const Unbilled& load) {  // which stands for no other one
+        i64 rest = left_of(load);
+        for (const auto& [other, its] : load.in_place_of) rest -= its;
+        return rest;
+    };
     const auto anew = std::ranges::find_if(loads, [&](const Unbilled& load) {  // before the other one was void
-        return !load.is_named && load.in_place_of.empty() && load.quantity > 0 && is_like(load.quantity, quantity) &&
-               load.load > own;
+        const bool is_free = load.in_place_of.empty() ? !load.is_named && load.load > own : load.receiver > own.filed;
+        return is_free && rest_of(load) > 0 && is_like(rest_of(load), quantity);
     });
     if (quantity > 0 && anew != loads.end()) {
         anew->is_named = true;
-        all.emplace_back(&*anew, std::max(quantity, anew->quantity));
+        all.emplace_back(&*anew, std::max(quantity, rest_of(*anew)));
     }
     return all;
 }
