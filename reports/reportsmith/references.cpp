@@ -666,6 +666,13 @@ static bool is_plain_text(const std::string& text)
     return text.find_first_of("\"$") == text.npos && bracket != text.npos && bracket && is_word(text[bracket - 1]);
 }
 
+// Half of 20 is as much as 10.
+static std::string in_decimals_of(const Variable& with, const std::string& figures)
+{
+    const u32 decimals = with.implied_decimals();
+    return decimals ? "1" + std::string(decimals, '0') + ".0*(" + figures + ")" : figures;
+}
+
 // What a value is compared with: a date and an amount as people write them, a plain word as a text.
 std::string Resolver::target(const std::string& typed, const Variable* with, bool is_day)
 {
@@ -681,8 +688,11 @@ std::string Resolver::target(const std::string& typed, const Variable* with, boo
     if (text.find('$') != text.npos) return in_units_of(with, text, translated(text, Use::compared));
     if (const u16 day = typed_day(text)) return std::to_string(day);
     const bool is_worked_out = text[0] == '_' || text.find_first_of("\"$()") != text.npos;
-    if ((is_number(text) && !is_day) || (is_worked_out && !is_plain_text(text)))
-        return translated(text, Use::compared);
+    if ((is_number(text) && !is_day) || (is_worked_out && !is_plain_text(text))) {
+        const std::string script = translated(text, Use::compared);
+        const bool is_amount = with && with->is_number() && !is_day && text.find('"') == text.npos;
+        return is_amount && value_in(text).empty() ? in_decimals_of(*with, script) : script;
+    }
     if (is_day)
         complain("\"" + text + "\" is no date: type 12/31/2026, or TODAY OF SYSTEM.");
     else if (with && with->is_number() && !with->is_quantity)

@@ -91,5 +91,7 @@ bool is_read_alone(const std::string& text, std::pair<size_t, size_t> place);
 bool is_statement(const std::string& text);  // works with DATA in place of a value
 bool is_keyword(const std::string& word);    // of a condition, in capitals
 u16 typed_day(const std::string& text);       // 12/31/2026
+// SUM of 5/100*SUM and of double(1/3)*SUM: what stands before a bracket is a function. Empty: nothing but figures.
+std::string value_in(const std::string& text);
 std::string usual_mask(bool is_text);        // of a value that has none of its own
 std::string with_data(const std::string& text, const std::string& variable, bool* replaced = nullptr);

@@ -194,6 +194,8 @@ TEST_F(Designed, CompareWithWhatPeopleWrite)
         {"NUMBER OF SI", "today", "\"today\"", ""},
         {"PRICE OF SI", "1,000.5", "10005000", ""},
         {"PRICE OF SI", "$50", "500000", ""},
+        {"PRICE OF SI", "double(1/2)*20", "10000.0*(double(1.0*1/2)*20)", ""},
+        {"PRICE OF SI", "double(1/2)*PRICE OF SI", "double(1.0*1/2)*$PRICE OF SI$", ""},
         {"PRICE OF SI", "abc", "", "\"abc\" is no number."},
         {"DUE OF SI", "12312026", "46386", ""},
         {"DUE OF SI", "12-31-26", "46386", ""},

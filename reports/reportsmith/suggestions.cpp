@@ -6,8 +6,7 @@ std::string usual_mask(bool is_text) { return is_text ? "`" + std::string(20, ' 
 
 constexpr char figures[] = "0123456789.", signs[] = " +-*/()", no_name[] = "0123456789. +-*/()";
 
-// The first total of 5/100*SUM and of double(1/3)*SUM: what stands before a bracket is a function.
-static std::string total_in(const std::string& text)
+std::string value_in(const std::string& text)
 {
     for (size_t from = 0; (from = text.find_first_not_of(no_name, from)) != text.npos;) {
         const size_t to = std::min(text.find_first_of(signs, from), text.size());
@@ -21,7 +20,7 @@ static std::string total_in(const std::string& text)
 // A total looks like what it adds up.
 static std::string mask_of_total(const Definition& report, const std::string& text)
 {
-    const std::string wanted = total_in(text);
+    const std::string wanted = value_in(text);
     if (wanted.empty()) return usual_mask(false);
     const size_t by = text.find('/');  // the share of one sum in another is no amount, unlike the average of a count
     const std::string divisor = by == text.npos ? "" : trimmed(text.substr(by + 1));
