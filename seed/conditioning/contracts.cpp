@@ -258,8 +258,8 @@ bool Process::repeats_bill()
         const bool is_same = filed && rlget(own_.record, pr::out_lot, filed) == load.seed.lot;
         if (!load.seed.lot || codes_on(out, line).stays || is_same || is_growers(contract)) continue;
         const std::set<DMA> vendors = vendors_of(contract);
-        const seed::BilledAhead billed = seed::billed_ahead(dbcur, load, vendors, own_.address);
-        const i64 quantity = in_stock(line), left = billed.quantity - named[load.seed.lot];
+        const seed::BilledAhead billed = seed::billed_ahead(dbcur, load, vendors, own_.address, named[load.seed.lot]);
+        const i64 quantity = in_stock(line), left = billed.quantity;
         const bool is_more = quantity - left > left / 10, is_anybodys = is_on(Plant::receiver) && vendors.empty();
         if (left <= 0) ask_about_rest(load.seed.lot, quantity, vendors);
         if (left <= 0 || (is_more && is_anybodys)) continue;

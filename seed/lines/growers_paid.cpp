@@ -171,7 +171,7 @@ std::set<std::string> receivers_billed_ahead(u16 dbcur, DMA lot)
 }
 
 // Whoever has brought more since was asked, and knew of the bill: only what looks like its delivery is asked about again.
-BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& vendors, DMA receiver)
+BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& vendors, DMA receiver, i64 named)
 {
     struct Billed {
         std::string number;
@@ -179,7 +179,7 @@ BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& v
         bool is_known = false;
     };
     std::vector<Billed> billed;
-    i64 came = 0;  // also of a bill that was made anew since
+    i64 came = named;  // also of a bill that was made anew since
     const auto add_bill = [&](MMD* bill) {
         const Record entry = vendors.empty() ? Record() : entry_of(dbcur, bill);
         if (fixget<u16>(bill, pi::status) & pi::f_void || (entry && !vendors.contains(rlget(entry, rec::tj::name, 1))))

@@ -23,12 +23,13 @@ std::set<DMA> receivers_after(u16 dbcur, DMA contract, const std::map<DMA, u16>&
 // Numbers of the bills by which seed of these lots came on it: the grower's own, or a vendor's.
 std::set<std::string> bills_with(u16 dbcur, DMA contract, const std::map<DMA, u16>& lots);
 
-// Of what bills have brought into a load's lot, as much as no other receiver has named. Vendors: empty, if nobody knows.
+// Of what bills have brought into a load's lot, as much as no other receiver has named, nor this one on other lines (named).
+// Vendors: empty, if nobody knows.
 struct BilledAhead {
     std::set<std::string> bills;
     i64 quantity = 0;  // in stock
 };
-BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& vendors, DMA receiver);
+BilledAhead billed_ahead(u16 dbcur, const SeedMove& load, const std::set<DMA>& vendors, DMA receiver, i64 named = 0);
 std::set<std::string> receivers_billed_ahead(u16 dbcur, DMA lot);  // which have brought nothing by themselves
 inline constexpr char came_with_bill[] =
     "S,T";  // codes of a load that is in stock already, and has its cost from there
