@@ -168,7 +168,8 @@ std::vector<seed::Unbilled> SeedBill::take_received(std::vector<seed::Unbilled>&
         filed = converted(was.seed, was.quantity, was.measure, {}).value_or(0);
     }
     const bool is_for_more = now - filed > now / 10;
-    std::vector<seed::Unbilled> taken = seed::take_billed(loads, is_for_more ? filed : now, before);
+    const bool stands = !is_back_ && !(kind.status.of(bill) & STATUS_VOID);
+    std::vector<seed::Unbilled> taken = seed::take_billed(loads, is_for_more ? filed : now, before, stands);
     if (is_for_more) std::ranges::copy(seed::take_unbilled(loads, now - filed), std::back_inserter(taken));
     return taken;
 }

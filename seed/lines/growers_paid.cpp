@@ -517,7 +517,8 @@ Delivered delivered(u16 dbcur, DMA lot, DMA without)
 
 }  // namespace
 
-std::vector<Unbilled> take_billed(std::vector<Unbilled>& loads, i64 quantity, std::span<const BilledLoad> before)
+std::vector<Unbilled> take_billed(std::vector<Unbilled>& loads, i64 quantity, std::span<const BilledLoad> before,
+                                  bool stands)
 {
     std::vector<Unbilled> taken;
     for (const BilledLoad& part : before)  // a void bill isn't in its lot's history
@@ -528,6 +529,8 @@ std::vector<Unbilled> take_billed(std::vector<Unbilled>& loads, i64 quantity, st
         quantity -= left;
         for (const auto& [load, its] : standing_for(loads, name_of_load(part.load), left)) {
             taken.push_back(take_part(*load, its));
+            if (stands && its == part.quantity && taken.back().quantity == its)
+                load->cents += std::exchange(taken.back().cents, part.cents) - part.cents;
             taken.back().quantity = std::min(its, left);
             left -= taken.back().quantity;
         }
