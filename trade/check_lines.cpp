@@ -83,7 +83,7 @@ bool pays_balance(i64 owed)
 {
     const Prompts& p = Check::started()->pmt;
     if (Check::started()->record) return false;  // on file it is what was paid then, whatever is owed by now
-    return owed && !rlget(nullptr, p.p_PI, 1) && worth_of(p.p_AM, 1) == owed &&
+    return owed && !rlget(nullptr, p.p_PI, 1) && worth_of(p.p_AM, 1) == owed && !was_typed(p.p_AM, 1) &&
            cmpb(text_of(p.p_DS, 1), on_account) == 0;
 }
 
@@ -385,6 +385,19 @@ std::string why_refused(Posted& m, u16 line)
 void Check::enter_invoice()
 {
     enter_invoices(*this, payments(), {drop_line, pick_invoices, pay_on_account, take_number});
+}
+
+void Check::place_refused()
+{
+    const DMA payee = rlget(nullptr, pmt.p_NM, 0);
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_PI); ++line) {
+        const std::string number = text_in(nullptr, p_.p_PI, line);
+        if (number.empty() || rlget(nullptr, p_.p_PI, line)) continue;
+        const std::vector<DMA> bills = invoices_numbered(*this, number, line);  // his come first
+        Invoice invoice = bills.empty() ? Invoice() : read_invoice(*this, bills.front());
+        if (!invoice || invoice.name() != payee) invoice = sales_invoice(*this, number);
+        if (const u16 last = invoice ? place_with_memos(*this, invoice, line) : u16(0)) line = last;
+    }
 }
 
 // An invoice owes each of its names his own part. What nobody has typed is proposed as if this one had been named at once.

@@ -125,6 +125,7 @@ void Check::enter_payee()
     if (rlget(nullptr, p_.p_NM, 0) != paid_before) {
         follow_expense(p_.p_IA, {p_.p_PI, p_.p_IN}, usual_before, usual);
         pay_own_parts();
+        place_refused();
     }
     if (!vendor) return;
     const DMA remit_to = rlget(vendor, rec::ap::remit_to, 0);

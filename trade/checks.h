@@ -135,6 +135,7 @@ public:
     void start_recurring();
     void show_what_stands_there();  // the payee's invoices, or the journal entry
     void pay_own_parts();           // of the invoices on the lines, to whom is paid now
+    void place_refused();           // invoices that weren't those of the payee before, and are this one's
 
     // Prompts
     void did_it_change();

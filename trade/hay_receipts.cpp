@@ -60,6 +60,7 @@ void HayReceipt::balance_lines(bool at_filing)
     for (const auto& [column, cents] : {std::pair{p_.p_AM, left + discount}, {p_.p_NA, left}}) {
         put_cents(column, line, cents);
         keep_worth(*this, column, line);
+        note_proposed(column, line);
     }
 }
 

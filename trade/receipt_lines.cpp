@@ -604,6 +604,18 @@ void Receipt::pay_own_parts()
     }
 }
 
+void Receipt::place_refused()
+{
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_SI); ++line) {
+        const std::string number = text_in(nullptr, p_.p_SI, line);
+        if (number.empty() || rlget(nullptr, p_.p_SI, line)) continue;
+        const Invoice invoice = invoice_numbered(*this, number);
+        if (!invoice || invoice.name() != rlget(nullptr, pmt.p_NM, 0)) continue;
+        if (const u16 last = place_with_memos(*this, invoice, line)) line = last;
+    }
+    update_unapplied_line(*this);
+}
+
 void Receipt::put_rate(u16 line, double rate)
 {
     set_line(p_.p_DP, line, rate == 0 ? ctext("") : ctext(sftobr(rate * double(hundred_percent))));

@@ -56,7 +56,7 @@ bool pays_balance(const Posted& m, i64 owed)
     const cashin_static& b = *Receipt::started();
     const Prompts& p = b.pmt;
     return owed && !m.block.record && !b.fixed_cr_amount && !rlget(nullptr, p.p_SI, 1) &&
-           is_blank(text_of(p.p_DS, 1)) && worth_of(p.p_AM, 1) == owed;
+           is_blank(text_of(p.p_DS, 1)) && worth_of(p.p_AM, 1) == owed && !was_typed(p.p_AM, 1);
 }
 
 bool drop_balance(Posted& m, i64 owed)
@@ -101,7 +101,10 @@ void Receipt::enter_name()
     if (entry == Entry::none) show_customer(nullptr);  // else the money would seem to be from the one before
     if (!name) return;
     show_customer(name);
-    if (is_another) pay_own_parts();
+    if (is_another) {
+        pay_own_parts();
+        place_refused();
+    }
     const Record customer = customer_of(*this, name);
     if (customer) tell_status(customer);
     tell_invoice_of_another(*this, name->MMD_RCD->RCD_mlDMA);

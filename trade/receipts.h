@@ -122,6 +122,7 @@ public:
     void begin_rest(u16 line);    // what nothing else takes of the received amount stands there
     void propose_anew(u16 line);  // another part of its invoice is meant, unless somebody has said what is paid
     void pay_own_parts();         // of the bills on the lines, with whom they are set off now
+    void place_refused();         // invoices that weren't those of the customer before, and are this one's
 
     // Prompts
     void did_it_change();
