@@ -106,7 +106,7 @@ static const krt_export table[] = {
     ENTRY(7, color_changed),
     ENTRY(8, choose_colors),
     ENTRY(9, go_on),
-    ENTRY(10, go_on_filled),
+    ENTRY(entry_go_on_filled, go_on_filled),
     SERVICE(11, CreatePWS),
     SERVICE(12, PutPWS),
     SERVICE(13, CleanupPWS),

@@ -113,6 +113,9 @@ void join_line(PWS* pws);
 bool means_line_above(PWS* pws);
 void copy_line(PWS* pws, bool whole_row);
 
+// exports.cpp
+constexpr u16 entry_go_on_filled = 10;  // behind a prompt that is left this way only once it is typed
+
 // moves.cpp
 bool was_typed(u16 column, u16 line);                      // by somebody, whatever is left there
 void note_entry(PWS* pws);                                 // what somebody has typed, before it is taken

@@ -18,6 +18,7 @@ static thread_local struct {
     bool is_led;     // by what was typed, and not by himself
     bool is_filled;  // by the last input
     u16 begun;       // the column where the line was begun that is taken out
+    u16 passed;      // the column that he went past on this line by himself, as from a truck's full weight to its lot
 } waits;
 
 // Where somebody had stopped typing when he went to look at something else, or to put it right. It is gone with the record.
@@ -153,6 +154,38 @@ static u16 lines_in(const PWS* pws, u16 list)
 
 static bool has_left_off(const PWS* pws) { return left_off.on == pws && fdget(nullptr, left_off_mark, 0)[0]; }
 
+static bool is_amount(const PWS* pws, u16 column) { return word_of(pws, column) & (PA_NUMBER | PAH_TIME); }
+
+// The line depends on that amount: Enter goes its usual way only once it is typed, or ends the line behind it.
+static bool is_needed(const PWS* pws, u16 column)
+{
+    const auto last_function = [&](i32 field) {
+        const std::string all(ctext(fdget(pws->screenMMD, field, column)).line());
+        return all.substr(all.rfind('\xFE') + 1);
+    };
+    const u16 next = pmtlbl(last_function(rec::screen::p_args).c_str());
+    return next && group_of(pws, next) == group_of(pws, column) &&
+           (last_function(rec::screen::p_entries) == std::to_string(entry_go_on_filled) ||
+            record_of(pws, next)->value_box.x < record_of(pws, column)->value_box.x);
+}
+
+// What he went past may stay empty, as an item that is only described. But a line of goods or money has an amount, and
+// words that say what it is for.
+static bool misses_passed(const PWS* pws)
+{
+    const u16 passed = waits.passed, line = waits.line, list = group_of(pws, passed);
+    if (!list || has_text(passed, line)) return false;
+    const auto has = [&](bool amount, i32 from) {
+        return any_column(pws, list, [&](u16 column) {
+            return is_amount(pws, column) == amount && record_of(pws, column)->value_box.x >= from &&
+                   was_typed(column, line);
+        });
+    };
+    if (is_amount(pws, passed)) return !has(true, is_needed(pws, passed) ? record_of(pws, passed)->value_box.x : 0);
+    const bool has_amounts = any_column(pws, list, [&](u16 column) { return is_amount(pws, column); });
+    return has_amounts && !(has(true, 0) && has(false, 0));
+}
+
 static void forget_place()
 {
     left_off.on = nullptr;
@@ -204,15 +237,9 @@ void note_place(PWS* pws)
         return;
     const bool is_back = has_left_off(pws) && column == left_off.column && line == left_off.line;
     const u16 left = before.on == pws ? group_of(pws, before.column) : u16(0);
-    const auto has_line_above = [&] {
-        return before.line > 1 &&
-               any_column(pws, left, [&](u16 other) { return has_text(other, u16(before.line - 1)); });
-    };
-    // Where nothing is typed yet he hasn't begun.
-    const bool has_begun = left && (before.is_filled || is_typed_line(pws, left, before.line) || has_line_above());
     const bool has_stopped = before.composes && !before.is_typed && !is_unfinished(pws, before.column, before.line) &&
                              (before.is_led || before.is_filled || !has_left_off(pws));
-    if (!is_back && has_begun && went_elsewhere(pws) && has_stopped) {
+    if (!is_back && left && went_elsewhere(pws) && has_stopped) {
         left_off = {pws, before.column, before.line, lines_in(pws, left), before.is_filled};
         fdput(nullptr, left_off_mark, 0, "1");
     }
@@ -223,10 +250,19 @@ void note_place(PWS* pws)
     // Its first cells may have been filled in with the heading, as a bill's farmer; or it is proposed behind what was typed.
     const bool is_behind =
         left == list && before.line < line && is_typed_line(pws, list, before.line) && !is_typed_line(pws, list, line);
-    const bool is_led_in = list && !went_elsewhere(pws) && (left == list ? is_behind : !has_text(column, line));
+    const bool is_led_in = list && !went_elsewhere(pws) &&
+                           (left == list ? is_behind : !has_text(column, line) || !is_typed_line(pws, list, line));
     const bool composes =
         is_back || is_free(pws, column, line) || begins_it || is_led_in || (is_same_line && before.composes);
-    waits = {pws, column, line, composes, list && was_typed(column, line), !went_elsewhere(pws), false, 0};
+    const bool stays_in_line = left && left == list && before.line == line && !is_other_line;
+    const auto goes_past = [&] {
+        return before.composes && !has_text(before.column, line) && pws->exit_key != EXIT_ENTER &&
+               record_of(pws, before.column)->value_box.x < record_of(pws, column)->value_box.x;
+    };
+    u16 passed = 0;
+    if (stays_in_line && column != before.passed)
+        passed = before.passed ? before.passed : goes_past() ? before.column : u16(0);
+    waits = {pws, column, line, composes, list && was_typed(column, line), !went_elsewhere(pws), false, 0, passed};
     if (is_back) return forget_place();
     const bool goes_on_here = waits.composes && !waits.is_typed && !is_before_left_off(pws);
     if (has_left_off(pws) && goes_on_here && (!left_off_in(pws, list) || line >= left_off.line)) forget_place();
@@ -291,6 +327,11 @@ static void lead_on(PWS* pws, u16 column, u16 line, bool by_function)
     const bool is_past = !list && into && has_left_off(pws) && is_typed_line(pws, into, 1);
     if (!is_in_list && (is_past || left_off_in(pws, into))) return go_back(pws);
     if (!list || pws->G_action == EXIT_NEXT || (by_function && !is_in_list)) return;
+    if (is_in_list && pws->G_fldlin > line && misses_passed(pws)) {
+        pws->G_prompt = waits.passed;
+        pws->G_fldlin = line;
+        return;
+    }
     const bool is_open = is_unfinished(pws, column, line);
     const auto waits_there = [&] {
         const u16 below = pws->G_fldlin;
@@ -655,11 +696,12 @@ Place Move::previous_prompt()
 {
     const u64 w = word(P);
     if ((w & not_for_cursor) || is_bar(w)) return {P - 1, L};
-    if (const i32 from = named_by(P)) return {from, L};
+    if (const i32 from = named_by(P); from && (!group() || !group(from))) return {from, L};
     if (extra) return {P, L};
-    // What leads into the list stands above it, for all of its columns.
+    // What leads into the list stands above it, for all of its columns; another list does with its first one.
     for (i32 column = group(); column && group(column) == group(); ++column)
-        if (const i32 from = named_by(column); from && group(from) != group()) return {from, L};
+        if (const i32 from = named_by(column); from && group(from) != group())
+            return {group(from) ? first_for_cursor(group(from)) : from, L};
     i32 before = group() - 1;
     while (const u16 g = group(before)) {
         const i32 column = first_for_cursor(g);
