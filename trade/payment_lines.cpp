@@ -303,6 +303,13 @@ i64 left_undiscounted(const Posted& m, const Payments& p, const Invoice& invoice
     return left > unclear ? left : 0;
 }
 
+// Money goes back of an invoice that had got none: its check has paid another one.
+static bool was_never_paid(const Payments& p, const LineEffects& lines, const Invoice& invoice)
+{
+    const i64 total = p.due(invoice, invoice.total()), back = lines.on(invoice.address());
+    return back && (back < 0) == (total < 0) && !invoice.paid() && !invoice.is_memo();
+}
+
 // Why an invoice gets too much now. Null: it doesn't, this document had paid as much before, or somebody wants it so.
 static const char* paid_before(const Payments& p, const LineEffects& lines, const Invoice& invoice, bool is_proposed)
 {
@@ -334,10 +341,12 @@ bool refuses_to_pay_again(const Posted& m, const Payments& p, const char* verb, 
     for (u16 line = 1; line <= rllin(nullptr, p.documents); ++line) {
         const DMA document = rlget(nullptr, p.documents, line);
         if (!document || !asked.insert(document).second) continue;
-        const bool is_proposed = is_proposed_for(m, p, document);
-        if (!is_proposed && !asks_of_typed) continue;
         const Invoice invoice = read_invoice(m, document);
-        const char* const paid = invoice ? paid_before(p, lines, invoice, is_proposed) : nullptr;
+        if (!invoice) continue;
+        const bool is_proposed = is_proposed_for(m, p, document);
+        const char* const paid = was_never_paid(p, lines, invoice) ? " was never paid"
+                                 : is_proposed || asks_of_typed    ? paid_before(p, lines, invoice, is_proposed)
+                                                                   : nullptr;
         if (paid && !user_agrees(("?Invoice " + number(invoice) + paid + " - " + verb + " anyway").c_str()))
             return true;
     }

@@ -376,8 +376,8 @@ void take_back_money(Posted& m, const Invoice& invoice, u16 line)
 {
     const Prompts& p = Receipt::started()->pmt;
     const i64 left = Receipt::started()->fixed_cr_amount && cents_at(p.p_RA, 0) < 0 ? money_left(m, p, line) : 0;
-    const i64 paid = invoice.purchase || invoice.is_memo() ? 0 : invoice.paid();
-    if (left >= 0 || paid <= 0 || paid > invoice.total()) return;
+    const i64 paid = std::max<i64>(invoice.paid(), 0);  // nothing goes back of an invoice that had got nothing
+    if (left >= 0 || invoice.purchase || invoice.is_memo() || invoice.total() < 0 || paid > invoice.total()) return;
     for (const u16 column : {p.p_AM, p.p_DA, p.p_DP}) set_line(column, line, "");
     put_cents(p.p_NA, line, left);
     LineMoney money(m, payments(), line, 0);
