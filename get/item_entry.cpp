@@ -256,10 +256,8 @@ bool part_fits(const Entry& e, DMA part)
     }
     if (!part) {
         if (!(e.s.state().item_kind & rec::inv::f_needs_part) || flags & LK_NO_RULES) return true;
-        message(
-            refusal,
-            "This item needs its serial number, lot or location.\rType it behind the item: DRILL.S1, or DRILL.* for "
-            "a list.");
+        const std::string where = where_part_is_typed(number_of(e.s.dbcur, e.item));
+        message(refusal, ("This item needs its serial number, lot or location.\rType it " + where).c_str());
         return false;
     }
     const Record record(rcredf(e.s.dbcur, part, gbl->invauxfile[e.s.dbcur]));

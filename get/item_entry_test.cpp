@@ -70,8 +70,7 @@ TEST_F(Items, WhatIsTypedBecomesAnItemWithItsParts)
         {"hammer.s1", "", 0, "HAMMER", "|||", "Wrong serial record. This serial number\nbelongs to item DRILL", true},
         {".east", "", 0, ".EAST", "|||EAST", "Auxiliary record may not be used alone", true},
         {"safe", "", 0, "SAFE", "|||",
-         "This item needs its serial number, lot or location.\rType it behind the item: DRILL.S1, or DRILL.* for a "
-         "list.",
+         "This item needs its serial number, lot or location.\rType it behind the item: SAFE.S1, or SAFE.* for a list.",
          true},
         {"safe", "", LK_NO_RULES, "SAFE", "SAFE|||", "", false},
         {"zebra", "", 0, "zebra", "|||", "?Item not found - add it now", true},

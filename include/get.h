@@ -147,3 +147,9 @@ inline i64 parts_on_hand(MMD* part)
     const i32 known = fixget<i32>(part, rec::aux::on_hand);
     return short_count(count) == known ? count : known;
 }
+
+// Said wherever an item can't come or go without its serial number, lot or location.
+inline std::string where_part_is_typed(const std::string& item)
+{
+    return "behind the item: " + item + ".S1, or " + item + ".* for a list.";
+}

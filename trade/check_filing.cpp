@@ -110,7 +110,7 @@ bool Check::refuses()
     for (u16 line = 1; new_goods && line <= rllin(nullptr, p_.p_IN); ++line) {
         count_goods(line);
         if (cents_at(p_.p_QU, line) && lacks_part(linked_goods(p_.p_IN, line, 1)))  // it could never be sold
-            return refuse(*this, p_.p_IN, trade::part_is_required, line);
+            return refuse(*this, p_.p_IN, trade::part_is_required(linked_goods(p_.p_IN, line, 1)).c_str(), line);
     }
     show_totals();
     if (lacks_account(*this, payments()) || owes_nobody(*this) || settles_layaway(*this)) return true;

@@ -273,6 +273,13 @@ bool lacks_part(const Goods& goods)
            !goods.place;
 }
 
+std::string part_is_required(const Goods& goods, const char* refusal)
+{
+    const u16 dbcur = get_thread_dbcur();
+    const Record item(rcredf(dbcur, goods.item, gbl->invfile[dbcur]));
+    return refusal + ("\rType its serial number " + where_part_is_typed(text_in(item, rec::inv::number)));
+}
+
 bool lacks_certificate(const Goods& goods)
 {
     const u16 dbcur = get_thread_dbcur();

@@ -58,9 +58,8 @@ bool misses_stock_account(u16 dbcur, const Goods& goods, DMA account);
 // Who buys for a job on the account of the stock has the goods on the shelf, and the job pays for them all the same.
 void warn_of_stock_for_job(u16 dbcur, const Goods& goods, const GL& account);
 bool follows_price(MMD* item);  // what is in stock, or what it costs, is a part of what it is sold for
-inline constexpr char part_is_required[] =
-    "Auxiliary record required\rType its serial number behind the item: DRILL.S1, or DRILL.* for a list.";
 bool lacks_part(const Goods&);  // some goods can't come or go without saying which: a serial number, lot or location
+std::string part_is_required(const Goods&, const char* refusal = "Auxiliary record required");
 bool lacks_certificate(const Goods&);  // which gift certificate is sold, or pays
 
 Quantity quantity_in(const uchar* text);  // as typed, with its point; an empty one is one piece

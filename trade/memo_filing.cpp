@@ -50,7 +50,7 @@ bool Memo::refuses()
         if (lacks_item(*this, pmt.p_IN, line)) return true;
         if (lacks_account(*this, pmt.p_XP, pmt.p_AC, line)) return true;
         if (const Goods goods = goods_at(line); goods.quantity && lacks_part(goods))
-            return refuse(*this, pmt.p_IN, part_is_required, line);
+            return refuse(*this, pmt.p_IN, part_is_required(goods).c_str(), line);
     }
     if (has_bare_quantity(*this, pmt.p_QO, pmt.p_IN, pmt.p_DS, pmt.p_XP, last)) return true;
     if (lacks_link(pmt.p_TO, 1)) return refuse(*this, pmt.p_TO, "Invoice not found");

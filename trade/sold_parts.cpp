@@ -179,7 +179,8 @@ void PricedLines::ask_parts(u16 line)
     if (!lacks_part(line)) return;
     choose_parts(line);
     if (!lacks_part(line)) return;
-    message(MSGF_NOTE | MSGF_LOG, "Choose the serial number, lot or location that is sold.");
+    const char* const wanted = "Choose the serial number, lot or location that is sold.";
+    message(MSGF_NOTE | MSGF_LOG, part_is_required(linked_goods(c_.p_IN, line), wanted).c_str());
     go_to(m_.pws, c_.p_IN, line);
 }
 

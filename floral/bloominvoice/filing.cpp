@@ -66,7 +66,8 @@ bool Invoice::refuses()
     for (u16 line = 1, last = lines(); line <= last; ++line) {
         if (lacks_item(*this, p_.p_IN, line)) return true;
         if (on_screen(p_.p_SK) && lacks_stack(*this, p_.p_SK, line)) return true;
-        if (lacks_part(line)) return refuse(*this, p_.p_IN, trade::part_is_required, line);
+        if (lacks_part(line))
+            return refuse(*this, p_.p_IN, trade::part_is_required(linked_goods(p_.p_IN, line)).c_str(), line);
         if (own_.sells_seed && counted(line) && seed::lacks_lot(dbcur, seed_at(line)))
             return refuse(*this, p_.p_IN, "From which lot? Type .A1 for lot A1, or .* for a list.", line);
     }

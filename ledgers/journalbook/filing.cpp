@@ -40,7 +40,8 @@ bool refuses_lines(Journal& m)
         // An item that was deleted by mistake leaves its quantity and amount: money would move without goods.
         if (Journal::started()->gj_ic != GJ_PLAIN && quantity_at(line) && !rlget(nullptr, p.p_IN, line))
             return refuse(m, p.p_IN, "Inventory error: * lists the items.", line);
-        if (quantity_at(line) && lacks_part(goods_at(line))) return refuse(m, p.p_IN, part_is_required, line);
+        if (quantity_at(line) && lacks_part(goods_at(line)))
+            return refuse(m, p.p_IN, part_is_required(goods_at(line)).c_str(), line);
         if (job_missing) return refuse(m, p.p_AC, "Job must be specified", line);
         for (const u16 column : {p.p_QU, p.p_QO})  // else goods would come back that the job is charged for
             if (Journal::started()->gj_ic == GJ_JOBS && cents_at(column, line) < 0)

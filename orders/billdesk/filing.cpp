@@ -47,7 +47,7 @@ bool Bill::refuses()
     for (u16 line = 1, last = lines(); line <= last; ++line) {
         if (lacks_account(*this, p_.p_AM, p_.p_AC, line)) return true;
         if (counted(line) && lacks_part(linked_goods(p_.p_IN, line)))  // it could never be sold
-            return refuse(*this, p_.p_IN, trade::part_is_required, line);
+            return refuse(*this, p_.p_IN, trade::part_is_required(linked_goods(p_.p_IN, line)).c_str(), line);
     }
     const Record name(own_.record ? nullptr : rcred(dbcur, rlget(nullptr, p_.p_NM, 0)));
     if (const Record vendor = name ? linked(dbcur, name, rec::name::vendor) : Record();

@@ -200,7 +200,8 @@ std::string Selection::why_not(const Picked& picked) const
     const std::vector<std::string> quantities = lines_of(text(picked, f_quantities));
     for (size_t line = 0; line < picked.links[l_item].size(); ++line) {
         const bool comes = line >= quantities.size() || quantity_in(ctext(quantities[line].c_str()));
-        if (comes && lacks_part(goods_on(picked, line))) return "needs serial numbers.";
+        if (const Goods goods = goods_on(picked, line); comes && lacks_part(goods))
+            return part_is_required(goods, "needs serial numbers.");
     }
     return {};
 }

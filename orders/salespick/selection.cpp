@@ -341,7 +341,7 @@ std::string Selection::why_not(const Picked& picked) const
     for (size_t line = 0; line < picked.links[l_item].size(); ++line) {
         Goods goods = picked.goods(l_parts, line);
         goods.quantity = -quantity_in(ctext(line < quantities.size() ? quantities[line].c_str() : ""));
-        if (goods.quantity && trade::lacks_part(goods)) return "needs serial numbers.";
+        if (goods.quantity && trade::lacks_part(goods)) return trade::part_is_required(goods, "needs serial numbers.");
         if (lacks_certificate(goods)) return "needs the number of its gift certificate.";
         if (line >= codes.size() || codes[line][0] != KIT) leaving.push_back(goods);
     }
