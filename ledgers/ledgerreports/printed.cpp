@@ -24,7 +24,7 @@ struct Printed {
     int right_edge = upright_edge;
     int width = column_width;  // of a column of amounts
     int print = usual_print;
-    bool has_cents = true;
+    bool has_cents = true, is_wide = false;
 };
 thread_local Printed printed;  // of the statement that is printed now
 
@@ -149,15 +149,32 @@ std::string end_print(int print)
     return "v-." + std::to_string(100 + (usual_print - print) * 5).substr(1) + ",s=,";
 }
 
+// Letters in a text are all of one size, and its lines as long as they must be.
+void make_room_in_text(const finance_struct& fs)
+{
+    constexpr int gap = 2;
+    size_t widest = 0;
+    for (u32 c = 0; c < fs.amount_columns; ++c)
+        for (const statement_amount& amount : column_of(fs, c))
+            widest = std::max(widest, trimmed(money(amount.units)).size());
+    for (u16 c = 0; c < fs.column_count; ++c)
+        if (fs.column_map[c]) widest = std::max(widest, text_in(fs.form, ff::column_head, u16(c + 1)).size());
+    const int more = std::max(int(widest) + gap - printed.width, 0);
+    printed.width += more;
+    printed.right_edge += more * fs.amount_columns;
+}
+
 // Many columns, or large amounts, are in small print. Where that would be too small to read, the cents are left out.
 // Files have room for all.
 void choose_print(const finance_struct& fs)
 {
     const run_static* run = krt_pws()->stt;
+    const bool to_file = run && run->to_file;
+    if (to_file && !run->to_csv && !run->to_excel && !run->to_word) return make_room_in_text(fs);
     const int usual = printed.width < 8 ? small_print : usual_print;
     printed.print = print_for(widest_amount(fs), usual, small_print - 1);
     if (printed.print >= small_print) return;
-    printed.has_cents = run && run->to_file;
+    printed.has_cents = to_file;
     printed.print = print_for(widest_amount(fs), small_print, least_print);
     if (!printed.has_cents) printed.period += ", without cents";
 }
@@ -384,6 +401,7 @@ i16 statement(DMA address, u16 day, ctext centres, ctext others)
     fin_1(database, form);
     if (fs.amount_columns > most_upright) {  // the names of the accounts keep their room
         constexpr int names = 24;
+        printed.is_wide = true;
         printed.right_edge = turned_edge;
         printed.width = std::min(column_width, (turned_edge - names) / fs.amount_columns);
     }
@@ -401,7 +419,7 @@ const char* statement_line(i16 line)
 {
     return line > 0 && size_t(line) <= printed.lines.size() ? printed.lines[size_t(line) - 1].c_str() : "";
 }
-i16 statement_is_wide() { return printed.right_edge != upright_edge; }
+i16 statement_is_wide() { return printed.is_wide; }
 const char* statement_heads() { return printed.heads.c_str(); }
 const char* statement_period() { return printed.period.c_str(); }
 
