@@ -2,6 +2,7 @@
 // made of it since.
 #include "cropbills.h"
 #include "../../document/doubled_line.h"
+#include "../../document/proposals.h"
 #include "../../document/unit_prices.h"
 #include "../../trade/billed.h"
 #include "../../trade/goods.h"
@@ -515,6 +516,52 @@ seed::CostRuns SeedBill::costs_back(MMD* bill) const
     return runs;
 }
 
+static i64 stocked(const SeedMove& line) { return converted(line.seed, line.quantity, line.measure, {}).value_or(0); }
+
+// Freight for more of a lot, or less, is for as many of its loads, the oldest first, unless it was for part of each. What has
+// left isn't among them.
+static seed::Came loads_for(const SeedMove& was, const SeedMove& now, seed::Came loads, const seed::Came& there)
+{
+    i64 all = 0;
+    for (const auto& [load, quantity] : loads) all += quantity;
+    std::erase_if(loads, [](const auto& load) { return load.first.left != 0; });
+    const bool has_names = std::ranges::all_of(loads, [](const auto& load) { return load.first.filed != 0; });
+    constexpr i64 torn = 10;  // one bag of so many
+    i64 left = stocked(now);
+    if (!has_names || left <= 0 || all - stocked(was) > all / torn) return loads;
+    seed::Came its;
+    for (const seed::Came* const from : {&std::as_const(loads), &there})
+        for (const auto& [load, quantity] : *from)
+            if (left > stocked(now) / torn && its.try_emplace(load, quantity).second) left -= quantity;
+    return its;
+}
+
+// For what it was when it was filed, it is still. Where another lot is typed, it has gone there with its load, or was for
+// another one.
+seed::Came SeedBill::carried_as_filed(seed::CostRuns& runs, MMD* filed, const std::vector<SeedMove>& before,
+                                      const SeedMove& now, u16 line) const
+{
+    const auto is_alike = [&now](const SeedMove& old) {
+        return old.seed.variety == now.seed.variety && old.seed.lot == now.seed.lot;
+    };
+    u16 own = line_on_file(p_.p_IN, line);
+    if (!own) {  // it was typed anew in place of one
+        std::set<u16> others;
+        for (u16 at = 1, last = lines(); at <= last; ++at) others.insert(line_on_file(p_.p_IN, at));
+        for (u16 at = 1; !own && at <= before.size(); ++at)
+            if (is_alike(before[at - 1u]) && !others.contains(at)) own = at;
+    }
+    if (!own || own > before.size() || is_blank(fdget(filed, pi::ran_from, own))) return {};
+    const SeedMove& was = before[own - 1u];
+    seed::Came loads = seed::came_of(filed, own);
+    if (is_alike(was)) return was.quantity == now.quantity ? loads : loads_for(was, now, loads, runs.came_to(now.seed));
+    std::set<std::string> names;
+    for (const auto& [load, quantity] : loads) names.insert(seed::name_of_load(load));
+    seed::Came moved = runs.came_to(now.seed);
+    std::erase_if(moved, [&](const auto& load) { return !names.contains(seed::name_of_load(load.first)); });
+    return moved;
+}
+
 void SeedBill::remember_freight(MMD* bill, const std::vector<SeedMove>& now) const
 {
     MMD* const filed = before_ ? before_ : own_.record;
@@ -528,21 +575,10 @@ void SeedBill::remember_freight(MMD* bill, const std::vector<SeedMove>& now) con
             seed::remember_others_billed(dbcur, bill, line, before_, rlget(nullptr, p_.p_NM, 0), received);
             continue;
         }
-        const auto same = std::ranges::find_if(before, [&seed](const SeedMove& old) {
-            return old.seed.variety == seed.variety && old.seed.lot == seed.lot;
-        });
-        std::string days = same == before.end() ? "" : text_in(filed, pi::ran_from, u16(same - before.begin() + 1));
-        if (!days.empty() && same->quantity != now[line - 1u].quantity) {  // put right: not for what has left
-            seed::Came loads = seed::came_of(filed, u16(same - before.begin() + 1));
-            if (std::erase_if(loads, [](const auto& load) { return load.first.left != 0; }))
-                days = seed::came_text(loads);
-        }
-        if (days.empty()) {
-            seed::Came came = carried(runs, seed);
-            if (came.empty()) came[{.day = dttos(text_of(p_.p_DT))}] = 1;  // the trucker's bill was first
-            days = seed::came_text(came);
-        }
-        fdput(bill, pi::ran_from, line, days.c_str());
+        seed::Came came = carried_as_filed(runs, filed, before, now[line - 1u], line);
+        if (came.empty()) came = carried(runs, seed);
+        if (came.empty()) came[{.day = dttos(text_of(p_.p_DT))}] = 1;  // the trucker's bill was first
+        fdput(bill, pi::ran_from, line, seed::came_text(came).c_str());
     }
 }
 
