@@ -246,7 +246,11 @@ void note_place(PWS* pws)
     // Enter leads on along it, also when its own function has opened another one above.
     const bool is_same_line =
         left && left == list && (before.line == line || !went_elsewhere(pws)) && pws->exit_key != EXIT_DELETE_LINE;
-    const bool begins_it = has_left_off(pws) && column == left_off.column && !has_text(column, line);
+    const auto was_typed_behind = [&](u16 other) {
+        return record_of(pws, other)->value_box.x > record_of(pws, column)->value_box.x && was_typed(other, line);
+    };
+    const bool begins_it = has_left_off(pws) && column == left_off.column && !has_text(column, line) &&
+                           !any_column(pws, list, was_typed_behind);
     // Its first cells may have been filled in with the heading, as a bill's farmer; or it is proposed behind what was typed.
     const bool is_behind =
         left == list && before.line < line && is_typed_line(pws, list, before.line) && !is_typed_line(pws, list, line);
