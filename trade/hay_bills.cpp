@@ -154,7 +154,7 @@ void HayBill::take_party(MMD* vendor, bool is_other)
     if (!vendor)
         take_terms("CASH");
     else if (is_other || !bill_.record)
-        change_terms(terms_from(*this, columns_.p_TR, agreed_with(vendor)));
+        change_terms(terms_from(*this, columns_.p_TR, agreed_with(vendor), !is_other));
     enter_vendor_number();
 }
 

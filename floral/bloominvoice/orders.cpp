@@ -121,7 +121,7 @@ bool Invoice::adopt_customer(MMD* order)
     read_customer(name, customer);
     put_cents(p_.p_XR, 0, own_.terms.tax_rate);
     if (customer)
-        take_customer(customer);
+        take_customer(customer, false);
     else
         sell_for_cash();
     return true;

@@ -126,7 +126,7 @@ bool SeedBill::take_vendor(MMD* vendor, DMA before)
     own_.owed.read(own_.company_defaults, agreed);
     if (own_.record) {
         trade::offer_ship_to(*this, head(), vendor);
-        change_terms(trade::terms_from(*this, p_.p_TR, agreed));
+        change_terms(trade::terms_from(*this, p_.p_TR, agreed, false));
         return true;
     }
     trade::take_vendor(*this, head(), before, vendor, own_.terms, own_.owed);
