@@ -57,6 +57,10 @@ struct Receipt {
     {
         return amount(cr::line, line) > 0 || fixget<u16>(invoice, item_si::status) & doc::f_memo;
     }
+    bool has_bounced(u16 line, MMD* invoice) const  // what is taken back is money, and no flowers
+    {
+        return amount(cr::line, line) > 0 && trade::read_invoice(dbcur, invoice->MMD_RCD->RCD_mlDMA).total() > 0;
+    }
     bool is_on_account(u16 line) const  // he has bought nothing for it yet
     {
         const Record owed(rcred(dbcur, rlget(entry, tj::account, u16(number_in(record, cr::line, line)))));
@@ -131,7 +135,7 @@ void Payments::add_memos(const Receipt& receipt)
 {
     for (u16 line = 1; receipt.stands() && line <= receipt.lines(); ++line) {
         const Record memo(receipt.invoice(line));
-        if (!memo || !receipt.takes_back(line, memo)) continue;
+        if (!memo || !receipt.takes_back(line, memo) || receipt.has_bounced(line, memo)) continue;
         const DMA address = memo->MMD_RCD->RCD_mlDMA;
         if (std::ranges::find(memos_, address, &Memo::record) == memos_.end())
             memos_.push_back({address, number_in(receipt.record, cr::disc_percent, line)});
