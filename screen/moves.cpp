@@ -226,6 +226,17 @@ static bool is_before_left_off(const PWS* pws)
            record_of(pws, waits.column)->value_box.x < record_of(pws, left_off.column)->value_box.x;
 }
 
+// Where nothing is typed yet, nobody has left off. What comes out of the plant is begun with what goes in.
+static bool has_begun(const PWS* pws, u16 column, u16 line)
+{
+    const u16 list = group_of(pws, column);
+    for (u16 other = 1; const prompt_c* p = record_of(pws, other); ++other)
+        if (p->group && (is_typed_line(pws, p->group, p->group == list ? line : u16(1)) ||
+                         (p->group == list && line > 1 && has_text(other, u16(line - 1)))))
+            return true;
+    return false;
+}
+
 // The cursor waits. Whoever didn't come there by Enter or Tab has left off where it was before.
 void note_place(PWS* pws)
 {
@@ -239,7 +250,7 @@ void note_place(PWS* pws)
     const u16 left = before.on == pws ? group_of(pws, before.column) : u16(0);
     const bool has_stopped = before.composes && !before.is_typed && !is_unfinished(pws, before.column, before.line) &&
                              (before.is_led || before.is_filled || !has_left_off(pws));
-    if (!is_back && left && went_elsewhere(pws) && has_stopped) {
+    if (!is_back && left && has_begun(pws, before.column, before.line) && went_elsewhere(pws) && has_stopped) {
         left_off = {pws, before.column, before.line, lines_in(pws, left), before.is_filled};
         fdput(nullptr, left_off_mark, 0, "1");
     }
@@ -269,7 +280,8 @@ void note_place(PWS* pws)
     waits = {pws, column, line, composes, list && was_typed(column, line), !went_elsewhere(pws), false, 0, passed};
     if (is_back) return forget_place();
     const bool goes_on_here = waits.composes && !waits.is_typed && !is_before_left_off(pws);
-    if (has_left_off(pws) && goes_on_here && (!left_off_in(pws, list) || line >= left_off.line)) forget_place();
+    const bool has_gone_on = left_off_in(pws, list) ? line >= left_off.line : before.is_filled && left == list;
+    if (has_left_off(pws) && goes_on_here && has_gone_on) forget_place();
 }
 
 // Before what was typed is taken: it may open other lines.
@@ -311,6 +323,13 @@ static void go_back(PWS* pws)
     goes_on_from_there = left_off.is_filled;
 }
 
+// From above the lines to what stands below them.
+static bool is_led_past(const PWS* pws, u16 column, u16 to)
+{
+    const auto top = [&](u16 prompt) { return record_of(pws, prompt)->value_box.y; };
+    return top(column) < top(left_off.column) && top(left_off.column) < top(to);
+}
+
 void begin_next_line(PWS* pws)
 {
     const u16 list = group_of(pws, pws->G_prompt);
@@ -328,7 +347,8 @@ static void lead_on(PWS* pws, u16 column, u16 line, bool by_function)
                is_in_line = is_in_list && pws->G_fldlin == line;
     // The heading may lead into another list first, which was finished before.
     const u16 into = group_of(pws, to);
-    const bool is_past = !list && into && has_left_off(pws) && is_typed_line(pws, into, 1);
+    const bool is_past =
+        !list && has_left_off(pws) && (into ? lines_in(pws, into) > 0 : !by_function && is_led_past(pws, column, to));
     if (!is_in_list && (is_past || left_off_in(pws, into))) return go_back(pws);
     if (!list || pws->G_action == EXIT_NEXT || (by_function && !is_in_list)) return;
     if (is_in_list && pws->G_fldlin > line && misses_passed(pws)) {
