@@ -137,14 +137,36 @@ GL SalesTerms::masked(const GL& account) const
     return answer;
 }
 
+// A kit without a price comes to what its parts do.
+static UnitPrice price_of_parts(const PriceQuestion& kit, u16 depth = 0)
+{
+    constexpr u16 deepest_kit = 16;
+    i64 sum = 0;
+    for (u16 n = 1; n <= rllin(kit.item, rec::inv::part) && depth < deepest_kit; ++n) {
+        const Record item(rcredf(kit.dbcur, rlget(kit.item, rec::inv::part, n), gbl->invfile[kit.dbcur]));
+        if (!item) continue;
+        const i64 each = s8btd(fdget(kit.item, rec::inv::part_quantity, n));
+        PriceQuestion part = kit;
+        part.item = item;
+        part.quantity = Quantity(share(each, i64(kit.quantity), one_piece));
+        const PriceAnswer own = price_for(part);
+        const UnitPrice price = own.price || own.is_listed ? own.price : price_of_parts(part, u16(depth + 1));
+        sum += share(i64(price), each, one_piece);
+    }
+    return UnitPrice(sum);
+}
+
 PriceAnswer price_on_invoice(u16 dbcur, MMD* item, DMA customer, Quantity quantity, u16 day)
 {
     const Record name(customer ? rcredf(dbcur, customer, gbl->namefile[dbcur]) : nullptr);
     const Record buyer = name ? linked(dbcur, name, rec::name::customer) : Record();
     SalesTerms terms{};
     terms.read(dbcur, customer, buyer);
-    return price_for(
-        {dbcur, item, buyer, reinterpret_cast<const char*>(terms.price_level), quantity, terms.after_discount, day});
+    const PriceQuestion asked{
+        dbcur, item, buyer, reinterpret_cast<const char*>(terms.price_level), quantity, terms.after_discount, day};
+    PriceAnswer answer = price_for(asked);
+    if (!answer.price && !answer.is_listed) answer.price = price_of_parts(asked);
+    return answer;
 }
 
 char taxed(const SalesTerms& terms, MMD* item, const PriceAnswer& answer)
