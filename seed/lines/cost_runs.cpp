@@ -882,15 +882,26 @@ std::optional<Worth> CostRuns::cost_had_it_named(const Seed& seed, i64 quantity,
     return bears.worth;
 }
 
-// Nothing: all of it was there when it was sold, or has come since.
-std::optional<Worth> CostRuns::cost_while_short(const Seed& seed, i64 quantity, DMA sold)
+Bears CostRuns::come_back(const Seed& seed, i64 quantity, DMA sold)
 {
     const Stock& from = stock(seed);
     const Taking back{.quantity = -quantity, .document = being_filed, .came_back_of = sold, .filed = being_filed};
     std::vector<const Taking*> takings = takings_of(from);
     takings.push_back(&back);
-    const Bears bears = costs_of(with_money(from.came, from.money), takings).back();
+    return costs_of(with_money(from.came, from.money), takings).back();
+}
+
+// Nothing: all of it was there when it was sold, or has come since.
+std::optional<Worth> CostRuns::cost_while_short(const Seed& seed, i64 quantity, DMA sold)
+{
+    const Bears bears = come_back(seed, quantity, sold);
     return bears.was_short && bears.is_known() ? std::optional(bears.all()) : std::nullopt;
+}
+
+std::optional<Worth> CostRuns::cost_of_last(const Seed& seed, i64 quantity)
+{
+    const Bears bears = come_back(seed, quantity, 0);
+    return bears.is_known() && sum(bears.all()) > 0 ? std::optional(bears.all()) : std::nullopt;
 }
 
 Heap CostRuns::price_of_missing(const Seed& seed)
@@ -979,6 +990,7 @@ void cost_as_sold(u16 dbcur, DMA address, std::vector<SeedMove>& back)
         const Heap there = heap_of(dbcur, line.seed);
         if (cost && there.quantity < 0 && was_sold_from(sold, line.seed))
             cost = runs.cost_while_short(line.seed, *own, address).value_or(*cost);
+        if (!cost && there.quantity <= 0) cost = runs.cost_of_last(line.seed, *own);
         if (!cost && there.quantity <= 0) cost = cost_of_more(runs, line.seed, *own, there);
         if (cost) {
             line.posted = sum(*cost);

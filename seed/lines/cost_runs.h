@@ -56,6 +56,8 @@ public:
     std::optional<Worth> cost_had_it_named(const Seed& seed, i64 quantity, const SeedMove& in_place_of);
     // What comes back of a sale, while others lack seed of that lot.
     std::optional<Worth> cost_while_short(const Seed& seed, i64 quantity, DMA sold);
+    // The same where nobody says of which sale, and nothing is left: what the last of it has come to cost.
+    std::optional<Worth> cost_of_last(const Seed& seed, i64 quantity);
 
     Heap price_of_missing(const Seed& seed);
 
@@ -114,6 +116,7 @@ private:
     };
     static std::vector<const Taking*> takings_of(const Stock& stock);
     Stock& stock(const Seed& seed);
+    Bears come_back(const Seed& seed, i64 quantity, DMA sold);
     static Line line_of(const SeedMove& move);
     static Told told_of(u16 dbcur, const SeedMove& move, MMD* document);
     std::shared_ptr<const History> history_of(const Seed& seed, MMD* record) const;
