@@ -235,18 +235,29 @@ static std::string lots_at_former_price(u16 dbcur, MMD* before, MMD* now, const 
            seed::CostRuns::named(lots) + ".\rIf the new one is for them, too, type it there.";
 }
 
-// All had come, and now more is ordered: that is to come.
-void SeedOrder::open_for_more()
+static bool has_come(MMD* order)
 {
-    const auto is_filled = [](MMD* order) {
-        return CheckFlagString(fdget(order, po::codes, 1), "1") && !has_rest(order);
-    };
-    if (!own_.record || !is_filled(own_.record) || !has_rest(typed_order())) return;
+    for (u16 line = 1; line <= fdlin(order, po::ordered); ++line)
+        if (quantity_in(fdget(order, po::open_quantity, line)) < quantity_in(fdget(order, po::ordered, line)))
+            return true;
+    return false;
+}
+
+// All had come, and now more is ordered: that is to come. Or no more is ordered than had come: it is closed, as by what
+// brings the last of it. What growers will bring is an estimate, until they have brought it.
+void SeedOrder::follow_rest()
+{
+    if (!own_.record) return;
+    const Record now = typed_order();
+    const bool was_closed = CheckFlagString(fdget(own_.record, po::codes, 1), "1");
+    const bool opens = was_closed && !has_rest(own_.record) && has_rest(now),
+               closes = is_order() && !was_closed && has_come(own_.record) && seed::has_open_lines(own_.record) &&
+                        !seed::has_open_lines(now);
     uchar codes[200];
     cpn(text_of(p_.p_FL), codes, sizeof codes - 1);
-    if (!CheckFlagString(codes, "1")) return;
-    ClearFlagString(codes, "1");
-    SetFlagString(codes, sizeof codes, "3");
+    if (opens ? !CheckFlagString(codes, "1") : !closes || CheckFlagString(codes, "0,1,7,C")) return;
+    ClearFlagString(codes, opens ? "1" : "3");
+    SetFlagString(codes, sizeof codes, opens ? "3" : "1");
     set_line(p_.p_FL, 1, codes);
 }
 
@@ -264,7 +275,7 @@ bool SeedOrder::refuses()
     if (seed::refuses_words(*this, p_.p_FL)) return true;
     remember();
     free_production_contracts();
-    open_for_more();
+    follow_rest();
     const Record now = typed_order();
     const auto is_given_up = [](MMD* order) { return CheckFlagString(fdget(order, po::codes, 1), "0,C") != 0; };
     const bool gives_up = is_given_up(now);

@@ -181,7 +181,7 @@ private:
     std::vector<u16> lines_on_file() const;  // which one each line is there; 0 = none
     std::set<u16> lines_staying() const;
     bool comes_too_late(MMD* now) const;
-    void open_for_more();
+    void follow_rest();
     bool draw_anew(MMD* now);  // null: it ends
     struct Found {
         seed::Draws by;
