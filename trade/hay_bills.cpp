@@ -149,12 +149,12 @@ void HayBill::change_terms(const std::string& terms)
         [this](const std::string& text) { take_terms(text.c_str()); }, [this] { return is_paid_at_once(); });
 }
 
-void HayBill::take_party(MMD* vendor, bool is_other)
+void HayBill::take_party(MMD* vendor, DMA before, DMA now)
 {
     if (!vendor)
         take_terms("CASH");
-    else if (is_other || !bill_.record)
-        change_terms(terms_from(*this, columns_.p_TR, agreed_with(vendor), !is_other));
+    else if (now != before || !bill_.record)
+        change_terms(terms_from(*this, columns_.p_TR, agreed_with(vendor), !before || now == before));
     enter_vendor_number();
 }
 

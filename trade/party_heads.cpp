@@ -22,9 +22,9 @@ Record partner_of(u16 dbcur, DMA address, u16 role)
     return name ? linked(dbcur, name, role) : Record();
 }
 
-bool is_same_partner(MMD* before, MMD* now)
+bool is_first_partner(MMD* before, MMD* now)
 {
-    return before && now && before->MMD_RCD->RCD_mlDMA == now->MMD_RCD->RCD_mlDMA;
+    return !before || (now && before->MMD_RCD->RCD_mlDMA == now->MMD_RCD->RCD_mlDMA);
 }
 
 DMA usual_place(u16 dbcur, DMA name)
@@ -43,7 +43,7 @@ void take_heads(const Kept& m, const PartyHeads& before, const PartyHeads& now)
             return text_in(nullptr, column) == his.text && rlget(nullptr, column, 0) == his.link;
         };
         if (m.block.record ? is_typed || !is_his(before[i]) : is_typed && text.empty()) continue;
-        if (is_typed && is_as_before) continue;  // he was only typed once more
+        if (is_typed && is_as_before) continue;               // he was only typed once more
         if (!is_his(now[i])) m.block.typed_on.reset(column);  // of what was typed nothing is left
         set_link(column, 0, text.c_str(), link);
     }
@@ -90,11 +90,11 @@ PartyHeads customer_heads(u16 dbcur, const CustomerHead& head, MMD* customer, MM
             {head.their_order, ""}};
 }
 
-std::string settled_on(const Kept& m, u16 terms, bool is_same)
+std::string settled_on(const Kept& m, u16 terms, bool is_first)
 {
     const u32 flags = terms_flags(text_of(terms));
     const bool is_said =
-        (is_same || flags & (TERMS_CASH | TERMS_CARD)) && m.block.typed_on.test(terms) && !m.block.record;
+        (is_first || flags & (TERMS_CASH | TERMS_CARD)) && m.block.typed_on.test(terms) && !m.block.record;
     return flags & TERMS_LAYAWAY || is_said ? text_in(nullptr, terms) : "";
 }
 
@@ -143,11 +143,11 @@ bool is_due_as_agreed(const Kept& m, u16 due, const term_struct& terms, u16 invo
     return now && invoiced && now != dttos(ctext(due_by(terms, invoiced).c_str()));
 }
 
-static PartyHeads order_heads(const Kept& m, const OrderHead& head, MMD* customer, bool is_same)
+static PartyHeads order_heads(const Kept& m, const OrderHead& head, MMD* customer, bool is_first)
 {
     PartyHeads heads = customer_heads(m.dbcur, head, customer);
     std::string agreed = customer ? terms_of_order(customer) : "";
-    const std::string settled = settled_on(m, head.terms, is_same);
+    const std::string settled = settled_on(m, head.terms, is_first);
     if (!settled.empty() && !(terms_flags(agreed.c_str()) & TERMS_CASH)) agreed = settled;
     heads.push_back({head.terms, agreed});
     return heads;
@@ -157,8 +157,8 @@ void take_order_customer(const Kept& m, const OrderHead& head, const GL& usual, 
 {
     const Record former = partner_of(m.dbcur, before, rec::name::customer);
     leave_places(m, head.ship_to, former, customer);
-    const bool is_same = is_same_partner(former, customer);
-    take_heads(m, order_heads(m, head, former, is_same), order_heads(m, head, customer, is_same));
+    const bool is_first = is_first_partner(former, customer);
+    take_heads(m, order_heads(m, head, former, is_first), order_heads(m, head, customer, is_first));
     const auto owed_on = [&usual](MMD* of) { return agreed_account(of, rec::ar::receivable_account, usual); };
     if (!m.block.record || account_text(account_at(head.receivable, 0)) == account_text(owed_on(former)))
         set_account(head.receivable, 0, owed_on(customer));

@@ -18,7 +18,7 @@ using PartyHeads = std::vector<PartyHead>;
 
 PartyHead head_name(u16 dbcur, u16 prompt, MMD* party, u16 relation);  // null: he is none
 Record partner_of(u16 dbcur, DMA name, u16 role);                      // the customer or vendor of that name
-bool is_same_partner(MMD* before, MMD* now);                           // he is only typed once more
+bool is_first_partner(MMD* before, MMD* now);                          // or is only typed once more
 DMA usual_place(u16 dbcur, DMA customer);                              // of what he orders without naming one; 0: none
 
 // Another one is named. What was typed or agreed otherwise stays, also on file; the rest never was the new one's.
@@ -29,8 +29,8 @@ void take_heads(const Kept& m, const PartyHeads& before, const PartyHeads& now);
 void forget_heads(const Kept& m, const PartyHeads& usual, const PartyHeads& said = {});
 
 // What is put by, or paid at once because the clerk has said so, stays that, whoever it is about. All that he has said
-// stays while it is about the same one. Empty: on his terms.
-std::string settled_on(const Kept& m, u16 terms, bool is_same);
+// stays unless it was about somebody else. Empty: on his terms.
+std::string settled_on(const Kept& m, u16 terms, bool is_first);
 // The same for whichever order it is on, unless the one before had said so.
 bool is_settled_beside(const Kept& m, u16 terms, DMA former_order);
 

@@ -151,7 +151,7 @@ Agreed take_vendor(Kept& order, const VendorHead& head, DMA before, MMD* vendor,
     const Record former = partner_of(order.dbcur, before, rec::name::vendor);
     const auto heads = [&](MMD* of) {
         PartyHeads all = vendor_heads(order.dbcur, head, of);
-        const std::string settled = settled_on(order, head.terms, is_same_partner(former, vendor));
+        const std::string settled = settled_on(order, head.terms, is_first_partner(former, vendor));
         all.push_back(
             {head.terms, settled.empty() ? terms_of(agreed_with(of), order.block.company_defaults) : settled});
         return all;

@@ -170,7 +170,7 @@ private:
     // The customer
     void read_customer(MMD* name, MMD* customer);
     trade::PartyHeads heads_of(MMD* customer) const;
-    void take_customer(MMD* customer, bool is_same);
+    void take_customer(MMD* customer, bool is_first);
     std::string terms_with(DMA name) const;
     GL account_with(DMA name, int posted, u16 agreed, const GL& usual) const;
     struct Owner {

@@ -226,9 +226,9 @@ PartyHeads Invoice::heads_of(MMD* customer) const
 }
 
 // What was agreed with him becomes the new invoice's.
-void Invoice::take_customer(MMD* customer, bool is_same)
+void Invoice::take_customer(MMD* customer, bool is_first)
 {
-    const std::string settled = settled_on(*this, p_.p_TR, is_same);
+    const std::string settled = settled_on(*this, p_.p_TR, is_first);
     agree_on(agreed_terms(customer, own_.company_defaults));
     own_.cash_only = own_.payment.terms_flags & TERMS_CASH ? CASH_USUALLY : CASH_NO;
     if (!settled.empty() && !own_.cash_only) {
@@ -236,7 +236,7 @@ void Invoice::take_customer(MMD* customer, bool is_same)
         own_.typed_on.set(p_.p_TR);
     }
     give_cash_discount();
-    take_heads(*this, is_same ? heads_of(customer) : PartyHeads{}, heads_of(customer));
+    take_heads(*this, is_first ? heads_of(customer) : PartyHeads{}, heads_of(customer));
     const std::tuple<u16, u16, GL> accounts[] = {{p_.p_TN, rec::ar::receivable_account, own_.receivable},
                                                  {p_.p_TC, rec::ar::tax_account, own_.tax}};
     for (const auto& [prompt_number, relation, usual_account] : accounts) {
@@ -377,7 +377,7 @@ void Invoice::enter_name()
         sell_for_cash();
         if (!own_.record) give_cash_discount();
     } else if (!own_.record) {
-        take_customer(customer, name->MMD_RCD->RCD_mlDMA == before);
+        take_customer(customer, !before || name->MMD_RCD->RCD_mlDMA == before);
     }
     if (own_.record) {
         take_new_owner(owner, customer);

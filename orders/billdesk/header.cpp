@@ -53,7 +53,7 @@ void Bill::take_vendor(MMD* vendor, DMA before)
     const Agreed agreed = agreed_with(vendor);
     take_usual(usual_expense(agreed, own_.company_defaults), expense_of(dbcur, before, own_.company_defaults));
     own_.owed.read(own_.company_defaults, agreed);
-    if (is_other || !own_.record) change_terms(terms_from(*this, p_.p_TR, agreed, !is_other));
+    if (is_other || !own_.record) change_terms(terms_from(*this, p_.p_TR, agreed, !before || !is_other));
     const Agreed former = agreed_with(partner_of(dbcur, before, rec::name::vendor));
     if (is_other || !own_.record) take_heads(*this, {{p_.p_SV, former.ship_via}}, {{p_.p_SV, agreed.ship_via}});
 }
