@@ -289,6 +289,11 @@ i64 open_on_lines(const Invoice& invoice, const PaidLines& wanted, i64 open)
     return open < 0 ? std::clamp<i64>(there, open, 0) : std::clamp<i64>(there, 0, open);
 }
 
+bool is_any_paid(const Invoice& invoice, const PaidLines& wanted)
+{
+    return std::ranges::any_of(lines_meant(invoice, wanted), [&](u16 line) { return paid_on(invoice, line) != 0; });
+}
+
 static std::vector<PaidBefore> paid_on_file(const PayingDocument& m, const Payments& p)
 {
     std::vector<PaidBefore> paid;

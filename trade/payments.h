@@ -63,6 +63,7 @@ struct PaidBefore {  // by a line on file
 bool has_line_for(const Invoice& invoice, const PaidLines& wanted);
 // Of what is open on a document, as far as it stands on the lines that are meant.
 i64 open_on_lines(const Invoice& invoice, const PaidLines& wanted, i64 open);
+bool is_any_paid(const Invoice& invoice, const PaidLines& wanted);  // of those lines
 
 class PayingDocument : public MovingDocument  // a check or receipt
 {

@@ -29,7 +29,8 @@ static const char* why_nothing(const Invoice& invoice, const PaidLines& wanted, 
     if (!has_line_for(invoice, wanted)) return " has no ";
     const i64 total = invoice.total(), open = open_on_lines(invoice, wanted, total - invoice.paid());
     const bool is_given_back = (money < 0) != (total < 0), is_open = open && (open < 0) == (total < 0);
-    return is_given_back || is_open ? nullptr : " is already paid for ";
+    if (is_given_back) return invoice.paid() && !is_any_paid(invoice, wanted) ? " was never paid for " : nullptr;
+    return is_open ? nullptr : " is already paid for ";
 }
 
 // A ticket typed wrong, or one that is paid, would leave the invoice open, and its money with the customer. Asked about;
