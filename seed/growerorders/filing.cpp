@@ -68,20 +68,7 @@ u16 SeedOrder::contract_line(MMD* contract, const Seed& seed, u16 line) const
     return from && (draw.line || seed::is_line_open(contract, from)) ? from : u16(0);
 }
 
-namespace
-{
-
-bool never_closes(MMD* order) { return order && CheckFlagString(fdget(order, po::codes, 1), "7"); }
-
-bool has_rest(MMD* order)
-{
-    for (u16 line = 1; line <= fdlin(order, po::ordered); ++line)
-        if (!is_blank(fdget(order, po::ordered, line)) && quantity_in(fdget(order, po::open_quantity, line)) > 0)
-            return true;
-    return false;
-}
-
-}  // namespace
+static bool never_closes(MMD* order) { return order && CheckFlagString(fdget(order, po::codes, 1), "7"); }
 
 // A production contract may stand, held for change, on the screen from which this order was opened.
 void SeedOrder::free_production_contracts() const
@@ -249,10 +236,10 @@ void SeedOrder::follow_rest()
 {
     if (!own_.record) return;
     const Record now = typed_order();
-    const bool was_closed = CheckFlagString(fdget(own_.record, po::codes, 1), "1");
-    const bool opens = was_closed && !has_rest(own_.record) && has_rest(now),
-               closes = is_order() && !was_closed && has_come(own_.record) && seed::has_open_lines(own_.record) &&
-                        !seed::has_open_lines(now);
+    const bool was_closed = CheckFlagString(fdget(own_.record, po::codes, 1), "1"),
+               had_rest = seed::has_open_lines(own_.record), has_rest = seed::has_open_lines(now),
+               opens = was_closed && !had_rest && has_rest,
+               closes = is_order() && !was_closed && has_come(own_.record) && had_rest && !has_rest;
     uchar codes[200];
     cpn(text_of(p_.p_FL), codes, sizeof codes - 1);
     if (opens ? !CheckFlagString(codes, "1") : !closes || CheckFlagString(codes, "0,1,7,C")) return;
@@ -286,7 +273,7 @@ bool SeedOrder::refuses()
         pws->G_control |= GC_STAY;
         return true;
     }
-    if (CheckFlagString(fdget(now, po::codes, 1), "1") && has_rest(now))
+    if (CheckFlagString(fdget(now, po::codes, 1), "1") && seed::has_open_lines(now))
         remark(*this, "You're closing a contract with remaining quantities.");
     if (on_screen(p_.p_PA)) {
         remark(*this, seed::doubt_about_shares(seed::growers_typed(growers())));
