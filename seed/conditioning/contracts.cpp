@@ -221,7 +221,7 @@ std::set<DMA> Process::vendors_of(DMA contract) const
     return order ? seed::links_in(order, po::vendor) : seed::links_in(nullptr, p_.p_NM);
 }
 
-// A void receiver that comes back still brings it.
+// A void receiver that comes back still brings it. So it does what another one has stood for in the meantime.
 void Process::add_rest(seed::Billed& billed, DMA lot) const
 {
     const auto agreed = rests_.find(lot);
@@ -232,7 +232,9 @@ void Process::add_rest(seed::Billed& billed, DMA lot) const
         const auto names_it = [&](const std::string& loads) {
             return (" " + loads).find(" " + name + " ") != loads.npos;
         };
-        if (agreed == rests_.end() && std::ranges::none_of(texts_in(own_.record, pr::in_place_of), names_it)) continue;
+        const bool is_own = load.load.filed == own_.address;
+        if (agreed == rests_.end() && !is_own && std::ranges::none_of(texts_in(own_.record, pr::in_place_of), names_it))
+            continue;
         billed.awaited.push_back({load.quantity, 0, name});
         billed.bills.insert(missing.bills.begin(), missing.bills.end());
     }
