@@ -157,7 +157,7 @@ Taken take_again(const Move& m, MMD* item, const StockLines& stock, i64 quantity
 {
     Taken again;
     const auto before = m.before ? m.before->find(item->MMD_RCD->RCD_mlDMA) : TakenBefore::iterator();
-    if (!m.before || before == m.before->end() || m.kit_cost_now || m.pws->gets->cost_by_count) return again;
+    if (!m.before || before == m.before->end() || m.pws->gets->cost_by_count) return again;
     i64 there = count_of(before->second), left = std::min(quantity, there);
     for (Moved::Taken& one : before->second) {  // as much of each lot
         const i64 own = there ? product_by(left, one.quantity, there) : 0;
@@ -259,6 +259,8 @@ i64 change_stock(const Move& m, MMD* item, i64 change, i64 cost)
         if (cost < 0) cost = unit_cost(item);
     }
     i64 posted = m.flags & MARKUP && !state.composing ? with_markup(item, cost) : cost;
+    if (m.only_compute && !again.empty())
+        return divided(worth_of(again) - __int128(posted) * (change + count_of(again)), -change);
     if (m.only_compute) return posted;
     bool has_own_cost = share_of_kit(posted) != cost || state.cost_by_count;
     if (past && change < 0) {
@@ -918,6 +920,9 @@ std::optional<i64> move_kit(Move m, MMD* kit, i64 change, std::optional<i64> com
         asking.kit_cost_now = 0;  // that of a kit of which this one is a part
         asking.turned = change > 0;
         asking.comes_back = comes_back_at.has_value();
+        if (!m.posted) m.before = nullptr;  // their markup was on it
+        TakenBefore before = m.before ? *m.before : TakenBefore();
+        asking.before = &before;
         m.kit_cost_now = compose_parts(asking, kit, -std::abs(change)).value_or(0);
         m.kit_cost = comes_back_at ? *comes_back_at
                      : m.posted    ? product_by(*m.posted, i64(one_cent), change)
