@@ -122,6 +122,17 @@ bool was_paid_so(const Invoice& invoice, u16 line, const PaidLines& wanted)
            });
 }
 
+// A check of just that amount has paid for it, and credits that it took along the rest.
+bool was_paid_by_check(const Invoice& invoice, u16 line, i64 money)
+{
+    const u16 dbcur = get_thread_dbcur();
+    return std::ranges::any_of(parts_in(fdget(invoice.record, invoice.at->paid_by, line)), [=](const PaidPart& paid) {
+        const Record payment(paid.is_back ? nullptr : rcred(dbcur, paid.of));
+        const Record entry = payment ? entry_of(dbcur, payment) : Record();
+        return entry && std::abs(posted_amount({payment, entry}, rec::cd::cash_line, 1)) == money;
+    });
+}
+
 // What a payment has paid stays first in its turn.
 std::vector<u16> lines_meant(const Invoice& invoice, const PaidLines& wanted)
 {
@@ -169,6 +180,7 @@ std::vector<PaidPart> pay_lines(Invoice& invoice, i64 amount, const PaidLines& w
         std::vector<u16> paid(meant.rbegin(), meant.rend());
         std::erase_if(paid, [&](u16 line) { return sign * paid_on(invoice, line) <= 0; });
         for (const u16 line : paid) give(line, sign * (paid_on(invoice, line) - due_on(invoice, line)));
+        std::ranges::stable_partition(paid, [&](u16 line) { return was_paid_by_check(invoice, line, -left); });
         std::ranges::stable_partition(paid, [&](u16 line) { return sign * paid_on(invoice, line) == -left; });
         std::ranges::stable_partition(paid, [&](u16 line) { return was_paid_so(invoice, line, wanted); });
         for (const u16 line : paid) give(line, sign * paid_on(invoice, line));
