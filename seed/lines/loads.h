@@ -18,4 +18,11 @@ inline bool takes_all(const Seed& seed, i64 open, const Measure& ordered, i64 lo
     return std::abs(open - there) <= rounded || std::abs(counted_in(seed, open, ordered, measure) - load) <= rounded;
 }
 
+// What is left of a load of which a line took so much of what that would have been there: converted once, it is left in the
+// same proportion, and nothing of it where the line took all.
+inline i64 left_of_load(i64 load, i64 taken, i64 wanted)
+{
+    return taken == wanted ? 0 : load - document::share(load, taken, wanted);
+}
+
 }  // namespace seed

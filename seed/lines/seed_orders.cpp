@@ -490,7 +490,6 @@ private:
         return takes_all(line_->seed, open(line), there, rest_, line_->measure, loads());
     }
 
-    // Converted once: what is left is left in the same proportion.
     void take(u16 line, const Turn& turn)
     {
         const i64 wanted = takes_all_open(line) ? open(line) : wanted_on(line), amount = room(line, wanted, turn);
@@ -501,7 +500,7 @@ private:
         if (!back_) keep_drawn(line, amount);
         taken_.push_back({line, amount});
         result.changed = true;
-        rest_ = amount == wanted ? 0 : rest_ - share(rest_, amount, wanted);
+        rest_ = left_of_load(rest_, amount, wanted);
     }
 
     // Corrected, a document stays on the lines that it had, whichever are open above them by now.
@@ -644,7 +643,7 @@ private:
                 const i64 wanted = in_measure_of(line, rest_), amount = std::min(there, wanted);
                 put_beyond(line, there - amount);
                 result.changed = true;
-                rest_ = amount == wanted ? 0 : rest_ - share(rest_, amount, wanted);
+                rest_ = left_of_load(rest_, amount, wanted);
             }
     }
 

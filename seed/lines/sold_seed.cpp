@@ -316,7 +316,7 @@ static std::vector<i64> take(u16 dbcur, std::vector<i64>& open, MMD* order, std:
         if (!wanted) continue;
         open[at - 1u] -= taken;
         if (line >= shipped.data() + own) taken_by_own[at - 1u] += taken;
-        line->quantity += taken == wanted ? rest : share(rest, taken, wanted);
+        line->quantity = -left_of_load(rest, taken, wanted);
     }
     return taken_by_own;
 }
