@@ -154,6 +154,14 @@ static u16 lines_in(const PWS* pws, u16 list)
 
 static bool has_left_off(const PWS* pws) { return left_off.on == pws && fdget(nullptr, left_off_mark, 0)[0]; }
 
+// As by an order: it begins with what nobody has typed here, and lacks nothing. A day is proposed on any line.
+static bool is_brought_in(const PWS* pws, u16 list, u16 line)
+{
+    const u16 first =
+        first_column(pws, list, [&](u16 column) { return !(word_of(pws, column) & (PA_SKIP | PA_DATE)); });
+    return first && has_text(first, line) && !was_typed(first, line);
+}
+
 static bool is_amount(const PWS* pws, u16 column) { return word_of(pws, column) & (PA_NUMBER | PAH_TIME); }
 
 // The line depends on that amount: Enter goes its usual way only once it is typed, or ends the line behind it.
@@ -271,7 +279,8 @@ void note_place(PWS* pws)
         is_back || is_free(pws, column, line) || begins_it || is_led_in || (is_same_line && before.composes);
     const bool stays_in_line = left && left == list && before.line == line && !is_other_line;
     const auto goes_past = [&] {
-        return before.composes && !has_text(before.column, line) && pws->exit_key != EXIT_ENTER &&
+        return before.composes && !is_brought_in(pws, list, line) && !has_text(before.column, line) &&
+               pws->exit_key != EXIT_ENTER &&
                record_of(pws, before.column)->value_box.x < record_of(pws, column)->value_box.x;
     };
     u16 passed = 0;
