@@ -863,6 +863,32 @@ static bool move_for(Goods& g, UnitPrice then, TakenBefore& before)
     return true;
 }
 
+// A kit that was void, whose parts bills have told about since: the rest of what those cost by now is cost of sales.
+static bool move_kit_again(Goods& g, TakenBefore& before)
+{
+    const u16 dbcur = get_thread_dbcur();
+    std::map<DMA, i64> told;
+    i64 all = 0;
+    for (const Moved& one : g.moved) {
+        const Record item(one.quantity < 0 && !one.taken.empty() ? rcredf(dbcur, one.item, gbl->invfile[dbcur])
+                                                                 : nullptr);
+        for (const Moved::Taken& lot : item ? one.taken : std::vector<Moved::Taken>()) {
+            const i64 more =
+                price_of_all(UnitPrice(cost_by_now(dbcur, item, lot.cost) - lot.cost), Quantity(lot.quantity));
+            told[one.item] += more;
+            all += more;
+        }
+    }
+    if (all) {
+        *g.posted -= all;
+        g.cost = price_of_one(*g.posted, g.quantity);
+    }
+    if (!move_goods(g, before)) return false;
+    for (Moved& one : g.moved)
+        if (!one.is_work) one.cost_of_sales += std::exchange(told[one.item], 0);
+    return true;
+}
+
 bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
 {
     const auto has_moved = [](const Goods& g) { return g.moved_at.has_value(); };
@@ -873,6 +899,7 @@ bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
             if (*part && !krt_is_on_file(get_thread_dbcur(), *part)) *part = 0;
     std::vector<Goods> taken;  // until now, and to be taken again
     std::vector<Goods*> come;
+    std::set<const Goods*> kits_again;
     for (Goods& g : now) {
         if (!g.moves()) continue;
         const auto find_same = [&] {
@@ -893,6 +920,7 @@ bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
             move_as(g, *same);
             g.is_outdated = came_before_others(g);
             if (moved_itself(*same)) g.moved_at = UnitPrice(same->cost_before.value_or(*same->moved_at));
+            if (!moved_itself(*same) && g.quantity < 0 && g.posted.value_or(0)) kits_again.insert(&g);
             come.push_back(&g);
         } else {
             g.moved_at = same->moved_at;
@@ -908,7 +936,8 @@ bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
     TakenBefore again = taken_before(taken);
     std::erase_if(gone, [](const Goods& g) { return g.is_back; });
     for (Goods* const g : come) g->is_outdated |= g->as_bought && is_outdated(*g, gone);
-    const auto comes = [&again](Goods* g) {
+    const auto comes = [&](Goods* g) {
+        if (kits_again.contains(g)) return move_kit_again(*g, again);
         if (!g->posted.value_or(1) && !g->at_cost) g->moved_at = UnitPrice();
         return g->moved_at ? move_for(*g, *std::exchange(g->moved_at, {}), again) : move_goods(*g, again).has_value();
     };
