@@ -197,7 +197,8 @@ void Process::mark_billed(u16 line)
 void Process::ask_about_rest(DMA lot, i64 quantity, const std::set<DMA>& vendors)
 {
     if (rests_.contains(lot)) return;
-    if (const auto rest = seed::agreed_rest(dbcur, lot, quantity, vendors, own_.address)) rests_[lot] = *rest;
+    if (const auto rest = seed::agreed_rest(dbcur, lot, quantity, vendors, is_on(Plant::receiver) ? 0 : own_.address))
+        rests_[lot] = *rest;
 }
 
 // While this receiver was void, its bill may have been put right, and have found nothing that had come.
@@ -305,13 +306,15 @@ void Process::tell_its_bill(MMD* before, MMD* now)
     remark(*this, seed::tell_to_correct(bills));
 }
 
-// Of the loads that were billed, those that came on other receivers.
-std::string Process::others_in(const std::string& loads) const
+// Of the loads that were billed, those that came on other receivers, or as another truck on this one.
+std::string Process::others_in(const std::string& loads, u16 line) const
 {
+    const std::string receiver = std::to_string(own_.address) + "/", own = receiver + std::to_string(line) + " ";
+    const bool has_own = !is_on(Plant::receiver) || (" " + loads).find(" " + own) != loads.npos;
     std::istringstream all(loads);
     std::string others;
     for (std::string name, quantity; all >> name >> quantity;)
-        if (!own_.address || !name.starts_with(std::to_string(own_.address) + "/"))
+        if (!own_.address || !has_own || !name.starts_with(receiver))
             others += (others.empty() ? "" : " ") + name + " " + quantity;
     return others;
 }
@@ -345,7 +348,7 @@ void Process::follow_bills()
             const i64 usual = value_on(out, line),
                       rest = usual - share(usual, std::min(part.quantity, quantity), quantity);
             put_value(out, line, part.cents + rest);
-            in_place_of += std::to_string(line) + " " + others_in(part.load) + ",";
+            in_place_of += std::to_string(line) + " " + others_in(part.load, line) + ",";
             const bool is_typed =
                 own_.record && number_at(out.cost, line) != s8btd(fdget(own_.record, pr::out_cost, line));
             if (is_typed && !rest && was_typed(at(out.cost), line))

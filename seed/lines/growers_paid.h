@@ -78,7 +78,8 @@ struct Missing {
     i64 awaited = 0;                // of loads whose receivers are void: that comes first
 };
 Missing missing_of(u16 dbcur, DMA lot, DMA without, const std::set<DMA>& vendors);
-// Whoever brings so much by this receiver, or by a new one, has said that it is just that. Vendors: empty, if nobody knows.
+// Whoever brings so much has said that it is just that. Vendors: empty, if nobody knows. receiver: on which all that comes is
+// one load, and no other one than before; 0: none.
 std::optional<Missing> agreed_rest(u16 dbcur, DMA lot, i64 quantity, const std::set<DMA>& vendors, DMA receiver);
 
 // What bills have said of seed that came into a lot by a receiver: how much of it there is, and what it had cost when it came,
