@@ -519,20 +519,21 @@ seed::CostRuns SeedBill::costs_back(MMD* bill) const
 static i64 stocked(const SeedMove& line) { return converted(line.seed, line.quantity, line.measure, {}).value_or(0); }
 
 // Freight for more of a lot, or less, is for as many of its loads, the oldest first, unless it was for part of each. What has
-// left isn't among them.
-static seed::Came loads_for(const SeedMove& was, const SeedMove& now, seed::Came loads, const seed::Came& there)
+// left is among them only where nothing else is, but known: it may be typed anew, or the bill put right again.
+static seed::Came loads_for(const SeedMove& was, const SeedMove& now, const seed::Came& loads, const seed::Came& there)
 {
-    i64 all = 0;
+    i64 all = 0, left = stocked(now);
     for (const auto& [load, quantity] : loads) all += quantity;
-    std::erase_if(loads, [](const auto& load) { return load.first.left != 0; });
     const bool has_names = std::ranges::all_of(loads, [](const auto& load) { return load.first.filed != 0; });
     constexpr i64 torn = 10;  // one bag of so many
-    i64 left = stocked(now);
     if (!has_names || left <= 0 || all - stocked(was) > all / torn) return loads;
+    const i64 enough = left / torn;
     seed::Came its;
-    for (const seed::Came* const from : {&std::as_const(loads), &there})
+    for (const seed::Came* const from : {&loads, &there})
         for (const auto& [load, quantity] : *from)
-            if (left > stocked(now) / torn && its.try_emplace(load, quantity).second) left -= quantity;
+            if (!load.left && left > enough && its.try_emplace(load, quantity).second) left -= quantity;
+    for (const auto& [load, quantity] : loads)
+        if (load.left && its.try_emplace(load, left > enough ? left : 0).second && left > enough) left = 0;
     return its;
 }
 
