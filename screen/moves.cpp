@@ -729,12 +729,11 @@ Place Move::previous_prompt()
 {
     const u64 w = word(P);
     if ((w & not_for_cursor) || is_bar(w)) return {P - 1, L};
-    if (const i32 from = named_by(P); from && (!group() || !group(from))) return {from, L};
+    if (const i32 from = named_by(P)) return {from, L};
     if (extra) return {P, L};
-    // What leads into the list stands above it, for all of its columns; another list does with its first one.
+    // What leads into the list stands above it, for all of its columns.
     for (i32 column = group(); column && group(column) == group(); ++column)
-        if (const i32 from = named_by(column); from && group(from) != group())
-            return {group(from) ? first_for_cursor(group(from)) : from, L};
+        if (const i32 from = named_by(column); from && group(from) != group()) return {from, L};
     i32 before = group() - 1;
     while (const u16 g = group(before)) {
         const i32 column = first_for_cursor(g);
