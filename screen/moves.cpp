@@ -249,7 +249,11 @@ static bool has_begun(const PWS* pws, u16 column, u16 line)
 void note_place(PWS* pws)
 {
     const u16 column = pws->G_prompt, line = pws->G_fldlin, list = group_of(pws, column);
-    const auto before = waits;
+    auto before = waits;
+    // Its function may have opened another line above, as a receipt's rest does.
+    const bool was_clicked_away = pws->exit_key == EXIT_PRESS && before.on == pws && column != before.column;
+    if (was_clicked_away && pws->previous_prompt == before.column && group_of(pws, before.column))
+        before.line = pws->previous_fldlin;
     const bool is_other_line = pws->exit_key == EXIT_DELETE_LINE || pws->exit_key == EXIT_SPLIT_LINE;
     if (before.on == pws && before.column == column && before.line == line && !has(pws->G_control, GC_CHANGED) &&
         !is_other_line)
