@@ -431,10 +431,16 @@ static Heaps with_money(Heaps came, const std::map<When, Worth>& money)
     }
     return came;
 }
+
+// A bill that was void when the load left doesn't know that: another one may.
 static void add_money(std::map<When, Worth>& money, const When& load, const Worth& more)
 {
-    const auto [known, is_new] = money.try_emplace(load);
+    const auto known = money.try_emplace(load).first;
     known->second = known->second + more;
+    if (known->first.left >= load.left) return;
+    auto same = money.extract(known);
+    same.key().left = load.left;
+    money.insert(std::move(same));
 }
 
 // The record is read as it is before anything changes. What documents don't explain was there from the beginning.
