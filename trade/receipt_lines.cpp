@@ -103,8 +103,8 @@ void drop_line(Posted& m, u16 line)
     set_line(b.pmt.p_NA, line, "");
     stop_leading(payments(), b.pmt.p_SK, line, b.of_customer, b.Rglcustgross);
     const bool names_invoice = m.pws->G_prompt == b.pmt.p_SI && !is_blank(m.pws->G_kout);  // or begins to
-    const bool was_rest = !rlget(nullptr, b.pmt.p_SI, line) && cmpb(text_of(b.pmt.p_DS, line), unapplied) == 0 &&
-                          !names_invoice;
+    const bool was_rest =
+        !rlget(nullptr, b.pmt.p_SI, line) && cmpb(text_of(b.pmt.p_DS, line), unapplied) == 0 && !names_invoice;
     set_line(b.pmt.p_DS, line, "");
     // Only without that has less come: what else it was for says nothing of it.
     if (was_rest && !static_cast<Receipt&>(m).keeps_rest()) b.fixed_cr_amount = 0;

@@ -84,7 +84,8 @@ void show_customer(MMD* name)
     b.is_AR = customer != nullptr;
     b.custbal = customer ? fixget<i64>(customer, rec::ar::balance) : 0;
     const GL usual = customer ? account_of_customer(customer) : b.Rglinc, before = std::exchange(b.of_customer, usual);
-    if (account_text(b.Rglcustgross) == account_text(before)) b.Rglcustgross = usual;  // else the clerk has typed another
+    if (account_text(b.Rglcustgross) == account_text(before))
+        b.Rglcustgross = usual;  // else the clerk has typed another
     move_lines(before, usual);
 }
 
