@@ -326,19 +326,19 @@ i64 open_for_line(const Posted& m, const Invoice& invoice, u16 line, i64 open)
 }
 
 // The discount goes with the money that came: whoever pays the rest of an invoice short of its discount gets it,
-// whoever is further behind does not.
-void apply_money(Posted& m, const Invoice& invoice, u16 line)
+// whoever is further behind does not. said: what the clerk had typed as having come before he named the invoice.
+void apply_money(Posted& m, const Invoice& invoice, u16 line, i64 said = 0)
 {
     const cashin_static& b = *Receipt::started();
     const Prompts& p = b.pmt;
     const i64 owed = open_for_line(m, invoice, line, open_amount(m, payments(), invoice));
     const i64 open = shown_for(m, owed);
     const auto at_hand = [&](bool is_discounted) {
-        const i64 sum = money_left(m, p, line) + credit_behind(m, invoice, line, is_discounted);
+        const i64 sum = (said ? said : money_left(m, p, line)) + credit_behind(m, invoice, line, is_discounted);
         return cents_at(p.p_RA, 0) > 0 ? std::max<i64>(sum, 0) : sum;  // else it would owe what others got too much
     };
     i64 left = at_hand(true);
-    const bool must_suffice = b.fixed_cr_amount && open > 0;
+    const bool must_suffice = (said || b.fixed_cr_amount) && open > 0;
     const std::optional<i64> back = discount_given_back(m, payments(), invoice);
     double rate = invoice.purchase || back ? 0 : terms_discount(m, payments(), invoice);
     const auto shortage = [&] { return must_suffice ? open - i64(std::round(double(open) * rate)) - left : 0; };
@@ -374,10 +374,11 @@ void apply_money(Posted& m, const Invoice& invoice, u16 line)
 }
 
 // A check that came back was typed as money received, below nothing: each invoice gives back what had been paid of it.
-void take_back_money(Posted& m, const Invoice& invoice, u16 line)
+void take_back_money(Posted& m, const Invoice& invoice, u16 line, i64 said = 0)
 {
     const Prompts& p = Receipt::started()->pmt;
-    const i64 left = Receipt::started()->fixed_cr_amount && cents_at(p.p_RA, 0) < 0 ? money_left(m, p, line) : 0;
+    const bool came_back = Receipt::started()->fixed_cr_amount && cents_at(p.p_RA, 0) < 0;
+    const i64 left = said ? said : came_back ? money_left(m, p, line) : 0;
     const i64 paid = std::max<i64>(invoice.paid(), 0);  // nothing goes back of an invoice that had got nothing
     if (left >= 0 || invoice.purchase || invoice.is_memo() || invoice.total() < 0 || paid > invoice.total()) return;
     for (const u16 column : {p.p_AM, p.p_DA, p.p_DP}) set_line(column, line, "");
@@ -429,11 +430,16 @@ bool is_money_said(const Prompts& p, u16 line)
                                [line](u16 column) { return was_typed(column, line); });
 }
 
-void pay_as_said(Posted& m, u16 line, i64 amount)
+// More may have come than the invoice owes.
+void keep_said(Posted& m, const Invoice& invoice, u16 line, i64 said)
 {
     const Prompts& p = Receipt::started()->pmt;
-    put_cents(p.p_AM, line, amount);
-    LineMoney(m, payments(), line, 0).from_amount();
+    if (!said) return;
+    if (const i64 own = said + credit_behind(m, invoice, line); said > 0 && cents_at(p.p_NA, line) < own) {
+        put_cents(p.p_AM, line, own);
+        for (const u16 column : {p.p_DA, p.p_DP}) set_line(column, line, "");
+        LineMoney(m, payments(), line, 0).from_amount();
+    }
     note_typed(p.p_AM, line);
 }
 
@@ -458,10 +464,10 @@ bool place_invoice(Posted& m, const Invoice& invoice, u16 line)
     put_cents(p.p_AM, line, 0);
     put_account(p.p_IA, line, GL{});
     trade::give_account(payments(), line, invoice, Receipt::started()->glar);
-    apply_money(m, invoice, line);
-    if (said) pay_as_said(m, line, said);
+    apply_money(m, invoice, line, said);
     rlput(nullptr, p.p_SI, line, invoice.address());
-    if (!said) take_back_money(m, invoice, line);
+    take_back_money(m, invoice, line, said);
+    keep_said(m, invoice, line, said);
     settle_cents(m, invoice, line);
     set_link(p.p_SI, line, number_of(invoice).c_str(), invoice.address());
     static_cast<Receipt&>(m).placed(invoice, line);
