@@ -127,6 +127,7 @@ public:
     void enter_number();
     void enter_codes();
     void enter_name();
+    bool tell_owner_of_contract() const;
     void enter_account();
     void enter_flags();
     void enter_sales_order();

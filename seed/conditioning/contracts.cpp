@@ -480,6 +480,7 @@ void Process::enter_contract()
         own_.bad_name = 0;
     }
     set_link(p_.p_GC, line, fdget(contract, po::number, 1), address);
+    if (is_on(Plant::receiver)) tell_owner_of_contract();
     if (is_on(Plant::receiver) && on_screen(p_.p_PA) && !own_.record)
         if (const std::string open = choose_open_receipt(); !open.empty()) return go_on_with(open);
     if (!before || before->MMD_RCD->RCD_mlDMA != address) {

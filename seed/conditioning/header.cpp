@@ -2,6 +2,7 @@
 #include "conditioning.h"
 #include "../../document/proposals.h"
 #include "plain_text.h"
+#include "rec/name.h"
 #include "rec/screen.h"
 #include "rec/seed_so.h"
 
@@ -131,6 +132,18 @@ void Process::enter_sales_order()
             if (const Record name = linked(dbcur, order, u16(relation))) set_name(prompt_number, 0, name);
 }
 
+// He is paid for the load, though somebody without a part in the contract is named for it.
+bool Process::tell_owner_of_contract() const
+{
+    const Record contract(rcredf(dbcur, rlget(nullptr, p_.p_GC, 1), rec::seed_po::file));
+    const DMA name = rlget(nullptr, p_.p_NM, 0);
+    const auto is_he = [name](const seed::GrowerShare& grower) { return grower.name == name; };
+    if (!contract || !name || std::ranges::any_of(seed::growers_on(contract), is_he)) return false;
+    const Record owner = linked(dbcur, contract, rec::seed_po::vendor);
+    if (owner) message(MSGF_TIMED, ("Contract belongs to " + text_in(owner, rec::name::full_name)).c_str());
+    return owner != nullptr;
+}
+
 void Process::enter_name()
 {
     if (leads_elsewhere(pws) || change_refused(*this)) return;
@@ -145,8 +158,9 @@ void Process::enter_name()
     if (on_screen(p_.p_DR) && rlget(nullptr, p_.p_DR, 0) == owed_before.gl)
         set_account(p_.p_DR, 0, owed_on(name->MMD_RCD->RCD_mlDMA));
     set(p_.p_POUND, address_line(name).c_str());
-    const bool asks_for_contract = is_on(Plant::receiver) && !rlget(nullptr, p_.p_GC, 1);
-    if (asks_for_contract && pws->G_action == EXIT_ENTER) go_to(pws, p_.p_GC);
+    if (!is_on(Plant::receiver)) return;
+    if (tell_owner_of_contract()) return go_to(pws, p_.p_GC);
+    if (!rlget(nullptr, p_.p_GC, 1) && pws->G_action == EXIT_ENTER) go_to(pws, p_.p_GC);
 }
 
 void Process::enter_account()
