@@ -143,11 +143,15 @@ void Purchase::typed(u16 column, u16 line)
     const i64 weight_before = column == p_.p_QR ? s8btd(pws->G_old_kout) : cents_at(p_.p_QR, line);
     if (column == p_.p_QR) take_tons(line);
     const i64 pounds = cents_at(p_.p_QR, line);
-    const bool is_weighed = column == p_.p_QR || (column == p_.p_BR && !a_bale);
+    // What the scale said stays, however many bales it turns out to have been.
+    const bool is_weighed = column == p_.p_QR || (column == p_.p_BR && (!a_bale || was_typed(p_.p_QR, line)));
     if (is_weighed && on_screen(p_.p_WB) && pounds >= lightest_line && bales)
         put_cents(p_.p_WB, line, share(pounds, 1, bales));
-    const bool by_the_bale = a_bale && (column == p_.p_BR || (column == p_.p_WB && bales));
-    if (by_the_bale) put_cents(p_.p_QR, line, a_bale * bales);
+    const bool by_the_bale = a_bale && !is_weighed && (column == p_.p_BR || (column == p_.p_WB && bales));
+    if (by_the_bale) {
+        put_cents(p_.p_QR, line, a_bale * bales);
+        note_proposed(p_.p_QR, line);
+    }
     // Price and amount: the one typed last stands, whatever the hay weighs, and the other one follows.
     const bool weighs_anew = column == p_.p_QR || by_the_bale;
     if (column == p_.p_AM || (weighs_anew && was_typed(p_.p_AM, line))) {
