@@ -152,6 +152,9 @@ private:
     void begin_line(u16 line);
     bool mark_received(u16 line, bool on);                         // false: it was so
     bool is_received(u16 line) const;
+    MMD* filed_last() const { return before_ ? before_ : own_.record; }  // while it is written, that has the new lines
+    u16 line_before(u16 line) const;
+    std::vector<seed::BilledLoad> loads_filed(u16 line) const;
     std::vector<seed::Unbilled> never_came(u16 line) const;
     std::vector<seed::Unbilled> take_received(std::vector<seed::Unbilled>& loads, u16 line) const;
     std::vector<seed::Unbilled> loads_before(DMA lot, u16 line) const;

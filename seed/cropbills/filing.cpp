@@ -169,16 +169,17 @@ void SeedBill::tell_what_came()
     for (u16 line = 1, last = lines(); line <= last; ++line) {
         const Seed seed = seed::linked_seed(p_.p_IN, line);
         const auto has_brought = [&](const SeedMove& old) { return old.seed.lot == seed.lot && old.done.quantity; };
-        if (is_received(line) && line <= filed.size() && filed[line - 1u].seed.lot == seed.lot) {  // it is for more now
-            const SeedMove& old = filed[line - 1u];
+        const u16 own = line_before(line);
+        if (is_received(line) && own && own <= filed.size() && filed[own - 1u].seed.lot == seed.lot) {  // it is for more now
+            const SeedMove& old = filed[own - 1u];
             i64 missing = in_stock(line);
             const bool is_more = missing > converted(old.seed, old.quantity, old.measure, {}).value_or(0);
             for (const seed::Unbilled& load : received_on_line(line)) missing -= load.quantity;
             if (is_more && ask_about_rest(line, missing)) {
                 last = lines();
                 now = typed_bill();
-                show_variance(line);
             }
+            show_variance(line);  // its receiver may be void by now
         }
         if (!seed.lot || counted(line) <= 0 || flags_on(now, line) & moves_nothing ||
             std::ranges::any_of(filed, has_brought))
@@ -545,13 +546,7 @@ seed::Came SeedBill::carried_as_filed(seed::CostRuns& runs, MMD* filed, const st
     const auto is_alike = [&now](const SeedMove& old) {
         return old.seed.variety == now.seed.variety && old.seed.lot == now.seed.lot;
     };
-    u16 own = line_on_file(p_.p_IN, line);
-    if (!own) {  // it was typed anew in place of one
-        std::set<u16> others;
-        for (u16 at = 1, last = lines(); at <= last; ++at) others.insert(line_on_file(p_.p_IN, at));
-        for (u16 at = 1; !own && at <= before.size(); ++at)
-            if (is_alike(before[at - 1u]) && !others.contains(at)) own = at;
-    }
+    const u16 own = line_before(line);
     if (!own || own > before.size() || is_blank(fdget(filed, pi::ran_from, own))) return {};
     const SeedMove& was = before[own - 1u];
     seed::Came loads = seed::came_of(filed, own);
@@ -565,7 +560,7 @@ seed::Came SeedBill::carried_as_filed(seed::CostRuns& runs, MMD* filed, const st
 
 void SeedBill::remember_freight(MMD* bill, const std::vector<SeedMove>& now) const
 {
-    MMD* const filed = before_ ? before_ : own_.record;
+    MMD* const filed = filed_last();
     const std::vector<SeedMove> before = filed ? seed_on(filed, seed_bought) : std::vector<SeedMove>();
     seed::CostRuns runs(dbcur);
     for (u16 line = 1; line <= now.size(); ++line) {
@@ -573,7 +568,8 @@ void SeedBill::remember_freight(MMD* bill, const std::vector<SeedMove>& now) con
         if (!seed.variety || !(flags_on(bill, line) & f_not_here)) continue;
         if (const std::vector<seed::Unbilled> received = received_on_line(line); !received.empty()) {
             seed::remember_loads(bill, line, received);
-            seed::remember_others_billed(dbcur, bill, line, before_, rlget(nullptr, p_.p_NM, 0), received);
+            seed::remember_others_billed(dbcur, {bill, line}, {before_, line_before(line)}, rlget(nullptr, p_.p_NM, 0),
+                                         received);
             continue;
         }
         seed::Came came = carried_as_filed(runs, filed, before, now[line - 1u], line);

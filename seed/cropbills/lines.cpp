@@ -133,15 +133,39 @@ bool SeedBill::mark_received(u16 line, bool on)
 
 bool SeedBill::is_received(u16 line) const { return btflag(text_of(p_.p_LC, line)) & seed::f_received; }
 
+// Which one it is as it was filed last; typed anew in place of one of the same seed, it is that. 0: it is new.
+u16 SeedBill::line_before(u16 line) const
+{
+    if (const u16 own = line_on_file(p_.p_IN, line)) return own;
+    MMD* const bill = filed_last();
+    std::set<u16> others;
+    for (u16 at = 1, last = lines(); at <= last; ++at) others.insert(line_on_file(p_.p_IN, at));
+    const Seed seed = seed::linked_seed(p_.p_IN, line);
+    const auto was_it = [&](u16 at) {
+        return !others.contains(at) && rlget(bill, pi::lot, at) == seed.lot && rlget(bill, pi::variety, at) == seed.variety;
+    };
+    if (!bill || !seed.variety || was_it(line)) return bill && seed.variety ? line : u16(0);
+    for (u16 at = 1, last = rllin(bill, pi::variety); at <= last; ++at)
+        if (was_it(at)) return at;
+    return 0;
+}
+
+std::vector<seed::BilledLoad> SeedBill::loads_filed(u16 line) const
+{
+    MMD* const bill = filed_last();
+    const u16 own = line_before(line);
+    return own && rlget(bill, pi::lot, own) == rlget(nullptr, u16(p_.p_IN + 1), line)
+               ? seed::loads_on_bill(bill, own)
+               : std::vector<seed::BilledLoad>();
+}
+
 // A credit for seed that was billed and is missing: of which loads. They cost less by that.
 std::vector<seed::Unbilled> SeedBill::never_came(u16 line) const
 {
     const DMA lot = rlget(nullptr, u16(p_.p_IN + 1), line);
-    MMD* const bill = before_ ? before_ : own_.record;
     std::vector<seed::Unbilled> loads;
-    if (rlget(bill, pi::lot, line) == lot)
-        for (const seed::BilledLoad& load : seed::loads_on_bill(bill, line))
-            loads.push_back({.load = load.load, .quantity = load.quantity});
+    for (const seed::BilledLoad& load : loads_filed(line))
+        loads.push_back({.load = load.load, .quantity = load.quantity});
     if (loads.empty()) loads = seed::missing_of(dbcur, lot, own_.address, {rlget(nullptr, p_.p_NM, 0)}).loads;
     i64 left = -in_stock(line);
     for (seed::Unbilled& load : loads) {
@@ -159,12 +183,10 @@ std::vector<seed::Unbilled> SeedBill::take_received(std::vector<seed::Unbilled>&
     const i64 now = in_stock(line);
     if (now < 0) return never_came(line);
     i64 filed = 0;
-    MMD* const bill = before_ ? before_ : own_.record;  // while it is written, that has the new lines already
-    const std::vector<seed::BilledLoad> before = rlget(bill, pi::lot, line) == rlget(nullptr, u16(p_.p_IN + 1), line)
-                                                     ? seed::loads_on_bill(bill, line)
-                                                     : std::vector<seed::BilledLoad>();
+    MMD* const bill = filed_last();
+    const std::vector<seed::BilledLoad> before = loads_filed(line);
     if (!before.empty()) {
-        const SeedMove was = seed_on(bill, seed_bought)[line - 1u];
+        const SeedMove was = seed_on(bill, seed_bought)[line_before(line) - 1u];
         filed = converted(was.seed, was.quantity, was.measure, {}).value_or(0);
     }
     const bool is_for_more = now - filed > now / 10;
@@ -229,7 +251,8 @@ i64 SeedBill::variance_of(u16 line) const
     const UnitPrice each(s8btd(text_of(p_.p_SC, line)));
     if (!each || !rlget(nullptr, p_.p_VG, line)) return 0;
     const Quantity quantity = counted(line);
-    const i64 filed = before_ ? posted_amount({before_, own_.entry}, pi::variance_entry, line) : 0;
+    const u16 own = before_ ? line_before(line) : u16(0);
+    const i64 filed = own ? posted_amount({before_, own_.entry}, pi::variance_entry, own) : 0;
     for (const i64 cents : {filed, cost_of(received_on_line(line))})
         if (cents && price_of_one(cents, quantity) == each) return cents;
     return price_of_all(each, quantity);

@@ -880,13 +880,14 @@ std::map<DMA, BilledShares::Part> Crop::parts_billed(DMA name) const
 
 }  // namespace
 
-void remember_others_billed(u16 dbcur, MMD* bill, u16 line, MMD* before, DMA vendor, std::span<const Unbilled> received)
+void remember_others_billed(u16 dbcur, BillLine now, BillLine before, DMA vendor, std::span<const Unbilled> received)
 {
+    const auto [bill, line] = now;
     const auto known = std::ranges::find_if(received, [](const Unbilled& part) { return part.contract != 0; });
     const Record contract(known == received.end() ? nullptr : rcredf(dbcur, known->contract, rec::seed_po::file));
     i64 others = 0;
-    if (before && came_of(before, line) == came_of(bill, line))
-        others = s8btd(fdget(before, pi::for_others, line));  // what has come since changes nothing
+    if (before.bill && before.line && came_of(before.bill, before.line) == came_of(bill, line))
+        others = s8btd(fdget(before.bill, pi::for_others, before.line));  // what has come since changes nothing
     else if (contract && links_in(contract, rec::seed_po::vendor).size() > 1)
         others =
             Crop(dbcur, contract, rlget(bill, pi::lot, line), bill->MMD_RCD->RCD_mlDMA).for_others(vendor, received);

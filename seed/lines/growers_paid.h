@@ -63,8 +63,11 @@ struct BilledLoad {
 std::vector<BilledLoad> loads_on_bill(MMD* bill, u16 line);
 void remember_loads(MMD* bill, u16 line, std::span<const Unbilled> received);
 // How much of it pays the vendor for what is others' on the contract. Before: as it was filed last.
-void remember_others_billed(u16 dbcur, MMD* bill, u16 line, MMD* before, DMA vendor,
-                            std::span<const Unbilled> received);
+struct BillLine {
+    MMD* bill;
+    u16 line;  // 0 = none
+};
+void remember_others_billed(u16 dbcur, BillLine now, BillLine before, DMA vendor, std::span<const Unbilled> received);
 // So much of the same ones by now, also where their receivers are void. stands: the bill does, and what it has taken back of
 // a load is just what that had cost, whatever else came by it since.
 std::vector<Unbilled> take_billed(std::vector<Unbilled>& loads, i64 quantity, std::span<const BilledLoad> before,
