@@ -430,17 +430,15 @@ bool is_money_said(const Prompts& p, u16 line)
                                [line](u16 column) { return was_typed(column, line); });
 }
 
-// More may have come than the invoice owes.
+// More may have come than the invoice owes: the rest is for the next one, or stays on his account.
 void keep_said(Posted& m, const Invoice& invoice, u16 line, i64 said)
 {
     const Prompts& p = Receipt::started()->pmt;
     if (!said) return;
-    if (const i64 own = said + credit_behind(m, invoice, line); said > 0 && cents_at(p.p_NA, line) < own) {
-        put_cents(p.p_AM, line, own);
-        for (const u16 column : {p.p_DA, p.p_DP}) set_line(column, line, "");
-        LineMoney(m, payments(), line, 0).from_amount();
-    }
-    note_typed(p.p_AM, line);
+    if (said > 0 && cents_at(p.p_NA, line) < said + credit_behind(m, invoice, line))
+        Receipt::started()->fixed_cr_amount = 1;
+    else
+        note_typed(p.p_AM, line);
 }
 
 bool place_invoice(Posted& m, const Invoice& invoice, u16 line)
