@@ -441,6 +441,18 @@ static void put_open(MMD* order, u16 line, i64 open)
     if (rlget(order, so::variety, line)) fdput(order, so::quantity, line, open ? quantity_text(open).c_str() : "0");
 }
 
+// Whose line on the order is for another variety by now still leaves what had gone off it.
+static void leave_reworded(MMD* order, std::span<SeedMove> lines, std::vector<i64>& gone, std::vector<i64>& back)
+{
+    for (SeedMove& line : lines)
+        for (u16 at = 1; at <= gone.size() && line.quantity < 0; ++at) {
+            i64& its = gone[at - 1u];
+            if (its <= 0 || counted_in(line.seed, -line.quantity, line.measure, ordered_in(order, at)) != its) continue;
+            back[at - 1u] += std::exchange(its, 0);
+            line.quantity = 0;
+        }
+}
+
 // An invoice takes from what is open, and gives back to the lines off which it went: they may have other lots, words or
 // prices by now. False: seed has come back, or somebody has typed that more is to go than its invoices leave.
 static bool ship_alone(u16 dbcur, MMD* order, MMD* invoice, const std::vector<SeedMove>& others,
@@ -459,7 +471,8 @@ static bool ship_alone(u16 dbcur, MMD* order, MMD* invoice, const std::vector<Se
         gone[line - 1u] -= open[line - 1u];
     }
     if (!before.empty()) {
-        const std::vector<i64> back = take(dbcur, gone, order, all, others.size());
+        std::vector<i64> back = take(dbcur, gone, order, all, others.size());
+        leave_reworded(order, std::span(all).subspan(others.size()), gone, back);
         if (std::ranges::any_of(all, [](const SeedMove& line) { return line.quantity < 0; })) return false;
         std::ranges::transform(open, back, open.begin(), std::plus());
     }
