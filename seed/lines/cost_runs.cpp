@@ -401,7 +401,14 @@ static bool is_there(const Heaps& came, const When& load)
     return own != came.end() && own->second.quantity > 0;
 }
 
-// With the money for each load. What was paid for one that has left stays in the lot, for whoever takes of that since.
+static Heaps::iterator come_since(Heaps& came, const When& left)
+{
+    return std::find_if(came.upper_bound({left.left, 0, left.day}), came.end(),
+                        [](const auto& heap) { return heap.second.quantity > 0; });
+}
+
+// With the money for each load. What was paid for one that has left is for the next that comes: it may be typed anew, after
+// all was taken. Else it stays in the lot, for whoever takes of that since.
 // Where only its day is known, that is for all that came on that day; when nothing did, for what came next.
 static Heaps with_money(Heaps came, const std::map<When, Worth>& money)
 {
@@ -410,7 +417,8 @@ static Heaps with_money(Heaps came, const std::map<When, Worth>& money)
         if (heap.quantity > 0) days[when.day].push_back(&heap);
     for (auto [load, worth] : money) {
         if (load.left && !is_there(came, load)) {
-            Heap& rest = came[{load.left, 0, load.day}];
+            const auto next = come_since(came, load);
+            Heap& rest = next == came.end() ? came[{load.left, 0, load.day}] : next->second;
             rest.worth = rest.worth + worth;
             continue;
         }
@@ -600,7 +608,8 @@ std::set<DMA> CostRuns::bear(Stock& stock)
         When its = load;
         if (leaves(stock, load)) its.left = being_filed;
         money[its] = worth;
-        if (!is_there(came, its) && !takings.empty() && its.left > takings.back()->filed) left = left + worth;
+        const bool stays = !is_there(came, its) && come_since(came, its) == came.end();
+        if (stays && !takings.empty() && its.left > takings.back()->filed) left = left + worth;
     }
     came = with_money(std::move(came), money);
     Worth lost{};
