@@ -32,6 +32,12 @@ constexpr u16 left_off_mark = 1999;
 static thread_local bool puts_right;          // the last input
 static thread_local bool goes_on_from_there;  // the cursor has come back to what was typed already
 
+// Where the button was pressed, and the line to which that has led: what was typed before may have opened others.
+static thread_local struct {
+    u16 prompt, line, to;
+    bool is_behind;  // below all lines of its list
+} pressed;
+
 // The prompt's attributes as they hold now: what was hidden or shown since the screen was loaded counts.
 static u64 word_of(const PWS* pws, u32 prompt)
 {
@@ -305,6 +311,9 @@ void note_entry(PWS* pws)
                  (!waits.composes || waits.is_typed || is_before_left_off(pws));
     waits.is_filled = is_changed && has_text(pws->G_prompt, pws->G_fldlin);
     waits.begun = pws->G_action == EXIT_DELETE_LINE ? first_typed(pws, group_of(pws, pws->G_prompt), pws->G_fldlin) : 0;
+    if (pws->G_action != EXIT_PRESS) return;
+    const u16 prompt = pws->G_mouse_prompt, line = pws->G_mouse_line, list = group_of(pws, prompt);
+    pressed = {prompt, line, 0, list && line > lines_in(pws, list)};
 }
 
 // Behind a line that was taken out, if none has come up in its place: an account isn't typed as an amount.
@@ -591,6 +600,12 @@ bool Move::click()
     }
     P = clicked;
     if (!has(pws->G_control, GC_LINE_BACK)) L = pws->G_mouse_line;
+    const bool is_press = pws->G_action == EXIT_PRESS, is_there = P == pressed.prompt && L == pressed.line;
+    if (is_press && pressed.is_behind && has_text(u16(P), u16(L))) L = lines_in(pws, group(P)) + 1;
+    if (is_press)
+        pressed.to = u16(L);
+    else if (is_there && pressed.to)
+        L = pressed.to;  // the button comes up
     // Nobody counts the lines of an empty box: below its text a click leads to the next one, or names begin with none.
     if (has_own_lines(P)) L = std::min<i32>(L, fdlin(nullptr, P) + 1);
     pws->G_mouse_prompt = pws->G_mouse_line = 0;

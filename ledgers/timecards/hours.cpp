@@ -164,8 +164,6 @@ void Ticket::make_overtime_line(u16 line, i64 hours, i64 factor, u32 pay_code)
     value(added);
     if (!left)
         for (const u16 column : columns()) remove_line({column, column}, line);
-    else if (pws->G_action == EXIT_PRESS && pws->G_mouse_line > line)
-        ++pws->G_mouse_line;  // what was clicked stands one line further down now
 }
 
 // Midnight ends a day, but work that starts with it begins the next one.
