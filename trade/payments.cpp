@@ -122,7 +122,7 @@ bool was_paid_so(const Invoice& invoice, u16 line, const PaidLines& wanted)
            });
 }
 
-// A check of just that amount has paid for it, and credits that it took along the rest.
+// A check of just that amount has paid for it, whatever discounts, credits and other sales it had beside.
 bool was_paid_by_check(const Invoice& invoice, u16 line, i64 money)
 {
     const u16 dbcur = get_thread_dbcur();
@@ -160,7 +160,8 @@ i64 due_on(const Invoice& invoice, u16 line)
 }
 
 // The lines that are meant are paid in turn, as far as they and the invoice are open. What is left stays the customer's.
-std::vector<PaidPart> pay_lines(Invoice& invoice, i64 amount, const PaidLines& wanted)
+// cash: all that moves.
+std::vector<PaidPart> pay_lines(Invoice& invoice, i64 amount, const PaidLines& wanted, i64 cash)
 {
     const i64 sign = invoice.total() < 0 ? -1 : 1;  // credits are negative on file
     i64 left = sign * amount, open = sign * (invoice.total() - invoice.paid());
@@ -172,7 +173,8 @@ std::vector<PaidPart> pay_lines(Invoice& invoice, i64 amount, const PaidLines& w
         open -= cents;
     };
     const std::vector<u16> meant = lines_meant(invoice, wanted);
-    // Given back: what a line had got too much, then of the one that had got just that, then of the last ones.
+    // Given back: what a line had got too much, then of the one that this check had paid, then of the one that had got
+    // just that, then of the last ones.
     if (left <= 0) {
         const auto give = [&](u16 line, i64 most) {
             if (const i64 cents = std::min(-left, most); cents > 0) note(line, -cents);
@@ -182,6 +184,7 @@ std::vector<PaidPart> pay_lines(Invoice& invoice, i64 amount, const PaidLines& w
         for (const u16 line : paid) give(line, sign * (paid_on(invoice, line) - due_on(invoice, line)));
         std::ranges::stable_partition(paid, [&](u16 line) { return was_paid_by_check(invoice, line, -left); });
         std::ranges::stable_partition(paid, [&](u16 line) { return sign * paid_on(invoice, line) == -left; });
+        std::ranges::stable_partition(paid, [&](u16 line) { return was_paid_by_check(invoice, line, std::abs(cash)); });
         std::ranges::stable_partition(paid, [&](u16 line) { return was_paid_so(invoice, line, wanted); });
         for (const u16 line : paid) give(line, sign * paid_on(invoice, line));
         if (left || taken.empty()) note(0, left);
@@ -443,7 +446,7 @@ LoadsPaid::Taken LoadsPaid::pay(u16 line, i64 money)
     if (!paid || !settles(*paid, line)) return {};
     if (const auto kept = kept_.find(line); kept != kept_.end()) return kept->second;
     money = p_.due(*paid, money);
-    return take(*paid, pay_lines(*paid, money, m_.pays_lines(line)), money);
+    return take(*paid, pay_lines(*paid, money, m_.pays_lines(line), worth_of_all(p_.nets)), money);
 }
 
 bool PayingDocument::pay(const Payments& p, const FundedLine& posted, u16 line)
