@@ -356,7 +356,8 @@ private:
                   const std::string& verb) const;  // true: the clerk thought better of it
     bool leaves_cost(MMD* now, const std::string& verb) const;
     bool comes_too_late(MMD* now, const std::string& verb) const;
-    bool comes_again(MMD* now) const;
+    bool begins_to_count(u16 line) const;
+    bool comes_again(MMD* now, const std::string& verb) const;
     bool is_growers(DMA contract) const;
     void mark_billed(u16 line);
     bool repeats_bill();

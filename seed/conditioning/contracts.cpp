@@ -110,7 +110,7 @@ bool Process::comes_too_late(MMD* now, const std::string& verb) const
 
 // Growers are paid for what comes on a contract. Seed that came on it as a load would be paid for again when it is clean,
 // whichever of the two is put on the contract first.
-bool Process::comes_again(MMD* now) const
+bool Process::comes_again(MMD* now, const std::string& verb) const
 {
     const seed::Drawn before = seed::loads_drawn(is_void() ? nullptr : own_.record);
     std::vector<Seed> used;
@@ -136,18 +136,17 @@ bool Process::comes_again(MMD* now) const
     for (const auto& [what, documents] : doubts)
         if (!documents.empty())
             return !user_agrees((what + (" has come on this contract by " + seed::CostRuns::named(documents)) +
-                                 " already: growers would be paid for it twice - file anyway")
+                                 " already: growers would be paid for it twice - " + verb + " anyway")
                                     .c_str());
     std::set<std::string> bills, receivers;  // which brought it without a word of this contract
     seed::Meant meant;
     if (!stands_still(fixget<u16>(now, pr::status)) && seed::brings_crop(now) && used.empty()) {
         std::vector<SeedMove> loads = seed_typed(now, seed_made);
         for (const SeedMove& load : loads)
-            if (!own_.record && is_growers(seed::contract_of(now, load.of.line)))
+            if (begins_to_count(load.of.line) && is_growers(seed::contract_of(now, load.of.line)))
                 bills.merge(seed::billed_ahead(dbcur, load, seed::links_in(nullptr, p_.p_NM), own_.address).bills);
         std::erase_if(loads, [this](const SeedMove& load) {
-            return !load.seed.lot || line_on_file(p_.p_IT, load.of.line) || codes_on(out, load.of.line).stays ||
-                   rests_.contains(load.seed.lot);
+            return !load.seed.lot || !begins_to_count(load.of.line) || rests_.contains(load.seed.lot);
         });
         for (const SeedMove& load : loads) {
             const u16 day = day_of_load(now, load.of.line);
@@ -155,10 +154,10 @@ bool Process::comes_again(MMD* now) const
             if (!other.empty()) receivers.insert(other);
         }
     }
-    const auto is_it = [](const char* what, const std::set<std::string>& documents, const char* then) {
+    const auto is_it = [&](const char* what, const std::set<std::string>& documents, const char* then) {
         return !documents.empty() &&
                !user_agrees(("Seed of this lot has come with " + (what + seed::CostRuns::named(documents)) +
-                             " already. If that is the same seed, " + then + " - file anyway")
+                             " already. If that is the same seed, " + then + " - " + verb + " anyway")
                                 .c_str());
     };
     constexpr char is_there[] = "it is in stock";
@@ -177,6 +176,18 @@ bool Process::brings_seed() const
 {
     const Operation done = operation();
     return is_on(Plant::receiver) || (done.receives && !done.leaves_contracts);
+}
+
+// In its lot, where it may be already. Whoever files again what this one has brought was asked about that; nobody was while
+// it was void, only expected, or had come with a bill.
+bool Process::begins_to_count(u16 line) const
+{
+    if (codes_on(out, line).stays) return false;
+    MMD* const process = own_.record;
+    const u16 filed = process && !is_void() ? line_on_file(p_.p_IT, line) : u16(0);
+    return !filed || stands_still(fixget<u16>(process, pr::status)) ||
+           rlget(process, pr::out_lot, filed) != seed_at(out, line).lot ||
+           Operation::read(text_in(process, pr::out_codes, filed)).stays;
 }
 
 // No bill has brought it yet.
@@ -257,9 +268,7 @@ bool Process::repeats_bill()
     for (u16 line = 1; line <= loads.size(); ++line) {
         const SeedMove& load = loads[line - 1u];
         const DMA contract = rlget(nullptr, p_.p_GC, has_one_contract() ? u16(1) : line);
-        const u16 filed = line_on_file(p_.p_IT, line);
-        const bool is_same = filed && rlget(own_.record, pr::out_lot, filed) == load.seed.lot;
-        if (!load.seed.lot || codes_on(out, line).stays || is_same || is_growers(contract)) continue;
+        if (!load.seed.lot || !begins_to_count(line) || is_growers(contract)) continue;
         const std::set<DMA> vendors = vendors_of(contract);
         const seed::BilledAhead billed = seed::billed_ahead(dbcur, load, vendors, own_.address, named[load.seed.lot]);
         const i64 quantity = in_stock(line), left = billed.quantity;

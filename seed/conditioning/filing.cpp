@@ -405,7 +405,7 @@ bool Process::refuses()
     tell_agreed_prices();
     // What is left to ask is about a process on file, or about what comes from others.
     const Record now = own_.record || rllin(nullptr, p_.p_GC) || operation().receives ? typed_process() : Record();
-    if (now && comes_again(now)) {
+    if (now && comes_again(now, "file")) {
         set(p_.p_PR, codes.c_str());
         go_to(pws, p_.p_GC);
         return true;
