@@ -163,10 +163,13 @@ void SeedOrder::enter_unit()
     show_total();
 }
 
+// Taken out and typed again, a line has had what came of it. Of a contract's part its whole line keeps that.
 void SeedOrder::follow_open(u16 line, i64 before)
 {
-    if (is_empty(p_.p_ND, line)) return set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
-    put_open(line, came_of(line, before));
+    if (!is_empty(p_.p_ND, line)) return put_open(line, came_of(line, before));
+    set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
+    const i64 came = is_contract() && is_part(line) ? 0 : came_when_filed(line);
+    if (came > 0) put_open(line, came);
 }
 
 u16 SeedOrder::filed(u16 line) const { return trade::filed_line(own_.record, po::variety, p_.p_IN, line); }
