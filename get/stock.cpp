@@ -404,6 +404,7 @@ void receive(const Move& m, MMD* item, i64 quantity, i64& cost, i64 adjustment)
             follow_past(m, stock, *past, in_books + gained);
             past->store();
         } else {
+            if (m.source) stock.give_back_again();
             const bool stays = fill_missing(m, stock, true);
             follow_books(m, stock, in_books + gained + one_cent * told, stays ? stock.lines.size() - 1 : size_t(-1));
         }
@@ -446,7 +447,7 @@ i64 newest_cost(const StockLines& stock)
 }
 
 // What a purchase brought leaves again at what was paid for it: its own goods while they are there. Those that have left
-// are missing again, at what was posted for them.
+// are missing again, at what was posted for them: where the others made up for that, it is what they lack.
 void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
 {
     StockLines stock(item);
@@ -456,10 +457,12 @@ void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
     const auto is_own = [&own](DMA by) { return own.source && by == own.source; };
     const auto costs_that = [cost](i64 one) { return same_cost(one, cost); };
     i64 left = quantity;
+    __int128 dearer = 0;  // than what was paid, those that are found
     const auto take = [&](const auto& fits) {
         for (auto line = stock.lines.rbegin(); line != stock.lines.rend() && left; ++line) {
             if (line->quantity <= 0 || !line->same_stock(own) || !fits(*line)) continue;
             const i64 taken = std::min(left, line->quantity);
+            dearer += __int128(line->cost - cost) * taken;
             if (!is_own(line->source)) stock.note_gone({line->cost, line->cost, taken, line->source});
             line->quantity -= taken;
             left -= taken;
@@ -474,6 +477,7 @@ void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
             missing.push_back({one.posted, -known, own.serial, own.lot, own.location, own.source});
             one.quantity -= known;
             left -= known;
+            dearer += __int128(one.cost - cost) * known;
             sold_before += __int128(one.cost - one.posted) * known;
         }
     };
@@ -485,8 +489,12 @@ void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
     std::erase_if(stock.lines, [](const StockLine& line) { return !line.quantity; });
     for (const StockLine& line : missing) stock.add(line);
     if (left) {
-        const i64 missing_at = cost + divided(sold_before, left);
-        stock.add({missing_at > 0 ? missing_at : cost, -left, own.serial, own.lot, own.location, own.source});
+        const bool is_rounded = !own.source || (dearer <= one_cent + quantity && -dearer <= one_cent + quantity);
+        const i64 given_at = is_rounded ? cost : cost - divided(dearer, left),
+                  missing_at = (given_at > 0 ? given_at : cost) + divided(sold_before, left);
+        StockLine missed{missing_at > 0 ? missing_at : cost, -left, own.serial, own.lot, own.location, own.source};
+        if (!is_rounded && given_at > 0) missed.paid = cost;
+        stock.add(missed);
         sold_before = 0;
     }
     const i64 waits_again = i64(sold_before / one_cent);  // what others had left, and this one had posted

@@ -160,6 +160,25 @@ void StockLines::settle(bool any_stock, bool only_at_cost)
     }
 }
 
+// What its vendor had taken back at another price than the bill's is no sale: those that stay make up for it, as before.
+void StockLines::give_back_again()
+{
+    size_t own = lines.size() - 1;
+    for (size_t n = 0; n < own;) {
+        const StockLine missing = lines[n];
+        const StockLine& come = lines[own];
+        const bool is_credited = missing.quantity < 0 && missing.paid != missing.cost && missing.source == come.source;
+        if (!is_credited || !missing.same_stock(come) || come.quantity + missing.quantity <= 0 ||
+            come.worth() + missing.worth() <= 0) {
+            ++n;
+            continue;
+        }
+        if (come.cost == missing.cost) note_gone({missing.cost, missing.cost, -missing.quantity, missing.source});
+        lines.erase(lines.begin() + i64(n));
+        join(--own, missing);
+    }
+}
+
 void StockLines::note_gone(const Gone& one)
 {
     if (!one.by || one.quantity <= 0) return;

@@ -53,6 +53,7 @@ public:
     void share(__int128 worth, __int128 posted, bool are_alike);
     void settle(bool any_stock, bool only_at_cost = false);  // what is missing with what is there
     bool share_with_others(const StockLine& back);           // false: they are alone
+    void give_back_again();                                  // of a corrected bill, which has just come
     void join_parted();                                      // what was made dearer by the least bit
 
     // What was missing is there by now, and has cost what that does: the difference is cost of sales, as is worth that
