@@ -345,7 +345,7 @@ private:
     bool is_out_of_place(const Side& side);
     bool has_odd_weight();
     std::string came_on(u16 line) const;  // the receiver on which that truck stands already
-    bool has_known_ticket();
+    bool has_known_ticket(const std::string& verb);
     std::string users_of(const Seed& seed) const;
     bool is_missed(MMD* now, const char* verb);
     std::map<DMA, i64> counts_for_growers(MMD* process, bool charges) const;
@@ -361,6 +361,7 @@ private:
     bool is_growers(DMA contract) const;
     void mark_billed(u16 line);
     bool repeats_bill();
+    void leave_to_bills();
     void begin_load(u16 line);
     bool keep_history(MMD* process, bool stands) const;
     bool keep_recipe() const;
@@ -409,6 +410,7 @@ private:
     bool is_back_ = false;                                    // no longer void
     bool ends_ = false;                                       // it is about to be voided or deleted
     std::map<DMA, seed::Missing> rests_;                      // by lot, what was billed and comes now
+    std::set<u16> billed_meanwhile_;                          // lines, while it was void
     mutable std::optional<seed::CostRuns> runs_, corrected_;  // as they were found once all that they change was held
 };
 

@@ -273,7 +273,7 @@ bool Process::repeats_bill()
         const seed::BilledAhead billed = seed::billed_ahead(dbcur, load, vendors, own_.address, named[load.seed.lot]);
         const i64 quantity = in_stock(line), left = billed.quantity;
         const bool is_more = quantity - left > left / 10, is_anybodys = is_on(Plant::receiver) && vendors.empty();
-        if (left <= 0) ask_about_rest(load.seed.lot, quantity, vendors);
+        if (left <= 0 && !is_void()) ask_about_rest(load.seed.lot, quantity, vendors);
         if (left <= 0 || (is_more && is_anybodys)) continue;
         const std::string bills = seed::CostRuns::named(billed.bills),
                           text = "Is this the seed that came with bill " + bills +
@@ -283,14 +283,28 @@ bool Process::repeats_bill()
         if (!answer->second) continue;
         if (is_more) {
             const std::string its = trade::quantity_text(share(load.quantity, left, quantity));
-            const std::string told =
-                "Only " + its + " of it came with " + bills + ".\rType the rest on a line of its own.";
+            const std::string told = "Only " + its + " of it came with " + bills + ".\rType " +
+                                     (is_void() ? "it anew, with " : "") + "the rest on a line of its own.";
             return refuse(*this, at(out.quantity), told.c_str(), line);
         }
         named[load.seed.lot] += quantity;
         mark_billed(line);
+        if (is_void()) billed_meanwhile_.insert(line);
     }
+    if (!billed_meanwhile_.empty()) leave_to_bills();
     return false;
+}
+
+// What has come with a bill while this one was void isn't brought back by it.
+void Process::leave_to_bills()
+{
+    std::vector<SeedMove> made = seed_on(own_.record, seed_made);
+    for (const u16 line : billed_meanwhile_) {
+        mark_billed(line);
+        if (line <= made.size()) made[line - 1u].done = {};
+    }
+    store_seed(own_.record, seed_made, made);
+    follow_bills();
 }
 
 void Process::ask_about_draws(MMD* before, MMD* now)

@@ -267,7 +267,7 @@ std::string Process::came_on(u16 line) const
     };
     u16 times = 0;
     for (u16 at = 1; at <= line; ++at) times += load(at) == its;
-    if (its.first.empty() || times <= times_on(own_.record)) return {};
+    if (its.first.empty() || times <= times_on(is_void() ? nullptr : own_.record)) return {};
     if (times > 1) return "this receiver";
     for (u16 at = 1; at <= lines(out); ++at) {
         const Seed seed = seed_at(out, at);
@@ -280,13 +280,13 @@ std::string Process::came_on(u16 line) const
     return {};
 }
 
-bool Process::has_known_ticket()
+bool Process::has_known_ticket(const std::string& verb)
 {
     for (u16 line = 1; on_screen(p_.p_WT) && on_screen(p_.p_GW) && line <= fdlin(nullptr, p_.p_WT); ++line) {
         const std::string other = came_on(line);
         if (other.empty()) continue;
         const std::string what = "?Ticket " + text_in(nullptr, p_.p_WT, line) + " came already, on " + other;
-        if (user_agrees((what + " - file anyway").c_str())) continue;
+        if (user_agrees((what + " - " + verb + " anyway").c_str())) continue;
         go_to(pws, p_.p_WT, line);
         return true;
     }
@@ -385,7 +385,7 @@ bool Process::refuses()
     drop_empty_lines(in);  // contracts move with their seed: what is asked below is about the lines that are filed
     drop_empty_lines(out);
     if (lacks_account_on(in) || lacks_account_on(out) || lacks_lot() || is_out_of_place(in) || is_out_of_place(out) ||
-        has_odd_weight() || has_known_ticket())
+        has_odd_weight() || has_known_ticket("file"))
         return true;
     if (keeps_its_lots()) return true;
     if (has_taken_name())
@@ -476,8 +476,10 @@ bool Process::objects(Fate fate)
     if (ends ? was_paid(counted_so_far(), verb) : comes_too_late(own_.record, "unvoid")) return true;
     const Moves moves = moves_on(own_.record);
     if (seed::misses_seed(*this, fate, {moves.used, moves.made})) return true;
+    if (!ends && (has_known_ticket("unvoid") || repeats_bill() || comes_again(own_.record, "unvoid"))) return true;
     if (!ends) ask_about_rests();
-    ask_about_draws(ends && !is_void() ? own_.record : nullptr, ends ? nullptr : own_.record);
+    const Record now = billed_meanwhile_.empty() ? Record() : typed_process();
+    ask_about_draws(ends && !is_void() ? own_.record : nullptr, ends ? nullptr : now ? now.get() : own_.record);
     ends_ = ends;
     ask_about_users("since");
     return false;
@@ -568,6 +570,7 @@ bool Process::take_back(Fate fate)
 
 void Process::comes_back()
 {
+    if (!billed_meanwhile_.empty()) leave_to_bills();
     before_ = copy_of(own_.record);
     is_back_ = true;
 }
