@@ -223,6 +223,7 @@ private:
     Record before_;                               // as it was filed last
     bool is_back_ = false;                        // no longer void
     bool ends_ = false;                           // it is about to be voided or deleted
+    std::map<u16, bool> came_meanwhile_;          // lines, by receivers while it was void; true: counted on its order
     mutable std::optional<seed::CostRuns> runs_;  // as they were found once all that they change was held
 };
 

@@ -199,10 +199,11 @@ void SeedBill::tell_what_came()
                                  "\rand is in stock already? After No as much comes again";
         const auto [answer, is_new] = answers.try_emplace(text);
         if (is_new) answer->second = yesno(MSGF_BOX | MSGF_QUESTION, text.c_str()) & 0xFF;
-        if (answer->second && ask_about_rest(line, missing)) {
+        if (answer->second && !is_void() && ask_about_rest(line, missing)) {
             last = lines();
             now = typed_bill();
         }
+        if (answer->second && is_void()) came_meanwhile_[line] = is_counted;
         mark_received(line, answer->second);
         if (answer->second && is_counted) set_link(p_.p_PO, line, "", 0);
         show_variance(line);
@@ -375,8 +376,9 @@ bool SeedBill::objects(Fate fate)
     if (seed::misses_seed(*this, fate, {seed_on(own_.record, seed_bought)})) return true;
     ends_ = fate != Fate::unvoided;
     if (!ends_) {
+        tell_what_came();
         if (pays_growers_again()) return true;
-        const Record back = copy_of(own_.record);
+        const Record back = came_meanwhile_.empty() ? copy_of(own_.record) : typed_bill();
         kind.status.put(back, status() & ~u32(STATUS_VOID));
         ask_about_draws(nullptr, back);
         ask_about_users(back);
@@ -693,11 +695,16 @@ void SeedBill::comes_back()
     before_ = copy_of(own_.record);
     kind.status.put(before_, status() & ~u32(STATUS_VOID));
     is_back_ = true;
-    // On hold it brings nothing yet, whatever it had been worth to its lot.
+    // On hold it brings nothing yet, whatever it had been worth to its lot; nor what a receiver has brought meanwhile.
     std::vector<SeedMove> moves = moves_on(before_);
     for (u16 line = 1; line <= moves.size(); ++line)
-        if (waits(before_, line)) moves[line - 1u].done = {};
+        if (waits(before_, line) || came_meanwhile_.contains(line)) moves[line - 1u].done = {};
     store_seed(before_, seed_bought, moves);
+    for (const auto& [line, is_counted] : came_meanwhile_) {
+        mark_received(line, true);
+        if (is_counted) set_link(p_.p_PO, line, "", 0);
+        show_variance(line);
+    }
 }
 
 }  // namespace cropbills
