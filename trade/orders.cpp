@@ -397,6 +397,29 @@ u64 still_to_come(MMD* order, const OpenOrder& kind)
     return u64(make_hash(open.c_str()) | 1) << half | make_hash(fdget(order, kind.price, 0));
 }
 
+std::set<DMA> items_moved(std::span<const Goods> lines)
+{
+    std::set<DMA> items;
+    for (const Goods& g : lines)
+        if (g.item && g.quantity) items.insert(g.item);
+    return items;
+}
+
+bool refuses_to_draw_twice(u16 dbcur, DMA address, const OpenOrder& kind, u16 items, const std::set<DMA>& invoiced)
+{
+    static_assert(rec::item_so::number == rec::item_po::number);
+    const Record order(address ? rcredf(dbcur, address, kind.file) : nullptr);
+    if (!order || is_quote(order, kind) || is_standing(order, kind)) return false;
+    std::map<DMA, bool> is_open;
+    for (u16 line = 1; line <= rllin(order, items); ++line)
+        if (const DMA item = rlget(order, items, line); invoiced.contains(item))
+            is_open[item] |= quantity_in(fdget(order, kind.open, line)) > 0;
+    if (std::ranges::all_of(is_open, [](const auto& item) { return item.second; })) return false;
+    return !user_agrees(("?Not all of this is open on order " + text_in(order, rec::item_so::number) +
+                         " any more: it may have been invoiced anew - unvoid anyway")
+                            .c_str());
+}
+
 bool is_anothers_order(const Kept& m, u16 prompt_number, u16 relation, const OpenOrder& kind)
 {
     const DMA address = rlget(nullptr, prompt_number, 0), party = rlget(nullptr, m.pmt.p_NM, 0);

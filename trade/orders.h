@@ -4,6 +4,7 @@
 #include <array>
 #include <functional>
 #include <optional>
+#include <set>
 #include <span>
 #include "goods.h"
 #include "../document/kept.h"
@@ -155,6 +156,10 @@ InvoicedLines::JobOf jobs_posted(MMD* invoice, MMD* entry, int posted_as);  // t
 u64 still_to_come(MMD* order, const OpenOrder& kind);
 bool refuses_order_drawn_on(u16 dbcur, DMA order, const OpenOrder& kind, u64& taken_over);
 bool refuses_overtaken_order(u16 dbcur, DMA order, const OpenOrder& kind, u64 taken_over);  // since he was asked; told
+// An invoice comes back, and of something on it the order has none open any more: another one has most likely taken that
+// meanwhile, and both would be owed. Asked about; true: it stays void. items: the relation that names them on the order.
+bool refuses_to_draw_twice(u16 dbcur, DMA order, const OpenOrder& kind, u16 items, const std::set<DMA>& invoiced);
+std::set<DMA> items_moved(std::span<const Goods> lines);
 // The order on a prompt of an invoice is not his whom that is about. Once it was filed so, another one may deliver, or
 // get, the rest. The relation keeps the order on the invoice.
 bool is_anothers_order(const Kept& invoice, u16 prompt, u16 relation, const OpenOrder& kind);

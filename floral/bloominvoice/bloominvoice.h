@@ -205,6 +205,7 @@ private:
     Record order_named(DMA address) const;
     static void tell_backordered();
     bool draw_on_order();
+    bool refuses_to_ship_twice() const;
     bool take_quote(DMA address);
     bool give_back_order(document::Fate fate);
 

@@ -146,6 +146,7 @@ bool Invoice::objects(Fate fate)
     const i64 at_once = posted_amount({own_.record, own_.entry}, si::cash_line, 1);
     const bool is_paid = rllin(own_.record, si::payments) && fixget<i64>(own_.record, si::paid) != at_once;
     if (fate == Fate::unvoided) {  // its goods leave again
+        if (refuses_to_ship_twice()) return true;
         if (till.is_card_void() && !user_agrees("Its card payment was voided, but it would count as paid. Continue"))
             return true;
         if (!user_spends_again({}, goods_sold(own_.record))) return true;

@@ -9,6 +9,7 @@
 #include "rec/inv.h"
 #include "rec/name.h"
 #include "rec/item_so.h"
+#include "rec/seed_so.h"
 
 using namespace trade;
 
@@ -234,6 +235,17 @@ InvoicedLines Invoice::shipped_on_file() const
 {
     return {own_.record, sold_slots, rec::item_si::description, rec::item_si::unit_price,
             jobs_posted(own_.record, own_.entry, rec::item_si::income_line)};
+}
+
+bool Invoice::refuses_to_ship_twice() const
+{
+    const DMA address = rlget(own_.record, rec::item_si::order, 1);
+    if (!own_.sells_seed)
+        return refuses_to_draw_twice(dbcur, address, sales_orders, so::item, items_moved(goods_sold(own_.record)));
+    std::set<DMA> varieties;
+    for (const SeedMove& line : seed_on(own_.record, seed_sold))
+        if (line.quantity) varieties.insert(line.seed.variety);
+    return refuses_to_draw_twice(dbcur, address, open_orders(), rec::seed_so::variety, varieties);
 }
 
 // What this invoice has taken from it on file may go on it again.

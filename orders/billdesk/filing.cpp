@@ -81,7 +81,12 @@ const char* Bill::says_nothing() const { return cents_at(p_.p_TT, 0) ? nullptr :
 
 bool Bill::objects(Fate fate)
 {
-    if (fate == Fate::unvoided) return charges_freight_again("Bring this one back anyway");
+    if (fate == Fate::unvoided) {
+        const DMA order = is_truckers(own_.record) ? 0 : rlget(own_.record, pi::order, 1);
+        return charges_freight_again("Bring this one back anyway") ||
+               refuses_to_draw_twice(dbcur, order, purchase_orders, rec::item_po::item,
+                                     items_moved(goods_bought({own_.record, own_.entry})));
+    }
     if (has_effect() && !user_goes_without(goods_bought({own_.record, own_.entry}))) return true;
     if (own_.paid && !user_changes_paid()) return true;
     return !is_void() && (refuses_to_leave_memos(*this) || stays_as_billed(dbcur, own_.record, billed_purchases, fate));
