@@ -463,7 +463,8 @@ void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
             if (line->quantity <= 0 || !line->same_stock(own) || !fits(*line)) continue;
             const i64 taken = std::min(left, line->quantity);
             dearer += __int128(line->cost - cost) * taken;
-            if (!is_own(line->source)) stock.note_gone({line->cost, line->cost, taken, line->source});
+            if (!is_own(line->source))
+                stock.note_gone({line->cost, line->cost, taken, line->source, !(m.flags & STOCK_ENDS)});
             line->quantity -= taken;
             left -= taken;
         }
@@ -475,6 +476,7 @@ void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
             if (!is_own(one.by) || !fits(one)) continue;
             const i64 known = std::min(one.quantity, left);
             missing.push_back({one.posted, -known, own.serial, own.lot, own.location, own.source});
+            if (one.went_back) missing.back().paid = 0;
             one.quantity -= known;
             left -= known;
             dearer += __int128(one.cost - cost) * known;

@@ -30,7 +30,8 @@ StockLines::StockLines(MMD* item) : item_(item), rest_(fixget<i64>(item, rec::in
     for (u16 n = 1; n <= rllin(item, rec::inv::told_by); ++n) {
         char* text = reinterpret_cast<char*>(fdget(item, rec::inv::told, n));
         const i64 posted = std::strtoll(text, &text, 10), cost = std::strtoll(text, &text, 10);
-        gone.push_back({posted, cost, std::strtoll(text, &text, 10), rlget(item, rec::inv::told_by, n)});
+        const i64 quantity = std::strtoll(text, &text, 10);
+        gone.push_back({posted, cost, quantity, rlget(item, rec::inv::told_by, n), *text == '<'});
     }
 }
 
@@ -70,7 +71,7 @@ void StockLines::store_told()
     std::string texts;
     for (u16 n = 0; const Gone& one : gone) {
         texts += (n ? "\xFF" : "") + std::to_string(one.posted) + " " + std::to_string(one.cost) + " " +
-                 std::to_string(one.quantity);
+                 std::to_string(one.quantity) + (one.went_back ? "<" : "");
         rlput(item_, rec::inv::told_by, ++n, one.by);
     }
     fdput(item_, rec::inv::told, 0, texts.c_str());
@@ -150,8 +151,8 @@ void StockLines::settle(bool any_stock, bool only_at_cost)
             continue;
         }
         if (lines[other].cost == missing.cost)
-            note_gone(
-                {missing.cost, missing.cost, std::min(-missing.quantity, lines[other].quantity), lines[other].source});
+            note_gone({missing.cost, missing.cost, std::min(-missing.quantity, lines[other].quantity),
+                       lines[other].source, missing.went_back()});
         lines.erase(lines.begin() + i64(i));
         if (i < other) --other;
         join(other, missing);
@@ -167,13 +168,13 @@ void StockLines::give_back_again()
     for (size_t n = 0; n < own;) {
         const StockLine missing = lines[n];
         const StockLine& come = lines[own];
-        const bool is_credited = missing.quantity < 0 && missing.paid != missing.cost && missing.source == come.source;
+        const bool is_credited = missing.went_back() && missing.paid && missing.source == come.source;
         if (!is_credited || !missing.same_stock(come) || come.quantity + missing.quantity <= 0 ||
             come.worth() + missing.worth() <= 0) {
             ++n;
             continue;
         }
-        if (come.cost == missing.cost) note_gone({missing.cost, missing.cost, -missing.quantity, missing.source});
+        if (come.cost == missing.cost) note_gone({missing.cost, missing.cost, -missing.quantity, missing.source, true});
         lines.erase(lines.begin() + i64(n));
         join(--own, missing);
     }
@@ -183,7 +184,8 @@ void StockLines::note_gone(const Gone& one)
 {
     if (!one.by || one.quantity <= 0) return;
     const auto same = std::ranges::find_if(gone, [&one](const Gone& other) {
-        return other.by == one.by && other.posted == one.posted && other.cost == one.cost;
+        return other.by == one.by && other.posted == one.posted && other.cost == one.cost &&
+               other.went_back == one.went_back;
     });
     if (same != gone.end())
         same->quantity += one.quantity;
@@ -196,7 +198,8 @@ Gone StockLines::fill(StockLine& missing, StockLine& there, DMA told_by)
     if (there.quantity <= 0 || !there.same_stock(missing)) return {};
     const i64 filled = std::min(there.quantity, -missing.quantity);
     cost_of_sales_ += __int128(there.cost - missing.cost) * filled;
-    const Gone now{missing.cost, there.cost, filled, there.cost == missing.cost ? there.source : told_by};
+    const Gone now{missing.cost, there.cost, filled, there.cost == missing.cost ? there.source : told_by,
+                   missing.went_back()};
     note_gone(now);
     there.quantity -= filled;
     missing.quantity += filled;
@@ -213,7 +216,7 @@ std::vector<Gone> StockLines::fill_from_others(DMA ended)
         if (line.source && line.source != ended) known = line.source;
     for (StockLine& missing : lines)
         for (StockLine& there : lines) {
-            if (missing.quantity < 0 && (!there.source || there.source != ended))
+            if (missing.quantity < 0 && !missing.went_back() && (!there.source || there.source != ended))
                 news.push_back(fill(missing, there, there.source ? there.source : known));
         }
     std::erase_if(lines, [](const StockLine& line) { return !line.quantity; });

@@ -9,9 +9,12 @@ inline bool same_cost(i64 a, i64 b) { return std::abs(a - b) <= 1; }  // but for
 struct StockLine {
     i64 cost, quantity;
     DMA serial, lot, location, source;
-    i64 paid = cost;  // when they came: what others pay or get for theirs may move what these cost
+    // When they came: what others pay or get for theirs may move what these cost. Of missing ones another than their cost
+    // says that their vendor has them: their bill's, where the others had made up for what he gave, else 0.
+    i64 paid = cost;
     bool same_stock(const StockLine& o) const { return serial == o.serial && lot == o.lot && location == o.location; }
     __int128 worth() const { return __int128(cost) * quantity; }
+    bool went_back() const { return quantity < 0 && paid != cost; }
 };
 
 // Goods of a bill that have left. Where it has told since what they cost, or was corrected, it has posted the difference as
@@ -20,6 +23,7 @@ struct Gone {
     i64 posted, cost;  // of one: when it left, and by now
     i64 quantity;
     DMA by;
+    bool went_back = false;  // to their vendor: nobody has sold them
 };
 
 // The stock lines of an item, taken out of its record, changed, and put back in one piece.
