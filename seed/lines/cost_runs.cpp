@@ -5,6 +5,7 @@
 #include <sstream>
 #include "../../document/making.h"
 #include "bought_seed.h"
+#include "growers.h"
 #include "on_file.h"
 #include "varieties.h"
 #include "rec/doc.h"
@@ -257,6 +258,9 @@ CostRuns::Told CostRuns::told_of(u16 dbcur, const SeedMove& move, MMD* document)
             .posted = entry ? fixget<u16>(entry, rec::tj::date) : u16(0),
             .received = is_bill ? fixget<u16>(document, rec::seed_pi::received_on) : u16(0),
             .made = made,
+            .contract = is_money    ? rlget(document, rec::seed_pi::order, move.of.line)
+                        : made.line ? contract_of(document, move.of.line)
+                                    : 0,
             .credited = is_sale && move.done.quantity > 0 ? rlget(document, rec::seed_si::memos, 1) : 0,
             .has_credits = is_sale && move.done.quantity < 0 && rllin(document, rec::seed_si::memos),
             .ran = is_money ? came_of(document, move.of.line) : Came(),
@@ -401,24 +405,36 @@ static bool is_there(const Heaps& came, const When& load)
     return own != came.end() && own->second.quantity > 0;
 }
 
-static Heaps::iterator come_since(Heaps& came, const When& left)
+// What was paid for a load that has left is for the one that takes its place. That may have been typed already: nobody had
+// paid for it then, and it came on the same contract. Else it is the next that comes.
+Heap* CostRuns::in_place_of(const When& left, const Paid& paid, Heaps& came, const Money& money)
 {
-    return std::find_if(came.upper_bound({left.left, 0, left.day}), came.end(),
-                        [](const auto& heap) { return heap.second.quantity > 0; });
+    const When last_beside{left.filed, u16(-1)};
+    for (auto other = money.upper_bound(last_beside); other != money.end() && other->first.filed < left.left; ++other) {
+        const auto& [load, its] = *other;
+        const bool was_paid = its.since < left.left && its.worth != Worth{},
+                   is_its = !paid.contract || its.came_on == paid.contract;
+        if (load.line && !was_paid && is_its && is_there(came, load)) return &came[load];
+    }
+    const auto next = std::find_if(came.upper_bound({left.left, 0, left.day}), came.end(),
+                                   [](const auto& heap) { return heap.second.quantity > 0; });
+    return next == came.end() ? nullptr : &next->second;
 }
 
-// With the money for each load. What was paid for one that has left is for the next that comes: it may be typed anew, after
-// all was taken. Else it stays in the lot, for whoever takes of that since.
+// With the money for each load. Of one that has left, and has none in its place, it stays in the lot, for whoever takes of
+// that since.
 // Where only its day is known, that is for all that came on that day; when nothing did, for what came next.
-static Heaps with_money(Heaps came, const std::map<When, Worth>& money)
+Heaps CostRuns::with_money(Heaps came, const Money& money)
 {
     std::map<u16, std::vector<Heap*>> days;
     for (auto& [when, heap] : came)
         if (heap.quantity > 0) days[when.day].push_back(&heap);
-    for (auto [load, worth] : money) {
+    for (const auto& [load, paid] : money) {
+        Worth worth = paid.worth;
+        if (worth == Worth{}) continue;
         if (load.left && !is_there(came, load)) {
-            const auto next = come_since(came, load);
-            Heap& rest = next == came.end() ? came[{load.left, 0, load.day}] : next->second;
+            Heap* const other = in_place_of(load, paid, came, money);
+            Heap& rest = other ? *other : came[{load.left, 0, load.day}];
             rest.worth = rest.worth + worth;
             continue;
         }
@@ -441,10 +457,14 @@ static Heaps with_money(Heaps came, const std::map<When, Worth>& money)
 }
 
 // A bill that was void when the load left doesn't know that: another one may.
-static void add_money(std::map<When, Worth>& money, const When& load, const Worth& more)
+void CostRuns::add_money(Money& money, const When& load, const Paid& more)
 {
     const auto known = money.try_emplace(load).first;
-    known->second = known->second + more;
+    Paid& paid = known->second;
+    paid.worth = paid.worth + more.worth;
+    if (!paid.contract) paid.contract = more.contract;
+    paid.since = std::min(paid.since, more.since);
+    if (!paid.came_on) paid.came_on = more.came_on;
     if (known->first.left >= load.left) return;
     auto same = money.extract(known);
     same.key().left = load.left;
@@ -503,7 +523,8 @@ void CostRuns::add_move(Stock& stock, const Told& told, Heap& first)
     stock.is_taken_anew |= move.of.document == filed_ && move.done.quantity < 0;
     if (!is_void) first = first - Heap{move.done.quantity, worth};
     if (move.of.slots == &seed_bought && !move.done.quantity) {  // where nobody was told, the lot has it
-        for (const auto& [load, cents] : told.paid) add_money(stock.money, load, spread_like(cents, worth));
+        for (const auto& [load, cents] : told.paid)
+            add_money(stock.money, load, {spread_like(cents, worth), told.contract, move.of.document});
         return;
     }
     const bool is_of_other = told.credited && !stock.history->sales.contains(told.credited);
@@ -521,6 +542,7 @@ void CostRuns::add_move(Stock& stock, const Told& told, Heap& first)
         const When when = is_of_other ? When{move.of.document, 0, told.posted} : told.made;
         stock.came[when] = stock.came[when] + Heap{move.done.quantity, worth};
         stock.made.push_back({line_of(move), when});
+        if (when.line) add_money(stock.money, when, {.came_on = told.contract});
         return;
     }
     if (!move.done.quantity) {  // money alone: it stays as it is
@@ -601,16 +623,18 @@ std::set<DMA> CostRuns::bear(Stock& stock)
         if (const auto part = parts_.find(line); part != parts_.end())
             came[when].worth = line.second.first == &seed_used ? came[when].worth - part->second.worth
                                                                : came[when].worth + part->second.worth;
-    std::map<When, Worth> money = stock.money;
+    Money money = stock.money;
     for (const auto& [load, more] : stock.more_money) add_money(money, load, more);
     Worth left{};  // nobody has taken of that yet
-    for (const auto& [load, worth] : std::exchange(money, {})) {
+    for (const auto& [load, paid] : std::exchange(money, {})) {
         When its = load;
         if (leaves(stock, load)) its.left = being_filed;
-        money[its] = worth;
-        const bool stays = !is_there(came, its) && come_since(came, its) == came.end();
-        if (stays && !takings.empty() && its.left > takings.back()->filed) left = left + worth;
+        money[its] = paid;
     }
+    for (const auto& [load, paid] : money)
+        if (!takings.empty() && load.left > takings.back()->filed && !is_there(came, load) &&
+            !in_place_of(load, paid, came, money))
+            left = left + paid.worth;
     came = with_money(std::move(came), money);
     Worth lost{};
     const std::deque<Bears> bears = costs_of(came, takings, &lost);
@@ -794,7 +818,7 @@ void CostRuns::add(const Seed& seed, const Heaps& came)
 
 void CostRuns::add(const Seed& seed, const When& load, const Worth& more)
 {
-    add_money(stock(seed).more_money, load, more);
+    add_money(stock(seed).more_money, load, {more});
     run(seed);
 }
 

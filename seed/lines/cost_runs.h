@@ -86,10 +86,18 @@ private:
         bool is_void, is_sealed;  // in books that nobody opens again
         u16 posted, received;     // days; 0: none
         When made;                // what came out
+        DMA contract;             // on which it was received, or which it pays
         DMA credited;             // of what comes back, whose sale it was
         bool has_credits;         // of what was sold, some came back
         Came ran, paid;           // of money without seed: for how much of each load, and its cents
     };
+    struct Paid {
+        Worth worth{};
+        DMA contract = 0;         // for which that was; 0: nobody says
+        DMA since = being_filed;  // the first document that has paid
+        DMA came_on = 0;          // the contract of a load that is there
+    };
+    using Money = std::map<When, Paid>;  // by load; growers' loads for which nobody has paid are there, too
     struct History;
     struct Makers;
     struct Time {
@@ -108,7 +116,7 @@ private:
         std::shared_ptr<const History> history;   // on file; others may look at the same
         std::deque<Told> own;                     // of the document that is being written anew
         std::vector<std::pair<Line, When>> made;  // what came out of other lots, whose cost may change
-        std::map<When, Worth> money, more_money;  // for what came, alike
+        Money money, more_money;                  // for what came, alike
         std::deque<Taker> takers, back;           // back: in the same lot at once
         std::deque<Bears> before;
         Worth lost{};                // that is posted
@@ -121,6 +129,9 @@ private:
     static Told told_of(u16 dbcur, const SeedMove& move, MMD* document);
     std::shared_ptr<const History> history_of(const Seed& seed, MMD* record) const;
     static bool leaves(const Stock& stock, const When& load);
+    static void add_money(Money& money, const When& load, const Paid& more);
+    static Heap* in_place_of(const When& left, const Paid& paid, Heaps& came, const Money& money);
+    static Heaps with_money(Heaps came, const Money& money);
     std::vector<std::pair<const Stock*, const Told*>> paid_for_what_leaves() const;
     bool remember_what_left(MMD* cause) const;
     static Worth later_cost_in(const Stock& stock, const SeedMove& move);
