@@ -1,8 +1,10 @@
 // The lines of a receipt: the invoices it pays, their discounts, and what is left of the money received.
 #include <cmath>
+#include <map>
 #include "receipts.h"
 #include "../document/proposals.h"
 #include "../document/unit_prices.h"
+#include "rec/cr.h"
 #include "rec/doc.h"
 #include "rec/gl.h"
 #include "rec/inv.h"
@@ -380,7 +382,8 @@ void take_back_money(Posted& m, const Invoice& invoice, u16 line, i64 said = 0)
     const bool came_back = Receipt::started()->fixed_cr_amount && cents_at(p.p_RA, 0) < 0;
     const i64 left = said ? said : came_back ? money_left(m, p, line) : 0;
     const i64 paid = std::max<i64>(invoice.paid(), 0);  // nothing goes back of an invoice that had got nothing
-    if (left >= 0 || invoice.purchase || invoice.is_memo() || invoice.total() < 0 || paid > invoice.total()) return;
+    if (left >= 0 || invoice.purchase || invoice.is_memo() || invoice.total() < 0) return;
+    if (paid > invoice.total() && -left <= paid - invoice.total()) return;  // only what was too much
     for (const u16 column : {p.p_AM, p.p_DA, p.p_DP}) set_line(column, line, "");
     put_cents(p.p_NA, line, left);
     LineMoney money(m, payments(), line, 0);
@@ -495,6 +498,55 @@ void spend_on_those_above(Posted& m, u16 credit)
     }
 }
 
+struct PaidByCheck {
+    i64 amount = 0, discount = 0;
+};
+
+// What a check has paid of each invoice. Empty: it has paid something else, too, or one of them has less by now.
+std::map<DMA, PaidByCheck> paid_by_check(const Posted& m, MMD* payment, const std::map<DMA, u16>& wanted)
+{
+    const Record entry = entry_of(m.dbcur, payment);
+    const Filed filed{payment, entry};
+    if (!entry || m.kind.status.of(payment) & STATUS_VOID ||
+        posted_amount(filed, rec::cr::cash_line, 1) != -worth_of(Receipt::started()->pmt.p_RA, 0))
+        return {};
+    std::map<DMA, PaidByCheck> paid;
+    for (u16 line = 1; line <= fdlin(payment, rec::cr::line); ++line) {
+        const DMA invoice = rlget(payment, rec::cr::document, line);
+        if (!wanted.contains(invoice)) return {};
+        paid[invoice].amount -= posted_amount(filed, rec::cr::line, line);
+        paid[invoice].discount += posted_amount(filed, rec::cr::disc_line, line);
+    }
+    const bool is_there = std::ranges::all_of(paid, [&](const auto& one) {
+        return one.second.amount > 0 && one.second.amount <= read_invoice(m.dbcur, one.first).paid();
+    });
+    return is_there && paid.size() == wanted.size() ? paid : std::map<DMA, PaidByCheck>();
+}
+
+// Once all that it had paid are named, the check is known: others may have paid the rest of them.
+void take_back_check(Posted& m)
+{
+    const Prompts& p = Receipt::started()->pmt;
+    if (m.block.record || !Receipt::started()->fixed_cr_amount || cents_at(p.p_RA, 0) >= 0) return;
+    std::map<DMA, u16> lines;
+    for (u16 line = 1; line <= rllin(nullptr, p.p_SI); ++line)
+        if (const DMA invoice = rlget(nullptr, p.p_SI, line))
+            if (is_money_said(p, line) || !lines.emplace(invoice, line).second) return;
+    const Invoice first = read_invoice(m, lines.empty() ? 0 : lines.begin()->first);
+    if (!first || first.purchase || lines.size() < 2) return;
+    for (u16 n = 1; n <= rllin(first.record, first.payments()); ++n) {
+        const Record payment(rcred(m.dbcur, rlget(first.record, first.payments(), n)));
+        const std::map<DMA, PaidByCheck> paid =
+            payment ? paid_by_check(m, payment, lines) : std::map<DMA, PaidByCheck>();
+        for (const auto& [invoice, money] : paid) {
+            put_worth(m, p.p_AM, lines[invoice], -money.amount);
+            put_worth(m, p.p_DA, lines[invoice], -money.discount);
+            LineMoney(m, payments(), lines[invoice], 0).from_discount();
+        }
+        if (!paid.empty()) return;
+    }
+}
+
 // The invoice with its memos. Answers the last line used, 0 = none.
 u16 place_with_memos(Posted& m, const Invoice& invoice, u16 line)
 {
@@ -503,6 +555,7 @@ u16 place_with_memos(Posted& m, const Invoice& invoice, u16 line)
     if (static_cast<Receipt&>(m).discount_credits(line)) apply_anew(m, invoice, line);  // they stood there before it
     if (cents_at(Receipt::started()->pmt.p_AM, line) < 0) spend_on_those_above(m, line);
     const u16 last = place_memos(m, payments(), invoice, line, place_invoice);
+    take_back_check(m);
     if (line == 1 || !drop_balance(m, Receipt::started()->custbal)) return last;  // what he owes includes this invoice
     move_cursor(m, -1);
     return u16(last - 1);
