@@ -272,6 +272,7 @@ bool bring_back_unfiled(Kept& m)
     if (!f || f->state() != Filing::unwritten || block.record || block.changed) return false;
     rccpy(f->own->screenRCD, m.pws->screenRCD);
     block.typed_on = f->copy->block.typed_on;
+    block.agreed_with = f->copy->block.agreed_with;
     m.recall(*f->copy);
     block.version = f->copy->block.version;
     give_back(m, *f);

@@ -267,6 +267,7 @@ struct kept_static {
     u16 searching;              // keys were just set: the next walk begins at the start
     size_t nothing_yet;         // what a new one says before there is anything to lose
     std::bitset<512> typed_on;  // prompts on which the user typed since the screen was empty
+    DMA agreed_with;            // whose terms and ways it has, also while his name is being typed anew; 0: nobody's yet
     RefusedItem refused_item;
     uchar remarks[1000];  // what came up while it was checked
     uchar header[100], dateS[10];

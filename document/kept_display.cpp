@@ -133,6 +133,7 @@ void empty_screen(Kept& m)
     unhelp();
     rcclr(nullptr);
     block.typed_on.reset();
+    block.agreed_with = 0;
     block.refused_item = {};
     if (block.screen_date != gbl->G_sys_date) {
         block.screen_date = gbl->G_sys_date;
@@ -342,6 +343,7 @@ static void show_as_stored(Kept& m)
     if (!read(m)) return;
     m.block.typed_on.reset();  // what was typed is filed, or gone
     show_record(m);
+    m.block.agreed_with = on_screen(m.pmt.p_NM) ? rlget(nullptr, m.pmt.p_NM, 0) : 0;
 }
 
 static void show(Kept& m, Record* seen)

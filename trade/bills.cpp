@@ -20,9 +20,9 @@ static void take_cost(Goods& goods, i64 amount, DMA bill)
     goods.bought_by = bill;
 }
 
-std::string terms_from(const Posted& bill, u16 terms, const Agreed& agreed, bool is_first)
+std::string terms_from(const Posted& bill, u16 terms, const Agreed& agreed)
 {
-    if (const std::string settled = settled_on(bill, terms, is_first); !settled.empty()) return settled;
+    if (const std::string settled = settled_on(bill, terms); !settled.empty()) return settled;
     bill.block.typed_on.reset(terms);
     const int at = document_slots(bill.dbcur, bill.file()).terms;
     const std::string filed = bill.block.record && at ? text_in(bill.block.record, at) : "";

@@ -75,7 +75,7 @@ void enter_vendor_number(Posted& bill, const BillHead& head);
 // before. False: the clerk thinks better of it.
 bool follow_hold(Posted& bill, const BillHead& head, u16 line, DMA left);
 // Those of whoever it is from now. What was paid at once stays that.
-std::string terms_from(const Posted& bill, u16 terms, const Agreed& agreed, bool is_first);
+std::string terms_from(const Posted& bill, u16 terms, const Agreed& agreed);
 // What checks have paid isn't paid at once as well, and what was paid at once is on another account than what they pay:
 // then its terms stay.
 template <class Take, class AtOnce>

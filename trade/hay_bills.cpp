@@ -149,12 +149,13 @@ void HayBill::change_terms(const std::string& terms)
         [this](const std::string& text) { take_terms(text.c_str()); }, [this] { return is_paid_at_once(); });
 }
 
-void HayBill::take_party(MMD* vendor, DMA before, DMA now)
+void HayBill::take_party(MMD* vendor)
 {
     if (!vendor)
         take_terms("CASH");
-    else if (now != before || !bill_.record)
-        change_terms(terms_from(*this, columns_.p_TR, agreed_with(vendor), !before || now == before));
+    else if (!is_agreed_with(*this))
+        change_terms(terms_from(*this, columns_.p_TR, agreed_with(vendor)));
+    agree_with(*this);
     enter_vendor_number();
 }
 

@@ -75,7 +75,7 @@ protected:
     void take_terms(ctext terms);
     BillHead head() const { return {columns_.p_VI, columns_.p_NM}; }
     void change_terms(const std::string& terms);
-    void take_party(MMD* vendor, DMA before, DMA now);  // null: he is none, and paid in cash
+    void take_party(MMD* vendor);  // null: he is none, and paid in cash
     // He has got money for this invoice: without him, that would have paid somebody else. Refused.
     bool leaves_paid_names();
     bool lacks_total_account();

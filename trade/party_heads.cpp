@@ -22,10 +22,8 @@ Record partner_of(u16 dbcur, DMA address, u16 role)
     return name ? linked(dbcur, name, role) : Record();
 }
 
-bool is_first_partner(MMD* before, MMD* now)
-{
-    return !before || (now && before->MMD_RCD->RCD_mlDMA == now->MMD_RCD->RCD_mlDMA);
-}
+bool is_agreed_with(const Kept& m) { return m.block.agreed_with == rlget(nullptr, m.pmt.p_NM, 0); }
+void agree_with(const Kept& m) { m.block.agreed_with = rlget(nullptr, m.pmt.p_NM, 0); }
 
 DMA usual_place(u16 dbcur, DMA name)
 {
@@ -61,8 +59,9 @@ void forget_heads(const Kept& m, const PartyHeads& usual, const PartyHeads& said
     }
 }
 
-void leave_places(const Kept& m, u16 ship_to, MMD* former, MMD* now)
+void leave_places(const Kept& m, u16 ship_to, MMD* now)
 {
+    const Record former = partner_of(m.dbcur, m.block.agreed_with, rec::name::customer);
     const DMA place = on_screen(ship_to) ? rlget(nullptr, ship_to, 0) : 0;
     const auto has_place = [place](MMD* customer) {
         for (u16 n = 1; customer && n <= rllin(customer, rec::ar::ship_to); ++n)
@@ -77,7 +76,8 @@ void leave_places(const Kept& m, u16 ship_to, MMD* former, MMD* now)
 void leave_address(const Kept& m, u16 address, DMA former)
 {
     const DMA now = rlget(nullptr, m.pmt.p_NM, 0);
-    if (on_screen(address) && now && now != former && !m.block.typed_on.test(address)) set(address, "");
+    if (on_screen(address) && now && now != former && !is_agreed_with(m) && !m.block.typed_on.test(address))
+        set(address, "");
 }
 
 PartyHeads customer_heads(u16 dbcur, const CustomerHead& head, MMD* customer, MMD* company)
@@ -90,11 +90,11 @@ PartyHeads customer_heads(u16 dbcur, const CustomerHead& head, MMD* customer, MM
             {head.their_order, ""}};
 }
 
-std::string settled_on(const Kept& m, u16 terms, bool is_first)
+std::string settled_on(const Kept& m, u16 terms)
 {
     const u32 flags = terms_flags(text_of(terms));
     const bool is_said =
-        (is_first || flags & (TERMS_CASH | TERMS_CARD)) && m.block.typed_on.test(terms) && !m.block.record;
+        (!m.block.agreed_with || flags & (TERMS_CASH | TERMS_CARD)) && m.block.typed_on.test(terms) && !m.block.record;
     return flags & TERMS_LAYAWAY || is_said ? text_in(nullptr, terms) : "";
 }
 
@@ -143,25 +143,26 @@ bool is_due_as_agreed(const Kept& m, u16 due, const term_struct& terms, u16 invo
     return now && invoiced && now != dttos(ctext(due_by(terms, invoiced).c_str()));
 }
 
-static PartyHeads order_heads(const Kept& m, const OrderHead& head, MMD* customer, bool is_first)
+static PartyHeads order_heads(const Kept& m, const OrderHead& head, MMD* customer)
 {
     PartyHeads heads = customer_heads(m.dbcur, head, customer);
     std::string agreed = customer ? terms_of_order(customer) : "";
-    const std::string settled = settled_on(m, head.terms, is_first);
+    const std::string settled = settled_on(m, head.terms);
     if (!settled.empty() && !(terms_flags(agreed.c_str()) & TERMS_CASH)) agreed = settled;
     heads.push_back({head.terms, agreed});
     return heads;
 }
 
-void take_order_customer(const Kept& m, const OrderHead& head, const GL& usual, DMA before, MMD* customer)
+void take_order_customer(const Kept& m, const OrderHead& head, const GL& usual, MMD* customer)
 {
-    const Record former = partner_of(m.dbcur, before, rec::name::customer);
-    leave_places(m, head.ship_to, former, customer);
-    const bool is_first = is_first_partner(former, customer);
-    take_heads(m, order_heads(m, head, former, is_first), order_heads(m, head, customer, is_first));
+    if (is_agreed_with(m)) return;
+    const Record former = partner_of(m.dbcur, m.block.agreed_with, rec::name::customer);
+    leave_places(m, head.ship_to, customer);
+    take_heads(m, order_heads(m, head, former), order_heads(m, head, customer));
     const auto owed_on = [&usual](MMD* of) { return agreed_account(of, rec::ar::receivable_account, usual); };
     if (!m.block.record || account_text(account_at(head.receivable, 0)) == account_text(owed_on(former)))
         set_account(head.receivable, 0, owed_on(customer));
+    agree_with(m);
 }
 
 }  // namespace trade

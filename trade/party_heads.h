@@ -18,8 +18,12 @@ using PartyHeads = std::vector<PartyHead>;
 
 PartyHead head_name(u16 dbcur, u16 prompt, MMD* party, u16 relation);  // null: he is none
 Record partner_of(u16 dbcur, DMA name, u16 role);                      // the customer or vendor of that name
-bool is_first_partner(MMD* before, MMD* now);                          // or is only typed once more
 DMA usual_place(u16 dbcur, DMA customer);                              // of what he orders without naming one; 0: none
+
+// Whoever is typed once more, also after a slip, is who he was: what his document says at its head stays, whether somebody
+// has typed it or his order had agreed on it.
+bool is_agreed_with(const Kept& m);
+void agree_with(const Kept& m);
 
 // Another one is named. What was typed or agreed otherwise stays, also on file; the rest never was the new one's.
 void take_heads(const Kept& m, const PartyHeads& before, const PartyHeads& now);
@@ -30,7 +34,7 @@ void forget_heads(const Kept& m, const PartyHeads& usual, const PartyHeads& said
 
 // What is put by, or paid at once because the clerk has said so, stays that, whoever it is about. All that he has said
 // stays unless it was about somebody else. Empty: on his terms.
-std::string settled_on(const Kept& m, u16 terms, bool is_first);
+std::string settled_on(const Kept& m, u16 terms);
 // The same for whichever order it is on, unless the one before had said so.
 bool is_settled_beside(const Kept& m, u16 terms, DMA former_order);
 
@@ -43,7 +47,7 @@ void show_due(const Kept& m, u16 due, const term_struct& terms, u16 invoiced);
 bool is_due_as_agreed(const Kept& m, u16 due, const term_struct& terms, u16 invoiced);
 
 // Where goods go to is left empty when it is a place of the customer who was named by mistake, also when it was typed.
-void leave_places(const Kept& m, u16 ship_to, MMD* former, MMD* now);
+void leave_places(const Kept& m, u16 ship_to, MMD* now);
 
 // An address for this once is that of whoever it was typed for.
 void leave_address(const Kept& m, u16 address, DMA former);
@@ -59,7 +63,7 @@ struct OrderHead : CustomerHead {
 };
 // What was agreed with the customer becomes the order's or quote's, in place of what was agreed with the one before.
 // usual: the account of those who have none of their own.
-void take_order_customer(const Kept& m, const OrderHead& head, const GL& usual, DMA before, MMD* customer);
+void take_order_customer(const Kept& m, const OrderHead& head, const GL& usual, MMD* customer);
 
 }  // namespace trade
 #pragma GCC visibility pop

@@ -148,10 +148,12 @@ Agreed take_vendor(Kept& order, const VendorHead& head, DMA before, MMD* vendor,
                    PayableAccounts& owed)
 {
     offer_ship_to(order, head, vendor);
+    const Agreed agreed = agreed_with(vendor);
+    if (is_agreed_with(order)) return agreed;
     const Record former = partner_of(order.dbcur, before, rec::name::vendor);
     const auto heads = [&](MMD* of) {
         PartyHeads all = vendor_heads(order.dbcur, head, of);
-        const std::string settled = settled_on(order, head.terms, is_first_partner(former, vendor));
+        const std::string settled = settled_on(order, head.terms);
         all.push_back(
             {head.terms, settled.empty() ? terms_of(agreed_with(of), order.block.company_defaults) : settled});
         return all;
@@ -161,8 +163,8 @@ Agreed take_vendor(Kept& order, const VendorHead& head, DMA before, MMD* vendor,
         account_text(account_at(head.owed_on, 0)) == account_text(usually_owed_on(agreed_with(former), terms, owed));
     take_heads(order, heads(former), heads(vendor));
     read_terms(head, terms);
-    const Agreed agreed = agreed_with(vendor);
     if (is_owed_as_usual) show_owed(head, agreed, terms, owed);
+    agree_with(order);
     return agreed;
 }
 

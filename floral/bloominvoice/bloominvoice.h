@@ -170,7 +170,7 @@ private:
     // The customer
     void read_customer(MMD* name, MMD* customer);
     trade::PartyHeads heads_of(MMD* customer) const;
-    void take_customer(MMD* customer, bool is_first);
+    void take_customer(MMD* customer);
     std::string terms_with(DMA name) const;
     GL account_with(DMA name, int posted, u16 agreed, const GL& usual) const;
     struct Owner {
@@ -199,6 +199,8 @@ private:
     void price_as_ordered(MMD* order);
     void tax_as_usual(), tax_as_ordered(DMA place);
     void forget_order_head(DMA former);
+    bool stays_beside(MMD* order, DMA former, u16 prompt_number) const;
+    void find_order_head();
     void take_order_head(MMD* order, DMA former);
     void show_quote(MMD* order);
     trade::InvoicedLines shipped_on_file() const;

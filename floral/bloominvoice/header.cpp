@@ -153,6 +153,7 @@ void Invoice::sell_for_cash()
     agree_on("CASH");
     own_.credit_limit = 0;
     own_.cash_only = CASH_ALWAYS;
+    own_.agreed_with = 0;
     show_cash_account();
 }
 
@@ -226,9 +227,9 @@ PartyHeads Invoice::heads_of(MMD* customer) const
 }
 
 // What was agreed with him becomes the new invoice's.
-void Invoice::take_customer(MMD* customer, bool is_first)
+void Invoice::take_customer(MMD* customer)
 {
-    const std::string settled = settled_on(*this, p_.p_TR, is_first);
+    const std::string settled = settled_on(*this, p_.p_TR);
     agree_on(agreed_terms(customer, own_.company_defaults));
     own_.cash_only = own_.payment.terms_flags & TERMS_CASH ? CASH_USUALLY : CASH_NO;
     if (!settled.empty() && !own_.cash_only) {
@@ -236,7 +237,7 @@ void Invoice::take_customer(MMD* customer, bool is_first)
         own_.typed_on.set(p_.p_TR);
     }
     give_cash_discount();
-    take_heads(*this, is_first ? heads_of(customer) : PartyHeads{}, heads_of(customer));
+    take_heads(*this, own_.agreed_with ? PartyHeads{} : heads_of(customer), heads_of(customer));
     const std::tuple<u16, u16, GL> accounts[] = {{p_.p_TN, rec::ar::receivable_account, own_.receivable},
                                                  {p_.p_TC, rec::ar::tax_account, own_.tax}};
     for (const auto& [prompt_number, relation, usual_account] : accounts) {
@@ -246,6 +247,7 @@ void Invoice::take_customer(MMD* customer, bool is_first)
     }
     if (fixget<u16>(customer, rec::ar::flags) & rec::ar::f_cash_only) refuse_credit();
     if (own_.payment.terms_flags & TERMS_CASH) own_.credit_limit = 0;
+    agree_with(*this);
     show_cash_account();
 }
 
@@ -275,7 +277,7 @@ GL Invoice::account_with(DMA name, int posted, u16 agreed, const GL& usual) cons
 
 Invoice::Owner Invoice::owner_shown() const
 {
-    const DMA name = rlget(nullptr, p_.p_NM, 0);
+    const DMA name = own_.agreed_with;
     if (!own_.record) return {name, false, false};
     term_struct terms;
     uchar text[101];
@@ -287,7 +289,6 @@ Invoice::Owner Invoice::owner_shown() const
 void Invoice::take_new_owner(const Owner& before, MMD* customer)
 {
     const DMA now = rlget(nullptr, p_.p_NM, 0);
-    if (now == before.name) return;
     const std::tuple<u16, int, u16, GL> accounts[] = {
         {p_.p_TC, rec::item_si::tax_line, rec::ar::tax_account, own_.tax},
         {p_.p_TN, rec::item_si::total_line, rec::ar::receivable_account, own_.receivable}};
@@ -368,7 +369,8 @@ void Invoice::enter_name()
         return hold_refused_entry(pws);
     }
     leave_address(*this, p_.p_OO, before);
-    leave_places(*this, p_.p_ST, partner_of(dbcur, before, rec::name::customer), customer);
+    leave_places(*this, p_.p_ST, customer);
+    const bool is_other = !is_agreed_with(*this);
     read_customer(name, customer);
     if (!name) show_one_time_address(p_.p_OO, p_.p_POUND);
     if (own_.record && !has_other_name(*this)) take_filed_rate();
@@ -376,11 +378,13 @@ void Invoice::enter_name()
     if (!customer) {
         sell_for_cash();
         if (!own_.record) give_cash_discount();
-    } else if (!own_.record) {
-        take_customer(customer, !before || name->MMD_RCD->RCD_mlDMA == before);
+    } else if (!own_.record && is_other) {
+        take_customer(customer);
+        find_order_head();
     }
     if (own_.record) {
-        take_new_owner(owner, customer);
+        if (is_other) take_new_owner(owner, customer);
+        agree_with(*this);
         read_tax_of_place();
     } else {
         read_tax();

@@ -122,7 +122,7 @@ bool Invoice::adopt_customer(MMD* order)
     read_customer(name, customer);
     put_cents(p_.p_XR, 0, own_.terms.tax_rate);
     if (customer)
-        take_customer(customer, false);
+        take_customer(customer);
     else
         sell_for_cash();
     return true;
@@ -148,11 +148,28 @@ void Invoice::forget_order_head(DMA former)
     forget_heads(*this, usual, said);
 }
 
+// Where only the same order or its customer is named once more, what was typed since then, or filed, stays.
+bool Invoice::stays_beside(MMD* order, DMA former, u16 prompt_number) const
+{
+    return former == order->MMD_RCD->RCD_mlDMA && (own_.record || own_.typed_on[prompt_number]);
+}
+
+// Somebody else was named for a moment, or nobody.
+void Invoice::find_order_head()
+{
+    const DMA address = rlget(nullptr, p_.p_SO, 0);
+    const Record order(rcredf(dbcur, address, so::file));
+    if (!order || rlget(order, so::customer, 1) != rlget(nullptr, p_.p_NM, 0)) return;
+    own_.sells_seed ? take_seed_head(order, address) : take_order_head(order, address);
+}
+
 // What was agreed on the order holds, not what is usual.
 void Invoice::take_order_head(MMD* order, DMA former)
 {
+    const auto stays = [&](u16 prompt_number) { return stays_beside(order, former, prompt_number); };
     const std::string terms = terms_of_sale(fdget(order, so::terms, 1));
-    if (!terms.empty() && own_.cash_only != CASH_ALWAYS && !is_settled_beside(*this, p_.p_TR, former)) {
+    if (!terms.empty() && own_.cash_only != CASH_ALWAYS && !stays(p_.p_TR) &&
+        !is_settled_beside(*this, p_.p_TR, former)) {
         agree_on(terms);
         show_cash_account();
     }
@@ -160,20 +177,22 @@ void Invoice::take_order_head(MMD* order, DMA former)
         {p_.p_OO, so::one_time_address}, {p_.p_SV, so::ship_via}, {p_.p_PO, so::customer_po},
         {p_.p_OB, so::header},           {p_.p_FO, so::fo},       {p_.p_T1, so::tn}};
     for (const auto& [prompt_number, field] : texts)
-        if (const uchar* text = fdget(order, field, 0); on_screen(prompt_number) && *text)
+        if (const uchar* text = fdget(order, field, 0); on_screen(prompt_number) && *text && !stays(prompt_number))
             fdput(nullptr, prompt_number, 0, text);
     show_one_time_address(p_.p_OO, p_.p_POUND);
     for (const auto& [prompt_number, relation] : {std::pair{p_.p_ST, so::ship_to}, {p_.p_SM, so::salesman}})
-        if (const Record name = linked(dbcur, order, relation); name && on_screen(prompt_number) && !is_rung_up())
+        if (const Record name = linked(dbcur, order, relation);
+            name && on_screen(prompt_number) && !is_rung_up() && !stays(prompt_number))
             set_name(prompt_number, 0, name);
     const bool is_standing = !is_blank(fdget(order, so::cycle, 1));
     const std::tuple<u16, int, bool> days[] = {{p_.p_SD, so::ship_date, true}, {p_.p_OD, so::date, !is_standing}};
     for (const auto& [prompt_number, place, wanted] : days)
-        if (const u16 day = fixget<u16>(order, place); day && wanted && on_screen(prompt_number))
+        if (const u16 day = fixget<u16>(order, place);
+            day && wanted && on_screen(prompt_number) && !stays(prompt_number))
             set(prompt_number, stodt2000(day));
     GL total;
     GetSubrelGL(0, order, so::total_account, 1, &total, nullptr);
-    if (total.gl) set_account(p_.p_TN, 0, total);
+    if (total.gl && !stays(p_.p_TN)) set_account(p_.p_TN, 0, total);
 }
 
 // The quote that he has accepted, also where an order came between or it was another customer's.

@@ -207,16 +207,18 @@ void Invoice::enter_seed_order()
 
 void Invoice::take_seed_head(MMD* order, DMA former)
 {
+    const auto stays = [&](u16 prompt_number) { return stays_beside(order, former, prompt_number); };
     const std::string terms = text_in(order, so::terms);
-    if (!terms.empty() && !is_settled_beside(*this, p_.p_TR, former)) agree_on(terms);
-    if (const std::string number = text_in(order, so::customer_po); number.size() > 1)
+    if (!terms.empty() && !stays(p_.p_TR) && !is_settled_beside(*this, p_.p_TR, former)) agree_on(terms);
+    if (const std::string number = text_in(order, so::customer_po); number.size() > 1 && !stays(p_.p_PO))
         set(p_.p_PO, number.c_str() + (number[0] == ','));
-    set(p_.p_SV, fdget(order, so::ship_via, 1));
+    if (!stays(p_.p_SV)) set(p_.p_SV, fdget(order, so::ship_via, 1));
     for (const auto& [prompt_number, relation] : {std::pair{p_.p_ST, so::ship_to}, {p_.p_SM, so::salesman}})
-        if (const Record name = linked(dbcur, order, u16(relation)); name && on_screen(prompt_number))
+        if (const Record name = linked(dbcur, order, u16(relation));
+            name && on_screen(prompt_number) && !stays(prompt_number))
             set_name(prompt_number, 0, name);
     const GL owed{krt_link_on_file(order, so::receivable, 1), rlget(order, so::receivable, 2)};
-    if (owed.gl) set_account(p_.p_TN, 0, owed);
+    if (owed.gl && !stays(p_.p_TN)) set_account(p_.p_TN, 0, owed);
 }
 
 // What is still to go, as it was agreed. Freight and the like go with the first of the seed.

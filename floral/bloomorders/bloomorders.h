@@ -59,7 +59,7 @@ private:
     // The customer
     void read_customer(MMD* name, MMD* customer);
     void read_tax();
-    void take_customer(DMA before, MMD* customer);
+    void take_customer(MMD* customer);
     bool passes_hold(MMD* customer);
     bool passes_hold_of(DMA quote);
     bool stays_for_nurseries(const char* verb) const;  // theirs do, and the user thinks better of it

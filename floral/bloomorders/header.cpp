@@ -85,10 +85,9 @@ bool Order::passes_hold(MMD* customer)
     return false;
 }
 
-void Order::take_customer(DMA before, MMD* customer)
+void Order::take_customer(MMD* customer)
 {
-    take_order_customer(*this, {{p_.p_SV, p_.p_ST, p_.p_SM, p_.p_PO}, p_.p_TR, p_.p_TA}, own_.receivable, before,
-                        customer);
+    take_order_customer(*this, {{p_.p_SV, p_.p_ST, p_.p_SM, p_.p_PO}, p_.p_TR, p_.p_TA}, own_.receivable, customer);
     if (fixget<u16>(customer, rec::ar::flags) & rec::ar::f_cash_only)
         message(MSGF_ATTENTION | MSGF_TIMED,
                 "Customer may not charge on account.\n"
@@ -118,7 +117,7 @@ void Order::enter_name()
     const Entry entry = enter_party(*this, LK_NO_BOX, 1, name);
     if (entry == Entry::only_looked || entry == Entry::refused) return;
     const Record customer = name ? linked(dbcur, name, rec::name::customer) : Record();
-    const bool is_stranger = name && !customer, is_other = !own_.record || rlget(nullptr, p_.p_NM, 0) != before;
+    const bool is_stranger = name && !customer, is_other = !is_agreed_with(*this);
     if (is_stranger) message(MSGF_TIMED, "Name must be a customer");
     if (is_stranger || (customer && is_other && !passes_hold(customer))) {
         own_.bad_name = 1;
@@ -127,7 +126,7 @@ void Order::enter_name()
     leave_address(*this, p_.p_OO, before);
     read_customer(name, customer);
     offer_places(*this, p_.p_ST, customer, rec::ar::ship_to);
-    if (customer && is_other) take_customer(before, customer);
+    if (customer && is_other) take_customer(customer);
     read_tax();
     if (name || before) price_usual_lines(usual);
     show_total();

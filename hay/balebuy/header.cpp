@@ -71,7 +71,7 @@ bool HayPurchase::take_farmer(MMD* name, u16 line, DMA before)
         return true;
     }
     if (on_screen(p_.p_HASH)) set(p_.p_HASH, address_line(name).c_str());
-    take_party(vendor, before, name->MMD_RCD->RCD_mlDMA);
+    take_party(vendor);
     return true;
 }
 

@@ -35,7 +35,7 @@ void Purchase::enter_name()
     if (!name) return;
     const Record vendor = linked(dbcur, name, rec::name::vendor);
     own_.line_gl = usual_expense(agreed_with(vendor), own_.company_defaults);
-    take_party(vendor, before, name->MMD_RCD->RCD_mlDMA);
+    take_party(vendor);
     follow_expense(p_.p_AC, {p_.p_IN}, expense_of(dbcur, before, own_.company_defaults), own_.line_gl);
     show_totals();
 }

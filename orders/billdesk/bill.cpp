@@ -127,6 +127,7 @@ void Bill::show_own()
     if (!filed.entry) return;
     const Record name = show_posted_name(*this, filed);
     set(p_.p_POUND, address_line(name).c_str());
+    agree_with(*this);
     if (name) take_vendor(linked(dbcur, name, rec::name::vendor), name->MMD_RCD->RCD_mlDMA);
 
     const u16 last = std::max({fdlin(bill, pi::line), fdlin(bill, pi::description), rllin(bill, pi::item)});

@@ -82,6 +82,7 @@ private:
     bool is_paid_at_once() const { return own_.payment.terms_flags & TERMS_CASH; }
 
     DMA choose_order() const;
+    void take_order_head(MMD* order, DMA former);
     void take_order(MMD* order, DMA former);
     trade::InvoicedLines received_on_file() const;
     Record order_named(DMA address) const;

@@ -49,13 +49,14 @@ bool Bill::passes_hold(MMD* vendor)
 // What was agreed with him becomes the new bill's.
 void Bill::take_vendor(MMD* vendor, DMA before)
 {
-    const bool is_other = rlget(nullptr, p_.p_NM, 0) != before;
     const Agreed agreed = agreed_with(vendor);
     take_usual(usual_expense(agreed, own_.company_defaults), expense_of(dbcur, before, own_.company_defaults));
     own_.owed.read(own_.company_defaults, agreed);
-    if (is_other || !own_.record) change_terms(terms_from(*this, p_.p_TR, agreed, !before || !is_other));
+    if (is_agreed_with(*this)) return;
+    change_terms(terms_from(*this, p_.p_TR, agreed));
     const Agreed former = agreed_with(partner_of(dbcur, before, rec::name::vendor));
-    if (is_other || !own_.record) take_heads(*this, {{p_.p_SV, former.ship_via}}, {{p_.p_SV, agreed.ship_via}});
+    take_heads(*this, {{p_.p_SV, former.ship_via}}, {{p_.p_SV, agreed.ship_via}});
+    agree_with(*this);
 }
 
 // Typed, or brought by his order.
@@ -81,7 +82,11 @@ void Bill::enter_name()
         go_to(pws, p_.p_NM);
         return hold_refused_entry(pws);
     }
+    const bool returns = !own_.record && !is_agreed_with(*this);
     bring_vendor(vendor, before);
+    const DMA address = rlget(nullptr, p_.p_PO, 0);
+    const Record order(returns && address ? rcredf(dbcur, address, rec::item_po::file) : nullptr);
+    if (order && rlget(order, rec::item_po::vendor, 1) == rlget(nullptr, p_.p_NM, 0)) take_order_head(order, address);
 }
 
 // ---- Terms and accounts
@@ -146,20 +151,30 @@ DMA Bill::choose_order() const
     return 0;
 }
 
-// What was agreed on the order holds, and what it still lacks is billed now. Lines that the clerk has typed stay, and cost
-// what was agreed.
-void Bill::take_order(MMD* order, DMA former)
+// What was agreed on the order holds. Where only the same one or its vendor is named once more, what was typed since
+// then, or filed, stays.
+void Bill::take_order_head(MMD* order, DMA former)
 {
     namespace po = rec::item_po;
+    const auto stays = [&](u16 prompt_number) {
+        return former == order->MMD_RCD->RCD_mlDMA && (own_.record || own_.typed_on[prompt_number]);
+    };
     const uchar* const terms = fdget(order, po::terms, 1);
-    if (!is_blank(terms) && !is_settled_beside(*this, p_.p_TR, former)) {
+    if (!is_blank(terms) && !stays(p_.p_TR) && !is_settled_beside(*this, p_.p_TR, former)) {
         own_.typed_on.reset(p_.p_TR);
         take_terms(terms);
     }
-    if (const uchar* via = fdget(order, rec::item_po::ship_via, 1); !is_blank(via)) set(p_.p_SV, via);
+    if (const uchar* via = fdget(order, po::ship_via, 1); !is_blank(via) && !stays(p_.p_SV)) set(p_.p_SV, via);
     GL total;
-    GetSubrelGL(0, order, rec::item_po::total_account, 1, &total, nullptr);
-    set_account(p_.p_TN, 0, own_.owed.of_order(dbcur, own_.payment, total));
+    GetSubrelGL(0, order, po::total_account, 1, &total, nullptr);
+    if (!stays(p_.p_TN)) set_account(p_.p_TN, 0, own_.owed.of_order(dbcur, own_.payment, total));
+}
+
+// What it still lacks is billed now. Lines that the clerk has typed stay, and cost what was agreed.
+void Bill::take_order(MMD* order, DMA former)
+{
+    namespace po = rec::item_po;
+    take_order_head(order, former);
     if (brings_lines(order, fdget(order, po::number, 1), own_.lines_of)) return take_ordered_lines(order);
     for (u16 line = 1; line <= lines(); ++line) price_as_on(order, po::item, po::unit_cost, line);
 }

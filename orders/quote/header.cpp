@@ -74,9 +74,7 @@ void Quote::enter_name()
     }
     set(p_.p_POUND, address_line(name).c_str());
     leave_address(*this, p_.p_OO, before);
-    if (!own_.record || name->MMD_RCD->RCD_mlDMA != before)
-        take_order_customer(*this, {{p_.p_SV, p_.p_ST, p_.p_SM, p_.p_PO}, p_.p_TR, p_.p_TA}, own_.receivable, before,
-                            chosen);
+    take_order_customer(*this, {{p_.p_SV, p_.p_ST, p_.p_SM, p_.p_PO}, p_.p_TR, p_.p_TA}, own_.receivable, chosen);
     read_customer(name->MMD_RCD->RCD_mlDMA, chosen, rlget(nullptr, p_.p_ST, 0));
     price_usual_lines(usual);
     show_total();

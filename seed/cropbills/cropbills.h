@@ -181,6 +181,7 @@ private:
     DMA choose_order();
     bool belongs_to_vendor(MMD* order);
     void remember_taken(MMD* order);
+    void find_heading();
     void take_heading(MMD* order, DMA former);
     void take_lines(MMD* order);
     void drop_lines_of(DMA order);

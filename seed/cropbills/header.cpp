@@ -107,6 +107,7 @@ void SeedBill::pay_at_once()
     set(p_.p_TR, "CASH");
     trade::read_terms(head(), own_.terms);
     set_account(p_.p_TN, 0, own_.owed.cash);
+    trade::agree_with(*this);
 }
 
 bool SeedBill::take_vendor(MMD* vendor, DMA before)
@@ -126,7 +127,8 @@ bool SeedBill::take_vendor(MMD* vendor, DMA before)
     own_.owed.read(own_.company_defaults, agreed);
     if (own_.record) {
         trade::offer_ship_to(*this, head(), vendor);
-        change_terms(trade::terms_from(*this, p_.p_TR, agreed, false));
+        change_terms(trade::terms_from(*this, p_.p_TR, agreed));
+        trade::agree_with(*this);
         return true;
     }
     trade::take_vendor(*this, head(), before, vendor, own_.terms, own_.owed);
@@ -156,13 +158,15 @@ void SeedBill::enter_name()
         return go_to(pws, p_.p_NM);
     }
     last_vendor.keep(name);
-    if (name->MMD_RCD->RCD_mlDMA != before) {
+    if (!trade::is_agreed_with(*this)) {
         if (!vendor) {
             if (!own_.record) pay_at_once();
         } else if (!take_vendor(vendor, before)) {
             set_link(p_.p_NM, 0, "", 0);
             set(p_.p_POUND, "");
             return go_to(pws, p_.p_NM);
+        } else if (!own_.record) {
+            find_heading();
         }
     }
     show_total();

@@ -61,6 +61,15 @@ void SeedBill::remember_taken(MMD* order)
         *place = {address, trade::still_to_come(Record(rcredf(dbcur, address, po::file)), open_orders)};
 }
 
+// Another vendor was named for a moment.
+void SeedBill::find_heading()
+{
+    for (const DMA address : seed::links_in(nullptr, p_.p_PO)) {
+        const Record order(address ? rcredf(dbcur, address, po::file) : nullptr);
+        if (order && rlget(order, po::vendor, 1) == rlget(nullptr, p_.p_NM, 0)) return take_heading(order, address);
+    }
+}
+
 void SeedBill::take_heading(MMD* order, DMA former)
 {
     const auto heads = [this](MMD* of) {

@@ -58,7 +58,7 @@ void SeedOrder::take_name(u16 line)
     last_vendor.keep(name);
     if (on_screen(p_.p_GL) && is_blank(text_of(p_.p_GL, 1))) set_line(p_.p_GL, 1, "G");
     const bool is_other = before != name->MMD_RCD->RCD_mlDMA;
-    if (own_.record && !is_other) return;  // an order keeps what was agreed
+    if (trade::is_agreed_with(*this)) return;
     if (is_other) seed::propose_marks(vendor, growers());
     const auto heads = [this](MMD* of) -> trade::PartyHeads {
         return {{p_.p_CN, of ? text_in(of, rec::ap::ca) : ""}, {p_.p_FO, of ? text_in(of, rec::ap::fo) : ""}};
