@@ -143,7 +143,8 @@ std::optional<seed::SeedPrice> Invoice::agreed_price(u16 line, const Seed& seed,
     const u16 found = line_behind(order ? rllin(order, so::variety) : u16(0), above_in(order, so::lot), [&](u16 at) {
         return fits({rlget(order, so::variety, at), rlget(order, so::lot, at)}, seed::ordered_in(order, at));
     });
-    if (!found || is_blank(fdget(order, so::unit_price, found))) return {};
+    const bool is_his = order && rlget(order, so::customer, 1) == rlget(nullptr, p_.p_NM, 0);
+    if (!is_his || !found || is_blank(fdget(order, so::unit_price, found))) return {};
     return seed::SeedPrice{filed_price(fdget(order, so::unit_price, found)),
                            seed::ordered_in(order, found),
                            char(fdget(order, so::taxable, found)[0]),
