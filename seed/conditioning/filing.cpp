@@ -268,7 +268,7 @@ std::string Process::came_on(u16 line) const
     u16 times = 0;
     for (u16 at = 1; at <= line; ++at) times += load(at) == its;
     if (its.first.empty() || times <= times_on(is_void() ? nullptr : own_.record)) return {};
-    if (times > 1) return "this receiver";
+    if (times > 1) return is_void() ? "" : "this receiver";  // he was asked when it was filed
     for (u16 at = 1; at <= lines(out); ++at) {
         const Seed seed = seed_at(out, at);
         for (const DMA name : seed.lot ? seed::names_of(dbcur, seed.variety) : std::vector<DMA>())
