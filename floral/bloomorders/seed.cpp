@@ -60,6 +60,7 @@ void Order::enter_ordered_seed()
     u16 was = before && own_.record ? filed_line(own_.record, so::variety, p_.p_IN, line) : u16(0);
     if (before && !was) was = line_on_file(p_.p_IN, line);  // another one had been typed there already
     enter_seed();
+    if (!before && own_.record) was = filed_line(own_.record, so::variety, p_.p_IN, line);  // typed again
     if (const DMA now = rlget(nullptr, p_.p_IN, line); now && !seed::is_same_variety(dbcur, before, now))
         open_seed_anew(line, was);
 }

@@ -129,6 +129,7 @@ private:
     i64 came_when_filed(u16 line) const;  // as the line counts now
     i64 came_of(u16 line, i64 ordered) const;
     void put_open(u16 line, i64 came);
+    void open_anew(u16 line);
     void follow_open(u16 line, i64 before);
     void follow_part(u16 line, i64 before, i64 now, i64 came = 0);
     u16 filed(u16 line) const;

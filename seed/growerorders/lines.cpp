@@ -95,6 +95,8 @@ void SeedOrder::enter_seed()
     const Record variety(rcredf(dbcur, now.variety, rec::variety::file));
     if (!variety) return;
     describe(before, now, package, line, is_agreed);
+    if (!before.variety && !is_empty(p_.p_QO, line) && quantity_at(p_.p_ND, line) == quantity_at(p_.p_QO, line))
+        open_anew(line);  // how many was typed first
     if (!before.variety && on_screen(p_.p_ID) && is_empty(p_.p_ID, line)) set_line(p_.p_ID, line, ship_day().c_str());
     if (on_screen(p_.p_VP) && is_empty(p_.p_VP, line))
         set_line(p_.p_VP, line, fdget(seed::stocked_variety(dbcur, now.variety), rec::variety::order_text, 1));
@@ -164,12 +166,19 @@ void SeedOrder::enter_unit()
 }
 
 // Taken out and typed again, a line has had what came of it. Of a contract's part its whole line keeps that.
-void SeedOrder::follow_open(u16 line, i64 before)
+void SeedOrder::open_anew(u16 line)
 {
-    if (!is_empty(p_.p_ND, line)) return put_open(line, came_of(line, before));
     set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
     const i64 came = is_contract() && is_part(line) ? 0 : came_when_filed(line);
     if (came > 0) put_open(line, came);
+}
+
+void SeedOrder::follow_open(u16 line, i64 before)
+{
+    if (is_empty(p_.p_ND, line))
+        open_anew(line);
+    else
+        put_open(line, came_of(line, before));
 }
 
 u16 SeedOrder::filed(u16 line) const { return trade::filed_line(own_.record, po::variety, p_.p_IN, line); }
