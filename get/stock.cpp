@@ -566,9 +566,16 @@ void put_back(const Move& m, MMD* item, i64 quantity, i64 cost)
     __int128 credited = m.posted && !m.marked_up ? one_cent * (*m.posted - m.sold_before) : back.worth();
     const i64 price = divided(credited, quantity), missing_at = std::abs(price - back.cost) > 1 ? price : back.cost;
     const auto next_to_leave = [&] { return m.flags & LAST_FIRST ? lines.end() : lines.begin(); };
-    const auto joins_others = [&lines](const StockLine& own) {
-        const auto like = std::ranges::find_if(lines, [&own](const StockLine& line) {
-            return line.quantity > 0 && line.cost == own.cost && line.source == own.source && line.same_stock(own);
+    // What a customer had brought back of a sale stands behind others: the rest of it doesn't join them there.
+    const auto is_behind_others = [&](const StockLine& like) {
+        const auto is_other = [&](const StockLine& line) { return line.quantity > 0 && line.same_stock(like); };
+        if (m.flags & LAST_FIRST) return &*std::find_if(lines.rbegin(), lines.rend(), is_other) != &like;
+        return &*std::ranges::find_if(lines, is_other) != &like;
+    };
+    const auto joins_others = [&](const StockLine& own) {
+        const auto like = std::ranges::find_if(lines, [&](const StockLine& line) {
+            return line.quantity > 0 && line.cost == own.cost && line.source == own.source && line.same_stock(own) &&
+                   (m.posted || !is_behind_others(line));
         });
         if (like != lines.end()) like->quantity += own.quantity;
         return like != lines.end();
