@@ -43,13 +43,16 @@ void Process::put_number(u16 Prompts::*column, u16 line, i64 value) const
     if (on_screen(at(column))) set_line(at(column), line, value ? std::to_string(value).c_str() : "");
 }
 
-// A line without seed says nothing: those below it move up.
+// A line without seed says nothing: those below it move up. What is packed with other seed still shares its cost once
+// nothing beside it tells that any more.
 void Process::drop_empty_lines(const Side& side)
 {
     const std::vector<u16> all = columns(side);
     for (u16 line = lines(side); line; --line) {
         const bool is_in_another = was_proposed(at(side.quantity), line) && !number_at(side.quantity, line);
         if (rlget(nullptr, at(side.seed), line) && !is_in_another) continue;
+        for (u16 other = 1; &side == &out && is_in_another && other <= lines(out); ++other)
+            if (was_proposed(p_.p_CT, other)) forget_who_said(p_.p_CT, other);
         if (&side == &in && !rlget(nullptr, p_.p_GC, line) && line < rllin(nullptr, p_.p_GC))
             move_contracts(line, u16(rllin(nullptr, p_.p_GC) + 1));
         for (const u16 column : all) remove_line({column, column}, line);
