@@ -15,6 +15,7 @@ static void say(u16 column, u16 line, ctext who) { fdput(nullptr, proposals_of(c
 static bool is_empty(u16 column, u16 line) { return is_blank(text_of(column, line)); }
 
 bool was_typed(u16 column, u16 line) { return !is_empty(column, line) && said(column, line) == typed; }
+bool was_emptied(u16 column, u16 line) { return is_empty(column, line) && !said(column, line).empty(); }
 
 // The text is kept, not a mark: whatever else writes there, as pasted lines do, has proposed nothing.
 bool was_proposed(u16 column, u16 line)

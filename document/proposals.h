@@ -9,6 +9,7 @@ namespace document
 {
 
 bool was_typed(u16 column, u16 line);
+bool was_emptied(u16 column, u16 line);  // something had stood there, and somebody wants nothing
 bool was_proposed(u16 column, u16 line);
 // Whether another proposal may take its place. Filed values may where they say what is usual: so they were proposed.
 bool is_proposal(u16 column, u16 line, bool is_usual = false);

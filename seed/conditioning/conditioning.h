@@ -239,6 +239,7 @@ private:
     bool takes_share(const Operation& done, u16 line) const;
     i64 value_left() const;
     void take_last_cents() const;
+    void take_costs_of_today();
     void keep_values() const;
     void share_out() const;
     void keep_typed_cost(u16 line) const;

@@ -118,6 +118,22 @@ void Process::take_last_cents() const
     }
 }
 
+// Others may have filed the seed's bill, or corrected it, since the line was typed. What somebody has said stands, also
+// that it costs nothing.
+void Process::take_costs_of_today()
+{
+    if (!has_moved_nothing(own_.record)) return;  // it took what it did
+    bool any_changed = false;
+    for (u16 line = 1, last = lines(in); line <= last; ++line) {
+        if (!is_proposal(at(in.cost), line) || was_emptied(at(in.cost), line)) continue;
+        const i64 before = number_at(in.cost, line);
+        show_cost_of_today(in, line);
+        any_changed |= number_at(in.cost, line) != before;
+    }
+    if (any_changed) follow_costs();
+    follow_lines();
+}
+
 // What comes out as it went in is worth that, to the last cent.
 void Process::keep_values() const
 {

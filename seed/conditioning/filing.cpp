@@ -382,6 +382,7 @@ bool Process::refuses()
                 return refuse(*this, at(side->seed), "Inventory error: * lists what there is.", line);
     for (u16 line = 1; line <= fdlin(nullptr, p_.p_GC); ++line)
         if (lacks_link(p_.p_GC, line)) return refuse(*this, p_.p_GC, "Contract not found", line);
+    take_costs_of_today();
     drop_empty_lines(in);  // contracts move with their seed: what is asked below is about the lines that are filed
     drop_empty_lines(out);
     if (lacks_account_on(in) || lacks_account_on(out) || lacks_lot() || is_out_of_place(in) || is_out_of_place(out) ||
