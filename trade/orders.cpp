@@ -158,6 +158,22 @@ void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColum
     follow_ordered(order, kind, columns, line, decimals_in(order.pws->G_old_kout));
 }
 
+// Who has typed what is on file, nobody knows any more: what differs from the quantity ordered was meant so.
+bool moved_as_said(u16 moved, u16 line)
+{
+    const uchar* const ordered_before = krt_pws()->G_old_kout;
+    const i64 now = decimals_in(text_of(moved, line));
+    const bool differs = !is_blank(text_of(moved, line)) && !was_proposed(moved, line) && !is_blank(ordered_before) &&
+                         now != decimals_in(ordered_before);
+    return differs || was_typed(moved, line);
+}
+
+void move_all_ordered(u16 ordered, u16 moved, u16 line)
+{
+    set_line(moved, line, text_in(nullptr, ordered, line).c_str());
+    note_proposed(moved, line);
+}
+
 void open_anew(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line, u16 kit)
 {
     const std::string ordered = text_in(nullptr, columns.ordered, line);

@@ -99,6 +99,10 @@ struct OrderedColumns {
 void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line);
 void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line,
                     i64 before);  // for the parts of a kit, on which nobody has typed
+// Of what an invoice or a bill says to be ordered all goes, or has come, unless somebody says otherwise, before or after.
+// Then that stays when another quantity is ordered.
+bool moved_as_said(u16 moved, u16 line);  // while that quantity is typed
+void move_all_ordered(u16 ordered, u16 moved, u16 line);
 // Another item was typed on a line: nothing of it has moved. When it is the one on file again, after a slip, as much has
 // moved as before. kit: the line of that, for its parts.
 void open_anew(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line, u16 kit = 0);

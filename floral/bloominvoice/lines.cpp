@@ -3,6 +3,7 @@
 #include "../../document/proposals.h"
 #include "outline.h"
 #include "../../seed/lines/varieties.h"
+#include "../../trade/orders.h"
 #include "../../trade/payments.h"
 #include "rec/aux.h"
 #include "rec/inv.h"
@@ -205,7 +206,8 @@ bool Invoice::split_line(u16 line, i64 rest)
     const std::string question = "?Bill the other " + quantity_text(rest) + " on a line of their own";
     if (lines() >= most_lines || !user_agrees(question.c_str())) return false;
     copy_line(line);
-    for (const u16 column : {p_.p_QO, p_.p_ND}) set_line(column, u16(line + 1), quantity_text(rest).c_str());
+    set_line(p_.p_QO, u16(line + 1), quantity_text(rest).c_str());
+    move_all_ordered(p_.p_QO, p_.p_ND, u16(line + 1));
     show_amount(u16(line + 1));
     return true;
 }
@@ -214,14 +216,12 @@ void Invoice::take_ordered(u16 line)
 {
     const i64 before = decimals_in(pws->G_old_kout), now = quantity_in(text_of(p_.p_QO, line)),
               shipped = decimals_in(text_of(p_.p_ND, line));
-    // Who orders fewer than before still gets what was there.
-    const bool is_said = before > shipped && now <= before && !is_blank(text_of(p_.p_ND, line)),
-               stays = now > 0 && (is_said || was_typed_before(p_.p_ND, line));
+    const bool stays = now > 0 && moved_as_said(p_.p_ND, line), is_fewer = now < shipped && now < before;
     const bool is_alone = is_blank(text_of(p_.p_KT, line)) && rlget(nullptr, p_.p_IN, line),
                is_typed = !is_blank(text_of(p_.p_QO, line));  // who empties it orders nothing less
     const bool is_split = is_alone && is_typed && now > 0 && now < std::min(before, shipped) &&
                           split_line(line, std::min(before, shipped) - now);
-    if (!stays || now < shipped) set_line(p_.p_ND, line, text_in(nullptr, p_.p_QO, line).c_str());
+    if (!stays || is_fewer) move_all_ordered(p_.p_QO, p_.p_ND, line);
     supply.sell_what_is_there(line);
     const bool is_agreed = is_split || (is_alone && is_typed && now <= before && is_part_of_order(line));
     if (!is_agreed) quantity_typed(line);  // which asks what so many cost

@@ -18,11 +18,10 @@ namespace pi = rec::item_pi;
 
 // ---- Lines
 
-// What is ordered has come, as long as nobody says otherwise. Nothing typed means none where something was ordered.
+// Nothing typed means none where something was ordered.
 void Bill::typed(u16 column, u16 line)
 {
-    if (column == p_.p_QO && !was_typed_before(p_.p_QR, line))
-        set_line(p_.p_QR, line, text_in(nullptr, p_.p_QO, line).c_str());
+    if (column == p_.p_QO && !moved_as_said(p_.p_QR, line)) move_all_ordered(p_.p_QO, p_.p_QR, line);
     if (column == p_.p_QR && is_blank(text_of(column, line)) && !is_blank(text_of(p_.p_QO, line)))
         set_line(column, line, "0");
 }

@@ -142,7 +142,8 @@ u16 SeedBill::line_before(u16 line) const
     for (u16 at = 1, last = lines(); at <= last; ++at) others.insert(line_on_file(p_.p_IN, at));
     const Seed seed = seed::linked_seed(p_.p_IN, line);
     const auto was_it = [&](u16 at) {
-        return !others.contains(at) && rlget(bill, pi::lot, at) == seed.lot && rlget(bill, pi::variety, at) == seed.variety;
+        return !others.contains(at) && rlget(bill, pi::lot, at) == seed.lot &&
+               rlget(bill, pi::variety, at) == seed.variety;
     };
     if (!bill || !seed.variety || was_it(line)) return bill && seed.variety ? line : u16(0);
     for (u16 at = 1, last = rllin(bill, pi::variety); at <= last; ++at)
@@ -154,9 +155,8 @@ std::vector<seed::BilledLoad> SeedBill::loads_filed(u16 line) const
 {
     MMD* const bill = filed_last();
     const u16 own = line_before(line);
-    return own && rlget(bill, pi::lot, own) == rlget(nullptr, u16(p_.p_IN + 1), line)
-               ? seed::loads_on_bill(bill, own)
-               : std::vector<seed::BilledLoad>();
+    return own && rlget(bill, pi::lot, own) == rlget(nullptr, u16(p_.p_IN + 1), line) ? seed::loads_on_bill(bill, own)
+                                                                                      : std::vector<seed::BilledLoad>();
 }
 
 // A credit for seed that was billed and is missing: of which loads. They cost less by that.
@@ -433,8 +433,7 @@ void SeedBill::follow(u16 column, u16 line)
 {
     const bool has_price = !is_empty(p_.p_UP, line);
     const bool tells_sum = (column == p_.p_QO || column == p_.p_QR) && was_typed_before(p_.p_AM, line);
-    if (column == p_.p_QO && !was_typed_before(p_.p_QR, line))
-        set_line(p_.p_QR, line, text_in(nullptr, p_.p_QO, line).c_str());
+    if (column == p_.p_QO && !trade::moved_as_said(p_.p_QR, line)) trade::move_all_ordered(p_.p_QO, p_.p_QR, line);
     if (column == p_.p_TX) {
         const i64 amount = cents_at(p_.p_AM, line);
         if (amount)
