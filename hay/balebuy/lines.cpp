@@ -100,8 +100,9 @@ void HayPurchase::typed(u16 column, u16 line)
     if (column == p_.p_TO) put_cents(p_.p_QR, line, cents_at(p_.p_TO, line) * 2);
     if (column == p_.p_SF) put_cents(column, line, cents_at(column, line), "0");
     if (column == p_.p_CT) set_line(p_.p_AM, line, "");
+    // A sum that was typed stands, whatever the hay weighs, until somebody types a price.
     const bool weighs = column == p_.p_QR || column == p_.p_TO;
-    if (column == p_.p_AM || (weighs && was_typed_before(p_.p_AM, line)))
+    if (column == p_.p_AM || (weighs && was_typed(p_.p_AM, line)))
         follow_amount(line);
     else if (weighs || column == p_.p_CT)
         price_line(line);
