@@ -1,5 +1,6 @@
 // Heads of documents that follow whoever is named.
 #include "party_heads.h"
+#include "../include/proposals.h"
 #include "layouts.h"
 #include "sales_terms.h"
 #include "rec/ar.h"
@@ -73,11 +74,18 @@ void leave_places(const Kept& m, u16 ship_to, MMD* now)
     m.block.typed_on.reset(ship_to);
 }
 
-void leave_address(const Kept& m, u16 address, DMA former)
+// Who was named last stands beside the name: an invoice that a slip has made a cash sale has agreed with nobody.
+void leave_address(const Kept& m, u16 address)
 {
-    const DMA now = rlget(nullptr, m.pmt.p_NM, 0);
-    if (on_screen(address) && now && now != former && !is_agreed_with(m) && !m.block.typed_on.test(address))
-        set(address, "");
+    const u16 named_last = proposals_of(m.pmt.p_NM);
+    const DMA now = rlget(nullptr, m.pmt.p_NM, 0), last = rlget(nullptr, named_last, 1);
+    if (!on_screen(address) || !now) return;
+    rlput(nullptr, named_last, 1, now);
+    if (now == last || is_agreed_with(m)) return;
+    // Typed while nobody was named, it is the name and street of somebody who isn't on file.
+    if ((last || m.block.agreed_with) && m.block.typed_on.test(address)) return;
+    set(address, "");
+    m.block.typed_on.reset(address);
 }
 
 PartyHeads customer_heads(u16 dbcur, const CustomerHead& head, MMD* customer, MMD* company)

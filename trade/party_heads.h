@@ -50,7 +50,7 @@ bool is_due_as_agreed(const Kept& m, u16 due, const term_struct& terms, u16 invo
 void leave_places(const Kept& m, u16 ship_to, MMD* now);
 
 // An address for this once is that of whoever it was typed for.
-void leave_address(const Kept& m, u16 address, DMA former);
+void leave_address(const Kept& m, u16 address);
 
 struct CustomerHead {  // prompts
     u16 ship_via, ship_to, salesman;

@@ -236,7 +236,7 @@ void PurchaseOrder::enter_name()
     const DMA before = rlget(nullptr, p_.p_NM, 0);
     Record name;
     const Record vendor = enter_partner(*this, rec::name::vendor, "vendor", p_.p_POUND, name);
-    if (vendor) leave_address(*this, p_.p_OO, before);
+    if (vendor) leave_address(*this, p_.p_OO);
     if (!vendor || (own_.record && name->MMD_RCD->RCD_mlDMA == before)) return;  // an order keeps what was agreed
     const Agreed agreed = take_vendor(*this, head(), before, vendor, own_.terms, own_.owed);
     take_usual(usual_expense(agreed, own_.company_defaults), expense_of(dbcur, before, own_.company_defaults));

@@ -368,7 +368,7 @@ void Invoice::enter_name()
         go_to(pws, p_.p_NM);  // the next customer is typed here
         return hold_refused_entry(pws);
     }
-    leave_address(*this, p_.p_OO, before);
+    leave_address(*this, p_.p_OO);
     leave_places(*this, p_.p_ST, customer);
     const bool is_other = !is_agreed_with(*this);
     read_customer(name, customer);

@@ -123,7 +123,7 @@ void Order::enter_name()
         own_.bad_name = 1;
         return go_to(pws, p_.p_NM);
     }
-    leave_address(*this, p_.p_OO, before);
+    leave_address(*this, p_.p_OO);
     read_customer(name, customer);
     offer_places(*this, p_.p_ST, customer, rec::ar::ship_to);
     if (customer && is_other) take_customer(customer);

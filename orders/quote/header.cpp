@@ -59,7 +59,6 @@ void Quote::enter_name()
             [this] { own_.terms.read_tax(dbcur, rlget(nullptr, p_.p_NM, 0), rlget(nullptr, p_.p_ST, 0), 0); });
         return show_total();
     }
-    const DMA before = rlget(nullptr, p_.p_NM, 0);
     const std::vector<UsualLine> usual = usual_lines();
     Record name;
     const Entry entry = enter_party(*this, LK_NO_BOX, 1, name);
@@ -73,7 +72,7 @@ void Quote::enter_name()
         return go_to(pws, p_.p_NM);
     }
     set(p_.p_POUND, address_line(name).c_str());
-    leave_address(*this, p_.p_OO, before);
+    leave_address(*this, p_.p_OO);
     take_order_customer(*this, {{p_.p_SV, p_.p_ST, p_.p_SM, p_.p_PO}, p_.p_TR, p_.p_TA}, own_.receivable, chosen);
     read_customer(name->MMD_RCD->RCD_mlDMA, chosen, rlget(nullptr, p_.p_ST, 0));
     price_usual_lines(usual);
