@@ -135,10 +135,11 @@ void enter_own_day(Kept& m)
     if (is_looked_for(m) || change_refused(m)) return;
     const uchar* const typed = m.pws->G_kout;
     if (!check_date(typed)) return;
-    const bool is_its_date = m.pws->G_prompt == m.pmt.p_DT;  // others, as of delivery, may well be far away
+    const bool is_its_date = m.pws->G_prompt == m.pmt.p_DT;
     if (is_its_date) stodt2000(dttos(typed), m.block.dateS);
     period_date(typed);
-    if (is_its_date) warn_of_year(m.pws, dttos(typed));
+    // Others, as of delivery, may well be far away, but not long over.
+    if (is_its_date || dttos(typed) < gbl->G_sys_date) warn_of_year(m.pws, dttos(typed));
 }
 
 void take_days_along(const Kept& m, const std::string& before, std::initializer_list<u16> proposed)
