@@ -170,7 +170,8 @@ void SeedBill::tell_what_came()
         const Seed seed = seed::linked_seed(p_.p_IN, line);
         const auto has_brought = [&](const SeedMove& old) { return old.seed.lot == seed.lot && old.done.quantity; };
         const u16 own = line_before(line);
-        if (is_received(line) && own && own <= filed.size() && filed[own - 1u].seed.lot == seed.lot) {  // it is for more now
+        if (is_received(line) && own && own <= filed.size() &&
+            filed[own - 1u].seed.lot == seed.lot) {  // it is for more now
             const SeedMove& old = filed[own - 1u];
             i64 missing = in_stock(line);
             const bool is_more = missing > converted(old.seed, old.quantity, old.measure, {}).value_or(0);
