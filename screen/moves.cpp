@@ -183,21 +183,27 @@ static bool is_needed(const PWS* pws, u16 column)
             record_of(pws, next)->value_box.x < record_of(pws, column)->value_box.x);
 }
 
-// What he went past may stay empty, as an item that is only described. But a line of goods or money has an amount, and
-// words that say what it is for.
+// What he went past may stay empty, as an item that is only described, or where he has begun behind it. But a line of
+// goods or money has an amount, and words that say what it is for.
 static bool misses_passed(const PWS* pws)
 {
     const u16 passed = waits.passed, line = waits.line, list = group_of(pws, passed);
     if (!list || has_text(passed, line)) return false;
+    const i32 there = record_of(pws, passed)->value_box.x;
+    const auto was_begun = [&](u16 column) {
+        return record_of(pws, column)->value_box.x < there && was_typed(column, line);
+    };
     const auto has = [&](bool amount, i32 from) {
         return any_column(pws, list, [&](u16 column) {
             return is_amount(pws, column) == amount && record_of(pws, column)->value_box.x >= from &&
                    was_typed(column, line);
         });
     };
-    if (is_amount(pws, passed)) return !has(true, is_needed(pws, passed) ? record_of(pws, passed)->value_box.x : 0);
+    if (is_amount(pws, passed))
+        return any_column(pws, list, was_begun) && !has(true, is_needed(pws, passed) ? there : 0);
+    const auto says = [&](u16 column) { return !is_amount(pws, column) && has_text(column, line); };
     const bool has_amounts = any_column(pws, list, [&](u16 column) { return is_amount(pws, column); });
-    return has_amounts && !(has(true, 0) && has(false, 0));
+    return has_amounts && !(has(true, 0) && any_column(pws, list, says));  // an account may be proposed
 }
 
 static void forget_place()
@@ -313,7 +319,9 @@ void note_entry(PWS* pws)
     waits.begun = pws->G_action == EXIT_DELETE_LINE ? first_typed(pws, group_of(pws, pws->G_prompt), pws->G_fldlin) : 0;
     if (pws->G_action != EXIT_PRESS) return;
     const u16 prompt = pws->G_mouse_prompt, line = pws->G_mouse_line, list = group_of(pws, prompt);
-    pressed = {prompt, line, 0, list && line > lines_in(pws, list)};
+    // What an order's number brings is what he clicks on.
+    const bool is_from_list = list && list == group_of(pws, pws->G_prompt);
+    pressed = {prompt, line, 0, is_from_list && line > lines_in(pws, list)};
 }
 
 // Behind a line that was taken out, if none has come up in its place: an account isn't typed as an amount.
@@ -349,7 +357,8 @@ static void go_back(PWS* pws)
 static bool is_led_past(const PWS* pws, u16 column, u16 to)
 {
     const auto top = [&](u16 prompt) { return record_of(pws, prompt)->value_box.y; };
-    return top(column) < top(left_off.column) && top(left_off.column) < top(to);
+    return ck_whichpage(to) == ck_whichpage(left_off.column) && top(column) < top(left_off.column) &&
+           top(left_off.column) < top(to);
 }
 
 void begin_next_line(PWS* pws)
@@ -601,7 +610,7 @@ bool Move::click()
     P = clicked;
     if (!has(pws->G_control, GC_LINE_BACK)) L = pws->G_mouse_line;
     const bool is_press = pws->G_action == EXIT_PRESS, is_there = P == pressed.prompt && L == pressed.line;
-    if (is_press && pressed.is_behind && has_text(u16(P), u16(L))) L = lines_in(pws, group(P)) + 1;
+    if (is_press && pressed.is_behind && is_brought_in(pws, group(P), u16(L))) L = lines_in(pws, group(P)) + 1;
     if (is_press)
         pressed.to = u16(L);
     else if (is_there && pressed.to)
