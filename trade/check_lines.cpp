@@ -369,6 +369,7 @@ void pay_on_account(Posted& m, u16 line)
     if (!b.vendbal || pays_documents(payments()) || !begin_change(m)) return;  // what is owed includes those invoices
     if (!may_pay_balance(m)) return;
     put_worth(m, p.p_AM, 1, b.vendbal);
+    note_proposed(p.p_AM, 1);
     if (is_blank(text_of(p.p_DS))) set_line(p.p_DS, 1, on_account);
     set_account(p.p_IA, 1, b.glap);
     compute_line(m, p.p_PI, 1);

@@ -626,6 +626,7 @@ void pay_on_account(Posted& m, u16 line)
     b.custbal = owed_by(m, rlget(nullptr, p.p_NM, 0));                         // he may have paid since he was typed
     if (!b.custbal || pays_documents(payments()) || !begin_change(m)) return;  // what he owes includes those invoices
     put_worth(m, p.p_AM, 1, b.custbal);
+    note_proposed(p.p_AM, 1);
     give_account(m, 1);
     LineMoney(m, payments(), 1, 0).from_amount();
     update_unapplied_line(m);
