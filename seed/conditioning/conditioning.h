@@ -244,6 +244,7 @@ private:
     void share_out() const;
     void keep_typed_cost(u16 line) const;
     void leave_share(const std::string& codes_before, u16 line) const;
+    void follow_values();
     void follow_lines();
     void propose_days();
     void part_labels() const;

@@ -279,7 +279,7 @@ bool Process::repeats_bill()
                           text = "Is this the seed that came with bill " + bills +
                                  "\rand is in stock already? After No as much comes again";
         const auto [answer, is_new] = answers.try_emplace(text);
-        if (is_new) answer->second = yesno(MSGF_BOX | MSGF_QUESTION, text.c_str()) & 0xFF;
+        if (is_new) answer->second = (is_void() ? noyes : yesno)(MSGF_BOX | MSGF_QUESTION, text.c_str(), 0, 0) & 0xFF;
         if (!answer->second) continue;
         if (is_more) {
             const std::string its = trade::quantity_text(share(load.quantity, left, quantity));

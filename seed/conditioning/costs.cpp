@@ -131,7 +131,7 @@ void Process::take_costs_of_today()
         any_changed |= number_at(in.cost, line) != before;
     }
     if (any_changed) follow_costs();
-    follow_lines();
+    follow_values();  // pounds may have been typed since
 }
 
 // What comes out as it went in is worth that, to the last cent.
@@ -148,13 +148,18 @@ void Process::keep_values() const
     }
 }
 
-// All that follows from the lines. Whatever changes them ends with it.
-void Process::follow_lines()
+void Process::follow_values()
 {
     follow_packed();
     take_last_cents();
     keep_values();
     share_out();
+}
+
+// All that follows from the lines. Whatever changes them ends with it.
+void Process::follow_lines()
+{
+    follow_values();
     show_cleaned();
 }
 

@@ -199,7 +199,7 @@ void SeedBill::tell_what_came()
         const std::string text = "Is this the seed that came on receiver " + seed::CostRuns::named(numbers) +
                                  "\rand is in stock already? After No as much comes again";
         const auto [answer, is_new] = answers.try_emplace(text);
-        if (is_new) answer->second = yesno(MSGF_BOX | MSGF_QUESTION, text.c_str()) & 0xFF;
+        if (is_new) answer->second = (is_void() ? noyes : yesno)(MSGF_BOX | MSGF_QUESTION, text.c_str(), 0, 0) & 0xFF;
         if (answer->second && !is_void() && ask_about_rest(line, missing)) {
             last = lines();
             now = typed_bill();
@@ -535,7 +535,9 @@ static seed::Came loads_for(const SeedMove& was, const SeedMove& now, const seed
     seed::Came its;
     for (const seed::Came* const from : {&loads, &there})
         for (const auto& [load, quantity] : *from)
-            if (!load.left && left > enough && its.try_emplace(load, quantity).second) left -= quantity;
+            if (!load.left && left > std::max(enough, from == &there ? quantity / 2 : i64(0)) &&
+                its.try_emplace(load, quantity).second)
+                left -= quantity;
     for (const auto& [load, quantity] : loads)
         if (load.left && its.try_emplace(load, left > enough ? left : 0).second && left > enough) left = 0;
     return its;

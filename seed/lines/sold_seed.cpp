@@ -441,11 +441,16 @@ static void put_open(MMD* order, u16 line, i64 open)
     if (rlget(order, so::variety, line)) fdput(order, so::quantity, line, open ? quantity_text(open).c_str() : "0");
 }
 
-// Whose line on the order is for another variety by now still leaves what had gone off it.
-static void leave_reworded(MMD* order, std::span<SeedMove> lines, std::vector<i64>& gone, std::vector<i64>& back)
+// Whose line on the order is for another variety by now still leaves what had gone off it. What went in place of something
+// else is on the invoice still.
+static void leave_reworded(MMD* order, std::span<SeedMove> lines, std::span<const SeedMove> now, std::vector<i64>& gone,
+                           std::vector<i64>& back)
 {
+    const auto stays = [now](const SeedMove& line) {
+        return std::ranges::any_of(now, [&](const SeedMove& one) { return one.seed.variety == line.seed.variety; });
+    };
     for (SeedMove& line : lines)
-        for (u16 at = 1; at <= gone.size() && line.quantity < 0; ++at) {
+        for (u16 at = 1; at <= gone.size() && line.quantity < 0 && !stays(line); ++at) {
             i64& its = gone[at - 1u];
             if (its <= 0 || counted_in(line.seed, -line.quantity, line.measure, ordered_in(order, at)) != its) continue;
             back[at - 1u] += std::exchange(its, 0);
@@ -472,7 +477,7 @@ static bool ship_alone(u16 dbcur, MMD* order, MMD* invoice, const std::vector<Se
     }
     if (!before.empty()) {
         std::vector<i64> back = take(dbcur, gone, order, all, others.size());
-        leave_reworded(order, std::span(all).subspan(others.size()), gone, back);
+        leave_reworded(order, std::span(all).subspan(others.size()), now, gone, back);
         if (std::ranges::any_of(all, [](const SeedMove& line) { return line.quantity < 0; })) return false;
         std::ranges::transform(open, back, open.begin(), std::plus());
     }
