@@ -191,7 +191,8 @@ static bool misses_passed(const PWS* pws)
     if (!list || has_text(passed, line)) return false;
     const i32 there = record_of(pws, passed)->value_box.x;
     const auto was_begun = [&](u16 column) {
-        return record_of(pws, column)->value_box.x < there && was_typed(column, line);
+        return was_typed(column, line) &&
+               (record_of(pws, column)->value_box.x < there || rlget(nullptr, column, line));  // it names goods
     };
     const auto has = [&](bool amount, i32 from) {
         return any_column(pws, list, [&](u16 column) {
