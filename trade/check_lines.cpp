@@ -83,7 +83,7 @@ bool pays_balance(i64 owed)
 {
     const Prompts& p = Check::started()->pmt;
     if (Check::started()->record) return false;  // on file it is what was paid then, whatever is owed by now
-    return owed && !rlget(nullptr, p.p_PI, 1) && worth_of(p.p_AM, 1) == owed && !was_typed(p.p_AM, 1) &&
+    return owed && !rlget(nullptr, p.p_PI, 1) && worth_of(p.p_AM, 1) == owed &&
            cmpb(text_of(p.p_DS, 1), on_account) == 0;
 }
 

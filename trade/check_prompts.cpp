@@ -35,7 +35,7 @@ void forget_address(const cashout_static& b)
 // The check was begun for somebody else: what he was owed is not paid to this one.
 void drop_balance(i64 owed_before)
 {
-    if (!pays_balance(owed_before)) return;
+    if (!pays_balance(owed_before) || was_typed(Check::started()->pmt.p_AM, 1)) return;
     remove_line(Check::started()->pmt.lines(), 1);
     show_totals();
 }

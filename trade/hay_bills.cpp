@@ -156,6 +156,7 @@ void HayBill::take_party(MMD* vendor)
     else if (!is_agreed_with(*this))
         change_terms(terms_from(*this, columns_.p_TR, agreed_with(vendor)));
     agree_with(*this);
+    if (!vendor) block.agreed_with = 0;  // he may become one before he is typed again
     enter_vendor_number();
 }
 

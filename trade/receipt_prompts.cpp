@@ -56,7 +56,7 @@ bool pays_balance(const Posted& m, i64 owed)
     const cashin_static& b = *Receipt::started();
     const Prompts& p = b.pmt;
     return owed && !m.block.record && !b.fixed_cr_amount && !rlget(nullptr, p.p_SI, 1) &&
-           is_blank(text_of(p.p_DS, 1)) && worth_of(p.p_AM, 1) == owed && !was_typed(p.p_AM, 1);
+           is_blank(text_of(p.p_DS, 1)) && worth_of(p.p_AM, 1) == owed;
 }
 
 bool drop_balance(Posted& m, i64 owed)
@@ -97,7 +97,7 @@ void Receipt::enter_name()
     const Entry entry = enter_party(*this, LK_NO_BOX, 1, name);
     if (entry == Entry::only_looked) return;
     const bool is_another = !name || name->MMD_RCD->RCD_mlDMA != paid_before;
-    if (is_another) drop_balance(*this, own_.custbal);  // this one has not paid that
+    if (is_another && !was_typed(p_.p_AM, 1)) drop_balance(*this, own_.custbal);  // this one has not paid that
     own_.is_AR = 0;
     if (entry == Entry::none) show_customer(nullptr);  // else the money would seem to be from the one before
     if (!name) return;
