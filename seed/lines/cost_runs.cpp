@@ -405,19 +405,23 @@ static bool is_there(const Heaps& came, const When& load)
     return own != came.end() && own->second.quantity > 0;
 }
 
-// What was paid for a load that has left is for the one that takes its place. That may have been typed already: nobody had
-// paid for it then, and it came on the same contract. Else it is the next that comes.
+// What was paid for a load that has left is for the one that takes its place. It brings as much, and may have been
+// typed already: nobody had paid for it then, and it came on the same contract. Else it is the next that comes.
 Heap* CostRuns::in_place_of(const When& left, const Paid& paid, Heaps& came, const Money& money)
 {
+    const auto since = came.upper_bound({left.left, 0, left.day});
+    const auto same =
+        std::find_if(since, came.end(), [&](const auto& heap) { return heap.second.quantity == paid.quantity; });
+    if (paid.quantity && same != came.end()) return &same->second;
     const When last_beside{left.filed, u16(-1)};
     for (auto other = money.upper_bound(last_beside); other != money.end() && other->first.filed < left.left; ++other) {
         const auto& [load, its] = *other;
         const bool was_paid = its.since < left.left && its.worth != Worth{},
                    is_its = !paid.contract || its.came_on == paid.contract;
-        if (load.line && !was_paid && is_its && is_there(came, load)) return &came[load];
+        if (load.line && !was_paid && is_its && is_there(came, load) && came[load].quantity == paid.quantity)
+            return &came[load];
     }
-    const auto next = std::find_if(came.upper_bound({left.left, 0, left.day}), came.end(),
-                                   [](const auto& heap) { return heap.second.quantity > 0; });
+    const auto next = std::find_if(since, came.end(), [](const auto& heap) { return heap.second.quantity > 0; });
     return next == came.end() ? nullptr : &next->second;
 }
 
@@ -463,6 +467,7 @@ void CostRuns::add_money(Money& money, const When& load, const Paid& more)
     Paid& paid = known->second;
     paid.worth = paid.worth + more.worth;
     if (!paid.contract) paid.contract = more.contract;
+    if (!paid.quantity) paid.quantity = more.quantity;
     paid.since = std::min(paid.since, more.since);
     if (!paid.came_on) paid.came_on = more.came_on;
     if (known->first.left >= load.left) return;
@@ -524,7 +529,8 @@ void CostRuns::add_move(Stock& stock, const Told& told, Heap& first)
     if (!is_void) first = first - Heap{move.done.quantity, worth};
     if (move.of.slots == &seed_bought && !move.done.quantity) {  // where nobody was told, the lot has it
         for (const auto& [load, cents] : told.paid)
-            add_money(stock.money, load, {spread_like(cents, worth), told.contract, move.of.document});
+            add_money(stock.money, load,
+                      {spread_like(cents, worth), told.contract, move.of.document, told.ran.at(load)});
         return;
     }
     const bool is_of_other = told.credited && !stock.history->sales.contains(told.credited);

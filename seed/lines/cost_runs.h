@@ -95,6 +95,7 @@ private:
         Worth worth{};
         DMA contract = 0;         // for which that was; 0: nobody says
         DMA since = being_filed;  // the first document that has paid
+        i64 quantity = 0;         // for so much
         DMA came_on = 0;          // the contract of a load that is there
     };
     using Money = std::map<When, Paid>;  // by load; growers' loads for which nobody has paid are there, too
