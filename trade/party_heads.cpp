@@ -37,13 +37,13 @@ void take_heads(const Kept& m, const PartyHeads& before, const PartyHeads& now)
     for (size_t i = 0; i < now.size(); ++i) {
         const auto& [column, text, link] = now[i];
         if (!on_screen(column)) continue;
-        const bool is_typed = m.block.typed_on.test(column), is_as_before = i < before.size() && before[i] == now[i];
+        const bool is_typed = m.block.typed_on.test(column), is_usual = i < before.size() && before[i] == now[i];
         const auto is_his = [&](const PartyHead& his) {
             return text_in(nullptr, column) == his.text && rlget(nullptr, column, 0) == his.link;
         };
         if (m.block.record ? is_typed || !is_his(before[i]) : is_typed && text.empty()) continue;
-        if (is_typed && is_as_before) continue;               // he was only typed once more
-        if (!is_his(now[i])) m.block.typed_on.reset(column);  // of what was typed nothing is left
+        if (is_typed && is_usual && !m.block.agreed_with) continue;  // for the first one who is named
+        if (!is_his(now[i])) m.block.typed_on.reset(column);         // of what was typed nothing is left
         set_link(column, 0, text.c_str(), link);
     }
 }
