@@ -530,7 +530,7 @@ static seed::Came loads_for(const SeedMove& was, const SeedMove& now, const seed
     for (const auto& [load, quantity] : loads) all += quantity;
     const bool has_names = std::ranges::all_of(loads, [](const auto& load) { return load.first.filed != 0; });
     constexpr i64 torn = 10;  // one bag of so many
-    if (!has_names || left <= 0 || all - stocked(was) > all / torn) return loads;
+    if (!has_names || left <= 0 || (all - stocked(was) > all / torn && left <= all)) return loads;
     const i64 enough = left / torn;
     seed::Came its;
     for (const seed::Came* const from : {&loads, &there})
