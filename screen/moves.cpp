@@ -200,11 +200,10 @@ static bool misses_passed(const PWS* pws)
                    was_typed(column, line);
         });
     };
-    if (is_amount(pws, passed))
-        return any_column(pws, list, was_begun) && !has(true, is_needed(pws, passed) ? there : 0);
+    const bool is_begun = any_column(pws, list, was_begun);
+    if (is_amount(pws, passed)) return is_begun && !has(true, is_needed(pws, passed) ? there : 0);
     const auto says = [&](u16 column) { return !is_amount(pws, column) && has_text(column, line); };
-    const bool has_amounts = any_column(pws, list, [&](u16 column) { return is_amount(pws, column); });
-    return has_amounts && !(has(true, 0) && any_column(pws, list, says));  // an account may be proposed
+    return has(true, 0) ? !any_column(pws, list, says) : is_begun;  // an account may be proposed
 }
 
 static void forget_place()

@@ -438,7 +438,12 @@ void keep_said(Posted& m, const Invoice& invoice, u16 line, i64 said)
 {
     const Prompts& p = Receipt::started()->pmt;
     if (!said) return;
-    if (said > 0 && cents_at(p.p_NA, line) < said + credit_behind(m, invoice, line))
+    if (said < 0 && cents_at(p.p_NA, line) < said) {  // of a credit
+        put_cents(p.p_AM, line, said);
+        for (const u16 column : {p.p_DA, p.p_DP}) set_line(column, line, "");
+        LineMoney(m, payments(), line, 0).from_amount();
+    }
+    if (said > 0 ? cents_at(p.p_NA, line) < said + credit_behind(m, invoice, line) : cents_at(p.p_AM, line) > said)
         Receipt::started()->fixed_cr_amount = 1;
     else
         note_typed(p.p_AM, line);

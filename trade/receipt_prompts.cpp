@@ -62,7 +62,13 @@ bool pays_balance(const Posted& m, i64 owed)
 bool drop_balance(Posted& m, i64 owed)
 {
     if (!pays_balance(m, owed)) return false;
-    remove_line(Receipt::started()->pmt.lines(), 1);
+    cashin_static& b = *Receipt::started();
+    const Prompts& p = b.pmt;
+    if (was_typed(p.p_AM, 1)) {  // that has come, whatever it is for
+        put_cents(p.p_RA, 0, cents_at(p.p_AM, 1));
+        b.fixed_cr_amount = 1;
+    }
+    remove_line(p.lines(), 1);
     update_unapplied_line(m);
     return true;
 }
