@@ -194,16 +194,15 @@ static bool misses_passed(const PWS* pws)
         return was_typed(column, line) &&
                (record_of(pws, column)->value_box.x < there || rlget(nullptr, column, line));  // it names goods
     };
-    const auto has = [&](bool amount, i32 from) {
+    const auto has_amount = [&](i32 from) {
         return any_column(pws, list, [&](u16 column) {
-            return is_amount(pws, column) == amount && record_of(pws, column)->value_box.x >= from &&
-                   was_typed(column, line);
+            return is_amount(pws, column) && record_of(pws, column)->value_box.x >= from && was_typed(column, line);
         });
     };
     const bool is_begun = any_column(pws, list, was_begun);
-    if (is_amount(pws, passed)) return is_begun && !has(true, is_needed(pws, passed) ? there : 0);
+    if (is_amount(pws, passed)) return is_begun && !has_amount(is_needed(pws, passed) ? there : 0);
     const auto says = [&](u16 column) { return !is_amount(pws, column) && has_text(column, line); };
-    return has(true, 0) ? !any_column(pws, list, says) : is_begun;  // an account may be proposed
+    return has_amount(0) ? !any_column(pws, list, says) : is_begun;  // an account may be proposed
 }
 
 static void forget_place()
