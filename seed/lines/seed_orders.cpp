@@ -117,6 +117,12 @@ void add_drawn(MMD* order, u16 line, const DrawnBy& more)
     put_drawn(order, line, drawn);
 }
 
+u16 whole_of(MMD* order, u16 part)  // from which it was parted
+{
+    while (part > 1 && !is_blank(fdget(order, po::parted, part))) --part;
+    return part;
+}
+
 // 2: it names the seed as the document does, and counts it as that does. 1: it names it so.
 int likeness(MMD* order, u16 line, const Seed& seed, const Measure& measure)
 {
@@ -241,6 +247,14 @@ public:
                 move_came(line, other, amount);
                 move_drawn(line, other, amount);
             }
+    }
+
+    i64 beyond_all_alike(u16 line) const  // which takes what others have open
+    {
+        i64 left = beyond(line);
+        for (u16 other = 1, last = lines(); other <= last; ++other)
+            if (may_stand_for(other, line)) left -= std::max<i64>(open(other), 0);
+        return left;
     }
 
     void close(bool may_close)
@@ -596,9 +610,11 @@ private:
         Turn turn;
         for (const bool beyond : {false, true}) {
             if (beyond) {
-                if (back_ || rest_ <= 0 || !result.asks.empty()) return;
+                const auto is_too_much = [this](const Taken& one) { return beyond_all_alike(one.line) > 0; };
+                if (back_ || !result.asks.empty() || (rest_ <= 0 && std::ranges::none_of(taken_, is_too_much))) return;
                 if (!uncounted_ || matched_)
                     tell("Quantity of " + seed_named(turn.any_lot) + " on order greater than contract");
+                if (rest_ <= 0) return;
                 turn.beyond = true;
             }
             do {
@@ -659,9 +675,11 @@ private:
             seed = text_in(variety_, rec::variety::kind) + ", " + text_in(variety_, rec::variety::name) +
                    (lot_ ? " (Lot: " + text_in(lot_, rec::lot::number) + ")" : "");
         if (!matched_) return tell(seed + "\rnot found on order " + number);
-        const i64 more = in_measure_of(matched_, rest_);
-        put_beyond(matched_, beyond(matched_) + more);
-        keep_drawn(matched_, more);
+        const u16 whole = whole_of(order_, matched_);  // on which more is ordered
+        const u16 line = fit(whole, {}) == Fit::yes ? whole : matched_;
+        const i64 more = in_measure_of(line, rest_);
+        put_beyond(line, beyond(line) + more);
+        keep_drawn(line, more);
         result.changed = true;
         tell("Quantity of " + seed + "\ron invoice greater than on order " + number);
     }
@@ -1111,9 +1129,7 @@ static void follow_parts(MMD* before, MMD* order, const std::vector<u16>& places
     if (!CheckFlagString(fdget(order, po::codes, 1), "5")) return;
     for (u16 was = 1, last = fdlin(before, po::parted); was <= last; ++was) {
         if (is_blank(fdget(before, po::parted, was)) || std::ranges::count(places, was)) continue;
-        u16 whole = was;
-        while (whole > 1 && !is_blank(fdget(before, po::parted, whole))) --whole;
-        const auto now = std::ranges::find(places, whole);
+        const auto now = std::ranges::find(places, whole_of(before, was));
         if (now != places.end()) add_drawn(order, u16(now - places.begin() + 1), drawn_on(before, was));
     }
 }
@@ -1121,10 +1137,6 @@ static void follow_parts(MMD* before, MMD* order, const std::vector<u16>& places
 // A part whose other one was taken out stands for itself: it is no part of the line that is above it now.
 static void free_parts(MMD* before, MMD* order, const std::vector<u16>& places)
 {
-    const auto whole_of = [](MMD* of, u16 line) {
-        while (line > 1 && !is_blank(fdget(of, po::parted, line))) --line;
-        return line;
-    };
     for (u16 line = 1; line <= places.size(); ++line) {
         if (is_blank(fdget(order, po::parted, line))) continue;
         const u16 whole = whole_of(order, line), was = places[line - 1u];

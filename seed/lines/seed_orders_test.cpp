@@ -256,7 +256,10 @@ TEST_F(Contract, OrdersTakeAllFromOneLineAndCloseIt)
     EXPECT_EQ(lines(), "100/100");
     EXPECT_EQ(text(order, po::codes), "3");
     const SeedDraw all = of(alfalfa, 0, 100, 1);
-    EXPECT_FALSE(draw(order, Draws::order, {&all, 1}, "", false).closed);
+    EXPECT_FALSE(draw(document::copy_of(order), Draws::order, {&all, 1}, "", false).closed);
+    add_line(alfalfa, 0, "60", "60");
+    EXPECT_TRUE(draws(Draws::order, of(alfalfa, 0, 150, 1)).tells.empty());  // both lines together have that
+    EXPECT_EQ(draws(Draws::order, of(alfalfa, 0, 20, 1)).tells, "Quantity of ALF100 on order greater than contract");
 }
 
 TEST_F(Contract, AnOrderOfALotPartsItFromTheContractUntilItGoes)
