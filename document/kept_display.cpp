@@ -465,7 +465,7 @@ static void refuse_outdated(Kept& m)
     stop_funcs();
 }
 
-bool begin_change(Kept& m)
+static bool takes_change(Kept& m)
 {
     kept_static& block = m.block;
     PWS* pws = m.pws;
@@ -519,6 +519,13 @@ bool begin_change(Kept& m)
         tell_deleted();
     }
     pws->G_control &= ~GC_CHANGED;
+    return false;
+}
+
+bool begin_change(Kept& m)
+{
+    if (takes_change(m)) return true;
+    if (m.pws->G_action == EXIT_DELETE_LINE) m.pws->G_action = EXIT_NOTHING;  // the line stays, too
     return false;
 }
 
