@@ -7,6 +7,7 @@
 #include "rec/ap.h"
 #include "rec/company.h"
 #include "rec/name.h"
+#include "rec/pcontract.h"
 #include "rec/variety.h"
 
 namespace growerorders
@@ -121,18 +122,40 @@ void SeedOrder::take_party(DMA address)
     own_.bad_name = 0;
 }
 
+bool SeedOrder::leaves_contract(MMD* owner)
+{
+    const std::string question =
+        owner ? "Contract belongs to " + text_in(owner, rec::name::full_name) + ". Process anyway"
+              : "Contract doesn't belong to vendor. Process anyway";
+    const bool leaves = !user_agrees(question.c_str());
+    if (!leaves) own_.told_for = rlget(nullptr, p_.p_NM, 0);
+    return leaves;
+}
+
+// The vendor, or grower, was put right after his contracts had been typed.
+bool SeedOrder::has_others_contract()
+{
+    const DMA ours = rlget(nullptr, p_.p_NM, 0);
+    if (own_.told_for == ours || (own_.record && rlget(own_.record, po::vendor, 1) == ours)) return false;
+    for (const auto& [column, party] : {std::pair{p_.p_PC, po::vendor}, {p_.p_PD, rec::pcontract::growers}})
+        for (u16 line = 1; on_screen(column) && line <= rllin(nullptr, column); ++line) {
+            const Record contract(rcred(dbcur, rlget(nullptr, column, line)));
+            const Record owner = contract ? linked(dbcur, contract, party) : Record();
+            if (!owner || owner->MMD_RCD->RCD_mlDMA == ours) continue;
+            if (!leaves_contract(owner)) return false;
+            go_to(pws, column, line);
+            return true;
+        }
+    return false;
+}
+
 bool SeedOrder::belongs_to_vendor(MMD* contract)
 {
     const DMA his = rlget(contract, po::vendor, 1), ours = rlget(nullptr, p_.p_NM, 0);
     const Record name(his ? rcredf(dbcur, his, rec::name::file) : nullptr);
-    if (ours && his != ours) {
-        const std::string question =
-            name ? "Contract belongs to " + text_in(name, rec::name::full_name) + ". Process anyway"
-                 : "Contract doesn't belong to vendor. Process anyway";
-        if (!user_agrees(question.c_str())) {
-            set_link(p_.p_PC, pws->G_fldlin, "", 0);
-            return false;
-        }
+    if (ours && his != ours && leaves_contract(name)) {
+        set_link(p_.p_PC, pws->G_fldlin, "", 0);
+        return false;
     }
     const Record vendor = name ? linked(dbcur, name, rec::name::vendor) : Record();
     if (vendor && !trade::deals_despite_hold(vendor)) {

@@ -259,7 +259,7 @@ bool SeedOrder::refuses()
     for (const u16 contract : {p_.p_PC, p_.p_PD})
         for (u16 line = 1; on_screen(contract) && line <= fdlin(nullptr, contract); ++line)
             if (lacks_link(contract, line)) return refuse(*this, contract, "Contract not found", line);
-    if (seed::refuses_words(*this, p_.p_FL)) return true;
+    if (seed::refuses_words(*this, p_.p_FL) || has_others_contract()) return true;
     remember();
     free_production_contracts();
     follow_rest();

@@ -34,6 +34,7 @@ struct GrowerordersStatic : document::kept_static, seed::Answered {
     term_struct terms;
     u16 big_void, big_void_on;
     u16 limits_salesman;
+    DMA told_for;               // with whom the clerk lets a line keep somebody else's contract
     u16 shows_all;              // for reports, which are about all of them
     uchar user_units[10][100];  // what the digits 0 to 9 stand for
 };
@@ -143,6 +144,8 @@ private:
     Record contract_without(DMA contract) const;
     u16 contract_line(MMD* contract, const Seed& seed, u16 line) const;  // on which it draws when it is filed
     bool belongs_to_vendor(MMD* contract);
+    bool leaves_contract(MMD* name);
+    bool has_others_contract();
     void take_party(DMA name);
     void drop_lines_of(DMA contract);
     void name_contract(u16 line, ctext number, DMA address);

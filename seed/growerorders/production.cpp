@@ -56,6 +56,7 @@ std::string SeedOrder::suits_line(MMD* contract, u16 line)
     const DMA his = rlget(contract, pc::growers, 1), ours = rlget(nullptr, p_.p_NM, 0);
     if (ours && his != ours) {
         doubts = "\rContract does not belong to grower";
+        own_.told_for = ours;
         go_to(pws, p_.p_PD, line);
     } else if (!ours && his) {
         take_party(his);
