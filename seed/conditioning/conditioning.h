@@ -319,6 +319,7 @@ private:
     void follow_bills();
     bool has_new_price(u16 line) const;
     void tell_agreed_prices();
+    bool lacks_contract();  // and the clerk has forgotten it
     void store_place(MMD* process) const;  // of void receivers
     bool draw_anew(MMD* before, MMD* now);
 

@@ -391,6 +391,28 @@ bool Process::has_new_price(u16 line) const
            seed::billed_of(dbcur, seed_at(out, line).lot, own_.address, {}).loads.empty();
 }
 
+// Growers are paid for what comes on their contracts.
+bool Process::lacks_contract()
+{
+    const DMA grower = rlget(nullptr, p_.p_NM, 0);
+    if (!is_on(Plant::receiver) || !grower || rllin(nullptr, p_.p_GC) || stands_still(typed_status(*this)))
+        return false;
+    constexpr u16 open = 0;
+    for (Walk his(dbcur, gbl->poix2[dbcur], grower, open); const DMA address : his) {
+        const Record contract(is_growers(address) ? rcredf(dbcur, address, po::file) : nullptr);
+        for (u16 line = 1, last = lines(out); contract && line <= last; ++line) {
+            const Seed seed = seed_at(out, line);
+            if (!begins_to_count(line) || seed::lines_for(dbcur, contract, seed, seed::Lines::open).empty()) continue;
+            const std::string text = "Contract " + text_in(contract, po::number) +
+                                     " is open for such seed of this grower: without it he isn't paid - file anyway";
+            if (user_agrees(text.c_str())) return false;
+            go_to(pws, p_.p_GC);
+            return true;
+        }
+    }
+    return false;
+}
+
 // Whoever types another price than was agreed may think that the grower gets it.
 void Process::tell_agreed_prices()
 {

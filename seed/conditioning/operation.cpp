@@ -126,7 +126,8 @@ bool Operation::keeps_lines() const
 
 bool Operation::makes_seed() const
 {
-    return cleans || cleans_again || conditions || coats || grades || repacks || relocates || sizes || treats;
+    return described().empty() || cleans || cleans_again || conditions || coats || grades || repacks || relocates ||
+           sizes || treats;
 }
 
 int Operation::element() const
