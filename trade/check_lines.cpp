@@ -1,4 +1,5 @@
 // The lines of a check: their money, and the invoices they pay.
+#include <cmath>
 #include "checks.h"
 #include "../document/proposals.h"
 #include "vendors.h"
@@ -39,10 +40,11 @@ void drop_line(Posted& m, u16 line)
     if (!begin_change(m)) return;
     cashout_static& b = *Check::started();
     drop_credits(m, payments(), line);
-    set_line(b.pmt.p_NA, line, "");
-    const Record vendor = partner_of(m.dbcur, rlget(nullptr, b.pmt.p_NM, 0), rec::name::vendor);
-    stop_leading(payments(), b.pmt.p_IN, line, usual_expense(agreed_with(vendor), b.company_defaults), b.glvendgross);
+    for (const u16 column : {b.pmt.p_AM, b.pmt.p_NA}) set_line(column, line, "");
+    stop_leading(payments(), b.pmt.p_IN, line, typed_account(b.pmt.p_IA, line),
+                 expense_of(m.dbcur, rlget(nullptr, b.pmt.p_NM, 0), b.company_defaults), b.glvendgross);
     show_totals();
+    static_cast<Check&>(m).share_anew(rlget(nullptr, b.pmt.p_PI, line), line);
 }
 
 void compute_line(Posted& m, u16 prompt_number, u16 line)
@@ -111,6 +113,7 @@ void Check::enter_amount()
     else if (!change_refused(*this) && !refuse_line(*this, payments(), line)) {
         compute_line(*this, pws->G_prompt, line);
         discount_credits(line);
+        share_anew(rlget(nullptr, p_.p_PI, line), line);
     }
 }
 
@@ -174,6 +177,47 @@ void add_to_line(Posted& m, u16 line, i64 cents)
     for (const u16 column : {p.p_AM, p.p_NA}) put_worth(m, column, line, cents_at(column, line) + cents);
 }
 
+// Of what was typed before the bills above were named.
+bool is_rest(u16 line)
+{
+    const Prompts& p = Check::started()->pmt;
+    return line > 1 && !rlget(nullptr, p.p_PI, line) && was_proposed(p.p_AM, line);
+}
+
+// What a check on file has paid for nothing in particular is out as well.
+i64 said_on(u16 line)
+{
+    const Prompts& p = Check::started()->pmt;
+    const bool is_out = Check::started()->record && !rlget(nullptr, p.p_PI, line);
+    return is_out || is_rest(line) || is_said_beforehand(payments(), line) ? cents_at(p.p_AM, line) : 0;
+}
+
+// As people write a check: for what the bill comes to, less its discount or not, or for several of them.
+bool pays_all(const Posted& m, const Invoice& invoice, i64 said)
+{
+    const i64 open = open_amount(m, payments(), invoice);
+    const i64 percent = std::llround(terms_discount(m, payments(), invoice) * double(hundred_percent));
+    const i64 discount = share(percent, open - freight_of(m, invoice, percent), hundred_percent);
+    return invoice.purchase && open > 0 && (said >= open || said == open - discount);
+}
+
+// What the bills above leave of it is for the next one, or stays with the payee.
+void keep_rest(Posted& m, u16 line, i64 more)
+{
+    const cashout_static& b = *Check::started();
+    const i64 rest = more + (is_rest(line) ? cents_at(b.pmt.p_AM, line) : 0);
+    if (!is_rest(line)) make_room(b.pmt.lines(), line);
+    if (rest <= 0 || line > most_payment_lines) {
+        remove_line(b.pmt.lines(), line);
+        return show_totals();
+    }
+    put_cents(b.pmt.p_AM, line, rest);
+    note_proposed(b.pmt.p_AM, line);
+    propose(b.pmt.p_DS, line, on_account);
+    propose_account(b.pmt.p_IA, line, b.is_AP ? b.glap : b.glvendgross);
+    compute_line(m, b.pmt.p_AM, line);
+}
+
 // False: the line stays as it is. One chosen from the list brings its own money, whatever was typed before.
 bool place_invoice(Posted& m, const Invoice& invoice, u16 line, bool listed = false)
 {
@@ -201,6 +245,8 @@ bool place_invoice(Posted& m, const Invoice& invoice, u16 line, bool listed = fa
         give_way(p.p_DS);
         static_cast<Check&>(m).drop_hay(line);
     }
+    if (!is_out && said_on(line) && pays_all(m, invoice, worth_of(p.p_AM, line)))
+        for (const u16 column : {p.p_AM, p.p_NA}) give_way(column);
     const i64 dropped = corrected && before ? drop_companions(m, payments(), before, line) : 0;
     if (is_out && dropped) add_to_line(m, line, dropped);
     if ((corrected || listed) && !is_out)
@@ -223,7 +269,7 @@ bool place_invoice(Posted& m, const Invoice& invoice, u16 line, bool listed = fa
         if (!is_agreed) set_line(p.p_DP, line, rate == 0 ? ctext("") : ctext(sftobr(rate * double(hundred_percent))));
     }
     set_link(p.p_PI, line, invoice_number(invoice).c_str(), invoice.address());
-    if (is_blank(text_of(p.p_DS, line)))
+    if (is_proposal(p.p_DS, line))
         set_line(p.p_DS, line, ((invoice.purchase ? "" : "SI:") + invoice.description()).c_str());
     compute_line(m, is_out ? p.p_NA : p.p_PI, line);
     return true;
@@ -236,6 +282,7 @@ u16 place_with_memos(Posted& m, const Invoice& invoice, u16 line, bool listed = 
 {
     const Prompts& p = Check::started()->pmt;
     const bool is_out = is_paid_out(m, line);
+    const i64 said = listed ? 0 : said_on(line), all = total_of(p.p_NA);
     if (!place_invoice(m, invoice, line, listed)) return 0;
     static_cast<Check&>(m).discount_credits(line);  // that stood there before it
     const u16 own = static_cast<Check&>(m).placed(invoice, line);
@@ -246,6 +293,10 @@ u16 place_with_memos(Posted& m, const Invoice& invoice, u16 line, bool listed = 
         add_to_line(m, line, -credited);
         show_totals();
     }
+    i64 paid = 0;
+    for (u16 n = line; n <= own; ++n) paid += cents_at(p.p_AM, n);
+    const bool is_more = said && (said > paid || m.block.record);
+    if (is_more || is_rest(u16(last + 1))) keep_rest(m, u16(last + 1), all - total_of(p.p_NA));
     return last;
 }
 
@@ -265,7 +316,7 @@ void pick_invoices(Posted& m, u16 line)
         if (!wanted.listed && line == first) message(MSGF_NOTE, "No unpaid invoices");
         const Invoice invoice = read_invoice(m, chosen);
         if (invoice && line > first) make_room(payments().run, line);
-        const u16 last = invoice ? place_with_memos(m, invoice, line, true) : u16(0);
+        const u16 last = invoice ? place_with_memos(m, invoice, line, !is_rest(line)) : u16(0);
         if (!last) {  // what stood there was only looked at
             const Invoice before = read_invoice(m, rlget(nullptr, p.p_PI, line));
             set_line(p.p_PI, line, before ? invoice_number(before).c_str() : "");
@@ -388,17 +439,22 @@ void Check::enter_invoice()
     enter_invoices(*this, payments(), {drop_line, pick_invoices, pay_on_account, take_number});
 }
 
-void Check::place_refused()
+Invoice Check::invoice_numbered(const std::string& number, u16 line)
 {
-    const DMA payee = rlget(nullptr, pmt.p_NM, 0);
-    for (u16 line = 1; line <= fdlin(nullptr, p_.p_PI); ++line) {
-        const std::string number = text_in(nullptr, p_.p_PI, line);
-        if (number.empty() || rlget(nullptr, p_.p_PI, line)) continue;
-        const std::vector<DMA> bills = invoices_numbered(*this, number, line);  // his come first
-        Invoice invoice = bills.empty() ? Invoice() : read_invoice(*this, bills.front());
-        if (!invoice || invoice.name() != payee) invoice = sales_invoice(*this, number);
-        if (const u16 last = invoice ? place_with_memos(*this, invoice, line) : u16(0)) line = last;
-    }
+    const std::vector<DMA> bills = invoices_numbered(*this, number, line);  // his come first
+    Invoice bill = bills.empty() ? Invoice() : read_invoice(*this, bills.front());
+    return bill && bill.name() == rlget(nullptr, pmt.p_NM, 0) ? std::move(bill) : sales_invoice(*this, number);
+}
+
+u16 Check::place(const Invoice& invoice, u16 line) { return place_with_memos(*this, invoice, line); }
+
+void Check::propose_anew(u16 line)
+{
+    const Invoice invoice = read_invoice(*this, rlget(nullptr, p_.p_PI, line));
+    const bool has_own_part = !invoice || !invoice.parts.empty();
+    if (has_own_part || block.record || was_typed(p_.p_AM, line) || was_typed(p_.p_NA, line)) return;
+    put_worth(*this, p_.p_AM, line, open_amount(*this, payments(), invoice) + worth_of(p_.p_AM, line));
+    compute_line(*this, p_.p_AM, line);
 }
 
 // An invoice owes each of its names his own part. What nobody has typed is proposed as if this one had been named at once.

@@ -174,7 +174,7 @@ void take_bank_account(Posted& m, const GL& account, u32 type)
 void Check::enter_account()
 {
     const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
-    const GL before = was_typed(prompt_number, line) ? account_at(prompt_number, line) : GL{};
+    const GL before = typed_account(prompt_number, line);
     GL account;
     const Record record = enter_posted_account(*this, account);
     if (!record) return;
@@ -185,9 +185,16 @@ void Check::enter_account()
         return;
     }
     put_account(prompt_number, line, account);
-    if (prompt_number == p_.p_IA && !(type & rec::gl::f_payable)) lead_accounts(payments(), p_.p_IN, line, before);
-    if (prompt_number == p_.p_IA) warn_of_stock_for_job(dbcur, linked_goods(p_.p_IN, line, 1), account);
-    if (prompt_number == p_.p_IA) (type & rec::gl::f_payable ? own_.glap : own_.glvendgross) = account;
+    if (prompt_number == p_.p_IA) {
+        if (type & rec::gl::f_payable) {
+            stop_leading(payments(), p_.p_IN, line, before,
+                         expense_of(dbcur, rlget(nullptr, p_.p_NM, 0), own_.company_defaults), own_.glvendgross);
+            own_.glap = account;
+        } else {
+            lead_accounts(payments(), p_.p_IN, line, before, own_.glvendgross = account);
+        }
+        warn_of_stock_for_job(dbcur, linked_goods(p_.p_IN, line, 1), account);
+    }
     if (prompt_number == p_.p_CC) take_bank_account(*this, account, type);
 }
 

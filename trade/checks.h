@@ -126,6 +126,9 @@ public:
     void keep_copy() override;
     void resolve_key(u16 prompt) override;
     void put_rate(u16 line, double rate) override;
+    Invoice invoice_numbered(const std::string& number, u16 line) override;
+    u16 place(const Invoice& invoice, u16 line) override;
+    void propose_anew(u16 line) override;
 
     // What each edition has of its own
     virtual bool pays_for_others() const { return true; }          // else their invoices are passed over
@@ -135,7 +138,6 @@ public:
     void start_recurring();
     void show_what_stands_there();  // the payee's invoices, or the journal entry
     void pay_own_parts();           // of the invoices on the lines, to whom is paid now
-    void place_refused();           // invoices that weren't those of the payee before, and are this one's
 
     // Prompts
     void did_it_change();

@@ -410,9 +410,8 @@ void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL&
     propose_account(p.accounts, line, account);
 }
 
-void lead_accounts(const Payments& p, u16 items, u16 line, const GL& before)
+void lead_accounts(const Payments& p, u16 items, u16 line, const GL& before, const GL& account)
 {
-    const GL account = account_at(p.accounts, line);
     for (u16 below = u16(line + 1); before.gl && below <= rllin(nullptr, p.accounts); ++below) {
         if (was_typed(p.accounts, below)) return;  // what comes next was proposed from there
         const bool has_own = rlget(nullptr, p.documents, below) || (on_screen(items) && rlget(nullptr, items, below));
@@ -422,16 +421,18 @@ void lead_accounts(const Payments& p, u16 items, u16 line, const GL& before)
     }
 }
 
-void stop_leading(const Payments& p, u16 items, u16 line, const GL& usual, GL& next)
+void stop_leading(const Payments& p, u16 items, u16 line, const GL& gone, const GL& usual, GL& next)
 {
-    if (!was_typed(p.accounts, line)) return;
-    const GL gone = account_at(p.accounts, line);
     u16 above = u16(line - 1);
     while (above && !was_typed(p.accounts, above)) --above;
     const GL leading = above ? account_at(p.accounts, above) : usual;
-    set_account(p.accounts, line, leading);
-    lead_accounts(p, items, line, gone);
-    if (account_text(next) == account_text(gone)) next = leading;
+    lead_accounts(p, items, line, gone, leading);
+    if (gone.gl && account_text(next) == account_text(gone)) next = leading;
+}
+
+GL typed_account(u16 prompt_number, u16 line)
+{
+    return was_typed(prompt_number, line) ? account_at(prompt_number, line) : GL{};
 }
 
 static bool is_on_lines(const Payments& p, DMA document)
@@ -540,9 +541,34 @@ bool copy_line(Posted& m, const Payments& p)
     return true;
 }
 
-void enter_invoices(Posted& m, const Payments& p, const InvoiceEntry& entry)
+bool is_said_beforehand(const Payments& p, u16 line)
+{
+    return !rlget(nullptr, p.documents, line) && (was_typed(p.amounts, line) || was_typed(p.nets, line));
+}
+
+void PayingDocument::place_refused()
+{
+    const Payments p = columns();
+    for (u16 line = 1; line <= fdlin(nullptr, p.documents); ++line) {
+        const std::string number = text_in(nullptr, p.documents, line);
+        if (number.empty() || rlget(nullptr, p.documents, line)) continue;
+        const Invoice invoice = invoice_numbered(number, line);
+        if (!invoice || invoice.name() != rlget(nullptr, pmt.p_NM, 0)) continue;
+        if (const u16 last = place(invoice, line)) line = last;
+    }
+}
+
+void PayingDocument::share_anew(DMA invoice, u16 above)
+{
+    const u16 column = columns().documents;
+    for (u16 line = u16(above + 1); invoice && line <= rllin(nullptr, column); ++line)
+        if (rlget(nullptr, column, line) == invoice) propose_anew(line);
+}
+
+void enter_invoices(PayingDocument& m, const Payments& p, const InvoiceEntry& entry)
 {
     const u16 line = m.pws->G_fldlin;
+    const DMA before = rlget(nullptr, p.documents, line);
     if (m.pws->G_action == EXIT_DELETE_LINE) {
         entry.drop_line(m, line);
         return;
@@ -559,6 +585,7 @@ void enter_invoices(Posted& m, const Payments& p, const InvoiceEntry& entry)
         entry.pay_on_account(m, line);
     else
         entry.enter(m, reinterpret_cast<char*>(typed), line);
+    if (rlget(nullptr, p.documents, line) != before) m.share_anew(before, line);
 }
 
 Invoice corrected_by(const Posted& m, const Invoice& memo)

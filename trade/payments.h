@@ -89,6 +89,11 @@ public:
     std::string described_by() const override;
     bool is_overtaken() const override;
     i32 search_own(const Filed& filed, u16 prompt) override;
+    virtual Invoice invoice_numbered(const std::string& number, u16 line) = 0;  // his own, where there is one
+    virtual u16 place(const Invoice& invoice, u16 line) = 0;  // with its memos; answers the last line used, 0 = none
+    virtual void propose_anew(u16 line) = 0;                  // unless somebody has said what is paid
+    void place_refused();                     // invoices that weren't those of the name before, and are this one's
+    void share_anew(DMA invoice, u16 above);  // lines below that one, which pay what it leaves
     virtual void put_rate(u16 line, double rate) = 0;                            // of its discount; 0 = none any more
     virtual void discount_anew(u16 line, double rate) { put_rate(line, rate); }  // for another day
     void enter_day();
@@ -174,11 +179,12 @@ i64 open_amount(const Posted& m, const Payments& p, const Invoice& invoice);
 i64 left_undiscounted(const Posted& m, const Payments& p, const Invoice& invoice, i64 exempt, i64 percent);
 // A line without an account gets that of the document it pays, else the given one.
 void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL& other);
+GL typed_account(u16 prompt_number, u16 line);  // empty: nobody has typed one there
 // Lines below, which were proposed the account that was typed here before.
-void lead_accounts(const Payments& p, u16 items, u16 line, const GL& before);
-// The line goes, and with it what was proposed from the account that was typed here: they get that of the lines above,
-// else the usual one. next: of lines without an invoice.
-void stop_leading(const Payments& p, u16 items, u16 line, const GL& usual, GL& next);
+void lead_accounts(const Payments& p, u16 items, u16 line, const GL& before, const GL& account);
+// The line goes, or is the customer's or vendor's own now: what was proposed from the account that was typed here gets
+// that of the lines above, else the usual one. next: of lines without an invoice.
+void stop_leading(const Payments& p, u16 items, u16 line, const GL& gone, const GL& usual, GL& next);
 // Whether the column of invoices is left for the next prompt. Only then an empty one asks for what is open.
 bool goes_on(const PWS* pws);
 bool refuse_line(Posted& m, const Payments& p, u16 line);  // beyond the last one
@@ -198,7 +204,9 @@ struct InvoiceEntry {  // what follows on what is typed in the column of invoice
     void (*pay_on_account)(Posted&, u16 line);
     void (*enter)(Posted&, const std::string& number, u16 line);
 };
-void enter_invoices(Posted& m, const Payments& p, const InvoiceEntry& entry);
+void enter_invoices(PayingDocument& m, const Payments& p, const InvoiceEntry& entry);
+// Somebody has said what is paid, or has come, before he named the invoice.
+bool is_said_beforehand(const Payments& p, u16 line);
 
 // Fraction for a payment on the day of the document on the screen; 0 = none.
 double terms_discount(const Posted& m, const Payments& p, const Invoice& invoice);

@@ -102,8 +102,8 @@ void drop_line(Posted& m, u16 line)
     if (!begin_change(m)) return;
     cashin_static& b = *Receipt::started();
     drop_credits(m, payments(), line);
-    set_line(b.pmt.p_NA, line, "");
-    stop_leading(payments(), b.pmt.p_SK, line, b.of_customer, b.Rglcustgross);
+    for (const u16 column : {b.pmt.p_AM, b.pmt.p_NA}) set_line(column, line, "");
+    stop_leading(payments(), b.pmt.p_SK, line, typed_account(b.pmt.p_IA, line), b.of_customer, b.Rglcustgross);
     const bool names_invoice = m.pws->G_prompt == b.pmt.p_SI && !is_blank(m.pws->G_kout);  // or begins to
     const bool was_rest =
         !rlget(nullptr, b.pmt.p_SI, line) && cmpb(text_of(b.pmt.p_DS, line), unapplied) == 0 && !names_invoice;
@@ -111,6 +111,7 @@ void drop_line(Posted& m, u16 line)
     // Only without that has less come: what else it was for says nothing of it.
     if (was_rest && !static_cast<Receipt&>(m).keeps_rest()) b.fixed_cr_amount = 0;
     update_unapplied_line(m);
+    static_cast<Receipt&>(m).share_anew(rlget(nullptr, b.pmt.p_SI, m.pws->G_fldlin), m.pws->G_fldlin);
 }
 
 void move_cursor(Posted& m, int lines)
@@ -225,6 +226,7 @@ void Receipt::enter_amount()
         update_unapplied_line(*this);
     }
     update_unapplied_line(*this);
+    share_anew(rlget(nullptr, p_.p_SI, pws->G_fldlin), pws->G_fldlin);
 }
 
 // ---- Invoices
@@ -449,6 +451,22 @@ void keep_said(Posted& m, const Invoice& invoice, u16 line, i64 said)
         note_typed(p.p_AM, line);
 }
 
+// Its discount was agreed before the invoice was named: it holds for that, as if it had been typed behind it.
+void take_agreed(Posted& m, const Invoice& invoice, u16 line)
+{
+    const Prompts& p = Receipt::started()->pmt;
+    const i64 owed = open_for_line(m, invoice, line, open_amount(m, payments(), invoice));
+    const i64 open = shown_for(m, owed), said = cents_at(p.p_AM, line);
+    const bool is_more = said > open && open > 0;
+    if (is_more || (said && credit_behind(m, invoice, line))) Receipt::started()->fixed_cr_amount = 1;
+    if (!said || is_more) put_worth(m, p.p_AM, line, owed);
+    rlput(nullptr, p.p_SI, line, invoice.address());
+    if (was_typed(p.p_DP, line))
+        take_percent(m, line);
+    else
+        LineMoney(m, payments(), line, 0).from_amount();
+}
+
 bool place_invoice(Posted& m, const Invoice& invoice, u16 line)
 {
     const Prompts& p = Receipt::started()->pmt;
@@ -460,21 +478,27 @@ bool place_invoice(Posted& m, const Invoice& invoice, u16 line)
     }
     const bool is_another = before && before != invoice.address();
     if (is_another) drop_companions(m, payments(), before, line);
-    const i64 said = !before && was_typed(p.p_AM, line) ? cents_at(p.p_AM, line) : 0;
+    const i64 said = is_said_beforehand(payments(), line) ? cents_at(p.p_AM, line) : 0;
     if (is_another || !was_typed(p.p_DS, line)) {
         set_line(p.p_DS, line, invoice.description().c_str());  // it may name a ticket
         forget_who_said(p.p_DS, line);
     }
-    for (const u16 column : {p.p_AM, p.p_DP, p.p_DA, p.p_NA}) forget_who_said(column, line);
-    set_link(p.p_SI, line, "", 0);
-    put_cents(p.p_AM, line, 0);
+    const bool is_agreed = !before && said >= 0 && (said || !Receipt::started()->fixed_cr_amount) &&
+                           (was_typed(p.p_DP, line) || was_typed(p.p_DA, line));
     put_account(p.p_IA, line, GL{});
     trade::give_account(payments(), line, invoice, Receipt::started()->glar);
-    apply_money(m, invoice, line, said);
-    rlput(nullptr, p.p_SI, line, invoice.address());
-    take_back_money(m, invoice, line, said);
-    keep_said(m, invoice, line, said);
-    settle_cents(m, invoice, line);
+    if (is_agreed) {
+        take_agreed(m, invoice, line);
+    } else {
+        for (const u16 column : {p.p_AM, p.p_DP, p.p_DA, p.p_NA}) forget_who_said(column, line);
+        set_link(p.p_SI, line, "", 0);
+        put_cents(p.p_AM, line, 0);
+        apply_money(m, invoice, line, said);
+        rlput(nullptr, p.p_SI, line, invoice.address());
+        take_back_money(m, invoice, line, said);
+        keep_said(m, invoice, line, said);
+        settle_cents(m, invoice, line);
+    }
     set_link(p.p_SI, line, number_of(invoice).c_str(), invoice.address());
     static_cast<Receipt&>(m).placed(invoice, line);
     return true;
@@ -598,17 +622,9 @@ void pick_invoices(Posted& m, u16 line)
     update_unapplied_line(m);
 }
 
-Invoice invoice_numbered(Posted& m, const std::string& number)
-{
-    DMA found = find_text(m.dbcur, gbl->siix1[m.dbcur], number.c_str());
-    const DMA customer = rlget(nullptr, m.pmt.p_NM, 0);
-    if (!found && customer) found = bill_numbered(m.dbcur, number.c_str(), customer);  // a customer who is a vendor too
-    return read_invoice(m, found);
-}
-
 void take_number(Posted& m, const std::string& number, u16 line)
 {
-    const Invoice invoice = invoice_numbered(m, number);
+    const Invoice invoice = static_cast<Receipt&>(m).invoice_numbered(number, line);
     if (!invoice) message(MSGF_TIMED, "Invoice not found");
     const u16 last = invoice ? place_with_memos(m, invoice, line) : u16(0);
     if (!last) {
@@ -639,10 +655,20 @@ void pay_on_account(Posted& m, u16 line)
 
 }  // namespace
 
+Invoice Receipt::invoice_numbered(const std::string& number, u16)
+{
+    DMA found = find_text(dbcur, gbl->siix1[dbcur], number.c_str());
+    const DMA customer = rlget(nullptr, pmt.p_NM, 0);
+    if (!found && customer) found = bill_numbered(dbcur, number.c_str(), customer);  // a customer who is a vendor too
+    return read_invoice(*this, found);
+}
+
+u16 Receipt::place(const Invoice& invoice, u16 line) { return place_with_memos(*this, invoice, line); }
+
 std::string why_refused(Posted& m, u16 line)
 {
-    const std::string reason =
-        why_not_paid(m.dbcur, invoice_numbered(m, text_in(nullptr, Receipt::started()->pmt.p_SI, line)));
+    const std::string number = text_in(nullptr, Receipt::started()->pmt.p_SI, line);
+    const std::string reason = why_not_paid(m.dbcur, static_cast<Receipt&>(m).invoice_numbered(number, line));
     return reason.empty() ? "Invoice does not belong to customer" : reason;
 }
 
@@ -667,18 +693,6 @@ void Receipt::pay_own_parts()
         if (!was_typed(p_.p_DS, line)) set_line(p_.p_DS, line, bill.description().c_str());
         propose_anew(line);
     }
-}
-
-void Receipt::place_refused()
-{
-    for (u16 line = 1; line <= fdlin(nullptr, p_.p_SI); ++line) {
-        const std::string number = text_in(nullptr, p_.p_SI, line);
-        if (number.empty() || rlget(nullptr, p_.p_SI, line)) continue;
-        const Invoice invoice = invoice_numbered(*this, number);
-        if (!invoice || invoice.name() != rlget(nullptr, pmt.p_NM, 0)) continue;
-        if (const u16 last = place_with_memos(*this, invoice, line)) line = last;
-    }
-    update_unapplied_line(*this);
 }
 
 void Receipt::put_rate(u16 line, double rate)

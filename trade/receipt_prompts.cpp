@@ -111,6 +111,7 @@ void Receipt::enter_name()
     if (is_another) {
         pay_own_parts();
         place_refused();
+        update_unapplied_line(*this);
     }
     const Record customer = customer_of(*this, name);
     if (customer) tell_status(customer);
@@ -120,7 +121,7 @@ void Receipt::enter_name()
 void Receipt::enter_account()
 {
     const u16 prompt_number = pws->G_prompt, line = pws->G_fldlin;
-    const GL before = was_typed(prompt_number, line) ? account_at(prompt_number, line) : GL{};
+    const GL before = typed_account(prompt_number, line);
     GL account;
     const Record record = enter_posted_account(*this, account);
     if (!record) return;
@@ -131,11 +132,14 @@ void Receipt::enter_account()
         return;
     }
     put_account(prompt_number, line, account);
-    if (prompt_number == p_.p_IA && !(type & rec::gl::f_receivable)) {
-        lead_accounts(payments(), p_.p_SK, line, before);
-        own_.Rglcustgross = account;
+    if (prompt_number == p_.p_IA) {
+        const bool is_owed = type & rec::gl::f_receivable;
+        if (is_owed)
+            stop_leading(payments(), p_.p_SK, line, before, own_.of_customer, own_.Rglcustgross);
+        else
+            lead_accounts(payments(), p_.p_SK, line, before, own_.Rglcustgross = account);
+        keep_typed_income(line, is_owed ? 0 : account.gl);
     }
-    if (prompt_number == p_.p_IA) keep_typed_income(line, type & rec::gl::f_receivable ? 0 : account.gl);
     if (prompt_number != p_.p_CC) return;
     if (!block.record) own_.glcash = account;  // of the next receipt, too
     if (!(type & rec::gl::f_cash)) message(MSGF_TIMED, "NOTE - Account type is not CASH");

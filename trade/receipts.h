@@ -109,6 +109,9 @@ public:
     void resolve_key(u16 prompt) override;
     void put_rate(u16 line, double rate) override;
     void discount_anew(u16 line, double rate) override;
+    Invoice invoice_numbered(const std::string& number, u16 line) override;
+    u16 place(const Invoice& invoice, u16 line) override;
+    void propose_anew(u16 line) override;
 
     // What each edition has of its own
     virtual bool lists_bills() const { return true; }      // of customers who are vendors, too
@@ -119,10 +122,8 @@ public:
     virtual bool corrects_received(u16 line) const;        // money on file without an invoice: it is what came
     virtual bool is_overspent() const;                     // it was lowered after the invoices were chosen
 
-    void begin_rest(u16 line);    // what nothing else takes of the received amount stands there
-    void propose_anew(u16 line);  // another part of its invoice is meant, unless somebody has said what is paid
-    void pay_own_parts();         // of the bills on the lines, with whom they are set off now
-    void place_refused();         // invoices that weren't those of the customer before, and are this one's
+    void begin_rest(u16 line);  // what nothing else takes of the received amount stands there
+    void pay_own_parts();       // of the bills on the lines, with whom they are set off now
 
     // Prompts
     void did_it_change();
