@@ -118,7 +118,7 @@ void SeedBill::part_rest(u16 line, i64 missing)
 
 bool SeedBill::ask_about_rest(u16 line, i64 missing)
 {
-    if (missing <= 0 || lines() >= most_lines ||
+    if (missing <= 0 || seed::is_rounding(missing, in_stock(line) - missing) || lines() >= most_lines ||
         !user_agrees("Less of it has come than is billed. Will the rest come later"))
         return false;
     const bool was_received = mark_received(line, false);

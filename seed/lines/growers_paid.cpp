@@ -571,8 +571,11 @@ std::vector<Unbilled> unbilled_loads(u16 dbcur, DMA lot, DMA bill, DMA vendor)
 Missing missing_of(u16 dbcur, DMA lot, DMA without, const std::set<DMA>& vendors)
 {
     Missing missing;
-    for (const BilledLine& bill : delivered(dbcur, lot, without).bills) {
+    for (BilledLine& bill : delivered(dbcur, lot, without).bills) {
         if (!vendors.empty() && !vendors.contains(bill.vendor)) continue;
+        i64 came = 0;
+        for (const auto& [receiver, part] : bill.came) came += part.quantity;
+        std::erase_if(bill.missing, [came](const Unbilled& load) { return is_rounding(load.quantity, came); });
         if (bill.is_waiting) missing.waiting += bill.more;
         for (const BilledLoad& load : bill.awaited) missing.awaited += load.quantity;
         for (const Unbilled& load : bill.missing) missing.quantity += load.quantity;

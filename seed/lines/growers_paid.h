@@ -80,6 +80,8 @@ struct Missing {
     i64 quantity = 0, waiting = 0;  // in stock; and what waits on lines of its own
     i64 awaited = 0;                // of loads whose receivers are void: that comes first
 };
+// A bill in kilos says a hundredth of a pound more than came.
+constexpr bool is_rounding(i64 missing, i64 came) { return missing < std::min<i64>(one_piece, came / 1000); }
 Missing missing_of(u16 dbcur, DMA lot, DMA without, const std::set<DMA>& vendors);
 // Whoever brings so much has said that it is just that. Vendors: empty, if nobody knows. receiver: on which all that comes is
 // one load, and no other one than before; 0: none.
