@@ -2,11 +2,13 @@
 #include "bills.h"
 #include "billed.h"
 #include "orders.h"
+#include "plain_text.h"
 #include "payments.h"
 #include "rec/ap.h"
 #include "rec/doc.h"
 #include "rec/name.h"
 #include "rec/pi.h"
+#include <sstream>
 
 namespace trade
 {
@@ -89,10 +91,11 @@ void list_bill(const Posted& m, PickList& list, DMA address, const Filed& filed,
                        bill.is_settled ? "PAID" : "OPEN", amount.c_str()});
 }
 
-bool warn_of_same_bill(u16 dbcur, ctext number, DMA vendor, DMA own)
+// Which one it is by our own number, as it is told.
+static std::string same_bill(u16 dbcur, ctext number, DMA vendor, DMA own)
 {
     const std::string typed(number.line());
-    if (typed.empty() || !vendor) return false;
+    if (typed.empty() || !vendor) return {};
     const auto is_his = [=](DMA address) {
         const Record entry(rcredf(dbcur, address, gbl->tjfile[dbcur]));
         return entry && rlget(entry, rec::tj::name, 1) == vendor;
@@ -101,10 +104,27 @@ bool warn_of_same_bill(u16 dbcur, ctext number, DMA vendor, DMA own)
         const Record other(at == own ? nullptr : rcredf(dbcur, at, gbl->pifile[dbcur]));
         if (!other || fixget<u16>(other, rec::pi::status) & (rec::doc::f_void | rec::doc::f_memo)) continue;
         if (!std::ranges::any_of(entries_for(dbcur, other, vendor), is_his)) continue;
-        const std::string filed = text_in(other, rec::pi::number);
-        message(MSGF_TIMED, ("Invoice " + typed + " of this vendor is on file already: " + filed).c_str());
-        return true;
+        return "Invoice " + typed + " of this vendor is on file already: " + text_in(other, rec::pi::number);
     }
+    return {};
+}
+
+bool warn_of_same_bill(u16 dbcur, ctext number, DMA vendor, DMA own)
+{
+    const std::string same = same_bill(dbcur, number, vendor, own);
+    if (!same.empty()) message(MSGF_TIMED, same.c_str());
+    return !same.empty();
+}
+
+bool refuses_same_bill(const Posted& bill, const BillHead& head)
+{
+    std::istringstream numbers(on_screen(head.number) ? text_in(nullptr, head.number) : "");
+    for (std::string number; std::getline(numbers, number, ',');)
+        for (u16 line = 1; line <= rllin(nullptr, head.vendors); ++line) {
+            const std::string same = same_bill(bill.dbcur, without_blanks(number).c_str(),
+                                               rlget(nullptr, head.vendors, line), bill.block.address);
+            if (!same.empty()) return !user_agrees((same + " - unvoid anyway").c_str());
+        }
     return false;
 }
 

@@ -71,6 +71,7 @@ struct BillHead {
     u16 number, vendors;  // prompts: his own number of it, and he himself, or the column of all that are owed
 };
 void enter_vendor_number(Posted& bill, const BillHead& head);
+bool refuses_same_bill(const Posted& bill, const BillHead& head);  // which was typed anew while this one was void
 // Bills of vendors on hold wait for authorization, as long as one of those stands there. left: who stood on that line
 // before. False: the clerk thinks better of it.
 bool follow_hold(Posted& bill, const BillHead& head, u16 line, DMA left);

@@ -82,7 +82,7 @@ bool Bill::objects(Fate fate)
 {
     if (fate == Fate::unvoided) {
         const DMA order = is_truckers(own_.record) ? 0 : rlget(own_.record, pi::order, 1);
-        return charges_freight_again("Bring this one back anyway") ||
+        return refuses_same_bill(*this, head()) || charges_freight_again("Bring this one back anyway") ||
                refuses_to_draw_twice(dbcur, order, purchase_orders, rec::item_po::item,
                                      items_moved(goods_bought({own_.record, own_.entry})));
     }

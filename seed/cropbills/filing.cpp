@@ -372,6 +372,7 @@ bool SeedBill::keeps_statement(Fate fate) const
 bool SeedBill::objects(Fate fate)
 {
     if (is_statement() && keeps_statement(fate)) return true;
+    if (fate == Fate::unvoided && trade::refuses_same_bill(*this, bill_head())) return true;
     if (fate != Fate::unvoided && status() & STATUS_CLOSED && !is_paid_at_once() && !trade::user_changes_paid())
         return true;
     if (seed::misses_seed(*this, fate, {seed_on(own_.record, seed_bought)})) return true;
