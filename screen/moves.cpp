@@ -272,7 +272,7 @@ void note_place(PWS* pws)
     const bool is_back = has_left_off(pws) && column == left_off.column && line == left_off.line;
     const u16 left = before.on == pws ? group_of(pws, before.column) : u16(0);
     const bool has_stopped = before.composes && !before.is_typed && !is_unfinished(pws, before.column, before.line) &&
-                             (before.is_led || before.is_filled || !has_left_off(pws));
+                             (before.is_led || before.is_filled);
     if (!is_back && left && has_begun(pws, before.column, before.line) && went_elsewhere(pws) && has_stopped) {
         left_off = {pws, before.column, before.line, lines_in(pws, left), before.is_filled};
         fdput(nullptr, left_off_mark, 0, "1");
