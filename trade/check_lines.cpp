@@ -85,8 +85,9 @@ bool pays_balance(i64 owed)
 {
     const Prompts& p = Check::started()->pmt;
     if (Check::started()->record) return false;  // on file it is what was paid then, whatever is owed by now
-    return owed && !rlget(nullptr, p.p_PI, 1) && worth_of(p.p_AM, 1) == owed &&
-           cmpb(text_of(p.p_DS, 1), on_account) == 0;
+    const bool says_so = cmpb(text_of(p.p_DS, 1), on_account) == 0;
+    const bool says_nothing = is_blank(text_of(p.p_DS, 1)) && !was_typed(p.p_IA, 1) && !rlget(nullptr, p.p_IN, 1);
+    return owed && !rlget(nullptr, p.p_PI, 1) && worth_of(p.p_AM, 1) == owed && (says_so || says_nothing);
 }
 
 void Check::did_it_change()
@@ -184,6 +185,13 @@ bool is_rest(u16 line)
     return line > 1 && !rlget(nullptr, p.p_PI, line) && was_proposed(p.p_AM, line);
 }
 
+u16 line_of_rest()  // 0 = nothing is left
+{
+    u16 line = line_count(Check::started()->pmt.lines());
+    while (line && !is_rest(line)) --line;
+    return line;
+}
+
 // What a check on file has paid for nothing in particular is out as well.
 i64 said_on(u16 line)
 {
@@ -214,7 +222,7 @@ void keep_rest(Posted& m, u16 line, i64 more)
     put_cents(b.pmt.p_AM, line, rest);
     note_proposed(b.pmt.p_AM, line);
     propose(b.pmt.p_DS, line, on_account);
-    propose_account(b.pmt.p_IA, line, b.is_AP ? b.glap : b.glvendgross);
+    set_account(b.pmt.p_IA, line, b.is_AP ? b.glap : b.glvendgross);
     compute_line(m, b.pmt.p_AM, line);
 }
 
@@ -283,6 +291,7 @@ u16 place_with_memos(Posted& m, const Invoice& invoice, u16 line, bool listed = 
     const Prompts& p = Check::started()->pmt;
     const bool is_out = is_paid_out(m, line);
     const i64 said = listed ? 0 : said_on(line), all = total_of(p.p_NA);
+    const bool was_for_all = line > 1 && pays_balance(Check::started()->vendbal) && was_typed(p.p_AM, 1);
     if (!place_invoice(m, invoice, line, listed)) return 0;
     static_cast<Check&>(m).discount_credits(line);  // that stood there before it
     const u16 own = static_cast<Check&>(m).placed(invoice, line);
@@ -295,9 +304,10 @@ u16 place_with_memos(Posted& m, const Invoice& invoice, u16 line, bool listed = 
     }
     i64 paid = 0;
     for (u16 n = line; n <= own; ++n) paid += cents_at(p.p_AM, n);
-    const bool is_more = said && (said > paid || m.block.record);
-    if (is_more || is_rest(u16(last + 1))) keep_rest(m, u16(last + 1), all - total_of(p.p_NA));
-    return last;
+    const bool is_more = was_for_all || (said && (said > paid || m.block.record));
+    const u16 rest = line_of_rest();
+    if (is_more || rest) keep_rest(m, rest ? rest : u16(last + 1), all - total_of(p.p_NA));
+    return rest && rest < last && !is_rest(rest) ? u16(last - 1) : last;  // nothing is left above it
 }
 
 // The list comes back line after line, until the clerk leaves it or it held a single invoice.
@@ -421,7 +431,7 @@ void pay_on_account(Posted& m, u16 line)
     if (!may_pay_balance(m)) return;
     put_worth(m, p.p_AM, 1, b.vendbal);
     note_proposed(p.p_AM, 1);
-    if (is_blank(text_of(p.p_DS))) set_line(p.p_DS, 1, on_account);
+    propose(p.p_DS, 1, on_account);
     set_account(p.p_IA, 1, b.glap);
     compute_line(m, p.p_PI, 1);
 }
