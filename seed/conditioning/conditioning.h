@@ -350,6 +350,7 @@ private:
     std::string came_on(u16 line) const;  // the receiver on which that truck stands already
     bool has_known_ticket(const std::string& verb);
     std::string users_of(const Seed& seed) const;
+    std::string read_again_as() const;
     bool is_missed(MMD* now, const char* verb);
     std::map<DMA, i64> counts_for_growers(MMD* process, bool charges) const;
     std::map<DMA, i64> counted_so_far() const;

@@ -439,6 +439,20 @@ std::string Process::users_of(const Seed& seed) const
     return seed::CostRuns::named(users);
 }
 
+// A partner's file of which it was made may have made another one while this was void.
+std::string Process::read_again_as() const
+{
+    namespace gj = rec::seed_gj;
+    const Record entries(rcred(dbcur, entries_of(own_.record)));
+    const std::string mark = entries ? text_in(entries, gj::file_mark) : "";
+    if (mark.empty()) return {};
+    for (Walk same(dbcur, gbl->gjix4[dbcur], mark.c_str()); const DMA address : same)
+        if (const Record other(rcred(dbcur, address));
+            other && !(fixget<u16>(other, gj::status) & gj::f_void) && text_in(other, gj::file_mark) == mark)
+            return text_in(other, gj::number);
+    return {};
+}
+
 // now: null when it ends. True: the clerk thought better of it.
 bool Process::is_missed(MMD* now, const char* verb)
 {
@@ -477,8 +491,14 @@ bool Process::objects(Fate fate)
     if (ends ? was_paid(counted_so_far(), verb) : comes_too_late(own_.record, "unvoid")) return true;
     const Moves moves = moves_on(own_.record);
     if (seed::misses_seed(*this, fate, {moves.used, moves.made})) return true;
-    if (!ends && (has_known_ticket("unvoid") || repeats_bill() || comes_again(own_.record, "unvoid"))) return true;
-    if (!ends) ask_about_rests();
+    if (!ends) {
+        if (has_known_ticket("unvoid") || repeats_bill()) return true;
+        const std::string again = read_again_as();
+        if (again.empty() ? comes_again(own_.record, "unvoid")
+                          : !user_agrees((again + " was made of the same file - unvoid anyway").c_str()))
+            return true;
+        ask_about_rests();
+    }
     const Record now = billed_meanwhile_.empty() ? Record() : typed_process();
     ask_about_draws(ends && !is_void() ? own_.record : nullptr, ends ? nullptr : now ? now.get() : own_.record);
     ends_ = ends;
