@@ -182,11 +182,14 @@ void SeedBill::tell_what_came()
             }
             show_variance(line);  // its receiver may be void by now
         }
-        if (!seed.lot || counted(line) <= 0 || flags_on(now, line) & moves_nothing ||
+        const bool is_told = is_received(line) && !own;  // by flags that the clerk has typed
+        if (!seed.lot || counted(line) <= 0 || flags_on(now, line) & (is_told ? receives_nothing : moves_nothing) ||
             std::ranges::any_of(filed, has_brought))
             continue;
         const DMA order = rlget(nullptr, p_.p_PO, line);
+        if (is_told) mark_received(line, false);  // or it would have taken its load already
         std::vector<seed::Unbilled> loads = loads_left(seed.lot);
+        if (is_told) mark_received(line, true);
         if (loads.empty()) continue;
         std::set<std::string> numbers;
         bool is_counted = false;
@@ -198,8 +201,9 @@ void SeedBill::tell_what_came()
         }
         const std::string text = "Is this the seed that came on receiver " + seed::CostRuns::named(numbers) +
                                  "\rand is in stock already? After No as much comes again";
-        const auto [answer, is_new] = answers.try_emplace(text);
-        if (is_new) answer->second = (is_void() ? noyes : yesno)(MSGF_BOX | MSGF_QUESTION, text.c_str(), 0, 0) & 0xFF;
+        const auto [answer, is_new] = answers.try_emplace(text, is_told);
+        if (is_new && !is_told)
+            answer->second = (is_void() ? noyes : yesno)(MSGF_BOX | MSGF_QUESTION, text.c_str(), 0, 0) & 0xFF;
         if (answer->second && !is_void() && ask_about_rest(line, missing)) {
             last = lines();
             now = typed_bill();
