@@ -70,7 +70,7 @@ bool Process::was_paid(const std::map<DMA, i64>& contracts, const std::string& v
     return !paid.empty() && !user_agrees(("Growers were paid for it by " + paid + " - " + verb + " anyway").c_str());
 }
 
-// A settlement has given the seed its cost, in the lot that its load named then.
+// What growers were paid is the seed's cost, in the lot that its load named then. Only a settlement looks where that is.
 bool Process::leaves_cost(MMD* now, const std::string& verb) const
 {
     if (!own_.record || is_void()) return false;
@@ -82,14 +82,17 @@ bool Process::leaves_cost(MMD* now, const std::string& verb) const
         return lots;
     };
     if (lots_of(own_.record) == lots_of(now)) return false;
-    const std::string settled = statements_on(counted_so_far(), [&](const seed::GrowersStatement& one) {
-        return one.settles() && one.paid_for.contains(own_.address);
+    bool is_settled = false;
+    const std::string paid = statements_on(counted_so_far(), [&](const seed::GrowersStatement& one) {
+        const bool is_for_it = one.paid_for.contains(own_.address);
+        is_settled |= is_for_it && one.settles();
+        return is_for_it;
     });
-    const std::string text = "Growers were settled with by " + settled +
-                             ": what the seed has cost stays with its former lot until these are void and the growers "
-                             "paid anew - " +
-                             verb + " anyway";
-    return !settled.empty() && !user_agrees(text.c_str());
+    const std::string text = (is_settled ? "Growers were settled with by " : "Growers were paid for it by ") + paid +
+                             ": what the seed has cost stays with its former lot until " +
+                             (is_settled ? "" : "they are settled with, or ") +
+                             "these are void and the growers paid anew - " + verb + " anyway";
+    return !paid.empty() && !user_agrees(text.c_str());
 }
 
 // Growers are settled with once: what comes later is paid, or charged, when the settlement is made anew. Unless it was void
