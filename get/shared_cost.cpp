@@ -1,5 +1,6 @@
 // The past of goods that share one average cost.
 #include "shared_cost.h"
+#include "on_file.h"
 
 SharedCost::SharedCost(MMD* item, const StockLines& stock, bool is_last) : item_(item), is_last_(is_last)
 {
@@ -88,8 +89,12 @@ bool SharedCost::came(DMA by, i64 quantity, i64 unit, __int128 posted)
         past_.push_back({quantity, product_by(-sale->worth, quantity, -sale->quantity), unit, 0, false, true});
         return tells;
     }
-    const auto before =
-        std::ranges::find_if(past_, [by](const Past& one) { return by && one.by == by && !one.quantity; });
+    const auto ended = [by](const Past& one) { return by && one.by && !one.quantity; };
+    auto before = std::ranges::find_if(past_, [&](const Past& one) { return ended(one) && one.by == by; });
+    if (before == past_.end())  // a bill that was deleted is typed anew
+        before = std::ranges::find_if(past_, [&](const Past& one) {
+            return ended(one) && same_cost(one.unit, unit) && !krt_is_on_file(get_thread_dbcur(), one.by);
+        });
     const bool tells = before != past_.end() || pieces() < 0;
     const Past now{quantity, i64(posted), unit, by, false};
     if (before != past_.end() && before->is_exact)

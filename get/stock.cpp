@@ -333,8 +333,9 @@ i64 come_back(const Move& m, MMD* item, StockLines& stock, StockLine& back, i64 
     for (auto one = stock.gone.rbegin(); one != stock.gone.rend(); ++one) {
         const i64 known = std::min(one->quantity, back.quantity);
         const bool is_news = one->cost != one->posted;
-        if (!known || std::abs(one->posted - posted) > 1 || (is_news && !m.moved)) continue;
-        stand(StockLine{one->cost, known, back.serial, back.lot, back.location, one->by});
+        const bool was_sold = posted != back.cost && !one->went_back && !is_news;  // at what their vendor has credited
+        if (!known || was_sold || std::abs(one->posted - posted) > 1 || (is_news && !m.moved)) continue;
+        stand(StockLine{one->cost, known, back.serial, back.lot, back.location, one->by}, one->went_back);
         one->quantity -= known;
         back.quantity -= known;
         if (!is_news) continue;
@@ -378,7 +379,7 @@ void receive(const Move& m, MMD* item, i64 quantity, i64& cost, i64 adjustment)
         const Moved sold = is_return && m.plan ? m.plan->take() : Moved{};
         remember(m, item, quantity);
         i64 told = 0;
-        const auto stand = [&stock](const StockLine& line) { stock.lines.push_back(line); };
+        const auto stand = [&stock](const StockLine& line, bool) { stock.lines.push_back(line); };
         const auto come = [&](i64 one, i64 many) {
             StockLine own{one, many, parts.serial, parts.lot, parts.location, m.source};
             if (is_return && !past) told += come_back(m, item, stock, own, one, stand);
@@ -407,6 +408,7 @@ void receive(const Move& m, MMD* item, i64 quantity, i64& cost, i64 adjustment)
             if (m.source) stock.give_back_again();
             const bool stays = fill_missing(m, stock, true);
             follow_books(m, stock, in_books + gained + one_cent * told, stays ? stock.lines.size() - 1 : size_t(-1));
+            if (m.source) stock.stand_in_order(m.source);
         }
         stock.store();
     }
@@ -582,8 +584,8 @@ void put_back(const Move& m, MMD* item, i64 quantity, i64 cost)
     };
     std::erase_if(stock.gone,  // it ends
                   [&m](const Gone& one) { return one.by && one.by == m.source && one.cost != one.posted; });
-    const i64 told = come_back(m, item, stock, back, missing_at, [&](const StockLine& own) {
-        if (!joins_others(own)) lines.insert(next_to_leave(), own);
+    const i64 told = come_back(m, item, stock, back, missing_at, [&](const StockLine& own, bool went_back) {
+        if (!joins_others(own)) lines.insert(went_back ? stock.place_of(own.source) : next_to_leave(), own);
     });
     credited -= __int128(missing_at) * (quantity - back.quantity);
     // The others, which made up for the rest of his credit, have their own cost again.

@@ -193,6 +193,17 @@ void StockLines::note_gone(const Gone& one)
         gone.push_back(one);
 }
 
+std::vector<StockLine>::iterator StockLines::place_of(DMA source)
+{
+    return std::ranges::find_if(lines, [source](const StockLine& line) { return line.source > source; });
+}
+
+void StockLines::stand_in_order(DMA source)
+{
+    std::stable_partition(place_of(source), lines.end(),
+                          [source](const StockLine& line) { return line.source == source; });
+}
+
 Gone StockLines::fill(StockLine& missing, StockLine& there, DMA told_by)
 {
     if (there.quantity <= 0 || !there.same_stock(missing)) return {};

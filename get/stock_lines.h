@@ -58,6 +58,8 @@ public:
     void settle(bool any_stock, bool only_at_cost = false);  // what is missing with what is there
     bool share_with_others(const StockLine& back);           // false: they are alone
     void give_back_again();                                  // of a corrected bill, which has just come
+    std::vector<StockLine>::iterator place_of(DMA source);   // in front of what later documents have brought
+    void stand_in_order(DMA source);                         // what a corrected bill has brought stands there again
     void join_parted();                                      // what was made dearer by the least bit
 
     // What was missing is there by now, and has cost what that does: the difference is cost of sales, as is worth that

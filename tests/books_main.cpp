@@ -19,6 +19,7 @@
 #include "books/day.h"
 #include "books/cashier.h"
 #include "books/histories.h"
+#include "books/lives.h"
 #include "books/seed_chain.h"
 #include "books/seed_day.h"
 #include "one_day.h"
@@ -337,6 +338,20 @@ static int lots(std::string (*trial)(SeedDay&, u32), u32 count, u32 seed)
     return failed || report(books_fault(audit, Audit::Numbers::typed), "lots put right");
 }
 
+static int lives(u32 count, u32 seed, const std::string& how)
+{
+    open_company(make_company());
+    const Audit audit;
+    u32 failed = 0;
+    for (u32 n = 0; n < count; ++n) {
+        free_what_was_left();
+        const std::string fault = life(seed + n, how == "aloud");
+        if (!fault.empty()) std::cout << fault, ++failed;
+    }
+    std::cout << failed << " of " << count << " lives are not as they were\n";
+    return failed || report(books_fault(audit), "goods put right");
+}
+
 // ---- Clerks at stations of their own
 
 static pid_t start_station(const std::string& work, u32 count, u32 seed, const std::string& house)
@@ -555,6 +570,7 @@ int main(int argc, char** argv)
     if (trial == "chains") failed = chains(count, seed);
     if (trial == "lots") failed = lots(seed_lot, count, seed);
     if (trial == "trucks") failed = lots(seed_trucks, count, seed);
+    if (trial == "lives") failed = lives(count, seed, fourth);
     if (trial == "till") failed = till(count, seed, fourth);
     if (trial == "corners") {
         open_company(make_company());

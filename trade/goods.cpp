@@ -781,15 +781,15 @@ static void move_as_corrected(Goods& g, const std::vector<Goods>& gone)
 static bool came_before_others(const Goods& g)
 {
     const u16 dbcur = get_thread_dbcur();
-    const auto day_of = [dbcur](DMA document) {
+    const auto came = [dbcur](DMA document) {  // of one day as they were typed
         const Record bill(document ? rcred(dbcur, document) : nullptr);
         const Record entry = bill ? entry_of(dbcur, bill) : Record();
-        return entry ? fixget<u16>(entry, rec::tj::date) : u16(0);
+        return std::pair(entry ? fixget<u16>(entry, rec::tj::date) : u16(0), document);
     };
     const Record item(rcredf(dbcur, g.item, gbl->invfile[dbcur]));
-    const u16 own = g.as_bought ? day_of(g.bought_by) : u16(0);
-    for (u16 line = 1; own && line <= rllin(item, rec::inv::stock_source); ++line)
-        if (day_of(rlget(item, rec::inv::stock_source, line)) > own) return true;
+    const auto own = came(g.as_bought ? g.bought_by : 0);
+    for (u16 line = 1; own.first && line <= rllin(item, rec::inv::stock_source); ++line)
+        if (came(rlget(item, rec::inv::stock_source, line)) > own) return true;
     return false;
 }
 
