@@ -9,7 +9,8 @@
 namespace
 {
 
-constexpr u16 CALLERS_OWN = STOCK_AS_BOUGHT | STOCK_TAKEN_BACK | STOCK_ENDS | STOCK_GIVEN_BACK;
+constexpr u16 CALLERS_OWN =
+    STOCK_AS_BOUGHT | STOCK_TAKEN_BACK | STOCK_ENDS | STOCK_GIVEN_BACK | STOCK_COMES_AGAIN;
 constexpr u16 NO_STOCK = rec::inv::f_no_stock, KEEP_COST = rec::inv::f_fixed_cost, AVERAGE = rec::inv::f_average,
               UNIT_COST = rec::inv::f_unit_cost, LAST_FIRST = rec::inv::f_last_first, MARKUP = rec::inv::f_markup,
               ONE_COST = AVERAGE | UNIT_COST;
@@ -408,7 +409,7 @@ void receive(const Move& m, MMD* item, i64 quantity, i64& cost, i64 adjustment)
             if (m.source) stock.give_back_again();
             const bool stays = fill_missing(m, stock, true);
             follow_books(m, stock, in_books + gained + one_cent * told, stays ? stock.lines.size() - 1 : size_t(-1));
-            if (m.source) stock.stand_in_order(m.source);
+            if (m.source && m.flags & STOCK_COMES_AGAIN) stock.stand_in_order(m.source);
         }
         stock.store();
     }

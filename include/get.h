@@ -63,6 +63,8 @@ constexpr ushort STOCK_AS_BOUGHT = 0x4, STOCK_KEEPS_COST = 0x20;
 constexpr ushort STOCK_ENDS = 0x8;
 // A customer brings them back at that cost: the work in his kits has its share of it, as when they were sold.
 constexpr ushort STOCK_GIVEN_BACK = 0x100;
+// A bill that is corrected, or was void: its goods came before those of later ones.
+constexpr ushort STOCK_COMES_AGAIN = 0x200;
 DMA invmod(ushort flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doubleint* on_hand, doubleint* in_transit,
            doubleint* committed, doubleint* cost, doubleint* cost_adjustment, doubleint* price, DMA document);
 // What moves for an item: itself, the parts of a kit, or nothing. A place or lot that runs short is helped out by the

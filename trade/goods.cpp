@@ -71,6 +71,7 @@ std::optional<UnitPrice> move(u16 flags, Goods& g, i64 quantity, UnitPrice one, 
         flags |= g.bought_by && !g.is_outdated ? STOCK_AS_BOUGHT : u16(STOCK_AS_BOUGHT | STOCK_KEEPS_COST);
         if (g.bought_by && quantity > 0 && forgets_cost(item)) g.cost_before = fixget<i64>(item, rec::inv::cost);
     }
+    if (g.comes_again) flags |= STOCK_COMES_AGAIN;
     // A kit that comes back is posted at what it had cost: its parts share that, whatever they cost today.
     const bool has_own_cost = quantity > 0 && cost > 0 && !(flags & STOCK_TAKEN_BACK) && rllin(item, rec::inv::part);
     std::optional<i64> posted = g.posted;
@@ -935,7 +936,10 @@ bool exchange_goods(const std::vector<Goods>& before, std::vector<Goods>& now)
     taken.insert(taken.end(), gone.begin(), gone.end());
     TakenBefore again = taken_before(taken);
     std::erase_if(gone, [](const Goods& g) { return g.is_back; });
-    for (Goods* const g : come) g->is_outdated |= g->as_bought && is_outdated(*g, gone);
+    for (Goods* const g : come) {
+        g->is_outdated |= g->as_bought && is_outdated(*g, gone);
+        g->comes_again = !before.empty();
+    }
     const auto comes = [&](Goods* g) {
         if (kits_again.contains(g)) return move_kit_again(*g, again);
         if (!g->posted.value_or(1) && !g->at_cost) g->moved_at = UnitPrice();

@@ -24,6 +24,7 @@ struct Goods {
     bool at_cost = false;               // they move at exactly that cost, since it is what the document posts
     bool as_bought = false;             // counted and priced as vendors do: a keg is so many pounds in stock
     bool is_outdated = false;           // a later bill has told what one costs
+    bool comes_again = false;           // their document was filed before
     Quantity pieces = 0;                // in stock, of one as bought when it came; 0: as many as the item says today
     std::optional<i64> cost_before;     // of work, until this bill told another; of goods that left at another one
     std::vector<Moved> moved = {};      // itself or its parts, when it came or went; empty: as the item says today
