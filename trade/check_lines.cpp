@@ -147,8 +147,6 @@ std::string description_in_list(const Invoice& invoice)
     return stacks.empty() ? invoice.description() : stacks;
 }
 
-u16 date_in_list(const Invoice& invoice) { return invoice.due(); }
-
 bool may_pay_hold(const Invoice& invoice, const std::string& notice = "Invoice status is HOLD, don't pay")
 {
     if (!invoice.is_on_hold()) return true;
@@ -310,35 +308,6 @@ u16 place_with_memos(Posted& m, const Invoice& invoice, u16 line, bool listed = 
     return rest && rest < last && !is_rest(rest) ? u16(last - 1) : last;  // nothing is left above it
 }
 
-// The list comes back line after line, until the clerk leaves it or it held a single invoice.
-void pick_invoices(Posted& m, u16 line)
-{
-    const u16 first = line;
-    const cashout_static& b = *Check::started();
-    const Prompts& p = b.pmt;
-    for (;;) {
-        const DMA payee = rlget(nullptr, p.p_NM, 0);
-        const Record name(rcredf(m.dbcur, payee, gbl->namefile[m.dbcur]));
-        OpenDocuments wanted{payee, {TJ_PURCHASE},        false, invoice_number, description_in_list, date_in_list,
-                             "Due", "###,###,###,###^##", 0};
-        if (b.allow_si && name && rlget(name, rec::name::customer, 0)) wanted.kinds.push_back(TJ_SALES);
-        const DMA chosen = payee ? pick_open_document(m, payments(), wanted) : 0;
-        if (!wanted.listed && line == first) message(MSGF_NOTE, "No unpaid invoices");
-        const Invoice invoice = read_invoice(m, chosen);
-        if (invoice && line > first) make_room(payments().run, line);
-        const u16 last = invoice ? place_with_memos(m, invoice, line, !is_rest(line)) : u16(0);
-        if (!last) {  // what stood there was only looked at
-            const Invoice before = read_invoice(m, rlget(nullptr, p.p_PI, line));
-            set_line(p.p_PI, line, before ? invoice_number(before).c_str() : "");
-            break;
-        }
-        line = u16(last + 1);
-        if (wanted.listed < 2 || line > most_payment_lines) break;
-        redisplay();
-    }
-    go_to(m.pws, p.p_PI, std::min(line, most_payment_lines));
-}
-
 // Purchase invoices by the vendor's number, then by our own; the payee's come first, and of those the open ones.
 std::vector<DMA> invoices_numbered(Posted& m, const std::string& number, u16 line)
 {
@@ -444,10 +413,7 @@ std::string why_refused(Posted& m, u16 line)
     return invoices_numbered(m, number, line).empty() ? "Invoice not found" : "Invoice does not belong to vendor";
 }
 
-void Check::enter_invoice()
-{
-    enter_invoices(*this, payments(), {drop_line, pick_invoices, pay_on_account, take_number});
-}
+void Check::enter_invoice() { enter_invoices(*this, payments(), {drop_line, pay_on_account, take_number}); }
 
 Invoice Check::invoice_numbered(const std::string& number, u16 line)
 {
@@ -456,7 +422,23 @@ Invoice Check::invoice_numbered(const std::string& number, u16 line)
     return bill && bill.name() == rlget(nullptr, pmt.p_NM, 0) ? std::move(bill) : sales_invoice(*this, number);
 }
 
-u16 Check::place(const Invoice& invoice, u16 line) { return place_with_memos(*this, invoice, line); }
+u16 Check::place(const Invoice& invoice, u16 line, bool is_listed)
+{
+    return place_with_memos(*this, invoice, line, is_listed && !is_rest(line));
+}
+
+OpenDocuments Check::open_documents() const
+{
+    return {.kind = TJ_PURCHASE,
+            .other_kind = own_.allow_si ? u16(TJ_SALES) : u16(0),
+            .memos_first = false,
+            .number = trade::checks::invoice_number,
+            .number_on_line = trade::checks::invoice_number,
+            .description = description_in_list,
+            .date = [](const Invoice& invoice) { return invoice.due(); },
+            .date_heading = "Due",
+            .balance_mask = "###,###,###,###^##"};
+}
 
 void Check::propose_anew(u16 line)
 {

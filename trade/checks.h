@@ -127,7 +127,8 @@ public:
     void resolve_key(u16 prompt) override;
     void put_rate(u16 line, double rate) override;
     Invoice invoice_numbered(const std::string& number, u16 line) override;
-    u16 place(const Invoice& invoice, u16 line) override;
+    u16 place(const Invoice& invoice, u16 line, bool is_listed) override;
+    OpenDocuments open_documents() const override;
     void propose_anew(u16 line) override;
 
     // What each edition has of its own

@@ -554,8 +554,9 @@ void PayingDocument::place_refused()
         if (number.empty() || rlget(nullptr, p.documents, line)) continue;
         const Invoice invoice = invoice_numbered(number, line);
         if (!invoice || invoice.name() != rlget(nullptr, pmt.p_NM, 0)) continue;
-        if (const u16 last = place(invoice, line)) line = last;
+        if (const u16 last = place(invoice, line, false)) line = last;
     }
+    balance();
 }
 
 void PayingDocument::share_anew(DMA invoice, u16 above)
@@ -580,7 +581,7 @@ void enter_invoices(PayingDocument& m, const Payments& p, const InvoiceEntry& en
     uchar typed[32];
     rmvwhite(cpn(m.pws->G_kout, typed, 29));
     if (wants_list || cmpb(typed, "*") == 0)
-        entry.pick(m, line);
+        m.pick_invoices(line);
     else if (!typed[0])
         entry.pay_on_account(m, line);
     else
@@ -906,7 +907,8 @@ public:
 
     DMA choice()
     {
-        for (const u16 kind : wanted_.kinds) walk(kind);
+        for (const u16 kind : {wanted_.kind, wanted_.other_kind})
+            if (kind) walk(kind);
         return wanted_.listed ? list_.choice() : 0;
     }
 
@@ -954,10 +956,31 @@ private:
 
 }  // namespace
 
-DMA pick_open_document(Posted& m, const Payments& p, OpenDocuments& wanted)
+// The list comes back line after line until the money is spent, the clerk leaves it, or it held a single invoice.
+void PayingDocument::pick_invoices(u16 line)
 {
-    wanted.listed = 0;
-    return OpenList(m, p, wanted).choice();
+    const Payments p = columns();
+    for (bool is_first = true;; is_first = false) {
+        OpenDocuments wanted = open_documents();
+        const Record name(rcredf(dbcur, rlget(nullptr, pmt.p_NM, 0), gbl->namefile[dbcur]));
+        if (name) wanted.name = name->MMD_RCD->RCD_mlDMA;
+        if (name && !rlget(name, p.pays_purchases ? rec::name::customer : rec::name::vendor, 0)) wanted.other_kind = 0;
+        const Invoice invoice = read_invoice(*this, name ? OpenList(*this, p, wanted).choice() : 0);
+        if (!wanted.listed && is_first) message(MSGF_NOTE, "No unpaid invoices");
+        // What was left for the next one gives way to it.
+        if (invoice && !is_first && !was_proposed(p.amounts, line)) make_room(p.run, line);
+        const u16 last = invoice ? place(invoice, line, true) : u16(0);
+        if (!last) {  // what stood there was only looked at
+            const Invoice before = read_invoice(*this, rlget(nullptr, p.documents, line));
+            set_line(p.documents, line, before ? wanted.number_on_line(before).c_str() : "");
+            break;
+        }
+        line = u16(last + 1);
+        if (wanted.listed < 2 || line > most_payment_lines || is_spent()) break;
+        redisplay();
+    }
+    go_to(pws, p.documents, std::min(line, most_payment_lines));
+    balance();
 }
 
 }  // namespace trade

@@ -65,6 +65,19 @@ bool has_line_for(const Invoice& invoice, const PaidLines& wanted);
 i64 open_on_lines(const Invoice& invoice, const PaidLines& wanted, i64 open);
 bool is_any_paid(const Invoice& invoice, const PaidLines& wanted);  // of those lines
 
+struct OpenDocuments {     // of a name, to choose from. Memos stand beside their invoice.
+    u16 kind, other_kind;  // TJ_; the other ledger's, of who stands in both: 0 = they aren't listed
+    bool memos_first;
+    std::string (*number)(const Invoice&);
+    std::string (*number_on_line)(const Invoice&);
+    std::string (*description)(const Invoice&);
+    u16 (*date)(const Invoice&);
+    const char* date_heading;
+    const char* balance_mask;
+    DMA name = 0;
+    u32 listed = 0;  // rows
+};
+
 class PayingDocument : public MovingDocument  // a check or receipt
 {
 public:
@@ -89,12 +102,18 @@ public:
     std::string described_by() const override;
     bool is_overtaken() const override;
     i32 search_own(const Filed& filed, u16 prompt) override;
+    // Invoices on its lines
     virtual Invoice invoice_numbered(const std::string& number, u16 line) = 0;  // his own, where there is one
-    virtual u16 place(const Invoice& invoice, u16 line) = 0;  // with its memos; answers the last line used, 0 = none
-    virtual void propose_anew(u16 line) = 0;                  // unless somebody has said what is paid
-    void place_refused();                     // invoices that weren't those of the name before, and are this one's
-    void share_anew(DMA invoice, u16 above);  // lines below that one, which pay what it leaves
-    virtual void put_rate(u16 line, double rate) = 0;                            // of its discount; 0 = none any more
+    virtual OpenDocuments open_documents() const = 0;
+    // With its memos. Answers the last line used, 0 = none.
+    virtual u16 place(const Invoice& invoice, u16 line, bool is_listed) = 0;
+    virtual void propose_anew(u16 line) = 0;         // unless somebody has said what is paid
+    virtual void balance() {}                        // with what was received
+    virtual bool is_spent() const { return false; }  // all of that
+    void pick_invoices(u16 line);
+    void place_refused();                              // those that weren't of the name before, and are this one's
+    void share_anew(DMA invoice, u16 above);           // among the lines below that one, which pay what it leaves
+    virtual void put_rate(u16 line, double rate) = 0;  // of its discount; 0 = none any more
     virtual void discount_anew(u16 line, double rate) { put_rate(line, rate); }  // for another day
     void enter_day();
     bool discount_credits(u16 line);  // for what this invoice gets now; false: they stay as they are
@@ -200,7 +219,6 @@ void drop_credits(const Posted& m, const Payments& p, u16 line);  // with the la
 
 struct InvoiceEntry {  // what follows on what is typed in the column of invoices
     void (*drop_line)(Posted&, u16 line);
-    void (*pick)(Posted&, u16 line);
     void (*pay_on_account)(Posted&, u16 line);
     void (*enter)(Posted&, const std::string& number, u16 line);
 };
@@ -309,20 +327,6 @@ struct ListedPayment {
 };
 ListedPayment listed_payment(const Posted& m, const Payments& p, const Filed& filed);
 void show_payments(const Payments& p, const Filed& filed);  // money and accounts, not the documents
-
-// The name's documents that are not settled, to choose from; 0 = nothing chosen. Memos stand beside their invoice.
-struct OpenDocuments {
-    DMA name;
-    std::vector<u16> kinds;  // TJ_, in this order
-    bool memos_first;
-    std::string (*number)(const Invoice&);
-    std::string (*description)(const Invoice&);
-    u16 (*date)(const Invoice&);
-    const char* date_heading;
-    const char* balance_mask;
-    u32 listed;  // answers the number of rows
-};
-DMA pick_open_document(Posted& m, const Payments& p, OpenDocuments& wanted);
 
 }  // namespace trade
 #pragma GCC visibility pop

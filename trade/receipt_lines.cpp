@@ -248,8 +248,6 @@ std::string description_in_list(const Invoice& invoice)
     return (invoice.is_layaway() ? "(LAYAWAY)-" : "") + invoice.description();
 }
 
-u16 date_in_list(const Invoice& invoice) { return invoice.date(); }
-
 void take_customer(Posted& m, MMD* name)
 {
     bring_name(m.pmt.p_NM, 0, name, rec::name::customer);
@@ -590,38 +588,6 @@ u16 place_with_memos(Posted& m, const Invoice& invoice, u16 line)
     return u16(last - 1);
 }
 
-// The list comes back until the money is spent, the clerk leaves it, or it held a single invoice.
-void pick_invoices(Posted& m, u16 line)
-{
-    const cashin_static& b = *Receipt::started();
-    const Prompts& p = b.pmt;
-    for (bool is_first = true;; is_first = false) {
-        const DMA customer = rlget(nullptr, p.p_NM, 0);
-        const Record name(rcredf(m.dbcur, customer, gbl->namefile[m.dbcur]));
-        OpenDocuments wanted{customer,       {TJ_SALES},          !document_slots(m.dbcur, rec::si::file).line_paid,
-                             number_in_list, description_in_list, date_in_list,
-                             "Date",         "##,###,###,###^##", 0};
-        const bool lists_bills = static_cast<Receipt&>(m).lists_bills();
-        if (lists_bills && name && rlget(name, rec::name::vendor, 0)) wanted.kinds.push_back(TJ_PURCHASE);
-        const DMA chosen = customer ? pick_open_document(m, payments(), wanted) : 0;
-        if (!wanted.listed && is_first) message(MSGF_NOTE, "No unpaid invoices");
-        const Invoice invoice = read_invoice(m, chosen);
-        if (!invoice) {  // what stood there was only looked at
-            const Invoice before = read_invoice(m, rlget(nullptr, p.p_SI, line));
-            set_line(p.p_SI, line, before ? number_of(before).c_str() : "");
-            break;
-        }
-        if (!is_first) make_room(payments().run, line);
-        const u16 last = place_with_memos(m, invoice, line);
-        if (!last) break;
-        line = u16(last + 1);
-        if (wanted.listed < 2 || line > most_payment_lines || (b.fixed_cr_amount && money_left(m, p, 0) <= 0)) break;
-        redisplay();
-    }
-    go_to(m.pws, p.p_SI, std::min(line, most_payment_lines));
-    update_unapplied_line(m);
-}
-
 void take_number(Posted& m, const std::string& number, u16 line)
 {
     const Invoice invoice = static_cast<Receipt&>(m).invoice_numbered(number, line);
@@ -663,7 +629,22 @@ Invoice Receipt::invoice_numbered(const std::string& number, u16)
     return read_invoice(*this, found);
 }
 
-u16 Receipt::place(const Invoice& invoice, u16 line) { return place_with_memos(*this, invoice, line); }
+u16 Receipt::place(const Invoice& invoice, u16 line, bool) { return place_with_memos(*this, invoice, line); }
+void Receipt::balance() { update_unapplied_line(*this); }
+bool Receipt::is_spent() const { return own_.fixed_cr_amount && money_left(*this, p_, 0) <= 0; }
+
+OpenDocuments Receipt::open_documents() const
+{
+    return {.kind = TJ_SALES,
+            .other_kind = lists_bills() ? u16(TJ_PURCHASE) : u16(0),
+            .memos_first = !document_slots(dbcur, rec::si::file).line_paid,
+            .number = number_in_list,
+            .number_on_line = number_of,
+            .description = description_in_list,
+            .date = [](const Invoice& invoice) { return invoice.date(); },
+            .date_heading = "Date",
+            .balance_mask = "##,###,###,###^##"};
+}
 
 std::string why_refused(Posted& m, u16 line)
 {
@@ -724,7 +705,7 @@ void Receipt::enter_invoice()
         block.record && pws->G_action != EXIT_DELETE_LINE && !own_.fixed_cr_amount && cents_at(p_.p_NA, pws->G_fldlin);
     if (corrects && change_refused(*this)) return;
     if (corrects) own_.fixed_cr_amount = 1;
-    enter_invoices(*this, payments(), {drop_line, pick_invoices, pay_on_account, take_number});
+    enter_invoices(*this, payments(), {drop_line, pay_on_account, take_number});
     if (corrects) own_.fixed_cr_amount = keeps_rest();
 }
 

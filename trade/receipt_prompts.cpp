@@ -111,7 +111,6 @@ void Receipt::enter_name()
     if (is_another) {
         pay_own_parts();
         place_refused();
-        update_unapplied_line(*this);
     }
     const Record customer = customer_of(*this, name);
     if (customer) tell_status(customer);

@@ -110,7 +110,10 @@ public:
     void put_rate(u16 line, double rate) override;
     void discount_anew(u16 line, double rate) override;
     Invoice invoice_numbered(const std::string& number, u16 line) override;
-    u16 place(const Invoice& invoice, u16 line) override;
+    u16 place(const Invoice& invoice, u16 line, bool is_listed) override;
+    OpenDocuments open_documents() const override;
+    bool is_spent() const override;
+    void balance() override;
     void propose_anew(u16 line) override;
 
     // What each edition has of its own
