@@ -369,7 +369,7 @@ void Invoice::enter_name()
         return hold_refused_entry(pws);
     }
     leave_address(*this, p_.p_OO);
-    leave_places(*this, p_.p_ST, customer);
+    if (customer || !is_typed) leave_places(*this, p_.p_ST, customer);  // after a slip he is typed again
     const bool is_other = !is_agreed_with(*this);
     read_customer(name, customer);
     if (!name) show_one_time_address(p_.p_OO, p_.p_POUND);
