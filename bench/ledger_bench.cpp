@@ -335,7 +335,10 @@ void measure_receipts()
         Sleep(20);
         words_found.push_back(time_key(KEY_ENTER, 0, [&] { return shows_page(receipt->childPWS); }));
         close_list(receipt);
-        for (int i = 0; i < 10'000 && !(receipt->G_8control & GC8_QUESTION_WAITS); ++i) Sleep(1);
+        const auto is_asked = [&] {
+            return receipt->G_8control & GC8_QUESTION_WAITS && pf_test_waits(receipt->event_handle[0]);
+        };
+        for (int i = 0; i < 10'000 && !is_asked(); ++i) Sleep(1);
         pf_test_key('N', 0);  // no name is added
         for (int i = 0; i < 10'000 && (receipt->G_8control & GC8_QUESTION_WAITS || !receipt->in_wait); ++i) Sleep(1);
         pf_test_key(KEY_HOME, 0);

@@ -641,7 +641,7 @@ void file(Kept& m)
         if (!may_file(m) || lock_was_broken(m) || lacks_something(m)) return forget_next_record(m.pws);
         if (!CanWeFile(m.dbcur) || !m.period_allows_filing() || !user_files_again(m)) {
             m.pws->G_control |= GC_STAY;
-            return;
+            return forget_next_record(m.pws);
         }
         show_mode(m.pmt.p_ATSIGN, "Filing...");
         unhelp();

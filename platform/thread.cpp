@@ -1,6 +1,8 @@
 // Threads, events and the trap for faults.
 #include "thread.h"
 #include "handles.h"
+#include "settings.h"
+#include "waiting_events.h"
 #include <cerrno>
 #include <chrono>
 #include <condition_variable>
@@ -31,6 +33,7 @@ struct Event : Object {
     std::condition_variable changed;
     bool manual = false, signalled = false, gone = false;
     u32 key_waits = 0;  // threads in MsgWaitForMultipleObjects
+    std::atomic<u32> last_look = 0;
 
     void closed() override
     {
@@ -192,13 +195,22 @@ u32 MsgWaitForMultipleObjects(u32, const HANDLE* events, i32, u32 ms, u32)
     return event ? event->wait_for_key(ms) : WAIT_FAILED;
 }
 
+i32 pf_is_seen(HANDLE handle, u32 since)
+{
+    constexpr u32 reaction = 500;
+    const auto event = headless() ? std::static_pointer_cast<Event>(look(handle, Kind::event)) : nullptr;
+    return event ? i32(event->last_look - since) >= 0 : timeGetTime() - since >= reaction;
+}
+
 // Who plays a day at the screen types on as soon as the screen waits for a key.
 i32 pf_test_waits(HANDLE handle)
 {
     const auto event = std::static_pointer_cast<Event>(look(handle, Kind::event));
     if (!event) return 0;
     std::lock_guard guard(event->mutex);
-    return event->key_waits && !event->signalled;
+    const bool waits = event->key_waits && !event->signalled;
+    if (waits) event->last_look = timeGetTime();
+    return waits;
 }
 
 u32 timeGetTime()

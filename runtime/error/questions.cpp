@@ -2,6 +2,7 @@
 #include "error.h"
 #include "print.h"
 #include "unseen.h"
+#include "warned.h"
 #include "waiting_events.h"
 #include "../../screen/painting/painting.h"
 
@@ -124,17 +125,20 @@ u16 show_button(PWS* pws, u16 handle, u16 state)  // answers its key
     return button(&face);
 }
 
-// What was clicked before the box stood there was meant for the fields under it, and reaches them when a key that was
-// typed as early answers the question.
+// What was typed or clicked before the box stood there was meant for the fields under it.
 constexpr u16 made_before = 0x80;  // beside the bits of Ctrl, Shift and Alt
-void mark_earlier_clicks(PWS* pws)
+void mark_waiting(PWS* pws, bool as_earlier)
 {
     const LockWord lock(pws->key_lock);
     for (u16 n = 0; n < pws->kput_ptr; ++n)
-        if (pws->kchar_buf[n] >= first_mouse) pws->kctrl_buf[n] |= made_before;
+        pws->kctrl_buf[n] = u16((pws->kctrl_buf[n] & ~made_before) | (as_earlier ? made_before : 0));
 }
 
+// Who runs, prints, clears, deletes or leaves knows what he is asked, and may have answered already.
+bool is_expected(const PWS* pws) { return key_leads_elsewhere(pws->kchar) || pws->kchar == KEY_DELETE; }
+
 bool is_text(u16 key) { return key >= ' ' && key < 256; }
+u16 capital(u16 key) { return key < 256 ? u16(std::toupper(key)) : key; }
 
 // What the till's scanner reads begins with a character of its own, or at a counter it is known by its Enter: elsewhere
 // people type ahead. Empty: somebody has pressed a key.
@@ -157,11 +161,19 @@ std::vector<InputEvent> take_scan(PWS* pws, u16 first)
 class Question
 {
 public:
-    Question(PWS* pws, Notice& notice, ctext letters) : pws_(pws), notice_(notice), letters_(letters.line()) { show(); }
+    Question(PWS* pws, Notice& notice, ctext letters)
+        : pws_(pws),
+          notice_(notice),
+          letters_(letters.line()),
+          comes_unasked_((notice.choices.size() > 1 || !letters_.empty()) && !is_expected(pws))
+    {
+        show();
+    }
     ~Question()
     {
         remove_buttons();
-        put_in_front(pws_, let_go_);
+        put_in_front(pws_, std::move(let_go_));
+        mark_waiting(pws_, false);
     }
 
     u16 answer()
@@ -175,16 +187,20 @@ public:
                 show();
                 continue;  // the key was for that one
             }
-            if (const u16 given = key >= first_mouse && key <= last_mouse ? mouse(key) : typed(key)) return given;
+            const u16 given = key >= first_mouse && key <= last_mouse ? mouse(key) : typed(key);
+            if (!given) continue;
+            if (let_go_.size() == 1 && capital(let_go_[0].code) == given) let_go_.clear();  // he had to say it twice
+            return given;
         }
     }
 
 private:
     void show()
     {
+        mark_waiting(pws_, true);
         shown_ = show_box(pws_, notice_);
         if (shown_) buttons_ = add_buttons(pws_, shown_, notice_);
-        mark_earlier_clicks(pws_);
+        since_ = timeGetTime();
     }
 
     void remove_buttons()
@@ -196,6 +212,13 @@ private:
 
     u16 preset() const { return notice_.choices.empty() ? u16(KEY_ENTER) : notice_.choices[notice_.preset].key; }
 
+    // Fingers go on for a moment when something comes up.
+    bool is_early() const
+    {
+        return pws_->kctrl & made_before ||
+               (comes_unasked_ && !pws_->G_auto_mode && !pf_is_seen(pws_->event_handle[0], since_));
+    }
+
     // A click beside the box puts a notice away, but it answers no question. A release whose press came before the
     // question was there is none of ours: it goes back to the screen when "File" or another key was pressed there.
     u16 mouse(u16 event)
@@ -203,7 +226,7 @@ private:
         if (event == mouse_up && !any_press_ && is_push_button(record_of(pws_, clicked_)))
             let_go_.push_back({event, 0, pws_->G_mouse_x, pws_->G_mouse_y});
         any_press_ = any_press_ || event == mouse_up || event == mouse_down || event == mouse_double;
-        if (pws_->kctrl & made_before) return 0;
+        if (is_early()) return 0;
         if (event == mouse_double && !was_pressed_) return 0;  // it has called the box up
         if (event == mouse_down || event == mouse_double) {
             pressed_ = was_pressed_ = true;
@@ -227,10 +250,15 @@ private:
             let_go_.insert(let_go_.end(), scan.begin(), scan.end());
             return only_tells ? preset() : u16(0);
         }
+        if (comes_unasked_ && is_early()) {
+            if (let_go_.empty()) MessageBeep(0);
+            let_go_.push_back({key, pws_->kctrl});
+            return 0;
+        }
         if (notice_.choices.empty() && letters_.empty()) return key;
         if (key == KEY_ESC || key == KEY_QUIT) return KEY_ESC;
         if (key == KEY_ENTER) return preset();
-        const u16 letter = key < 256 ? u16(std::toupper(key)) : key;
+        const u16 letter = capital(key);
         if (letter < 256 && letters_.find(char(letter)) != letters_.npos) return letter;
         for (const Choice& choice : notice_.choices)
             if (choice.key == letter) return letter;
@@ -251,6 +279,8 @@ private:
     PWS* pws_;
     Notice& notice_;
     std::string letters_;
+    const bool comes_unasked_;
+    u32 since_ = 0;
     MMD* shown_ = nullptr;
     std::vector<u16> buttons_;
     bool pressed_ = false, was_pressed_ = false;

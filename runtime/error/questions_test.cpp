@@ -79,8 +79,8 @@ protected:
         std::atomic<bool> done = false;
         std::thread person([&] {
             for (const Press& press : keys) {
-                while (!done && (pws->kput_ptr || !pws->G_hlpmsgMMD)) Sleep(1);
-                Sleep(5);
+                const auto waits = [this] { return !pws->kput_ptr && pf_test_waits(pws->event_handle[0]); };
+                while (!done && !(pws->G_hlpmsgMMD && waits())) Sleep(1);
                 LockWord lock(pws->key_lock);
                 add_event(pws, {u16(press.key), 0, i16(press.x), i16(press.y)});
                 SetEvent(pws->event_handle[0]);
@@ -156,12 +156,27 @@ TEST_F(Asked, AClickThatWasMadeBeforeTheQuestionIsNoAnswer)
             for (const u16 event : {MOUSE_PRESS, MOUSE_RELEASE})
                 add_event(pws, {event, 0, i16(area.right / 2 + x), i16(area.bottom / 2 + y)});
     EXPECT_FALSE(press({{'n'}}, [] { return noyes(MSGF_BOX, "File it anyway"); }));
+}
 
-    add_event(pws, 'n');
-    add_event(pws, {MOUSE_PRESS, 0, 9, 9});
-    EXPECT_FALSE(noyes(MSGF_BOX, "File it anyway"));
-    EXPECT_TRUE(pws->kput_ptr == 1 && event_at(pws, 0).code == MOUSE_PRESS) << "that one is for the screen";
-    remove_event(pws, 0);
+// Who files an invoice types the next customer's name at once, and "young" begins like "yes".
+TEST_F(Asked, WhatWasTypedBeforeTheQuestionIsNoAnswer)
+{
+    const struct {
+        u16 called_up_by;
+        const char *typed, *left;
+        bool answer;
+    } cases[] = {{KEY_FILE, "young", "young", false},
+                 {KEY_FILE, "n", "", false},  // he had to say it twice
+                 {KEY_CLEAR, "young", "oung", true}};
+    for (const auto& c : cases) {
+        pws->kchar = c.called_up_by;
+        for (const char* key = c.typed; *key; ++key) add_event(pws, u16(*key));
+        const auto asks = [] { return noyes(MSGF_BOX, "File it anyway") != 0; };
+        EXPECT_EQ(c.answer ? asks() : press({{'n'}}, asks), c.answer) << c.typed;
+        std::string left;
+        for (const InputEvent& event : take_typed_ahead(pws)) left += char(event.code);
+        EXPECT_EQ(left, c.left);
+    }
 }
 
 // What somebody is asked about stands on the screen; only fields without a value may be covered.
@@ -227,6 +242,7 @@ TEST_F(Asked, TroubleElsewhereWaitsForTheAnswer)
         EXPECT_GE(pws->in_use, both);
         Sleep(10);  // it looks whether anybody is asked there
         EXPECT_EQ(box(), asked);
+        while (!pf_test_waits(pws->event_handle[0])) Sleep(1);
         LockWord lock(pws->key_lock);
         add_event(pws, 'Y');
         SetEvent(pws->event_handle[0]);

@@ -205,8 +205,9 @@ i32 probe(TEXT text, BUF answer, u32 size)
         const std::string now = box_text(at);
         return answer_with(answer, size, now.empty() ? last_notice.text : now);
     }
-    if (word == "question")
-        return answer_with(answer, size, at.pws->G_8control & GC8_QUESTION_WAITS ? box_text(at) : "");
+    if (word == "question")  // what is typed before it waits is no answer
+        return answer_with(answer, size,
+                           at.pws->G_8control & GC8_QUESTION_WAITS && waits_for_key(at.pws) ? box_text(at) : "");
     if (word == "cursor") return answer_with(answer, size, cursor());
     if (word == "cut") return answer_with(answer, size, cut_text(at));
     if (word == "colour") return answer_with(answer, size, colour_at(at.pws, rest));
