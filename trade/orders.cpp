@@ -114,27 +114,30 @@ static i64 all_moved(MMD* order, const OrderKind& kind, u16 line)
     return came_of(order, kind, line);
 }
 
-u16 filed_line(MMD* filed, u16 relation, u16 column, u16 line)
+u16 filed_line(MMD* filed, std::initializer_list<u16> relations, u16 column, u16 line)
 {
-    const auto item_at = [column](u16 at) { return rlget(nullptr, column, at); };
+    const auto is_it = [&](u16 was, u16 at) {
+        u16 part = column;
+        return std::ranges::all_of(
+            relations, [&](u16 relation) { return rlget(filed, relation, was) == rlget(nullptr, part++, at); });
+    };
     const auto own = [&](u16 at) {
         const u16 was = line_on_file(column, at);
-        return was && rlget(filed, relation, was) == item_at(at) ? was : u16(0);
+        return was && is_it(was, at) ? was : u16(0);
     };
-    const DMA item = item_at(line);
-    if (own(line) || !item) return own(line);
+    if (own(line) || !rlget(nullptr, column, line)) return own(line);
     // Typed again after it was taken out, it is one that no other line is.
     std::vector<u16> left;
-    for (u16 at = 1; at <= rllin(filed, relation); ++at)
-        if (rlget(filed, relation, at) == item) left.push_back(at);
+    for (u16 at = 1; at <= rllin(filed, *relations.begin()); ++at)
+        if (is_it(at, line)) left.push_back(at);
+    if (left.empty()) return 0;
+    const u16 alike = left.front();
     size_t again = 0;
-    for (u16 at = 1; at <= rllin(nullptr, column); ++at) {
-        if (item_at(at) != item) continue;
+    for (u16 at = 1; at <= rllin(nullptr, column); ++at)
         if (const u16 was = own(at))
             std::erase(left, was);
         else
-            again += at < line;
-    }
+            again += at < line && is_it(alike, at);
     return again < left.size() ? left[again] : u16(0);
 }
 
@@ -145,7 +148,7 @@ void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColum
         return set_line(columns.open, line, text_in(nullptr, columns.ordered, line).c_str());
     MMD* const filed = order.block.record;
     const i64 now = decimals_in(typed), left = decimals_in(text_of(columns.open, line));
-    const u16 as_filed = filed ? filed_line(filed, kind.lists.item, columns.item, line) : u16(0);
+    const u16 as_filed = filed ? filed_line(filed, {kind.lists.item}, columns.item, line) : u16(0);
     i64 moved = before - left;
     if (left == now && moved != (as_filed ? moved_on(filed, kind, as_filed) : 0)) return;
     if (as_filed && !left) moved = std::max(moved, all_moved(filed, kind, as_filed));  // more came than was ordered
@@ -179,7 +182,7 @@ void open_anew(const Kept& order, const OrderKind& kind, const OrderedColumns& c
     const std::string ordered = text_in(nullptr, columns.ordered, line);
     set_line(columns.open, line, ordered.c_str());
     MMD* const filed = order.block.record;
-    const u16 first = filed ? filed_line(filed, kind.lists.item, columns.item, kit ? kit : line) : u16(0);
+    const u16 first = filed ? filed_line(filed, {kind.lists.item}, columns.item, kit ? kit : line) : u16(0);
     if (!first) return;
     const u16 at = kit ? u16(first + line - kit) : first;
     const bool is_again = rlget(filed, kind.lists.item, at) == rlget(nullptr, columns.item, line) &&

@@ -110,8 +110,9 @@ void open_anew(const Kept& order, const OrderKind& kind, const OrderedColumns& c
 // A copy is for as many invoices as the order was when nothing had been billed, not for those that are left of them.
 void count_anew(const Kept& order, const OrderKind& kind, u16 left);
 
-// The line on file that one on the screen is, while it has the same item. 0 = none.
-u16 filed_line(MMD* filed, u16 relation, u16 column, u16 line);
+// The line on file that one on the screen is, while it has the same goods: its column and the ones behind that say what
+// these relations keep. 0 = none.
+u16 filed_line(MMD* filed, std::initializer_list<u16> relations, u16 column, u16 line);
 
 // What invoices have made of an order outlives its next filing. What came beyond it stays with its goods when the lines
 // around them change; once nothing is to come it is closed, and open again when more is ordered. A line that gets its

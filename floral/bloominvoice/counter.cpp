@@ -188,7 +188,7 @@ i64 Invoice::ordered_before(u16 line) const
 {
     const DMA item = rlget(nullptr, p_.p_IN, line);
     const Record order(rcredf(dbcur, rlget(nullptr, p_.p_SO, 0), gbl->sofile[dbcur]));
-    if (const u16 was = own_.record && !gives_back() ? filed_line(own_.record, si::item, p_.p_IN, line) : u16(0)) {
+    if (const u16 was = own_.record && !gives_back() ? filed_line(own_.record, {si::item}, p_.p_IN, line) : u16(0)) {
         const i64 ordered = decimals_in(fdget(own_.record, si::ordered, was));
         return order || ordered > decimals_in(fdget(own_.record, si::shipped, was)) ? ordered : 0;
     }

@@ -23,7 +23,7 @@ void Order::show_seed_order()
 i64 Order::gone_when_filed(u16 line) const
 {
     MMD* const filed = own_.record;
-    const u16 was = filed ? filed_line(filed, so::variety, p_.p_IN, line) : u16(0);
+    const u16 was = filed ? filed_line(filed, {so::variety}, p_.p_IN, line) : u16(0);
     if (!was) return gone_unordered(line);
     const i64 open = decimals_in(fdget(filed, so::quantity, was)),
               gone = counted_in(seed_at(line), decimals_in(fdget(filed, so::first_ordered, was)) - open,
@@ -49,7 +49,7 @@ void Order::open_seed_anew(u16 line, u16 was)
     if (!filed || is_blank(text_of(p_.p_QO, line))) return;
     const auto quantity = [&](int field) { return was ? decimals_in(fdget(filed, field, was)) : 0; };
     const i64 rest = std::max<i64>(quantity(so::first_ordered) - quantity(so::quantity), 0),
-              own = filed_line(filed, so::variety, p_.p_IN, line) ? 0 : gone_unordered(line), gone = own ? own : rest;
+              own = filed_line(filed, {so::variety}, p_.p_IN, line) ? 0 : gone_unordered(line), gone = own ? own : rest;
     set_line(p_.p_ND, line, quantity_text(std::max<i64>(decimals_in(text_of(p_.p_QO, line)) - gone, 0)).c_str());
 }
 
@@ -57,10 +57,10 @@ void Order::enter_ordered_seed()
 {
     const u16 line = pws->G_fldlin;
     const DMA before = rlget(nullptr, p_.p_IN, line);
-    u16 was = before && own_.record ? filed_line(own_.record, so::variety, p_.p_IN, line) : u16(0);
+    u16 was = before && own_.record ? filed_line(own_.record, {so::variety}, p_.p_IN, line) : u16(0);
     if (before && !was) was = line_on_file(p_.p_IN, line);  // another one had been typed there already
     enter_seed();
-    if (!before && own_.record) was = filed_line(own_.record, so::variety, p_.p_IN, line);  // typed again
+    if (!before && own_.record) was = filed_line(own_.record, {so::variety}, p_.p_IN, line);  // typed again
     if (const DMA now = rlget(nullptr, p_.p_IN, line); now && !seed::is_same_variety(dbcur, before, now))
         open_seed_anew(line, was);
 }

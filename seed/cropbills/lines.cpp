@@ -138,17 +138,7 @@ u16 SeedBill::line_before(u16 line) const
 {
     if (const u16 own = line_on_file(p_.p_IN, line)) return own;
     MMD* const bill = filed_last();
-    std::set<u16> others;
-    for (u16 at = 1, last = lines(); at <= last; ++at) others.insert(line_on_file(p_.p_IN, at));
-    const Seed seed = seed::linked_seed(p_.p_IN, line);
-    const auto was_it = [&](u16 at) {
-        return !others.contains(at) && rlget(bill, pi::lot, at) == seed.lot &&
-               rlget(bill, pi::variety, at) == seed.variety;
-    };
-    if (!bill || !seed.variety || was_it(line)) return bill && seed.variety ? line : u16(0);
-    for (u16 at = 1, last = rllin(bill, pi::variety); at <= last; ++at)
-        if (was_it(at)) return at;
-    return 0;
+    return bill ? trade::filed_line(bill, {pi::variety, pi::lot}, p_.p_IN, line) : u16(0);
 }
 
 std::vector<seed::BilledLoad> SeedBill::loads_filed(u16 line) const

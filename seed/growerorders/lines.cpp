@@ -129,7 +129,7 @@ bool SeedOrder::stays_live(u16 line) const
 {
     if (!rlget(nullptr, u16(p_.p_IN + 1), line) || is_empty(p_.p_PS, line)) return true;
     MMD* const filed = before_ ? before_.get() : own_.record;
-    const u16 was = filed ? trade::filed_line(filed, po::variety, p_.p_IN, line) : u16(0);
+    const u16 was = filed ? trade::filed_line(filed, {po::variety}, p_.p_IN, line) : u16(0);
     return was && seed::order_measure(filed, was).counts_live;
 }
 
@@ -137,7 +137,7 @@ bool SeedOrder::stays_live(u16 line) const
 i64 SeedOrder::came_when_filed(u16 line) const
 {
     MMD* const filed = own_.record;
-    const u16 was = filed ? trade::filed_line(filed, po::variety, p_.p_IN, line) : u16(0);
+    const u16 was = filed ? trade::filed_line(filed, {po::variety}, p_.p_IN, line) : u16(0);
     if (!was) return 0;
     const i64 came = decimals_in(fdget(filed, po::ordered, was)) - decimals_in(fdget(filed, po::open_quantity, was)) +
                      decimals_in(fdget(filed, po::beyond, was));
@@ -181,7 +181,7 @@ void SeedOrder::follow_open(u16 line, i64 before)
         put_open(line, came_of(line, before));
 }
 
-u16 SeedOrder::filed(u16 line) const { return trade::filed_line(own_.record, po::variety, p_.p_IN, line); }
+u16 SeedOrder::filed(u16 line) const { return trade::filed_line(own_.record, {po::variety}, p_.p_IN, line); }
 bool SeedOrder::is_part(u16 line) const
 {
     return filed(line) && !is_blank(fdget(own_.record, po::parted, filed(line)));
@@ -324,7 +324,7 @@ void SeedOrder::begin_copy()
     const Record order(rcredf(dbcur, own_.address, file()));
     if (!order) return;
     const auto filed = [&](u16 line, int field) {
-        const u16 at = trade::filed_line(order, po::variety, p_.p_IN, line);
+        const u16 at = trade::filed_line(order, {po::variety}, p_.p_IN, line);
         return at ? text_in(order, field, at) : "";
     };
     const u16 lot = u16(p_.p_IN + 1);
