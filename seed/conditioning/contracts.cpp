@@ -394,11 +394,12 @@ bool Process::has_new_price(u16 line) const
            seed::billed_of(dbcur, seed_at(out, line).lot, own_.address, {}).loads.empty();
 }
 
-// Growers are paid for what comes on their contracts.
+// Growers are paid for what comes on their contracts. Nobody is asked once more when the next truck is weighed.
 bool Process::lacks_contract()
 {
     const DMA grower = rlget(nullptr, p_.p_NM, 0);
-    if (!is_on(Plant::receiver) || !grower || rllin(nullptr, p_.p_GC) || stands_still(typed_status(*this)))
+    if (!is_on(Plant::receiver) || own_.record || !grower || rllin(nullptr, p_.p_GC) ||
+        stands_still(typed_status(*this)))
         return false;
     constexpr u16 open = 0;
     for (Walk his(dbcur, gbl->poix2[dbcur], grower, open); const DMA address : his) {
