@@ -362,17 +362,25 @@ void Process::follow_bills()
         seed::Billed billed = seed::billed_of(dbcur, lot, own_.address, seed::links_in(nullptr, p_.p_NM));
         add_rest(billed, lot);
         if (billed.bills.empty()) continue;
-        std::map<std::string, u16> last_of;
-        for (const u16 line : its) last_of[load_on(line)] = line;
+        struct Load {  // of several lines: its bill has taken back what they cost together
+            u16 last = 0;
+            i64 quantity = 0, billed = 0, usual = 0, rest = 0;
+        };
+        std::map<std::string, Load> loads;
+        for (const u16 line : its) loads[load_on(line)].last = line;
         for (const seed::Billed::Part& load : billed.loads)  // its line was typed anew, or isn't there any more
-            if (!last_of.contains(load.load)) billed.awaited.push_back(load);
+            if (!loads.contains(load.load)) billed.awaited.push_back(load);
         for (const u16 line : its) {
+            Load& load = loads[load_on(line)];
             const i64 quantity =
                 counted_in(seed_at(out, line), number_at(out.quantity, line), measure_at(out, line), {});
-            const seed::Billed::Part part = billed.take(load_on(line), quantity, last_of[load_on(line)] == line);
+            const seed::Billed::Part part = billed.take(load_on(line), quantity, load.last == line);
             show_value(out, line);
-            const i64 usual = value_on(out, line),
-                      rest = usual - share(usual, std::min(part.quantity, quantity), quantity);
+            load.quantity += quantity;
+            load.billed += std::min(part.quantity, quantity);
+            load.usual += value_on(out, line);
+            const i64 rest = load.usual - share(load.usual, load.billed, load.quantity) - load.rest;
+            load.rest += rest;
             put_value(out, line, part.cents + rest);
             in_place_of += std::to_string(line) + " " + others_in(part.load, line) + ",";
             const bool is_typed =

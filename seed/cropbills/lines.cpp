@@ -424,6 +424,12 @@ void SeedBill::follow(u16 column, u16 line)
     const bool has_price = !is_empty(p_.p_UP, line);
     const bool tells_sum = (column == p_.p_QO || column == p_.p_QR) && was_typed_before(p_.p_AM, line);
     if (column == p_.p_QO && !trade::moved_as_said(p_.p_QR, line)) trade::move_all_ordered(p_.p_QO, p_.p_QR, line);
+    if ((column == p_.p_TX || column == p_.p_RA) && !own_.has_taxes) {  // it would count nowhere
+        if (is_empty(column, line)) return;
+        set_line(column, line, "");
+        message(MSGF_NOTE, "Taxes of lines need the company's setting VAT or GST.\rType it on a line of its own.");
+        return;
+    }
     if (column == p_.p_TX) {
         const i64 amount = cents_at(p_.p_AM, line);
         if (amount)
