@@ -609,7 +609,8 @@ void Allocation::add(const Shipped& row)
         const Seed seed{variety, address};
         const i64 there = s8btd(fdget(lot, rec::lot::sub_quantity, line));
         i64& gone = taken_[{address, line}];
-        const i64 free = counted_in(seed, there, {}, {'U', package}) - gone, take = std::min(free, rest);
+        const i64 bags = counted_in(seed, there, {}, {'U', package});
+        const i64 free = bags - bags % one_piece - gone, take = std::min(free, rest);  // nobody ships loose pounds
         if (take <= 0) continue;
         gone += take;
         rest -= take;
