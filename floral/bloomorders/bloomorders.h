@@ -99,6 +99,7 @@ private:
 
     trade::DrawnState drawn_;
     bool was_complete_ = false;  // an order of seed
+    std::set<DMA> former_varieties_;
 };
 
 void ini();

@@ -91,6 +91,7 @@ bool Order::write_seed_order()
     if (is_blank(fdget(order, so::crop_year, 1)))
         fdput(order, so::crop_year, 1, std::to_string(GetCropYear(dttos(text_of(p_.p_SD)))).c_str());
     seed::follow_rest(order, was_complete_);
+    seed::note_former(dbcur, order, former_varieties_);
     own_.written = 1;
     seed::follow_lots(dbcur, order, so::variety, so::lot);
     return seed::list_committed(dbcur, order, true);
