@@ -240,6 +240,7 @@ private:
     i64 value_left() const;
     void take_last_cents() const;
     void take_costs_of_today();
+    void take_costs_since_asked();
     void keep_values() const;
     void share_out() const;
     void keep_typed_cost(u16 line) const;

@@ -134,6 +134,21 @@ void Process::take_costs_of_today()
     follow_values();  // pounds may have been typed since
 }
 
+// The same while a question was open. What comes out may have a bill, which says what that costs.
+void Process::take_costs_since_asked()
+{
+    if (own_.in_place_of[0] || !has_moved_nothing(before_)) return;
+    bool any_changed = false;
+    for (u16 line = 1, last = lines(in); line <= last; ++line)
+        any_changed |= seed_at(in, line).variety && is_proposal(at(in.cost), line) && !was_typed(at(in.cost), line) &&
+                       !was_emptied(at(in.cost), line) &&
+                       usual_cost(seed_at(in, line), measure_at(in, line)) != number_at(in.cost, line);
+    if (!any_changed) return;
+    take_costs_of_today();
+    corrected_.reset();
+    runs_.reset();
+}
+
 // What comes out as it went in is worth that, to the last cent.
 void Process::keep_values() const
 {

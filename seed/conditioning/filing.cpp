@@ -157,6 +157,7 @@ void Process::make_beside()
     if (is_on(Plant::compose)) codes = with_code(codes, "CMP");
     set(p_.p_PR, codes.c_str());
     if (is_blank(text_of(p_.p_DE))) set(p_.p_DE, operation().described().c_str());
+    take_costs_since_asked();
 }
 
 Record Process::typed_process() const
