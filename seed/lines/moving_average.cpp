@@ -118,7 +118,7 @@ private:
         tell(cost, price_);
         if (taking.is_void) there_ = before;
         if (taking.is_void) return;
-        last_ = &taking, last_at_ = at;
+        gone_.push_back(at);
         if (std::exchange(is_new_, false)) takers_.clear();
         if (!taking.stays) takers_.push_back(at);
         if (cost.missing) waiting_.emplace_back(at, price_);
@@ -236,21 +236,24 @@ private:
         i64 quantity = 0;
         Bears left{.is_told = true};
         bool is_known = false;
-        const auto add = [&](size_t n) {
-            quantity += takings_[n]->quantity;
-            left = {left.worth + costs_[n].worth, left.missing + costs_[n].missing, left.told + costs_[n].told,
-                    left.is_told && costs_[n].is_known(), taken_};
+        const auto add = [&](size_t n, i64 most) {
+            const i64 all = takings_[n]->quantity, own = std::min(all, most);
+            quantity += own;
+            left = {left.worth + part_of(costs_[n].worth, own, all),
+                    left.missing + document::share(costs_[n].missing, own, all),
+                    left.told + part_of(costs_[n].told, own, all), left.is_told && costs_[n].is_known(), taken_};
         };
         const auto sold = back.came_back_of ? sold_.find(back.came_back_of) : sold_.end();
         if (sold != sold_.end())
             for (const size_t n : sold->second) {
                 is_known = !takings_[n]->stays;
-                add(n);
+                add(n, takings_[n]->quantity);
             }
         if (!back.came_back_of && there_.quantity > 0)
             cost.worth = part_of(there_.worth, -back.quantity, there_.quantity);
-        else if (!back.came_back_of && last_ && !last_->stays) {  // as lots go on costing what they last did
-            add(last_at_);
+        else if (!back.came_back_of && !gone_.empty() && !takings_[gone_.back()]->stays) {  // what has left last
+            for (size_t n = gone_.size(); n-- && quantity < -back.quantity;)
+                if (!takings_[gone_[n]]->stays) add(gone_[n], -back.quantity - quantity);
             is_known = true;
         }
         if (is_known)
@@ -275,8 +278,7 @@ private:
     Heap there_, price_, dearest_;
     Worth lost_{};
     i64 taken_ = 0;
-    const Taking* last_ = nullptr;
-    size_t last_at_ = 0;
+    std::vector<size_t> gone_;    // in their order
     std::vector<DMA> came_;       // by which documents
     std::vector<size_t> takers_;  // since it was empty
     bool is_new_ = false, is_limited_ = false;
