@@ -243,7 +243,7 @@ void Process::add_rest(seed::Billed& billed, DMA lot) const
     if (agreed == rests_.end() && !is_void()) return;
     const seed::Missing missing = agreed == rests_.end() ? seed::missing_of(dbcur, lot, 0, {}) : agreed->second;
     for (const seed::Unbilled& load : missing.loads) {
-        const std::string name = seed::name_of_load(load.load);
+        const std::string name = seed::name_of_rest(load.load);
         const auto names_it = [&](const std::string& loads) {
             return (" " + loads).find(" " + name + " ") != loads.npos;
         };

@@ -258,9 +258,9 @@ CostRuns::Told CostRuns::told_of(u16 dbcur, const SeedMove& move, MMD* document)
             .posted = entry ? fixget<u16>(entry, rec::tj::date) : u16(0),
             .received = is_bill ? fixget<u16>(document, rec::seed_pi::received_on) : u16(0),
             .made = made,
-            .contract = is_money    ? rlget(document, rec::seed_pi::order, move.of.line)
-                        : made.line ? contract_of(document, move.of.line)
-                                    : 0,
+            .contract = is_money         ? rlget(document, rec::seed_pi::order, move.of.line)
+                        : made.is_load() ? contract_of(document, move.of.line)
+                                         : 0,
             .credited = is_sale && move.done.quantity > 0 ? rlget(document, rec::seed_si::memos, 1) : 0,
             .has_credits = is_sale && move.done.quantity < 0 && rllin(document, rec::seed_si::memos),
             .ran = is_money ? came_of(document, move.of.line) : Came(),
@@ -355,7 +355,7 @@ std::shared_ptr<const CostRuns::History> CostRuns::history_of(const Seed& seed, 
 bool CostRuns::leaves(const Stock& stock, const When& load)
 {
     const auto own = stock.came.find(load), more = stock.more.find(load);
-    return load.line && own != stock.came.end() && more != stock.more.end() && own->second.quantity > 0 &&
+    return load.is_load() && own != stock.came.end() && more != stock.more.end() && own->second.quantity > 0 &&
            own->second.quantity + more->second.quantity <= 0;
 }
 
@@ -418,7 +418,7 @@ Heap* CostRuns::in_place_of(const When& left, const Paid& paid, Heaps& came, con
         const auto& [load, its] = *other;
         const bool was_paid = its.since < left.left && its.worth != Worth{},
                    is_its = !paid.contract || its.came_on == paid.contract;
-        if (load.line && !was_paid && is_its && is_there(came, load) && came[load].quantity == paid.quantity)
+        if (load.is_load() && !was_paid && is_its && is_there(came, load) && came[load].quantity == paid.quantity)
             return &came[load];
     }
     const auto next = std::find_if(since, came.end(), [](const auto& heap) { return heap.second.quantity > 0; });
@@ -548,7 +548,7 @@ void CostRuns::add_move(Stock& stock, const Told& told, Heap& first)
         const When when = is_of_other ? When{move.of.document, 0, told.posted} : told.made;
         stock.came[when] = stock.came[when] + Heap{move.done.quantity, worth};
         stock.made.push_back({line_of(move), when});
-        if (when.line) add_money(stock.money, when, {.came_on = told.contract});
+        if (when.is_load()) add_money(stock.money, when, {.came_on = told.contract});
         return;
     }
     if (!move.done.quantity) {  // money alone: it stays as it is

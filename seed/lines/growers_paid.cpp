@@ -293,6 +293,15 @@ static Unbilled take_part(Unbilled& load, i64 quantity)
     return part;
 }
 
+// It comes when the load did, and stands for itself: either may be void, or typed anew, while the other is there.
+static When rest_of(When load)
+{
+    load.line += When::rests;
+    return load;
+}
+
+std::string name_of_rest(const When& load) { return name_of_load(rest_of(load)); }
+
 std::vector<BilledLoad> loads_on_bill(MMD* bill, u16 line)
 {
     std::vector<BilledLoad> its;
@@ -431,18 +440,19 @@ void leave_credited(std::vector<BilledLine>& bills, DMA vendor, BilledLoad credi
 }
 
 // What has come since as the rest of a load that was billed: no bill has taken back what that had cost. How much is missing.
+// Until December 2026 it had the name of that load.
 i64 take_rest(std::vector<Unbilled>& loads, BilledLine& bill, Unbilled missing)
 {
-    const std::string name = name_of_load(missing.load);
     for (Unbilled& load : loads) {
-        const auto its = load.in_place_of.find(name);
-        if (its == load.in_place_of.end() || load.receiver == missing.receiver || !load.quantity) continue;
+        auto its = load.in_place_of.find(name_of_rest(missing.load));
+        if (its == load.in_place_of.end() && load.receiver != missing.receiver)
+            its = load.in_place_of.find(name_of_load(missing.load));
+        if (its == load.in_place_of.end() || !load.quantity) continue;
         const Unbilled rest = take_part(load, std::min(missing.quantity, its->second));
         load.cents += rest.cents;
         missing.quantity -= rest.quantity;
-        bill.came.push_back({load.receiver, {rest.quantity, 0, name_of_load(load.load), name}});
+        bill.came.push_back({load.receiver, {rest.quantity, 0, name_of_load(load.load), its->first}});
     }
-    if (missing.quantity > 0) bill.missing.push_back(missing);
     return missing.quantity;
 }
 
@@ -487,8 +497,9 @@ Delivered delivered(u16 dbcur, DMA lot, DMA without)
                 part.cents -= cents;
                 const Unbilled taken = take_part(*load, quantity);
                 load->cents += taken.cents - cents;  // it has taken back just that
-                if (its > taken.quantity)
-                    take_rest(all.loads, bill, {load->receiver, load->contract, part.load, its - taken.quantity});
+                Unbilled rest{load->receiver, load->contract, part.load, its - taken.quantity};
+                if (rest.quantity > 0) rest.quantity = take_rest(all.loads, bill, rest);
+                if (rest.quantity > 0) bill.missing.push_back(rest);
                 bill.came.push_back({load->receiver, {its, cents, name_of_load(load->load), name_of_load(part.load)}});
             }
         std::erase_if(bill.awaited, [](const BilledLoad& part) { return !part.quantity; });
@@ -504,13 +515,16 @@ Delivered delivered(u16 dbcur, DMA lot, DMA without)
                     part.quantity += more.quantity;
                     bill.more -= more.quantity;
                 }
+        if (bill.more <= 0 || (bill.awaited.empty() && bill.came.empty())) continue;
+        Unbilled rest{.load = last, .quantity = bill.more};
+        if (!bill.came.empty()) rest.receiver = bill.came.back().first;
+        if (!bill.came.empty())
+            rest.contract = std::ranges::find(all.loads, rest.receiver, &Unbilled::receiver)->contract;
+        bill.more = rest.quantity = take_rest(all.loads, bill, rest);
         if (bill.more > 0 && !bill.awaited.empty())
-            bill.awaited.push_back({bill.awaited.back().load, std::exchange(bill.more, 0), 0});
-        if (bill.more > 0 && !bill.came.empty()) {
-            const DMA receiver = bill.came.back().first;
-            const DMA contract = std::ranges::find(all.loads, receiver, &Unbilled::receiver)->contract;
-            bill.more = take_rest(all.loads, bill, {receiver, contract, last, bill.more});
-        }
+            bill.awaited.push_back({rest_of(last), std::exchange(bill.more, 0), 0});
+        else if (bill.more > 0)
+            bill.missing.push_back(rest);
     }
     return all;
 }
@@ -543,6 +557,12 @@ std::vector<Unbilled> take_billed(std::vector<Unbilled>& loads, i64 quantity, st
                 quantity -= more.quantity;
                 part.quantity += more.quantity;
                 part.cents += more.cents;
+            }
+    for (size_t at = 0, last = taken.size(); at < last; ++at)
+        for (Unbilled& load : loads)
+            if (quantity > 0 && load.quantity > 0 && load.load == rest_of(taken[at].load)) {
+                taken.push_back(take_part(load, quantity));
+                quantity -= taken.back().quantity;
             }
     return taken;
 }

@@ -82,6 +82,7 @@ struct Missing {
 };
 // A bill in kilos says a hundredth of a pound more than came.
 constexpr bool is_rounding(i64 missing, i64 came) { return missing < std::min<i64>(one_piece, came / 1000); }
+std::string name_of_rest(const When& load);  // that is still to come
 Missing missing_of(u16 dbcur, DMA lot, DMA without, const std::set<DMA>& vendors);
 // Whoever brings so much has said that it is just that. Vendors: empty, if nobody knows. receiver: on which all that comes is
 // one load, and no other one than before; 0: none.

@@ -32,9 +32,11 @@ Heap operator-(const Heap& a, const Heap& b);
 // Seed costs what its lot does when a document is filed, whatever day stands on it: so that is the order in which it came.
 struct When {
     DMA filed = 0;  // the document's address; of a load that was added to it, a later one. 0: from the beginning
-    u16 line = 0;   // of a load
+    u16 line = 0;   // of a load; from rests on of what was missing of it, and came later
     u16 day = 0;    // may be corrected: it is the same seed
     DMA left = 0;   // of a load that isn't in its lot any more: since then the money for it is anybody's
+    static constexpr u16 rests = 10000;
+    bool is_load() const { return line % rests != 0; }  // on a receiver
     auto operator<=>(const When& other) const { return order() <=> other.order(); }
     bool operator==(const When& other) const { return order() == other.order(); }
 
@@ -57,10 +59,10 @@ struct Taking {
 
 struct Bears {
     Worth worth{};
-    i64 missing = 0;       // so much hadn't come yet,
-    Worth told{};          // and counted as what the lot had cost before
-    bool is_told = false;  // false: it had never cost anything
-    i64 taken = 0;         // with all that was before; each has its rounded cost, and the next ones bear the rest
+    i64 missing = 0;         // so much hadn't come yet,
+    Worth told{};            // and counted as what the lot had cost before
+    bool is_told = false;    // false: it had never cost anything
+    i64 taken = 0;           // with all that was before; each has its rounded cost, and the next ones bear the rest
     bool was_short = false;  // when it was taken, not all was there
 
     bool is_known() const { return !missing || is_told; }

@@ -549,7 +549,7 @@ void take_in()
         if (!other.empty()) came["receiver " + other].insert(row.line);
         std::string missing;
         for (const seed::Unbilled& one : rest ? rest->loads : std::vector<seed::Unbilled>())
-            missing += (missing.empty() ? "" : " ") + seed::name_of_load(one.load) + " " + std::to_string(one.quantity);
+            missing += (missing.empty() ? "" : " ") + seed::name_of_rest(one.load) + " " + std::to_string(one.quantity);
         for (Part& part : parts)
             for (Received& its_row : part.rows)
                 if (its_row.line == row.line) its_row.in_place_of = missing;
