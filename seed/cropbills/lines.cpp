@@ -179,10 +179,20 @@ std::vector<seed::Unbilled> SeedBill::take_received(std::vector<seed::Unbilled>&
         const SeedMove was = seed_on(bill, seed_bought)[line_before(line) - 1u];
         filed = converted(was.seed, was.quantity, was.measure, {}).value_or(0);
     }
-    const bool is_for_more = now - filed > now / 10;
     const bool stands = !is_back_ && !(kind.status.of(bill) & STATUS_VOID);
-    std::vector<seed::Unbilled> taken = seed::take_billed(loads, is_for_more ? filed : now, before, stands);
-    if (is_for_more) std::ranges::copy(seed::take_unbilled(loads, now - filed), std::back_inserter(taken));
+    const auto take = [&](std::vector<seed::Unbilled>& from, i64 quantity) {
+        const bool is_for_more = quantity - filed > quantity / 10;
+        std::vector<seed::Unbilled> taken = seed::take_billed(from, is_for_more ? filed : quantity, before, stands);
+        if (is_for_more) std::ranges::copy(seed::take_unbilled(from, quantity - filed), std::back_inserter(taken));
+        return taken;
+    };
+    std::vector<seed::Unbilled> without = loads, taken = take(loads, now);
+    const i64 more = seed::more_by_own_scale(dbcur, rlget(nullptr, u16(p_.p_IN + 1), line), own_.address,
+                                             rlget(nullptr, p_.p_NM, 0), taken);
+    if (!more) return taken;
+    const std::vector<seed::Unbilled> his = take(without, now - more);  // what others have still to get keeps its cost
+    for (size_t at = 0; at < taken.size(); ++at) taken[at].cents = at < his.size() ? his[at].cents : 0;
+    for (size_t at = 0; at < loads.size(); ++at) loads[at].cents = without[at].cents;
     return taken;
 }
 

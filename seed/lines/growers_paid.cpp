@@ -770,7 +770,8 @@ public:
         return part_of(name) - billed(name) - stated_to(name, since).quantity;
     }
     i64 for_others(DMA vendor, std::span<const Unbilled> billed) const;
-    std::map<DMA, BilledShares::Part> parts_billed(DMA name) const;  // by receiver
+    i64 by_own_scale(DMA vendor, std::span<const Unbilled> billed) const;  // beyond his part, and for nobody else
+    std::map<DMA, BilledShares::Part> parts_billed(DMA name) const;        // by receiver
 
     const std::set<DMA> names;
     const std::vector<GrowersStatement> statements;
@@ -871,6 +872,13 @@ i64 Crop::for_others(DMA vendor, std::span<const Unbilled> billed) const
                     is_like(quantity, left) ? 0 : std::max<i64>(quantity - left, 0));
 }
 
+i64 Crop::by_own_scale(DMA vendor, std::span<const Unbilled> billed) const
+{
+    i64 more = this->billed(vendor) - part_of(vendor);
+    for (const Unbilled& part : billed) more += part.quantity;
+    return more > 0 && !for_others(vendor, billed) ? more : 0;
+}
+
 // The oldest truck first; what statements have paid of one, no bill has. A rounded pound is nothing.
 std::map<DMA, BilledShares::Part> Crop::parts_billed(DMA name) const
 {
@@ -903,18 +911,30 @@ std::map<DMA, BilledShares::Part> Crop::parts_billed(DMA name) const
 
 }  // namespace
 
+// Null: nobody shares it.
+static Record shared_contract(u16 dbcur, std::span<const Unbilled> received)
+{
+    const auto known = std::ranges::find_if(received, [](const Unbilled& part) { return part.contract != 0; });
+    Record contract(known == received.end() ? nullptr : rcredf(dbcur, known->contract, rec::seed_po::file));
+    return contract && links_in(contract, rec::seed_po::vendor).size() > 1 ? std::move(contract) : Record();
+}
+
 void remember_others_billed(u16 dbcur, BillLine now, BillLine before, DMA vendor, std::span<const Unbilled> received)
 {
     const auto [bill, line] = now;
-    const auto known = std::ranges::find_if(received, [](const Unbilled& part) { return part.contract != 0; });
-    const Record contract(known == received.end() ? nullptr : rcredf(dbcur, known->contract, rec::seed_po::file));
     i64 others = 0;
     if (before.bill && before.line && came_of(before.bill, before.line) == came_of(bill, line))
         others = s8btd(fdget(before.bill, pi::for_others, before.line));  // what has come since changes nothing
-    else if (contract && links_in(contract, rec::seed_po::vendor).size() > 1)
+    else if (const Record contract = shared_contract(dbcur, received); contract)
         others =
             Crop(dbcur, contract, rlget(bill, pi::lot, line), bill->MMD_RCD->RCD_mlDMA).for_others(vendor, received);
     fdput(bill, pi::for_others, line, others ? std::to_string(others).c_str() : "");
+}
+
+i64 more_by_own_scale(u16 dbcur, DMA lot, DMA bill, DMA vendor, std::span<const Unbilled> received)
+{
+    const Record contract = shared_contract(dbcur, received);
+    return contract ? Crop(dbcur, contract, lot, bill).by_own_scale(vendor, received) : 0;
 }
 
 BilledShares::BilledShares(u16 dbcur, MMD* contract) : contract_(contract->MMD_RCD->RCD_mlDMA)
