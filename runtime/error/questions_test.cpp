@@ -179,6 +179,23 @@ TEST_F(Asked, WhatWasTypedBeforeTheQuestionIsNoAnswer)
     }
 }
 
+// At a desktop his fingers go on for a moment after it has come up.
+TEST_F(Asked, WhatIsTypedBeforeAnybodyCouldReadIsNoAnswer)
+{
+    setenv("KAV_HEADLESS", "0", 1);
+    pws->kchar = KEY_FILE;
+    std::thread person([this] {
+        while (!pws->G_hlpmsgMMD || !pf_test_waits(pws->event_handle[0])) Sleep(1);
+        for (const char key : {'y', 'o'}) queue_event(pws, u16(key));
+        Sleep(700);
+        queue_event(pws, 'n');
+    });
+    EXPECT_FALSE(noyes(MSGF_BOX, "File it anyway"));
+    person.join();
+    setenv("KAV_HEADLESS", "1", 1);
+    EXPECT_EQ(take_typed_ahead(pws).size(), 2u);
+}
+
 // What somebody is asked about stands on the screen; only fields without a value may be covered.
 TEST_F(Asked, QuestionsKeepOffWhatIsWritten)
 {
