@@ -248,6 +248,10 @@ public:
         above_ = std::max(lines - 1, 0);
         const bool selected = s && s.prompt == pws->G_prompt && s.first_line == s.last_line;
         if (!selected) drop_selection(pws);
+        if (const std::string own = line_text(e, pws->G_prompt, s.first_line); selected && !own.empty()) {
+            const Columns c = selected_in(e, s, s.first_line, own);
+            is_over_all_ = c.from == 0 && c.to == own.length();
+        }
         bool taken;
         if (pieces.size() == 1 && !(goes_back_ && has_whole_lines_)) {
             if (is_whole()) begin_anew();
@@ -286,12 +290,13 @@ private:
     bool goes_back_ = false;        // between what is left of lines that were emptied, or are selected
     int above_ = 0;                 // so many lines above the cursor they begin
     Selection over_{};              // which they replace
+    bool is_over_all_ = false;      // of the cursor's line: the others give way as that does
 
     bool parts_text() const { return e.is(PA_CONTROL) && e.is_high(PAH_JOIN_LINES); }
 
     // Of two amounts or dates there is no making one: those are replaced whole.
     bool is_whole() const { return e.is(PA_NUMBER | PA_DATE) && !e.is_high(PAH_TIME); }
-    bool replaces() const { return is_whole() || names_records(e); }  // what stands in each line
+    bool replaces() const { return is_whole() || names_records(e) || is_over_all_; }  // what stands in each line
 
     void begin_anew()
     {

@@ -335,6 +335,7 @@ i16 line_changed(ushort pmt, ushort line)
     if (pmt != prompt_before) loadpmtfuncs(pws->screenMMD);
     cpn(fdget(nullptr, pmt, line), pws->G_kout, 2049);
     set(pws->G_control, GC_CHANGED);
+    gbl->G_rckav = RES_CHANGED;
     clear(pws->G_control, GC_STAY);
     pws->exit_key = pws->aux_inp.exit_code = EXIT_ENTER;
     const u16 lines = fdlin(nullptr, pmt);

@@ -254,6 +254,7 @@ UnitPrice SeedOrder::price_said(const std::string& words, const Measure& in, u16
     const size_t end = std::min(text.find_first_not_of("0123456789."), text.size());
     const bool has_slash = text.substr(end).starts_with('/');
     const std::string of = text.substr(end + has_slash);
+    if (std::count(text.begin(), text.begin() + ptrdiff_t(end), '.') > 1) return {};
     const std::optional<Measure> its = measure_typed(in, of);
     if (!its || (of.size() == 1 && !has_slash)) return {};  // "85c" are cents, not for a hundred thousand seeds
     const UnitPrice price(decimals_in(ctext(text.substr(0, end).c_str())));
