@@ -10,7 +10,7 @@ namespace
 {
 
 constexpr u16 CALLERS_OWN =
-    STOCK_AS_BOUGHT | STOCK_TAKEN_BACK | STOCK_ENDS | STOCK_GIVEN_BACK | STOCK_COMES_AGAIN;
+    STOCK_AS_BOUGHT | STOCK_TAKEN_BACK | STOCK_ENDS | STOCK_GIVEN_BACK | STOCK_COMES_AGAIN | STOCK_SENT_BACK;
 constexpr u16 NO_STOCK = rec::inv::f_no_stock, KEEP_COST = rec::inv::f_fixed_cost, AVERAGE = rec::inv::f_average,
               UNIT_COST = rec::inv::f_unit_cost, LAST_FIRST = rec::inv::f_last_first, MARKUP = rec::inv::f_markup,
               ONE_COST = AVERAGE | UNIT_COST;
@@ -48,6 +48,7 @@ struct Move {
     i64 waited = 0;                            // beside them, what waits for the next goods again
     bool posts_work = false;                   // that in a kit comes off its own account
     TakenBefore* before = nullptr;             // by the same document
+    DMA sent_back = 0;                         // the bill whose goods leave
 };
 
 bool is_planned(const Move& m) { return m.plan && m.plan->names_items(); }
@@ -472,6 +473,16 @@ void take_out(const Move& m, MMD* item, i64 quantity, i64 cost)
             left -= taken;
         }
     };
+    if (m.sent_back) {
+        const auto is_his = [&m](const StockLine& line) { return line.source == m.sent_back; };
+        take([&](const StockLine& line) { return is_his(line) && same_cost(line.cost, cost); });
+        const __int128 before = dearer;
+        if (left && !stock.make_up({cost, -left, own.serial, own.lot, own.location, m.sent_back}))
+            take(is_his);
+        else
+            left = 0;
+        stock.sell(std::exchange(dearer, before) - before);
+    }
     std::vector<StockLine> missing;
     __int128 sold_before = one_cent * m.sold_before;
     const auto miss = [&](const auto& fits) {
@@ -1054,10 +1065,11 @@ DMA change_item(const Change& c)
               dbcur,
               u16(c.flag | (stock_flags(dbcur, item) & ~CALLERS_OWN)),
               {value_of(c.serial), value_of(c.lot), value_of(c.location)},
-              c.document,
+              c.flag & STOCK_SENT_BACK ? 0 : c.document,
               only_compute,
               c.moved};
     move.before = c.before;
+    if (!move.source) move.sent_back = c.document;
     Plan plan;
     if (c.moved && !c.moved->empty()) {
         plan.all = std::exchange(*c.moved, {});

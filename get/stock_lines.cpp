@@ -161,6 +161,16 @@ void StockLines::settle(bool any_stock, bool only_at_cost)
     }
 }
 
+bool StockLines::make_up(const StockLine& missing)
+{
+    const auto rest = std::ranges::find_if(lines, [&missing](const StockLine& line) {
+        return line.source == missing.source && line.same_stock(missing) && line.quantity + missing.quantity > 0 &&
+               line.worth() + missing.worth() > 0;
+    });
+    if (rest != lines.end()) join(size_t(rest - lines.begin()), missing);
+    return rest != lines.end();
+}
+
 // What its vendor had taken back at another price than the bill's is no sale: those that stay make up for it, as before.
 void StockLines::give_back_again()
 {

@@ -57,6 +57,7 @@ public:
     void share(__int128 worth, __int128 posted, bool are_alike);
     void settle(bool any_stock, bool only_at_cost = false);  // what is missing with what is there
     bool share_with_others(const StockLine& back);           // false: they are alone
+    bool make_up(const StockLine& missing);                  // the rest of its bill; false: that is too little
     void give_back_again();                                  // of a corrected bill, which has just come
     std::vector<StockLine>::iterator place_of(DMA source);   // in front of what later documents have brought
     void stand_in_order(DMA source);                         // what a corrected bill has brought stands there again
@@ -67,6 +68,7 @@ public:
     bool fill_missing(bool newest_first, DMA told_by);
     std::vector<Gone> fill_from_others(DMA ended);  // told by whoever brought them
     void sell_rest();
+    void sell(__int128 worth) { cost_of_sales_ += worth; }
     i64 take_waiting();  // cents that wait for the next goods
     void wait(i64 cents) { rest_ += cents * i64(one_cent); }
     i64 take_cost_of_sales();  // in cents

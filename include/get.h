@@ -65,6 +65,8 @@ constexpr ushort STOCK_ENDS = 0x8;
 constexpr ushort STOCK_GIVEN_BACK = 0x100;
 // A bill that is corrected, or was void: its goods came before those of later ones.
 constexpr ushort STOCK_COMES_AGAIN = 0x200;
+// With STOCK_TAKEN_BACK: a vendor gets back what had come on that document.
+constexpr ushort STOCK_SENT_BACK = 0x400;
 DMA invmod(ushort flag, DMA* item, DMA* serial, DMA* lot, DMA* location, doubleint* on_hand, doubleint* in_transit,
            doubleint* committed, doubleint* cost, doubleint* cost_adjustment, doubleint* price, DMA document);
 // What moves for an item: itself, the parts of a kit, or nothing. A place or lot that runs short is helped out by the

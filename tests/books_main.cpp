@@ -1,7 +1,7 @@
 // The books agree, whatever happens. The real programs run without windows on a company of their own; the exit code
 // tells whether all held.
 //   books steps|layaways|flowers|till|seed|hay|haybroker COUNT SEED [aloud|each]
-//   books chains|lots|trucks COUNT SEED
+//   books chains|lots|trucks COUNT SEED, books lives COUNT SEED [aloud]
 //   books corners, books seed_corners, books beginning, books empty
 //   books kill TIMES SEED [seed|hay|haybroker], books clerks HOW_MANY SEED [seed|hay|haybroker]
 // tests/on_server.sh build/books ... does the same on a server: each clerk sits at a computer of his own, or with

@@ -72,6 +72,7 @@ std::optional<UnitPrice> move(u16 flags, Goods& g, i64 quantity, UnitPrice one, 
         if (g.bought_by && quantity > 0 && forgets_cost(item)) g.cost_before = fixget<i64>(item, rec::inv::cost);
     }
     if (g.comes_again) flags |= STOCK_COMES_AGAIN;
+    if (g.sent_back) flags |= STOCK_SENT_BACK;
     // A kit that comes back is posted at what it had cost: its parts share that, whatever they cost today.
     const bool has_own_cost = quantity > 0 && cost > 0 && !(flags & STOCK_TAKEN_BACK) && rllin(item, rec::inv::part);
     std::optional<i64> posted = g.posted;
@@ -87,7 +88,7 @@ std::optional<UnitPrice> move(u16 flags, Goods& g, i64 quantity, UnitPrice one, 
         cost += price_of_one(of_work, Quantity(quantity));
     }
     const DMA moved = move_stock_again(flags, &g.item, &g.serial, &g.lot, g.place ? &g.place : nullptr, &quantity,
-                                       &cost, &price, g.bought_by, posted, g.moved, before);
+                                       &cost, &price, g.sent_back ? g.sent_back : g.bought_by, posted, g.moved, before);
     if (!moved) return {};
     if (of_work && is_said) {
         cost = one;

@@ -16,6 +16,7 @@ struct Goods {
     UnitPrice price = 0;                // where the stock follows it: gift certificates are kept as money
     std::optional<i64> posted;          // cents that the document's line posts for them; none: what they cost
     DMA bought_by = 0;                  // the document they came in on
+    DMA sent_back = 0;                  // the bill whose goods their vendor gets back
     DMA job = 0;                        // whose they are, where an order is drawn on
     std::optional<UnitPrice> moved_at;  // what one cost in stock; documents of old don't know it
     u8 line_code = 0;                   // where kits are sold: whether it is one, or a part

@@ -179,6 +179,7 @@ bool Memo::write_own()
         const auto same = std::find_if(invoiced.begin(), invoiced.end(),
                                        [&own](const Goods& g) { return g.moves() && g.item == own.item; });
         if (same != invoiced.end()) move_as(own, *same);
+        if (same != invoiced.end() && ledger.purchases && own.quantity < 0) own.sent_back = credited().address();
         own.is_used = ledger.purchases && is_bought_for_use(dbcur, own, rlget(nullptr, pmt.p_AC, line));
         // What was bought for use came into no stock. Posted as stock it leaves there all the same.
         const auto is_none = [](const Moved& one) { return !one.quantity; };
