@@ -29,8 +29,11 @@ static thread_local struct {
 } left_off;
 constexpr u16 left_off_mark = 1999;
 
-static thread_local bool puts_right;          // the last input
-static thread_local bool goes_on_from_there;  // the cursor has come back to what was typed already
+static thread_local bool puts_right;  // the last input
+
+// The cursor has come to what was typed already, and Enter follows by itself: as if it were typed once more, or past it.
+static thread_local enum class GoesOn { no, entered, past } goes_on;
+static thread_local bool went_past;  // with the last input
 
 // Where the button was pressed, and the line to which that has led: what was typed before may have opened others.
 static thread_local struct {
@@ -183,6 +186,15 @@ static bool is_needed(const PWS* pws, u16 column)
             record_of(pws, next)->value_box.x < record_of(pws, column)->value_box.x);
 }
 
+// The next amount to the right says it in another way: the credit for the debit, the load for the empty weight.
+static bool is_said_beside(const PWS* pws, u16 column, u16 line)
+{
+    const u16 beside = first_column(pws, group_of(pws, column), [&](u16 other) {
+        return is_amount(pws, other) && record_of(pws, other)->value_box.x > record_of(pws, column)->value_box.x;
+    });
+    return beside && was_typed(beside, line);
+}
+
 // What he went past may stay empty, as an item that is only described, or where he has begun behind it. But a line of
 // goods or money has an amount, and words that say what it is for.
 static bool misses_passed(const PWS* pws)
@@ -194,15 +206,13 @@ static bool misses_passed(const PWS* pws)
         return was_typed(column, line) &&
                (record_of(pws, column)->value_box.x < there || rlget(nullptr, column, line));  // it names goods
     };
-    const auto has_amount = [&](i32 from) {
-        return any_column(pws, list, [&](u16 column) {
-            return is_amount(pws, column) && record_of(pws, column)->value_box.x >= from && was_typed(column, line);
-        });
-    };
+    const bool has_amount =
+        any_column(pws, list, [&](u16 column) { return is_amount(pws, column) && was_typed(column, line); });
     const bool is_begun = any_column(pws, list, was_begun);
-    if (is_amount(pws, passed)) return is_begun && !has_amount(is_needed(pws, passed) ? there : 0);
+    if (is_amount(pws, passed))
+        return is_begun && !(is_needed(pws, passed) ? is_said_beside(pws, passed, line) : has_amount);
     const auto says = [&](u16 column) { return !is_amount(pws, column) && has_text(column, line); };
-    return has_amount(0) ? !any_column(pws, list, says) : is_begun;  // an account may be proposed
+    return has_amount ? !any_column(pws, list, says) : is_begun;  // an account may be proposed
 }
 
 static void forget_place()
@@ -294,14 +304,15 @@ void note_place(PWS* pws)
         is_back || is_free(pws, column, line) || begins_it || is_led_in || (is_same_line && before.composes);
     const bool stays_in_line = left && left == list && before.line == line && !is_other_line;
     const auto goes_past = [&] {
-        return before.composes && !is_brought_in(pws, list, line) && !has_text(before.column, line) &&
+        return before.composes && before.is_led && !is_brought_in(pws, list, line) && !has_text(before.column, line) &&
                pws->exit_key != EXIT_ENTER &&
                record_of(pws, before.column)->value_box.x < record_of(pws, column)->value_box.x;
     };
     u16 passed = 0;
     if (stays_in_line && column != before.passed)
         passed = before.passed ? before.passed : goes_past() ? before.column : u16(0);
-    waits = {pws, column, line, composes, list && was_typed(column, line), !went_elsewhere(pws), false, 0, passed};
+    waits = {pws,   column, line,  composes, list && was_typed(column, line), is_back || !went_elsewhere(pws),
+             false, 0,      passed};
     if (is_back) return forget_place();
     const bool goes_on_here = waits.composes && !waits.is_typed && !is_before_left_off(pws);
     const bool has_gone_on = left_off_in(pws, list) ? line >= left_off.line : before.is_filled && left == list;
@@ -336,20 +347,23 @@ bool puts_line_right() { return puts_right; }
 // As if he had pressed Enter there before he went elsewhere.
 bool goes_on_by_itself(PWS* pws)
 {
-    if (!std::exchange(goes_on_from_there, false)) return false;
+    const GoesOn how = std::exchange(goes_on, GoesOn::no);
+    went_past = how == GoesOn::past;
+    if (how == GoesOn::no) return false;
     cpn(pws->G_kout, pws->G_old_kout, 2049);
-    set(pws->G_control, GC_CHANGED);
+    if (how == GoesOn::entered) set(pws->G_control, GC_CHANGED);
     pws->G_action = EXIT_ENTER;
     return true;
 }
 
-static void go_back(PWS* pws)
+static void go_back(PWS* pws, u16 column, u16 line)
 {
+    if (is_unfinished(pws, column, line)) left_off.lines = std::max(left_off.lines, line);  // it was only begun now
     const u16 lines = lines_in(pws, group_of(pws, left_off.column));
     pws->G_prompt = left_off.column;
     pws->G_fldlin = u16(left_off.line + (left_off.line < left_off.lines ? 0 : lines - left_off.lines));
     left_off.line = pws->G_fldlin;
-    goes_on_from_there = left_off.is_filled;
+    if (left_off.is_filled) goes_on = GoesOn::entered;
 }
 
 // From above the lines to what stands below them.
@@ -379,7 +393,7 @@ static void lead_on(PWS* pws, u16 column, u16 line, bool by_function)
     const u16 into = group_of(pws, to);
     const bool is_past =
         !list && has_left_off(pws) && (into ? lines_in(pws, into) > 0 : !by_function && is_led_past(pws, column, to));
-    if (!is_in_list && (is_past || left_off_in(pws, into))) return go_back(pws);
+    if (!is_in_list && (is_past || left_off_in(pws, into))) return go_back(pws, column, line);
     if (!list || pws->G_action == EXIT_NEXT || (by_function && !is_in_list)) return;
     if (is_in_list && pws->G_fldlin > line && misses_passed(pws)) {
         pws->G_prompt = waits.passed;
@@ -393,14 +407,20 @@ static void lead_on(PWS* pws, u16 column, u16 line, bool by_function)
     };
     // It was refused, or others below wait for the same, as an order's seed for its lots.
     if (by_function && to == column && (is_in_line || waits_there())) return;
+    // What he had left out is filled in: what he has typed behind it stays.
+    const bool goes_right = record_of(pws, to)->value_box.x > record_of(pws, column)->value_box.x;
+    if (is_in_line && !is_right && goes_right && (went_past || (waits.is_filled && !waits.is_typed)) &&
+        was_typed(to, line)) {
+        goes_on = GoesOn::past;
+        return;
+    }
     if (is_in_line ? !is_right || (by_function && (!has_text(to, line) || (is_open && !was_typed(to, line))))
                    : !is_right && !(is_in_list && is_typed_line(pws, list, pws->G_fldlin)))
         return;
     // What is left of the line that he had not finished may stay empty.
     const bool ends_it = by_function && is_open && pws->G_fldlin > line && !is_typed_line(pws, list, pws->G_fldlin);
-    if (has_left_off(pws) && !ends_it) return go_back(pws);
+    if (has_left_off(pws) && !ends_it) return go_back(pws, column, line);
     // Where another line was opened above it goes on to the next column of its own.
-    const bool goes_right = record_of(pws, to)->value_box.x > record_of(pws, column)->value_box.x;
     if (is_in_list && pws->G_fldlin > line && !(by_function && goes_right))
         pws->G_fldlin = next_to_type(pws, list, pws->G_fldlin);
 }
