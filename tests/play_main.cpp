@@ -7,6 +7,7 @@
 #include "play/lists.h"
 #include "play/paper.h"
 #include "play/partner.h"
+#include "play/slips.h"
 #include "play/system.h"
 #include "play/till.h"
 #include "controls.h"
@@ -58,6 +59,7 @@ private:
     void answer(const std::string& letter);
     void random(std::string_view rest);
     void lists(std::string_view rest);
+    void slips(std::string_view rest);
     void field(std::string_view rest);
 
     void settle();
@@ -563,6 +565,33 @@ void Day::lists(std::string_view rest)
     }
 }
 
+// "slips 20 7 standard SO": so many documents by chance, each also with slips that are put right. Without a screen on all
+// that are known of that company.
+void Day::slips(std::string_view rest)
+{
+    const int count = std::atoi(std::string(word(rest)).c_str());
+    const unsigned seed = unsigned(std::atoi(std::string(word(rest)).c_str()));
+    const std::string name(word(rest));
+    int failed = 0;
+    bool is_open = false;
+    for (const std::string& screen : rest.empty() ? Slips::screens(name) : std::vector{std::string(rest)}) {
+        if (is_open) press(319);
+        for (int n = 0; n < count; ++n) {
+            if (!is_open) company(name);
+            if (!is_open || !n) open(screen);
+            Slips typist(
+                seed + unsigned(n), [this](const std::string& line) { play(line); },
+                [this](const std::string& question) { return system_->ask(question); });
+            const std::string unlike = typist.compare(name, screen);
+            is_open = unlike.empty();
+            if (is_open) continue;
+            ++failed;
+            std::cerr << "company " << name << "\nopen " << screen << "\n" << unlike << "\n";
+        }
+    }
+    if (failed) throw Miss{"documents that say the same with slips", std::to_string(failed) + " don't"};
+}
+
 // Some programs write while their clerk goes on.
 template <class Check>
 static void once_written(Check check)
@@ -702,6 +731,7 @@ void Day::play(const std::string& written)
     if (what == "answer") return answer(std::string(rest));
     if (what == "random") return random(rest);
     if (what == "lists") return lists(rest);
+    if (what == "slips") return slips(rest);
     if (what == "field") return field(rest);
     if (what == "close") return press(319);
     if (what == "quit") {  // the close box of the whole window

@@ -64,17 +64,20 @@ u16 named_in(i32 field, PWS* pws, std::string_view name)
 
 u16 labelled(PWS* pws, std::string_view name) { return named_in(rec::screen::label, pws, name); }
 
-// "NM" or "QO.3", a prompt's number, or the caption of a button: "F10 File". Some labels hold a point of their own.
+// "NM" or "QO.3", a prompt's number, or the caption of a button: "F10 File". Some labels hold a point of their own, and
+// some are numbers: "=42.3" is always the prompt of that number.
 Place place_of(PWS* pws, std::string_view name)
 {
-    Place place{labelled(pws, name)};
+    const bool is_number = name.starts_with('=');
+    if (is_number) name.remove_prefix(1);
+    Place place{is_number ? u16(0) : labelled(pws, name)};
     const size_t dot = name.rfind('.');
     if (!place.prompt && dot != name.npos && dot + 1 < name.size()) {
         std::from_chars(name.data() + dot + 1, name.data() + name.size(), place.line);
         name = name.substr(0, dot);
     }
-    if (!place.prompt) place.prompt = labelled(pws, name);
-    if (!place.prompt && !name.empty()) place.prompt = named_in(rec::screen::caption, pws, name);
+    if (!place.prompt && !is_number) place.prompt = labelled(pws, name);
+    if (!place.prompt && !is_number && !name.empty()) place.prompt = named_in(rec::screen::caption, pws, name);
     if (!place.prompt && !name.empty() && std::isdigit(uchar(name[0])))
         std::from_chars(name.data(), name.data() + name.size(), place.prompt);
     if (place.prompt > 512 || !pws->pmtrec[place.prompt]) place.prompt = 0;
