@@ -2,6 +2,7 @@
 #include "../../document/doubled_line.h"
 #include "../../document/proposals.h"
 #include "rec/inv.h"
+#include "rec/tt.h"
 #include "timecards.h"
 
 using namespace trade;
@@ -95,7 +96,13 @@ void Ticket::value(u16 line)
     const Record category(rcredf(dbcur, rlget(nullptr, p_.p_CA, line), gbl->invfile[dbcur]));
     if (category && !billed_at) billed_at = share(s8btd(fdget(category, rec::inv::price, 1)), 1, 100);
     put_cents(p_.p_JCS, line, cost, "0");
-    put_cents(p_.p_JAM, line, share(billed_at, one.hours, ONE));
+    if (was_typed(p_.p_JAM, line)) return;  // as was agreed
+    const u16 filed = line_on_file(list_of(p_.p_UN), line);
+    const bool is_as_filed = filed && s8btd(fdget(own_.record, rec::tt::hours, filed)) == one.hours &&
+                             rlget(own_.record, rec::tt::category, filed) == rlget(nullptr, p_.p_CA, line) &&
+                             rlget(own_.record, rec::tt::employee, 1) == rlget(nullptr, p_.p_NM, 0);
+    put_cents(p_.p_JAM, line,
+              is_as_filed ? s8btd(fdget(own_.record, rec::tt::bill_amount, filed)) : share(billed_at, one.hours, ONE));
 }
 
 // ---- Overtime

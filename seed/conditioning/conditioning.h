@@ -374,6 +374,7 @@ private:
     bool is_mixture() const;
     std::set<DMA> lots_mixed() const;
     void mark_mixture(MMD* lot) const;
+    bool warn_of_parts(DMA mixture) const;
     void add_parts(MMD* process, std::map<DMA, i64>& parts) const;
     std::map<DMA, i64> parts_of(MMD* mixture, MMD* process) const;
     bool test_mixture(DMA mixture, MMD* process) const;

@@ -571,7 +571,8 @@ bool Process::write_own()
     MMD* const before = is_back_ ? nullptr : before_.get();  // a void one has given everything back
     return seed::list_promised(dbcur, before, process, own_.address) && keep_history(before, false) &&
            move_seed(done) && post(done) && keep_history(process, true) && draw_anew(before, process) &&
-           keep_recipe() && describe_lot() && test_mixture(rlget(nullptr, u16(p_.p_IT + 1), 1), process);
+           keep_recipe() && describe_lot() && warn_of_parts(rlget(nullptr, u16(p_.p_IT + 1), 1)) &&
+           test_mixture(rlget(nullptr, u16(p_.p_IT + 1), 1), process);
 }
 
 // Filed again, only what differs is taken back: by write_own.

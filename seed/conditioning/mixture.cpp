@@ -34,6 +34,13 @@ void forget_tests(MMD* lot)
     for (const int field : tests) fdput(lot, field, 0, "");
 }
 
+static constexpr const char* warnings[] = {"TRT", "HLD", "RJT"};
+
+static void add_treatment(std::string& all, const std::string& one)
+{
+    if (!one.empty() && all.find(one) == all.npos) all += (all.empty() ? "" : ", ") + one;
+}
+
 // It is what all of its seed is, and treated as soon as some of it was.
 void Process::mark_mixture(MMD* lot) const
 {
@@ -45,24 +52,44 @@ void Process::mark_mixture(MMD* lot) const
     for (const DMA address : lots_mixed()) {
         const Record part = seed::whole_lot(dbcur, address);
         if (!part) continue;
-        const std::string own = text_in(part, rec::lot::codes), treated = text_in(part, treatment);
+        const std::string own = text_in(part, rec::lot::codes);
         std::string kept;
         for (const std::string& all : {codes, own})
             for (size_t at = 0; at < all.size();) {
                 const size_t end = std::min(all.find(',', at), all.size());
                 const std::string code = all.substr(at, end - at);
                 at = end + 1;
-                const bool is_warning = code == "TRT" || code == "HLD" || code == "RJT";
+                const bool is_warning = std::ranges::count(warnings, code);
                 if (is_warning || is_first || (says(codes, code) && says(own, code))) kept = with_code(kept, code);
             }
         codes = kept;
         is_first = false;
-        if (!treated.empty() && treatments.find(treated) == treatments.npos)
-            treatments += (treatments.empty() ? "" : ", ") + treated;
+        add_treatment(treatments, text_in(part, treatment));
         if (text_in(part, certificate) != text_in(lot, certificate)) fdput(lot, certificate, 1, "");
     }
     fdput(lot, rec::lot::codes, 1, codes.c_str());
     fdput(lot, treatment, 1, treatments.c_str());
+}
+
+// More of a mixture that is there already.
+bool Process::warn_of_parts(DMA address) const
+{
+    Record mixture;
+    if (!address || !is_on(Plant::compose) || stands_still(typed_status(*this))) return true;
+    if (!hold_other(dbcur, address, mixture)) return false;
+    if (!mixture) return true;
+    std::string codes = text_in(mixture, rec::lot::codes), treatments = text_in(mixture, treatment);
+    for (const DMA one : lots_mixed()) {
+        const Record part = seed::whole_lot(dbcur, one);
+        if (!part) continue;
+        for (const char* const code : warnings)
+            if (CheckFlagString(fdget(part, rec::lot::codes, 1), code)) codes = with_code(codes, code);
+        add_treatment(treatments, text_in(part, treatment));
+    }
+    if (codes == text_in(mixture, rec::lot::codes) && treatments == text_in(mixture, treatment)) return true;
+    fdput(mixture, rec::lot::codes, 1, codes.c_str());
+    fdput(mixture, treatment, 1, treatments.c_str());
+    return rcwrt(dbcur, mixture) != 0;
 }
 
 // What a composition takes of each lot, in pounds.
