@@ -167,10 +167,10 @@ std::vector<seed::Unbilled> SeedBill::never_came(u16 line) const
 }
 
 // What came of that line, and which no line above it bills. What it is for beside what was filed may be anything that came.
-std::vector<seed::Unbilled> SeedBill::take_received(std::vector<seed::Unbilled>& loads, u16 line) const
+std::vector<seed::Unbilled> SeedBill::take_received(std::vector<seed::Unbilled>& loads, u16 line, i64 less) const
 {
     if (!is_received(line)) return {};
-    const i64 now = in_stock(line);
+    const i64 now = in_stock(line) - less;
     if (now < 0) return never_came(line);
     i64 filed = 0;
     MMD* const bill = filed_last();
@@ -179,20 +179,10 @@ std::vector<seed::Unbilled> SeedBill::take_received(std::vector<seed::Unbilled>&
         const SeedMove was = seed_on(bill, seed_bought)[line_before(line) - 1u];
         filed = converted(was.seed, was.quantity, was.measure, {}).value_or(0);
     }
+    const bool is_for_more = now - filed > now / 10;
     const bool stands = !is_back_ && !(kind.status.of(bill) & STATUS_VOID);
-    const auto take = [&](std::vector<seed::Unbilled>& from, i64 quantity) {
-        const bool is_for_more = quantity - filed > quantity / 10;
-        std::vector<seed::Unbilled> taken = seed::take_billed(from, is_for_more ? filed : quantity, before, stands);
-        if (is_for_more) std::ranges::copy(seed::take_unbilled(from, quantity - filed), std::back_inserter(taken));
-        return taken;
-    };
-    std::vector<seed::Unbilled> without = loads, taken = take(loads, now);
-    const i64 more = seed::more_by_own_scale(dbcur, rlget(nullptr, u16(p_.p_IN + 1), line), own_.address,
-                                             rlget(nullptr, p_.p_NM, 0), taken);
-    if (!more) return taken;
-    const std::vector<seed::Unbilled> his = take(without, now - more);  // what others have still to get keeps its cost
-    for (size_t at = 0; at < taken.size(); ++at) taken[at].cents = at < his.size() ? his[at].cents : 0;
-    for (size_t at = 0; at < loads.size(); ++at) loads[at].cents = without[at].cents;
+    std::vector<seed::Unbilled> taken = seed::take_billed(loads, is_for_more ? filed : now, before, stands);
+    if (is_for_more) std::ranges::copy(seed::take_unbilled(loads, now - filed), std::back_inserter(taken));
     return taken;
 }
 
@@ -214,8 +204,13 @@ std::vector<seed::Unbilled> SeedBill::loads_left(DMA lot) const
 std::vector<seed::Unbilled> SeedBill::received_on_line(u16 line) const
 {
     if (!is_received(line)) return {};
-    std::vector<seed::Unbilled> loads = loads_before(rlget(nullptr, u16(p_.p_IN + 1), line), line);
-    return take_received(loads, line);
+    const DMA lot = rlget(nullptr, u16(p_.p_IN + 1), line), vendor = rlget(nullptr, p_.p_NM, 0);
+    std::vector<seed::Unbilled> loads = loads_before(lot, line), same = loads, taken = take_received(loads, line);
+    const i64 more = in_stock(line) > 0 ? seed::more_by_own_scale(dbcur, lot, own_.address, vendor, taken) : 0;
+    if (!more) return taken;
+    const std::vector<seed::Unbilled> his = take_received(same, line, more);  // others have still to get the rest
+    for (size_t at = 0; at < taken.size(); ++at) taken[at].cents = at < his.size() ? his[at].cents : 0;
+    return taken;
 }
 
 static i64 cost_of(std::span<const seed::Unbilled> received)
