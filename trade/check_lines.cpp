@@ -112,6 +112,7 @@ void Check::enter_amount()
     if (pws->G_action == EXIT_DELETE_LINE)
         drop_line(*this, line);
     else if (!change_refused(*this) && !refuse_line(*this, payments(), line)) {
+        take_sign(*this, payments(), line, pws->G_prompt);
         compute_line(*this, pws->G_prompt, line);
         discount_credits(line);
         share_anew(rlget(nullptr, p_.p_PI, line), line);
@@ -275,7 +276,7 @@ bool place_invoice(Posted& m, const Invoice& invoice, u16 line, bool listed = fa
         if (!is_agreed) set_line(p.p_DP, line, rate == 0 ? ctext("") : ctext(sftobr(rate * double(hundred_percent))));
     }
     set_link(p.p_PI, line, invoice_number(invoice).c_str(), invoice.address());
-    if (is_proposal(p.p_DS, line))
+    if (is_proposal(p.p_DS, line) || cmpb(text_of(p.p_DS, line), on_account) == 0)
         set_line(p.p_DS, line, ((invoice.purchase ? "" : "SI:") + invoice.description()).c_str());
     compute_line(m, is_out ? p.p_NA : p.p_PI, line);
     return true;

@@ -218,6 +218,14 @@ i64 open_amount(const Posted& m, const Payments& p, const Invoice& invoice)
     return open_amount(p, LineEffects(m, p), invoice);
 }
 
+void take_sign(const Posted& m, const Payments& p, u16 line, u16 typed)
+{
+    const Invoice invoice = read_invoice(m, rlget(nullptr, p.documents, line));
+    if ((typed != p.amounts && typed != p.nets) || !invoice || p.due(invoice, invoice.total()) >= 0) return;
+    const i64 amount = cents_at(typed, line), open = open_amount(m, p, invoice) + worth_of(p.amounts, line);
+    if (amount > 0 && amount <= shown_for(m, -open)) put_cents(typed, line, -amount);
+}
+
 namespace
 {
 
@@ -307,7 +315,7 @@ i64 left_undiscounted(const Posted& m, const Payments& p, const Invoice& invoice
 static bool was_never_paid(const Payments& p, const LineEffects& lines, const Invoice& invoice)
 {
     const i64 total = p.due(invoice, invoice.total()), back = lines.on(invoice.address());
-    return back && (back < 0) == (total < 0) && !invoice.paid() && !invoice.is_memo();
+    return back && (back < 0) == (total < 0) && !invoice.paid();
 }
 
 // Why an invoice gets too much now. Null: it doesn't, this document had paid as much before, or somebody wants it so.

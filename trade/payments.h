@@ -188,6 +188,9 @@ private:
     i64 exempt_;
 };
 
+// People type 5.00 for so much of a credit of 12.50. The typed amount or net of that line gets its minus.
+void take_sign(const Posted& m, const Payments& p, u16 line, u16 typed);
+
 // ---- Typing invoices on the lines
 
 // Open in the company's currency, without what other lines on the screen pay; what the shown check or receipt had paid

@@ -210,6 +210,7 @@ void Receipt::enter_amount()
     }
     if (refuse_line(*this, payments(), line)) return;
     const Payments columns = payments();
+    take_sign(*this, columns, line, prompt_number);
     LineMoney money(*this, columns, line, 0);
     if (prompt_number == p_.p_DP)
         take_percent(*this, line);
@@ -527,30 +528,34 @@ void spend_on_those_above(Posted& m, u16 credit)
 
 struct PaidByCheck {
     i64 amount = 0, discount = 0;
+
+    void add(const PaidByCheck& other)
+    {
+        amount += other.amount;
+        discount += other.discount;
+    }
 };
 
-// What a check has paid of each invoice. Empty: it has paid something else, too, or one of them has less by now.
-std::map<DMA, PaidByCheck> paid_by_check(const Posted& m, MMD* payment, const std::map<DMA, u16>& wanted)
+// What a check has paid of each document. Credits that it took along and that nobody names stay used: what they paid of
+// its invoices did not come by check.
+std::map<DMA, PaidByCheck> paid_by_check(const Posted& m, const Filed& check, const std::map<DMA, u16>& named)
 {
-    const Record entry = entry_of(m.dbcur, payment);
-    const Filed filed{payment, entry};
-    if (!entry || m.kind.status.of(payment) & STATUS_VOID ||
-        posted_amount(filed, rec::cr::cash_line, 1) != -worth_of(Receipt::started()->pmt.p_RA, 0))
-        return {};
     std::map<DMA, PaidByCheck> paid;
-    for (u16 line = 1; line <= fdlin(payment, rec::cr::line); ++line) {
-        const DMA invoice = rlget(payment, rec::cr::document, line);
-        if (!wanted.contains(invoice)) return {};
-        paid[invoice].amount -= posted_amount(filed, rec::cr::line, line);
-        paid[invoice].discount += posted_amount(filed, rec::cr::disc_line, line);
+    for (u16 line = 1; line <= rllin(check.document, rec::cr::document); ++line)
+        if (const DMA document = rlget(check.document, rec::cr::document, line))
+            paid[document].add(
+                {-posted_amount(check, rec::cr::line, line), posted_amount(check, rec::cr::disc_line, line)});
+    const auto is_less = [](const auto& one, const auto& other) { return one.second.amount < other.second.amount; };
+    for (auto& [document, credit] : paid) {
+        if (credit.amount >= 0 || named.contains(document)) continue;
+        const Invoice corrected = corrected_by(m, read_invoice(m.dbcur, document));
+        const auto own = paid.find(corrected ? corrected.address() : 0);
+        (own == paid.end() ? std::ranges::max_element(paid, is_less) : own)->second.add(std::exchange(credit, {}));
     }
-    const bool is_there = std::ranges::all_of(paid, [&](const auto& one) {
-        return one.second.amount > 0 && one.second.amount <= read_invoice(m.dbcur, one.first).paid();
-    });
-    return is_there && paid.size() == wanted.size() ? paid : std::map<DMA, PaidByCheck>();
+    return paid;
 }
 
-// Once all that it had paid are named, the check is known: others may have paid the rest of them.
+// A check that came back is known by its sum and an invoice that it had paid: others may have paid the rest of that.
 void take_back_check(Posted& m)
 {
     const Prompts& p = Receipt::started()->pmt;
@@ -560,17 +565,25 @@ void take_back_check(Posted& m)
         if (const DMA invoice = rlget(nullptr, p.p_SI, line))
             if (is_money_said(p, line) || !lines.emplace(invoice, line).second) return;
     const Invoice first = read_invoice(m, lines.empty() ? 0 : lines.begin()->first);
-    if (!first || first.purchase || lines.size() < 2) return;
-    for (u16 n = 1; n <= rllin(first.record, first.payments()); ++n) {
+    for (u16 n = 1; first && !first.purchase && n <= rllin(first.record, first.payments()); ++n) {
         const Record payment(rcred(m.dbcur, rlget(first.record, first.payments(), n)));
-        const std::map<DMA, PaidByCheck> paid =
-            payment ? paid_by_check(m, payment, lines) : std::map<DMA, PaidByCheck>();
-        for (const auto& [invoice, money] : paid) {
-            put_worth(m, p.p_AM, lines[invoice], -money.amount);
-            put_worth(m, p.p_DA, lines[invoice], -money.discount);
-            LineMoney(m, payments(), lines[invoice], 0).from_discount();
+        const Record entry = payment ? entry_of(m.dbcur, payment) : Record();
+        const Filed check{payment, entry};
+        if (!entry || m.kind.status.of(payment) & STATUS_VOID ||
+            posted_amount(check, rec::cr::cash_line, 1) != -worth_of(p.p_RA, 0))
+            continue;
+        std::map<DMA, PaidByCheck> paid = paid_by_check(m, check, lines);
+        const bool is_there = std::ranges::all_of(lines, [&](const auto& named) {
+            const DMA invoice = named.first;
+            return paid.contains(invoice) && paid[invoice].amount <= read_invoice(m.dbcur, invoice).paid();
+        });
+        if (!is_there) continue;
+        for (const auto& [invoice, line] : lines) {
+            put_worth(m, p.p_AM, line, -paid[invoice].amount);
+            put_worth(m, p.p_DA, line, -paid[invoice].discount);
+            LineMoney(m, payments(), line, 0).from_discount();
         }
-        if (!paid.empty()) return;
+        return;
     }
 }
 
