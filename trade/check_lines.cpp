@@ -295,11 +295,18 @@ u16 place_with_memos(Posted& m, const Invoice& invoice, u16 line, bool listed = 
     static_cast<Check&>(m).discount_credits(line);  // that stood there before it
     const u16 own = static_cast<Check&>(m).placed(invoice, line);
     const u16 last = place_memos(m, payments(), invoice, own, place_memo);
-    i64 credited = 0;
-    for (u16 n = u16(own + 1); n <= last; ++n) credited += cents_at(p.p_NA, n);
+    i64 credited = 0, off = 0;
+    for (u16 n = u16(own + 1); n <= last; ++n) {
+        credited += cents_at(p.p_NA, n);
+        off -= worth_of(p.p_AM, n);
+    }
     if (is_out && credited) {
         add_to_line(m, line, -credited);
         show_totals();
+    } else if (said > 0 && off > 0 && cents_at(p.p_AM, line) == said) {  // a part, which the credits pay beside it
+        const i64 open = open_amount(m, payments(), invoice);
+        put_worth(m, p.p_AM, line, worth_of(p.p_AM, line) + std::clamp<i64>(off, 0, std::max<i64>(open, 0)));
+        compute_line(m, p.p_AM, line);
     }
     i64 paid = 0;
     for (u16 n = line; n <= own; ++n) paid += cents_at(p.p_AM, n);
