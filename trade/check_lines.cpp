@@ -432,7 +432,7 @@ Invoice Check::invoice_numbered(const std::string& number, u16 line)
 
 u16 Check::place(const Invoice& invoice, u16 line, bool is_listed)
 {
-    return place_with_memos(*this, invoice, line, is_listed && !is_rest(line));
+    return place_with_memos(*this, invoice, line, is_listed && !is_rest(line) && !block.record);  // that is out
 }
 
 OpenDocuments Check::open_documents() const
