@@ -18,7 +18,7 @@ static constexpr int tests[] = {germ_date,   germ_test,       germination, hard_
                                 purity_test, purity,          inert,       other_crop, weed_seed, component,
                                 mix_purity,  mix_germination, t_mn,        pls};
 
-bool Process::is_mixture() const { return is_on(Plant::compose) && lots_mixed().size() > 1; }
+bool Process::is_mixture() const { return lots_mixed().size() > 1; }
 
 std::set<DMA> Process::lots_mixed() const
 {
