@@ -243,7 +243,8 @@ bool HayBill::objects(Fate fate)
     if (fate == Fate::unvoided)
         return refuses_same_bill(*this, head()) || misses_stacks(dbcur, bill_.record, kind.line_relations);
     return (bill_.paid && !user_changes_paid()) ||
-           (!is_void() && (refuses_to_leave_memos(*this) || stays_as_billed(dbcur, bill_.record, billed_hay, fate)));
+           (!is_void() && (refuses_to_leave_memos(*this) || stays_as_billed(dbcur, bill_.record, billed_hay, fate) ||
+                           misses_stacks(dbcur, bill_.record, kind.line_relations)));
 }
 
 void HayBill::touches(Touched& t) const
