@@ -8,12 +8,15 @@ using namespace trade;
 namespace tailorkit
 {
 
-// What the lines come to is the order program's own matter.
+// What the lines come to is the order program's own matter. The order may be shown in the middle of an entry: what
+// happens to a line of it happens to no total.
 void display_brenholt()
 {
     PWS* const pws = krt_pws();
     if (!pws->pos) return;
     const AtPrompt total(pws, pws->pos->pmt.p_GT, 1);
+    const Keep action(pws->G_action, u16(EXIT_NONE));
+    const WithBits unchanged(pws->G_control, GC_CHANGED, false);
     entrypoint("buyorders", "quantity", "");
 }
 
