@@ -2,6 +2,7 @@
 // same holds when another quantity was typed.
 #include "tailorkit.h"
 #include "../document/doubled_line.h"
+#include "../document/proposals.h"
 #include "../trade/sales_blocks.h"
 
 using namespace trade;
@@ -16,7 +17,6 @@ struct Desk {
     const char* program;
     const kept_static& block;
     const sales_pmt& columns;
-    bool ships;  // an invoice: goods leave now
 
     u16 shipped() const { return columns.p_ND; }
 };
@@ -47,14 +47,25 @@ private:
         set_line(c_.p_QO, line, quantity_text(ordered).c_str());
         if (on_screen(desk_.shipped())) set_line(desk_.shipped(), line, quantity_text(open).c_str());
     }
+    bool has_agreed_price() const;
     void split_cases();
-    void stop_at_stock() const;
 
     const Desk& desk_;
     const sales_pmt& c_;
     PWS* const pws_;
     const u16 line_;
 };
+
+// Typed, or as an order on file says: by its level it would cost something else.
+bool Lines::has_agreed_price() const
+{
+    if (was_typed(c_.p_UP, line_)) return true;
+    const std::string price = text_in(nullptr, c_.p_UP, line_);
+    run_column(c_.p_PC, line_);
+    if (text_in(nullptr, c_.p_UP, line_) == price) return false;
+    set_line(c_.p_UP, line_, price.c_str());
+    return true;
+}
 
 // Whole cases stay on the line; the rest goes below it, with all that was said of the goods.
 void Lines::split_cases()
@@ -67,6 +78,7 @@ void Lines::split_cases()
     message(MSGF_ATTENTION | MSGF_TIMED, "Broken case");
     const i64 full = full_cases(quantity, pack) * pack;
     if (!full) return;
+    const u16 priced_by = has_agreed_price() ? c_.p_UP : c_.p_PC;  // less than a case may cost more
     for (const LineRun& run : sold_columns(desk_.block, c_)) double_columns(desk_.block, run, line_);
     const u16 rest = u16(line_ + 1);
     const i64 broken = quantity - full;  // some of an order may have gone out already
@@ -74,23 +86,8 @@ void Lines::split_cases()
     const i64 open_of_rest = std::clamp<i64>(open, std::min<i64>(broken, 0), std::max<i64>(broken, 0));
     put_quantities(line_, full, open - open_of_rest);
     put_quantities(rest, broken, open_of_rest);
-    for (const u16 line : {line_, rest}) run_column(c_.p_PC, line);             // less than a case may cost more
+    for (const u16 line : {line_, rest}) run_column(priced_by, line);
     if (pws_->G_prompt == c_.p_QO && pws_->G_fldlin == rest) ++pws_->G_fldlin;  // where the next one is typed
-}
-
-// Some firms never sell what is not there.
-void Lines::stop_at_stock() const
-{
-    const Record item = item_on(line_);
-    uchar wanted[100];
-    const bool stops = ucl(get_pref(nullptr, 0, "STOP NEGATIVE INVENTORY", wanted))[0] == 'Y';
-    if (!desk_.ships || !stops || !item || !may_run_out(item) || text_of(c_.p_KT, line_)[0] == KIT) return;
-    const i64 on_hand = pieces_in_stock(item);
-    if (on_hand >= quantity_in(text_of(desk_.shipped(), line_))) return;
-    message(MSGF_NOTE | MSGF_LOG,
-            "Insufficient quantity on hand\rCan't sell negative quantity\rQuantity Shipped will be adjusted");
-    set_line(desk_.shipped(), line_, quantity_text(std::max<i64>(on_hand, 0)).c_str());
-    run_column(desk_.shipped(), line_);
 }
 
 void Lines::enter()
@@ -98,22 +95,21 @@ void Lines::enter()
     if (pws_->G_prompt != c_.p_QO) entrypoint(desk_.program, "inventory", "standard");
     if (!rlget(nullptr, c_.p_IN, line_) || pws_->G_action == EXIT_DELETE_LINE) return;
     split_cases();
-    stop_at_stock();
 }
 
 }  // namespace
 
 void inventory_invoicedesk_tornel()
 {
-    if (const auto* block = krt_pws()->sis) Lines({"invoicedesk", *block, block->pmt, true}).enter();
+    if (const auto* block = krt_pws()->sis) Lines({"invoicedesk", *block, block->pmt}).enter();
 }
 void inventory_orderdesk_tornel()
 {
-    if (const auto* block = krt_pws()->sos) Lines({"orderdesk", *block, block->pmt, false}).enter();
+    if (const auto* block = krt_pws()->sos) Lines({"orderdesk", *block, block->pmt}).enter();
 }
 void inventory_quote_tornel()
 {
-    if (const auto* block = krt_pws()->qus) Lines({"quote", *block, block->pmt, false}).enter();
+    if (const auto* block = krt_pws()->qus) Lines({"quote", *block, block->pmt}).enter();
 }
 
 }  // namespace tailorkit

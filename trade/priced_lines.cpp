@@ -329,10 +329,12 @@ void PricedLines::follow_day(const std::string& before)
     show_total();
 }
 
+i64 PricedLines::in_stock(MMD* item) const { return pieces_in_stock(item); }
+
 void PricedLines::warn_of_shortage(MMD* item, Quantity quantity)
 {
     if (!(gbl->G_environment & ENV_STOCK_CHECK) || !may_run_out(item) || m_.pws->G_auto_mode) return;
-    if (quantity <= pieces_in_stock(item)) return;
+    if (takes_back() || quantity <= in_stock(item)) return;
     terms_.keep_short(item->MMD_RCD->RCD_mlDMA);
     message(MSGF_ATTENTION | MSGF_TIMED, "Insufficient quantity on hand");
 }

@@ -120,6 +120,7 @@ public:
     using PricedLines::put_price;
     using PricedLines::refuses_spent_credit;
     Quantity counted(u16 line) const override { return trade::quantity_in(document::text_of(p_.p_ND, line)); }
+    i64 in_stock(MMD* item) const override;
     void show_amount(u16 line) override;
     bool gives_back() const;
     bool is_sale() const override { return !gives_back(); }

@@ -14,13 +14,19 @@ namespace bloominvoice
 Supply::Supply(Invoice& invoice) : m_(invoice), own_(*invoice.pws->sis), p_(own_.pmt) {}
 
 // What stands on file has left already, and comes back when the invoice is filed again.
+i64 Invoice::in_stock(MMD* item) const
+{
+    i64 there = pieces_in_stock(item);
+    if (own_.record && has_effect())
+        for (const Goods& g : goods_sold(own_.record))
+            if (g.item == item->MMD_RCD->RCD_mlDMA) there -= g.quantity;
+    return there;
+}
+
 i64 Supply::may_leave(MMD* item, u16 line) const
 {
     const DMA address = item->MMD_RCD->RCD_mlDMA;
-    i64 there = pieces_in_stock(item);
-    if (own_.record && m_.has_effect())
-        for (const Goods& g : goods_sold(own_.record))
-            if (g.item == address) there -= g.quantity;
+    i64 there = m_.in_stock(item);
     for (u16 n = 1; n <= rllin(nullptr, p_.p_IN); ++n)
         if (n != line && rlget(nullptr, p_.p_IN, n) == address) there -= m_.counted(n);
     return there;
@@ -30,7 +36,7 @@ i64 Supply::may_leave(MMD* item, u16 line) const
 bool Supply::cut_to_stock(u16 line)
 {
     const Record item = m_.item_at(line);
-    if (!item || !may_run_out(item) || text_of(p_.p_KT, line)[0] == KIT) return false;
+    if (!item || m_.gives_back() || !may_run_out(item) || text_of(p_.p_KT, line)[0] == KIT) return false;
     const i64 there = std::max<i64>(may_leave(item, line), 0);
     if (m_.counted(line) <= there) return false;
     set_line(p_.p_ND, line, there ? quantity_text(there).c_str() : "0");
