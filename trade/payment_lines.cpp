@@ -221,9 +221,11 @@ i64 open_amount(const Posted& m, const Payments& p, const Invoice& invoice)
 void take_sign(const Posted& m, const Payments& p, u16 line, u16 typed)
 {
     const Invoice invoice = read_invoice(m, rlget(nullptr, p.documents, line));
-    if ((typed != p.amounts && typed != p.nets) || !invoice || p.due(invoice, invoice.total()) >= 0) return;
-    const i64 amount = cents_at(typed, line), open = open_amount(m, p, invoice) + worth_of(p.amounts, line);
-    if (amount > 0 && amount <= shown_for(m, -open)) put_cents(typed, line, -amount);
+    const bool is_money = typed == p.amounts || typed == p.nets || typed == p.discounts;
+    if (!is_money || !invoice || p.due(invoice, invoice.total()) >= 0) return;
+    const i64 money = cents_at(typed, line), stands = worth_of(p.amounts, line);
+    const i64 credit = typed == p.discounts ? stands : open_amount(m, p, invoice) + stands;
+    if (money > 0 && money <= shown_for(m, -credit)) put_cents(typed, line, -money);
 }
 
 namespace
@@ -311,11 +313,14 @@ i64 left_undiscounted(const Posted& m, const Payments& p, const Invoice& invoice
     return left > unclear ? left : 0;
 }
 
-// Money goes back of an invoice that had got none: its check has paid another one.
-static bool was_never_paid(const Payments& p, const LineEffects& lines, const Invoice& invoice)
+// More money goes back of an invoice than it had got: its check has paid another one, too. Null: it doesn't.
+static const char* paid_less(const Payments& p, const LineEffects& lines, const Invoice& invoice)
 {
     const i64 total = p.due(invoice, invoice.total()), back = lines.on(invoice.address());
-    return back && (back < 0) == (total < 0) && !invoice.paid();
+    if (!back || (back < 0) != (total < 0)) return nullptr;
+    const i64 stays = p.due(invoice, invoice.paid()) - back;
+    if (!invoice.paid()) return " was never paid";
+    return stays && (stays < 0) != (total < 0) ? " was paid less" : nullptr;
 }
 
 // Why an invoice gets too much now. Null: it doesn't, this document had paid as much before, or somebody wants it so.
@@ -352,9 +357,8 @@ bool refuses_to_pay_again(const Posted& m, const Payments& p, const char* verb, 
         const Invoice invoice = read_invoice(m, document);
         if (!invoice) continue;
         const bool is_proposed = is_proposed_for(m, p, document);
-        const char* const paid = was_never_paid(p, lines, invoice) ? " was never paid"
-                                 : is_proposed || asks_of_typed    ? paid_before(p, lines, invoice, is_proposed)
-                                                                   : nullptr;
+        const char* paid = paid_less(p, lines, invoice);
+        if (!paid && (is_proposed || asks_of_typed)) paid = paid_before(p, lines, invoice, is_proposed);
         if (paid && !user_agrees(("?Invoice " + number(invoice) + paid + " - " + verb + " anyway").c_str()))
             return true;
     }

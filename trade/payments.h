@@ -188,7 +188,7 @@ private:
     i64 exempt_;
 };
 
-// People type 5.00 for so much of a credit of 12.50. The typed amount or net of that line gets its minus.
+// People type 5.00 for so much of a credit of 12.50. What was typed on its line gets its minus.
 void take_sign(const Posted& m, const Payments& p, u16 line, u16 typed);
 
 // ---- Typing invoices on the lines
