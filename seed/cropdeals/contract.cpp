@@ -198,6 +198,13 @@ void Contract::show_own()
     seed::show_numbers(dbcur, contract, pc::customers, p_.p_CC);
 }
 
+// Seasons that don't say it are as the first one, also when that has been taken out.
+struct SaidOnce {
+    u16 Prompts::*column;
+    int field;
+};
+static constexpr SaidOnce said_once[] = {{&Prompts::p_UP, pc::price}, {&Prompts::p_UM, pc::unit}};
+
 // Seasons beyond those of the contract are not shown, and go when it is filed.
 void Contract::shown()
 {
@@ -207,12 +214,13 @@ void Contract::shown()
     if (is_blank(text_of(p_.p_YR)))
         for (const seed::Season& season : seed::seasons_of_contract(contract))
             set_line(p_.p_YR, u16(fdlin(nullptr, p_.p_YR) + 1), std::to_string(season.year).c_str());
-    const std::string price = text_in(contract, pc::price);
     for (u16 line = seasons(); line; --line) {
         const auto year = u16(sbtol(text_of(p_.p_YR, line)));
         if (year && !seed::runs_in(contract, year)) remove_season(line);
     }
-    if (is_blank(text_of(p_.p_UP, 1)) && !price.empty() && seasons()) set_line(p_.p_UP, 1, price.c_str());
+    for (const auto& [column, field] : said_once)
+        if (on_screen(p_.*column) && is_blank(text_of(p_.*column, 1)) && seasons())
+            set_line(p_.*column, 1, text_in(contract, field).c_str());
     std::vector<DMA> orders;
     for (u16 line = 1; line <= rllin(contract, pc::orders); ++line) orders.push_back(rlget(contract, pc::orders, line));
     show_orders(orders);
@@ -264,15 +272,16 @@ void Contract::number_seasons()
     if (from && to >= from && !sbtol(text_of(p_.p_NS))) set(p_.p_NS, std::to_string(to - from + 1).c_str());
 }
 
-// Seasons without a price have that of the first one, also when that has been taken out.
-void Contract::keep_price() const
+void Contract::keep_said_once() const
 {
-    if (!own_.record || !is_blank(text_of(p_.p_UP, 1))) return;
+    if (!own_.record) return;
     const std::vector<seed::Season> before = seed::seasons_of_contract(own_.record);
     const auto same = std::ranges::find(before, u16(sbtol(text_of(p_.p_YR, 1))), &seed::Season::year);
     const auto line = u16(same - before.begin() + 1);
-    if (same != before.end() && line > 1 && is_blank(fdget(own_.record, pc::price, line)))
-        set_line(p_.p_UP, 1, text_in(own_.record, pc::price).c_str());
+    if (same == before.end() || line == 1) return;
+    for (const auto& [column, field] : said_once)
+        if (on_screen(p_.*column) && is_blank(text_of(p_.*column, 1)) && is_blank(fdget(own_.record, field, line)))
+            set_line(p_.*column, 1, text_in(own_.record, field).c_str());
 }
 
 bool Contract::lacks_season()
@@ -305,7 +314,7 @@ bool Contract::refuses()
         if (const std::string unit = text_in(nullptr, p_.p_UM, line); !unit.empty() && !seed::unit_typed(unit))
             return refuse(*this, p_.p_UM, seed::no_unit, line);
     number_seasons();
-    keep_price();
+    keep_said_once();
     if (lacks_season()) return true;
     if (on_screen(p_.p_PA)) remark(*this, seed::doubt_about_shares(seed::growers_typed(growers())));
     return false;
@@ -319,14 +328,16 @@ void Contract::touches(Touched& t) const
 
 static void drop_other_seasons(MMD* contract)
 {
-    const std::string price = text_in(contract, pc::price);  // also of later seasons that have none
+    const Record before = copy_of(contract);
     for (u16 line = u16(seed::seasons_of_contract(contract).size()); line; --line) {
         if (seed::runs_in(contract, u16(sbtol(fdget(contract, pc::season, line))))) continue;
         for (const int field : {pc::season, pc::acres, pc::quantity, pc::unit, pc::price})
             if (fdlin(contract, field) >= line) fddel(contract, field, line);
         if (rllin(contract, pc::crop) >= line) rldel(contract, pc::crop, line);
     }
-    if (is_blank(fdget(contract, pc::price, 1)) && !price.empty()) fdput(contract, pc::price, 1, price.c_str());
+    for (const auto& [column, field] : said_once)
+        if (is_blank(fdget(contract, field, 1)) && !is_blank(fdget(before, field, 1)))
+            fdput(contract, field, 1, fdget(before, field, 1));
 }
 
 bool Contract::tell_crops(const std::set<DMA>& crops, MMD* contract) const

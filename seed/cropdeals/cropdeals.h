@@ -83,7 +83,7 @@ private:
     u16 seasons() const;
     void remove_season(u16 line);
     void number_seasons();
-    void keep_price() const;
+    void keep_said_once() const;
     bool lacks_season();
     void take_seasons(MMD* crop, u16 line);
     void take_what_is_empty(MMD* crop, u16 line);

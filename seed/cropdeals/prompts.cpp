@@ -162,7 +162,7 @@ void Contract::take_seasons(MMD* crop, u16 line)
         set_link(p_.p_CR, line, fdget(crop, rc::number, 1), address);
         set_line(p_.p_YR, line, std::to_string(season.year).c_str());
         set_line(p_.p_AC, line, trade::quantity_text(season.acres * 100).c_str());
-        const Measure in{seed::measure_in(nullptr, p_.p_UM, p_.p_UM, line).unit, text_in(nullptr, p_.p_HP)};
+        const Measure in = seed::agreed_in(nullptr, line, p_.p_UM, p_.p_HP);
         const i64 comes = counted_in({rlget(nullptr, p_.p_VA, 1), 0}, season.acres * season.rate, {'L'}, in);
         if (comes && !was_typed(p_.p_QN, line)) set_line(p_.p_QN, line, trade::quantity_text(comes).c_str());
         ++line;

@@ -34,6 +34,7 @@ static const krt_export table[] = {
     ENTRY_AS(34, "ShipDate", Shared::run<&SeedOrder::enter_ship_date>),
     ENTRY_AS(35, "say_void", Shared::run<&SeedOrder::say_void>),
     ENTRY_AS(36, "StoreCurrency", Shared::run<document::keep_currency>),
+    ENTRY_AS(37, "crop_year", Shared::run<&SeedOrder::enter_crop_year>),
     ENTRY_AS(38, "PDF", Shared::run<&SeedOrder::enter_pdf>),
     SERVICE_AS(39, "SedPurgePO", growerorders::SedPurgePO),
 };

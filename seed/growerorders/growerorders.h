@@ -88,6 +88,7 @@ public:
     void enter_name();
     void enter_other_name();
     void enter_terms();
+    void enter_crop_year();
     void enter_account();
     void enter_ship_date();
     void enter_share();
@@ -160,13 +161,16 @@ private:
         u16 season, priced;  // lines of the contract
         bool runs;
     };
-    Agreed agreed_for(MMD* contract, u16 line) const;
-    void leave_season(MMD* contract, u16 line);
+    Agreed agreed_for(MMD* contract, u16 year, u16 line) const;
+    void leave_season(MMD* contract, u16 year, u16 line);
     void leave_growers(const std::vector<seed::GrowerShare>& of_contract);  // those whom only that had brought
     bool take_season(MMD* contract, u16 line);                              // false: it doesn't run then
     u16 season_on(MMD* contract, u16 year, u16 line) const;                 // 0: all of its lines are taken
     bool take_line(MMD* contract, u16 line);
+    u16 year_said(const uchar* text) const;
     u16 crop_year() const;
+    Record production_on(u16 line) const;
+    void take_further_lines(MMD* contract, u16 line);
     void take_agreed(MMD* contract, u16 line);
 
     // From and to the record

@@ -18,27 +18,71 @@ using trade::quantity_in;
 using trade::quantity_text;
 namespace pc = rec::pcontract;
 
+static constexpr char runs_no_more[] = "\rAnnual contract season exceeds number\rof seasons on perennial contract";
+
 // ---- Which one
+
+Record SeedOrder::production_on(u16 line) const
+{
+    return Record(rcredf(dbcur, on_screen(p_.p_PD) ? rlget(nullptr, p_.p_PD, line) : 0, pc::file));
+}
 
 void SeedOrder::enter_production_contract()
 {
     const u16 line = pws->G_fldlin;
     if (pws->G_action == EXIT_DELETE_LINE) return enter_line();
     if (enters_nothing(pws) || is_looked_for(*this) || change_refused(*this)) return;
-    const Record before(rcredf(dbcur, rlget(nullptr, p_.p_PD, line), pc::file));
+    const Record before = production_on(line);
     const Record contract = seed::enter_production(*this, rlget(nullptr, p_.p_NM, 0), rlget(nullptr, p_.p_IN, line));
     if (!contract) return;
-    if (before && before->MMD_RCD->RCD_mlDMA != contract->MMD_RCD->RCD_mlDMA) leave_season(before, line);
+    if (before && before->MMD_RCD->RCD_mlDMA != contract->MMD_RCD->RCD_mlDMA) {
+        leave_season(before, crop_year(), line);
+        leave_growers(seed::growers_on(before, seed::production_growers));
+    }
     const bool takes_all = lines() <= line && is_blank(text_of(p_.p_ND, line));
     std::string doubts = suits_line(contract, line);
-    if (!take_line(contract, line))
-        doubts += "\rAnnual contract season exceeds number\rof seasons on perennial contract";
-    for (u16 next = u16(line + 1); takes_all && season_on(contract, crop_year(), next); ++next) {
-        suits_line(contract, next);
-        take_line(contract, next);
-    }
+    if (!take_line(contract, line)) doubts += runs_no_more;
+    if (takes_all) take_further_lines(contract, line);
     show_total();
     if (!doubts.empty()) message(MSGF_TIMED, doubts.c_str() + 1);  // in one box: a second one would hide the first
+}
+
+void SeedOrder::take_further_lines(MMD* contract, u16 line)
+{
+    while (season_on(contract, crop_year(), ++line)) {
+        suits_line(contract, line);
+        take_line(contract, line);
+    }
+}
+
+// It was put right once the contracts were named, or last year's is copied: they say what was agreed for this one. Lots
+// that have come keep their price.
+void SeedOrder::enter_crop_year()
+{
+    if (is_looked_for(*this) || change_refused(*this) || !(pws->G_control & GC_CHANGED)) return;
+    const u16 before = year_said(pws->G_old_kout), now = crop_year();
+    if (before == now) return;
+    for (u16 line = lines(); line; --line)
+        if (const Record contract = production_on(line); contract && !is_part(line))
+            leave_season(contract, before, line);
+    bool runs = true;
+    std::set<DMA> known;
+    for (u16 line = 1; line <= lines(); ++line) {
+        const Record contract = production_on(line);
+        if (!contract || is_part(line)) continue;
+        const bool is_first = known.insert(contract->MMD_RCD->RCD_mlDMA).second,
+                   takes_all = is_blank(text_of(p_.p_ND, line));
+        if (!is_first && takes_all && !season_on(contract, now, line)) {  // it grows in fewer fields
+            for (const u16 column : columns_of_list(p_.p_QO)) remove_line({column, column}, line);
+            --line;
+            continue;
+        }
+        runs &= take_season(contract, line);
+        if (!is_blank(text_of(p_.p_QO, line))) follow_factor(p_.p_QO, line);
+        if (takes_all && line == lines()) take_further_lines(contract, line);
+    }
+    show_total();
+    if (!runs) message(MSGF_TIMED, runs_no_more + 1);
 }
 
 bool SeedOrder::take_line(MMD* contract, u16 line)
@@ -78,18 +122,20 @@ static bool is_for(MMD* contract, u16 season, u16 year)
     return u16(sbtol(fdget(contract, pc::season, season))) == year;
 }
 
-u16 SeedOrder::crop_year() const
+u16 SeedOrder::year_said(const uchar* text) const
 {
-    const u16 typed = on_screen(p_.p_PY) ? u16(sbtol(text_of(p_.p_PY))) : u16(0);
+    const auto typed = u16(sbtol(text));
     return typed ? typed : GetCropYear(dttos(text_of(p_.p_DT)));
 }
+
+u16 SeedOrder::crop_year() const { return year_said(on_screen(p_.p_PY) ? text_of(p_.p_PY) : nullptr); }
 
 // A season that grows in several fields has a line for each: the next one that names the contract takes the next.
 u16 SeedOrder::season_on(MMD* contract, u16 year, u16 line) const
 {
     u16 before = 0;
     for (u16 other = 1; other < line; ++other)
-        before = u16(before + (rlget(nullptr, p_.p_PD, other) == contract->MMD_RCD->RCD_mlDMA));
+        before = u16(before + (!is_part(other) && rlget(nullptr, p_.p_PD, other) == contract->MMD_RCD->RCD_mlDMA));
     for (u16 season = 1; season <= fdlin(contract, pc::season); ++season)
         if (is_for(contract, season, year) && !before--) return season;
     return 0;
@@ -102,9 +148,8 @@ static u16 first_priced(MMD* contract, u16 year)
     return 0;
 }
 
-SeedOrder::Agreed SeedOrder::agreed_for(MMD* contract, u16 line) const
+SeedOrder::Agreed SeedOrder::agreed_for(MMD* contract, u16 year, u16 line) const
 {
-    const u16 year = crop_year();
     const int first = fixget<u16>(contract, pc::first_season);
     const int seasons = fixget<u16>(contract, pc::seasons) + sbtol(fdget(contract, pc::more_seasons, 1));
     u16 season = season_on(contract, year, line);
@@ -116,10 +161,10 @@ SeedOrder::Agreed SeedOrder::agreed_for(MMD* contract, u16 line) const
     return {season, priced, year >= first && year < first + seasons};
 }
 
-// The wrong contract stood there: what only that had said goes with it.
-void SeedOrder::leave_season(MMD* contract, u16 line)
+// The wrong contract stood there, or the wrong year: what only that had said goes with it.
+void SeedOrder::leave_season(MMD* contract, u16 year, u16 line)
 {
-    const auto [season, priced, runs] = agreed_for(contract, line);
+    const auto [season, priced, runs] = agreed_for(contract, year, line);
     const auto says = [&](u16 column, int field, u16 at) {
         const i64 agreed = decimals_in(fdget(contract, field, at));
         return agreed && !was_typed(column, line) && decimals_in(text_of(column, line)) == agreed;
@@ -130,11 +175,10 @@ void SeedOrder::leave_season(MMD* contract, u16 line)
     if (on_screen(p_.p_AR) && says(p_.p_AR, pc::acres, season)) gone.push_back(p_.p_AR);
     const std::string words = text_in(contract, pc::price, priced);
     const bool is_its =
-        !words.empty() && price_at(p_.p_UC, line) == price_said(words, seed::agreed_in(contract, season), line);
+        !words.empty() && price_at(p_.p_UC, line) == price_said(words, seed::agreed_in(contract, priced), line);
     if (is_its && !was_typed(p_.p_UC, line) && !was_typed(p_.p_CP, line)) gone.insert(gone.end(), {p_.p_UC, p_.p_CP});
     for (const u16 column : gone)
         if (on_screen(column)) set_line(column, line, "");
-    leave_growers(seed::growers_on(contract, seed::production_growers));
 }
 
 void SeedOrder::leave_growers(const std::vector<seed::GrowerShare>& of_contract)
@@ -156,7 +200,7 @@ bool SeedOrder::take_season(MMD* contract, u16 line)
     };
     const u16 year = crop_year();
     if (on_screen(p_.p_PY)) set(p_.p_PY, std::to_string(year).c_str());
-    const auto [season, priced, runs] = agreed_for(contract, line);
+    const auto [season, priced, runs] = agreed_for(contract, year, line);
     const std::string quantity = text_in(contract, pc::quantity, season), acres = text_in(contract, pc::acres, season);
     const Measure in = seed::agreed_in(contract, season);
     if (is_blank(text_of(p_.p_ND, line))) {
@@ -172,7 +216,7 @@ bool SeedOrder::take_season(MMD* contract, u16 line)
     const bool is_usual = was_proposed(p_.p_UC, line) && !was_typed(p_.p_CP, line);  // what such seed costs others
     const std::string words = text_in(contract, pc::price, priced);
     if ((!is_blank(text_of(p_.p_UC, line)) && !is_usual) || words.empty()) return runs;
-    const UnitPrice price = price_said(words, in, line);
+    const UnitPrice price = price_said(words, seed::agreed_in(contract, priced), line);
     show_cost(line, price);
     if (!price && on_screen(p_.p_CP)) set_line(p_.p_CP, line, words.c_str());
     return runs;

@@ -131,7 +131,6 @@ public:
             take_from_others(season);
             put_pounds(line, season.pounds() * 10000);
         }
-        if (is_blank(fdget(contract_, pc::unit, line))) fdput(contract_, pc::unit, line, "L");
     }
 
 private:
@@ -193,10 +192,13 @@ std::vector<Season> seasons_with(std::vector<Season> all, DMA other)
     return all;
 }
 
-Measure agreed_in(MMD* contract, u16 season)
+Measure agreed_in(MMD* contract, u16 season, int unit, int package)
 {
-    return {measure_in(contract, pc::unit, pc::package, season).unit, text_in(contract, pc::package)};
+    const u16 said = is_blank(fdget(contract, unit, season)) ? u16(1) : season;
+    return {measure_in(contract, unit, package, said).unit, text_in(contract, package)};
 }
+
+Measure agreed_in(MMD* contract, u16 season) { return agreed_in(contract, season, pc::unit, pc::package); }
 
 bool runs_in(MMD* contract, u16 year)
 {

@@ -20,7 +20,9 @@ std::vector<Season> seasons_of_crop(MMD* crop);
 std::vector<Season> seasons_of_contract(MMD* contract);
 std::vector<Season> seasons_with(std::vector<Season> all, DMA other);
 bool runs_in(MMD* contract, u16 year);
-Measure agreed_in(MMD* contract, u16 season);  // it may be so many bags
+// In what a season is counted, and its price: it may be so many bags. One that says nothing is as the first.
+Measure agreed_in(MMD* contract, u16 season);
+Measure agreed_in(MMD* contract, u16 season, int unit, int package);  // null: on the screen
 
 // The lines of one that name the other follow what that says about both; true when any has changed. Seasons stay on the
 // contract as they were agreed when nothing grows in them any more.

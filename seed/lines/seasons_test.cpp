@@ -60,11 +60,12 @@ TEST_F(Seasons, WhatWasAgreedBecomesWhatWasSown)
 
 TEST_F(Seasons, AnotherCropOfTheSeasonHasALineOfItsOwn)
 {
+    fdput(contract, pc::unit, 1, "B");  // of 60 pounds
     follow_crop(contract, crop_at, std::vector<Season>{{2027, 1000, 50000}});
     follow_crop(contract, crop_at + 8, std::vector<Season>{{2027, 500, 40000}});
     EXPECT_EQ(whole(contract, pc::acres), "10|5");
-    EXPECT_EQ(whole(contract, pc::quantity), "5000|2000");
-    EXPECT_EQ(whole(contract, pc::unit), "L|L");
+    EXPECT_EQ(whole(contract, pc::quantity), "83.3333|33.3333");
+    EXPECT_EQ(agreed_in(contract, 2).unit, 'B') << "as the first";
 }
 
 TEST_F(Seasons, ACropLearnsWhatItLacksAndKeepsTheRest)
