@@ -564,9 +564,11 @@ void take_back_check(Posted& m)
     for (u16 line = 1; line <= rllin(nullptr, p.p_SI); ++line)
         if (const DMA invoice = rlget(nullptr, p.p_SI, line))
             if (is_money_said(p, line) || !lines.emplace(invoice, line).second) return;
-    const Invoice first = read_invoice(m, lines.empty() ? 0 : lines.begin()->first);
-    for (u16 n = 1; first && !first.purchase && n <= rllin(first.record, first.payments()); ++n) {
-        const Record payment(rcred(m.dbcur, rlget(first.record, first.payments(), n)));
+    Invoice sale;
+    for (auto named = lines.begin(); named != lines.end() && (!sale || sale.purchase); ++named)
+        sale = read_invoice(m, named->first);
+    for (u16 n = 1; sale && !sale.purchase && n <= rllin(sale.record, sale.payments()); ++n) {
+        const Record payment(rcred(m.dbcur, rlget(sale.record, sale.payments(), n)));
         const Record entry = payment ? entry_of(m.dbcur, payment) : Record();
         const Filed check{payment, entry};
         if (!entry || m.kind.status.of(payment) & STATUS_VOID ||
