@@ -156,7 +156,7 @@ private:
     u16 line_before(u16 line) const;
     std::vector<seed::BilledLoad> loads_filed(u16 line) const;
     std::vector<seed::Unbilled> never_came(u16 line) const;
-    std::vector<seed::Unbilled> take_received(std::vector<seed::Unbilled>& loads, u16 line, i64 less = 0) const;
+    std::vector<seed::Unbilled> take_received(std::vector<seed::Unbilled>& loads, u16 line) const;
     std::vector<seed::Unbilled> loads_before(DMA lot, u16 line) const;
     std::vector<seed::Unbilled> loads_left(DMA lot) const;         // which no line bills
     std::vector<seed::Unbilled> received_on_line(u16 line) const;  // what had come of it by receivers

@@ -167,10 +167,10 @@ std::vector<seed::Unbilled> SeedBill::never_came(u16 line) const
 }
 
 // What came of that line, and which no line above it bills. What it is for beside what was filed may be anything that came.
-std::vector<seed::Unbilled> SeedBill::take_received(std::vector<seed::Unbilled>& loads, u16 line, i64 less) const
+std::vector<seed::Unbilled> SeedBill::take_received(std::vector<seed::Unbilled>& loads, u16 line) const
 {
     if (!is_received(line)) return {};
-    const i64 now = in_stock(line) - less;
+    const i64 now = in_stock(line);
     if (now < 0) return never_came(line);
     i64 filed = 0;
     MMD* const bill = filed_last();
@@ -205,11 +205,8 @@ std::vector<seed::Unbilled> SeedBill::received_on_line(u16 line) const
 {
     if (!is_received(line)) return {};
     const DMA lot = rlget(nullptr, u16(p_.p_IN + 1), line), vendor = rlget(nullptr, p_.p_NM, 0);
-    std::vector<seed::Unbilled> loads = loads_before(lot, line), same = loads, taken = take_received(loads, line);
-    const i64 more = in_stock(line) > 0 ? seed::more_by_own_scale(dbcur, lot, own_.address, vendor, taken) : 0;
-    if (!more) return taken;
-    const std::vector<seed::Unbilled> his = take_received(same, line, more);  // others have still to get the rest
-    for (size_t at = 0; at < taken.size(); ++at) taken[at].cents = at < his.size() ? his[at].cents : 0;
+    std::vector<seed::Unbilled> loads = loads_before(lot, line), taken = take_received(loads, line);
+    if (in_stock(line) > 0) seed::leave_cost_to_others(dbcur, {lot, own_.address, vendor}, loads, taken);
     return taken;
 }
 

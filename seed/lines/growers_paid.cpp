@@ -731,7 +731,7 @@ namespace
 {
 struct Load {  // of a contract, into one lot
     DMA receiver;
-    i64 came;
+    i64 came, cents;
 };
 }  // namespace
 
@@ -739,10 +739,10 @@ static std::vector<Load> loads_into(u16 dbcur, DMA contract, DMA lot)
 {
     std::vector<Load> loads;
     for (const DMA address : receivers_of(dbcur, contract)) {
-        i64 came = 0;
+        Load load{address, 0, 0};
         for (const SeedMove& one : loads_on(Record(rcred(dbcur, address)), contract))
-            if (one.seed.lot == lot) came += one.done.quantity;
-        if (came > 0) loads.push_back({address, came});
+            if (one.seed.lot == lot) load.came += one.done.quantity, load.cents += sum(one.done.worth);
+        if (load.came > 0) loads.push_back(load);
     }
     return loads;
 }
@@ -770,8 +770,8 @@ public:
         return part_of(name) - billed(name) - stated_to(name, since).quantity;
     }
     i64 for_others(DMA vendor, std::span<const Unbilled> billed) const;
-    i64 by_own_scale(DMA vendor, std::span<const Unbilled> billed) const;  // beyond his part, and for nobody else
-    std::map<DMA, BilledShares::Part> parts_billed(DMA name) const;        // by receiver
+    std::map<DMA, BilledShares::Part> parts_billed(DMA name) const;  // by receiver
+    i64 cost_unbilled(DMA name) const;                               // of his part, when it came
 
     const std::set<DMA> names;
     const std::vector<GrowersStatement> statements;
@@ -872,13 +872,6 @@ i64 Crop::for_others(DMA vendor, std::span<const Unbilled> billed) const
                     is_like(quantity, left) ? 0 : std::max<i64>(quantity - left, 0));
 }
 
-i64 Crop::by_own_scale(DMA vendor, std::span<const Unbilled> billed) const
-{
-    i64 more = this->billed(vendor) - part_of(vendor);
-    for (const Unbilled& part : billed) more += part.quantity;
-    return more > 0 && !for_others(vendor, billed) ? more : 0;
-}
-
 // The oldest truck first; what statements have paid of one, no bill has. A rounded pound is nothing.
 std::map<DMA, BilledShares::Part> Crop::parts_billed(DMA name) const
 {
@@ -909,6 +902,18 @@ std::map<DMA, BilledShares::Part> Crop::parts_billed(DMA name) const
     return parts;
 }
 
+i64 Crop::cost_unbilled(DMA name) const
+{
+    const std::map<DMA, BilledShares::Part> parts = parts_billed(name);
+    i64 cents = 0;
+    for (const Load& load : loads_) {
+        const auto its = parts.find(load.receiver);
+        const i64 his = seed::part_of(growers_, name, load.cents);
+        cents += its == parts.end() ? his : his - share(his, its->second.billed, its->second.his);
+    }
+    return cents;
+}
+
 }  // namespace
 
 // Null: nobody shares it.
@@ -931,10 +936,27 @@ void remember_others_billed(u16 dbcur, BillLine now, BillLine before, DMA vendor
     fdput(bill, pi::for_others, line, others ? std::to_string(others).c_str() : "");
 }
 
-i64 more_by_own_scale(u16 dbcur, DMA lot, DMA bill, DMA vendor, std::span<const Unbilled> received)
+void leave_cost_to_others(u16 dbcur, const OwnBill& bill, std::span<const Unbilled> left, std::vector<Unbilled>& taken)
 {
-    const Record contract = shared_contract(dbcur, received);
-    return contract ? Crop(dbcur, contract, lot, bill).by_own_scale(vendor, received) : 0;
+    const Record contract = shared_contract(dbcur, taken);
+    if (!contract) return;
+    const Crop crop(dbcur, contract, bill.lot, bill.address);
+    const auto is_on_it = [&](const Unbilled& load) { return load.contract == contract->MMD_RCD->RCD_mlDMA; };
+    i64 quantity = 0, cents = 0;  // that others would lack
+    for (const DMA name : crop.names)
+        if (name != bill.vendor) quantity += crop.part_of(name) - crop.billed(name), cents += crop.cost_unbilled(name);
+    for (const Unbilled& load : left)
+        if (is_on_it(load)) quantity -= load.quantity, cents -= load.cents;
+    if (quantity <= 0) return;
+    std::vector<Unbilled> billed = unbilled_loads(dbcur, bill.lot, bill.address, bill.vendor);
+    for (size_t at = 0; at < left.size(); ++at) billed[at].quantity -= left[at].quantity;
+    std::erase_if(billed, [&](const Unbilled& load) { return !load.quantity || !is_on_it(load); });
+    if (crop.for_others(bill.vendor, billed)) return;
+    for (Unbilled& part : std::views::reverse(taken)) {
+        const i64 its = std::clamp<i64>(cents, 0, std::max<i64>(part.cents, 0));
+        part.cents -= its;
+        cents -= its;
+    }
 }
 
 BilledShares::BilledShares(u16 dbcur, MMD* contract) : contract_(contract->MMD_RCD->RCD_mlDMA)

@@ -68,8 +68,12 @@ struct BillLine {
     u16 line;  // 0 = none
 };
 void remember_others_billed(u16 dbcur, BillLine now, BillLine before, DMA vendor, std::span<const Unbilled> received);
-// Who shares a contract and bills a little more than his part means just that: so much of it weighs by his scale alone.
-i64 more_by_own_scale(u16 dbcur, DMA lot, DMA bill, DMA vendor, std::span<const Unbilled> received);
+// Who shares a contract and bills a little more than his part means just that, by his own scale: what others have still to get
+// keeps its cost. Left: what no bill has taken, nor his down to this line.
+struct OwnBill {
+    DMA lot, address, vendor;
+};
+void leave_cost_to_others(u16 dbcur, const OwnBill& bill, std::span<const Unbilled> left, std::vector<Unbilled>& taken);
 // So much of the same ones by now, also where their receivers are void. stands: the bill does, and what it has taken back of
 // a load is just what that had cost, whatever else came by it since.
 std::vector<Unbilled> take_billed(std::vector<Unbilled>& loads, i64 quantity, std::span<const BilledLoad> before,
