@@ -227,16 +227,21 @@ void OrderPicks::open_order(u16 number)
     order_opened();
 }
 
-// What was changed on the lines goes back to the list.
-void OrderPicks::store_order()
+// What was changed on the lines goes back to the list. An item that isn't known would be billed as the one that stood
+// there before, or as nothing.
+bool OrderPicks::store_order()
 {
-    if (!block.at || !std::exchange(block.edited, u16(0))) return;
+    if (!block.at) return true;
+    for (u16 line = 1; line <= fdlin(nullptr, pmt.p_IN); ++line)
+        if (lacks_item(*this, pmt.p_IN, line)) return show_area(false), false;
+    if (!std::exchange(block.edited, u16(0))) return true;
     const PickPlaces& p = picks.places;
     const Picked lines = read_lines();
     for (const auto& [prompt_number, field] : columns()) fdput(nullptr, field, block.at, text(lines, field).c_str());
     for (u16 i = 0; i < lines.links.size(); ++i) put_links(u16(p.first_block + block.at * p.block + i), lines.links[i]);
     set_line(pmt.p_LD, block.at, shown_text(p.date).c_str());
     set_line(pmt.p_DE, block.at, lines_of(shown_text(p.words))[0].c_str());
+    return true;
 }
 
 void OrderPicks::lines_changed(i64 total)
@@ -365,7 +370,7 @@ void OrderPicks::show_area(bool in_list)
 
 void OrderPicks::go_to_list(u16 number)
 {
-    if (number != block.at) store_order();
+    if (number != block.at && !store_order()) return;
     if (number != block.at || is_blank(text_of(pmt.p_ORDER))) open_order(number);
     show_area(true);
     go_to(pws, pmt.p_LD, number);
@@ -468,9 +473,8 @@ void OrderPicks::remove()
 void OrderPicks::resort()
 {
     pws->G_control |= GC_STAY;
-    if (has_none()) return;
+    if (has_none() || !store_order()) return;
     show_mode(pmt.p_ATSIGN, "Resorting...");
-    store_order();
     std::vector<std::pair<std::string, Picked>> sorted;
     for (Picked& picked : read_list()) {
         const Record name(rcredf(dbcur, picked.party(), gbl->namefile[dbcur]));
@@ -503,8 +507,7 @@ void OrderPicks::enter_number()
 {
     if (numbered_as(dbcur, (KRT_get_global()->*picks.invoices.index)[dbcur], pws->G_kout, 0, 0))
         message(MSGF_TIMED, "Invoice number has been used");
-    if (!block.count) return;
-    store_order();
+    if (!block.count || !store_order()) return;
     write_list(read_list());  // each with the number that it gets now
 }
 

@@ -157,7 +157,7 @@ private:
     void show_sum();
     void empty_lines_area();
     void open_order(u16 number);
-    void store_order();
+    bool store_order();  // false: refused, and the user knows
     bool is_due(MMD* order, u16 day, const std::string& wanted) const;
     bool is_wanted(MMD* order, u16 last_day, u16 day, const std::string& cycle) const;
     void go_to_list(u16 number);

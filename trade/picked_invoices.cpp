@@ -195,8 +195,7 @@ bool OrderPicks::user_files(const std::vector<Picked>& list)
 void OrderPicks::make_invoices()
 {
     pws->G_control |= GC_STAY;
-    if (has_none()) return;
-    store_order();
+    if (has_none() || !store_order()) return;
     std::vector<Picked> list = read_list(), left;
     if (!user_files(list)) return;
     std::set<u16> days;
