@@ -182,18 +182,34 @@ static i32 minutes_between(u16 from, u16 to)
 
 static i64 hours_between(u16 from, u16 to) { return share(std::max(minutes_between(from, to), 0), ONE, 60); }
 
+bool Ticket::is_overtime_of(u16 line, u16 below) const
+{
+    const Work own = work(line), one = work(below);
+    const bool has_times = !is_blank(text_of(p_.p_TF, below)) || !is_blank(text_of(p_.p_TT, below));
+    return one.day == own.day && one.factor() != 10 && !has_times;
+}
+
+// It is paid by the rate of the line that it came from, unless somebody has said otherwise.
+void Ticket::follow_rate(u16 line, i64 before)
+{
+    const Work own = work(line);
+    if (own.factor() != 10 || own.rate == before) return;
+    for (u16 below = u16(line + 1); is_overtime_of(line, below); ++below) {
+        const Work one = work(below);
+        if (one.rate != share(before, one.factor(), 10)) continue;
+        put_cents(p_.p_RT, below, share(own.rate, one.factor(), 10));
+        value(below);
+    }
+}
+
 // Times that are corrected bring all their hours again, also those that became overtime lines behind this one.
 void Ticket::take_back_overtime(u16 line, i64 hours_before)
 {
     i64 left = hours_before - work(line).hours;
-    const u16 day = work(line).day;
     u16 last = line;
     while (left > 0) {
-        const Work next = work(u16(last + 1));
-        const bool has_times = !is_blank(text_of(p_.p_TF, u16(last + 1))) || !is_blank(text_of(p_.p_TT, u16(last + 1)));
-        if (next.day != day || next.factor() == 10 || has_times) return;
-        left -= next.hours;
-        ++last;
+        if (!is_overtime_of(line, u16(last + 1))) return;
+        left -= work(++last).hours;
     }
     for (; !left && last > line; --last)
         for (const u16 column : columns()) remove_line({column, column}, last);

@@ -180,6 +180,7 @@ void Ticket::enter_rate()
     if (is_looked_for(*this, p_.p_GL, p_.p_UN) || change_refused(*this)) return;
     if (work(line).factor() == 10 && !(work(line).pay_code & 1)) own_.typed_rate = work(line).rate;
     value(line);
+    follow_rate(line, s8btd(pws->G_old_kout));
     add_up();
 }
 
@@ -294,7 +295,7 @@ void Ticket::enter_wage_code()
     const Record record = employee();
     const std::string typed(ctext(pws->G_kout).line());
     if (!record || typed.empty()) return;
-    const i64 factor = work(line).factor();  // overtime stays that, whatever was done in it
+    const i64 factor = work(line).factor(), before = work(line).rate;  // overtime stays that, whatever was done in it
     const auto take = [&](i64 rate, const std::string& text) {
         put_cents(p_.p_RT, line, share(rate, factor, 10));
         set_line(p_.p_DS, line, text.c_str());
@@ -312,6 +313,7 @@ void Ticket::enter_wage_code()
         if (one != all.end()) take(in_rate_decimals(one->rate, own_.decimals), one->text);
     }
     value(line);
+    follow_rate(line, before);
     add_up();
 }
 
