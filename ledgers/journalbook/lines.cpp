@@ -104,7 +104,10 @@ void take_side(Journal& m, u16 own, u16 other, u16 line)
     }
     set_line(other, line, "");
     const Quantity quantity = quantity_at(line);
-    if (quantity) put_cost(p.p_UP, line, price_of_one(amount, abs(quantity)));
+    if (quantity) {
+        put_cost(p.p_UP, line, price_of_one(amount, abs(quantity)));
+        note_typed(p.p_UP, line);
+    }
     after_amount(m, line);
 }
 
