@@ -109,10 +109,8 @@ void SeedOrder::ask_about_draws(MMD* now)
 
 bool growers_wait(MMD* contract)
 {
-    const auto waits = reinterpret_cast<bool (*)(DMA)>(krt_find("settleup", "waits_for_money"));
-    const uchar* const codes = contract ? fdget(contract, po::codes, 1) : nullptr;
-    return codes && CheckFlagString(codes, "5") && !CheckFlagString(codes, "0,C") && waits &&  // given up: not listed
-           waits(contract->MMD_RCD->RCD_mlDMA);
+    const auto waits = reinterpret_cast<bool (*)(DMA, DMA)>(krt_find("settleup", "waits_for_money"));
+    return contract && waits && waits(contract->MMD_RCD->RCD_mlDMA, 0);
 }
 
 static bool keeps_for_growers(MMD* contract, const char* verb)

@@ -583,7 +583,7 @@ std::vector<Unbilled> unbilled_loads(u16 dbcur, DMA lot, DMA bill, DMA vendor)
     std::vector<Unbilled> loads = delivered(dbcur, lot, bill).loads;
     std::erase_if(loads, [&](const Unbilled& load) {
         const Record contract(rcredf(dbcur, load.contract, rec::seed_po::file));
-        return contract && !links_in(contract, rec::seed_po::vendor).contains(vendor);
+        return contract && vendor && !links_in(contract, rec::seed_po::vendor).contains(vendor);
     });
     return loads;
 }

@@ -50,7 +50,7 @@ struct Unbilled {
     std::map<std::string, i64> in_place_of = {};  // void ones: how much of each
     bool is_named = false;                        // a bill was for it when that was filed
 };
-// Of which no other bill is, and this vendor's may be.
+// Of which no other bill is, and this vendor's may be, or anybody's (0).
 std::vector<Unbilled> unbilled_loads(u16 dbcur, DMA lot, DMA bill, DMA vendor);
 // Which of them a bill for so much may be for: the one that brought just that, or any.
 std::span<Unbilled> loads_meant(std::vector<Unbilled>& loads, i64 quantity);

@@ -4,6 +4,7 @@
 #include "host.h"
 #include "on_file.h"
 #include "../lines/codes.h"
+#include "../lines/growers_paid.h"
 #include "../lines/seed_orders.h"
 #include "../lines/sold_seed.h"
 #include "rec/process.h"
@@ -415,6 +416,24 @@ std::vector<DMA> Lot::sub_lots() const
     return found;
 }
 
+// Whatever is paid for its seed once it is deleted is no lot's cost, and stays in stock for good.
+std::string Lot::still_to_pay() const
+{
+    const auto growers_wait = reinterpret_cast<bool (*)(DMA, DMA)>(krt_find("settleup", "waits_for_money"));
+    std::set<std::string> receivers;
+    for (const seed::Unbilled& load : seed::unbilled_loads(dbcur, own_.address, 0, 0)) {
+        const Record order(rcredf(dbcur, load.contract, rec::seed_po::file));
+        const bool is_grown = order && CheckFlagString(fdget(order, rec::seed_po::codes, 1), "5");
+        if (is_grown && load.quantity > 0 && growers_wait && growers_wait(load.contract, own_.address))
+            return "Growers have delivered it and wait for their money:\rthat would stay in stock for good.";
+        if (!is_grown && load.quantity > 0 && (order || load.cents))  // own produce has no bill
+            receivers.insert(text_in(Record(rcred(dbcur, load.receiver)), 1));
+    }
+    return receivers.empty() ? ""
+                             : "No bill has come yet for its seed of receiver " + seed::CostRuns::named(receivers) +
+                                   ":\ra later one would bring that once more.";
+}
+
 const Ending* Lot::choose_ending()
 {
     if (!may(kind.right, deletes.right)) return nullptr;
@@ -422,10 +441,12 @@ const Ending* Lot::choose_ending()
         message(MSGF_NOTE | MSGF_LOG, "This lot has sub-lots, which would lose what it says for them.");
         return nullptr;
     }
-    if (!Documents(dbcur, own_.address, rlget(own_.record, rl::variety, 1)).empty() &&
-        !agrees("This lot has been used on documents!\r"
-                "You should remove it from all documents before deleting!\rDelete lot anyway"))
-        return nullptr;
+    if (!Documents(dbcur, own_.address, rlget(own_.record, rl::variety, 1)).empty()) {
+        std::string why = still_to_pay();
+        if (why.empty())
+            why = "This lot has been used on documents!\rYou should remove it from all documents before deleting!";
+        if (!agrees((why + "\rDelete lot anyway").c_str())) return nullptr;
+    }
     const bool is_there = fixget<i64>(own_.record, rl::on_hand) != 0;
     if (!agrees(is_there ? "Lot has a quantity. Delete lot anyway" : "Delete this record")) return nullptr;
     free_variety(variety());

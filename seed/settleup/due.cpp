@@ -205,8 +205,7 @@ static void each_contract(u16 dbcur, u16 crop_year, const std::function<void(MMD
     for (Walk orders(dbcur, gbl->poix1[dbcur]); const DMA address : orders) {
         if (ctrlc()) break;
         const Record contract(rcredf(dbcur, address, po::file));
-        const uchar* const codes = contract ? fdget(contract, po::codes, 1) : nullptr;
-        if (!codes || !CheckFlagString(codes, "5") || CheckFlagString(codes, "0,C")) continue;
+        if (!contract || !is_settled_for(contract)) continue;
         const i32 its = sbtol(fdget(contract, po::crop_year, 1));
         if (!crop_year || !its || its == crop_year) take(contract);
     }

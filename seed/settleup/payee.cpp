@@ -110,13 +110,22 @@ i64 earlier_unpaid(DMA address)
     return std::max<i64>(cents, 0);
 }
 
-bool waits_for_money(DMA address)
+bool is_settled_for(MMD* contract)
+{
+    const uchar* const codes = fdget(contract, po::codes, 1);
+    return CheckFlagString(codes, "5") && !CheckFlagString(codes, "0,C");
+}
+
+bool waits_for_money(DMA address, DMA lot)
 {
     const u16 dbcur = get_thread_dbcur();
     const Record contract(rcredf(dbcur, address, po::file));
-    if (!contract) return false;
+    if (!contract || !is_settled_for(contract)) return false;
     std::vector<DMA> brought = receivers_of(dbcur, address);
-    std::erase_if(brought, [dbcur](DMA one) { return !brings_crop(Record(rcredf(dbcur, one, rec::process::file))); });
+    std::erase_if(brought, [&](DMA one) {
+        const Record receiver(rcredf(dbcur, one, rec::process::file));
+        return !brings_crop(receiver) || (lot && !seed::links_in(receiver, rec::process::out_lot).contains(lot));
+    });
     const std::vector<seed::GrowersStatement> all = seed::statements_on(dbcur, contract);
     const seed::BilledShares billed(dbcur, contract);
     const auto waits = [&](DMA grower, DMA receiver) {

@@ -107,8 +107,9 @@ std::vector<DMA> void_but_paid(u16 dbcur, DMA contract, DMA payee, DMA receiver)
 bool is_paid(u16 dbcur, MMD* contract, DMA payee, u16 kind, DMA receiver);
 // What is still to be paid on his statements before this one, which takes them off as payments to date: cents.
 i64 earlier_unpaid(DMA statement);
-// Somebody who has delivered on this contract was not settled with yet.
-bool waits_for_money(DMA contract);
+// Somebody who has delivered on this contract, into this lot or any (0), was not settled with yet, and will be.
+bool waits_for_money(DMA contract, DMA lot);
+bool is_settled_for(MMD* contract);  // and wasn't given up
 
 // ---- Drivers, for programs that fill the request
 
