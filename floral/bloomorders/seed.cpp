@@ -88,8 +88,6 @@ bool Order::write_seed_order()
     MMD* const order = own_.record;
     const std::string number = text_in(nullptr, p_.p_PO);
     fdput(order, so::customer_po, 1, (number.empty() ? "" : "," + number).c_str());
-    if (is_blank(fdget(order, so::crop_year, 1)))
-        fdput(order, so::crop_year, 1, std::to_string(GetCropYear(dttos(text_of(p_.p_SD)))).c_str());
     seed::follow_rest(order, was_complete_);
     seed::note_former(dbcur, order, former_varieties_);
     own_.written = 1;
