@@ -272,6 +272,18 @@ void Contract::number_seasons()
     if (from && to >= from && !sbtol(text_of(p_.p_NS))) set(p_.p_NS, std::to_string(to - from + 1).c_str());
 }
 
+// A new contract, as the copy of one that has run out, is for as many seasons from there on. One on file leaves behind
+// those that are over.
+void Contract::enter_first_season()
+{
+    if (is_looked_for(*this) || change_refused(*this) || own_.record || rllin(nullptr, p_.p_CR)) return;
+    const i32 before = sbtol(pws->G_old_kout), now = sbtol(text_of(p_.p_FS));
+    if (!before || !now || sbtol(text_of(p_.p_YR, 1)) != before) return;
+    for (u16 line = 1, last = seasons(); line <= last; ++line)
+        if (const i32 year = sbtol(text_of(p_.p_YR, line)))
+            set_line(p_.p_YR, line, std::to_string(year + now - before).c_str());
+}
+
 void Contract::keep_said_once() const
 {
     if (!own_.record) return;

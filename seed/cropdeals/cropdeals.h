@@ -57,6 +57,7 @@ public:
     void enter_share();
     void enter_flags();
     void enter_variety();
+    void enter_first_season();
     void enter_order();
     void enter_customer_contract();
     void enter_crop();
