@@ -161,6 +161,14 @@ void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColum
     follow_ordered(order, kind, columns, line, decimals_in(order.pws->G_old_kout));
 }
 
+bool refuses_open(Kept& order, const OrderedColumns& columns, u16 line)
+{
+    const i64 ordered = quantity_in(text_of(columns.ordered, line)), open = decimals_in(text_of(columns.open, line));
+    if (std::abs(open) <= std::abs(ordered)) return false;
+    set_line(columns.open, line, order.pws->G_old_kout);
+    return refuse(order, columns.open, "No more can be open than is ordered", line);
+}
+
 // Who has typed what is on file, nobody knows any more: what differs from the quantity ordered was meant so.
 bool moved_as_said(u16 moved, u16 line)
 {

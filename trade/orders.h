@@ -99,6 +99,8 @@ struct OrderedColumns {
 void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line);
 void follow_ordered(const Kept& order, const OrderKind& kind, const OrderedColumns& columns, u16 line,
                     i64 before);  // for the parts of a kit, on which nobody has typed
+// More is open than was ordered, and would be billed: refused, and what was open stands there again.
+bool refuses_open(Kept& order, const OrderedColumns& columns, u16 line);
 // Of what an invoice or a bill says to be ordered all goes, or has come, unless somebody says otherwise, before or after.
 // Then that stays when another quantity is ordered.
 bool moved_as_said(u16 moved, u16 line);  // while that quantity is typed

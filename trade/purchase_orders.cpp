@@ -186,7 +186,9 @@ Quantity PurchaseOrder::counted(u16 line) const
 
 void PurchaseOrder::typed(u16 column, u16 line)
 {
-    if (column == p_.p_QO) follow_ordered(*this, trade::purchase_orders, {column, p_.p_ND, p_.p_IN}, line);
+    const OrderedColumns columns{p_.p_QO, p_.p_ND, p_.p_IN};
+    if (column == p_.p_QO) follow_ordered(*this, trade::purchase_orders, columns, line);
+    if (column == p_.p_ND) refuses_open(*this, columns, line);
 }
 
 void PurchaseOrder::enter_item()

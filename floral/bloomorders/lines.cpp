@@ -179,7 +179,10 @@ void Order::take_open(u16 line)
 void Order::take_column(u16 column, u16 line)
 {
     if (column == p_.p_QO) return take_ordered(line);
-    if (column == p_.p_ND) take_open(line);
+    if (column == p_.p_ND) {
+        if (refuses_open(*this, {p_.p_QO, p_.p_ND, p_.p_IN}, line)) return;
+        take_open(line);
+    }
     if (column == p_.p_XP) {
         take_amount(line);
         if (price_at(line)) give_defaults(line);

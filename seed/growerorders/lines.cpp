@@ -281,6 +281,7 @@ void SeedOrder::enter_line()
         if (is_empty(p_.p_UC, line) && pws->G_action == EXIT_ENTER)
             go_to(pws, on_screen(p_.p_CP) ? p_.p_CP : p_.p_UC, line);
     }
+    if (column == p_.p_ND && trade::refuses_open(*this, {p_.p_QO, p_.p_ND, p_.p_IN}, line)) return;
     if (column == p_.p_QO) take_ordered(line);
     if (column == p_.p_OQ)
         for (const u16 quantity : {p_.p_QO, p_.p_ND})
