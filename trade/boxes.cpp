@@ -246,7 +246,7 @@ std::vector<PricedLines::Member> PricedLines::members_of(MMD* head) const
         const bool is_head = address == head->MMD_RCD->RCD_mlDMA;
         const Record member(is_head ? nullptr : rcredf(m_.dbcur, address, gbl->invfile[m_.dbcur]));
         if (!member) continue;
-        i64 left = pieces_in_stock(member);
+        i64 left = in_stock(member);
         for (u16 n = 1; n <= rllin(nullptr, c_.p_IN); ++n)
             if (rlget(nullptr, c_.p_IN, n) == address) left -= quantity_in(text_of(c_.p_QO, n));
         members.push_back({address, std::max<i64>(left, 0), 0});  // some are sold before their bill comes
