@@ -152,9 +152,11 @@ void Contract::list_row(PickList& list, DMA address, const Filed& filed)
     MMD* const contract = filed.document;
     const Record variety = linked(dbcur, contract, pc::variety);
     const std::string seasons = std::to_string(fixget<u16>(contract, pc::seasons));
+    const Measure in = seed::agreed_in(contract, 1);
     const std::string text =
         (variety ? text_in(variety, rec::variety::name) + " " + text_in(variety, rec::variety::kind) + ", " : "") +
-        seasons + " seasons @ " + text_in(contract, pc::quantity) + " Lb per season";
+        seasons + " seasons @ " + text_in(contract, pc::quantity) + " " +
+        (in.unit == 'L' ? "Lb" : seed::price_unit_of(in)) + " per season";
     list.add(address,
              {fdget(contract, pc::number, 1), short_date(fixget<u16>(contract, pc::date)).c_str(), text.c_str()});
 }
