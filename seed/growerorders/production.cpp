@@ -78,7 +78,7 @@ void SeedOrder::enter_crop_year()
             continue;
         }
         runs &= take_season(contract, line);
-        if (!is_blank(text_of(p_.p_QO, line))) follow_factor(p_.p_QO, line);
+        if (!is_blank(text_of(p_.p_QO, line))) follow_factor(was_typed(p_.p_QA, line) ? p_.p_QA : p_.p_QO, line);
         if (takes_all && line == lines()) take_further_lines(contract, line);
     }
     show_total();
