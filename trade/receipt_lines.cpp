@@ -97,6 +97,15 @@ void take_percent(Posted& m, u16 line)
     if (exempt) LineMoney(m, columns, line, 0).from_discount();
 }
 
+// The money has come, and nobody has said how much of the invoice it is for: a discount pays the rest of it.
+bool follows_money(const Posted& m, u16 line)
+{
+    const Prompts& p = Receipt::started()->pmt;
+    return rlget(nullptr, p.p_SI, line) && cents_at(p.p_RA, 0) > 0 && cents_at(p.p_NA, line) > 0 &&
+           (m.block.record || Receipt::started()->fixed_cr_amount) && !was_typed(p.p_AM, line) &&
+           !was_typed(p.p_NA, line);
+}
+
 void drop_line(Posted& m, u16 line)
 {
     if (!begin_change(m)) return;
@@ -212,7 +221,12 @@ void Receipt::enter_amount()
     const Payments columns = payments();
     take_sign(*this, columns, line, prompt_number);
     LineMoney money(*this, columns, line, 0);
-    if (prompt_number == p_.p_DP)
+    const bool is_discount = prompt_number == p_.p_DP || prompt_number == p_.p_DA;
+    const bool corrects = block.record && !own_.fixed_cr_amount && is_discount && follows_money(*this, line);
+    if (corrects) own_.fixed_cr_amount = 1;  // what came stays what came
+    if (is_discount && follows_money(*this, line))
+        discount_received(line);
+    else if (prompt_number == p_.p_DP)
         take_percent(*this, line);
     else if (prompt_number == p_.p_DA)
         money.from_discount();
@@ -227,6 +241,7 @@ void Receipt::enter_amount()
         update_unapplied_line(*this);
     }
     update_unapplied_line(*this);
+    if (corrects) own_.fixed_cr_amount = keeps_rest();
     share_anew(rlget(nullptr, p_.p_SI, pws->G_fldlin), pws->G_fldlin);
 }
 
@@ -676,6 +691,37 @@ void Receipt::propose_anew(u16 line)
     if (open_for_line(*this, invoice, line, open_amount(*this, payments(), invoice) + stands) == stands) return;
     apply_anew(*this, invoice, line);
     update_unapplied_line(*this);
+}
+
+void Receipt::discount_received(u16 line)
+{
+    const Invoice invoice = read_invoice(*this, rlget(nullptr, p_.p_SI, line));
+    const i64 came = cents_at(p_.p_NA, line);
+    const i64 owed =
+        open_for_line(*this, invoice, line, open_amount(*this, payments(), invoice) + worth_of(p_.p_AM, line));
+    const i64 most = std::max(shown_for(*this, owed), cents_at(p_.p_AM, line));
+    const auto pay = [&](i64 amount) {
+        if (amount == cents_at(p_.p_AM, line)) return;
+        put_cents(p_.p_AM, line, amount);
+        keep_worth(*this, p_.p_AM, line);
+        if (amount == shown_for(*this, owed)) set_worth(p_.p_AM, line, owed);
+    };
+    if (pws->G_prompt == p_.p_DP) {
+        const i64 rest = hundred_percent - cents_at(p_.p_DP, line);
+        if (rest > 0 && share(rest, cents_at(p_.p_AM, line), hundred_percent) < came)
+            pay(std::min(share(came, hundred_percent, rest), most));
+        take_percent(*this, line);
+    }
+    const i64 amount = cents_at(p_.p_AM, line), discount = cents_at(p_.p_DA, line);
+    pay(amount - discount < came ? std::min(came + discount, most)
+                                 : std::min(amount, std::max(came, money_left(*this, p_, line)) + discount));
+    LineMoney(*this, payments(), line, 0).from_discount();
+    for (u16 below = u16(line + 1); cents_at(p_.p_NA, line) < came && below <= rllin(nullptr, p_.p_SI); ++below) {
+        const Invoice next = read_invoice(*this, rlget(nullptr, p_.p_SI, below));
+        if (next && cents_at(p_.p_AM, below) > 0 && !is_money_said(p_, below) &&
+            open_amount(*this, payments(), next) > 0)
+            apply_anew(*this, next, below);
+    }
 }
 
 // A hay bill owes each of its names his own part.

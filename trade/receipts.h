@@ -109,6 +109,7 @@ public:
     void resolve_key(u16 prompt) override;
     void put_rate(u16 line, double rate) override;
     void discount_anew(u16 line, double rate) override;
+    void discount_received(u16 line);  // the money has come: its discount pays more of the invoice, or less
     Invoice invoice_numbered(const std::string& number, u16 line) override;
     u16 place(const Invoice& invoice, u16 line, bool is_listed) override;
     OpenDocuments open_documents() const override;
