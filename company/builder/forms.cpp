@@ -330,7 +330,7 @@ std::string program_of(const form_text& form)
         {"<begin>", form.at_once ? "call run_report" : "screen(1|64,1,0L,\"" + form.screen + "\")"},
         {"<from>", form.at_once ? "print_from()" : "$$prompt 02 of rg_report$ of screen$"},
         {"<to>", form.at_once ? "print_to()" : "$$prompt 03 of rg_report$ of screen$"},
-        {"<nothing>", form.file == "NAME" ? "Nothing to print (From and To are IDs)" : "Nothing to print"},
+        {"<nothing>", form.file == "NAME" ? "Nothing to print for these IDs" : "Nothing to print"},
         {"<prompts>\n", prompt_lines(form)},
         {"<presets>\n", preset_lines(form)},
         // A statement is called by the first word of its name.
