@@ -189,6 +189,7 @@ void Table::type(uchar c)
     if (now - typed_at_ > typing_pause) typed_.clear();
     typed_at_ = now;
     if (c == ' ' && typed_.empty()) return;
+    if (typed_.empty()) typed_from_ = current;
     typed_ += char(c);
     look_for_typed(typed_.size() == 1 ? 1 : 0);  // the same letter again goes on to the next one
 }
@@ -209,7 +210,7 @@ void Table::look_for_typed(u32 start)
     if (wanted.empty()) return;
     u32 open = u32(columns.size()), found = 0;  // columns before the best one so far
     for (u32 i = start; i < rows + start && open; ++i) {
-        const u32 row = (current + i) % rows;
+        const u32 row = (typed_from_ + i) % rows;  // the marked one, too, when more than its first letter is typed
         for (u32 column = 0; column < open; ++column) {
             if (is_mark(columns[column].format) || !begins_so(plain(text(row, column)), wanted)) continue;
             open = column;

@@ -61,7 +61,7 @@ private:
     RECT area_{};
     bool dragging_ = false;
     std::string typed_;
-    u32 typed_at_ = 0;
+    u32 typed_at_ = 0, typed_from_ = 0;
 };
 
 // Keys and mouse events as they come. Answers 0 when `ms` are over without one; closes with KEY_QUIT.
