@@ -947,13 +947,13 @@ void leave_cost_to_others(u16 dbcur, const OwnBill& bill, std::span<const Unbill
         if (name != bill.vendor) quantity += crop.part_of(name) - crop.billed(name), cents += crop.cost_unbilled(name);
     for (const Unbilled& load : left)
         if (is_on_it(load)) quantity -= load.quantity, cents -= load.cents;
-    if (quantity <= 0) return;
+    if (quantity < 0) return;  // some of it is his
     std::vector<Unbilled> billed = unbilled_loads(dbcur, bill.lot, bill.address, bill.vendor);
     for (size_t at = 0; at < left.size(); ++at) billed[at].quantity -= left[at].quantity;
     std::erase_if(billed, [&](const Unbilled& load) { return !load.quantity || !is_on_it(load); });
     if (crop.for_others(bill.vendor, billed)) return;
     for (Unbilled& part : std::views::reverse(taken)) {
-        const i64 its = std::clamp<i64>(cents, 0, std::max<i64>(part.cents, 0));
+        const i64 its = std::min(cents, std::max<i64>(part.cents, 0));
         part.cents -= its;
         cents -= its;
     }

@@ -68,8 +68,9 @@ struct BillLine {
     u16 line;  // 0 = none
 };
 void remember_others_billed(u16 dbcur, BillLine now, BillLine before, DMA vendor, std::span<const Unbilled> received);
-// Who shares a contract and bills a little more than his part means just that, by his own scale: what others have still to get
-// keeps its cost. Left: what no bill has taken, nor his down to this line.
+// Who shares a contract and has billed all that is his leaves to the others just what theirs had cost when it came: also where
+// he bills a little more, by his own scale, or trucks have come at several costs. Left: what no bill has taken, nor his down
+// to this line.
 struct OwnBill {
     DMA lot, address, vendor;
 };
