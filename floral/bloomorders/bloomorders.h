@@ -92,6 +92,7 @@ private:
     bool write_seed_order();
     i64 gone_when_filed(u16 line) const;  // as the line counts now
     i64 gone_unordered(u16 line) const;
+    std::vector<i64> given_up() const;
     void enter_ordered_seed();
     void open_seed_anew(u16 line, u16 was);  // as which it was filed; 0: it is new
     void take_ordered_seed(u16 line);
@@ -99,7 +100,7 @@ private:
 
     trade::DrawnState drawn_;
     bool was_complete_ = false;  // an order of seed
-    std::set<DMA> former_varieties_;
+    std::vector<i64> given_up_;  // by line
 };
 
 void ini();

@@ -1,6 +1,5 @@
 // The order as a whole: its table of prompts, an empty one, one from file, and what filing it does to others.
 #include "bloomorders.h"
-#include "../../seed/lines/varieties.h"
 #include "../../trade/billed.h"
 #include "../../trade/payments.h"
 #include "../../trade/sales_orders.h"
@@ -400,7 +399,7 @@ bool Order::take_back(Fate)
 {
     if (own_.sells_seed) {
         was_complete_ = seed::is_complete(own_.record);
-        former_varieties_ = seed::links_in(own_.record, rec::seed_so::variety);
+        given_up_ = given_up();
         return seed::list_committed(dbcur, own_.record, false);
     }
     drawn_.take(own_.record, sales_orders);

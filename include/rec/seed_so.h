@@ -21,7 +21,7 @@ constexpr int line_ship_date = 36;             // by line; ship-date text of the
 constexpr int crop_year = 52;                  // number
 constexpr int line_codes = 62;                 // by line, codes; "C" = line closed
 constexpr int returned_on = 63;                // addresses of invoices that brought back only what had gone
-constexpr int former_varieties = 64;           // addresses; its lines were for them until they were corrected
+constexpr int given_up = 64;                   // by line, decimal text; neither sent nor to go any more
 
 // Relations
 constexpr int customer = 1, ship_to = 2, salesman = 3;  // link NAME; customer; ship-to (also the tax address); salesman

@@ -172,7 +172,8 @@ bool Process::comes_again(MMD* now, const std::string& verb) const
 bool Process::is_growers(DMA contract) const
 {
     const Record order(rcredf(dbcur, contract, po::file));
-    return order && CheckFlagString(fdget(order, po::codes, 1), "5");
+    const uchar* const codes = order ? fdget(order, po::codes, 1) : nullptr;
+    return codes && CheckFlagString(codes, "5") && !CheckFlagString(codes, "C");  // a request has both
 }
 
 bool Process::brings_seed() const

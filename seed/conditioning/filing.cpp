@@ -329,11 +329,12 @@ bool Process::is_out_of_balance()
     return refuse(*this, lines(out) ? p_.p_AT : p_.p_IT, text.c_str());
 }
 
-// Whoever names a lot has all of it as what goes in.
+// Whoever names a lot has all of it as what goes in. Supplies are there to be used up.
 bool Process::loses_all()
 {
     bool any_goes_in = false;
-    for (u16 line = 1, last = lines(in); line <= last; ++line) any_goes_in |= !is_promised(in, line);
+    for (u16 line = 1, last = lines(in); line <= last; ++line)
+        any_goes_in |= !is_promised(in, line) && !is_supply(seed_at(in, line));
     if (!operation().makes_seed() || !any_goes_in) return false;
     for (u16 line = 1, last = lines(out); line <= last; ++line)
         if (number_at(out.quantity, line)) return false;

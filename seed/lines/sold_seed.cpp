@@ -253,20 +253,6 @@ static void set_off(u16 dbcur, MMD* order, std::vector<SeedMove>& shipped)
     }
 }
 
-static void note_once(MMD* order, int field, DMA address)
-{
-    const std::string own = std::to_string(address), known = text_in(order, field);
-    if (!CheckFlagString(fdget(order, field, 1), own.c_str()))
-        fdput(order, field, 1, (known + (known.empty() ? "" : ",") + own).c_str());
-}
-
-void note_former(u16 dbcur, MMD* order, const std::set<DMA>& before)
-{
-    const std::set<DMA> now = links_in(order, so::variety);
-    for (const DMA variety : before)
-        if (!now.contains(variety)) note_once(order, so::former_varieties, master_of(dbcur, variety));
-}
-
 static void note_returned(u16 dbcur, MMD* order, DMA invoice, std::vector<SeedMove> shipped)
 {
     const auto comes_back = [invoice](const SeedMove& line) {
@@ -274,7 +260,10 @@ static void note_returned(u16 dbcur, MMD* order, DMA invoice, std::vector<SeedMo
     };
     if (std::ranges::none_of(shipped, comes_back)) return;
     set_off(dbcur, order, shipped);
-    if (std::ranges::none_of(shipped, comes_back)) note_once(order, so::returned_on, invoice);
+    const std::string own = std::to_string(invoice), known = text_in(order, so::returned_on);
+    if (std::ranges::any_of(shipped, comes_back) || CheckFlagString(fdget(order, so::returned_on, 1), own.c_str()))
+        return;
+    fdput(order, so::returned_on, 1, (known + (known.empty() ? "" : ",") + own).c_str());
 }
 
 // What was shipped goes to order lines that it may serve, for its lot, its master's or sub-lots', or any: first to
@@ -452,18 +441,16 @@ static void put_open(MMD* order, u16 line, i64 open)
     if (rlget(order, so::variety, line)) fdput(order, so::quantity, line, open ? quantity_text(open).c_str() : "0");
 }
 
-// Whose line on the order is for another variety by now still leaves what had gone off it, unless it is on the invoice still.
-// What went in place of something else never had a line.
-static void leave_reworded(u16 dbcur, MMD* order, std::span<SeedMove> lines, std::span<const SeedMove> now,
-                           std::vector<i64>& gone, std::vector<i64>& back)
+// Whose line on the order is for another variety by now still leaves what had gone off it. What went in place of something
+// else is on the invoice still.
+static void leave_reworded(MMD* order, std::span<SeedMove> lines, std::span<const SeedMove> now, std::vector<i64>& gone,
+                           std::vector<i64>& back)
 {
-    const auto is_left = [&](const SeedMove& line) {
-        const std::string its = std::to_string(master_of(dbcur, line.seed.variety));
-        return CheckFlagString(fdget(order, so::former_varieties, 1), its.c_str()) &&
-               std::ranges::none_of(now, [&](const SeedMove& one) { return one.seed.variety == line.seed.variety; });
+    const auto stays = [now](const SeedMove& line) {
+        return std::ranges::any_of(now, [&](const SeedMove& one) { return one.seed.variety == line.seed.variety; });
     };
     for (SeedMove& line : lines)
-        for (u16 at = 1; at <= gone.size() && line.quantity < 0 && is_left(line); ++at) {
+        for (u16 at = 1; at <= gone.size() && line.quantity < 0 && !stays(line); ++at) {
             i64& its = gone[at - 1u];
             if (its <= 0 || counted_in(line.seed, -line.quantity, line.measure, ordered_in(order, at)) != its) continue;
             back[at - 1u] += std::exchange(its, 0);
@@ -486,11 +473,11 @@ static bool ship_alone(u16 dbcur, MMD* order, MMD* invoice, const std::vector<Se
         return false;
     for (u16 line = 1; line <= open.size(); ++line) {
         open[line - 1u] = quantity_in(fdget(order, so::quantity, line));
-        gone[line - 1u] -= open[line - 1u];
+        gone[line - 1u] -= open[line - 1u] + trade::decimals_in(fdget(order, so::given_up, line));
     }
     if (!before.empty()) {
         std::vector<i64> back = take(dbcur, gone, order, all, others.size());
-        leave_reworded(dbcur, order, std::span(all).subspan(others.size()), now, gone, back);
+        leave_reworded(order, std::span(all).subspan(others.size()), now, gone, back);
         if (std::ranges::any_of(all, [](const SeedMove& line) { return line.quantity < 0; })) return false;
         std::ranges::transform(open, back, open.begin(), std::plus());
     }

@@ -36,8 +36,6 @@ void follow_rest(MMD* order, bool was_complete);
 // holds the order, and was named.
 bool ship_from_order(u16 dbcur, DMA order, MMD* invoice, DMA gone, std::span<const SeedMove> before);
 Record order_without(u16 dbcur, DMA order, MMD* invoice);  // as it would be, had that never been filed
-void note_former(u16 dbcur, MMD* order,
-                 const std::set<DMA>& before);  // varieties on its lines, now that it is corrected
 // In the lots and varieties of its lines, while it stands.
 bool list_committed(u16 dbcur, MMD* order, bool stands);
 void follow_words(u16 dbcur, MMD* order, u16 line, DMA was);  // to the variety that stands there now

@@ -39,11 +39,6 @@ Documents::Documents(u16 dbcur, DMA lot, DMA variety)
     for (const u16 relation : {rec::lot::committing, rec::lot::history})  // processes that take it
         for (u16 line = 1; record && line <= rllin(record, relation); ++line)
             if (const DMA document = rlget(record, relation, line)) found_.insert(document);
-    for (const DMA address : std::set(found_))  // an order for any lot
-        if (const Record invoice(rcredf(dbcur, address, rec::seed_si::file)); invoice)
-            if (const Record order = linked(dbcur, invoice, rec::seed_si::order);
-                order && order->MMD_RCD->RCD_fl == rec::seed_so::file)
-                found_.insert(order->MMD_RCD->RCD_mlDMA);
 }
 
 void Documents::touch(Touched& t) const
@@ -81,9 +76,6 @@ bool Documents::move(MMD* document, DMA variety) const
     const u16 ordered = is_sale ? rec::seed_so::variety : file == rec::seed_po::file ? rec::seed_po::variety : u16(0);
     for (u16 line = 1; ordered && line <= rllin(document, ordered); ++line)
         seed::follow_words(dbcur_, document, line, rlget(before, ordered, line));
-    const std::set<DMA> its = seed::links_in(document, ordered);
-    if (is_sale && std::ranges::any_of(varieties_, [&](DMA former) { return its.contains(former); }))
-        seed::note_former(dbcur_, document, {variety});  // what has gone off it, is that now
     if (!rcwrt(dbcur_, document)) return false;
     if (is_sale) return seed::list_committed(dbcur_, document, true);
     if (file == rec::seed_po::file) return seed::list_expected(dbcur_, document, before);
