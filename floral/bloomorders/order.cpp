@@ -123,7 +123,7 @@ static constexpr Prompt seed_prompts[] = {
     {"LI?", &Prompts::p_LI, once()},
     {"NC?", &Prompts::p_NC},
     {"FR?", &Prompts::p_FR},
-    {"CY:24?", once(text(rec::seed_so::crop_year))},
+    {"CY:24?", text(rec::seed_so::crop_year)},
     {"TA:30+5", &Prompts::p_TA, account(rec::seed_so::receivable)},
 
     {"IN:38+3", &Prompts::p_IN, slots::seed(rec::seed_so::variety, rec::seed_so::lot)},
