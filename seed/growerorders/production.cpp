@@ -72,11 +72,7 @@ void SeedOrder::enter_crop_year()
         if (!contract || is_part(line)) continue;
         const bool is_first = known.insert(contract->MMD_RCD->RCD_mlDMA).second,
                    takes_all = is_blank(text_of(p_.p_ND, line));
-        if (!is_first && takes_all && !season_on(contract, now, line)) {  // it grows in fewer fields
-            for (const u16 column : columns_of_list(p_.p_QO)) remove_line({column, column}, line);
-            --line;
-            continue;
-        }
+        if (!is_first && takes_all && !season_on(contract, now, line)) continue;  // it grows in fewer fields
         runs &= take_season(contract, line);
         if (!is_blank(text_of(p_.p_QO, line))) follow_factor(was_typed(p_.p_QA, line) ? p_.p_QA : p_.p_QO, line);
         if (takes_all && line == lines()) take_further_lines(contract, line);
