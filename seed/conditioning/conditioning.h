@@ -375,6 +375,7 @@ private:
     std::set<DMA> lots_mixed() const;
     void mark_mixture(MMD* lot) const;
     bool warn_of_parts(DMA mixture) const;
+    void tell_warnings_left(MMD* before, MMD* now);
     void add_parts(MMD* process, std::map<DMA, i64>& parts) const;
     std::map<DMA, i64> parts_of(MMD* mixture, MMD* process) const;
     bool test_mixture(DMA mixture, MMD* process) const;

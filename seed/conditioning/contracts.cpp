@@ -316,6 +316,7 @@ void Process::ask_about_draws(MMD* before, MMD* now)
     seed::Redrawing all = drawing(before, now);
     remark(*this, all.ask(own_));
     tell_its_bill(before, now);
+    tell_warnings_left(before, now);
 }
 
 // For seed that comes by this receiver no more, or into another lot.

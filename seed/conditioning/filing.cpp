@@ -105,10 +105,9 @@ DMA Process::make_lot(DMA variety, const std::string& package)
                             cost_5,      cost_6,           cost_7,    cost_8,     cost_9, cost_10,      cost_11,
                             other_costs, other_cost_texts, unit_cost, cost_basis, worth,  history_date, history_text})
         fdput(lot, field, 0, "");
-    if (is_mixture()) {  // of several growers, and tested by nobody
+    if (is_mixture()) {  // tested by nobody
         forget_tests(lot);
         mark_mixture(lot);
-        for (const u16 link : {source, owner, grower, parent1, parent2}) empty_relation(lot, link);
     }
     fixput<i64>(lot, on_hand, 0);
     const Record record(rcredf(dbcur, stocked, rec::variety::file));

@@ -3,6 +3,7 @@
 #include "conditioning.h"
 #include "walk.h"
 #include "../lines/germination.h"
+#include "../lines/sold_seed.h"
 #include "../lines/varieties.h"
 #include "rec/lot.h"
 #include "rec/variety.h"
@@ -18,7 +19,17 @@ static constexpr int tests[] = {germ_date,   germ_test,       germination, hard_
                                 purity_test, purity,          inert,       other_crop, weed_seed, component,
                                 mix_purity,  mix_germination, t_mn,        pls};
 
-bool Process::is_mixture() const { return lots_mixed().size() > 1; }
+// Bags that were taken out of a lot as a part of it are the same seed.
+bool Process::is_mixture() const
+{
+    std::set<DMA> wholes;
+    for (const DMA lot : lots_mixed()) {
+        const Record record(rcredf(dbcur, lot, rec::lot::file));
+        const DMA master = record ? rlget(record, rec::lot::master, 1) : 0;
+        wholes.insert(master ? master : lot);
+    }
+    return wholes.size() > 1;
+}
 
 std::set<DMA> Process::lots_mixed() const
 {
@@ -66,6 +77,8 @@ void Process::mark_mixture(MMD* lot) const
         is_first = false;
         add_treatment(treatments, text_in(part, treatment));
         if (text_in(part, certificate) != text_in(lot, certificate)) fdput(lot, certificate, 1, "");
+        for (const u16 link : {source, owner, grower, parent1, parent2})
+            if (seed::links_in(part, link) != seed::links_in(lot, link)) empty_relation(lot, link);
     }
     fdput(lot, rec::lot::codes, 1, codes.c_str());
     fdput(lot, treatment, 1, treatments.c_str());
@@ -90,6 +103,28 @@ bool Process::warn_of_parts(DMA address) const
     fdput(mixture, rec::lot::codes, 1, codes.c_str());
     fdput(mixture, treatment, 1, treatments.c_str());
     return rcwrt(dbcur, mixture) != 0;
+}
+
+// What a part had brought may have been on the mixture before: who takes that part out again decides.
+void Process::tell_warnings_left(MMD* before, MMD* now)
+{
+    if (!before || !is_on(Plant::compose) || stands_still(fixget<u16>(before, pr::status))) return;
+    const DMA address = rlget(before, pr::out_lot, 1);
+    const auto warn = [this](const std::set<DMA>& lots, const char* code) {
+        return std::ranges::any_of(lots, [&](DMA one) {
+            const Record lot = seed::whole_lot(dbcur, one);
+            return lot && CheckFlagString(fdget(lot, rec::lot::codes, 1), code);
+        });
+    };
+    const bool stays = now && rlget(now, pr::out_lot, 1) == address;
+    const std::set<DMA> parts = stays ? seed::links_in(now, pr::in_lot) : std::set<DMA>();
+    std::string left;
+    for (const char* const code : warnings)
+        if (warn({address}, code) && warn(seed::links_in(before, pr::in_lot), code) && !warn(parts, code))
+            left = with_code(left, code);
+    if (!left.empty())
+        remark(*this, seed::seed_text(dbcur, {rlget(before, pr::out_variety, 1), address}) + " is still marked " +
+                          left + ". If it was only for what is taken out, change it on the lot.");
 }
 
 // What a composition takes of each lot, in pounds.
