@@ -241,17 +241,9 @@ void clear_line(const LineRun& run, u16 line)
     }
 }
 
-// A click leads to the line that was clicked on, wherever that stands by then.
-static void move_clicked(const LineRun& run, u16 from, int by)
-{
-    PWS* const pws = krt_pws();
-    if (pws->G_mouse_prompt >= run.first && pws->G_mouse_prompt <= run.last && pws->G_mouse_line >= from)
-        pws->G_mouse_line = u16(pws->G_mouse_line + by);
-}
-
 void remove_line(const LineRun& run, u16 line)
 {
-    move_clicked(run, u16(line + 1), -1);
+    lines_moved(run.first, run.last, u16(line + 1), -1);
     for (u16 p = run.first; p <= run.last; ++p) {
         for (const u16 column : {p, proposals_of(p)}) {
             if (fdlin(nullptr, column) >= line) fddel(nullptr, column, line);
@@ -262,7 +254,7 @@ void remove_line(const LineRun& run, u16 line)
 
 void open_line(const LineRun& run, u16 line)
 {
-    move_clicked(run, line, 1);
+    lines_moved(run.first, run.last, line, 1);
     for (u16 p = run.first; p <= run.last; ++p) {
         for (const u16 column : {p, proposals_of(p)}) {
             if (fdlin(nullptr, column) >= line) fdaddb(nullptr, column, line);

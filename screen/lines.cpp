@@ -77,6 +77,7 @@ void delete_line(PWS* pws)
         }
         return repaint(pws, columns);
     }
+    lines_moved(columns.front(), columns.back(), u16(line + 1), -1);
     for (u16 c : columns) {
         fddel(nullptr, c, line);
         fddel(nullptr, proposals_of(c), line);
@@ -94,6 +95,7 @@ void split_line(PWS* pws)
     const std::vector<u16> columns = members(pws, true);
     if (!has_room(pws, columns) || has_fixed_lines(pws)) return;
     if (columns.size() > 1) {
+        lines_moved(columns.front(), columns.back(), line, 1);
         for (u16 c : columns) {
             fdaddb(nullptr, c, line);
             if (fdlin(nullptr, proposals_of(c)) >= line) fdaddb(nullptr, proposals_of(c), line);
@@ -147,6 +149,7 @@ void copy_line(PWS* pws, bool whole_row)
     const std::vector<u16> columns = members(pws, whole_row);
     set(pws->G_control, GC_STAY);
     if (!has_room(pws, columns) || (whole_row && has_fixed_lines(pws))) return;
+    lines_moved(columns.front(), columns.back(), u16(line + 1), 1);
     for (u16 c : columns) {
         uchar text[2050];
         cpn(fdget(nullptr, c, line), text, 2049);

@@ -24,16 +24,17 @@ static thread_local struct {
 // Where somebody had stopped typing when he went to look at something else, or to put it right. It is gone with the record.
 static thread_local struct {
     const PWS* on;
-    u16 column, line, lines;  // of its list: another one may be opened or taken out above
-    bool is_filled;           // and not left by Enter yet
+    u16 column, line;
+    bool is_filled;  // and not left by Enter yet
+    bool is_free;    // nothing stood there
 } left_off;
 constexpr u16 left_off_mark = 1999;
 
 static thread_local bool puts_right;  // the last input
 
-// The cursor has come to what was typed already, and Enter follows by itself: as if it were typed once more, or past it.
-static thread_local enum class GoesOn { no, entered, past } goes_on;
-static thread_local bool went_past;  // with the last input
+// The cursor has come to what was typed already, and Enter follows by itself.
+static thread_local bool goes_on_from_there;
+static thread_local bool went_on;  // so did the last input
 
 // Where the button was pressed, and the line to which that has led: what was typed before may have opened others.
 static thread_local struct {
@@ -161,7 +162,12 @@ static u16 lines_in(const PWS* pws, u16 list)
     return last;
 }
 
-static bool has_left_off(const PWS* pws) { return left_off.on == pws && fdget(nullptr, left_off_mark, 0)[0]; }
+// Who has turned to another page goes on there.
+static bool has_left_off(const PWS* pws)
+{
+    const u16 on_page = ck_whichpage(left_off.column);
+    return left_off.on == pws && fdget(nullptr, left_off_mark, 0)[0] && (!on_page || on_page == pws->G_sc_page);
+}
 
 // As by an order: it begins with what nobody has typed here, and lacks nothing. A day is proposed on any line.
 static bool is_brought_in(const PWS* pws, u16 list, u16 line)
@@ -186,15 +192,6 @@ static bool is_needed(const PWS* pws, u16 column)
             record_of(pws, next)->value_box.x < record_of(pws, column)->value_box.x);
 }
 
-// The next amount to the right says it in another way: the credit for the debit, the load for the empty weight.
-static bool is_said_beside(const PWS* pws, u16 column, u16 line)
-{
-    const u16 beside = first_column(pws, group_of(pws, column), [&](u16 other) {
-        return is_amount(pws, other) && record_of(pws, other)->value_box.x > record_of(pws, column)->value_box.x;
-    });
-    return beside && was_typed(beside, line);
-}
-
 // What he went past may stay empty, as an item that is only described, or where he has begun behind it. But a line of
 // goods or money has an amount, and words that say what it is for.
 static bool misses_passed(const PWS* pws)
@@ -206,13 +203,15 @@ static bool misses_passed(const PWS* pws)
         return was_typed(column, line) &&
                (record_of(pws, column)->value_box.x < there || rlget(nullptr, column, line));  // it names goods
     };
-    const bool has_amount =
-        any_column(pws, list, [&](u16 column) { return is_amount(pws, column) && was_typed(column, line); });
+    const auto has_amount = [&](i32 from) {
+        return any_column(pws, list, [&](u16 column) {
+            return is_amount(pws, column) && record_of(pws, column)->value_box.x >= from && was_typed(column, line);
+        });
+    };
     const bool is_begun = any_column(pws, list, was_begun);
-    if (is_amount(pws, passed))
-        return is_begun && !(is_needed(pws, passed) ? is_said_beside(pws, passed, line) : has_amount);
+    if (is_amount(pws, passed)) return is_begun && !has_amount(is_needed(pws, passed) ? there : 0);
     const auto says = [&](u16 column) { return !is_amount(pws, column) && has_text(column, line); };
-    return has_amount ? !any_column(pws, list, says) : is_begun;  // an account may be proposed
+    return has_amount(0) ? !any_column(pws, list, says) : is_begun;  // an account may be proposed
 }
 
 static void forget_place()
@@ -270,11 +269,7 @@ static bool has_begun(const PWS* pws, u16 column, u16 line)
 void note_place(PWS* pws)
 {
     const u16 column = pws->G_prompt, line = pws->G_fldlin, list = group_of(pws, column);
-    auto before = waits;
-    // Its function may have opened another line above, as a receipt's rest does.
-    const bool was_clicked_away = pws->exit_key == EXIT_PRESS && before.on == pws && column != before.column;
-    if (was_clicked_away && pws->previous_prompt == before.column && group_of(pws, before.column))
-        before.line = pws->previous_fldlin;
+    const auto before = waits;
     const bool is_other_line = pws->exit_key == EXIT_DELETE_LINE || pws->exit_key == EXIT_SPLIT_LINE;
     if (before.on == pws && before.column == column && before.line == line && !has(pws->G_control, GC_CHANGED) &&
         !is_other_line)
@@ -284,7 +279,7 @@ void note_place(PWS* pws)
     const bool has_stopped = before.composes && !before.is_typed && !is_unfinished(pws, before.column, before.line) &&
                              (before.is_led || before.is_filled);
     if (!is_back && left && has_begun(pws, before.column, before.line) && went_elsewhere(pws) && has_stopped) {
-        left_off = {pws, before.column, before.line, lines_in(pws, left), before.is_filled};
+        left_off = {pws, before.column, before.line, before.is_filled, !has_text(before.column, before.line)};
         fdput(nullptr, left_off_mark, 0, "1");
     }
     // Enter leads on along it, also when its own function has opened another one above.
@@ -311,8 +306,8 @@ void note_place(PWS* pws)
     u16 passed = 0;
     if (stays_in_line && column != before.passed)
         passed = before.passed ? before.passed : goes_past() ? before.column : u16(0);
-    waits = {pws,   column, line,  composes, list && was_typed(column, line), is_back || !went_elsewhere(pws),
-             false, 0,      passed};
+    const bool is_led = is_back || !went_elsewhere(pws) || (stays_in_line && column == before.passed);
+    waits = {pws, column, line, composes, list && was_typed(column, line), is_led, false, 0, passed};
     if (is_back) return forget_place();
     const bool goes_on_here = waits.composes && !waits.is_typed && !is_before_left_off(pws);
     const bool has_gone_on = left_off_in(pws, list) ? line >= left_off.line : before.is_filled && left == list;
@@ -344,26 +339,38 @@ void begin_anew(PWS* pws)
 
 bool puts_line_right() { return puts_right; }
 
+void lines_moved(u16 first, u16 last, u16 from, int by)
+{
+    PWS* const pws = krt_pws();
+    const auto move = [&](u16 column, u16& line) {
+        if (column >= first && column <= last && line >= from) line = u16(line + by);
+    };
+    move(pws->G_mouse_prompt, pws->G_mouse_line);
+    if (left_off.on == pws) move(left_off.column, left_off.line);
+    if (waits.on == pws) move(waits.column, waits.line);
+}
+
 // As if he had pressed Enter there before he went elsewhere.
 bool goes_on_by_itself(PWS* pws)
 {
-    const GoesOn how = std::exchange(goes_on, GoesOn::no);
-    went_past = how == GoesOn::past;
-    if (how == GoesOn::no) return false;
+    went_on = std::exchange(goes_on_from_there, false);
+    if (!went_on) return false;
     cpn(pws->G_kout, pws->G_old_kout, 2049);
-    if (how == GoesOn::entered) set(pws->G_control, GC_CHANGED);
+    set(pws->G_control, GC_CHANGED);
     pws->G_action = EXIT_ENTER;
     return true;
 }
 
-static void go_back(PWS* pws, u16 column, u16 line)
+static void go_back(PWS* pws)
 {
-    if (is_unfinished(pws, column, line)) left_off.lines = std::max(left_off.lines, line);  // it was only begun now
-    const u16 lines = lines_in(pws, group_of(pws, left_off.column));
-    pws->G_prompt = left_off.column;
-    pws->G_fldlin = u16(left_off.line + (left_off.line < left_off.lines ? 0 : lines - left_off.lines));
-    left_off.line = pws->G_fldlin;
-    if (left_off.is_filled) goes_on = GoesOn::entered;
+    const u16 column = left_off.column, list = group_of(pws, column);
+    // What was brought in there since, as a credit with its invoice, lacks nothing.
+    while (left_off.is_free && has_text(column, left_off.line) && !is_typed_line(pws, list, left_off.line))
+        ++left_off.line;
+    left_off.line = std::min(left_off.line, u16(lines_in(pws, list) + 1));
+    pws->G_prompt = column;
+    pws->G_fldlin = left_off.line;
+    goes_on_from_there = left_off.is_filled;
 }
 
 // From above the lines to what stands below them.
@@ -393,7 +400,7 @@ static void lead_on(PWS* pws, u16 column, u16 line, bool by_function)
     const u16 into = group_of(pws, to);
     const bool is_past =
         !list && has_left_off(pws) && (into ? lines_in(pws, into) > 0 : !by_function && is_led_past(pws, column, to));
-    if (!is_in_list && (is_past || left_off_in(pws, into))) return go_back(pws, column, line);
+    if (!is_in_list && (is_past || left_off_in(pws, into))) return go_back(pws);
     if (!list || pws->G_action == EXIT_NEXT || (by_function && !is_in_list)) return;
     if (is_in_list && pws->G_fldlin > line && misses_passed(pws)) {
         pws->G_prompt = waits.passed;
@@ -409,9 +416,9 @@ static void lead_on(PWS* pws, u16 column, u16 line, bool by_function)
     if (by_function && to == column && (is_in_line || waits_there())) return;
     // What he had left out is filled in: what he has typed behind it stays.
     const bool goes_right = record_of(pws, to)->value_box.x > record_of(pws, column)->value_box.x;
-    if (is_in_line && !is_right && goes_right && (went_past || (waits.is_filled && !waits.is_typed)) &&
+    if (is_in_line && !is_right && goes_right && (went_on || (waits.is_filled && !waits.is_typed)) &&
         was_typed(to, line)) {
-        goes_on = GoesOn::past;
+        goes_on_from_there = true;
         return;
     }
     if (is_in_line ? !is_right || (by_function && (!has_text(to, line) || (is_open && !was_typed(to, line))))
@@ -419,7 +426,7 @@ static void lead_on(PWS* pws, u16 column, u16 line, bool by_function)
         return;
     // What is left of the line that he had not finished may stay empty.
     const bool ends_it = by_function && is_open && pws->G_fldlin > line && !is_typed_line(pws, list, pws->G_fldlin);
-    if (has_left_off(pws) && !ends_it) return go_back(pws, column, line);
+    if (has_left_off(pws) && !ends_it) return go_back(pws);
     // Where another line was opened above it goes on to the next column of its own.
     if (is_in_list && pws->G_fldlin > line && !(by_function && goes_right))
         pws->G_fldlin = next_to_type(pws, list, pws->G_fldlin);

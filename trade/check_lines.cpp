@@ -377,7 +377,7 @@ void take_number(Posted& m, const std::string& number, u16 line)
         m.pws->G_control |= GC_STAY;
         hold_refused_entry(m.pws);
     } else if (goes_on(m.pws)) {
-        go_to(m.pws, p.p_PI, u16(last + 1));
+        go_on_behind(m, payments(), last);
     }
 }
 

@@ -509,6 +509,13 @@ u16 place_memos(Posted& m, const Payments& p, const Invoice& invoice, u16 line,
     return line;
 }
 
+void go_on_behind(const Posted& m, const Payments& p, u16 line)
+{
+    do ++line;
+    while (rlget(nullptr, p.documents, line) && was_proposed(p.documents, line));
+    go_to(m.pws, p.documents, line);
+}
+
 i64 drop_companions(const Posted& m, const Payments& p, DMA invoice, u16 line, bool with_parts)
 {
     std::vector<DMA> credits;

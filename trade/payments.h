@@ -216,6 +216,7 @@ std::vector<Invoice> memos_to_place(const Posted& m, const Payments& p, const In
 // Answers the last line used.
 u16 place_memos(Posted& m, const Payments& p, const Invoice& invoice, u16 line,
                 bool (*place)(Posted&, const Invoice&, u16 line));
+void go_on_behind(const Posted& m, const Payments& p, u16 line);  // and behind the memos that came along with it
 // Another invoice was meant: what came along with that one, and nobody has typed, goes. Answers what it was worth.
 i64 drop_companions(const Posted& m, const Payments& p, DMA invoice, u16 line, bool with_parts = true);
 void drop_credits(const Posted& m, const Payments& p, u16 line);  // with the last line that pays their invoice

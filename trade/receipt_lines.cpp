@@ -629,7 +629,7 @@ void take_number(Posted& m, const std::string& number, u16 line)
         hold_refused_entry(m.pws);
         return;
     }
-    if (goes_on(m.pws)) go_to(m.pws, Receipt::started()->pmt.p_SI, u16(last + 1));
+    if (goes_on(m.pws)) go_on_behind(m, payments(), last);
     update_unapplied_line(m);
 }
 

@@ -162,30 +162,16 @@ void propose_to_bill(const Journal& m, MMD* item, u16 line)
     note_proposed(p.p_JAM, line);
 }
 
-// The account and the words typed for the item since stay, as does what one of those that come in was typed to cost.
 void price_again(Journal& m, u16 line)
 {
     const Prompts& p = Journal::started()->pmt;
     if (is_blank(text_of(p.p_IN, line))) return;
     const AtPrompt place(m.pws, p.p_IN, line);
-    const GL account = account_at(p.p_AC, line);
-    const std::string words = text_in(nullptr, p.p_DS, line);
-    const bool is_priced = Journal::started()->gj_ic != GJ_JOBS && quantity_at(line) > 0 && was_typed(p.p_UP, line);
-    const UnitPrice cost = cost_at(p.p_UP, line);
     uchar typed[2050];
     cpn(m.pws->G_kout, typed, 2049);
     cpn(text_of(p.p_IN, line), m.pws->G_kout, 2049);
     m.enter_item();
     cpn(typed, m.pws->G_kout, 2049);
-    if (account.gl) set_account(p.p_AC, line, account);
-    if (!words.empty()) set_line(p.p_DS, line, words.c_str());
-    if (is_priced) {
-        put_cost(p.p_UP, line, cost);
-        note_typed(p.p_UP, line);
-        put_cents(p.p_DR, line, price_of_all(cost, quantity_at(line)));
-        balance(m, line);
-        show_sums();
-    }
     if (rlget(nullptr, p.p_IN, line)) m.pws->G_control &= ~GC_STAY;  // Enter goes on from the quantity
 }
 
@@ -488,6 +474,10 @@ void Journal::enter_item()
     const u16 line = pws->G_fldlin;
     const DMA item_before = rlget(nullptr, p_.p_IN, line);
     const std::string words_before = text_in(nullptr, p_.p_DS, line);
+    const GL account_before = account_at(p_.p_AC, line);
+    const UnitPrice cost_before = own_.gj_ic != GJ_JOBS && quantity_at(line) > 0 && was_typed(p_.p_UP, line)
+                                      ? cost_at(p_.p_UP, line)
+                                      : UnitPrice();
     Goods goods;
     const Record record = enter_goods(pws, LK_EMPTY_OK, 3, goods);
     if (!record) return;
@@ -501,6 +491,15 @@ void Journal::enter_item()
         return;
     }
     price_line(*this, record, line);
+    if (item_before && goods.item == item_before) {  // what was typed for it since stays
+        if (account_before.gl) set_account(p_.p_AC, line, account_before);
+        if (!words_before.empty()) set_line(p_.p_DS, line, words_before.c_str());
+        if (cost_before) {
+            put_cost(p_.p_UP, line, cost_before);
+            note_typed(p_.p_UP, line);
+            put_cents(p_.p_DR, line, price_of_all(cost_before, quantity_at(line)));
+        }
+    }
     balance(*this, line);
     show_sums();
 }

@@ -189,6 +189,9 @@ void Process::enter_cost()
     }
     follow_costs();
     follow_lines();
+    const bool lacks_weight = on_screen(p_.p_TW) && s8btd(text_of(p_.p_GW, line)) && is_blank(text_of(p_.p_TW, line));
+    if (column == p_.p_AT && lacks_weight && pws->G_control & GC_CHANGED && pws->G_action == EXIT_ENTER)
+        go_to(pws, p_.p_TW, line);  // it was typed on the way
 }
 
 }  // namespace conditioning
