@@ -630,7 +630,11 @@ Billed billed_of(u16 dbcur, DMA lot, DMA receiver, const std::set<DMA>& vendors)
         if (is_its) billed.more += std::max<i64>(bill.more, 0);
         if (vendors.empty() || vendors.contains(bill.vendor))
             for (const BilledLoad& part : bill.awaited) {
-                billed.awaited.push_back({part.quantity, part.cents, name_of_load(part.load)});
+                const std::string load = name_of_load(part.load);
+                auto its = std::ranges::find(billed.awaited, load, &Billed::Part::load);  // other bills are for it, too
+                if (its == billed.awaited.end()) its = billed.awaited.insert(its, {.load = load});
+                its->quantity += part.quantity;
+                its->cents += part.cents;
                 is_its = true;
             }
         if (is_its) billed.bills.insert(text_in(Record(rcred(dbcur, bill.bill)), pi::number));
@@ -699,7 +703,7 @@ Billed::Part Billed::take(const std::string& name, i64 quantity, bool is_last)
     for (Part& bill : awaited) {
         if (all.quantity >= quantity || !bill.quantity) continue;
         const i64 left = quantity - all.quantity;
-        const bool is_all = is_like(bill.quantity, left);
+        const bool is_all = (is_last || !is_it(bill)) && is_like(bill.quantity, left);  // it goes on on the next line
         const i64 its = std::max(take(bill, is_all), is_all ? left : 0);
         name_it(bill.load, its);
         if (is_all) all.quantity = std::max(all.quantity, quantity);
