@@ -204,6 +204,7 @@ private:
     bool has_others_order();
     bool refuses_orders_drawn_on();
     void part_rest(u16 line, i64 missing);
+    i64 missing_on(u16 line, std::span<const seed::Unbilled> loads) const;
     bool ask_about_rest(u16 line, i64 missing);  // true: it waits on a line of its own
     void tell_what_came();
     bool tells_what_never_came();     // false: he is to part a line

@@ -116,6 +116,16 @@ void SeedBill::part_rest(u16 line, i64 missing)
                       ".\rWhen it is there, take the 7 out of its flags (Ctrl+PgDn twice), and file the bill.");
 }
 
+// Others who bill more than their part of a load take nothing of his.
+i64 SeedBill::missing_on(u16 line, std::span<const seed::Unbilled> loads) const
+{
+    const i64 billed = in_stock(line);
+    i64 missing = billed;
+    for (const seed::Unbilled& load : loads) missing -= load.quantity;
+    const seed::OwnBill own = {rlget(nullptr, u16(p_.p_IN + 1), line), own_.address, rlget(nullptr, p_.p_NM, 0)};
+    return missing > 0 && billed <= seed::part_unbilled(dbcur, own, loads) ? 0 : missing;
+}
+
 bool SeedBill::ask_about_rest(u16 line, i64 missing)
 {
     if (missing <= 0 || seed::is_rounding(missing, in_stock(line) - missing) || lines() >= most_lines ||
@@ -173,10 +183,8 @@ void SeedBill::tell_what_came()
         if (is_received(line) && own && own <= filed.size() &&
             filed[own - 1u].seed.lot == seed.lot) {  // it is for more now
             const SeedMove& old = filed[own - 1u];
-            i64 missing = in_stock(line);
-            const bool is_more = missing > converted(old.seed, old.quantity, old.measure, {}).value_or(0);
-            for (const seed::Unbilled& load : received_on_line(line)) missing -= load.quantity;
-            if (is_more && ask_about_rest(line, missing)) {
+            const bool is_more = in_stock(line) > converted(old.seed, old.quantity, old.measure, {}).value_or(0);
+            if (is_more && ask_about_rest(line, missing_on(line, received_on_line(line)))) {
                 last = lines();
                 now = typed_bill();
             }
@@ -193,18 +201,17 @@ void SeedBill::tell_what_came()
         if (loads.empty()) continue;
         std::set<std::string> numbers;
         bool is_counted = false;
-        i64 missing = in_stock(line);
-        for (const seed::Unbilled& load : seed::loads_meant(loads, missing)) {
+        const std::span<const seed::Unbilled> meant = seed::loads_meant(loads, in_stock(line));
+        for (const seed::Unbilled& load : meant) {
             numbers.insert(text_in(Record(rcred(dbcur, load.receiver)), 1));
             is_counted |= load.contract == order;
-            missing -= load.quantity;
         }
         const std::string text = "Is this the seed that came on receiver " + seed::CostRuns::named(numbers) +
                                  "\rand is in stock already? After No as much comes again";
         const auto [answer, is_new] = answers.try_emplace(text, is_told);
         if (is_new && !is_told)
             answer->second = (is_void() ? noyes : yesno)(MSGF_BOX | MSGF_QUESTION, text.c_str(), 0, 0) & 0xFF;
-        if (answer->second && !is_void() && ask_about_rest(line, missing)) {
+        if (answer->second && !is_void() && ask_about_rest(line, missing_on(line, meant))) {
             last = lines();
             now = typed_bill();
         }

@@ -940,6 +940,14 @@ void remember_others_billed(u16 dbcur, BillLine now, BillLine before, DMA vendor
     fdput(bill, pi::for_others, line, others ? std::to_string(others).c_str() : "");
 }
 
+i64 part_unbilled(u16 dbcur, const OwnBill& bill, std::span<const Unbilled> loads)
+{
+    const Record contract = shared_contract(dbcur, loads);
+    if (!contract) return 0;
+    const Crop crop(dbcur, contract, bill.lot, bill.address);
+    return crop.part_of(bill.vendor) - crop.billed(bill.vendor);
+}
+
 void leave_cost_to_others(u16 dbcur, const OwnBill& bill, std::span<const Unbilled> left, std::vector<Unbilled>& taken)
 {
     const Record contract = shared_contract(dbcur, taken);

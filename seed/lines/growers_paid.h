@@ -74,6 +74,7 @@ void remember_others_billed(u16 dbcur, BillLine now, BillLine before, DMA vendor
 struct OwnBill {
     DMA lot, address, vendor;
 };
+i64 part_unbilled(u16 dbcur, const OwnBill& bill, std::span<const Unbilled> loads);  // 0: nobody shares their contract
 void leave_cost_to_others(u16 dbcur, const OwnBill& bill, std::span<const Unbilled> left, std::vector<Unbilled>& taken);
 // So much of the same ones by now, also where their receivers are void. stands: the bill does, and what it has taken back of
 // a load is just what that had cost, whatever else came by it since.
