@@ -2,7 +2,6 @@
 #include "error.h"
 #include "print.h"
 #include "unseen.h"
-#include "warned.h"
 #include "waiting_events.h"
 #include "../../screen/painting/painting.h"
 
@@ -134,11 +133,15 @@ void mark_waiting(PWS* pws, bool as_earlier)
         pws->kctrl_buf[n] = u16((pws->kctrl_buf[n] & ~made_before) | (as_earlier ? made_before : 0));
 }
 
-// Who runs, prints, clears, deletes or leaves knows what he is asked, and may have answered already.
-bool is_expected(const PWS* pws) { return key_leads_elsewhere(pws->kchar) || pws->kchar == KEY_DELETE; }
+// Who presses a function key (F6 clears, F8 deletes, Alt+F10 copies) knows what it asks first, and may have answered
+// already. Filing, the end of an entry and an earlier answer ask only if there is something to be read.
+bool is_expected(const PWS* pws)
+{
+    const u16 key = pws->kchar;
+    return key >= KEY_F1 && key < KEY_SHIFT_LEFT && key != KEY_FILE && key != KEY_FILE_STAY && key != KEY_FILE_CTRL;
+}
 
 bool is_text(u16 key) { return key >= ' ' && key < 256; }
-u16 capital(u16 key) { return key < 256 ? u16(std::toupper(key)) : key; }
 
 // What the till's scanner reads begins with a character of its own, or at a counter it is known by its Enter: elsewhere
 // people type ahead. Empty: somebody has pressed a key.
@@ -187,10 +190,7 @@ public:
                 show();
                 continue;  // the key was for that one
             }
-            const u16 given = key >= first_mouse && key <= last_mouse ? mouse(key) : typed(key);
-            if (!given) continue;
-            if (let_go_.size() == 1 && capital(let_go_[0].code) == given) let_go_.clear();  // he had to say it twice
-            return given;
+            if (const u16 given = key >= first_mouse && key <= last_mouse ? mouse(key) : typed(key)) return given;
         }
     }
 
@@ -250,15 +250,14 @@ private:
             let_go_.insert(let_go_.end(), scan.begin(), scan.end());
             return only_tells ? preset() : u16(0);
         }
-        if (comes_unasked_ && is_early()) {
-            if (let_go_.empty()) MessageBeep(0);
-            let_go_.push_back({key, pws_->kctrl});
+        if (comes_unasked_ && is_early()) {  // nobody can tell whether it was meant for the field, the next one or this
+            if (!std::exchange(has_beeped_, true)) MessageBeep(0);
             return 0;
         }
         if (notice_.choices.empty() && letters_.empty()) return key;
         if (key == KEY_ESC || key == KEY_QUIT) return KEY_ESC;
         if (key == KEY_ENTER) return preset();
-        const u16 letter = capital(key);
+        const u16 letter = key < 256 ? u16(std::toupper(key)) : key;
         if (letter < 256 && letters_.find(char(letter)) != letters_.npos) return letter;
         for (const Choice& choice : notice_.choices)
             if (choice.key == letter) return letter;
@@ -285,7 +284,8 @@ private:
     std::vector<u16> buttons_;
     bool pressed_ = false, was_pressed_ = false;
     bool any_press_ = false;  // also one that was made before
-    std::vector<InputEvent> let_go_;
+    bool has_beeped_ = false;
+    std::vector<InputEvent> let_go_;  // pieces that were scanned, and a click's end
     const u16 clicked_ = pws_->G_mouse_prompt;
     u16 down_ = 0;
 };

@@ -165,8 +165,9 @@ TEST_F(Asked, WhatWasTypedBeforeTheQuestionIsNoAnswer)
         u16 called_up_by;
         const char *typed, *left;
         bool answer;
-    } cases[] = {{KEY_FILE, "young", "young", false},
-                 {KEY_FILE, "n", "", false},  // he had to say it twice
+    } cases[] = {{KEY_FILE, "young", "", false},
+                 {KEY_ENTER, "\r\r", "", false},
+                 {KEY_FILE_COPY, "young", "oung", true},
                  {KEY_CLEAR, "young", "oung", true}};
     for (const auto& c : cases) {
         pws->kchar = c.called_up_by;
@@ -193,7 +194,7 @@ TEST_F(Asked, WhatIsTypedBeforeAnybodyCouldReadIsNoAnswer)
     EXPECT_FALSE(noyes(MSGF_BOX, "File it anyway"));
     person.join();
     setenv("KAV_HEADLESS", "1", 1);
-    EXPECT_EQ(take_typed_ahead(pws).size(), 2u);
+    EXPECT_TRUE(take_typed_ahead(pws).empty());
 }
 
 // What somebody is asked about stands on the screen; only fields without a value may be covered.
