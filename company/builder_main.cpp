@@ -265,6 +265,9 @@ int main(int count, char** arguments)
         prepare_process();
         const char* repository = getenv("KAV_SOURCE");
         fs::path texts = fs::path(repository ? repository : ".") / "company";
+        if (!fs::exists(texts / "common"))
+            throw refused(texts.string() +
+                          " has no companies: start this in the project's root, or name that in KAV_SOURCE");
         set_headers_folder((texts.parent_path() / "include/rec").string());
         fs::create_directories(arguments[1]);
         std::vector<std::string> companies(arguments + 2, arguments + count);
