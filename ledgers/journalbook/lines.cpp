@@ -106,7 +106,8 @@ void take_side(Journal& m, u16 own, u16 other, u16 line)
     const Quantity quantity = quantity_at(line);
     if (quantity) {
         put_cost(p.p_UP, line, price_of_one(amount, abs(quantity)));
-        note_typed(p.p_UP, line);
+        // Else it is for all of them, however many those are.
+        if (was_typed(p.p_QU, line) || was_typed(p.p_QO, line)) note_typed(p.p_UP, line);
     }
     after_amount(m, line);
 }
@@ -475,9 +476,9 @@ void Journal::enter_item()
     const DMA item_before = rlget(nullptr, p_.p_IN, line);
     const std::string words_before = text_in(nullptr, p_.p_DS, line);
     const GL account_before = account_at(p_.p_AC, line);
-    const UnitPrice cost_before = own_.gj_ic != GJ_JOBS && quantity_at(line) > 0 && was_typed(p_.p_UP, line)
-                                      ? cost_at(p_.p_UP, line)
-                                      : UnitPrice();
+    const bool comes_in = own_.gj_ic != GJ_JOBS && quantity_at(line) > 0;
+    UnitPrice cost_before = comes_in && was_typed(p_.p_UP, line) ? cost_at(p_.p_UP, line) : UnitPrice();
+    const i64 all_before = comes_in && !cost_before && was_typed(p_.p_DR, line) ? cents_at(p_.p_DR, line) : 0;
     Goods goods;
     const Record record = enter_goods(pws, LK_EMPTY_OK, 3, goods);
     if (!record) return;
@@ -494,10 +495,11 @@ void Journal::enter_item()
     if (item_before && goods.item == item_before) {  // what was typed for it since stays
         if (account_before.gl) set_account(p_.p_AC, line, account_before);
         if (!words_before.empty()) set_line(p_.p_DS, line, words_before.c_str());
+        if (all_before) cost_before = price_of_one(all_before, quantity_at(line));
         if (cost_before) {
             put_cost(p_.p_UP, line, cost_before);
             note_typed(p_.p_UP, line);
-            put_cents(p_.p_DR, line, price_of_all(cost_before, quantity_at(line)));
+            put_cents(p_.p_DR, line, all_before ? all_before : price_of_all(cost_before, quantity_at(line)));
         }
     }
     balance(*this, line);
