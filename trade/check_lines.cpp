@@ -177,11 +177,12 @@ void add_to_line(Posted& m, u16 line, i64 cents)
     for (const u16 column : {p.p_AM, p.p_NA}) put_worth(m, column, line, cents_at(column, line) + cents);
 }
 
-// Of what was typed before the bills above were named.
+// Of what was typed before the bills above were named, as long as nobody says what else it is for.
 bool is_rest(u16 line)
 {
     const Prompts& p = Check::started()->pmt;
-    return line > 1 && !rlget(nullptr, p.p_PI, line) && was_proposed(p.p_AM, line);
+    const bool is_his = was_typed(p.p_DS, line) || was_typed(p.p_IA, line);
+    return line > 1 && !rlget(nullptr, p.p_PI, line) && was_proposed(p.p_AM, line) && !is_his;
 }
 
 u16 line_of_rest()  // 0 = nothing is left
@@ -199,13 +200,13 @@ i64 said_on(u16 line)
     return is_out || is_rest(line) || is_said_beforehand(payments(), line) ? cents_at(p.p_AM, line) : 0;
 }
 
-// As people write a check: for what the bill comes to, less its discount or not, or for several of them.
+// As people write a check: for what the bill comes to less its discount, or for several of them.
 bool pays_all(const Posted& m, const Invoice& invoice, i64 said)
 {
     const i64 open = open_amount(m, payments(), invoice);
     const i64 percent = std::llround(terms_discount(m, payments(), invoice) * double(hundred_percent));
     const i64 discount = share(percent, open - freight_of(m, invoice, percent), hundred_percent);
-    return invoice.purchase && open > 0 && (said >= open || said == open - discount);
+    return invoice.purchase && open > 0 && (said > open || said == open - discount);
 }
 
 // What the bills above leave of it is for the next one, or stays with the payee.

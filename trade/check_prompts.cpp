@@ -186,13 +186,10 @@ void Check::enter_account()
     }
     put_account(prompt_number, line, account);
     if (prompt_number == p_.p_IA) {
-        if (type & rec::gl::f_payable) {
-            stop_leading(payments(), p_.p_IN, line, before,
-                         expense_of(dbcur, rlget(nullptr, p_.p_NM, 0), own_.company_defaults), own_.glvendgross);
+        if (type & rec::gl::f_payable)
             own_.glap = account;
-        } else {
+        else
             lead_accounts(payments(), p_.p_IN, line, before, own_.glvendgross = account);
-        }
         warn_of_stock_for_job(dbcur, linked_goods(p_.p_IN, line, 1), account);
     }
     if (prompt_number == p_.p_CC) take_bank_account(*this, account, type);

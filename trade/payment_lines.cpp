@@ -605,7 +605,7 @@ void enter_invoices(PayingDocument& m, const Payments& p, const InvoiceEntry& en
         entry.pay_on_account(m, line);
     else
         entry.enter(m, reinterpret_cast<char*>(typed), line);
-    if (rlget(nullptr, p.documents, line) != before) m.share_anew(before, line);
+    if (rlget(nullptr, p.documents, line) != before) m.share_anew(before, 0);
 }
 
 Invoice corrected_by(const Posted& m, const Invoice& memo)

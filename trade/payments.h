@@ -204,8 +204,8 @@ void give_account(const Payments& p, u16 line, const Invoice& invoice, const GL&
 GL typed_account(u16 prompt_number, u16 line);  // empty: nobody has typed one there
 // Lines below, which were proposed the account that was typed here before.
 void lead_accounts(const Payments& p, u16 items, u16 line, const GL& before, const GL& account);
-// The line goes, or is the customer's or vendor's own now: what was proposed from the account that was typed here gets
-// that of the lines above, else the usual one. next: of lines without an invoice.
+// The line goes, and with it what was proposed from the account that was typed here: that gets the one of the lines
+// above, else the usual one. next: of lines without an invoice.
 void stop_leading(const Payments& p, u16 items, u16 line, const GL& gone, const GL& usual, GL& next);
 // Whether the column of invoices is left for the next prompt. Only then an empty one asks for what is open.
 bool goes_on(const PWS* pws);

@@ -101,8 +101,8 @@ void take_percent(Posted& m, u16 line)
 bool follows_money(const Posted& m, u16 line)
 {
     const Prompts& p = Receipt::started()->pmt;
-    return rlget(nullptr, p.p_SI, line) && cents_at(p.p_RA, 0) > 0 && cents_at(p.p_NA, line) > 0 &&
-           (m.block.record || Receipt::started()->fixed_cr_amount) && !was_typed(p.p_AM, line) &&
+    return !m.block.record && Receipt::started()->fixed_cr_amount && rlget(nullptr, p.p_SI, line) &&
+           cents_at(p.p_RA, 0) > 0 && cents_at(p.p_NA, line) > 0 && !was_typed(p.p_AM, line) &&
            !was_typed(p.p_NA, line);
 }
 
@@ -222,8 +222,6 @@ void Receipt::enter_amount()
     take_sign(*this, columns, line, prompt_number);
     LineMoney money(*this, columns, line, 0);
     const bool is_discount = prompt_number == p_.p_DP || prompt_number == p_.p_DA;
-    const bool corrects = block.record && !own_.fixed_cr_amount && is_discount && follows_money(*this, line);
-    if (corrects) own_.fixed_cr_amount = 1;  // what came stays what came
     if (is_discount && follows_money(*this, line))
         discount_received(line);
     else if (prompt_number == p_.p_DP)
@@ -241,7 +239,6 @@ void Receipt::enter_amount()
         update_unapplied_line(*this);
     }
     update_unapplied_line(*this);
-    if (corrects) own_.fixed_cr_amount = keeps_rest();
     share_anew(rlget(nullptr, p_.p_SI, pws->G_fldlin), pws->G_fldlin);
 }
 

@@ -133,10 +133,7 @@ void Receipt::enter_account()
     put_account(prompt_number, line, account);
     if (prompt_number == p_.p_IA) {
         const bool is_owed = type & rec::gl::f_receivable;
-        if (is_owed)
-            stop_leading(payments(), p_.p_SK, line, before, own_.of_customer, own_.Rglcustgross);
-        else
-            lead_accounts(payments(), p_.p_SK, line, before, own_.Rglcustgross = account);
+        if (!is_owed) lead_accounts(payments(), p_.p_SK, line, before, own_.Rglcustgross = account);
         keep_typed_income(line, is_owed ? 0 : account.gl);
     }
     if (prompt_number != p_.p_CC) return;
