@@ -34,6 +34,14 @@ void warn_of_freight(i64 freight)
     message(MSGF_NOTE, text);
 }
 
+// Of what was typed before the bills above were named, as long as nobody says what else it is for.
+bool is_rest(u16 line)
+{
+    const Prompts& p = Check::started()->pmt;
+    const bool is_his = was_typed(p.p_DS, line) || was_typed(p.p_IA, line);
+    return line > 1 && !rlget(nullptr, p.p_PI, line) && was_proposed(p.p_AM, line) && !is_his;
+}
+
 // The functions of a line that is being deleted run while it still stands.
 void drop_line(Posted& m, u16 line)
 {
@@ -43,6 +51,7 @@ void drop_line(Posted& m, u16 line)
     for (const u16 column : {b.pmt.p_AM, b.pmt.p_NA}) set_line(column, line, "");
     stop_leading(payments(), b.pmt.p_IN, line, typed_account(b.pmt.p_IA, line),
                  expense_of(m.dbcur, rlget(nullptr, b.pmt.p_NM, 0), b.company_defaults), b.glvendgross);
+    if (line == 1 && is_rest(2)) note_typed(b.pmt.p_AM, 2);  // it stands as he typed it, before any bill
     show_totals();
     static_cast<Check&>(m).share_anew(rlget(nullptr, b.pmt.p_PI, line), line);
 }
@@ -175,14 +184,6 @@ void add_to_line(Posted& m, u16 line, i64 cents)
 {
     const Prompts& p = Check::started()->pmt;
     for (const u16 column : {p.p_AM, p.p_NA}) put_worth(m, column, line, cents_at(column, line) + cents);
-}
-
-// Of what was typed before the bills above were named, as long as nobody says what else it is for.
-bool is_rest(u16 line)
-{
-    const Prompts& p = Check::started()->pmt;
-    const bool is_his = was_typed(p.p_DS, line) || was_typed(p.p_IA, line);
-    return line > 1 && !rlget(nullptr, p.p_PI, line) && was_proposed(p.p_AM, line) && !is_his;
 }
 
 u16 line_of_rest()  // 0 = nothing is left
