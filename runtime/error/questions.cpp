@@ -133,12 +133,11 @@ void mark_waiting(PWS* pws, bool as_earlier)
         pws->kctrl_buf[n] = u16((pws->kctrl_buf[n] & ~made_before) | (as_earlier ? made_before : 0));
 }
 
-// Who presses a function key (F6 clears, F8 deletes, Alt+F10 copies) knows what it asks first, and may have answered
-// already. Filing, the end of an entry and an earlier answer ask only if there is something to be read.
-bool is_expected(const PWS* pws)
+// Who files is asked only if there is something to be read. What an entry or another key asks he knows, and may have
+// answered already.
+bool was_filing(const PWS* pws)
 {
-    const u16 key = pws->kchar;
-    return key >= KEY_F1 && key < KEY_SHIFT_LEFT && key != KEY_FILE && key != KEY_FILE_STAY && key != KEY_FILE_CTRL;
+    return pws->kchar == KEY_FILE || pws->kchar == KEY_FILE_STAY || pws->kchar == KEY_FILE_CTRL;
 }
 
 bool is_text(u16 key) { return key >= ' ' && key < 256; }
@@ -168,7 +167,7 @@ public:
         : pws_(pws),
           notice_(notice),
           letters_(letters.line()),
-          comes_unasked_((notice.choices.size() > 1 || !letters_.empty()) && !is_expected(pws))
+          comes_unasked_((notice.choices.size() > 1 || !letters_.empty()) && was_filing(pws))
     {
         show();
     }
@@ -212,7 +211,7 @@ private:
 
     u16 preset() const { return notice_.choices.empty() ? u16(KEY_ENTER) : notice_.choices[notice_.preset].key; }
 
-    // Fingers go on for a moment when something comes up.
+    // Fingers go on when something comes up.
     bool is_early() const
     {
         return pws_->kctrl & made_before ||
@@ -252,6 +251,7 @@ private:
         }
         if (comes_unasked_ && is_early()) {  // nobody can tell whether it was meant for the field, the next one or this
             if (!std::exchange(has_beeped_, true)) MessageBeep(0);
+            since_ = timeGetTime();  // nobody reads while he types
             return 0;
         }
         if (notice_.choices.empty() && letters_.empty()) return key;

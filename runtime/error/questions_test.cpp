@@ -166,7 +166,7 @@ TEST_F(Asked, WhatWasTypedBeforeTheQuestionIsNoAnswer)
         const char *typed, *left;
         bool answer;
     } cases[] = {{KEY_FILE, "young", "", false},
-                 {KEY_ENTER, "\r\r", "", false},
+                 {KEY_ENTER, "young", "oung", true},
                  {KEY_FILE_COPY, "young", "oung", true},
                  {KEY_CLEAR, "young", "oung", true}};
     for (const auto& c : cases) {
@@ -187,8 +187,11 @@ TEST_F(Asked, WhatIsTypedBeforeAnybodyCouldReadIsNoAnswer)
     pws->kchar = KEY_FILE;
     std::thread person([this] {
         while (!pws->G_hlpmsgMMD || !pf_test_waits(pws->event_handle[0])) Sleep(1);
-        for (const char key : {'y', 'o'}) queue_event(pws, u16(key));
-        Sleep(700);
+        for (const char key : {'h', 'a', 'r', 'r', 'y'}) {
+            queue_event(pws, u16(key));
+            Sleep(150);
+        }
+        Sleep(550);
         queue_event(pws, 'n');
     });
     EXPECT_FALSE(noyes(MSGF_BOX, "File it anyway"));
