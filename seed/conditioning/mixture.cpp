@@ -22,6 +22,9 @@ static constexpr int tests[] = {germ_date,   germ_test,       germination, hard_
 // Bags that were taken out of a lot as a part of it are the same seed.
 bool Process::is_mixture() const
 {
+    u16 made = 0;
+    for (u16 line = 1, last = lines(out); line <= last; ++line) made += number_at(out.quantity, line) != 0;
+    if (!is_on(Plant::compose) && made > 1) return false;  // each may come out as itself
     std::set<DMA> wholes;
     for (const DMA lot : lots_mixed()) {
         const Record record(rcredf(dbcur, lot, rec::lot::file));
