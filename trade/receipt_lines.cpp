@@ -713,12 +713,6 @@ void Receipt::discount_received(u16 line)
     pay(amount - discount < came ? std::min(came + discount, most)
                                  : std::min(amount, std::max(came, money_left(*this, p_, line)) + discount));
     LineMoney(*this, payments(), line, 0).from_discount();
-    for (u16 below = u16(line + 1); cents_at(p_.p_NA, line) < came && below <= rllin(nullptr, p_.p_SI); ++below) {
-        const Invoice next = read_invoice(*this, rlget(nullptr, p_.p_SI, below));
-        if (next && cents_at(p_.p_AM, below) > 0 && !is_money_said(p_, below) &&
-            open_amount(*this, payments(), next) > 0)
-            apply_anew(*this, next, below);
-    }
 }
 
 // A hay bill owes each of its names his own part.
