@@ -371,7 +371,8 @@ void Ticket::enter_time()
         if (column == p_.p_TT && had_letter && !pws->G_kout[0]) go_to(pws, column, line);
         return;
     }
-    own_.after_letter = column == p_.p_TF && std::string_view(ctext(pws->G_kout).line()).ends_with('P');
+    const std::string words(ctext(pws->G_kout).line());
+    own_.after_letter = column == p_.p_TF && (words.ends_with('A') || words.ends_with('P'));
     if (!is_typed && !goes_on_from_hours(line)) return;
     if (column != p_.p_UN) {
         const u16 typed = typed_time(pws);
