@@ -215,7 +215,14 @@ private:
     bool is_early() const
     {
         return pws_->kctrl & made_before ||
-               (comes_unasked_ && !pws_->G_auto_mode && !pf_is_seen(pws_->event_handle[0], since_));
+               ((comes_unasked_ || types_on_) && !pws_->G_auto_mode && !pf_is_seen(pws_->event_handle[0], since_));
+    }
+
+    u16 let_fall()
+    {
+        if (!std::exchange(has_beeped_, true)) MessageBeep(0);
+        since_ = timeGetTime();  // nobody reads while he types
+        return 0;
     }
 
     // A click beside the box puts a notice away, but it answers no question. A release whose press came before the
@@ -249,11 +256,8 @@ private:
             let_go_.insert(let_go_.end(), scan.begin(), scan.end());
             return only_tells ? preset() : u16(0);
         }
-        if (comes_unasked_ && is_early()) {  // nobody can tell whether it was meant for the field, the next one or this
-            if (!std::exchange(has_beeped_, true)) MessageBeep(0);
-            since_ = timeGetTime();  // nobody reads while he types
-            return 0;
-        }
+        // Nobody can tell whether it was meant for the field, the next one or this.
+        if ((comes_unasked_ || types_on_) && is_early()) return let_fall();
         if (notice_.choices.empty() && letters_.empty()) return key;
         if (key == KEY_ESC || key == KEY_QUIT) return KEY_ESC;
         if (key == KEY_ENTER) return preset();
@@ -262,6 +266,10 @@ private:
         for (const Choice& choice : notice_.choices)
             if (choice.key == letter) return letter;
         if (notice_.choices.size() == 1 && key == ' ') return preset();
+        if (notice_.choices.size() == 1 && letters_.empty()) {  // the Enter behind a check's number is for that, too
+            types_on_ = true;
+            return let_fall();
+        }
         if (notice_.choices.size() > 1 && (key == KEY_LEFT || key == KEY_RIGHT || key == KEY_TAB))
             move(key == KEY_LEFT);
         return 0;
@@ -284,6 +292,7 @@ private:
     std::vector<u16> buttons_;
     bool pressed_ = false, was_pressed_ = false;
     bool any_press_ = false;  // also one that was made before
+    bool types_on_ = false;   // what a notice doesn't take
     bool has_beeped_ = false;
     std::vector<InputEvent> let_go_;  // pieces that were scanned, and a click's end
     const u16 clicked_ = pws_->G_mouse_prompt;
