@@ -17,6 +17,7 @@ static thread_local struct {
     bool is_typed;   // what stands there, so that it is put right
     bool is_led;     // by what was typed, and not by himself
     bool is_filled;  // by the last input
+    u16 from;        // the empty column that he went past to come there
     u16 begun;       // the column where the line was begun that is taken out
     u16 passed;      // the column that he went past on this line by himself, as from a truck's full weight to its lot
 } waits;
@@ -276,8 +277,9 @@ void note_place(PWS* pws)
         return;
     const bool is_back = has_left_off(pws) && column == left_off.column && line == left_off.line;
     const u16 left = before.on == pws ? group_of(pws, before.column) : u16(0);
+    const bool has_passed = left == list && before.line == line && before.from == column && !before.is_filled;
     const bool has_stopped = before.composes && !before.is_typed && !is_unfinished(pws, before.column, before.line) &&
-                             (before.is_led || before.is_filled);
+                             (before.is_led || before.is_filled) && !has_passed;
     if (!is_back && left && has_begun(pws, before.column, before.line) && went_elsewhere(pws) && has_stopped) {
         left_off = {pws, before.column, before.line, before.is_filled, !has_text(before.column, before.line)};
         fdput(nullptr, left_off_mark, 0, "1");
@@ -306,8 +308,9 @@ void note_place(PWS* pws)
     u16 passed = 0;
     if (stays_in_line && column != before.passed)
         passed = before.passed ? before.passed : goes_past() ? before.column : u16(0);
+    const u16 from = stays_in_line && !before.is_filled && !has_text(before.column, line) ? before.column : u16(0);
     const bool is_led = is_back || !went_elsewhere(pws) || (stays_in_line && column == before.passed);
-    waits = {pws, column, line, composes, list && was_typed(column, line), is_led, false, 0, passed};
+    waits = {pws, column, line, composes, list && was_typed(column, line), is_led, false, from, 0, passed};
     if (is_back) return forget_place();
     const bool goes_on_here = waits.composes && !waits.is_typed && !is_before_left_off(pws);
     const bool has_gone_on = left_off_in(pws, list) ? line >= left_off.line : before.is_filled && left == list;
