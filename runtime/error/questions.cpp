@@ -257,7 +257,7 @@ private:
             return only_tells ? preset() : u16(0);
         }
         // Nobody can tell whether it was meant for the field, the next one or this.
-        if ((comes_unasked_ || types_on_) && is_early()) return let_fall();
+        if (key && (comes_unasked_ || types_on_) && is_early()) return let_fall();
         if (notice_.choices.empty() && letters_.empty()) return key;
         if (key == KEY_ESC || key == KEY_QUIT) return KEY_ESC;
         if (key == KEY_ENTER) return preset();
@@ -266,7 +266,8 @@ private:
         for (const Choice& choice : notice_.choices)
             if (choice.key == letter) return letter;
         if (notice_.choices.size() == 1 && key == ' ') return preset();
-        if (notice_.choices.size() == 1 && letters_.empty()) {  // the Enter behind a check's number is for that, too
+        // What a notice doesn't take was for the fields, and so is the Enter behind it.
+        if (notice_.choices.size() == 1 && letters_.empty() && is_text(key)) {
             types_on_ = true;
             return let_fall();
         }
