@@ -80,8 +80,9 @@ inline void queue_event(PWS* pws, u16 key)
 #pragma GCC visibility push(default)
 extern "C" void krt_type_ahead(PWS* opener);
 extern "C" void krt_no_screen_comes(PWS* ended);  // it has shown no window; null = the menu has opened nothing
+extern "C" u64 pf_moment();                       // nanoseconds
 // What has come up on the screen that waits there, by a person. Who plays a day has looked whether it waits.
-extern "C" i32 pf_is_seen(HANDLE event, u32 since);
+extern "C" i32 pf_is_seen(HANDLE event, u64 since);
 #pragma GCC visibility pop
 
 // What was typed ahead, for whom it is meant; clicks stay where they were made. These take the lock themselves.

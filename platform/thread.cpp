@@ -33,7 +33,7 @@ struct Event : Object {
     std::condition_variable changed;
     bool manual = false, signalled = false, gone = false;
     u32 key_waits = 0;  // threads in MsgWaitForMultipleObjects
-    std::atomic<u32> last_look = 0;
+    std::atomic<u64> last_look = 0;
 
     void closed() override
     {
@@ -195,11 +195,13 @@ u32 MsgWaitForMultipleObjects(u32, const HANDLE* events, i32, u32 ms, u32)
     return event ? event->wait_for_key(ms) : WAIT_FAILED;
 }
 
-i32 pf_is_seen(HANDLE handle, u32 since)
+u64 pf_moment() { return u64(std::chrono::nanoseconds(Clock::now().time_since_epoch()).count()); }
+
+i32 pf_is_seen(HANDLE handle, u64 since)
 {
-    constexpr u32 reaction = 500;
+    constexpr u64 reaction = 500'000'000;
     const auto event = headless() ? std::static_pointer_cast<Event>(look(handle, Kind::event)) : nullptr;
-    return event ? i32(event->last_look - since) >= 0 : timeGetTime() - since >= reaction;
+    return event ? event->last_look > since : pf_moment() - since >= reaction;
 }
 
 // Who plays a day at the screen types on as soon as the screen waits for a key.
@@ -209,7 +211,7 @@ i32 pf_test_waits(HANDLE handle)
     if (!event) return 0;
     std::lock_guard guard(event->mutex);
     const bool waits = event->key_waits && !event->signalled;
-    if (waits) event->last_look = timeGetTime();
+    if (waits) event->last_look = pf_moment();
     return waits;
 }
 

@@ -137,7 +137,8 @@ void mark_waiting(PWS* pws, bool as_earlier)
 // answered already.
 bool was_filing(const PWS* pws)
 {
-    return pws->kchar == KEY_FILE || pws->kchar == KEY_FILE_STAY || pws->kchar == KEY_FILE_CTRL;
+    const u16 key = pws->G_lastkey;
+    return key == KEY_FILE || key == KEY_FILE_STAY || key == KEY_FILE_CTRL;
 }
 
 bool is_text(u16 key) { return key >= ' ' && key < 256; }
@@ -199,7 +200,7 @@ private:
         mark_waiting(pws_, true);
         shown_ = show_box(pws_, notice_);
         if (shown_) buttons_ = add_buttons(pws_, shown_, notice_);
-        since_ = timeGetTime();
+        since_ = pf_moment();
     }
 
     void remove_buttons()
@@ -221,7 +222,7 @@ private:
     u16 let_fall()
     {
         if (!std::exchange(has_beeped_, true)) MessageBeep(0);
-        since_ = timeGetTime();  // nobody reads while he types
+        since_ = pf_moment();  // nobody reads while he types
         return 0;
     }
 
@@ -288,7 +289,7 @@ private:
     Notice& notice_;
     std::string letters_;
     const bool comes_unasked_;
-    u32 since_ = 0;
+    u64 since_ = 0;
     MMD* shown_ = nullptr;
     std::vector<u16> buttons_;
     bool pressed_ = false, was_pressed_ = false;

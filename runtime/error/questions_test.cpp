@@ -170,7 +170,7 @@ TEST_F(Asked, WhatWasTypedBeforeTheQuestionIsNoAnswer)
                  {KEY_FILE_COPY, "young", "oung", true},
                  {KEY_CLEAR, "young", "oung", true}};
     for (const auto& c : cases) {
-        pws->kchar = c.called_up_by;
+        pws->G_lastkey = c.called_up_by;
         for (const char* key = c.typed; *key; ++key) add_event(pws, u16(*key));
         const auto asks = [] { return noyes(MSGF_BOX, "File it anyway") != 0; };
         EXPECT_EQ(c.answer ? asks() : press({{'n'}}, asks), c.answer) << c.typed;
@@ -184,7 +184,7 @@ TEST_F(Asked, WhatWasTypedBeforeTheQuestionIsNoAnswer)
 TEST_F(Asked, WhatIsTypedBeforeAnybodyCouldReadIsNoAnswer)
 {
     setenv("KAV_HEADLESS", "0", 1);
-    pws->kchar = KEY_FILE;
+    pws->G_lastkey = KEY_FILE;
     std::thread person([this] {
         while (!pws->G_hlpmsgMMD || !pf_test_waits(pws->event_handle[0])) Sleep(1);
         for (const char key : {'h', 'a', 'r', 'r', 'y'}) {
