@@ -248,9 +248,10 @@ public:
         above_ = std::max(lines - 1, 0);
         const bool selected = s && s.prompt == pws->G_prompt && s.first_line == s.last_line;
         if (!selected) drop_selection(pws);
-        if (const std::string own = line_text(e, pws->G_prompt, s.first_line); selected && !own.empty()) {
+        if (selected) {
+            const std::string own = line_text(e, pws->G_prompt, s.first_line);
             const Columns c = selected_in(e, s, s.first_line, own);
-            is_over_all_ = c.from == 0 && c.to == own.length();
+            is_over_all_ = !own.empty() && c.from == 0 && c.to == own.length();
         }
         bool taken;
         if (pieces.size() == 1 && !(goes_back_ && has_whole_lines_)) {

@@ -233,7 +233,10 @@ bool OrderPicks::store_order()
 {
     if (!block.at) return true;
     for (u16 line = 1; line <= fdlin(nullptr, pmt.p_IN); ++line)
-        if (lacks_item(*this, pmt.p_IN, line)) return show_area(false), false;
+        if (lacks_item(*this, pmt.p_IN, line)) {
+            show_area(false);
+            return false;
+        }
     if (!std::exchange(block.edited, u16(0))) return true;
     const PickPlaces& p = picks.places;
     const Picked lines = read_lines();

@@ -168,7 +168,7 @@ public:
         : pws_(pws),
           notice_(notice),
           letters_(letters.line()),
-          comes_unasked_((notice.choices.size() > 1 || !letters_.empty()) && was_filing(pws))
+          wants_rest_((notice.choices.size() > 1 || !letters_.empty()) && was_filing(pws))
     {
         show();
     }
@@ -216,7 +216,7 @@ private:
     bool is_early() const
     {
         return pws_->kctrl & made_before ||
-               ((comes_unasked_ || types_on_) && !pws_->G_auto_mode && !pf_is_seen(pws_->event_handle[0], since_));
+               (wants_rest_ && !pws_->G_auto_mode && !pf_is_seen(pws_->event_handle[0], since_));
     }
 
     u16 let_fall()
@@ -258,7 +258,7 @@ private:
             return only_tells ? preset() : u16(0);
         }
         // Nobody can tell whether it was meant for the field, the next one or this.
-        if (key && (comes_unasked_ || types_on_) && is_early()) return let_fall();
+        if (key && wants_rest_ && is_early()) return let_fall();
         if (notice_.choices.empty() && letters_.empty()) return key;
         if (key == KEY_ESC || key == KEY_QUIT) return KEY_ESC;
         if (key == KEY_ENTER) return preset();
@@ -269,7 +269,7 @@ private:
         if (notice_.choices.size() == 1 && key == ' ') return preset();
         // What a notice doesn't take was for the fields, and so is the Enter behind it.
         if (notice_.choices.size() == 1 && letters_.empty() && is_text(key)) {
-            types_on_ = true;
+            wants_rest_ = true;
             return let_fall();
         }
         if (notice_.choices.size() > 1 && (key == KEY_LEFT || key == KEY_RIGHT || key == KEY_TAB))
@@ -288,13 +288,12 @@ private:
     PWS* pws_;
     Notice& notice_;
     std::string letters_;
-    const bool comes_unasked_;
+    bool wants_rest_;  // of the fingers, as what filing asks does, or a notice under which somebody types
     u64 since_ = 0;
     MMD* shown_ = nullptr;
     std::vector<u16> buttons_;
     bool pressed_ = false, was_pressed_ = false;
     bool any_press_ = false;  // also one that was made before
-    bool types_on_ = false;   // what a notice doesn't take
     bool has_beeped_ = false;
     std::vector<InputEvent> let_go_;  // pieces that were scanned, and a click's end
     const u16 clicked_ = pws_->G_mouse_prompt;

@@ -180,9 +180,8 @@ void SeedBill::tell_what_came()
         const Seed seed = seed::linked_seed(p_.p_IN, line);
         const auto has_brought = [&](const SeedMove& old) { return old.seed.lot == seed.lot && old.done.quantity; };
         const u16 own = line_before(line);
-        if (is_received(line) && own && own <= filed.size() &&
-            filed[own - 1u].seed.lot == seed.lot) {  // it is for more now
-            const SeedMove& old = filed[own - 1u];
+        if (is_received(line) && own && own <= filed.size() && filed[own - 1u].seed.lot == seed.lot) {
+            const SeedMove& old = filed[own - 1u];  // it may be for more now
             const bool is_more = in_stock(line) > converted(old.seed, old.quantity, old.measure, {}).value_or(0);
             if (is_more && ask_about_rest(line, missing_on(line, received_on_line(line)))) {
                 last = lines();
