@@ -3,9 +3,7 @@
 #include <cmath>
 #include "../../trade/goods.h"
 #include "../lines/varieties.h"
-#include "rec/company.h"
 #include "rec/lot.h"
-#include "rec/one.h"
 #include "rec/process.h"
 #include "rec/seed_gj.h"
 #include "rec/tj.h"
@@ -81,13 +79,15 @@ struct Corrected {
         cost = cost_on_line(bill, line, seed, agreed);
         cents = price_of_all(cost, trade::quantity_in(fdget(bill, pi::received, line)));
         more = cents - (entry ? amount_of_entry(entry, bill, pi::entry, line) : 0);
-        if (seed::waits(bill, line)) return;
+        is_free = seed::flags_on(bill, line) & f_free;
+        if (is_free || seed::waits(bill, line)) return;
         runs.leave_before(left_before);
         runs.add(seed, {{{bill->MMD_RCD->RCD_mlDMA}, {0, seed::spread_like(more, lines[line - 1u].done.worth)}}});
     }
     std::vector<SeedMove> lines;
     UnitPrice cost;
     i64 cents, more;
+    bool is_free;
     seed::CostRuns runs;
 };
 
@@ -139,8 +139,7 @@ void fix_bill(DMA address, u16 line, i64 new_cost)
     Corrected now = corrected(bill, entry);
     SeedMove& own = now.lines[line - 1u];
     const Record bill_before = copy_of(bill), entry_before = copy_of(entry);
-    const bool is_free = fixget<u16>(bill, pi::status_high) & 0x8000;
-    if (own.seed.variety && own.quantity && !is_free && !seed::waits(bill, line)) {
+    if (own.seed.variety && own.quantity && !now.is_free && !seed::waits(bill, line)) {
         SeedMove worth = own;
         worth.stays = true;
         worth.posted = now.more;
@@ -151,10 +150,8 @@ void fix_bill(DMA address, u16 line, i64 new_cost)
     }
     fdput(bill, pi::unit_price, line, std::to_string(now.cost).c_str());
     fixput<u16>(bill, pi::status, fixget<u16>(bill, pi::status) | pi::f_refiled);
-    const Record company(rcone(dbcur, rec::one::company));
-    const GL account = own_account_of(dbcur, own.seed, SeedAccount::stock);
-    if (entry)
-        post_anew(dbcur, bill, entry, line, own_or_company(account, company, rec::company::l_inventory), now.cents);
+    const SeedAccount account = now.is_free ? SeedAccount::cost : SeedAccount::stock;
+    if (entry) post_anew(dbcur, bill, entry, line, account_of(dbcur, own.seed, account), now.cents);
     former.remember(bill);
     if (!now.runs.carry_out(bill) || !rcwrt(dbcur, bill) || !commits()) return krt_rollback();
     FileExceptionalEvent(bill_before, bill, "PI", event_corrected);

@@ -57,6 +57,7 @@ namespace cropbills
 using document::Fate, document::Filed, document::Touched;
 namespace pi = rec::seed_pi;
 constexpr u16 most_lines = 1000;
+constexpr u32 f_free = 0x80000000;
 constexpr trade::OpenOrder open_orders = {
     rec::seed_po::file, rec::seed_po::open_quantity, rec::seed_po::unit_cost, 0, 0, rec::seed_po::vendor};
 
@@ -105,6 +106,7 @@ public:
     void enter_other_name();
     void enter_terms();
     void enter_day();
+    void enter_flags();  // of the bill, or of one line
     void enter_account();
     // Lines
     void enter_order();
@@ -147,6 +149,7 @@ private:
     void settle_paid(i64 total);
     i64 paid_by_documents();
     i64 paid_by_others() const;
+    bool is_free(u16 line) const;  // for its lot
     GL usual_account(u16 line) const;
     i64 in_stock(u16 line) const;
     void begin_line(u16 line);

@@ -17,7 +17,7 @@ static const krt_export table[] = {
     ENTRY_AS(17, "account", Shared::run<&SeedBill::enter_account>),
     ENTRY_AS(18, "terms", Shared::run<&SeedBill::enter_terms>),
     SHARED_ENTRY(19, savefile),
-    SHARED_ENTRY(20, flag),
+    ENTRY_AS(20, "flag", Shared::run<&SeedBill::enter_flags>),
     ENTRY_AS(21, "checksum", cropbills::does_nothing),
     ENTRY_AS(22, "vendorinvoice", Shared::run<&SeedBill::enter_vendor_number>),
     SERVICE_AS(23, "billdesk_mmd", Shared::next_record),

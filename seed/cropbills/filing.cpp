@@ -22,7 +22,6 @@ using trade::quantity_in;
 namespace po = rec::seed_po;
 
 using seed::f_not_here, seed::flags_on, seed::receives_nothing, seed::waits;
-constexpr u32 f_free = 0x80000000;
 constexpr u32 moves_nothing = receives_nothing | f_not_here;  // the seed comes later, or is there
 
 // ---- Orders

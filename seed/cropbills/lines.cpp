@@ -84,10 +84,14 @@ void SeedBill::show_tax(u16 line)
 
 // ---- Accounts
 
-// Words are an expense: what stands on the account of the stock, is there.
+bool SeedBill::is_free(u16 line) const { return (typed_status(*this) | btflag(text_of(p_.p_LC, line))) & f_free; }
+
+// Words are an expense: what stands on the account of the stock, is there. So is seed that costs its lot nothing: who sells it
+// takes no cost from there.
 GL SeedBill::usual_account(u16 line) const
 {
     const Seed seed = seed::linked_seed(p_.p_IN, line);
+    if (seed.variety && is_free(line)) return account_of(dbcur, seed, SeedAccount::cost);
     if (seed.variety) {
         const GL own = own_account_of(dbcur, seed, SeedAccount::stock);
         return own.gl ? own : own_.stock;
@@ -101,10 +105,30 @@ void SeedBill::test_account(u16 line)
     const DMA account = rlget(nullptr, p_.p_AC, line);
     if (!account || QuenvaleClient("STELLHOFF")) return;
     const Record variety = seed::stocked_variety(dbcur, rlget(nullptr, p_.p_IN, line));
-    const bool is_stocked = variety && !has_code(variety, "NDP");
+    const bool is_stocked = variety && !has_code(variety, "NDP") && !is_free(line);
     const bool is_inventory = account_type(dbcur, account) & rec::gl::f_inventory;
-    if (is_stocked == is_inventory || (is_stocked && typed_status(*this) & 0x80000000)) return;
+    if (is_stocked == is_inventory) return;
     message(MSGF_TIMED, is_stocked ? "G/L account must be INVENTORY" : "G/L account can't be INVENTORY");
+}
+
+void SeedBill::enter_flags()
+{
+    const u16 column = pws->G_prompt, own = column == p_.p_LC ? pws->G_fldlin : u16(0);
+    if (!own) document::enter_flags(*this);
+    if (is_looked_for(*this) || change_refused(*this)) return;
+    if (!((btflag(pws->G_old_kout) ^ btflag(text_of(column, own))) & f_free)) return;
+    for (u16 line = own ? own : u16(1), last = own ? own : lines(); line <= last; ++line) {
+        const Seed seed = seed::linked_seed(p_.p_IN, line);
+        const GL shown = account_at(p_.p_AC, line),
+                 before = account_of(dbcur, seed, is_free(line) ? SeedAccount::stock : SeedAccount::cost);
+        if (!seed.variety || !shown.gl) continue;
+        if (is_proposal(p_.p_AC, line, account_text(shown) == account_text(before))) {
+            set_account(p_.p_AC, line, {});
+            propose_account(p_.p_AC, line, usual_account(line));
+            stay_with_job(p_.p_AC, line, shown.job);
+        }
+        test_account(line);
+    }
 }
 
 // ---- What it costs beside the standard

@@ -261,7 +261,8 @@ static i64 posted_at(MMD* document, u16 journal, int lines, u16 line)
 // All of a bill may wait, or one line for what is still to come.
 static u32 flags_on(MMD* bill, u16 line)
 {
-    return fixget<u16>(bill, rec::seed_pi::status) | btflag(line_of(bill, rec::seed_pi::line_flags, line).c_str());
+    return fixget<u16>(bill, rec::seed_pi::status) | u32(fixget<u16>(bill, rec::seed_pi::status_high)) << 16 |
+           btflag(line_of(bill, rec::seed_pi::line_flags, line).c_str());
 }
 
 // Lots change by the cents that stand on the account of their seed.
@@ -276,13 +277,13 @@ static std::string worth_fault()
                      " cents and posts " + std::to_string(posted) + "\n";
     };
     using Done = const std::vector<std::string>&;
-    constexpr u32 f_not_here = 0x8000;
+    constexpr u32 f_not_here = 0x8000, f_free = 0x80000000;
     each_move(bought, [&](MMD* bill, u16 line, DMA, Done done) {
         using namespace rec::seed_pi;
         if (!rlget(bill, lot, line) && !number_at(done, 0)) return;  // work, which nobody stocks
         // What growers are advanced has the same mark, and brings the seed its worth.
-        const bool is_free = fixget<u16>(bill, status_high) & 0x8000 && line_of(bill, paid_as).empty();
         const u32 flags = flags_on(bill, line);
+        const bool is_free = flags & f_free && line_of(bill, paid_as).empty();
         const bool waits = flags & (f_hold | f_unposted) && !(flags & f_not_here) && line_of(bill, paid_as).empty();
         compare(bill, line, done,
                 is_free || waits ? 0 : posted_at(bill, tj, entry, line) + posted_at(bill, tj, variance_offset, line));

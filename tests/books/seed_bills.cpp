@@ -60,7 +60,8 @@ static std::string correct(SeedDay& day)
     if (day.chance(40)) at.type("UP", line, std::to_string(day.any(1500000)), "quantity");
     if (day.chance(15)) at.delete_line("IN", line, "inventory");
     if (day.chance(10)) at.type("TR", 1, day.chance(50) ? "CASH" : "NET 10", "terms");
-    if (day.chance(10)) at.type("FL", 1, day.chance(50) ? "7" : "", "flag");
+    if (day.chance(10)) at.type("FL", 1, day.one_of<std::string>({"7", "", "V", ""}), "flag");
+    if (day.chance(10)) at.type("LC", line, day.chance(50) ? "V" : "", "flag");
     file(at);
     return "corrects " + number;
 }
