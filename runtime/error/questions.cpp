@@ -267,14 +267,11 @@ private:
         for (const Choice& choice : notice_.choices)
             if (choice.key == letter) return letter;
         if (notice_.choices.size() == 1 && key == ' ') return preset();
-        // What a notice doesn't take was for the fields, and so is the Enter behind it.
-        if (notice_.choices.size() == 1 && letters_.empty() && is_text(key)) {
-            wants_rest_ = true;
-            return let_fall();
-        }
         if (notice_.choices.size() > 1 && (key == KEY_LEFT || key == KEY_RIGHT || key == KEY_TAB))
             move(key == KEY_LEFT);
-        return 0;
+        if (!is_text(key)) return 0;
+        wants_rest_ = true;  // it was for the fields, and so is the Enter behind it
+        return let_fall();
     }
 
     void move(bool back)
@@ -288,7 +285,7 @@ private:
     PWS* pws_;
     Notice& notice_;
     std::string letters_;
-    bool wants_rest_;  // of the fingers, as what filing asks does, or a notice under which somebody types
+    bool wants_rest_;  // of the fingers, as what filing asks does, or a box under which somebody types
     u64 since_ = 0;
     MMD* shown_ = nullptr;
     std::vector<u16> buttons_;
