@@ -104,6 +104,14 @@ TEST(WarehouseFiles, AreKnownByWhatTheySay)
     EXPECT_EQ(mark("HEAD\t\r\nA\t\t\t\t\"ALF 900\"\tGreen\tW77\t\t\t\t\t\t\"100\"\t\t\r\n\r\n"), sent)
         << "a spreadsheet";
     EXPECT_NE(mark("HEAD\nA\t\t\t\tALF 900\tGreen\tW77\t\t\t\t\t\t101\n"), sent);
+    const std::string load = "HEAD\nA\t03/01/2026\t\t\tALF900\tGreen\tW77\t\t\t\t\t\t100";
+    EXPECT_EQ(mark("HEAD\nA\t3/1/2026\t\t\tALF900\tGREEN\tW77\t\t\t\t\t\t100.0\n"), mark((load + "\n").c_str()));
+    EXPECT_NE(mark("HEAD\nA\t3/10/2026\t\t\tALF900\tGREEN\tW77\t\t\t\t\t\t100\n"), mark((load + "\n").c_str()))
+        << "another truck";
+    const std::string whole = load + std::string(13, '\t') + "50LB\t";
+    EXPECT_EQ(mark((whole + "\t\t\t\t\t93\n").c_str()), mark((whole + "\n").c_str())) << "tested since";
+    EXPECT_EQ(read_received(whole + "\n" + load.substr(5))[1].fault,
+              "Line 3 breaks off: the file has not come in full");
     EXPECT_EQ(read_received("H\nA\t\t\t\tX\tN\tW7\t\t\t\t\t\t9999999999999\n")[0].fault,
               "Line 2 says \"9999999999999\" where a quantity stands");
     EXPECT_EQ(first_mark_of("a\r"), "AF63DC4C8601EC8C") << "what older documents bear";

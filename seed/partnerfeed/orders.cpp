@@ -221,40 +221,7 @@ Listed describe(u16 dbcur, const Transaction& one, std::set<std::pair<DMA, std::
 // Texts stay within what the list and the record hold.
 std::string cut(const std::string& text) { return text.substr(0, 1900); }
 
-}  // namespace
-
-void read_orders()
-{
-    PWS* const pws = krt_pws();
-    if (leads_elsewhere(pws)) return;
-    if (!is_blank(text_of(kind_column))) return void(message(MSGF_TIMED, "Item lines already exist"));
-    const std::string name = typed_file(orders_prompt, "EDI import filename not specified");
-    std::string text;
-    if (name.empty() || !read_file(name, "EDI import file not found", text)) return;
-    summary_printed = false;
-    const std::vector<Transaction> all = read_x12(text);
-    if (all.empty()) message(MSGF_NOTE | MSGF_LOG, "This file holds no orders: none of its lines begins with ST.");
-    std::set<std::pair<DMA, std::string>> numbers;
-    std::vector<std::string> remarks;
-    u16 line = 0;
-    for (const Transaction& one : all) {
-        const Listed row = describe(pws->G_dbapl, one, numbers);
-        set_line(kind_column, ++line, row.kind.c_str());
-        set_line(sender_column, line, row.sender.c_str());
-        set_line(summary_column, line, cut(row.summary).c_str());
-        set_line(amount_column, line, std::to_string(row.cents).c_str());
-        set_line(sequence_column, line, std::to_string(one.sequence).c_str());
-        remarks.insert(remarks.end(), row.remarks.begin(), row.remarks.end());
-        if (line == 0xFFF0) break;
-    }
-    show_list_total();
-    tell(remarks);
-}
-
 // ---- Sales orders
-
-namespace
-{
 
 class Ordering
 {
@@ -269,13 +236,11 @@ public:
     {
     }
 
-    // False: it was refused, and why_not says why; nothing of it stays.
+    const std::string& compare();  // what they want at another price than ours, and at which
+    // False: it was refused, and nothing of it stays.
     bool make(const std::string& wished, bool again);  // again: the customer has ordered under this number before
     std::string number() const { return making_.number(); }
-    const std::string& unpriced() const
-    {
-        return unpriced_;
-    }  // what they want at another price than ours, and at which
+    const std::string& unpriced() const { return unpriced_; }
 
 private:
     void add_comment(u16 line, const std::string& text)
@@ -493,14 +458,20 @@ void Ordering::finish()
     if (name) fdput(order_, so::name_text, 0, fdget(name, rec::name::full_name, 1));
 }
 
-bool Ordering::make(const std::string& wished, bool again)
+const std::string& Ordering::compare()
 {
     customer_ = submitter(dbcur_, one_.submitter);
     take_terms();
+    for (const Segment& s : one_.segments) read(s);
+    return unpriced_;
+}
+
+bool Ordering::make(const std::string& wished, bool again)
+{
     const std::string number = order_number(one_);
     fdput(order_, so::customer_po, 1, ("," + number).c_str());
     fdput(order_, so::description, 1, ((rules_ & freight_class ? "NMFC 173310; PO# " : "PO# ") + number).c_str());
-    for (const Segment& s : one_.segments) read(s);
+    compare();
     finish();
     // Whoever makes orders of the same seed at the same moment waits here, and nowhere later.
     Touched touched;
@@ -512,6 +483,39 @@ bool Ordering::make(const std::string& wished, bool again)
 }
 
 }  // namespace
+
+void read_orders()
+{
+    PWS* const pws = krt_pws();
+    if (leads_elsewhere(pws)) return;
+    if (!is_blank(text_of(kind_column))) return void(message(MSGF_TIMED, "Item lines already exist"));
+    const std::string name = typed_file(orders_prompt, "EDI import filename not specified");
+    std::string text;
+    if (name.empty() || !read_file(name, "EDI import file not found", text)) return;
+    summary_printed = false;
+    const std::vector<Transaction> all = read_x12(text);
+    const Record company(rcone(pws->G_dbapl, rec::one::company));
+    if (all.empty()) message(MSGF_NOTE | MSGF_LOG, "This file holds no orders: none of its lines begins with ST.");
+    std::set<std::pair<DMA, std::string>> numbers;
+    std::vector<std::string> remarks;
+    u16 line = 0;
+    for (const Transaction& one : all) {
+        Listed row = describe(pws->G_dbapl, one, numbers);
+        const std::string unpriced = row.kind == "PO" ? Ordering(pws->G_dbapl, one, company).compare() : "";
+        if (!unpriced.empty())
+            row.remarks.push_back("PO #" + order_number(one) +
+                                  " has other prices than ours, and its order will have none there: " + unpriced + ".");
+        set_line(kind_column, ++line, row.kind.c_str());
+        set_line(sender_column, line, row.sender.c_str());
+        set_line(summary_column, line, cut(row.summary).c_str());
+        set_line(amount_column, line, std::to_string(row.cents).c_str());
+        set_line(sequence_column, line, std::to_string(one.sequence).c_str());
+        remarks.insert(remarks.end(), row.remarks.begin(), row.remarks.end());
+        if (line == 0xFFF0) break;
+    }
+    show_list_total();
+    tell(remarks);
+}
 
 void create_orders()
 {

@@ -1,4 +1,5 @@
 // What a warehouse tells becomes documents of the plant: what it received comes into stock, what it shipped is promised.
+#include <array>
 #include <map>
 #include <set>
 #include "partnerfeed.h"
@@ -80,7 +81,7 @@ public:
     }
 
     template <class Line>
-    void remember(const Line& line);                                                // of the file
+    void remember(const Line& line);  // of the file
     bool add_received(const Seed& seed, const Received& row);
     void add_shipped(const Found& one);
     bool keep(const std::string& wished);  // the caller commits, and gives all back when it fails
@@ -462,12 +463,10 @@ bool choose_parts(std::vector<Part>& parts)
     return true;
 }
 
-// CWT, 1 TON or 25# are that much of anything.
-bool says_how_much(const std::string& package)
+bool means_a_bag(const std::string& package)
 {
-    constexpr std::string_view measures[] = {"CWT", "TON", "TONS", "TONNE", "BU", "BUSHEL"};
-    const std::string word = seed::squeezed(package);
-    return word.find_first_of("0123456789") != word.npos || std::ranges::count(measures, word);
+    constexpr std::string_view words[] = {"BAG", "BAGS", "BG", "BGS", "SACK", "SACKS", "UNIT", "UNITS"};
+    return std::ranges::count(words, seed::squeezed(package));
 }
 
 // A word like "BAG" is what a warehouse calls the bags that the lot is packed in, or a new one of its variety.
@@ -477,8 +476,9 @@ void size_bags(u16 dbcur, std::vector<Received>& rows)
         const DMA variety = variety_numbered(dbcur, row.variety), lot = lot_numbered(dbcur, variety, row.lot);
         const bool says_none = row.package.empty();
         if (says_none ? !variety || lot : is_package(row.package)) continue;
-        const std::string usual =
-            variety && !says_how_much(row.package) ? seed::usual_package(dbcur, {variety, lot}) : std::string();
+        const std::string usual = variety && (says_none || means_a_bag(row.package))
+                                      ? seed::usual_package(dbcur, {variety, lot})
+                                      : std::string();
         if (!usual.empty() && is_package(usual))
             row.package = usual;
         else if (!says_none && row.fault.empty())

@@ -1,7 +1,5 @@
 // Files of a warehouse: lines of columns that are parted by tabs. Reading needs no company.
 #pragma once
-#include <array>
-#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -20,8 +18,8 @@ struct Row {
 
 struct Received : Row {
     std::string variety, lot;
-    std::string package;  // of which it counts so many; empty: as the lot is packed
-    i64 quantity = 0;     // 4 implied decimals
+    std::string package;           // of which it counts so many; empty: as the lot is packed
+    i64 quantity = 0;              // 4 implied decimals
     std::string in_place_of = {};  // of other loads, what was billed and missing
 };
 std::vector<Received> read_received(std::string_view text);
@@ -35,19 +33,13 @@ std::vector<Shipped> read_shipped(std::string_view text);
 // The line with other columns in place of its own.
 std::string changed(const Row& row, std::initializer_list<std::pair<size_t, std::string>> columns);
 // The same for files that say the same, whatever they are called and whoever has saved them.
-std::string mark_of_rows(std::span<const Row* const> rows);
-inline std::string mark_of_line(const Row& row) { return mark_of_rows(std::array{&row}); }
+std::string mark_of(const std::vector<Received>& lines);
+std::string mark_of(const std::vector<Shipped>& lines);
+std::string mark_of_line(const Received& row);
+std::string mark_of_line(const Shipped& row);
 std::string mark_of_load(const Received& row);  // whatever its quantity is: by that a corrected line is known
 std::string mark_of_load(const Shipped& row);
-template <class Line>
-std::string mark_of(const std::vector<Line>& lines)
-{
-    std::vector<const Row*> rows;
-    for (const Line& line : lines)
-        if (!line.variety.empty()) rows.push_back(&line);
-    return mark_of_rows(rows);
-}
 // As files were marked at first, by every sign in them: documents of that time bear it.
-std::string first_mark_of(std::string_view text);
+std::string first_mark_of(std::string text);
 
 }  // namespace partnerfeed
