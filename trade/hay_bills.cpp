@@ -151,12 +151,15 @@ void HayBill::change_terms(const std::string& terms)
 
 void HayBill::take_party(MMD* vendor)
 {
-    if (!vendor)
+    const Agreed agreed = agreed_with(vendor);
+    const std::string his = terms_of(agreed, block.company_defaults);
+    if (!vendor) {
         take_terms("CASH");
-    else if (!is_agreed_with(*this))
-        change_terms(terms_from(*this, columns_.p_TR, agreed_with(vendor)));
-    agree_with(*this);
-    if (!vendor) block.agreed_with = 0;  // he may become one before he is typed again
+        block.agreed_with = 0;  // he may become one before he is typed again
+    } else if (!is_agreed_with(*this, columns_.p_TR, his)) {
+        change_terms(terms_from(*this, columns_.p_TR, agreed));
+        agree_with(*this, columns_.p_TR, his);
+    }
     enter_vendor_number();
 }
 

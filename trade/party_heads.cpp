@@ -24,7 +24,49 @@ Record partner_of(u16 dbcur, DMA address, u16 role)
 }
 
 bool is_agreed_with(const Kept& m) { return m.block.agreed_with == rlget(nullptr, m.pmt.p_NM, 0); }
+
 void agree_with(const Kept& m) { m.block.agreed_with = rlget(nullptr, m.pmt.p_NM, 0); }
+
+// Beside a prompt stands whose record has proposed what it shows, and how that reads. Below it: what the record says.
+static void note_his(const Kept& m, u16 column, const std::string& his)
+{
+    const u16 noted = proposals_of(column);
+    fdput(nullptr, noted, 1, text_in(nullptr, column).c_str());
+    fdput(nullptr, noted, 2, his.c_str());
+    rlput(nullptr, noted, 1, m.block.agreed_with);
+}
+
+static bool is_his_still(const Kept& m, u16 column)
+{
+    const u16 noted = proposals_of(column);
+    return on_screen(column) && !m.block.record && !m.block.typed_on.test(column) &&
+           rlget(nullptr, noted, 1) == m.block.agreed_with && text_in(nullptr, column) == text_in(nullptr, noted);
+}
+
+bool is_agreed_with(const Kept& m, u16 terms, const std::string& his)
+{
+    if (!is_agreed_with(m)) return false;
+    if (!is_his_still(m, terms) || his == text_in(nullptr, proposals_of(terms), 2)) return true;
+    m.block.agreed_with = 0;
+    return false;
+}
+
+void agree_with(const Kept& m, u16 terms, const std::string& his, const PartyHeads& heads)
+{
+    agree_with(m);
+    note_his(m, terms, his);
+    for (const PartyHead& head : heads)
+        if (on_screen(head.prompt) && text_in(nullptr, head.prompt) == head.text) note_his(m, head.prompt, head.text);
+}
+
+void follow_record(const Kept& m, const PartyHeads& now)
+{
+    for (const auto& [column, text, link] : now) {
+        if (!is_his_still(m, column)) continue;
+        set_link(column, 0, text.c_str(), link);
+        note_his(m, column, text);
+    }
+}
 
 DMA usual_place(u16 dbcur, DMA name)
 {
@@ -37,13 +79,13 @@ void take_heads(const Kept& m, const PartyHeads& before, const PartyHeads& now)
     for (size_t i = 0; i < now.size(); ++i) {
         const auto& [column, text, link] = now[i];
         if (!on_screen(column)) continue;
-        const bool is_typed = m.block.typed_on.test(column), is_usual = i < before.size() && before[i] == now[i];
+        const bool is_typed = m.block.typed_on.test(column);
         const auto is_his = [&](const PartyHead& his) {
             return text_in(nullptr, column) == his.text && rlget(nullptr, column, 0) == his.link;
         };
         if (m.block.record ? is_typed || !is_his(before[i]) : is_typed && text.empty()) continue;
-        if (is_typed && is_usual && !m.block.agreed_with) continue;  // for the first one who is named
-        if (!is_his(now[i])) m.block.typed_on.reset(column);         // of what was typed nothing is left
+        if (is_typed && !m.block.agreed_with) continue;       // for the first one who is named
+        if (!is_his(now[i])) m.block.typed_on.reset(column);  // of what was typed nothing is left
         set_link(column, 0, text.c_str(), link);
     }
 }
@@ -163,14 +205,16 @@ static PartyHeads order_heads(const Kept& m, const OrderHead& head, MMD* custome
 
 void take_order_customer(const Kept& m, const OrderHead& head, const GL& usual, MMD* customer)
 {
-    if (is_agreed_with(m)) return;
+    const std::string his = customer ? terms_of_order(customer) : "";
+    const PartyHeads his_heads = customer_heads(m.dbcur, head, customer);
+    if (is_agreed_with(m, head.terms, his)) return follow_record(m, his_heads);
     const Record former = partner_of(m.dbcur, m.block.agreed_with, rec::name::customer);
     leave_places(m, head.ship_to, customer);
     take_heads(m, order_heads(m, head, former), order_heads(m, head, customer));
     const auto owed_on = [&usual](MMD* of) { return agreed_account(of, rec::ar::receivable_account, usual); };
     if (!m.block.record || account_text(account_at(head.receivable, 0)) == account_text(owed_on(former)))
         set_account(head.receivable, 0, owed_on(customer));
-    agree_with(m);
+    agree_with(m, head.terms, his, his_heads);
 }
 
 }  // namespace trade

@@ -11,8 +11,6 @@ struct PartyHead {
     u16 prompt;
     std::string text;
     DMA link = 0;
-
-    bool operator==(const PartyHead&) const = default;
 };
 using PartyHeads = std::vector<PartyHead>;
 
@@ -24,6 +22,12 @@ DMA usual_place(u16 dbcur, DMA customer);                              // of wha
 // has typed it or his order had agreed on it.
 bool is_agreed_with(const Kept& m);
 void agree_with(const Kept& m);
+// his: terms, as his record has them now. Where a new document has those that it had before, it is false once more: he is
+// taken anew, with all that was typed.
+bool is_agreed_with(const Kept& m, u16 terms, const std::string& his);
+void agree_with(const Kept& m, u16 terms, const std::string& his, const PartyHeads& heads = {});
+// What else a new document has from his record is as that says now.
+void follow_record(const Kept& m, const PartyHeads& now);
 
 // Another one is named. What was typed or agreed otherwise stays, also on file; the rest never was the new one's.
 void take_heads(const Kept& m, const PartyHeads& before, const PartyHeads& now);

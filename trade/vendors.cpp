@@ -149,7 +149,12 @@ Agreed take_vendor(Kept& order, const VendorHead& head, DMA before, MMD* vendor,
 {
     offer_ship_to(order, head, vendor);
     const Agreed agreed = agreed_with(vendor);
-    if (is_agreed_with(order)) return agreed;
+    const std::string his = terms_of(agreed, order.block.company_defaults);
+    const PartyHeads his_heads = vendor_heads(order.dbcur, head, vendor);
+    if (is_agreed_with(order, head.terms, his)) {
+        follow_record(order, his_heads);
+        return agreed;
+    }
     const Record former = partner_of(order.dbcur, before, rec::name::vendor);
     const auto heads = [&](MMD* of) {
         PartyHeads all = vendor_heads(order.dbcur, head, of);
@@ -164,7 +169,7 @@ Agreed take_vendor(Kept& order, const VendorHead& head, DMA before, MMD* vendor,
     take_heads(order, heads(former), heads(vendor));
     read_terms(head, terms);
     if (is_owed_as_usual) show_owed(head, agreed, terms, owed);
-    agree_with(order);
+    agree_with(order, head.terms, his, his_heads);
     return agreed;
 }
 

@@ -171,6 +171,7 @@ private:
     // The customer
     void read_customer(MMD* name, MMD* customer);
     trade::PartyHeads heads_of(MMD* customer) const;
+    std::string usual_terms(MMD* customer) const;
     void take_customer(MMD* customer);
     std::string terms_with(DMA name) const;
     GL account_with(DMA name, int posted, u16 agreed, const GL& usual) const;

@@ -226,6 +226,12 @@ PartyHeads Invoice::heads_of(MMD* customer) const
     return heads;
 }
 
+std::string Invoice::usual_terms(MMD* customer) const
+{
+    if (!customer || fixget<u16>(customer, rec::ar::flags) & rec::ar::f_cash_only) return "CASH";
+    return agreed_terms(customer, own_.company_defaults);
+}
+
 // What was agreed with him becomes the new invoice's.
 void Invoice::take_customer(MMD* customer)
 {
@@ -237,7 +243,7 @@ void Invoice::take_customer(MMD* customer)
         own_.typed_on.set(p_.p_TR);
     }
     give_cash_discount();
-    take_heads(*this, own_.agreed_with ? PartyHeads{} : heads_of(customer), heads_of(customer));
+    take_heads(*this, {}, heads_of(customer));
     const std::tuple<u16, u16, GL> accounts[] = {{p_.p_TN, rec::ar::receivable_account, own_.receivable},
                                                  {p_.p_TC, rec::ar::tax_account, own_.tax}};
     for (const auto& [prompt_number, relation, usual_account] : accounts) {
@@ -247,7 +253,7 @@ void Invoice::take_customer(MMD* customer)
     }
     if (fixget<u16>(customer, rec::ar::flags) & rec::ar::f_cash_only) refuse_credit();
     if (own_.payment.terms_flags & TERMS_CASH) own_.credit_limit = 0;
-    agree_with(*this);
+    agree_with(*this, p_.p_TR, usual_terms(customer), heads_of(customer));
     show_cash_account();
 }
 
@@ -259,11 +265,8 @@ std::string Invoice::terms_with(DMA name) const
     if (filed.empty()) filed = reinterpret_cast<const char*>(termtb(fixget<u32>(invoice, rec::item_si::terms_code)));
     if (name == party_of({invoice, own_.entry})) return filed;
     const Record buyer = linked(dbcur, Record(rcredf(dbcur, name, gbl->namefile[dbcur])), rec::name::customer);
-    if (!buyer) return "CASH";
     constexpr u32 settled = TERMS_CASH | TERMS_CARD | TERMS_LAYAWAY | TERMS_CREDIT_MEMO | TERMS_DEBIT_MEMO;
-    if (terms_flags(filed.c_str()) & settled) return filed;
-    return fixget<u16>(buyer, rec::ar::flags) & rec::ar::f_cash_only ? "CASH"
-                                                                     : agreed_terms(buyer, own_.company_defaults);
+    return buyer && terms_flags(filed.c_str()) & settled ? filed : usual_terms(buyer);
 }
 
 GL Invoice::account_with(DMA name, int posted, u16 agreed, const GL& usual) const
@@ -370,7 +373,7 @@ void Invoice::enter_name()
     }
     leave_address(*this, p_.p_OO);
     if (customer || !is_typed) leave_places(*this, p_.p_ST, customer);  // after a slip he is typed again
-    const bool is_other = !is_agreed_with(*this);
+    const bool is_other = !is_agreed_with(*this, p_.p_TR, usual_terms(customer));
     read_customer(name, customer);
     if (!name) show_one_time_address(p_.p_OO, p_.p_POUND);
     if (own_.record && !has_other_name(*this)) take_filed_rate();
@@ -381,6 +384,8 @@ void Invoice::enter_name()
     } else if (!own_.record && is_other) {
         take_customer(customer);
         find_order_head();
+    } else if (!own_.record) {
+        follow_record(*this, heads_of(customer));
     }
     if (own_.record) {
         if (is_other) take_new_owner(owner, customer);

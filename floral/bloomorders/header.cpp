@@ -87,8 +87,9 @@ bool Order::passes_hold(MMD* customer)
 
 void Order::take_customer(MMD* customer)
 {
+    const bool is_other = !is_agreed_with(*this);
     take_order_customer(*this, {{p_.p_SV, p_.p_ST, p_.p_SM, p_.p_PO}, p_.p_TR, p_.p_TA}, own_.receivable, customer);
-    if (fixget<u16>(customer, rec::ar::flags) & rec::ar::f_cash_only)
+    if (is_other && fixget<u16>(customer, rec::ar::flags) & rec::ar::f_cash_only)
         message(MSGF_ATTENTION | MSGF_TIMED,
                 "Customer may not charge on account.\n"
                 "This will be a CASH sale.");
@@ -126,7 +127,7 @@ void Order::enter_name()
     leave_address(*this, p_.p_OO);
     read_customer(name, customer);
     offer_places(*this, p_.p_ST, customer, rec::ar::ship_to);
-    if (customer && is_other) take_customer(customer);
+    if (customer) take_customer(customer);
     read_tax();
     if (name || before) price_usual_lines(usual);
     show_total();

@@ -52,11 +52,13 @@ void Bill::take_vendor(MMD* vendor, DMA before)
     const Agreed agreed = agreed_with(vendor);
     take_usual(usual_expense(agreed, own_.company_defaults), expense_of(dbcur, before, own_.company_defaults));
     own_.owed.read(own_.company_defaults, agreed);
-    if (is_agreed_with(*this)) return;
+    const std::string his = terms_of(agreed, own_.company_defaults);
+    const PartyHeads via{{p_.p_SV, agreed.ship_via}};
+    if (is_agreed_with(*this, p_.p_TR, his)) return follow_record(*this, via);
     change_terms(terms_from(*this, p_.p_TR, agreed));
     const Agreed former = agreed_with(partner_of(dbcur, before, rec::name::vendor));
-    take_heads(*this, {{p_.p_SV, former.ship_via}}, {{p_.p_SV, agreed.ship_via}});
-    agree_with(*this);
+    take_heads(*this, {{p_.p_SV, former.ship_via}}, via);
+    agree_with(*this, p_.p_TR, his, via);
 }
 
 // Typed, or brought by his order.
@@ -82,7 +84,8 @@ void Bill::enter_name()
         go_to(pws, p_.p_NM);
         return hold_refused_entry(pws);
     }
-    const bool returns = !own_.record && !is_agreed_with(*this);
+    const std::string his = terms_of(agreed_with(vendor), own_.company_defaults);
+    const bool returns = !own_.record && !is_agreed_with(*this, p_.p_TR, his);
     bring_vendor(vendor, before);
     const DMA address = rlget(nullptr, p_.p_PO, 0);
     const Record order(returns && address ? rcredf(dbcur, address, rec::item_po::file) : nullptr);

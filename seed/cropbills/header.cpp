@@ -158,7 +158,10 @@ void SeedBill::enter_name()
         return go_to(pws, p_.p_NM);
     }
     last_vendor.keep(name);
-    if (!trade::is_agreed_with(*this)) {
+    const std::string his = trade::terms_of(trade::agreed_with(vendor), own_.company_defaults);
+    if (trade::is_agreed_with(*this, p_.p_TR, his)) {
+        if (vendor) trade::follow_record(*this, trade::vendor_heads(dbcur, head(), vendor));
+    } else {
         if (!vendor) {
             if (!own_.record) pay_at_once();
         } else if (!take_vendor(vendor, before)) {

@@ -58,7 +58,9 @@ void SeedOrder::take_name(u16 line)
     last_vendor.keep(name);
     if (on_screen(p_.p_GL) && is_blank(text_of(p_.p_GL, 1))) set_line(p_.p_GL, 1, "G");
     const bool is_other = before != name->MMD_RCD->RCD_mlDMA;
-    if (trade::is_agreed_with(*this)) return;
+    const std::string his = trade::terms_of(trade::agreed_with(vendor), own_.company_defaults);
+    if (trade::is_agreed_with(*this, p_.p_TR, his))
+        return trade::follow_record(*this, trade::vendor_heads(dbcur, head(), vendor));
     if (is_other) seed::propose_marks(vendor, growers());
     const auto heads = [this](MMD* of) -> trade::PartyHeads {
         return {{p_.p_CN, of ? text_in(of, rec::ap::ca) : ""}, {p_.p_FO, of ? text_in(of, rec::ap::fo) : ""}};
