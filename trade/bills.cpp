@@ -91,8 +91,7 @@ void list_bill(const Posted& m, PickList& list, DMA address, const Filed& filed,
                        bill.is_settled ? "PAID" : "OPEN", amount.c_str()});
 }
 
-// Which one it is by our own number, as it is told.
-static std::string same_bill(u16 dbcur, ctext number, DMA vendor, DMA own)
+std::string same_bill(u16 dbcur, ctext number, DMA vendor, DMA own)
 {
     const std::string typed(number.line());
     if (typed.empty() || !vendor) return {};
@@ -116,16 +115,25 @@ bool warn_of_same_bill(u16 dbcur, ctext number, DMA vendor, DMA own)
     return !same.empty();
 }
 
-bool refuses_same_bill(const Posted& bill, const BillHead& head)
+bool refuses_same_bill(const Posted& bill, const BillHead& head, ctext verb)
 {
     std::istringstream numbers(on_screen(head.number) ? text_in(nullptr, head.number) : "");
     for (std::string number; std::getline(numbers, number, ',');)
         for (u16 line = 1; line <= rllin(nullptr, head.vendors); ++line) {
             const std::string same = same_bill(bill.dbcur, without_blanks(number).c_str(),
                                                rlget(nullptr, head.vendors, line), bill.block.address);
-            if (!same.empty()) return !user_agrees((same + " - unvoid anyway").c_str());
+            if (!same.empty()) return !user_agrees((same + " - " + std::string(verb.line()) + " anyway").c_str());
         }
     return false;
+}
+
+bool refuses_to_bill_twice(const Posted& bill, const BillHead& head)
+{
+    const std::bitset<512>& typed = bill.block.typed_on;
+    if (bill.block.record && !typed.test(head.number) && !typed.test(head.vendors)) return false;
+    if (!refuses_same_bill(bill, head, "file")) return false;
+    go_to(bill.pws, head.number);
+    return true;
 }
 
 DMA billed_when_sent(u16 dbcur, MMD* order)

@@ -59,6 +59,7 @@ PickList list_of_bills(PWS* pws);
 void list_bill(const Posted& m, PickList& list, DMA address, const Filed& filed, const ListedBill& bill);
 
 // A bill that comes twice would be paid twice. The vendor's own number tells; own: the bill on the screen.
+std::string same_bill(u16 dbcur, ctext number, DMA vendor, DMA own = 0);  // as it is told; empty: there is none
 bool warn_of_same_bill(u16 dbcur, ctext number, DMA vendor, DMA own = 0);
 
 // The last delivery of a standing order, where those are billed as its nursery is told of them: its own paper comes later.
@@ -71,7 +72,9 @@ struct BillHead {
     u16 number, vendors;  // prompts: his own number of it, and he himself, or the column of all that are owed
 };
 void enter_vendor_number(Posted& bill, const BillHead& head);
-bool refuses_same_bill(const Posted& bill, const BillHead& head);  // which was typed anew while this one was void
+// Which was typed anew while this one was void, say. verb: what is done to this one.
+bool refuses_same_bill(const Posted& bill, const BillHead& head, ctext verb = "unvoid");
+bool refuses_to_bill_twice(const Posted& bill, const BillHead& head);  // who was told as he typed may have missed it
 // Bills of vendors on hold wait for authorization, as long as one of those stands there. left: who stood on that line
 // before. False: the clerk thinks better of it.
 bool follow_hold(Posted& bill, const BillHead& head, u16 line, DMA left);

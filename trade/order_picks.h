@@ -126,6 +126,7 @@ protected:
     virtual void propose_numbers(std::vector<Picked>&) const {}      // that the invoices may get
     virtual std::string why_not(const Picked&) const { return {}; }  // it can't be invoiced as it is
     virtual bool make(const Picked& picked, Making& invoice) = 0;    // false: refused, and the user knows
+    virtual std::string billed_by_hand(const Picked& picked) const;  // as it is told; empty: nothing of it was
     virtual void print() = 0;                                        // what was made
     virtual void show_total() = 0;                                   // of the lines that are shown
 
@@ -171,7 +172,6 @@ private:
     Picked listed(MMD* order, DMA at, u16 day);
     bool list_anew(Picked& picked);  // false: it is not to be invoiced any more
     bool lacks_account(const Picked& picked) const;
-    std::string billed_by_hand(const Picked& picked) const;
     bool user_files(const std::vector<Picked>& list);
     Outcome make_one(const Picked& picked, std::string& number);
     void print_made(const std::string& first, const std::string& last, const std::string& wished);

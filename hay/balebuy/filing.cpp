@@ -53,7 +53,7 @@ bool HayPurchase::refuses()
     if (!rllin(nullptr, p_.p_NM) && !rllin(nullptr, p_.p_TK) && !moves_hay)
         return refuse(*this, p_.p_NM, "Name error: from whom it is bought is missing");
     show_totals();
-    return lacks_total_account() || leaves_paid_names();
+    return lacks_total_account() || leaves_paid_names() || refuses_to_bill_twice(*this, head());
 }
 
 void HayPurchase::touches(Touched& t) const

@@ -28,7 +28,7 @@ bool Purchase::refuses()
         if (lacks_stack(*this, p_.p_IN, line) || lacks_account(*this, p_.p_AM, p_.p_AC, line)) return true;
     if (lacks_stack(*this, p_.p_ST, 1)) return true;
     show_totals();
-    return lacks_total_account() || leaves_paid_names();
+    return lacks_total_account() || leaves_paid_names() || refuses_to_bill_twice(*this, head());
 }
 
 void Purchase::touches(Touched& t) const

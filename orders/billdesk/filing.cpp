@@ -65,7 +65,8 @@ bool Bill::refuses()
                          sbtol(fdget(own_.record, pi::freight_line, 1));
     if (!refuses_less_than_credited(*this, cents_at(p_.p_TT, 0)) &&
         (charged || is_for_freight() || !charges_freight_again("File anyway")) &&
-        !refuses_order_drawn_on(dbcur, rlget(nullptr, p_.p_PO, 0), purchase_orders, own_.order_as_taken))
+        !refuses_order_drawn_on(dbcur, rlget(nullptr, p_.p_PO, 0), purchase_orders, own_.order_as_taken) &&
+        !refuses_to_bill_twice(*this, head()))
         return false;
     pws->G_control |= GC_STAY;
     return true;

@@ -206,6 +206,12 @@ std::string Selection::why_not(const Picked& picked) const
     return {};
 }
 
+std::string Selection::billed_by_hand(const Picked& picked) const
+{
+    const std::string same = same_bill(dbcur, text(picked, f_vendor_number).c_str(), picked.party());
+    return same.empty() ? OrderPicks::billed_by_hand(picked) : same;
+}
+
 bool Selection::make(const Picked& picked, Making& made)
 {
     namespace pi = rec::item_pi;

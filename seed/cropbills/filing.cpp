@@ -328,7 +328,7 @@ bool SeedBill::refuses()
     if (lacks_account(*this, p_.p_FA, p_.p_FC)) return true;
     if (!rlget(nullptr, p_.p_TN, 0)) return refuse(*this, p_.p_TN, account_error);
     if ((is_paid_at_once() && !own_.sure && !user_agrees("This is a CASH purchase invoice. File anyway")) ||
-        refuses_orders_drawn_on()) {
+        refuses_orders_drawn_on() || trade::refuses_to_bill_twice(*this, bill_head())) {
         pws->G_control |= GC_STAY;
         return true;
     }
