@@ -11,7 +11,7 @@ namespace seed
 
 using namespace trade;
 
-std::optional<UnitPrice> usual_price(u16 dbcur, const SalesTerms& terms, uchar level, const Seed& seed, i64 quantity,
+std::optional<UnitPrice> usual_price(u16 dbcur, const SalesTerms& terms, ctext level, const Seed& seed, i64 quantity,
                                      const Measure& in)
 {
     const SeedPrice usual = price_of(dbcur, seed, level, quantity, in);
@@ -48,8 +48,8 @@ std::optional<UnitPrice> PricedSeed::usual_price(u16 line, i64 quantity, const M
 {
     const Seed seed = seed_at(line);
     const uchar* const own = text_of(columns_.p_PC, line);  // orders of seed don't keep it
-    const uchar level = is_blank(own) ? terms_.price_level[0] : own[0];
-    if (const auto agreed = level == terms_.price_level[0] ? agreed_price(line, seed, in) : std::nullopt)
+    const ctext level = is_blank(own) ? terms_.price_level : own;
+    if (const auto agreed = !cmpb(level, terms_.price_level) ? agreed_price(line, seed, in) : std::nullopt)
         return cost_in(seed, agreed->price, agreed->in, in);
     return seed::usual_price(m_.dbcur, terms_, level, seed, quantity, in);
 }
@@ -156,7 +156,7 @@ void PricedSeed::place_seed(u16 line, const Seed& seed)
     const u16 dbcur = m_.dbcur;
     set_line(columns_.p_DS, line, seed::words_for(dbcur, seed).c_str());
     const i64 wanted = quantity_in(text_of(columns_.p_QO, line));
-    const SeedPrice usual = price_of(dbcur, seed, terms_.price_level[0], wanted, {});
+    const SeedPrice usual = price_of(dbcur, seed, terms_.price_level, wanted, {});
     const Measure stock = measure_of(seed);
     const char unit[] = {char(usual.in.unit ? usual.in.unit : stock.unit), 0};
     // A hundred pounds of another variety are no hundred bags.

@@ -10,7 +10,7 @@ namespace seed
 
 // What a customer pays on these terms for so much of it, where nothing else was agreed. Nothing: seed has no price in that
 // unit.
-std::optional<UnitPrice> usual_price(u16 dbcur, const trade::SalesTerms& terms, uchar level, const Seed& seed,
+std::optional<UnitPrice> usual_price(u16 dbcur, const trade::SalesTerms& terms, ctext level, const Seed& seed,
                                      i64 quantity, const Measure& in);
 
 class PricedSeed : public trade::PricedLines

@@ -77,10 +77,17 @@ struct Sold {
     Measure in;
 };
 
+bool has_level(const PriceTable& table, ctext level)
+{
+    for (u16 line = 1; table.record && line <= fdlin(table.record, table.price); ++line)
+        if (!is_blank(table.at(table.level, line)) && !cmpb(table.at(table.level, line), level)) return true;
+    return false;
+}
+
 // Of his level or of none, he has the line with the highest beginning that he reaches; where two begin alike, that of his
 // level, and none that is for everybody and no cheaper than his own. Who buys small bags pays the price of small bags, if
 // there is one. 0: no line is for him.
-u16 line_of_price(const PriceTable& table, uchar level, const Sold& sold)
+u16 line_of_price(const PriceTable& table, ctext level, bool by_letter, const Sold& sold)
 {
     struct Reached {
         i64 from;
@@ -92,7 +99,9 @@ u16 line_of_price(const PriceTable& table, uchar level, const Sold& sold)
     for (u16 line = 1; line <= fdlin(table.record, table.price); ++line) {
         const uchar* const own = table.at(table.level, line);
         const bool is_for_all = is_blank(own) || own[0] == ' ';
-        if (is_blank(fdget(table.record, table.price, line)) || (!is_for_all && own[0] != level)) continue;
+        if (is_blank(fdget(table.record, table.price, line)) ||
+            (!is_for_all && (by_letter ? own[0] != *level : cmpb(own, level) != 0)))
+            continue;
         // From ten bags on is not from ten pounds on.
         const Measure in = table.measure(line);
         const i64 from = s8btd(table.at(table.from, line)) * one_piece;
@@ -116,7 +125,7 @@ u16 line_of_price(const PriceTable& table, uchar level, const Sold& sold)
 
 }  // namespace
 
-SeedPrice price_of(u16 dbcur, const Seed& seed, uchar level, i64 quantity, const Measure& in)
+SeedPrice price_of(u16 dbcur, const Seed& seed, ctext level, i64 quantity, const Measure& in)
 {
     const Record variety = stocked_variety(dbcur, seed.variety), lot = lot_of(dbcur, seed.lot),
                  master = lot ? lot_of(dbcur, rlget(lot, rec::lot::master, 1)) : Record();
@@ -134,8 +143,11 @@ SeedPrice price_of(u16 dbcur, const Seed& seed, uchar level, i64 quantity, const
     const auto at = [](const PriceTable& table, u16 line) {
         return SeedPrice{UnitPrice(s8btd(fdget(table.record, table.price, line))), table.measure(line)};
     };
+    // "D" stands for "DEALER" where nobody has named that.
+    const bool by_letter = std::ranges::none_of(tables, [&](auto& table) { return has_level(table, level); });
+    const Sold sold{seed, std::abs(quantity), in};
     for (const PriceTable& table : tables)
-        if (const u16 line = table.record ? line_of_price(table, level, {seed, std::abs(quantity), in}) : u16(0); line)
+        if (const u16 line = table.record ? line_of_price(table, level, by_letter, sold) : u16(0); line)
             return at(table, line);
     // A level for which nobody has a price pays the first one, of the variety before that of the lot.
     for (const PriceTable& table : std::views::reverse(tables))

@@ -20,7 +20,7 @@ struct SeedPrice {
     char taxable = 0;
     GL income{};  // both as they were agreed with it, or empty
 };
-SeedPrice price_of(u16 dbcur, const Seed& seed, uchar level, i64 quantity, const Measure& in);
+SeedPrice price_of(u16 dbcur, const Seed& seed, ctext level, i64 quantity, const Measure& in);
 
 Measure ordered_in(MMD* order, u16 line);  // in which a sales order counts it
 // Freight and the like stand on one of its invoices, which is not void.

@@ -17,9 +17,9 @@ static void put_lines(MMD* record, int field, std::initializer_list<const char*>
 class SoldSeed : public SeedCompany
 {
 protected:
-    i64 price(DMA variety, DMA lot, char level, i64 pieces)
+    i64 price(DMA variety, DMA lot, const char* level, i64 pieces)
     {
-        return price_of(db, {variety, lot}, uchar(level), pieces * 10000, {}).price;
+        return price_of(db, {variety, lot}, level, pieces * 10000, {}).price;
     }
 };
 
@@ -38,14 +38,20 @@ TEST_F(SoldSeed, PricesFollowLevelAndQuantityAndTheLotsOwnComeFirst)
         rlput(record, rec::variety::master, 1, variety);
         fdput(record, rec::variety::price, 1, "7");  // as it was filed last
     });
-    EXPECT_EQ(price(substitute, 0, 'R', 1), 120);
+    EXPECT_EQ(price(substitute, 0, "R", 1), 120);
     const struct {
         DMA lot;
-        char level;
+        const char* level;
         i64 pieces, price;
-    } cases[] = {{0, 'D', 1, 100},     {0, 'D', 20, 90},  {plain, 'D', 19, 100}, {0, 'R', 50, 120},
-                 {plain, 'X', 1, 100}, {old, 'D', 1, 50}, {old, 'R', 99, 50}};
+    } cases[] = {{0, "D", 1, 100},     {0, "D", 20, 90},      {plain, "D", 19, 100}, {0, "R", 50, 120},
+                 {plain, "X", 1, 100}, {0, "DEALER", 20, 90}, {old, "D", 1, 50},     {old, "R", 99, 50}};
     for (const auto& c : cases) EXPECT_EQ(price(variety, c.lot, c.level, c.pieces), c.price) << c.level << c.pieces;
+    const DMA named = make_variety("RED", 'L', "50LB");
+    change(named, [](MMD* record) {
+        put_lines(record, rec::variety::price, {"150", "190"});
+        put_lines(record, rec::variety::price_level, {"RESELL", "RETAIL"});
+    });
+    EXPECT_EQ(price(named, 0, "RETAIL", 1), 190) << "both begin alike";
 }
 
 TEST_F(SoldSeed, APriceOfHisLevelCountsBeforeThatForEverybody)
@@ -56,19 +62,19 @@ TEST_F(SoldSeed, APriceOfHisLevelCountsBeforeThatForEverybody)
         put_lines(record, rec::variety::price_level, {"", "D", "", "D"});
         put_lines(record, rec::variety::price_break, {"", "", "20", "20"});
     });
-    EXPECT_EQ(price(variety, 0, 'D', 1), 80);
-    EXPECT_EQ(price(variety, 0, 'R', 1), 100);
-    EXPECT_EQ(price(variety, 0, 'D', 20), 75);
-    EXPECT_EQ(price(variety, 0, 'R', 20), 70);
+    EXPECT_EQ(price(variety, 0, "D", 1), 80);
+    EXPECT_EQ(price(variety, 0, "R", 1), 100);
+    EXPECT_EQ(price(variety, 0, "D", 20), 75);
+    EXPECT_EQ(price(variety, 0, "R", 20), 70);
 
     change(variety, [](MMD* record) {
         put_lines(record, rec::variety::price, {"150", "180", "140"});
         put_lines(record, rec::variety::price_level, {"D", "", ""});
         put_lines(record, rec::variety::price_break, {"", "10", "50"});
     });
-    EXPECT_EQ(price(variety, 0, 'D', 10), 150) << "more of it is no dearer for him";
-    EXPECT_EQ(price(variety, 0, 'D', 50), 140);
-    EXPECT_EQ(price(variety, 0, 'R', 10), 180);
+    EXPECT_EQ(price(variety, 0, "D", 10), 150) << "more of it is no dearer for him";
+    EXPECT_EQ(price(variety, 0, "D", 50), 140);
+    EXPECT_EQ(price(variety, 0, "R", 10), 180);
 }
 
 TEST_F(SoldSeed, SmallBagsHaveAPriceOfTheirOwn)
@@ -86,7 +92,7 @@ TEST_F(SoldSeed, SmallBagsHaveAPriceOfTheirOwn)
     } cases[] = {{1, {'U', "50LB"}, 175}, {10, {'U', "50LB"}, 170}, {1, {'U', "25LB"}, 90},
                  {20, {'U', "25LB"}, 90}, {30, {'U', "25LB"}, 85},  {1, {'L'}, 175}};
     for (const auto& c : cases)
-        EXPECT_EQ(price_of(db, {variety}, 'D', c.quantity * 10000, c.in).price, c.price) << c.quantity << c.in.package;
+        EXPECT_EQ(price_of(db, {variety}, "D", c.quantity * 10000, c.in).price, c.price) << c.quantity << c.in.package;
 }
 
 TEST_F(SoldSeed, ALotsPricesAndTheirBeginningsCountInItsOwnUnit)
@@ -102,7 +108,7 @@ TEST_F(SoldSeed, ALotsPricesAndTheirBeginningsCountInItsOwnUnit)
         i64 price;
     } cases[] = {{9, {'U'}, 1800000}, {10, {'U'}, 1700000}, {499, {'L'}, 1800000}, {500, {'L'}, 1700000}};
     for (const auto& c : cases) {
-        const SeedPrice found = price_of(db, {variety, lot}, 'D', c.quantity * 10000, c.in);
+        const SeedPrice found = price_of(db, {variety, lot}, "D", c.quantity * 10000, c.in);
         EXPECT_EQ(found.price, c.price) << c.quantity;
         EXPECT_EQ(found.in.unit, 'U');
     }
@@ -120,8 +126,8 @@ TEST_F(SoldSeed, ASubLotSharesTheLevelsOfItsMaster)
         rlput(record, rec::lot::master, 1, lot);
         put_lines(record, rec::lot::price, {"100", "130"});
     });
-    EXPECT_EQ(price(variety, part, 'D', 1), 100);
-    EXPECT_EQ(price(variety, part, 'R', 1), 130);
+    EXPECT_EQ(price(variety, part, "D", 1), 100);
+    EXPECT_EQ(price(variety, part, "R", 1), 130);
 }
 
 TEST_F(SoldSeed, WhereNoPriceOfALotIsForHimItsMasterAndVarietySayOne)
@@ -138,9 +144,9 @@ TEST_F(SoldSeed, WhereNoPriceOfALotIsForHimItsMasterAndVarietySayOne)
         put_lines(record, rec::lot::price, {"250"});
         put_lines(record, rec::lot::price_break, {"500"});
     });
-    EXPECT_EQ(price(variety, part, 'R', 500), 250);
-    EXPECT_EQ(price(variety, part, 'R', 50), 300);
-    EXPECT_EQ(price(variety, part, 'D', 50), 380);
+    EXPECT_EQ(price(variety, part, "R", 500), 250);
+    EXPECT_EQ(price(variety, part, "R", 50), 300);
+    EXPECT_EQ(price(variety, part, "D", 50), 380);
 }
 
 TEST_F(SoldSeed, TheVarietysPriceIsForItsOwnBags)
@@ -151,7 +157,7 @@ TEST_F(SoldSeed, TheVarietysPriceIsForItsOwnBags)
         fdput(record, rec::variety::price_unit, 1, "U");
     });
     const Seed seed{variety, lot};
-    const SeedPrice usual = price_of(db, seed, 'D', 10000, {'U'});
+    const SeedPrice usual = price_of(db, seed, "D", 10000, {'U'});
     EXPECT_EQ(cost_in(seed, usual.price, usual.in, {'U'}), 950000);
 }
 

@@ -267,7 +267,7 @@ private:
     MMD* const order_;
     DMA customer_ = 0;
     u16 line_ = 1;  // the first one has the comment
-    uchar ship_code_ = 'D';
+    std::string price_level_ = "D";
     trade::SalesTerms terms_{};
     bool keeps_packs_ = false;
     std::string unpriced_;
@@ -296,7 +296,7 @@ static Measure single(const std::string& said, const std::string& package)
 // As on orders that are typed.
 UnitPrice Ordering::list_price(const Seed& seed, i64 quantity, const Measure& in) const
 {
-    return seed::usual_price(dbcur_, terms_, ship_code_, seed, quantity, in).value_or(UnitPrice());
+    return seed::usual_price(dbcur_, terms_, price_level_.c_str(), seed, quantity, in).value_or(UnitPrice());
 }
 
 // On his own terms; where he has no level of prices, dealers' ones.
@@ -305,7 +305,7 @@ void Ordering::take_terms()
     const Record name(rcredf(dbcur_, customer_, rec::name::file)),
         customer = name ? linked(dbcur_, name, rec::name::customer) : Record();
     terms_.read(dbcur_, customer_, customer);
-    if (!is_blank(terms_.price_level)) ship_code_ = terms_.price_level[0];
+    if (!is_blank(terms_.price_level)) price_level_ = ctext(terms_.price_level).line();
 }
 
 void Ordering::take_line(const Segment& s)
@@ -425,7 +425,7 @@ void Ordering::read(const Segment& s)
         const DMA whom = named_on(dbcur_, s, one_.partner);
         if (whom || s[2] == "ST") rlput(order_, so::ship_to, 1, whom);
         const Record name(rules_ & ship_to_by_notes ? rcredf(dbcur_, whom, rec::name::file) : nullptr);
-        if (name) ship_code_ = text_in(name, rec::name::full_name).find("RDC") == std::string::npos ? 'D' : 'R';
+        if (name) price_level_ = text_in(name, rec::name::full_name).find("RDC") == std::string::npos ? "D" : "R";
     }
     if (s.is("PO1")) take_line(s);
     if (s.is("PO4")) take_pack(s);

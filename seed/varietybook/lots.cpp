@@ -257,7 +257,7 @@ private:
     {
         const Seed seed{variety_, address_};
         const seed::SeedPrice price =
-            seed::price_of(dbcur_, seed, fdget(record_, rv::price_level, 1)[0], one_piece, shown);
+            seed::price_of(dbcur_, seed, fdget(record_, rv::price_level, 1), one_piece, shown);
         return cost_in(seed, price.price, price.in, shown).value_or(UnitPrice());
     }
 

@@ -40,8 +40,7 @@ void GetPrimaryUoM(DMA address, MMD* given, uchar* unit, uchar* package)
 
 static seed::SeedPrice listed_price(DMA variety, ctext level)
 {
-    const uchar letter = level.line().empty() ? uchar(0) : uchar(level.line()[0]);
-    return seed::price_of(krt_pws()->G_dbapl, {variety}, letter, one_piece, {});
+    return seed::price_of(krt_pws()->G_dbapl, {variety}, level, one_piece, {});
 }
 
 i64 seed_price(DMA variety, ctext level) { return listed_price(variety, level).price; }
