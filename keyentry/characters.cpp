@@ -352,7 +352,8 @@ static Action choose_half(Edit& e, uchar half)
     }
     settle(e);
     e.pws->G_control |= GC_CHANGED;
-    return e.length() > 1 ? EXIT_ENTER : EXIT_RELEASE;
+    e.own->left_by_letter = e.length() > 1;
+    return e.own->left_by_letter ? EXIT_ENTER : EXIT_RELEASE;
 }
 
 static Action time_key(Edit& e, u16 c)

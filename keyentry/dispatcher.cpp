@@ -129,6 +129,8 @@ Action dispatch_key(Edit& e)
     else if (!pws->caret_fixed_x)
         pws->caret_fixed_x = pws->G_caret_x;
     if (key != ctrl('V') && key != ctrl('X')) e.own->emptied_above = e.own->emptied_at = 0;
+    const bool has_left = std::exchange(e.own->left_by_letter, u16(0)) && (key == KEY_ENTER || key == KEY_TAB);
+    if (has_left && e.is_high(PAH_TIME) && !e.length()) return untouched(NOTHING_MORE);
     if (key == KEY_SHIFT_TAB) return EXIT_BACK;
     if (!e.f->value) return REFUSED;
     pws->l_lenkout = u16(e.length());

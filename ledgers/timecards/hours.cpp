@@ -366,14 +366,7 @@ void Ticket::enter_time()
         own_.passed_hours = 0;
         return add_up();
     }
-    const bool is_typed = pws->G_control & GC_CHANGED, had_letter = std::exchange(own_.after_letter, u16(0));
-    if (column != p_.p_UN && !is_typed) {
-        if (column == p_.p_TT && had_letter && !pws->G_kout[0]) go_to(pws, column, line);
-        return;
-    }
-    const std::string words(ctext(pws->G_kout).line());
-    own_.after_letter = column == p_.p_TF && (words.ends_with('A') || words.ends_with('P'));
-    if (!is_typed && !goes_on_from_hours(line)) return;
+    if (!(pws->G_control & GC_CHANGED) && (column != p_.p_UN || !goes_on_from_hours(line))) return;
     if (column != p_.p_UN) {
         const u16 typed = typed_time(pws);
         const bool has_text = pws->G_kout[0];

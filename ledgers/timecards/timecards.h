@@ -21,7 +21,6 @@ struct timecards_static : document::posted_static {
     i64 day_until_double, day_until_overtime, week_until_overtime;  // hundredths of hours
     u16 decimals;                                                   // of pay rates
     u16 refile_warned;  // a paycheck that was made of a ticket must be made again
-    u16 after_letter;   // "1p" has left its field already: an Enter behind it says the same once more
     u16 passed_hours;   // the line whose times lead to its hours: whoever clicks on from there was not asked about them
     i64 typed_rate;     // the one that was typed last counts for the lines that follow
     uchar Send[12];     // the next ticket is about the same days

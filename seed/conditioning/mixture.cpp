@@ -22,9 +22,6 @@ static constexpr int tests[] = {germ_date,   germ_test,       germination, hard_
 // Bags that were taken out of a lot as a part of it are the same seed.
 bool Process::is_mixture() const
 {
-    u16 made = 0;
-    for (u16 line = 1, last = lines(out); line <= last; ++line) made += number_at(out.quantity, line) != 0;
-    if (!is_on(Plant::compose) && made > 1) return false;  // each may come out as itself
     std::set<DMA> wholes;
     for (const DMA lot : lots_mixed()) {
         const Record record(rcredf(dbcur, lot, rec::lot::file));
@@ -34,12 +31,19 @@ bool Process::is_mixture() const
     return wholes.size() > 1;
 }
 
+// What comes out as it went in has only passed through the plant beside them.
 std::set<DMA> Process::lots_mixed() const
 {
-    std::set<DMA> mixed;
+    std::map<DMA, i64> weights;
     for (u16 line = 1, last = lines(in); line <= last; ++line)
         if (const Seed seed = seed_at(in, line); seed.lot && number_at(in.quantity, line) && !is_supply(seed))
-            mixed.insert(seed.lot);
+            weights[seed.lot] += weight_at(in, line);
+    for (u16 line = 1, last = lines(out); line <= last; ++line)
+        if (const auto its = weights.find(seed_at(out, line).lot); its != weights.end() && number_at(out.quantity, line))
+            its->second -= weight_at(out, line);
+    std::set<DMA> mixed;
+    for (const auto& [lot, weight] : weights)
+        if (weight) mixed.insert(lot);
     return mixed;
 }
 

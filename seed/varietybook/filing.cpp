@@ -200,6 +200,14 @@ bool Variety::has_strange_measure()
     return false;
 }
 
+// Then pounds that are weighed in would count as bags.
+bool Variety::has_bags_of_no_size() const
+{
+    const uchar unit = own_.typed_on[at_unit] ? seed::unit_typed(text_in(nullptr, at_unit)) : uchar(0);
+    return (unit == 'U' || unit == 'E') && is_blank(text_of(at_package)) && is_blank(text_of(at_package2)) &&
+           !rlget(nullptr, at_master, 1) && !CheckFlagString(text_of(at_codes), "NSD,NDP");
+}
+
 bool Variety::refuses()
 {
     if (own_.comments_open) close_comments();  // what was written there belongs to the variety
@@ -213,6 +221,10 @@ bool Variety::refuses()
     if (changes_what_is_masters())
         remark(*this, "Prices, accounts and the like are those of " +
                           text_in(Record(rcredf(dbcur, master, file())), rv::number) + ". Change them there.");
+    if (has_bags_of_no_size())
+        remark(*this,
+               "Nobody knows how much is in a bag of this, and a pound would count as one. Type 50LB or the like "
+               "in \"Package\".");
     own_.sweeps = 0;
     constexpr u16 many = 10;
     if (own_.empty_lots > many)

@@ -125,7 +125,7 @@ void sort_prices()
 
 // ---- Formulas, and one price for many
 
-// "P1*1.1", with the prices of a line.
+// "P1*1.1", with the prices of a line. Empty: it lacks one of them.
 static std::string with_prices(const std::string& formula, const Sheet::Row& row)
 {
     std::string all;
@@ -137,7 +137,8 @@ static std::string with_prices(const std::string& formula, const Sheet::Row& row
             continue;
         }
         const std::string& price = row.texts[price_list.place(u16(at_p1 + formula[++i] - '1'))];
-        all += price.empty() ? "0" : reinterpret_cast<const char*>(decimal(price.c_str(), 4));
+        if (price.empty()) return "";
+        all += reinterpret_cast<const char*>(decimal(price.c_str(), 4));
     }
     return all;
 }
@@ -146,7 +147,9 @@ static void recalculate_column(u16 column, const std::string& formula)
 {
     std::vector<Sheet::Row> rows = price_list.rows();
     for (Sheet::Row& row : rows) {
-        const std::string result = reinterpret_cast<const char*>(fortran(with_prices(formula, row).c_str()));
+        const std::string figures = with_prices(formula, row);
+        if (figures.empty()) continue;
+        const std::string result = reinterpret_cast<const char*>(fortran(figures.c_str()));
         if (result.empty()) return;  // told why: all prices stay
         const i64 price = share(s8btd(rshift(result.c_str(), 5)), 1, 10);
         row.texts[price_list.place(column)] = price ? std::to_string(price) : "";

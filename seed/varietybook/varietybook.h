@@ -169,6 +169,7 @@ private:
     const char* why_not_renamed(DMA master) const;
     bool may_type_on_hand(MMD* record) const;
     bool has_strange_measure();
+    bool has_bags_of_no_size() const;
     bool lacks_count();
     void write_stock();
     void recount_prices() const;
