@@ -91,6 +91,15 @@ void list_bill(const Posted& m, PickList& list, DMA address, const Filed& filed,
                        bill.is_settled ? "PAID" : "OPEN", amount.c_str()});
 }
 
+bool bears_number(u16 dbcur, MMD* bill, const std::string& number)
+{
+    const auto plain = [](const std::string& text) { return capitals(without_blanks(text)); };
+    const std::string wanted = plain(number);
+    if (wanted.size() < 20) return true;
+    return bill && std::ranges::any_of(texts_in(bill, document_slots(dbcur, rec::pi::file).their_number),
+                                       [&](const std::string& own) { return plain(own) == wanted; });
+}
+
 std::string same_bill(u16 dbcur, ctext number, DMA vendor, DMA own)
 {
     const std::string typed(number.line());
@@ -102,6 +111,7 @@ std::string same_bill(u16 dbcur, ctext number, DMA vendor, DMA own)
     for (Walk same(dbcur, gbl->piix4[dbcur], ctext(typed.c_str())); const DMA at : same) {
         const Record other(at == own ? nullptr : rcredf(dbcur, at, gbl->pifile[dbcur]));
         if (!other || fixget<u16>(other, rec::pi::status) & (rec::doc::f_void | rec::doc::f_memo)) continue;
+        if (!bears_number(dbcur, other, typed)) continue;
         if (!std::ranges::any_of(entries_for(dbcur, other, vendor), is_his)) continue;
         return "Invoice " + typed + " of this vendor is on file already: " + text_in(other, rec::pi::number);
     }

@@ -58,6 +58,8 @@ struct ListedBill {
 PickList list_of_bills(PWS* pws);
 void list_bill(const Posted& m, PickList& list, DMA address, const Filed& filed, const ListedBill& bill);
 
+// The index that lists bills by their vendors' numbers knows the first 20 signs.
+bool bears_number(u16 dbcur, MMD* bill, const std::string& number);
 // A bill that comes twice would be paid twice. The vendor's own number tells; own: the bill on the screen.
 std::string same_bill(u16 dbcur, ctext number, DMA vendor, DMA own = 0);  // as it is told; empty: there is none
 bool warn_of_same_bill(u16 dbcur, ctext number, DMA vendor, DMA own = 0);

@@ -46,7 +46,8 @@ std::vector<DMA> SeedBill::bills_numbered(const std::string& number) const
             found.push_back(address);
     };
     if (!may_go_on) {
-        for (Walk same(dbcur, gbl->piix4[dbcur], ctext(begins.c_str())); const DMA address : same) take(address);
+        for (Walk same(dbcur, gbl->piix4[dbcur], ctext(begins.c_str())); const DMA address : same)
+            if (trade::bears_number(dbcur, Record(rcredf(dbcur, address, file())), number)) take(address);
         return found;
     }
     reset_ctrlc();

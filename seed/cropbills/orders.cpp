@@ -156,7 +156,8 @@ void SeedBill::take_lines(MMD* order)
             message(MSGF_TIMED,
                     ("All of order " + text_in(order, po::number) + " has come: type what is billed.").c_str());
         set_line(p_.p_PN, first, "");  // it was that of a line of the order before
-        return set_link(p_.p_PO, first, fdget(order, po::number, 1), order->MMD_RCD->RCD_mlDMA);
+        set_link(p_.p_PO, first, fdget(order, po::number, 1), order->MMD_RCD->RCD_mlDMA);
+        return is_free(first) ? go_to(pws, p_.p_IN, first) : void();
     }
     go_to(pws, p_.p_PO, line);
 }

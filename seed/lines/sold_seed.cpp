@@ -86,12 +86,12 @@ bool has_level(const PriceTable& table, ctext level)
 
 // Of his level or of none, he has the line with the highest beginning that he reaches; where two begin alike, that of his
 // level, and none that is for everybody and no cheaper than his own. Who buys small bags pays the price of small bags, if
-// there is one. 0: no line is for him.
+// there is one, or of so many pounds. 0: no line is for him.
 u16 line_of_price(const PriceTable& table, ctext level, bool by_letter, const Sold& sold)
 {
     struct Reached {
         i64 from;
-        bool is_his, is_so_packed;
+        bool is_his, is_so_packed, is_weight;
         u16 line;
         __int128 costs;
     };
@@ -108,18 +108,20 @@ u16 line_of_price(const PriceTable& table, ctext level, bool by_letter, const So
         const std::optional<i64> bought = converted(sold.seed, sold.quantity, sold.in, in);
         if (!bought || from > *bought) continue;
         const bool is_so_packed = sold.in.unit && converted(sold.seed, one_piece, sold.in, in) == one_piece;
-        reached.push_back({counted_in(sold.seed, from, in, sold.in), !is_for_all, is_so_packed, line,
+        reached.push_back({counted_in(sold.seed, from, in, sold.in), !is_for_all, is_so_packed,
+                           in.unit != 'U' && in.unit != 'E', line,
                            __int128(s8btd(fdget(table.record, table.price, line))) * *bought});
     }
     for (const bool is_his : {false, true})
         if (std::ranges::any_of(reached, [&](auto& one) { return one.is_his == is_his && one.is_so_packed; }))
-            std::erase_if(reached, [&](auto& one) { return one.is_his == is_his && !one.is_so_packed; });
-    const auto his =
-        std::ranges::max_element(reached, {}, [](const Reached& one) { return std::pair(one.is_his, one.from); });
+            std::erase_if(reached,
+                          [&](auto& one) { return one.is_his == is_his && !one.is_so_packed && !one.is_weight; });
+    const auto his = std::ranges::max_element(
+        reached, {}, [](const Reached& one) { return std::tuple(one.is_his, one.from, one.is_so_packed); });
     if (his != reached.end() && his->is_his)
         std::erase_if(reached, [own = *his](const Reached& one) { return !one.is_his && one.costs >= own.costs; });
-    const auto found =
-        std::ranges::max_element(reached, {}, [](const Reached& one) { return std::pair(one.from, one.is_his); });
+    const auto found = std::ranges::max_element(
+        reached, {}, [](const Reached& one) { return std::tuple(one.from, one.is_his, one.is_so_packed); });
     return found != reached.end() ? found->line : u16(0);
 }
 

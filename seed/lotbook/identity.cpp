@@ -57,12 +57,19 @@ void Lot::enter_number()
     if (!typed[0]) return;
     std::string number = reinterpret_cast<char*>(typed);
     if (begins_in_variety(number)) return;
-    DMA found = 0;
-    if (const size_t point = number.find('.'); variety() && !asks) {
-        if (point != number.npos) number.erase(0, point + 1);
+    // A lot may have a point in its number: only what names a variety is none of it.
+    const size_t point = number.find('.');
+    DMA found = 0,
+        named = point == number.npos ? 0 : find_text(dbcur, gbl->invix1[dbcur], number.substr(0, point).c_str());
+    if (variety() && !asks) {
+        if (named && seed::is_same_variety(dbcur, named, variety())) {
+            number.erase(0, point + 1);
+            named = 0;
+        }
         found = numbered_within(dbcur, index(), number.c_str(), variety());
     }
-    if (!found && (asks || number.find_first_of(".*") != number.npos)) {
+    const bool names_another = named || (!variety() && point != number.npos);
+    if (!found && (asks || names_another || number.find('*') != number.npos)) {
         cpn(number.c_str(), pws->G_kout, 2049);
         const WithBits only_those_on_file(pws->G_1control, GC1_NO_ADD_QUESTION);  // a new one is begun here
         choose_seed(LK_ALONE | LK_EMPTY_OK, variety(), found);
