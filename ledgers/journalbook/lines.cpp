@@ -447,6 +447,7 @@ void price_line(Journal& m, MMD* item, u16 line)
     const bool debit = for_job ? quantity < 0 : quantity > 0;  // what is issued goes to the job
     const u16 own = debit ? p.p_DR : p.p_CR, other = debit ? p.p_CR : p.p_DR;
     put_cents(own, line, worth);
+    note_proposed(own, line);
     set_line(other, line, "");
     put_cents(p.p_UP, line, share(worth, one_piece, std::abs(quantity)));
     note_proposed(p.p_UP, line);
@@ -476,7 +477,8 @@ void Journal::enter_item()
     const DMA item_before = rlget(nullptr, p_.p_IN, line);
     const std::string words_before = text_in(nullptr, p_.p_DS, line);
     const GL account_before = account_at(p_.p_AC, line);
-    const bool comes_in = own_.gj_ic != GJ_JOBS && quantity_at(line) > 0;
+    const Quantity quantity_before = quantity_at(line);
+    const bool comes_in = own_.gj_ic != GJ_JOBS && (quantity_before > 0 || (!item_before && !quantity_before));
     UnitPrice cost_before = comes_in && was_typed(p_.p_UP, line) ? cost_at(p_.p_UP, line) : UnitPrice();
     const i64 all_before = comes_in && !cost_before && was_typed(p_.p_DR, line) ? cents_at(p_.p_DR, line) : 0;
     Goods goods;
@@ -492,14 +494,15 @@ void Journal::enter_item()
         return;
     }
     price_line(*this, record, line);
-    if (item_before && goods.item == item_before) {  // what was typed for it since stays
-        if (account_before.gl) set_account(p_.p_AC, line, account_before);
-        if (!words_before.empty()) set_line(p_.p_DS, line, words_before.c_str());
+    const bool is_same = item_before && goods.item == item_before;
+    if (is_same && account_before.gl) set_account(p_.p_AC, line, account_before);
+    if (is_same && !words_before.empty()) set_line(p_.p_DS, line, words_before.c_str());
+    if (is_same || !item_before) {  // what was typed for it stays
         if (all_before) cost_before = price_of_one(all_before, quantity_at(line));
         if (cost_before) {
             put_cost(p_.p_UP, line, cost_before);
-            note_typed(p_.p_UP, line);
             put_cents(p_.p_DR, line, all_before ? all_before : price_of_all(cost_before, quantity_at(line)));
+            note_typed(all_before ? p_.p_DR : p_.p_UP, line);
         }
     }
     balance(*this, line);
