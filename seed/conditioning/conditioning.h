@@ -262,7 +262,8 @@ private:
     void show_clean_total(i64 pounds) const;
     void take_seed_above(u16 line);
     void take_weight(u16 column, u16 line);
-    void take_tests();
+    void put_clean(u16 line, i64 quantity) const;
+    void take_tests(u16 changed = 0);  // on that load
     void forget_average() const;
     bool has_tests() const;
     i64 taken_by_tests() const;

@@ -255,7 +255,7 @@ bool Process::line_goes()
         follow_safflower();
         follow_loads();
         if (has_tests())
-            take_tests();
+            take_tests(is_by_deduction() == was_by_deduction ? line : u16(0));
         else if (is_by_deduction() != was_by_deduction)
             follow_fraction();
     }

@@ -103,9 +103,8 @@ void Process::take_weight(u16 column, u16 line)
     else
         put_pounds(p_.p_TW, line, gross - net);
     show_load_totals();
-    if (has_tests()) return take_tests();  // each load has its own
-    put_number(out.quantity, line, share(pounds_at(p_.p_NW, line), clean_fraction(), whole) * 10000);
-    show_value(out, line);
+    if (has_tests()) return take_tests(line);
+    put_clean(line, share(pounds_at(p_.p_NW, line), clean_fraction(), whole) * 10000);
     show_clean_total(share(total_of(p_.p_QT), 1, 10000));
 }
 
@@ -121,14 +120,22 @@ bool Process::is_average() const
     return on_screen(p_.p_CP) && is_by_deduction() && has_tests() && s8btd(text_of(p_.p_CP)) == taken_by_tests();
 }
 
-// They come off a load besides what is typed as clean; what is taken off in all is told by them.
-void Process::take_tests()
+void Process::put_clean(u16 line, i64 quantity) const
+{
+    if (was_typed(at(out.quantity), line)) forget_who_said(at(out.quantity), line);
+    put_number(out.quantity, line, quantity);
+    show_value(out, line);
+}
+
+// They come off a load besides what is typed as clean; what is taken off in all is told by them. Who weighs or tests one load
+// says nothing of the others, but for the first test: from then on nothing else is taken off.
+void Process::take_tests(u16 changed)
 {
     const i64 fraction = is_by_deduction() ? whole : clean_fraction();
-    for (u16 line = 1, loads = fdlin(nullptr, p_.p_NW); line <= loads; ++line) {
-        put_number(out.quantity, line, share(tested_pounds(line), fraction, whole) * 10000);
-        show_value(out, line);
-    }
+    const bool all = !changed || (is_by_deduction() && !was_proposed(p_.p_CP, 1));
+    for (u16 line = 1, loads = fdlin(nullptr, p_.p_NW); line <= loads; ++line)
+        if (line == changed || (all && !was_typed(at(out.quantity), line)))
+            put_clean(line, share(tested_pounds(line), fraction, whole) * 10000);
     show_clean_total(share(total_of(p_.p_QT), 1, 10000));
     if (!on_screen(p_.p_CP) || !total_of(p_.p_NW)) return;
     set(p_.p_CP, std::to_string(taken_by_tests()).c_str());
@@ -166,7 +173,7 @@ void Process::enter_weight()
     if (!(pws->G_control & GC_CHANGED)) return;
     if (column == p_.p_DK || column == p_.p_MO) {
         seed::take_percent(column, line);
-        return take_tests();
+        return take_tests(line);
     }
     take_weight(column, line);
 }
@@ -174,6 +181,7 @@ void Process::enter_weight()
 void Process::enter_fraction()
 {
     if (is_looked_for(*this) || change_refused(*this)) return;
+    for (u16 line = 1, last = lines(out); line <= last; ++line) forget_who_said(at(out.quantity), line);
     follow_fraction();
 }
 
@@ -181,10 +189,9 @@ void Process::follow_fraction()
 {
     if (!on_screen(p_.p_NW)) return;
     if (!is_by_deduction() && has_tests()) return take_tests();
-    for (u16 line = 1, loads = fdlin(nullptr, p_.p_NW); line <= loads; ++line) {
-        put_number(out.quantity, line, share(pounds_at(p_.p_NW, line), clean_fraction(), 100));
-        show_value(out, line);
-    }
+    for (u16 line = 1, loads = fdlin(nullptr, p_.p_NW); line <= loads; ++line)
+        if (!was_typed(at(out.quantity), line))
+            put_clean(line, share(pounds_at(p_.p_NW, line), clean_fraction(), 100));
     show_clean_total(share(total_of(p_.p_QT), 1, 10000));
 }
 

@@ -82,6 +82,7 @@ void Lot::enter_unit()
 {
     if (leads_elsewhere(pws) || is_looked_for(*this) || change_refused(*this)) return;
     const u16 column = pws->G_prompt;
+    if (column == p_.p_HP && !seed::takes_package(pws, {variety(), own_.address})) return;
     Measure before = {own_.unit, reinterpret_cast<char*>(own_.package)};
     if (!is_new() && !has_typed(p_.p_OH) && counts_as_pounds(before)) before.unit = 'L';
     if (const uchar digit = text_of(p_.p_UM)[0]; std::isdigit(digit) && !takes_own_unit(digit)) {
