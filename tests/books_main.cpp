@@ -569,6 +569,7 @@ int main(int argc, char** argv)
     if (trial == "seed" || trial == "hay" || trial == "haybroker") failed = house_by_chance(trial, count, seed, fourth);
     if (trial == "chains") failed = chains(count, seed);
     if (trial == "lots") failed = lots(seed_lot, count, seed);
+    if (trial == "shared") failed = lots(seed_shared, count, seed);
     if (trial == "trucks") failed = lots(seed_trucks, count, seed);
     if (trial == "lives") failed = lives(count, seed, fourth);
     if (trial == "till") failed = till(count, seed, fourth);

@@ -153,7 +153,7 @@ private:
     GL usual_account(u16 line) const;
     i64 in_stock(u16 line) const;
     void begin_line(u16 line);
-    bool mark_received(u16 line, bool on);                         // false: it was so
+    bool mark_received(u16 line, bool on);  // false: it was so
     bool is_received(u16 line) const;
     MMD* filed_last() const { return before_ ? before_ : own_.record; }  // while it is written, that has the new lines
     u16 line_before(u16 line) const;
@@ -164,7 +164,7 @@ private:
     std::vector<seed::Unbilled> loads_left(DMA lot) const;         // which no line bills
     std::vector<seed::Unbilled> received_on_line(u16 line) const;  // what had come of it by receivers
     void show_variance(u16 line);
-    i64 variance_of(u16 line) const;  // in cents
+    i64 variance_of(u16 line) const;                    // in cents
     i64 beside_standard(u16 line, i64 variance) const;  // of seed that had come
     i64 commission_on(u16 line, MMD* variety) const;
     void offer_commission(u16 line, MMD* variety);
@@ -233,8 +233,8 @@ private:
 };
 
 i64 standard_cost(u16 dbcur, const Seed& seed);  // in the variety's measure
-bool was_paid_at_once(MMD* bill);               // by the terms on file
-void put_paid(MMD* bill, i64 paid, i64 total);  // and whether that is all
+bool was_paid_at_once(MMD* bill);                // by the terms on file
+void put_paid(MMD* bill, i64 paid, i64 total);   // and whether that is all
 
 void ini();
 void show_seed();

@@ -762,20 +762,22 @@ static i64 part_of(std::span<const GrowerShare> growers, DMA name, i64 whole)
 namespace
 {
 
+constexpr i64 rounded_pound = 1000;  // one of so many is nothing
+
 // What has come on a contract into one lot, and what those who share it had of that by bills and by statements.
 class Crop
 {
 public:
     Crop(u16 dbcur, MMD* contract, DMA lot, DMA without = 0);
     i64 part_of(DMA name) const;
-    i64 billed(DMA name) const { return billed_.contains(name) ? billed_.at(name) : 0; }
+    i64 billed(DMA name) const { return billed_.contains(name) ? billed_.at(name).quantity : 0; }
     i64 unpaid(DMA name, u16 since = harvest_advance) const  // by bills, and by statements of that kind or a later one
     {
         return part_of(name) - billed(name) - stated_to(name, since).quantity;
     }
     i64 for_others(DMA vendor, std::span<const Unbilled> billed) const;
     std::map<DMA, BilledShares::Part> parts_billed(DMA name) const;  // by receiver
-    i64 cost_unbilled(DMA name) const;                               // of his part, when it came
+    i64 cost_unbilled(DMA name) const;                               // of his part, which no bill has taken back
 
     const std::set<DMA> names;
     const std::vector<GrowersStatement> statements;
@@ -788,11 +790,24 @@ private:
     Stated stated_to(DMA name, u16 since = harvest_advance) const;
     void add_bills(DMA without);
 
+    struct Billed {
+        i64 quantity = 0, cents = 0;  // that the bills have taken back
+
+        Billed take(i64 its)
+        {
+            const Billed part{its, share(cents, its, quantity)};
+            quantity -= part.quantity;
+            cents -= part.cents;
+            return part;
+        }
+        void add(const Billed& more) { quantity += more.quantity, cents += more.cents; }
+    };
+
     const u16 dbcur_;
     const DMA contract_, lot_;
     const std::vector<GrowerShare> growers_;
     const std::vector<Load> loads_;
-    std::map<DMA, i64> billed_;
+    std::map<DMA, Billed> billed_;
 };
 
 Crop::Crop(u16 dbcur, MMD* contract, DMA lot, DMA without)
@@ -817,26 +832,28 @@ i64 Crop::part_of(DMA name) const
 // Which truck a bill names says nothing: it takes what is left of the oldest one, also where that is a landlord's.
 void Crop::add_bills(DMA without)
 {
-    std::map<DMA, i64> others;  // by who was paid for them
+    std::map<DMA, Billed> others;  // by who was paid for them
     for (const BilledLine& bill : delivered(dbcur_, lot_, without).bills) {
-        i64 quantity = 0;
+        Billed all;
         for (const auto& [receiver, part] : bill.came)
-            if (std::ranges::count(loads_, receiver, &Load::receiver)) quantity += part.quantity;
-        const i64 theirs = std::min(quantity, bill.for_others);
-        billed_[bill.vendor] += quantity - theirs;
-        others[bill.vendor] += theirs;
+            if (std::ranges::count(loads_, receiver, &Load::receiver)) all.add({part.quantity, part.cents});
+        others[bill.vendor].add(all.take(std::min(all.quantity, bill.for_others)));
+        billed_[bill.vendor].add(all);
     }
-    for (auto& [vendor, quantity] : billed_) {
-        const i64 own = std::min(quantity, part_of(vendor));
-        if (!is_like(quantity, own)) others[vendor] += quantity - own;
-        quantity = own;
+    for (auto& [vendor, its] : billed_) {
+        const i64 more = its.quantity - std::min(its.quantity, part_of(vendor));
+        if (is_like(its.quantity, its.quantity - more))
+            its.quantity -= more;
+        else
+            others[vendor].add(its.take(more));
     }
-    for (const auto& [vendor, quantity] : others) {
+    for (auto& [vendor, theirs] : others) {
         std::map<DMA, i64> left;
         i64 all = 0;
         for (const DMA name : names)
             if (name != vendor) all += left[name] = part_of(name) - billed(name);
-        for (const auto& [name, its] : left) billed_[name] += std::min(its, share(quantity, its, all));
+        const i64 quantity = theirs.quantity;
+        for (const auto& [name, its] : left) billed_[name].add(theirs.take(std::min(its, share(quantity, its, all))));
     }
 }
 
@@ -876,10 +893,9 @@ i64 Crop::for_others(DMA vendor, std::span<const Unbilled> billed) const
                     is_like(quantity, left) ? 0 : std::max<i64>(quantity - left, 0));
 }
 
-// The oldest truck first; what statements have paid of one, no bill has. A rounded pound is nothing.
+// The oldest truck first; what statements have paid of one, no bill has.
 std::map<DMA, BilledShares::Part> Crop::parts_billed(DMA name) const
 {
-    constexpr i64 rounding = 1000;
     const Stated stated = stated_to(name);
     std::map<DMA, BilledShares::Part> parts;
     i64 left = billed(name), beside = -stated.quantity;
@@ -890,9 +906,9 @@ std::map<DMA, BilledShares::Part> Crop::parts_billed(DMA name) const
     const auto spread = [&](bool is_stated, i64 most) {
         for (const Load& load : loads_) {
             if (stated.receivers.contains(load.receiver) != is_stated) continue;
-            auto& [billed, his] = parts[load.receiver];
-            const i64 its = std::min({left, most, his - billed});
-            billed += its;
+            BilledShares::Part& part = parts[load.receiver];
+            const i64 its = std::min({left, most, part.his - part.billed});
+            part.billed += its;
             left -= its;
             most -= its;
         }
@@ -901,8 +917,19 @@ std::map<DMA, BilledShares::Part> Crop::parts_billed(DMA name) const
     spread(false, left);
     spread(true, left);
     for (auto& [receiver, part] : parts)
-        if (part.billed >= part.his - part.his / rounding) part.billed = part.his;
-    std::erase_if(parts, [](const auto& one) { return one.second.billed <= one.second.his / rounding; });
+        if (part.billed >= part.his - part.his / rounded_pound) part.billed = part.his;
+    std::erase_if(parts, [](const auto& one) { return one.second.billed <= one.second.his / rounded_pound; });
+    // Other trucks may have come since he was paid for it: what they cost, his bills haven't taken back.
+    i64 more = billed_.contains(name) ? billed_.at(name).cents : 0;
+    for (const Load& load : loads_)
+        if (const auto its = parts.find(load.receiver); its != parts.end()) {
+            BilledShares::Part& part = its->second;
+            part.cost = seed::part_of(growers_, name, load.cents);
+            part.taken_back = share(part.cost, part.billed, part.his);
+            more -= part.taken_back;
+        }
+    for (auto& [receiver, part] : std::views::reverse(parts))
+        if (part.cost) part.taken_back += std::exchange(more, 0);
     return parts;
 }
 
@@ -913,7 +940,7 @@ i64 Crop::cost_unbilled(DMA name) const
     for (const Load& load : loads_) {
         const auto its = parts.find(load.receiver);
         const i64 his = seed::part_of(growers_, name, load.cents);
-        cents += its == parts.end() ? his : his - share(his, its->second.billed, its->second.his);
+        cents += its == parts.end() ? his : his - its->second.taken_back;
     }
     return cents;
 }
@@ -959,7 +986,7 @@ void leave_cost_to_others(u16 dbcur, const OwnBill& bill, std::span<const Unbill
         if (name != bill.vendor) quantity += crop.part_of(name) - crop.billed(name), cents += crop.cost_unbilled(name);
     for (const Unbilled& load : left)
         if (is_on_it(load)) quantity -= load.quantity, cents -= load.cents;
-    if (quantity < 0) return;  // some of it is his
+    if (-quantity > crop.part_of(bill.vendor) / rounded_pound) return;  // some of it is his
     std::vector<Unbilled> billed = unbilled_loads(dbcur, bill.lot, bill.address, bill.vendor);
     for (size_t at = 0; at < left.size(); ++at) billed[at].quantity -= left[at].quantity;
     std::erase_if(billed, [&](const Unbilled& load) { return !load.quantity || !is_on_it(load); });
@@ -969,6 +996,7 @@ void leave_cost_to_others(u16 dbcur, const OwnBill& bill, std::span<const Unbill
         part.cents -= its;
         cents -= its;
     }
+    taken.back().cents -= cents;  // an earlier bill of his has taken too much
 }
 
 BilledShares::BilledShares(u16 dbcur, MMD* contract) : contract_(contract->MMD_RCD->RCD_mlDMA)
@@ -984,6 +1012,12 @@ i64 BilledShares::unpaid(const BilledShare& whose, i64 whole) const
 {
     const auto its = all.find(whose);
     return its == all.end() ? whole : whole - share(whole, its->second.billed, its->second.his);
+}
+
+i64 BilledShares::not_taken_back(const BilledShare& whose, i64 whole) const
+{
+    const auto its = all.find(whose);
+    return its == all.end() ? whole : whole - share(whole, its->second.taken_back, its->second.cost);
 }
 
 bool BilledShares::has_all(DMA payee, MMD* receiver) const

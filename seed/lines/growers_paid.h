@@ -128,12 +128,14 @@ class BilledShares
 public:
     struct Part {  // in stock
         i64 billed, his;
+        i64 cost = 0, taken_back = 0;  // cents, when it came; by his bills
         bool is_all() const { return billed == his; }
     };
 
     BilledShares(u16 dbcur, MMD* contract);
-    i64 unpaid(const BilledShare& whose, i64 whole) const;  // of what is the whole load's, before it is shared
-    bool has_all(DMA payee, MMD* receiver) const;           // of what that brought on the contract
+    i64 unpaid(const BilledShare& whose, i64 whole) const;         // of what is the whole load's, before it is shared
+    i64 not_taken_back(const BilledShare& whose, i64 cost) const;  // alike, where that stood when it came
+    bool has_all(DMA payee, MMD* receiver) const;                  // of what that brought on the contract
 
     std::map<BilledShare, Part> all;
 

@@ -287,7 +287,7 @@ Against Statement::worth_before(const Seed& seed) const
         const Record receiver(rcredf(p_.dbcur, address, rec::process::file));
         for (const SeedMove& load : receiver ? loads_on(receiver, contract) : std::vector<SeedMove>()) {
             const GL own = seed::account_in(receiver, rec::process::out_offset, load.of.line);
-            const i64 worth = billed_.unpaid({p_.payee.name, address, load.seed.lot}, worth_in({load}, seed));
+            const i64 worth = billed_.not_taken_back({p_.payee.name, address, load.seed.lot}, worth_in({load}, seed));
             if (!own.gl || taken_off.contains(address)) {
                 add_to(before, {held, worth});
                 continue;

@@ -11,6 +11,7 @@
 #include "rec/seed_pi.h"
 #include "rec/seed_po.h"
 #include "rec/seed_si.h"
+#include "rec/tj.h"
 #include "rec/variety.h"
 
 namespace
@@ -759,7 +760,143 @@ private:
     std::vector<std::string> done_;
 };
 
+// Growers who share a contract are paid by bills of their own, some for a little more or less than is theirs, and by a
+// settlement. Whatever came in between, nothing is left where received seed waits for its money.
+class SharedCrop
+{
+public:
+    SharedCrop(SeedDay& day, u32 number) : day_(day), lot_("G" + std::to_string(number)) {}
+
+    std::string run()
+    {
+        answers.says_yes = [] { return !answers.told.ends_with("Will the rest come later\n"); };
+        answers.may = [](u32, int, int bits) { return bits != RIGHT_LIMITED; };
+        answers.told.clear();
+        begin();
+        make_lot(lot_);
+        agree();
+        const i64 before = reserved();
+        for (u32 n = 1 + day_.any(3); n; --n) {
+            load(1000 * (2 + day_.any(9)));
+            for (u32 bills = day_.any(3); bills; --bills) bill();
+            if (!bills_.empty() && day_.chance(30)) put_right(day_.one_of(bills_));
+        }
+        if (day_.chance(30)) load(1000 * (2 + day_.any(9)));
+        if (day_.chance(20)) pay("INDIRT");
+        pay("LATER PAYMENTS");
+        const i64 left = reserved() - before;
+        std::string told;
+        for (const std::string& one : done_) told += "  " + one + "\n";
+        return left ? "lot " + lot_ + "\n" + told + "  leaves " + std::to_string(left) + "\n" + answers.told : "";
+    }
+
+private:
+    static void begin()
+    {
+        const Record company(rconel(1, rec::one::company));
+        const u16 last = fdlin(company, rec::company::settings);
+        for (u16 line = 1; line <= last; ++line)
+            if (line_of(company, rec::company::settings, line) == "RECEIVERHASCOSTS=Y") return krt_rollback();
+        fdput(company, rec::company::settings, u16(last + 1), "RECEIVERHASCOSTS=Y");
+        rcwrt(1, company);
+        krt_commit();
+    }
+    static i64 reserved()
+    {
+        krt_end_read();
+        i64 cents = 0;
+        each(rec::tj::file, [&](DMA, MMD* entry) {
+            if (fixget<u16>(entry, rec::tj::flags) & rec::tj::f_void) return;
+            for (u16 line = 1; line <= rllin(entry, rec::tj::account); ++line)
+                if (rlget(entry, rec::tj::account, line) == account_numbered("2020"))
+                    cents += s8btd(fdget(entry, rec::tj::amount, line));
+        });
+        return cents;
+    }
+    void did(const std::string& what) { done_.push_back(what + "   -> " + std::to_string(reserved())); }
+    void agree()
+    {
+        const DMA known = find_text(1, gbl->poix1[1], "G601");
+        const Record from(rcred(1, known));
+        const Record own = document::copy_of(from);
+        fdput(own, rec::seed_po::number, 1, lot_.c_str());
+        while (rllin(own, rec::seed_po::documents)) rldel(own, rec::seed_po::documents, 1);
+        for (const u16 relation : {rec::seed_po::pcontract, rec::seed_po::crop}) rlput(own, relation, 1, 0);
+        own->MMD_RCD->RCD_mlDMA = 0;
+        rcwrt(1, own);
+        krt_commit();
+    }
+    void load(u32 pounds)
+    {
+        Clerk& at = day_.clerk("conditioning", "RECEIVER");
+        at.press("clear");
+        answers.row = 1000;  // another truck
+        at.type("GC", 1, lot_, "contract");
+        answers.row = 0;
+        at.type("IT", 1, "ALF100." + lot_, "inventory");
+        at.type("GW", 1, std::to_string(16000 + pounds), "gross_tare");
+        at.type("TW", 1, "16000", "gross_tare");
+        file(at);
+        came_ += pounds;
+        did("comes " + std::to_string(pounds));
+    }
+    void bill()
+    {
+        const bool is_growers = day_.chance(70);
+        i64& billed = is_growers ? growers_ : owners_;
+        const i64 left = came_ * (is_growers ? 6 : 4) / 10 - billed;
+        if (left <= 0) return;
+        static const std::vector<i64> parts = {1000, 1000, 1003, 1017, 1050, 985, 500, 300};
+        const i64 much = left * day_.one_of(parts) / 1000;
+        billed += much;
+        Clerk& at = day_.clerk("cropbills", "PI");
+        at.press("clear");
+        at.type("NM", 1, is_growers ? "GROW1" : "LAND1", "name");
+        at.type("IN", 1, "ALF100." + lot_, "inventory");
+        at.type("QR", 1, std::to_string(much), "quantity");
+        at.type("UP", 1, day_.chance(70) ? "21000" : "20000", "quantity");
+        file(at);
+        bills_.push_back(newest(rec::seed_pi::file, rec::seed_pi::number));
+        did(std::string(is_growers ? "grower" : "landlord") + " bills " + std::to_string(much) + " of " +
+            std::to_string(left) + ": " + bills_.back());
+    }
+    void put_right(const std::string& number)
+    {
+        Clerk& at = day_.clerk("cropbills", "PI");
+        if (day_.chance(50)) {
+            for (const char ending : {'V', 'U'})
+                end_as(at, Paper{.number = number}, ending), did(number + " " + ending);
+            return;
+        }
+        at.show(number);
+        at.type("UP", 1, day_.chance(50) ? "22000" : "19000", "quantity");
+        file(at);
+        did(number + " costs something else");
+    }
+    void pay(const char* screen)
+    {
+        Clerk& at = day_.clerk("settleup", screen);
+        at.press("clear");
+        const bool settles = std::string(screen) != "INDIRT";
+        fdput(nullptr, at.prompt(settles ? "KD" : "FR"), 1, settles ? "4" : "5000");
+        at.press("list_due");
+        std::string listed;
+        for (u16 line = 1; !at.text("NM", line).empty(); ++line)
+            listed += " " + at.text("NM", line) + " " + at.text("LF", line);
+        at.press("pay_due");
+        did(screen + listed);
+    }
+
+    SeedDay& day_;
+    const std::string lot_;
+    i64 came_ = 0, growers_ = 0, owners_ = 0;
+    std::vector<std::string> bills_;
+    std::vector<std::string> done_;
+};
+
 }  // namespace
+
+std::string seed_shared(SeedDay& day, u32 number) { return SharedCrop(day, number).run(); }
 
 std::string seed_trucks(SeedDay& day, u32 number) { return Trucks(day, number).run(); }
 
