@@ -13,6 +13,8 @@ inline u16 length_of_code(u16 bits) { return bits & KEY_ENDS_CODE ? u16(bits >> 
 // by then, and for no other, and goes with it.
 inline constexpr u16 KEY_HAS_WAITED = 0x10;
 
+inline bool is_text(u16 key) { return key >= ' ' && key < 256; }
+
 struct InputEvent {
     u16 code = 0, bits = 0;
     i16 x = 0, y = 0;
@@ -85,6 +87,26 @@ extern "C" u64 pf_moment();                       // nanoseconds
 extern "C" i32 pf_is_seen(HANDLE event, u64 since);
 #pragma GCC visibility pop
 
+// Fingers go on when something comes up that takes their keys. Nobody has read it until they rest: what was meant for the
+// fields below falls, with one beep.
+class Fingers
+{
+public:
+    explicit Fingers(const PWS* pws) : pws_(pws) {}
+    void go_on() { since_ = pf_moment(); }
+    bool rest() const { return pws_->G_auto_mode || pf_is_seen(pws_->event_handle[0], since_); }
+    void let_fall()
+    {
+        if (!std::exchange(has_beeped_, true) || rest()) MessageBeep(0);
+        go_on();
+    }
+
+private:
+    const PWS* pws_;
+    u64 since_ = 0;
+    bool has_beeped_ = false;
+};
+
 // What was typed ahead, for whom it is meant; clicks stay where they were made. These take the lock themselves.
 inline std::vector<InputEvent> take_typed(PWS* pws, bool has_waited)
 {
@@ -123,9 +145,9 @@ inline std::vector<InputEvent> rest_of_code(PWS* pws, u32 ms_between_keys = 300,
         while (n < pws->kput_ptr && pws->kchar_buf[n] >= MOUSE_PRESS) ++n;
         if (n == pws->kput_ptr) return false;
         key = event_at(pws, n);
-        const bool is_text = key.code >= ' ' && key.code < 256;
-        if (is_text || key.code == KEY_ENTER) remove_event(pws, n);
-        return is_text || key.code == KEY_ENTER;
+        const bool is_typed = is_text(key.code) || key.code == KEY_ENTER;
+        if (is_typed) remove_event(pws, n);
+        return is_typed;
     };
     std::vector<InputEvent> code;
     const u32 begun = timeGetTime();

@@ -32,6 +32,7 @@ struct Listed {
     std::string stood;                         // in the caller's field
     char scan_lead = 0;                        // when that takes scanned codes
     bool asks = false;                         // which of several was meant by what he has typed there
+    bool unasked = false;                      // an entry has brought it up, no key and no "*"
     std::atomic<PWS*> list = nullptr;          // the running screen
     std::vector<std::pair<u32, Row>> arrived;  // with their places, until the list takes them
     std::unordered_map<DMA, u32> places;
@@ -93,6 +94,7 @@ void open_screen(Listed& list)
     list.stood = ctext(pws->G_old_kout).line();
     list.scan_lead = scan_lead_at(pws, pws->G_prompt);
     list.asks = !(list.flags().load() & DIR_SEVERAL) && typed.find_first_not_of(".*") != typed.npos;
+    list.unasked = pws->aux_inp.exit_code < EXIT_CHAR && pws->kchar != KEY_STAR && !typed.starts_with('*');
     const bool waits = pws->G_9control.fetch_and(~GC9_WAIT_CHILD) & GC9_WAIT_CHILD;
     screen(SCREEN_BY_NAME, 0, 0, "DIRECTORY");
     if (waits) pws->G_9control |= GC9_WAIT_CHILD;
@@ -144,6 +146,7 @@ public:
     {
         title_ = ctext(list.map->title).line();
         table_.scan_lead = list.scan_lead;
+        table_.came_unasked = list.unasked;
         table_.text = [this](u32 row, u32 column) {
             return shown(text_at(row, column), table_.columns[column].format);
         };
@@ -210,7 +213,7 @@ public:
             if (key == KEY_ENTER && pws_->kctrl & KEY_ENDS_CODE) wait_for_rows([] { return true; });
             const std::string unknown = table_.unknown;
             const Table::Answer answer = table_.take_key(key);
-            if (key >= ' ' && key < 256)
+            if (is_text(key))
                 wait_for_rows([&] {
                     if (table_.missed) table_.look_for_typed();
                     return table_.missed;

@@ -1,7 +1,6 @@
 // The rows of a list on the screen, and the keys that move among them.
 #include "table.h"
 #include "scanner.h"
-#include "waiting_events.h"
 
 namespace
 {
@@ -185,9 +184,7 @@ void Table::drag_bar(i32 y)
 // Letters lead to the next row that begins with them, looked for column by column.
 void Table::type(uchar c)
 {
-    const u32 now = timeGetTime();
-    if (now - typed_at_ > typing_pause) typed_.clear();
-    typed_at_ = now;
+    if (timeGetTime() - typed_at_ > typing_pause) typed_.clear();
     if (c == ' ' && typed_.empty()) return;
     if (typed_.empty()) typed_from_ = current;
     typed_ += char(c);
@@ -206,19 +203,47 @@ std::string_view Table::typed() const
 void Table::look_for_typed(u32 start)
 {
     const std::string wanted(typed());
+    typed_at_ = timeGetTime();
     missed = false;
     if (wanted.empty()) return;
     u32 open = u32(columns.size()), found = 0;  // columns before the best one so far
     for (u32 i = start; i < rows + start && open; ++i) {
         const u32 row = (typed_from_ + i) % rows;  // the marked one, too, when more than its first letter is typed
         for (u32 column = 0; column < open; ++column) {
-            if (is_mark(columns[column].format) || !begins_so(plain(text(row, column)), wanted)) continue;
+            const u32 format = columns[column].format;
+            if (is_mark(format) || (came_unasked && at_right(format))) continue;  // "3" is how many he takes next
+            if (!begins_so(plain(text(row, column)), wanted)) continue;
             open = column;
             found = row;
         }
     }
     missed = open == columns.size();
-    if (!missed) go_to(found);
+    missed ? fingers_.go_on() : go_to(found);
+}
+
+void Table::forget_typed()
+{
+    typed_.clear();
+    missed = false;
+}
+
+bool Table::is_scan() const
+{
+    return !typed().empty() && (pws_->kctrl & KEY_ENDS_CODE || (scan_lead && typed_[0] == scan_lead));
+}
+
+// What fits no row was meant for the fields below, and so is all behind it: its Enter would choose a row that nobody has
+// looked at. Text that goes on fits none either, and may be a code, which its Enter tells.
+bool Table::falls(u16 key)
+{
+    if (!came_unasked || !missed || !key || key >= KEY_481 || pws_->G_2control & GC2_CLOSE_ASKED) return false;
+    if (fingers_.rest()) {
+        if (std::exchange(fell_, false)) forget_typed();
+        return false;
+    }
+    if (is_text(key) || (key == KEY_ENTER && is_scan())) return false;
+    fingers_.let_fall();
+    return fell_ = true;
 }
 
 // A code means only what bears it, not what begins so or costs as much. An item has more codes than its row shows, and
@@ -238,12 +263,12 @@ bool Table::look_for_code()
 }
 
 // People see which row is lit, and mean that one. Who scans looks at what he holds.
-Table::Answer Table::take_enter(bool ends_code)
+Table::Answer Table::take_enter()
 {
-    const bool is_scan = !typed().empty() && (ends_code || (scan_lead && typed_[0] == scan_lead));
-    unknown = is_scan ? typed() : "";
-    typed_.clear();
-    if (is_scan && !look_for_code()) return scan_lead ? scanned : (MessageBeep(0), nothing);
+    const bool is_code = is_scan();
+    unknown = is_code ? typed() : "";
+    forget_typed();
+    if (is_code && !look_for_code()) return scan_lead ? scanned : (MessageBeep(0), nothing);
     unknown.clear();
     return !rows ? left : pws_->G_shift_down ? given_back : chosen;
 }
@@ -251,7 +276,7 @@ Table::Answer Table::take_enter(bool ends_code)
 // He goes by eye now.
 void Table::step_to(i64 row)
 {
-    typed_.clear();
+    forget_typed();
     go_to(row);
 }
 
@@ -281,6 +306,7 @@ Table::Answer Table::press(u16 key)
 
 Table::Answer Table::take_key(u16 key)
 {
+    if (falls(key)) return nothing;
     const i64 page = std::max(lines, 2u) - 1;
     if (key && key != MOUSE_MOVE) unknown.clear();
     switch (key) {
@@ -308,10 +334,9 @@ Table::Answer Table::take_key(u16 key)
             return nothing;
         case KEY_ENTER:
         case KEY_TAB:
-            return take_enter(pws_->kctrl & KEY_ENDS_CODE);
+            return take_enter();
         case KEY_BACKSPACE:
             if (!typed_.empty()) typed_.pop_back();
-            typed_at_ = timeGetTime();
             look_for_typed();
             return nothing;
         case KEY_ESC:
@@ -337,7 +362,7 @@ Table::Answer Table::take_key(u16 key)
             return on_row ? chosen : nothing;
         }
         default:
-            if (key >= ' ' && key < 256) {
+            if (is_text(key)) {
                 type(uchar(key));
                 return nothing;
             }

@@ -3,6 +3,7 @@
 #include <functional>
 #include "keyentry.h"
 #include "screen.h"
+#include "waiting_events.h"
 
 struct TableColumn {
     std::string heading;
@@ -33,10 +34,11 @@ public:
     Answer take_key(u16 key);
     void go_to(i64 row);
     std::function<void(u32 column)> heading_clicked;
-    bool missed = false;  // no row begins with what was typed last
+    bool missed = false;        // no row begins with what was typed last
+    bool came_unasked = false;  // behind an entry, whose typist may look at his paper and type on
     void look_for_typed(u32 start = 0);
     std::string unknown;  // the code that was scanned last, when it is none of the rows
-    char scan_lead = 0;  // with which a scanner begins its codes, when what lies below takes them
+    char scan_lead = 0;   // with which a scanner begins its codes, when what lies below takes them
 
     // On the window and on its copy, from which covered parts are shown again.
     void fill(i32 x, i32 y, i32 w, i32 d, COLORREF colour) const;
@@ -52,14 +54,19 @@ private:
     void step_to(i64 row);
     void type(uchar c);
     std::string_view typed() const;
+    void forget_typed();
+    bool is_scan() const;
+    bool falls(u16 key);
     bool look_for_code();
-    Answer take_enter(bool ends_code);
+    Answer take_enter();
     i32 rows_y() const { return area_.top + (headings ? row_depth : 0); }
     bool scrolls() const { return rows > lines; }
 
     PWS* pws_;
     RECT area_{};
     bool dragging_ = false;
+    Fingers fingers_{pws_};
+    bool fell_ = false;  // what he typed on
     std::string typed_;
     u32 typed_at_ = 0, typed_from_ = 0;
 };

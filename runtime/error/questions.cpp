@@ -141,8 +141,6 @@ bool was_filing(const PWS* pws)
     return key == KEY_FILE || key == KEY_FILE_STAY || key == KEY_FILE_CTRL;
 }
 
-bool is_text(u16 key) { return key >= ' ' && key < 256; }
-
 // What the till's scanner reads begins with a character of its own, or at a counter it is known by its Enter: elsewhere
 // people type ahead. Empty: somebody has pressed a key.
 std::vector<InputEvent> take_scan(PWS* pws, u16 first)
@@ -200,7 +198,7 @@ private:
         mark_waiting(pws_, true);
         shown_ = show_box(pws_, notice_);
         if (shown_) buttons_ = add_buttons(pws_, shown_, notice_);
-        since_ = pf_moment();
+        fingers_.go_on();
     }
 
     void remove_buttons()
@@ -212,17 +210,11 @@ private:
 
     u16 preset() const { return notice_.choices.empty() ? u16(KEY_ENTER) : notice_.choices[notice_.preset].key; }
 
-    // Fingers go on when something comes up.
-    bool is_early() const
-    {
-        return pws_->kctrl & made_before ||
-               (wants_rest_ && !pws_->G_auto_mode && !pf_is_seen(pws_->event_handle[0], since_));
-    }
+    bool is_early() const { return pws_->kctrl & made_before || (wants_rest_ && !fingers_.rest()); }
 
     u16 let_fall()
     {
-        if (!std::exchange(has_beeped_, true)) MessageBeep(0);
-        since_ = pf_moment();  // nobody reads while he types
+        fingers_.let_fall();
         return 0;
     }
 
@@ -286,12 +278,11 @@ private:
     Notice& notice_;
     std::string letters_;
     bool wants_rest_;  // of the fingers, as what filing asks does, or a box under which somebody types
-    u64 since_ = 0;
+    Fingers fingers_{pws_};
     MMD* shown_ = nullptr;
     std::vector<u16> buttons_;
     bool pressed_ = false, was_pressed_ = false;
-    bool any_press_ = false;  // also one that was made before
-    bool has_beeped_ = false;
+    bool any_press_ = false;          // also one that was made before
     std::vector<InputEvent> let_go_;  // pieces that were scanned, and a click's end
     const u16 clicked_ = pws_->G_mouse_prompt;
     u16 down_ = 0;
