@@ -318,9 +318,13 @@ bool tell_unconverted(u16 dbcur, const SeedMove& move)
 {
     const Record record = stocked_record(dbcur, move.seed);
     const std::string number(ctext(fdget(record, 1, 1)).line());
+    const InStock stock = in_stock(dbcur, record);
+    const auto is_area = [](uchar unit) { return unit == 'A' || unit == 'H'; };
+    const bool lacks_count = !stock.seed_count && !is_area(stock.unit) && !is_area(move.measure.unit);
     message(MSGF_TIMED | MSGF_ATTENTION,
             (number + " can't be counted in " + std::string{char(move.measure.unit ? move.measure.unit : 'L')} + " " +
-             move.measure.package + ". Nothing was filed.")
+             move.measure.package + (lacks_count ? ": type \"Seeds a lb\" on its variety first" : "") +
+             ". Nothing was filed.")
                 .c_str());
     return false;
 }

@@ -2,6 +2,7 @@
 // is younger than the oldest of them.
 #include "conditioning.h"
 #include "walk.h"
+#include "../lines/codes.h"
 #include "../lines/germination.h"
 #include "../lines/sold_seed.h"
 #include "../lines/varieties.h"
@@ -56,7 +57,11 @@ static constexpr const char* warnings[] = {"TRT", "HLD", "RJT"};
 
 static void add_treatment(std::string& all, const std::string& one)
 {
-    if (!one.empty() && all.find(one) == all.npos) all += (all.empty() ? "" : ", ") + one;
+    if (one.empty()) return;
+    if (all.empty() || seed::says_none(all))
+        all = one;
+    else if (!seed::says_none(one) && all.find(one) == all.npos)
+        all += ", " + one;
 }
 
 // It is what all of its seed is, and treated as soon as some of it was.

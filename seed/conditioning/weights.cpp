@@ -190,8 +190,7 @@ void Process::follow_fraction()
     if (!on_screen(p_.p_NW)) return;
     if (!is_by_deduction() && has_tests()) return take_tests();
     for (u16 line = 1, loads = fdlin(nullptr, p_.p_NW); line <= loads; ++line)
-        if (!was_typed(at(out.quantity), line))
-            put_clean(line, share(pounds_at(p_.p_NW, line), clean_fraction(), 100));
+        if (!was_typed(at(out.quantity), line)) put_clean(line, share(pounds_at(p_.p_NW, line), clean_fraction(), 100));
     show_clean_total(share(total_of(p_.p_QT), 1, 10000));
 }
 

@@ -327,6 +327,12 @@ bool Contract::refuses()
     for (u16 line = 1; on_screen(p_.p_UM) && line <= fdlin(nullptr, p_.p_UM); ++line)
         if (const std::string unit = text_in(nullptr, p_.p_UM, line); !unit.empty() && !seed::unit_typed(unit))
             return refuse(*this, p_.p_UM, seed::no_unit, line);
+    if (own_.typed_on[p_.p_HP] && !is_package(text_in(nullptr, p_.p_HP)))
+        return refuse(*this, p_.p_HP, seed::no_package);
+    for (u16 line = 1; own_.typed_on[p_.p_UP] && line <= fdlin(nullptr, p_.p_UP); ++line)
+        if (const std::string words = text_in(nullptr, p_.p_UP, line);
+            words.find_first_of("123456789") != words.npos && !seed::price_said(words, {'L'}).price)
+            remark(*this, words + ": " + seed::no_price);
     number_seasons();
     keep_said_once();
     if (lacks_season()) return true;

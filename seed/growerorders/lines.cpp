@@ -5,6 +5,7 @@
 #include "../../document/unit_prices.h"
 #include "../../trade/order_rest.h"
 #include "../../trade/orders.h"
+#include "../lines/seasons.h"
 #include "../lines/sold_seed.h"
 #include "plain_text.h"
 #include "rec/company.h"
@@ -241,24 +242,10 @@ void SeedOrder::follow_factor(u16 column, u16 line)
     }
 }
 
-// "2.10", "$2.10/LB" or "MARKET, 2.10". Other words tell how it will be found: "MARKET NOV 15" is none of fifteen.
 UnitPrice SeedOrder::price_said(const std::string& words, const Measure& in, u16 line) const
 {
-    std::string text = without_blanks(words);
-    for (size_t comma = 0; (comma = text.find(',', comma)) != text.npos; ++comma)
-        if (std::ranges::count_if(text.substr(comma + 1, 3), isdigit) == 3) text.erase(comma, 1);  // 1,250.00
-    const size_t comma = text.rfind(',');
-    if (comma != text.npos && text.find_first_of("$.", comma) == text.npos) return {};  // "2,10", "POOL, 26"
-    text.erase(0, comma + 1);
-    std::erase(text, '$');
-    const size_t end = std::min(text.find_first_not_of("0123456789."), text.size());
-    const bool has_slash = text.substr(end).starts_with('/');
-    const std::string of = text.substr(end + has_slash);
-    if (std::count(text.begin(), text.begin() + ptrdiff_t(end), '.') > 1) return {};
-    const std::optional<Measure> its = measure_typed(in, of);
-    if (!its || (of.size() == 1 && !has_slash)) return {};  // "85c" are cents, not for a hundred thousand seeds
-    const UnitPrice price(decimals_in(ctext(text.substr(0, end).c_str())));
-    return cost_in(seed::linked_seed(p_.p_IN, line), price, *its, measure_on(line)).value_or(UnitPrice());
+    const auto [price, its] = seed::price_said(words, in);
+    return cost_in(seed::linked_seed(p_.p_IN, line), price, its, measure_on(line)).value_or(UnitPrice());
 }
 
 void SeedOrder::enter_line()
@@ -290,7 +277,7 @@ void SeedOrder::enter_line()
         const std::string words = text_in(nullptr, column, line);
         const UnitPrice said = price_said(words, measure_on(line), line);
         if (!said && words.find_first_of("123456789") != words.npos)
-            message(MSGF_TIMED, "That names no price yet. 2.10 is one, and so is 210/100L for a hundred pounds.");
+            message(MSGF_TIMED, seed::no_price);
         put_exact_price(p_.p_UC, line, said);
         StoreBasePrompt(dbcur, dttos(text_of(p_.p_DT)), p_.p_UC, line);
         // Seed of one lot has one price, whichever truck has brought it.

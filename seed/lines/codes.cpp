@@ -24,4 +24,12 @@ bool refuses_words(Kept& m, u16 prompt)
     return false;
 }
 
+bool says_none(std::string_view words)
+{
+    const std::string all = capitals(trimmed(words)), first = all.substr(0, all.find(' '));
+    for (const char* const none : {"NONE", "NO", "NOT", "N/A", "-"})
+        if (first == none) return true;
+    return all.starts_with("UNTR") || all.starts_with("UNCO") || all.starts_with("UNCE");
+}
+
 }  // namespace seed

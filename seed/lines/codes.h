@@ -9,5 +9,8 @@ namespace seed
 // "REJECTED" would be filed as a word of the firm's own, and the lot go on being sold. True: not filed, and told.
 bool refuses_words(document::Kept& m, u16 prompt);
 
+// UNTREATED, NOT CERTIFIED, NONE: what a lot says of its treatment, coating or certificate is that it has none.
+bool says_none(std::string_view words);
+
 }  // namespace seed
 #pragma GCC visibility pop

@@ -2,6 +2,7 @@
 #include "seasons.h"
 #include "../../trade/goods.h"
 #include "varieties.h"
+#include "plain_text.h"
 #include "rec/crop.h"
 #include "rec/pcontract.h"
 
@@ -199,6 +200,24 @@ Measure agreed_in(MMD* contract, u16 season, int unit, int package)
 }
 
 Measure agreed_in(MMD* contract, u16 season) { return agreed_in(contract, season, pc::unit, pc::package); }
+
+PriceSaid price_said(const std::string& words, const Measure& in)
+{
+    std::string text = without_blanks(words);
+    for (size_t comma = 0; (comma = text.find(',', comma)) != text.npos; ++comma)
+        if (std::ranges::count_if(text.substr(comma + 1, 3), isdigit) == 3) text.erase(comma, 1);  // 1,250.00
+    const size_t comma = text.rfind(',');
+    if (comma != text.npos && text.find_first_of("$.", comma) == text.npos) return {{}, in};  // "2,10", "POOL, 26"
+    text.erase(0, comma + 1);
+    std::erase(text, '$');
+    const size_t end = std::min(text.find_first_not_of("0123456789."), text.size());
+    const bool has_slash = text.substr(end).starts_with('/');
+    const std::string of = text.substr(end + has_slash);
+    if (std::count(text.begin(), text.begin() + ptrdiff_t(end), '.') > 1) return {{}, in};
+    const std::optional<Measure> its = measure_typed(in, of);
+    if (!its || (of.size() == 1 && !has_slash)) return {{}, in};  // "85c" are cents, not for a hundred thousand seeds
+    return {UnitPrice(trade::decimals_in(ctext(text.substr(0, end).c_str()))), *its};
+}
 
 bool runs_in(MMD* contract, u16 year)
 {

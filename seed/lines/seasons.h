@@ -23,6 +23,13 @@ bool runs_in(MMD* contract, u16 year);
 // In what a season is counted, and its price: it may be so many bags. One that says nothing is as the first.
 Measure agreed_in(MMD* contract, u16 season);
 Measure agreed_in(MMD* contract, u16 season, int unit, int package);  // null: on the screen
+// "2.10", "$2.10/LB" or "MARKET, 2.10". Other words tell how it will be found: "MARKET NOV 15" is none of fifteen.
+struct PriceSaid {
+    UnitPrice price;  // 0: none yet
+    Measure in;
+};
+PriceSaid price_said(const std::string& words, const Measure& in);
+constexpr char no_price[] = "That names no price yet. 2.10 is one, and so is 210/100L for a hundred pounds.";
 
 // The lines of one that name the other follow what that says about both; true when any has changed. Seasons stay on the
 // contract as they were agreed when nothing grows in them any more.

@@ -294,25 +294,17 @@ void Lot::write_codes(MMD* lot) const
 {
     uchar codes[1000];
     cpn(fdget(lot, rl::codes, 1), codes, 999);
-    const auto says = [this](u16 prompt_number, std::initializer_list<const char*> nothing) {
-        const std::string text(ctext(text_of(prompt_number)).line());
-        return !text.empty() && std::none_of(nothing.begin(), nothing.end(), [&text](const std::string& word) {
-            return !cmpbn(text.substr(0, word.size()).c_str(), word.c_str());
-        });
-    };
-    const auto is_none = [](u16 prompt_number) {
-        const uchar* const text = text_of(prompt_number);
-        return !cmpbn(text, "NONE") || !cmpbn(text, "NO");
-    };
+    const auto is_none = [](u16 prompt_number) { return seed::says_none(ctext(text_of(prompt_number)).line()); };
+    const auto says = [&](u16 prompt_number) { return !is_blank(text_of(prompt_number)) && !is_none(prompt_number); };
     const auto mark = [&](const char* code, bool is_so, u16 said_at, u16 or_at) {
         if (is_so)
             SetFlagString(codes, 999, code);
         else if (has_typed(said_at) || has_typed(or_at))
             ClearFlagString(codes, code);  // it was said before, and is taken back
     };
-    mark("CTD", (says(p_.p_CZ, {}) || says(p_.p_CT, {})) && !is_none(p_.p_CZ), p_.p_CZ, p_.p_CT);
-    mark("TRT", says(p_.p_TR, {}) && !is_none(p_.p_TR), p_.p_TR, p_.p_TR);
-    mark("CRT", says(p_.p_CE, {"NONE", "UNCE", "NO "}), p_.p_CE, p_.p_CE);
+    mark("CTD", says(p_.p_CZ) || (says(p_.p_CT) && !is_none(p_.p_CZ)), p_.p_CZ, p_.p_CT);
+    mark("TRT", says(p_.p_TR), p_.p_TR, p_.p_TR);
+    mark("CRT", says(p_.p_CE), p_.p_CE, p_.p_CE);
     if (CheckFlagString(codes, "FND")) ClearFlagString(codes, "CRT");
     if (rlget(lot, rl::mother, 1))
         SetFlagString(codes, 999, "BRN");

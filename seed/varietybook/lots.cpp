@@ -1,8 +1,10 @@
 // The lots of a variety as its screen lists them: one line for each place where some of it lies.
 #include "varietybook.h"
+#include "../lines/codes.h"
 #include "../lines/germination.h"
 #include "../lines/sold_seed.h"
 #include "../lines/varieties.h"
+#include "plain_text.h"
 #include "rec/lot.h"
 #include "rec/name.h"
 #include "rec/screen.h"
@@ -264,23 +266,20 @@ private:
     // "trt(fungicide),ctd,rls"
     std::string status() const
     {
-        uchar codes[500], upper[100];
+        uchar codes[500];
         cpn(fdget(lot_, rl::codes, 1), codes, 499);
         std::string front;
         const auto take = [&](const char* code, const std::string& with) {
             ClearFlagString(codes, code);
             front = std::string(code) + (with.empty() ? "" : "(" + with + ")") + (front.empty() ? "" : ",") + front;
         };
-        const auto in_capitals = [&upper](const std::string& words) {
-            return std::string(reinterpret_cast<char*>(ucl(cpn(words.c_str(), upper, 99))));
-        };
-        const std::string treatment = text(rl::treatment), word = in_capitals(treatment);
+        const std::string treatment = text(rl::treatment), word = capitals(treatment);
         std::string coating = text(rl::coating);
-        if (const std::string said = in_capitals(coating); said == "NONE" || said == "NO") coating = "";
+        if (seed::says_none(coating)) coating = "";
         if (!coating.empty() || !text(rl::coating_code).empty() || CheckFlagString(codes, "CTD")) take("CTD", coating);
         if (word == "Y" || word == "YES" || word == "TREATED")
             take("TRT", "");
-        else if (!treatment.empty() && word != "NONE" && word != "NO")
+        else if (!treatment.empty() && !seed::says_none(treatment))
             take("TRT", treatment);
         std::string all = front;
         if (codes[0]) all += (all.empty() ? "" : ",") + std::string(reinterpret_cast<char*>(codes));
