@@ -314,17 +314,31 @@ bool add_to_variety(u16 dbcur, DMA variety, const std::function<i64(MMD*)>& quan
 
 // ---- Moves
 
+// Ten of them are ten, and nobody can say how many pounds.
+bool is_bag_of_no_size(const InStock& stock, const Measure& measure)
+{
+    const uchar unit = measure.unit ? measure.unit : stock.unit;
+    return (unit == 'U' || unit == 'E') &&
+           std::ranges::all_of(std::array{measure.package, stock.package}, [](auto& of) {
+               const Package package = package_in(of);
+               return !package.number && !package.unit;
+           });
+}
+
 bool tell_unconverted(u16 dbcur, const SeedMove& move)
 {
     const Record record = stocked_record(dbcur, move.seed);
     const std::string number(ctext(fdget(record, 1, 1)).line());
     const InStock stock = in_stock(dbcur, record);
     const auto is_area = [](uchar unit) { return unit == 'A' || unit == 'H'; };
-    const bool lacks_count = !stock.seed_count && !is_area(stock.unit) && !is_area(move.measure.unit);
+    const char* const why = is_bag_of_no_size(stock, move.measure) || is_bag_of_no_size(stock, {})
+                                ? ": type on its variety how much is in a bag (Package 50LB, say)"
+                            : !stock.seed_count && !is_area(stock.unit) && !is_area(move.measure.unit)
+                                ? ": type \"Seeds a lb\" on its variety first"
+                                : "";
     message(MSGF_TIMED | MSGF_ATTENTION,
-            (number + " can't be counted in " + std::string{char(move.measure.unit ? move.measure.unit : 'L')} + " " +
-             move.measure.package + (lacks_count ? ": type \"Seeds a lb\" on its variety first" : "") +
-             ". Nothing was filed.")
+            (number + " can't be counted in " + std::string{char(move.measure.unit ? move.measure.unit : 'L')} +
+             (move.measure.package.empty() ? "" : " " + move.measure.package) + why + ". Nothing was filed.")
                 .c_str());
     return false;
 }
@@ -566,7 +580,10 @@ bool SeedStep::move(SeedMove& move)
     // Nobody counts what was deleted; what its document posts stays on the line all the same.
     if (move.seed.lot && move.posted) move.done.worth = spread_over(*move.posted, move.shares);
     return change(move.seed, [&](Moving& moving) {
-        const Ratio ratio = pieces(moving.stock.counted, move.measure, {});
+        const InStock& counted = moving.stock.counted;
+        const bool is_known =
+            !moving.stock.has_lot || is_bag_of_no_size(counted, move.measure) == is_bag_of_no_size(counted, {});
+        const Ratio ratio = is_known ? pieces(counted, move.measure, {}) : Ratio();
         const std::optional<i64> quantity = move.counted ? move.counted
                                             : ratio      ? times(move.quantity, ratio)
                                                          : std::nullopt;

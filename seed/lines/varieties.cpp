@@ -338,10 +338,22 @@ static bool refuse_typed(PWS* pws, const char* why)
     return false;
 }
 
+// Corn in bags of "80" has 80 thousand seeds in one, hardly 80 pounds.
+const char* why_no_package(const std::string& typed, uchar unit)
+{
+    if (!is_package(typed)) return no_package;
+    const std::string bag = parted(typed).package;
+    const bool is_bare = !bag.empty() && bag.find_first_not_of("0123456789./, ") == bag.npos;
+    return is_bare && std::string_view("MXCZSKGO").find(char(unit)) != std::string_view::npos
+               ? "Type its unit, too: 80M for 80 thousand seeds, 25KG or 50LB."
+               : nullptr;
+}
+
 bool takes_package(PWS* pws, const Seed& seed)
 {
     const std::string typed = text_in(nullptr, pws->G_prompt, pws->G_fldlin);
-    return is_package(typed) || calls_bags_so(seed, typed) || refuse_typed(pws, no_package);
+    const char* const why = why_no_package(typed, seed.variety ? measure_of(seed).unit : uchar('L'));
+    return !why || calls_bags_so(seed, typed) || refuse_typed(pws, why);
 }
 
 uchar unit_typed(std::string_view text)

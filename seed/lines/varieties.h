@@ -48,6 +48,9 @@ constexpr char no_measure[] = "Nobody can say how much that is. Type 100L for a 
                no_unit[] = "Nobody can say how much that is. Type U for bags, L for pounds: F1 tells the others.",
                costs_nothing[] = "One of those would cost less than 0.0001. Count them in a larger unit.";
 
+// Null: it says how much is in a bag of seed that is counted in this unit.
+const char* why_no_package(const std::string& typed, uchar unit);
+
 struct Packed {
     std::string package, place;
 };

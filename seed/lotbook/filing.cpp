@@ -128,7 +128,8 @@ bool Lot::lacks_count()
 // A price of a hundredweight would else be taken for that of a pound, and a bag for one.
 bool Lot::has_strange_measure()
 {
-    if (has_typed(p_.p_HP) && !is_package(measure().package)) return refuse(*this, p_.p_HP, seed::no_package);
+    if (const char* const why = seed::why_no_package(measure().package, measure().unit); why && has_typed(p_.p_HP))
+        return refuse(*this, p_.p_HP, why);
     const i64 seeds = seeds_typed();
     if (has_typed(p_.p_SC) && (seeds < 0 || seeds > std::numeric_limits<u32>::max()))
         return refuse(*this, p_.p_SC, "So many seeds don't go into a pound");

@@ -183,8 +183,9 @@ bool Variety::lacks_count()
 bool Variety::has_strange_measure()
 {
     for (const u16 package : {at_package2, at_package})
-        if (own_.typed_on[package] && !is_package(text_in(nullptr, package)))
-            return refuse(*this, package, seed::no_package);
+        if (const char* const why = seed::why_no_package(text_in(nullptr, package), text_of(at_unit)[0]);
+            why && own_.typed_on[package])
+            return refuse(*this, package, why);
     if (own_.typed_on[at_seed_count] && s8btd(text_of(at_seed_count)) < 0)
         return refuse(*this, at_seed_count, "So many seeds don't go into a pound");
     for (u16 line = 1; own_.typed_on[at_price_unit] && line <= fdlin(nullptr, at_price_unit); ++line)
@@ -203,9 +204,15 @@ bool Variety::has_strange_measure()
 // Then pounds that are weighed in would count as bags.
 bool Variety::has_bags_of_no_size() const
 {
-    const uchar unit = own_.typed_on[at_unit] ? seed::unit_typed(text_in(nullptr, at_unit)) : uchar(0);
-    return (unit == 'U' || unit == 'E') && is_blank(text_of(at_package)) && is_blank(text_of(at_package2)) &&
-           !rlget(nullptr, at_master, 1) && !CheckFlagString(text_of(at_codes), "NSD,NDP");
+    const auto says_bags = [&](u16 column) {
+        for (u16 line = 1; own_.typed_on[column] && line <= fdlin(nullptr, column); ++line)
+            if (const uchar unit = seed::unit_typed(text_in(nullptr, column, line)); unit == 'U' || unit == 'E')
+                return true;
+        return false;
+    };
+    return (says_bags(at_unit) || says_bags(at_price_unit)) && is_blank(text_of(at_package)) &&
+           is_blank(text_of(at_package2)) && !rlget(nullptr, at_master, 1) &&
+           !CheckFlagString(text_of(at_codes), "NSD,NDP");
 }
 
 bool Variety::refuses()
