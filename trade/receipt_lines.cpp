@@ -97,13 +97,15 @@ void take_percent(Posted& m, u16 line)
     if (exempt) LineMoney(m, columns, line, 0).from_discount();
 }
 
-// The money has come, and nobody has said how much of the invoice it is for: a discount pays the rest of it.
+// The money has come, and nobody has said how much of the invoice it is for: a discount pays the rest of it. On file it
+// does where that had one; else less had come.
 bool follows_money(const Posted& m, u16 line)
 {
     const Prompts& p = Receipt::started()->pmt;
-    return !m.block.record && Receipt::started()->fixed_cr_amount && rlget(nullptr, p.p_SI, line) &&
-           cents_at(p.p_RA, 0) > 0 && cents_at(p.p_NA, line) > 0 && !was_typed(p.p_AM, line) &&
-           !was_typed(p.p_NA, line);
+    const Invoice invoice = read_invoice(m, rlget(nullptr, p.p_SI, line));
+    const bool had_rest = m.block.record && invoice && payments().due(invoice, invoice.total() - invoice.paid()) > 0;
+    return invoice && cents_at(p.p_RA, 0) > 0 && cents_at(p.p_NA, line) > 0 && !was_typed(p.p_AM, line) &&
+           !was_typed(p.p_NA, line) && (Receipt::started()->fixed_cr_amount || had_rest);
 }
 
 void drop_line(Posted& m, u16 line)
@@ -222,7 +224,9 @@ void Receipt::enter_amount()
     take_sign(*this, columns, line, prompt_number);
     LineMoney money(*this, columns, line, 0);
     const bool is_discount = prompt_number == p_.p_DP || prompt_number == p_.p_DA;
-    if (is_discount && follows_money(*this, line))
+    const bool is_received = is_discount && follows_money(*this, line), corrects = is_received && !own_.fixed_cr_amount;
+    if (corrects) own_.fixed_cr_amount = 1;
+    if (is_received)
         discount_received(line);
     else if (prompt_number == p_.p_DP)
         take_percent(*this, line);
@@ -240,6 +244,7 @@ void Receipt::enter_amount()
     }
     update_unapplied_line(*this);
     share_anew(rlget(nullptr, p_.p_SI, pws->G_fldlin), pws->G_fldlin);
+    if (corrects) own_.fixed_cr_amount = keeps_rest();
 }
 
 // ---- Invoices
