@@ -144,7 +144,7 @@ Layout lay_out(const PWS* pws, const Notice& notice)
         l.d = notice.around.bottom + l.margin - l.y;
     } else {
         if (!notice.choices.empty()) {
-            l.w = std::max(l.w, ((l.line + 9) * 5 / 2 + 8) * i32(notice.choices.size()) + 16);
+            l.w = std::max(l.w, ((l.line + 9) * 5 / 2 + 8) * i32(notice.choices.size()) + 28);
             l.d += l.line + 18;
         }
         l.x = notice.x < 0 ? (window.right - l.w) / 2 : notice.x;
