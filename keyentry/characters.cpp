@@ -270,8 +270,22 @@ void forget_refused()
     lacks_room = false;
 }
 
+// The first key takes the place of what stands there. A sign or bracket with nothing behind it was meant for that.
+static void put_behind_sign(Edit& e)
+{
+    const std::string typed(ctext(e.f->value).line());
+    const bool is_sign =
+        typed.starts_with('-') && typed.find_first_not_of('0', 1) == typed.npos && !is_digit(e.pws->l_chr);
+    if (!is_sign || !is_amount(e) || !e.is_prompt_line()) return;
+    const std::string stood(ctext(fdget(nullptr, e.pws->G_prompt, e.pws->G_fldlin)).line());
+    if (stood.empty()) return;
+    cpn((stood[0] == '-' ? stood.substr(1) : "-" + stood).c_str(), e.f->value, KEYENTRY_TEXT);
+    settle(e);
+}
+
 bool is_as_typed(Edit& e, bool tells)
 {
+    if (tells) put_behind_sign(e);
     const auto [in_front, between, at_end] = std::exchange(letters, {});
     if (is_day(e)) {
         const bool is_lost = in_front > 1 && tells;
