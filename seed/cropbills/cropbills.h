@@ -49,6 +49,7 @@ struct CropbillsStatic : document::posted_static, seed::Answered {
     std::array<cropbills::TakenOrder, 40> taken_over;
     uchar user_units[10][100];
     seed::FormerPeriods former;
+    i64 came;  // of what others had received, when the clerk was asked whether this is its bill
 };
 
 namespace cropbills
@@ -95,6 +96,7 @@ public:
     bool write_own() override;
     bool take_back(Fate fate) override;
     void comes_back() override;
+    bool carry_out(const document::Ending& ending) override;
     std::unique_ptr<Kept> over(PWS* worker, document::kept_static& copy) const override;
 
     const char* why_not(MMD* bill) const;  // this screen, or this user, may not see it; null: they may
@@ -155,6 +157,9 @@ private:
     void begin_line(u16 line);
     bool mark_received(u16 line, bool on);  // false: it was so
     bool is_received(u16 line) const;
+    bool is_received_now(u16 line) const;  // the bill on file doesn't say so
+    i64 came_on(u16 line) const;
+    bool lacks_what_came() const;                                        // others were quicker; told so
     MMD* filed_last() const { return before_ ? before_ : own_.record; }  // while it is written, that has the new lines
     u16 line_before(u16 line) const;
     std::vector<seed::BilledLoad> loads_filed(u16 line) const;

@@ -172,6 +172,7 @@ bool SeedBill::tells_what_never_came()
 // What a receiver has brought is in stock, and was counted on the order that it names: the bill only tells what it costs.
 void SeedBill::tell_what_came()
 {
+    own_.came = 0;
     std::map<std::string, bool> answers;  // a warehouse's file brings many lots
     const std::vector<SeedMove> filed = moves_on(own_.record);
     Record now = typed_bill();
@@ -188,15 +189,21 @@ void SeedBill::tell_what_came()
             }
             show_variance(line);  // its receiver may be void by now
         }
-        const bool is_told = is_received(line) && !own;  // by flags that the clerk has typed
+        const bool is_told = is_received_now(line);  // by flags that the clerk has typed, or when he filed it in vain
         if (!seed.lot || counted(line) <= 0 || flags_on(now, line) & (is_told ? receives_nothing : moves_nothing) ||
             std::ranges::any_of(filed, has_brought))
             continue;
         const DMA order = rlget(nullptr, p_.p_PO, line);
+        const bool says_so = is_told && was_typed(p_.p_LC, line);
         if (is_told) mark_received(line, false);  // or it would have taken its load already
         std::vector<seed::Unbilled> loads = loads_left(seed.lot);
-        if (is_told) mark_received(line, true);
-        if (loads.empty()) continue;
+        mark_received(line, says_so || !loads.empty());
+        const i64 came = came_on(line);
+        mark_received(line, is_told && (says_so || !loads.empty()));
+        if (loads.empty()) {  // its receiver may be void since he was asked
+            if (is_told) show_variance(line);
+            continue;
+        }
         std::set<std::string> numbers;
         bool is_counted = false;
         const std::span<const seed::Unbilled> meant = seed::loads_meant(loads, in_stock(line));
@@ -215,6 +222,7 @@ void SeedBill::tell_what_came()
         }
         if (answer->second && is_void()) came_meanwhile_[line] = is_counted;
         mark_received(line, answer->second);
+        if (answer->second) own_.came += came;
         if (answer->second && is_counted) set_link(p_.p_PO, line, "", 0);
         show_variance(line);
     }
@@ -244,11 +252,22 @@ bool SeedBill::pays_growers_again() const
                                              .c_str());
 }
 
+// A receiver is void since the clerk was asked, or another bill is for what it has brought.
+bool SeedBill::lacks_what_came() const
+{
+    i64 came = 0;
+    for (u16 line = 1, last = lines(); own_.came && line <= last; ++line) came += came_on(line);
+    if (own_.came - came <= own_.came / 100) return false;  // a truck was weighed again
+    message(MSGF_TIMED, "What had come has changed meanwhile. Nothing was filed: file it again.");
+    return true;
+}
+
 bool SeedBill::is_overtaken() const
 {
     const std::set<DMA> orders = seed::links_in(nullptr, p_.p_PO);
     for (const auto& [order, as_taken] : own_.taken_over)
         if (orders.contains(order) && trade::refuses_overtaken_order(dbcur, order, open_orders, as_taken)) return true;
+    if (lacks_what_came()) return true;
     const Record now = typed_bill();
     seed::Redrawing all = drawing(own_.record, now);
     all.take_answers(own_.answers);
@@ -701,6 +720,11 @@ bool SeedBill::take_back(Fate fate)
     return keep_history(before_, false) && draw_anew(before_, nullptr) &&
            seed::take_back_all(dbcur, moves_on(before_)) && runs.carry_out(own_.record) &&
            others.carry_out(own_.record);
+}
+
+bool SeedBill::carry_out(const Ending& ending)
+{
+    return !(ending.fate == Fate::unvoided && lacks_what_came()) && Posted::carry_out(ending);
 }
 
 void SeedBill::comes_back()

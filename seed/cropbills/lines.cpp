@@ -165,6 +165,12 @@ u16 SeedBill::line_before(u16 line) const
     return bill ? trade::filed_line(bill, {pi::variety, pi::lot}, p_.p_IN, line) : u16(0);
 }
 
+bool SeedBill::is_received_now(u16 line) const
+{
+    const u16 own = line_before(line);
+    return is_received(line) && !(own && seed::flags_on(filed_last(), own) & seed::f_received);
+}
+
 std::vector<seed::BilledLoad> SeedBill::loads_filed(u16 line) const
 {
     MMD* const bill = filed_last();
@@ -232,6 +238,14 @@ std::vector<seed::Unbilled> SeedBill::received_on_line(u16 line) const
     std::vector<seed::Unbilled> loads = loads_before(lot, line), taken = take_received(loads, line);
     if (in_stock(line) > 0) seed::leave_cost_to_others(dbcur, {lot, own_.address, vendor}, loads, taken);
     return taken;
+}
+
+i64 SeedBill::came_on(u16 line) const
+{
+    i64 quantity = 0;
+    if (is_received_now(line) && in_stock(line) > 0)
+        for (const seed::Unbilled& load : received_on_line(line)) quantity += load.quantity;
+    return quantity;
 }
 
 static i64 cost_of(std::span<const seed::Unbilled> received)
