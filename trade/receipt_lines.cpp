@@ -697,6 +697,13 @@ void Receipt::propose_anew(u16 line)
 
 void Receipt::discount_received(u16 line)
 {
+    // Those below share anew what this one leaves them, unless somebody has said what they get.
+    std::vector<u16> below;
+    for (u16 next = u16(line + 1); !block.record && next <= rllin(nullptr, p_.p_SI); ++next) {
+        if (!rlget(nullptr, p_.p_SI, next) || cents_at(p_.p_AM, next) <= 0 || is_money_said(p_, next)) continue;
+        for (const u16 column : {p_.p_AM, p_.p_NA}) put_cents(column, next, 0);
+        below.push_back(next);
+    }
     const Invoice invoice = read_invoice(*this, rlget(nullptr, p_.p_SI, line));
     const i64 came = cents_at(p_.p_NA, line);
     const i64 owed =
@@ -718,6 +725,7 @@ void Receipt::discount_received(u16 line)
     pay(amount - discount < came ? std::min(came + discount, most)
                                  : std::min(amount, std::max(came, money_left(*this, p_, line)) + discount));
     LineMoney(*this, payments(), line, 0).from_discount();
+    for (const u16 next : below) apply_anew(*this, read_invoice(*this, rlget(nullptr, p_.p_SI, next)), next);
 }
 
 // A hay bill owes each of its names his own part.
