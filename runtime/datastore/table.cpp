@@ -21,6 +21,11 @@ std::string plain(std::string text)  // without inline markup, and without what 
     return text;
 }
 
+bool is_figure(std::string_view typed)
+{
+    return !typed.empty() && typed.find_first_not_of("0123456789.,-/") == typed.npos;
+}
+
 bool begins_so(const std::string& text, const std::string& typed)
 {
     return !cmpbcn(text.c_str(), typed.c_str(), int(typed.size()));
@@ -210,9 +215,7 @@ void Table::look_for_typed(u32 start)
     for (u32 i = start; i < rows + start && open; ++i) {
         const u32 row = (typed_from_ + i) % rows;  // the marked one, too, when more than its first letter is typed
         for (u32 column = 0; column < open; ++column) {
-            const u32 format = columns[column].format;
-            if (is_mark(format) || (came_unasked && at_right(format))) continue;  // "3" is how many he takes next
-            if (!begins_so(plain(text(row, column)), wanted)) continue;
+            if (is_mark(columns[column].format) || !begins_so(plain(text(row, column)), wanted)) continue;
             open = column;
             found = row;
         }
@@ -232,18 +235,21 @@ bool Table::is_scan() const
     return !typed().empty() && (pws_->kctrl & KEY_ENDS_CODE || (scan_lead && typed_[0] == scan_lead));
 }
 
-// What fits no row was meant for the fields below, and so is all behind it: its Enter would choose a row that nobody has
-// looked at. Text that goes on fits none either, and may be a code, which its Enter tells.
-bool Table::falls(u16 key)
+Table::Answer Table::let_fall()
 {
-    if (!came_unasked || !missed || !key || key >= KEY_481 || pws_->G_2control & GC2_CLOSE_ASKED) return false;
-    if (fingers_.rest()) {
-        if (std::exchange(fell_, false)) forget_typed();
-        return false;
-    }
-    if (is_text(key) || (key == KEY_ENTER && is_scan())) return false;
+    forget_typed();
     fingers_.let_fall();
-    return fell_ = true;
+    falls_ = true;
+    return nothing;
+}
+
+// Behind a word that fits no row an Enter would choose one that nobody has looked at. Only then it shows whether somebody
+// has typed that word or a scanner.
+bool Table::is_meant_below(u16 key)
+{
+    if (!came_unasked || !key || key >= KEY_481 || pws_->G_2control & GC2_CLOSE_ASKED) return false;
+    if (fingers_.rest()) return falls_ = false;
+    return falls_ || (missed && !is_text(key) && !(key == KEY_ENTER && is_scan()));
 }
 
 // A code means only what bears it, not what begins so or costs as much. An item has more codes than its row shows, and
@@ -262,13 +268,14 @@ bool Table::look_for_code()
     return false;
 }
 
-// People see which row is lit, and mean that one. Who scans looks at what he holds.
+// People see which row is lit, and mean that one. Who scans looks at what he holds, and a figure behind an entry may be
+// how many he takes, not a house in Elm Street.
 Table::Answer Table::take_enter()
 {
-    const bool is_code = is_scan();
-    unknown = is_code ? typed() : "";
+    const bool is_code = is_scan(), is_whole = is_code || (came_unasked && is_figure(typed()));
+    unknown = is_whole ? typed() : "";
     forget_typed();
-    if (is_code && !look_for_code()) return scan_lead ? scanned : (MessageBeep(0), nothing);
+    if (is_whole && !look_for_code()) return !is_code ? let_fall() : scan_lead ? scanned : (MessageBeep(0), nothing);
     unknown.clear();
     return !rows ? left : pws_->G_shift_down ? given_back : chosen;
 }
@@ -306,7 +313,7 @@ Table::Answer Table::press(u16 key)
 
 Table::Answer Table::take_key(u16 key)
 {
-    if (falls(key)) return nothing;
+    if (is_meant_below(key)) return let_fall();
     const i64 page = std::max(lines, 2u) - 1;
     if (key && key != MOUSE_MOVE) unknown.clear();
     switch (key) {

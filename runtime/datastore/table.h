@@ -56,7 +56,8 @@ private:
     std::string_view typed() const;
     void forget_typed();
     bool is_scan() const;
-    bool falls(u16 key);
+    bool is_meant_below(u16 key);
+    Answer let_fall();
     bool look_for_code();
     Answer take_enter();
     i32 rows_y() const { return area_.top + (headings ? row_depth : 0); }
@@ -66,7 +67,7 @@ private:
     RECT area_{};
     bool dragging_ = false;
     Fingers fingers_{pws_};
-    bool fell_ = false;  // what he typed on
+    bool falls_ = false;  // all that he types, until he looks up
     std::string typed_;
     u32 typed_at_ = 0, typed_from_ = 0;
 };
