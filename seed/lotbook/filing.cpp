@@ -1,6 +1,7 @@
 // Filing a lot, and what changes along: its variety, the lot it came out of, and the documents that name it.
 #include "lotbook.h"
 #include "../../document/unit_prices.h"
+#include "../../trade/goods.h"
 #include "host.h"
 #include "on_file.h"
 #include "../lines/codes.h"
@@ -60,6 +61,11 @@ bool Lot::refuses()
         return true;
     }
     if (seed::refuses_words(*this, p_.p_FL)) return true;
+    if (own_.is_coming && is_new() && cents_at(p_.p_OH, 1) &&
+        !user_agrees(("What comes now is added when its bill or receiver is filed. Are these " +
+                      trade::quantity_text(cents_at(p_.p_OH, 1)) + " in stock besides")
+                         .c_str()))
+        return refuse(*this, p_.p_OH, "Then leave \"On hand\" empty.");
     free_variety(variety());
     return false;
 }

@@ -325,6 +325,8 @@ void Lot::begin_with(DMA handed, ctext number)
     set(p_.p_NO, number);
     own_.typed_on.set(p_.p_NO);
     own_.changed = 1;
+    constexpr u16 parent = 0xFFFF;
+    own_.is_coming = IsScreenName(parent, "PI") || IsScreenName(parent, "RECEIVER");
 }
 
 // ---- An empty one
@@ -333,7 +335,7 @@ void Lot::put_defaults()
 {
     own_.bad_variety = own_.bad_contract = 0;
     own_.purity_line = 1;
-    own_.comments_from = 0;
+    own_.comments_from = own_.is_coming = 0;
     own_.unit = 'L';
     own_.package[0] = 0;
     std::fill(std::begin(own_.of_master), std::end(own_.of_master), 0);

@@ -44,6 +44,7 @@ struct LotbookStatic : document::kept_static {
     u16 bad_variety, bad_contract;
     u16 purity_line;           // whose details are shown
     u16 comments_from;         // page on which the longer text was opened
+    u16 is_coming;             // with the bill or receiver that asked for this lot
     uchar unit, package[100];  // in which the quantities on the screen count
     u32 of_master[160];        // what a field shows of the master lot, as a hash; 0 = it is the lot's own
 };
