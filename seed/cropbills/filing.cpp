@@ -363,9 +363,11 @@ bool SeedBill::refuses()
     return false;
 }
 
+// One that only names its order bills nothing yet. Seed may be given away.
 const char* SeedBill::says_nothing() const
 {
-    return cents_at(p_.p_TT, 0) || lines() ? nullptr : "Invoice has no lines";
+    const bool bills_something = cents_at(p_.p_TT, 0) || fdlin(nullptr, p_.p_IN) || fdlin(nullptr, p_.p_DS);
+    return bills_something ? nullptr : "Invoice has no lines";
 }
 
 // Later payments to the same grower that are less by this advance.

@@ -1,10 +1,20 @@
 // Loads that come off a line of an order.
 #pragma once
+#include <algorithm>
 #include <cstdlib>
 #include "seed.h"
 
 namespace seed
 {
+
+// What was typed with a digit or two stands for all that is so rounded: 400 bags are 9,071.8 kilos.
+inline i64 half_a_digit(i64 typed)
+{
+    i64 digit = 1;
+    while (typed && typed % (digit * 10) == 0) digit *= 10;
+    constexpr i64 less_than_counts = 10000;
+    return std::min(digit / 2, std::abs(typed) / less_than_counts);
+}
 
 // Each load that is counted otherwise than its order is rounded to a smallest step: three trucks of 20,000 pounds are
 // 999.9999 bushels. What so many leave open, or bring too much, is nothing: the last one takes all that is open.
@@ -15,7 +25,8 @@ inline bool takes_all(const Seed& seed, i64 open, const Measure& ordered, i64 lo
     if (open <= 0 || there <= 0) return false;
     const bool is_exact = there == load && !measure.live;
     const i64 rounded = is_exact ? 0 : loads - 1;
-    return std::abs(open - there) <= rounded || std::abs(counted_in(seed, open, ordered, measure) - load) <= rounded;
+    const i64 typed = is_exact ? 0 : std::max(rounded, half_a_digit(load));
+    return std::abs(open - there) <= rounded || std::abs(counted_in(seed, open, ordered, measure) - load) <= typed;
 }
 
 // What is left of a load of which a line took so much of what that would have been there: converted once, it is left in the

@@ -90,7 +90,8 @@ void Lot::enter_unit()
         return go_to(pws, p_.p_UM);
     }
     const std::string typed = text_in(nullptr, p_.p_UM);
-    if (column == p_.p_UM && typed.size() > 1 && !seed::unit_typed(typed)) {  // a "BAG" is no bushel
+    const bool is_known = typed.empty() || seed::unit_typed(typed) || typed == "H";  // F10 says what hectares are
+    if (column == p_.p_UM && !is_known) {  // a "BAG" is no bushel, nor a ton a pound
         set(p_.p_UM, std::string{char(before.unit)}.c_str());
         message(MSGF_NOTE | MSGF_LOG, seed::no_unit);
         return go_to(pws, p_.p_UM);
