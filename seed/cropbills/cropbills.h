@@ -153,6 +153,7 @@ private:
     i64 paid_by_others() const;
     bool is_free(u16 line) const;  // for its lot
     GL usual_account(u16 line) const;
+    UnitPrice price_ordered(const Seed& seed, u16 line) const;  // 0: nobody has agreed on one
     i64 in_stock(u16 line) const;
     void begin_line(u16 line);
     bool mark_received(u16 line, bool on);  // false: it was so

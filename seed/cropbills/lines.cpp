@@ -557,6 +557,17 @@ static const char* class_of(u16 dbcur, MMD* lot)
     return nullptr;
 }
 
+// By the order that the line names, also where all of it has come: what is billed later, or goes back, costs the same.
+UnitPrice SeedBill::price_ordered(const Seed& seed, u16 line) const
+{
+    const Record order(rcredf(dbcur, rlget(nullptr, p_.p_PO, line), rec::seed_po::file));
+    const Measure in = measure_on(line);
+    const std::vector<u16> its = order ? seed::lines_for(dbcur, order, seed, seed::Lines::all, in) : std::vector<u16>();
+    if (its.empty()) return {};
+    const UnitPrice price = filed_price(fdget(order, rec::seed_po::unit_cost, its[0]));
+    return seed::cost_agreed(order, its[0], price, seed, in);
+}
+
 void SeedBill::place_seed(u16 line, const Seed& before, const Seed& now, const std::string& package)
 {
     const bool other = now.variety != before.variety, other_lot = other || now.lot != before.lot;
@@ -576,7 +587,12 @@ void SeedBill::place_seed(u16 line, const Seed& before, const Seed& now, const s
     if (is_recounted && !is_empty(p_.p_UP, line) && owed) put_cents(p_.p_AM, line, owed);  // however it is counted
     if (is_empty(p_.p_UP, line)) {
         set_line(p_.p_AM, line, "");
-        if (usual_cost(now, measure_on(line))) propose_price(now, line);
+        if (const UnitPrice ordered = price_ordered(now, line)) {
+            show_cost(line, ordered);
+            note_proposed(p_.p_UP, line);
+        } else if (usual_cost(now, measure_on(line))) {
+            propose_price(now, line);
+        }
     }
     const DMA job = account_at(p_.p_AC, line).job;
     if (other_lot) seed::leave_account(dbcur, p_.p_AC, line, before);
