@@ -108,6 +108,40 @@ bool follows_money(const Posted& m, u16 line)
            !was_typed(p.p_NA, line) && (Receipt::started()->fixed_cr_amount || had_rest);
 }
 
+// What somebody has said of it holds for the invoice that it was said of.
+bool is_money_said(const Prompts& p, u16 line)
+{
+    return std::ranges::any_of(std::array{p.p_AM, p.p_DP, p.p_DA, p.p_NA},
+                               [line](u16 column) { return was_typed(column, line); });
+}
+
+void apply_anew(Posted& m, const Invoice& invoice, u16 line);
+
+// The invoices below a line that changes share anew what that leaves them, unless somebody has said what they get.
+class SharedBelow
+{
+public:
+    SharedBelow(Posted& m, u16 line) : m_(m)
+    {
+        if (m.block.record || !Receipt::started()->fixed_cr_amount) return;
+        for (u16 next = u16(line + 1); next <= rllin(nullptr, p_.p_SI); ++next) {
+            if (!rlget(nullptr, p_.p_SI, next) || cents_at(p_.p_AM, next) <= 0 || is_money_said(p_, next)) continue;
+            for (const u16 column : {p_.p_AM, p_.p_NA}) put_cents(column, next, 0);
+            lines_.push_back(next);
+        }
+    }
+    ~SharedBelow()
+    {
+        for (const u16 line : lines_) apply_anew(m_, read_invoice(m_, rlget(nullptr, p_.p_SI, line)), line);
+    }
+    SharedBelow(const SharedBelow&) = delete;
+
+private:
+    Posted& m_;
+    const Prompts& p_ = Receipt::started()->pmt;
+    std::vector<u16> lines_;
+};
+
 void drop_line(Posted& m, u16 line)
 {
     if (!begin_change(m)) return;
@@ -115,6 +149,7 @@ void drop_line(Posted& m, u16 line)
     drop_credits(m, payments(), line);
     for (const u16 column : {b.pmt.p_AM, b.pmt.p_NA}) set_line(column, line, "");
     stop_leading(payments(), b.pmt.p_SK, line, typed_account(b.pmt.p_IA, line), b.of_customer, b.Rglcustgross);
+    SharedBelow{m, line};
     const bool names_invoice = m.pws->G_prompt == b.pmt.p_SI && !is_blank(m.pws->G_kout);  // or begins to
     const bool was_rest =
         !rlget(nullptr, b.pmt.p_SI, line) && cmpb(text_of(b.pmt.p_DS, line), unapplied) == 0 && !names_invoice;
@@ -444,13 +479,6 @@ void settle_cents(Posted& m, const Invoice& invoice, u16 line)
     LineMoney(m, payments(), line, 0).from_net();
 }
 
-// What somebody has said of it holds for the invoice that it was said of.
-bool is_money_said(const Prompts& p, u16 line)
-{
-    return std::ranges::any_of(std::array{p.p_AM, p.p_DP, p.p_DA, p.p_NA},
-                               [line](u16 column) { return was_typed(column, line); });
-}
-
 // More may have come than the invoice owes: the rest is for the next one, or stays on his account.
 void keep_said(Posted& m, const Invoice& invoice, u16 line, i64 said)
 {
@@ -494,6 +522,7 @@ bool place_invoice(Posted& m, const Invoice& invoice, u16 line)
     }
     const bool is_another = before && before != invoice.address();
     if (is_another) drop_companions(m, payments(), before, line);
+    const SharedBelow below(m, line);
     const i64 said = is_said_beforehand(payments(), line) ? cents_at(p.p_AM, line) : 0;
     if (is_another || !was_typed(p.p_DS, line)) {
         set_line(p.p_DS, line, invoice.description().c_str());  // it may name a ticket
@@ -697,13 +726,7 @@ void Receipt::propose_anew(u16 line)
 
 void Receipt::discount_received(u16 line)
 {
-    // Those below share anew what this one leaves them, unless somebody has said what they get.
-    std::vector<u16> below;
-    for (u16 next = u16(line + 1); !block.record && next <= rllin(nullptr, p_.p_SI); ++next) {
-        if (!rlget(nullptr, p_.p_SI, next) || cents_at(p_.p_AM, next) <= 0 || is_money_said(p_, next)) continue;
-        for (const u16 column : {p_.p_AM, p_.p_NA}) put_cents(column, next, 0);
-        below.push_back(next);
-    }
+    const SharedBelow below(*this, line);
     const Invoice invoice = read_invoice(*this, rlget(nullptr, p_.p_SI, line));
     const i64 came = cents_at(p_.p_NA, line);
     const i64 owed =
@@ -725,7 +748,6 @@ void Receipt::discount_received(u16 line)
     pay(amount - discount < came ? std::min(came + discount, most)
                                  : std::min(amount, std::max(came, money_left(*this, p_, line)) + discount));
     LineMoney(*this, payments(), line, 0).from_discount();
-    for (const u16 next : below) apply_anew(*this, read_invoice(*this, rlget(nullptr, p_.p_SI, next)), next);
 }
 
 // A hay bill owes each of its names his own part.
