@@ -784,7 +784,11 @@ public:
         if (day_.chance(30)) load(1000 * (2 + day_.any(9)));
         if (day_.chance(20)) pay("INDIRT");
         pay("LATER PAYMENTS");
-        const i64 left = reserved() - before;
+        i64 left = reserved() - before;
+        if (!left && day_.chance(50)) {  // statements don't come back: the growers are paid anew
+            pay_anew();
+            left = reserved() - before;
+        }
         std::string told;
         for (const std::string& one : done_) told += "  " + one + "\n";
         return left ? "lot " + lot_ + "\n" + told + "  leaves " + std::to_string(left) + "\n" + answers.told : "";
@@ -885,6 +889,20 @@ private:
             listed += " " + at.text("NM", line) + " " + at.text("LF", line);
         at.press("pay_due");
         did(screen + listed);
+    }
+
+    void pay_anew()
+    {
+        std::vector<std::string> made;
+        each(rec::seed_pi::file, [&](DMA, MMD* bill) {
+            const Record order(rcred(1, rlget(bill, rec::seed_pi::order, 4)));
+            if (line_of(bill, rec::seed_pi::paid_as, 1) > "3" && order && line_of(order, rec::seed_po::number) == lot_)
+                made.push_back(line_of(bill, rec::seed_pi::number));
+        });
+        for (const std::string& number : made)
+            end_as(day_.clerk("cropbills", "PI"), Paper{.number = number}, 'V'), did(number + " V");
+        if (!bills_.empty() && day_.chance(50)) put_right(day_.one_of(bills_));
+        pay("LATER PAYMENTS");
     }
 
     SeedDay& day_;
