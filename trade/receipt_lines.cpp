@@ -121,9 +121,9 @@ void apply_anew(Posted& m, const Invoice& invoice, u16 line);
 class SharedBelow
 {
 public:
-    SharedBelow(Posted& m, u16 line) : m_(m)
+    SharedBelow(Posted& m, u16 line, bool changes = true) : m_(m)
     {
-        if (m.block.record || !Receipt::started()->fixed_cr_amount) return;
+        if (!changes || m.block.record || !Receipt::started()->fixed_cr_amount) return;
         for (u16 next = u16(line + 1); next <= rllin(nullptr, p_.p_SI); ++next) {
             if (!rlget(nullptr, p_.p_SI, next) || cents_at(p_.p_AM, next) <= 0 || is_money_said(p_, next)) continue;
             for (const u16 column : {p_.p_AM, p_.p_NA}) put_cents(column, next, 0);
@@ -522,7 +522,7 @@ bool place_invoice(Posted& m, const Invoice& invoice, u16 line)
     }
     const bool is_another = before && before != invoice.address();
     if (is_another) drop_companions(m, payments(), before, line);
-    const SharedBelow below(m, line);
+    const SharedBelow below(m, line, is_another);
     const i64 said = is_said_beforehand(payments(), line) ? cents_at(p.p_AM, line) : 0;
     if (is_another || !was_typed(p.p_DS, line)) {
         set_line(p.p_DS, line, invoice.description().c_str());  // it may name a ticket

@@ -240,12 +240,21 @@ void Invoice::keep_copy()
         take_terms(terms.substr(0, terms.find(authorized)).c_str());
     else if (terms.empty())  // it was a layaway until its goods were fetched
         take_terms(agreed_terms(customer(), own_.company_defaults).c_str());
+    const Record buyer = customer();
+    if (buyer && fixget<u16>(buyer, rec::ar::flags) & rec::ar::f_cash_only) {  // since then, maybe
+        own_.cash_only = CASH_ALWAYS;
+        if (!is_paid_at_once()) refuse_credit();
+    }
     if (!is_paid_at_once()) show_cash_account();
     show_due();
     const bool was_typed = copies_typed_tax(cents_at(p_.p_TA, 0));
     if (!keeps_rate_)
         own_.terms.read_tax_of_copy(dbcur, rlget(nullptr, p_.p_NM, 0), rlget(nullptr, p_.p_ST, 0),
                                     dttos(text_of(p_.p_DT)));
+    if (own_.terms.taxable == 'N') {  // he may have been taxed then
+        own_.terms.taxable = 'Y';
+        tax_elsewhere([this] { own_.terms.taxable = 'N'; });
+    }
     put_cents(p_.p_XR, 0, own_.terms.tax_rate);
     show_totals(was_typed);
 }

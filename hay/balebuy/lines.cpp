@@ -39,7 +39,10 @@ void HayPurchase::enter_stack()
     const bool has_price = !is_blank(text_of(p_.p_CT, line));
     const i64 price = fixget<i32>(stack, rec::stack::ton_price);
     const bool is_other = is_source && stack->MMD_RCD->RCD_mlDMA != before;
-    if (price && (!has_price || (is_other && !is_agreed(p_.p_CT, line, price_of_stacks(line, before))))) {
+    // What a stack had proposed that was taken away since, as another farmer's, is nobody's price.
+    const bool stays =
+        is_agreed(p_.p_CT, line, price_of_stacks(line, before)) && (before || !was_proposed(p_.p_CT, line));
+    if (price && (!has_price || (is_other && !stays))) {
         put_cents(p_.p_CT, line, price);
         note_proposed(p_.p_CT, line);
         price_line(line);
