@@ -243,8 +243,8 @@ void clear_line(const LineRun& run, u16 line)
 
 void remove_line(const LineRun& run, u16 line)
 {
-    lines_moved(run.first, run.last, u16(line + 1), -1);
     for (u16 p = run.first; p <= run.last; ++p) {
+        lines_moved(p, u16(line + 1), -1);
         for (const u16 column : {p, proposals_of(p)}) {
             if (fdlin(nullptr, column) >= line) fddel(nullptr, column, line);
             if (rllin(nullptr, column) >= line) rldel(nullptr, column, line);
@@ -254,8 +254,8 @@ void remove_line(const LineRun& run, u16 line)
 
 void open_line(const LineRun& run, u16 line)
 {
-    lines_moved(run.first, run.last, line, 1);
     for (u16 p = run.first; p <= run.last; ++p) {
+        lines_moved(p, line, 1);
         for (const u16 column : {p, proposals_of(p)}) {
             if (fdlin(nullptr, column) >= line) fdaddb(nullptr, column, line);
             if (rllin(nullptr, column) >= line) rladdb(nullptr, column, line, 0);

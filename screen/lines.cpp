@@ -77,8 +77,8 @@ void delete_line(PWS* pws)
         }
         return repaint(pws, columns);
     }
-    lines_moved(columns.front(), columns.back(), u16(line + 1), -1);
     for (u16 c : columns) {
+        lines_moved(c, u16(line + 1), -1);
         fddel(nullptr, c, line);
         fddel(nullptr, proposals_of(c), line);
         rldel(nullptr, c, line);
@@ -95,8 +95,8 @@ void split_line(PWS* pws)
     const std::vector<u16> columns = members(pws, true);
     if (!has_room(pws, columns) || has_fixed_lines(pws)) return;
     if (columns.size() > 1) {
-        lines_moved(columns.front(), columns.back(), line, 1);
         for (u16 c : columns) {
+            lines_moved(c, line, 1);
             fdaddb(nullptr, c, line);
             if (fdlin(nullptr, proposals_of(c)) >= line) fdaddb(nullptr, proposals_of(c), line);
             rladdb(nullptr, c, line, 0);
@@ -149,8 +149,8 @@ void copy_line(PWS* pws, bool whole_row)
     const std::vector<u16> columns = members(pws, whole_row);
     set(pws->G_control, GC_STAY);
     if (!has_room(pws, columns) || (whole_row && has_fixed_lines(pws))) return;
-    lines_moved(columns.front(), columns.back(), u16(line + 1), 1);
     for (u16 c : columns) {
+        lines_moved(c, u16(line + 1), 1);
         uchar text[2050];
         cpn(fdget(nullptr, c, line), text, 2049);
         fdadda(nullptr, c, line, text);

@@ -342,11 +342,11 @@ void begin_anew(PWS* pws)
 
 bool puts_line_right() { return puts_right; }
 
-void lines_moved(u16 first, u16 last, u16 from, int by)
+void lines_moved(u16 column, u16 from, int by)
 {
     PWS* const pws = krt_pws();
-    const auto move = [&](u16 column, u16& line) {
-        if (column >= first && column <= last && line >= from) line = u16(line + by);
+    const auto move = [&](u16 at, u16& line) {
+        if (at == column && line >= from) line = u16(line + by);
     };
     move(pws->G_mouse_prompt, pws->G_mouse_line);
     if (left_off.on == pws) move(left_off.column, left_off.line);
