@@ -13,13 +13,11 @@ static thread_local PWS* moving;
 static thread_local struct {
     const PWS* on;
     u16 column, line;
+    u16 next;        // to be typed on that line, also once he has gone past it, as from a truck's weight to its lot
     bool composes;   // nobody had typed that line when the cursor came there: who does goes along it
     bool is_typed;   // what stands there, so that it is put right
-    bool is_led;     // by what was typed, and not by himself
+    bool is_open;    // he had typed it, and looked elsewhere before he pressed Enter
     bool is_filled;  // by the last input
-    u16 from;        // the empty column that he went past to come there
-    u16 begun;       // the column where the line was begun that is taken out
-    u16 passed;      // the column that he went past on this line by himself, as from a truck's full weight to its lot
 } waits;
 
 // Where somebody had stopped typing when he went to look at something else, or to put it right. It is gone with the record.
@@ -27,7 +25,6 @@ static thread_local struct {
     const PWS* on;
     u16 column, line;
     bool is_filled;  // and not left by Enter yet
-    bool is_free;    // nothing stood there
 } left_off;
 constexpr u16 left_off_mark = 1999;
 
@@ -143,8 +140,7 @@ static u16 next_to_type(const PWS* pws, u16 list, u16 line)
 // Where that line was begun.
 static u16 first_typed(const PWS* pws, u16 list, u16 line)
 {
-    return first_column(pws, list,
-                        [&](u16 column) { return !(word_of(pws, column) & PA_SKIP) && was_typed(column, line); });
+    return first_column(pws, list, [&](u16 column) { return was_typed(column, line); });
 }
 
 static bool is_free(const PWS* pws, u16 column, u16 line)
@@ -197,8 +193,8 @@ static bool is_needed(const PWS* pws, u16 column)
 // goods or money has an amount, and words that say what it is for.
 static bool misses_passed(const PWS* pws)
 {
-    const u16 passed = waits.passed, line = waits.line, list = group_of(pws, passed);
-    if (!list || has_text(passed, line)) return false;
+    const u16 passed = waits.next, line = waits.line, list = group_of(pws, passed);
+    if (!list || passed == waits.column || !waits.composes || has_text(passed, line)) return false;
     const i32 there = record_of(pws, passed)->value_box.x;
     const auto was_begun = [&](u16 column) {
         return was_typed(column, line) &&
@@ -266,7 +262,7 @@ static bool has_begun(const PWS* pws, u16 column, u16 line)
     return false;
 }
 
-// The cursor waits. Whoever didn't come there by Enter or Tab has left off where it was before.
+// The cursor waits. Whoever didn't come there by Enter or Tab has left off what he was to type next.
 void note_place(PWS* pws)
 {
     const u16 column = pws->G_prompt, line = pws->G_fldlin, list = group_of(pws, column);
@@ -276,41 +272,29 @@ void note_place(PWS* pws)
         !is_other_line)
         return;
     const bool is_back = has_left_off(pws) && column == left_off.column && line == left_off.line;
+    const bool is_by_himself = went_elsewhere(pws), is_empty = !has_text(column, line);
     const u16 left = before.on == pws ? group_of(pws, before.column) : u16(0);
-    const bool has_passed = left == list && before.line == line && before.from == column && !before.is_filled;
-    const bool has_stopped = before.composes && !before.is_typed && !is_unfinished(pws, before.column, before.line) &&
-                             (before.is_led || before.is_filled) && !has_passed;
-    if (!is_back && left && has_begun(pws, before.column, before.line) && went_elsewhere(pws) && has_stopped) {
-        left_off = {pws, before.column, before.line, before.is_filled, !has_text(before.column, before.line)};
+    const bool is_same_line = left && left == list && before.line == line && !is_other_line;
+    const auto was_typed_from_here = [&](u16 other) {
+        return record_of(pws, other)->value_box.x >= record_of(pws, column)->value_box.x && was_typed(other, line);
+    };
+    // Who has only looked further right goes on from here.
+    const bool has_only_looked = is_same_line && !any_column(pws, list, was_typed_from_here);
+    const u16 stopped = before.is_filled || before.next == column ? before.column : before.next;
+    if (is_by_himself && !is_back && !has_only_looked && left && stopped && before.composes && !before.is_typed &&
+        !is_unfinished(pws, before.column, before.line) && has_begun(pws, before.column, before.line)) {
+        left_off = {pws, stopped, before.line, before.is_filled};
         fdput(nullptr, left_off_mark, 0, "1");
     }
-    // Enter leads on along it, also when its own function has opened another one above.
-    const bool is_same_line =
-        left && left == list && (before.line == line || !went_elsewhere(pws)) && pws->exit_key != EXIT_DELETE_LINE;
-    const auto was_typed_behind = [&](u16 other) {
-        return record_of(pws, other)->value_box.x > record_of(pws, column)->value_box.x && was_typed(other, line);
-    };
-    const bool begins_it = has_left_off(pws) && column == left_off.column && !has_text(column, line) &&
-                           !any_column(pws, list, was_typed_behind);
-    // Its first cells may have been filled in with the heading, as a bill's farmer; or it is proposed behind what was typed.
-    const bool is_behind =
-        left == list && before.line < line && is_typed_line(pws, list, before.line) && !is_typed_line(pws, list, line);
-    const bool is_led_in = list && !went_elsewhere(pws) &&
-                           (left == list ? is_behind : !has_text(column, line) || !is_typed_line(pws, list, line));
-    const bool composes =
-        is_back || is_free(pws, column, line) || begins_it || is_led_in || (is_same_line && before.composes);
-    const bool stays_in_line = left && left == list && before.line == line && !is_other_line;
-    const auto goes_past = [&] {
-        return before.composes && before.is_led && !is_brought_in(pws, list, line) && !has_text(before.column, line) &&
-               pws->exit_key != EXIT_ENTER &&
-               record_of(pws, before.column)->value_box.x < record_of(pws, column)->value_box.x;
-    };
-    u16 passed = 0;
-    if (stays_in_line && column != before.passed)
-        passed = before.passed ? before.passed : goes_past() ? before.column : u16(0);
-    const u16 from = stays_in_line && !before.is_filled && !has_text(before.column, line) ? before.column : u16(0);
-    const bool is_led = is_back || !went_elsewhere(pws) || (stays_in_line && column == before.passed);
-    waits = {pws, column, line, composes, list && was_typed(column, line), is_led, false, from, 0, passed};
+    // What was brought in is looked through. The first cells of a line may have been filled in with the heading, as a bill's
+    // farmer.
+    const bool is_led_in = !is_by_himself && !is_same_line, is_begun = list && is_typed_line(pws, list, line);
+    const bool is_new = list && (is_led_in ? is_empty || !is_begun : is_empty && !is_begun);
+    const bool composes = is_back || is_new || (is_same_line && before.composes);
+    const bool is_left_out = before.column == before.next && pws->exit_key == EXIT_ENTER;
+    const bool waits_still = is_same_line && before.next && !has_text(before.next, line) && !is_left_out;
+    const u16 next = waits_still ? before.next : is_by_himself && !is_back ? u16(0) : column;
+    waits = {pws, column, line, next, composes, list && was_typed(column, line), is_back && left_off.is_filled, false};
     if (is_back) return forget_place();
     const bool goes_on_here = waits.composes && !waits.is_typed && !is_before_left_off(pws);
     const bool has_gone_on = left_off_in(pws, list) ? line >= left_off.line : before.is_filled && left == list;
@@ -320,11 +304,14 @@ void note_place(PWS* pws)
 // Before what was typed is taken: it may open other lines.
 void note_entry(PWS* pws)
 {
-    const bool is_changed = has(pws->G_control, GC_CHANGED), goes_on = pws->G_action == EXIT_ENTER;
+    const bool goes_on = pws->G_action == EXIT_ENTER;
+    if (goes_on && waits.is_open) set(pws->G_control, GC_CHANGED);
+    const bool is_changed = has(pws->G_control, GC_CHANGED);
     puts_right = is_changed && goes_on && group_of(pws, pws->G_prompt) && has_left_off(pws) &&
                  (!waits.composes || waits.is_typed || is_before_left_off(pws));
     waits.is_filled = is_changed && has_text(pws->G_prompt, pws->G_fldlin);
-    waits.begun = pws->G_action == EXIT_DELETE_LINE ? first_typed(pws, group_of(pws, pws->G_prompt), pws->G_fldlin) : 0;
+    if (pws->G_action == EXIT_DELETE_LINE)  // it is begun anew
+        waits.next = first_typed(pws, group_of(pws, pws->G_prompt), pws->G_fldlin);
     if (pws->G_action != EXIT_PRESS) return;
     const u16 prompt = pws->G_mouse_prompt, line = pws->G_mouse_line, list = group_of(pws, prompt);
     // What an order's number brings is what he clicks on.
@@ -336,8 +323,7 @@ void note_entry(PWS* pws)
 void begin_anew(PWS* pws)
 {
     if (is_unfinished(pws, pws->G_prompt, pws->G_fldlin)) forget_place();
-    const u16 begun = waits.on == pws ? std::exchange(waits.begun, u16(0)) : u16(0);
-    if (begun && is_free(pws, begun, pws->G_fldlin)) pws->G_prompt = begun;
+    if (waits.on == pws && is_free(pws, waits.next, pws->G_fldlin)) pws->G_prompt = waits.next;
 }
 
 bool puts_line_right() { return puts_right; }
@@ -367,9 +353,6 @@ bool goes_on_by_itself(PWS* pws)
 static void go_back(PWS* pws)
 {
     const u16 column = left_off.column, list = group_of(pws, column);
-    // What was brought in there since, as a credit with its invoice, lacks nothing.
-    while (left_off.is_free && has_text(column, left_off.line) && !is_typed_line(pws, list, left_off.line))
-        ++left_off.line;
     left_off.line = std::min(left_off.line, u16(lines_in(pws, list) + 1));
     pws->G_prompt = column;
     pws->G_fldlin = left_off.line;
@@ -406,7 +389,7 @@ static void lead_on(PWS* pws, u16 column, u16 line, bool by_function)
     if (!is_in_list && (is_past || left_off_in(pws, into))) return go_back(pws);
     if (!list || pws->G_action == EXIT_NEXT || (by_function && !is_in_list)) return;
     if (is_in_list && pws->G_fldlin > line && misses_passed(pws)) {
-        pws->G_prompt = waits.passed;
+        pws->G_prompt = waits.next;
         pws->G_fldlin = line;
         return;
     }

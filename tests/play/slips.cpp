@@ -16,6 +16,8 @@ const std::vector<Document> documents = {
     {"standard", "PI", "mill|V-8", {"2|hammer", "3|paint", "4|saw", "5|nails", "10||Roof|20"}},
     {"standard", "PO", "mill", {"2|hammer", "3|paint", "4|saw", "5|nails"}},
     {"standard", "GJ", "", {"6000|10|Rent", "5000|7|Goods", "6100|5|Freight"}},
+    {"standard", "IC", "", {"2|hammer|", "3|paint|", "1|saw|"}},
+    {"standard", "INVJOB", "", {"2|hammer|", "3|paint|", "1|saw|"}},
     {"standard", "CR", "smith|77|", {"7001", "|Scrap|30|4010", "7002"}},
     {"standard", "CD", "mill", {"P101", "P103", "|Freight|20|6000"}},
     {"seed", "RECEIVER", "grow1|", {"48000|16000", "30000|10000", "33000|11000"}},
@@ -134,7 +136,7 @@ void Slips::type_again(size_t at)
 size_t Slips::slip(size_t next)
 {
     const Entry& entry = entries_[next];
-    switch (below(7)) {
+    switch (below(10)) {
         case 0: {  // he looks at another column of the line
             const std::string other = column_of(entries_[head_ + below(entries_.size() - head_)].place);
             if (other == column_of(entry.place)) return next;
@@ -170,6 +172,25 @@ size_t Slips::slip(size_t next)
             act("key Ctrl+Del");
             return look(first);
         }
+        case 6:  // a key too many, and back
+            if (entry.text.empty()) return next;
+            act("key Enter");
+            act("key Shift+Tab");
+            if (cursor() != entry.place) click(entry.place);
+            break;
+        case 7:
+            if (entry.text.empty()) return next;
+            act("key Tab");
+            act("key Tab");
+            click(entry.place);
+            break;
+        case 8:  // typed, and looked back before Enter
+            if (entry.text.empty() || entry.begins_line) return next;
+            act("keys " + entry.text);
+            act("key Shift+Tab");
+            act("key Tab");
+            if (cursor() == entry.place) act("key Enter");
+            return look(next + 1);
         default: {
             act("key Up");
             const auto above = std::ranges::find(entries_, cursor(), &Entry::place);
