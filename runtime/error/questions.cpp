@@ -141,6 +141,9 @@ bool was_filing(const PWS* pws)
     return key == KEY_FILE || key == KEY_FILE_STAY || key == KEY_FILE_CTRL;
 }
 
+// What has only one answer asks nothing: it holds whoever types on until he has read it.
+bool is_to_be_read(std::string_view letters) { return letters.size() == 1; }
+
 // What the till's scanner reads begins with a character of its own, or at a counter it is known by its Enter: elsewhere
 // people type ahead. Empty: somebody has pressed a key.
 std::vector<InputEvent> take_scan(PWS* pws, u16 first)
@@ -166,7 +169,7 @@ public:
         : pws_(pws),
           notice_(notice),
           letters_(letters.line()),
-          wants_rest_((notice.choices.size() > 1 || !letters_.empty()) && was_filing(pws))
+          wants_rest_(is_to_be_read(letters_) || ((notice.choices.size() > 1 || !letters_.empty()) && was_filing(pws)))
     {
         show();
     }
@@ -541,10 +544,10 @@ uchar* query(u32 flags, ctext text, u16 row, u16 col, uchar* reply, u32 size, ct
     if (size == 1 && given.empty()) {
         const std::vector<std::string> words = words_of_letters(box.text, allowed.line());
         for (const std::string& word : words) box.choices.push_back({u16(word[0]), word.c_str()});
-        if (!words.empty()) {
-            box.preset = u32(words.size() - 1);  // the last one changes nothing
+        if (!words.empty() || is_to_be_read(allowed.line())) {
+            box.preset = u32(std::max<size_t>(words.size(), 1) - 1);  // the last one changes nothing
             const u16 key = ask(pws, box, allowed);
-            reply[0] = key < 256 && key != KEY_ESC ? uchar(key) : uchar(0);
+            reply[0] = is_text(key) ? uchar(key) : uchar(0);
             reply[1] = 0;
             return reply;
         }
