@@ -125,7 +125,7 @@ public:
     {
         if (!changes || m.block.record || !Receipt::started()->fixed_cr_amount) return;
         for (u16 next = u16(line + 1); next <= rllin(nullptr, p_.p_SI); ++next) {
-            if (!rlget(nullptr, p_.p_SI, next) || cents_at(p_.p_AM, next) <= 0 || is_money_said(p_, next)) continue;
+            if (!rlget(nullptr, p_.p_SI, next) || cents_at(p_.p_AM, next) < 0 || is_money_said(p_, next)) continue;
             for (const u16 column : {p_.p_AM, p_.p_NA}) put_cents(column, next, 0);
             lines_.push_back(next);
         }

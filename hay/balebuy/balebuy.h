@@ -66,6 +66,7 @@ private:
     void enter_trucker();
     bool take_farmer(MMD* name, u16 line, DMA before);
     void leave_others_stack(u16 line);
+    void forget_stack(u16 line, DMA gone);
     bool is_mixed(bool is_vendor) const;
     void typed(u16 column, u16 line);
     i64 price_of_stacks(u16 line, DMA source) const;

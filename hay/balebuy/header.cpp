@@ -78,10 +78,11 @@ bool HayPurchase::take_farmer(MMD* name, u16 line, DMA before)
 // Else one farmer were paid for what leaves the stack of another.
 void HayPurchase::leave_others_stack(u16 line)
 {
-    const std::string whose =
-        whose_stack(dbcur, rlget(nullptr, p_.p_IN, line), {.farmer = rlget(nullptr, p_.p_NM, line)});
+    const DMA stack = rlget(nullptr, p_.p_IN, line);
+    const std::string whose = whose_stack(dbcur, stack, {.farmer = rlget(nullptr, p_.p_NM, line)});
     if (whose.empty()) return;
     set_link(p_.p_IN, line, "", 0);
+    forget_stack(line, stack);
     message(MSGF_TIMED, whose.c_str());
 }
 

@@ -22,6 +22,15 @@ i64 HayPurchase::price_of_stacks(u16 line, DMA source) const
     return price;
 }
 
+// What it had proposed goes with it.
+void HayPurchase::forget_stack(u16 line, DMA gone)
+{
+    propose_account(p_.p_AC, line, own_.line_gl);
+    if (is_blank(text_of(p_.p_CT, line)) || is_agreed(p_.p_CT, line, price_of_stacks(line, gone))) return;
+    for (const u16 column : {p_.p_CT, p_.p_UP, p_.p_AM}) set_line(column, line, "");
+    show_totals();
+}
+
 // What the hay costs follows from the stack it is bought from, and only where that says nothing from the one it comes to.
 void HayPurchase::enter_stack()
 {
@@ -33,16 +42,15 @@ void HayPurchase::enter_stack()
     StackFilter filter;
     if (is_source) filter.farmer = rlget(nullptr, p_.p_NM, line);
     Record stack;
-    if (trade::enter_stack(*this, filter, stack) != Entry::chosen || !stack) return;
+    const Entry entry = trade::enter_stack(*this, filter, stack);
+    if (is_source && before && !rlget(nullptr, column, line)) forget_stack(line, before);
+    if (entry != Entry::chosen || !stack) return;
     if (rlget(nullptr, p_.p_IN, line) == rlget(nullptr, p_.p_TS, line))
         message(MSGF_TIMED, "This hay stays in its stack. \"To\" is another one, or empty.");
     const bool has_price = !is_blank(text_of(p_.p_CT, line));
     const i64 price = fixget<i32>(stack, rec::stack::ton_price);
     const bool is_other = is_source && stack->MMD_RCD->RCD_mlDMA != before;
-    // What a stack had proposed that was taken away since, as another farmer's, is nobody's price.
-    const bool stays =
-        is_agreed(p_.p_CT, line, price_of_stacks(line, before)) && (before || !was_proposed(p_.p_CT, line));
-    if (price && (!has_price || (is_other && !stays))) {
+    if (price && (!has_price || (is_other && !is_agreed(p_.p_CT, line, price_of_stacks(line, before))))) {
         put_cents(p_.p_CT, line, price);
         note_proposed(p_.p_CT, line);
         price_line(line);

@@ -60,7 +60,21 @@ bool BaleReceipt::pays_nothing(Fate fate)
     return false;
 }
 
-bool BaleReceipt::refuses() { return HayReceipt::refuses() || pays_nothing(Fate::refiled); }
+// It only says which part of one is paid.
+bool BaleReceipt::names_ticket_alone()
+{
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_AM); ++line) {
+        const std::string ticket = pays_lines(line).ticket;
+        if (ticket.empty() || rlget(nullptr, p_.p_SI, line) || !cents_at(p_.p_AM, line)) continue;
+        if (user_agrees(("?Without its invoice nothing is paid of ticket " + ticket + " - file anyway").c_str()))
+            return false;
+        go_to(pws, p_.p_SI, line);
+        return true;
+    }
+    return false;
+}
+
+bool BaleReceipt::refuses() { return HayReceipt::refuses() || names_ticket_alone() || pays_nothing(Fate::refiled); }
 
 bool BaleReceipt::objects(Fate fate)
 {
