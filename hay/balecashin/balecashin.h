@@ -27,6 +27,7 @@ private:
     bool is_sold_on(u16 line, DMA stack) const;
     bool may_stand(MMD* stack);
     bool pays_nothing(document::Fate fate);
+    bool names_ticket_alone();
 };
 
 void ini();
