@@ -415,6 +415,7 @@ bool SeedOrder::write_own()
     if (before_)
         seed::follow_lines(before_, order, lines_on_file(),
                            [this](int number, bool is_link) { return is_typed(number, is_link); });
+    seed::draw(order, seed::Draws::receipt, {}, "", false);  // more is ordered: what had come beyond it finds its line
     for (const Found& one : found_now(order)) {  // whether another variety will do was asked when it came
         const std::string refused(one.lines.size() * rllin(order, po::variety), 'N');
         seed::draw(order, one.by, one.lines, refused, true, one.document);
