@@ -262,11 +262,7 @@ void Process::place_line(const Side& side, u16 line, const Seed& before, const S
         for (const auto column : {side.package, side.place}) set_line(at(column), line, "");
     set_line(u16(at(side.seed) + 1), line, seed::described(dbcur, variety).c_str());
 
-    uchar letter[2] = "L";
-    const u16 of_lot = lot ? fixget<u16>(lot, rec::lot::unit) : u16(0);
-    cvtuom(of_lot ? of_lot : fixget<u16>(stocked, rec::variety::unit), letter);
-    letter[1] = 0;
-    fill(at(side.unit), line, reinterpret_cast<char*>(letter));
+    fill(at(side.unit), line, std::string(1, char(measure_of(now).unit)));
     const bool is_load = is_on(Plant::receiver) && &side == &out;
     if (is_load) set_line(at(side.unit), line, "L");
 

@@ -83,12 +83,7 @@ void BoughtSeed::propose_price(const Seed& seed, u16 line)
 
 static std::string usual_unit(u16 dbcur, const Seed& seed)
 {
-    const Record stocked = stocked_variety(dbcur, seed.variety), lot(rcredf(dbcur, seed.lot, rec::lot::file));
-    if (!stocked) return "";
-    uchar letter[2] = "L";
-    const u16 of_lot = lot ? fixget<u16>(lot, rec::lot::unit) : u16(0);
-    cvtuom(of_lot ? of_lot : fixget<u16>(stocked, rec::variety::unit), letter);
-    return std::string(1, char(letter[0]));
+    return stocked_variety(dbcur, seed.variety) ? std::string(1, char(measure_of(seed).unit)) : "";
 }
 
 // Who says none counts as it is kept in stock, as he does who sells it.
