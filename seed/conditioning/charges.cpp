@@ -1,6 +1,7 @@
 // What came out of the cleaner, and what its customer pays for it.
 #include "conditioning.h"
 #include <cmath>
+#include "../../document/proposals.h"
 #include "../../trade/sales_terms.h"
 #include "../lines/varieties.h"
 #include "rec/ar.h"
@@ -83,25 +84,35 @@ Charge cleaning_charge(u16 dbcur, const std::string& code_typed, const std::stri
     return charge;
 }
 
-// Growers owe it until they are settled with. Who only buys from the house owes it as he does his invoices.
-GL Process::owed_on(DMA address) const
+// Growers of the contract owe it until they are settled with, which takes off nothing else. Without one, a customer owes it
+// as he does his invoices, whatever he sells to the house.
+GL Process::owed_on() const
 {
-    const Record name(rcredf(dbcur, address, rec::name::file)),
-        customer = name && !rlget(name, rec::name::vendor, 1) ? linked(dbcur, name, rec::name::customer) : Record();
+    const Record customer = is_growers(rlget(nullptr, p_.p_GC, 1)) ? Record() : customer_named();
     return customer ? trade::agreed_account(customer, rec::ar::receivable_account,
                                             company_account(own_.company_defaults, rec::company::l_receivable))
                     : account_set_by(own_.company_defaults, {"GROWERRECEIVABLES"});
 }
 
+Record Process::customer_named() const
+{
+    const Record name(rcredf(dbcur, rlget(nullptr, p_.p_NM, 0), rec::name::file));
+    return name ? linked(dbcur, name, rec::name::customer) : Record();
+}
+
+// It follows the name and the contract.
+void Process::follow_owed() const
+{
+    if (!on_screen(p_.p_DR)) return;
+    if (const GL account = owed_on(); account.gl) propose_account(p_.p_DR, 1, account);
+}
+
 // Who owes it, and what it is earned on.
 void Process::propose_charge_accounts() const
 {
-    const auto propose = [](u16 prompt_number, const GL& account) {
-        if (on_screen(prompt_number) && !rlget(nullptr, prompt_number, 0) && account.gl)
-            set_account(prompt_number, 0, account);
-    };
-    propose(p_.p_CR, account_set_by(own_.company_defaults, {"MEMBERCLEANINGINCOME", "CLEANINGINCOME"}));
-    propose(p_.p_DR, owed_on(rlget(nullptr, p_.p_NM, 0)));
+    const GL earned = account_set_by(own_.company_defaults, {"MEMBERCLEANINGINCOME", "CLEANINGINCOME"});
+    if (on_screen(p_.p_CR) && !rlget(nullptr, p_.p_CR, 0) && earned.gl) set_account(p_.p_CR, 0, earned);
+    if (!rlget(nullptr, p_.p_DR, 0)) follow_owed();
 }
 
 // They come back as they were when a process is no longer void.
@@ -132,9 +143,23 @@ bool Process::is_charged_to_nobody()
     if (!charges || stands_still(typed_status(*this))) return false;
     if (!rlget(nullptr, p_.p_GC, 1) && !rlget(nullptr, p_.p_NM, 0))
         return refuse(*this, p_.p_NM, "Who owes what the cleaning costs? Type the customer, or take the charges off.");
-    if (charges_others()) return true;
+    if (charges_others() || is_asked_of_nobody()) return true;
     const u16 day = on_screen(p_.p_DT2) ? dttos(text_of(p_.p_DT2)) : u16(0);
     return day && day != dttos(text_of(p_.p_DT)) && !period_allows(day, "Date of the charges", "file");
+}
+
+// Settlements go by contract, and statements to customers.
+bool Process::is_asked_of_nobody() const
+{
+    if (rlget(nullptr, p_.p_GC, 1) || customer_named()) return false;
+    const bool was_charged = own_.record && fixget<u16>(own_.record, pr::status) & pr::f_charges;
+    const Record named(rcred(dbcur, rlget(nullptr, p_.p_NM, 0))),
+        before = was_charged && own_.entry ? name_of(dbcur, own_.entry) : Record();
+    if (before && before->MMD_RCD->RCD_mlDMA == named->MMD_RCD->RCD_mlDMA) return false;
+    const std::string text = text_in(named, rec::name::full_name) +
+                             " is no customer, and no contract is named: nobody would ever ask for these charges." +
+                             "\xFE" + "File anyway";
+    return !user_agrees(text.c_str());
 }
 
 // Growers of the first contract owe all of it, whoever the clerk has named, and also what the seed of others has cost that

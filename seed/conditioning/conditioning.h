@@ -280,12 +280,15 @@ private:
     void charge_screenings();
     void charge_line(u16 line, bool is_fresh = false);
     void show_charges() const;
-    GL owed_on(DMA name) const;
+    GL owed_on() const;
+    Record customer_named() const;
+    void follow_owed() const;
     void propose_charge_accounts() const;
     void store_charge_heading(MMD* process) const;
     void show_charge_heading() const;
     bool is_charged_to_nobody();
     bool charges_others() const;
+    bool is_asked_of_nobody() const;
     void show_loads(MMD* process) const;
     void take_lots_of_trucks();
     void show_tests() const;

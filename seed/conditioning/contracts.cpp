@@ -524,7 +524,7 @@ void Process::enter_contract()
     const Record before(rcredf(dbcur, rlget(nullptr, p_.p_GC, line), po::file)),
         contract(rcredf(dbcur, address, po::file));
     rlput(nullptr, p_.p_GC, line, contract ? address : 0);
-    if (!contract) return;
+    if (!contract) return follow_owed();
     const uchar* const codes = fdget(contract, po::codes, 1);
     if (CheckFlagString(codes, "0")) message(MSGF_NOTE, "Contract is voided");
     if (CheckFlagString(codes, "1")) message(MSGF_NOTE, "Contract is already completed");
@@ -539,6 +539,7 @@ void Process::enter_contract()
         own_.bad_name = 0;
     }
     set_link(p_.p_GC, line, fdget(contract, po::number, 1), address);
+    follow_owed();
     if (is_on(Plant::receiver)) tell_owner_of_contract();
     if (is_on(Plant::receiver) && on_screen(p_.p_PA) && !own_.record)
         if (const std::string open = choose_open_receipt(); !open.empty()) return go_on_with(open);

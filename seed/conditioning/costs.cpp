@@ -176,6 +176,7 @@ void Process::follow_lines()
 {
     follow_values();
     show_cleaned();
+    follow_owed();
 }
 
 void Process::enter_cost()

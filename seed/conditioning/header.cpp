@@ -152,11 +152,9 @@ void Process::enter_name()
         document::enter_name(pws, LK_EMPTY_OK, 0, chosen);
         return;
     }
-    const GL owed_before = owed_on(rlget(nullptr, p_.p_NM, 0));
     Record name;
     if (enter_party(*this, 0, 0, name) != Entry::chosen || !name) return;
-    if (on_screen(p_.p_DR) && rlget(nullptr, p_.p_DR, 0) == owed_before.gl)
-        set_account(p_.p_DR, 0, owed_on(name->MMD_RCD->RCD_mlDMA));
+    follow_owed();
     set(p_.p_POUND, address_line(name).c_str());
     if (!is_on(Plant::receiver)) return;
     if (tell_owner_of_contract()) return go_to(pws, p_.p_GC);

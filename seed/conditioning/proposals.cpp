@@ -219,6 +219,7 @@ void Process::find_proposals() const
             contract && contract->MMD_RCD->RCD_mlDMA == rlget(nullptr, p_.p_GC, line))
             note_proposed(p_.p_GC, line);
     if (is_average()) note_proposed(p_.p_CP, 1);
+    if (on_screen(p_.p_DR) && rlget(nullptr, p_.p_DR, 0) == owed_on().gl) note_proposed(p_.p_DR, 1);
     if (is_on(Plant::receiver) || is_on(Plant::compose)) return;
     for (u16 line = 1, last = lines(out); line <= last; ++line) {
         // Also where its lot costs that by now.
