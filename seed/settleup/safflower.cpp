@@ -246,8 +246,10 @@ void FileSafReceiver()
     set_link(lot_column, 1, lot.c_str(), its);              // for the next ones
     if (filed && !lines()) go_to(pws, contract_column, 1);  // else the next truck's contract is typed into the last bin
     if (filed)
-        say_filed(std::to_string(filed) + (filed == 1 ? " load" : " loads") + " filed, the last one on receiver " +
-                  last_number);
+        say_filed((filed == 1 ? "1 load noted on" : std::to_string(filed) + " loads noted, the last one on") +
+                  (" receiver " + last_number) +
+                  (filed == 1 ? ". It counts once that is filed on \"Receiver\"."
+                              : ". They count once they are filed on \"Receiver\"."));
     else if (!lines())
         message(MSGF_TIMED, "No loads were typed");
 }
