@@ -33,6 +33,10 @@ void Purchase::enter_name()
     if (entry == Entry::only_looked) return;
     if (on_screen(p_.p_HASH)) set(p_.p_HASH, address_line(name).c_str());
     if (!name) return;
+    if (!follow_hold(*this, head(), 1, before)) {
+        set_link(p_.p_NM, 0, "", 0);
+        return go_to(pws, p_.p_NM);
+    }
     const Record vendor = linked(dbcur, name, rec::name::vendor);
     own_.line_gl = usual_expense(agreed_with(vendor), own_.company_defaults);
     take_party(vendor);
