@@ -352,8 +352,7 @@ const char* why_no_package(const std::string& typed, uchar unit)
 bool takes_package(PWS* pws, const Seed& seed)
 {
     const std::string typed = text_in(nullptr, pws->G_prompt, pws->G_fldlin);
-    const char* const why = why_no_package(typed, seed.variety ? measure_of(seed).unit : uchar('L'));
-    return !why || calls_bags_so(seed, typed) || refuse_typed(pws, why);
+    return is_package(typed) || calls_bags_so(seed, typed) || refuse_typed(pws, no_package);
 }
 
 uchar unit_typed(std::string_view text)

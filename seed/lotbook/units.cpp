@@ -47,10 +47,17 @@ i64 Lot::seeds_typed() const
     return own_.settings.counts_grams ? share(grams_in_pounds, 1, typed) : typed;
 }
 
+// Ten of "1 TON" are ten of whatever is typed in its place.
+static bool is_bag_of_a_word(const Measure& in)
+{
+    return (in.unit == 'U' || in.unit == 'E') && !is_package(in.package);
+}
+
 void Lot::note_unit()
 {
     const Measure now = measure();
-    if (std::isdigit(now.unit)) return;  // no unit of the company's: the quantities still count as before
+    // No unit of the company's, or no package: what is on file still counts as before.
+    if (std::isdigit(now.unit) || (!is_new() && is_bag_of_a_word(now))) return;
     own_.unit = now.unit;
     cpn(now.package.c_str(), own_.package, 99);
 }
@@ -82,7 +89,6 @@ void Lot::enter_unit()
 {
     if (leads_elsewhere(pws) || is_looked_for(*this) || change_refused(*this)) return;
     const u16 column = pws->G_prompt;
-    if (column == p_.p_HP && !seed::takes_package(pws, {variety(), own_.address})) return;
     Measure before = {own_.unit, reinterpret_cast<char*>(own_.package)};
     if (!is_new() && !has_typed(p_.p_OH) && counts_as_pounds(before)) before.unit = 'L';
     if (const uchar digit = text_of(p_.p_UM)[0]; std::isdigit(digit) && !takes_own_unit(digit)) {
@@ -90,15 +96,15 @@ void Lot::enter_unit()
         return go_to(pws, p_.p_UM);
     }
     const std::string typed = text_in(nullptr, p_.p_UM);
-    const bool is_known = typed.empty() || seed::unit_typed(typed) || typed == "H";  // F10 says what hectares are
-    if (column == p_.p_UM && !is_known) {  // a "BAG" is no bushel, nor a ton a pound
+    if (column == p_.p_UM && typed.size() > 1 && !seed::unit_typed(typed)) {  // a "BAG" is no bushel
         set(p_.p_UM, std::string{char(before.unit)}.c_str());
         message(MSGF_NOTE | MSGF_LOG, seed::no_unit);
         return go_to(pws, p_.p_UM);
     }
     Measure now = measure();
-    const bool costs_nothing = would_cost_nothing(before, now);
-    if (costs_nothing || !convert(before, now)) {
+    const bool is_measured = !is_bag_of_a_word(before) && !is_bag_of_a_word(now),  // else F10 refuses it
+        costs_nothing = is_measured && would_cost_nothing(before, now);
+    if (costs_nothing || (is_measured && !convert(before, now))) {
         const std::string why = "What is in " + std::string{char(before.unit)} + " can't be counted in " +
                                 std::string{char(now.unit)} + ". Nothing was converted.";
         message(MSGF_NOTE | MSGF_LOG, costs_nothing ? seed::costs_nothing : why.c_str());
