@@ -292,7 +292,7 @@ void note_place(PWS* pws)
     const bool is_new = list && (is_led_in ? is_empty || !is_begun : is_empty && !is_begun);
     const bool composes = is_back || is_new || (is_same_line && before.composes);
     const bool is_left_out = before.column == before.next && pws->exit_key == EXIT_ENTER;
-    const bool waits_still = is_same_line && before.next && !has_text(before.next, line) && !is_left_out;
+    const bool waits_still = is_same_line && before.next && !was_typed(before.next, line) && !is_left_out;
     const u16 next = waits_still ? before.next : is_by_himself && !is_back ? u16(0) : column;
     waits = {pws, column, line, next, composes, list && was_typed(column, line), is_back && left_off.is_filled, false};
     if (is_back) return forget_place();
