@@ -38,7 +38,6 @@ void Quote::enter_number()
 void Quote::read_customer(DMA name, MMD* customer, DMA ship_to)
 {
     own_.terms.read(dbcur, name, customer, ship_to);
-    own_.terms.price_level[1] = 0;  // a letter
 }
 
 void Quote::enter_day()

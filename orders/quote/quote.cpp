@@ -139,7 +139,6 @@ void Quote::put_defaults()
     set(p_.p_TR, fdget(company, rec::company::values, rec::company::l_customer_terms));
     set_account(p_.p_TA, 0, own_.receivable);
     own_.terms.put_usual(company);
-    own_.terms.price_level[1] = 0;  // a letter
 }
 
 i32 Quote::search_own(const Filed& filed, u16)

@@ -32,19 +32,24 @@ bool Process::is_mixture() const
     return wholes.size() > 1;
 }
 
-// What comes out as it went in has only passed through the plant beside them.
+// Seed that comes out in its own lot has only passed through the plant beside the others, unless they are too little for
+// what is made anew.
 std::set<DMA> Process::lots_mixed() const
 {
-    std::map<DMA, i64> weights;
+    std::map<DMA, i64> went_in, came_out;
     for (u16 line = 1, last = lines(in); line <= last; ++line)
         if (const Seed seed = seed_at(in, line); seed.lot && number_at(in.quantity, line) && !is_supply(seed))
-            weights[seed.lot] += weight_at(in, line);
+            went_in[seed.lot] += weight_at(in, line);
+    i64 made = 0;
     for (u16 line = 1, last = lines(out); line <= last; ++line)
-        if (const auto its = weights.find(seed_at(out, line).lot); its != weights.end() && number_at(out.quantity, line))
-            its->second -= weight_at(out, line);
+        if (number_at(out.quantity, line))
+            (went_in.contains(seed_at(out, line).lot) ? came_out[seed_at(out, line).lot] : made) +=
+                weight_at(out, line);
+    for (const auto& [lot, weight] : went_in)
+        if (!came_out.contains(lot)) made -= weight;
     std::set<DMA> mixed;
-    for (const auto& [lot, weight] : weights)
-        if (weight) mixed.insert(lot);
+    for (const auto& [lot, weight] : went_in)
+        if (!came_out.contains(lot) || (made > 0 && came_out[lot] != weight)) mixed.insert(lot);
     return mixed;
 }
 

@@ -86,7 +86,7 @@ bool has_level(const PriceTable& table, ctext level)
 
 // Of his level or of none, he has the line with the highest beginning that he reaches; where two begin alike, that of his
 // level, and none that is for everybody and no cheaper than his own. Who buys small bags pays the price of small bags, if
-// there is one, or of so many pounds. 0: no line is for him.
+// there is one, or that of so many pounds where it is less. 0: no line is for him.
 u16 line_of_price(const PriceTable& table, ctext level, bool by_letter, const Sold& sold)
 {
     struct Reached {
@@ -112,10 +112,15 @@ u16 line_of_price(const PriceTable& table, ctext level, bool by_letter, const So
                            in.unit != 'U' && in.unit != 'E', line,
                            __int128(s8btd(fdget(table.record, table.price, line))) * *bought});
     }
-    for (const bool is_his : {false, true})
-        if (std::ranges::any_of(reached, [&](auto& one) { return one.is_his == is_his && one.is_so_packed; }))
-            std::erase_if(reached,
-                          [&](auto& one) { return one.is_his == is_his && !one.is_so_packed && !one.is_weight; });
+    for (const bool is_his : {false, true}) {
+        const auto packed = std::ranges::max_element(reached, {}, [&](const Reached& one) {
+            return one.is_his == is_his && one.is_so_packed ? one.from : i64(-1);
+        });
+        if (packed == reached.end() || packed->is_his != is_his || !packed->is_so_packed) continue;
+        std::erase_if(reached, [&, costs = packed->costs](const Reached& one) {
+            return one.is_his == is_his && !one.is_so_packed && (!one.is_weight || one.costs >= costs);
+        });
+    }
     const auto his = std::ranges::max_element(
         reached, {}, [](const Reached& one) { return std::tuple(one.is_his, one.from, one.is_so_packed); });
     if (his != reached.end() && his->is_his)

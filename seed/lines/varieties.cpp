@@ -7,6 +7,7 @@
 #include "../../trade/goods.h"
 #include "on_file.h"
 #include "remeasured.h"
+#include "waiting_events.h"
 #include "rec/company.h"
 #include "rec/lot.h"
 #include "rec/one.h"
@@ -333,6 +334,7 @@ static bool refuse_typed(PWS* pws, const char* why)
 {
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
     set_line(column, line, std::string(ctext(pws->G_old_kout).line()).c_str());
+    if (!take_typed_ahead(pws).empty()) MessageBeep(0);  // it was for the fields behind
     message(MSGF_TIMED, why);
     go_to(pws, column, line);
     return false;
