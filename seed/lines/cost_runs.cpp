@@ -176,6 +176,15 @@ static bool takes_cost(MMD* process, const SeedMove& made)
     return made.done.quantity > 0 && !CheckFlagString(fdget(process, rec::process::out_codes, made.of.line), "LOC,T");
 }
 
+// All that goes in comes out again, to the cent.
+static bool shares_all(MMD* process)
+{
+    bool shares = CheckFlagString(fdget(process, rec::process::codes, 1), "K,CMP");
+    for (u16 line = 1; line <= fdlin(process, rec::process::out_codes); ++line)
+        shares |= CheckFlagString(fdget(process, rec::process::out_codes, line), "K") != 0;
+    return shares;
+}
+
 // Unless all is shared out, a lot that comes out costs what stands beside it, where there are as many of them. Bags and
 // chemicals are for all.
 static bool keeps_lines(MMD* process, const std::vector<SeedMove>& made)
@@ -776,6 +785,17 @@ std::vector<Seed> CostRuns::share_out(MMD* process)
         return converted(line.seed, line.done.quantity, {}, {'L', ""}).value_or(line.done.quantity);
     };
     const bool any_takes = std::ranges::any_of(made, takes);
+    if (shares_all(process)) {  // what was typed stays when nothing pays for it, and is paid first when something does
+        i64 went_in = 0, came_out = 0;
+        for (const SeedMove& line : made) came_out += sum(line.done.worth);
+        for (const SeedMove& line : seed_on(process, seed_used))
+            went_in -= sum(line.done.worth) + (stays ? sum(later_cost_in(stock(line.seed), line)) : 0);
+        const i64 more = sum(rest), unpaid = std::clamp<i64>(came_out - went_in, 0, std::max<i64>(more, 0));
+        if (!any_takes && went_in + more <= 0)
+            rest = {};
+        else if (unpaid)
+            rest = rest - part_of(rest, unpaid, more);
+    }
     i64 cost = 0, pounds = 0;
     for (const SeedMove& line : made)
         if (takes(line)) cost += worth_of(line), pounds += pounds_of(line);
