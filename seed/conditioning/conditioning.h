@@ -343,6 +343,8 @@ private:
     bool lacks_lot();
     bool lacks_origin();
     bool is_out_of_balance();
+    Seed seed_without_cost() const;
+    bool is_paid_twice();
     bool loses_all();
     bool gains_weight();
     bool keeps_its_lots();

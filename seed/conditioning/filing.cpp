@@ -1,5 +1,6 @@
 // What filing a process asks and refuses, and what it does to others: lots, varieties, contracts and the journal.
 #include "conditioning.h"
+#include "../../document/proposals.h"
 #include "plain_text.h"
 #include "../lines/sold_seed.h"
 #include "../lines/varieties.h"
@@ -322,10 +323,41 @@ bool Process::is_out_of_balance()
     bool is_shared = shares_all(done);
     for (u16 line = 1, last = lines(out); line <= last; ++line) is_shared |= codes_on(out, line).spreads;
     const i64 left = is_shared && !done.posts_nothing ? value_left() : 0;
-    if (!left) return false;
+    if (!is_shared) return is_paid_twice();
+    if (!left || (left < 0 && seed_without_cost().lot)) return false;
     const std::string text = "What comes out is worth " + trimmed(listed_amount(std::abs(left), "#,###,###,###^##")) +
                              (left > 0 ? " less" : " more") + " than what goes in.\rCorrect a quantity or a cost.";
     return refuse(*this, lines(out) ? p_.p_AT : p_.p_IT, text.c_str());
+}
+
+// Whose bill, or settlement, is still to come, where nothing else that goes in has a cost.
+Seed Process::seed_without_cost() const
+{
+    Seed found;
+    for (u16 line = 1, last = lines(in); line <= last; ++line) {
+        const Seed seed = seed_at(in, line);
+        if (is_supply(seed) || only_commits(line)) continue;
+        if (value_on(in, line)) return {};
+        if (!found.lot && !seed::unbilled_loads(dbcur, seed.lot, 0, 0).empty()) found = seed;
+    }
+    return found;
+}
+
+// Where costs aren't shared out, what comes later is added to what stands there.
+bool Process::is_paid_twice()
+{
+    for (u16 line = 1, last = lines(out); line <= last; ++line) {
+        if (!was_typed(at(out.cost), line) || value_on(out, line) <= 0) continue;
+        const Seed waits = seed_without_cost();
+        if (!waits.lot) return false;
+        const std::string text = seed::seed_text(dbcur, waits) +
+                                 " has no cost yet. Its bill, or what its growers get, comes on top of what you have "
+                                 "typed for what comes out: empty, that follows by itself - file anyway";
+        if (user_agrees(text.c_str())) return false;
+        go_to(pws, at(out.cost), line);
+        return true;
+    }
+    return false;
 }
 
 // Whoever names a lot has all of it as what goes in. Supplies are there to be used up.
