@@ -351,8 +351,9 @@ bool Process::is_paid_twice()
         const Seed waits = seed_without_cost();
         if (!waits.lot) return false;
         const std::string text = seed::seed_text(dbcur, waits) +
-                                 " has no cost yet. Its bill, or what its growers get, comes on top of what you have "
-                                 "typed for what comes out: empty, that follows by itself - file anyway";
+                                 " isn't paid yet. Its bill, or what its growers get, will add to the cost that you "
+                                 "have typed for what comes out. Leave that empty, and it follows.\xFE" +
+                                 "File anyway";
         if (user_agrees(text.c_str())) return false;
         go_to(pws, at(out.cost), line);
         return true;
@@ -509,8 +510,13 @@ bool Process::is_missed(MMD* now, const char* verb)
         if (!lot || fixget<i64>(lot, rec::lot::on_hand) >= quantity) continue;
         const std::string users = users_of(seed);
         if (users.empty()) continue;
-        const std::string text =
-            "Seed of " + seed::seed_text(dbcur, seed) + " has been used by " + users + " - " + verb + " anyway";
+        const i64 missing = quantity - std::max<i64>(fixget<i64>(lot, rec::lot::on_hand), 0);
+        const std::string rest = now ? ", and " + trimmed(listed_amount(share(missing, 1, 100), "#,###,###,###^##")) +
+                                           " " + char(measure_of(seed).unit) +
+                                           " will be missing until less is typed there, too"
+                                     : "",
+                          text = "Seed of " + seed::seed_text(dbcur, seed) + " has been used by " + users + rest +
+                                 " - " + verb + " anyway";
         if (!user_agrees(text.c_str())) return true;
     }
     return false;
