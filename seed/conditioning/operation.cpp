@@ -126,8 +126,8 @@ bool Operation::keeps_lines() const
 
 bool Operation::makes_seed() const
 {
-    return described().empty() || cleans || cleans_again || conditions || coats || grades || repacks || relocates ||
-           sizes || treats;
+    return described().empty() || cleans || cleans_again || conditions || coats || cuts || grades || labels || primes ||
+           relocates || repacks || sizes || treats;
 }
 
 int Operation::element() const

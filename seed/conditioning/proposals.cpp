@@ -142,8 +142,8 @@ UnitPrice Process::cost_to_come_out(u16 line, u16 beside) const
 {
     const Operation done = operation();
     const Seed used = beside ? seed_at(in, beside) : Seed();
-    const bool is_of_it = used.variety && !is_supply(used) && (is_cleaning(done) || lets_go_on(done)) &&
-                          number_at(out.quantity, line) >= 0;
+    const bool is_of_it = used.variety && !is_supply(used) && number_at(out.quantity, line) >= 0 &&
+                          (done.makes_seed() || done.samples || done.receives);
     return is_of_it ? cost_of_input(beside, line) : usual_cost(seed_at(out, line), measure_at(out, line));
 }
 
