@@ -14,6 +14,7 @@
 #include "rec/seed_po.h"
 #include "rec/seed_si.h"
 #include "rec/seed_so.h"
+#include "rec/tj.h"
 #include "rec/variety.h"
 #include "walk.h"
 
@@ -66,8 +67,26 @@ bool Lot::refuses()
                       trade::quantity_text(cents_at(p_.p_OH, 1)) + " in stock besides")
                          .c_str()))
         return refuse(*this, p_.p_OH, "Then leave \"On hand\" empty.");
+    if (pays_ahead()) return true;
     free_variety(variety());
     return false;
+}
+
+static bool comes_from_somebody(u16 dbcur, MMD* receiver)
+{
+    const Record document = linked(dbcur, receiver, rec::process::gj),
+                 entry = document ? entry_of(dbcur, document) : Record();
+    return entry && rlget(entry, rec::tj::name, 1);
+}
+
+// What it costs comes with its bill, or with what its growers get: typed before, it would count twice.
+bool Lot::pays_ahead()
+{
+    const UnitPrice typed = cost_at(p_.p_PR, 1);
+    if (!own_.record || !has_typed(p_.p_PR) || typed <= s8btd(fdget(own_.record, rl::cost_0, 1))) return false;
+    const std::string why = still_to_pay();
+    return !why.empty() && !user_agrees((why + ",\rwhich adds its price. Is \"Price paid\" to come on top").c_str()) &&
+           refuse(*this, p_.p_PR, "Then leave \"Price paid\" as it was.");
 }
 
 // It would lose where it came from, and what its master says. Of one that was gone before this lot was opened only the
@@ -415,7 +434,6 @@ std::vector<DMA> Lot::sub_lots() const
     return found;
 }
 
-// Whatever is paid for its seed once it is deleted is no lot's cost, and stays in stock for good.
 std::string Lot::still_to_pay() const
 {
     const auto growers_wait = reinterpret_cast<bool (*)(DMA, DMA)>(krt_find("settleup", "waits_for_money"));
@@ -424,13 +442,13 @@ std::string Lot::still_to_pay() const
         const Record order(rcredf(dbcur, load.contract, rec::seed_po::file));
         const bool is_grown = order && CheckFlagString(fdget(order, rec::seed_po::codes, 1), "5");
         if (is_grown && load.quantity > 0 && growers_wait && growers_wait(load.contract, own_.address))
-            return "Growers have delivered it and wait for their money:\rthat would stay in stock for good.";
-        if (!is_grown && load.quantity > 0 && (order || load.cents))  // own produce has no bill
-            receivers.insert(text_in(Record(rcred(dbcur, load.receiver)), 1));
+            return "Growers have delivered it and wait for their money";
+        if (is_grown || load.quantity <= 0) continue;
+        const Record receiver(rcred(dbcur, load.receiver));
+        if (order || load.cents || comes_from_somebody(dbcur, receiver))  // own produce has no bill
+            receivers.insert(text_in(receiver, rec::process::number));
     }
-    return receivers.empty() ? ""
-                             : "No bill has come yet for its seed of receiver " + seed::CostRuns::named(receivers) +
-                                   ":\ra later one would bring that once more.";
+    return receivers.empty() ? "" : "No bill has come yet for its seed of receiver " + seed::CostRuns::named(receivers);
 }
 
 const Ending* Lot::choose_ending()
@@ -442,7 +460,9 @@ const Ending* Lot::choose_ending()
     }
     if (!Documents(dbcur, own_.address, rlget(own_.record, rl::variety, 1)).empty()) {
         std::string why = still_to_pay();
-        if (why.empty())
+        if (!why.empty())
+            why += ":\rwhat is paid for it then would find no lot.";
+        else
             why = "This lot has been used on documents!\rYou should remove it from all documents before deleting!";
         if (!agrees((why + "\rDelete lot anyway").c_str())) return nullptr;
     }
