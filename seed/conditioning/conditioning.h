@@ -180,6 +180,7 @@ private:
     void show_value_taken(u16 line) const;
     void show_cost_of_today(const Side& side, u16 line);
     const Side& side_of(u16 prompt) const;
+    bool waits_for_cost(const Seed& seed) const;
     UnitPrice usual_cost(const Seed& seed, const Measure& wanted) const;
     void show_cost(const Side& side, u16 line, UnitPrice cost);
     GL offset_of(const Seed& seed) const;
@@ -342,6 +343,7 @@ private:
     DMA first_lot() const;
     bool lacks_lot();
     bool lacks_origin();
+    bool is_shared_out() const;
     bool is_out_of_balance();
     Seed seed_without_cost() const;
     bool is_paid_twice();

@@ -316,21 +316,24 @@ bool Process::lacks_origin()
     return false;
 }
 
-// What is shared out arrives somewhere.
+bool Process::is_shared_out() const
+{
+    bool is_shared = shares_all(operation());
+    for (u16 line = 1, last = lines(out); line <= last; ++line) is_shared |= codes_on(out, line).spreads;
+    return is_shared;
+}
+
+// What is shared out arrives somewhere. What was typed comes out at that also before its load is paid.
 bool Process::is_out_of_balance()
 {
-    const Operation done = operation();
-    bool is_shared = shares_all(done);
-    for (u16 line = 1, last = lines(out); line <= last; ++line) is_shared |= codes_on(out, line).spreads;
-    const i64 left = is_shared && !done.posts_nothing ? value_left() : 0;
-    if (!is_shared) return is_paid_twice();
+    const i64 left = is_shared_out() && !operation().posts_nothing ? value_left() : 0;
     if (!left || (left < 0 && seed_without_cost().lot)) return false;
     const std::string text = "What comes out is worth " + trimmed(listed_amount(std::abs(left), "#,###,###,###^##")) +
                              (left > 0 ? " less" : " more") + " than what goes in.\rCorrect a quantity or a cost.";
     return refuse(*this, lines(out) ? p_.p_AT : p_.p_IT, text.c_str());
 }
 
-// Whose bill, or settlement, is still to come, where nothing else that goes in has a cost.
+// The first that waits for its bill, or settlement, where nothing else that goes in has a cost.
 Seed Process::seed_without_cost() const
 {
     Seed found;
@@ -343,21 +346,30 @@ Seed Process::seed_without_cost() const
     return found;
 }
 
-// Where costs aren't shared out, what comes later is added to what stands there.
+// What comes later is added to what stands there, but where costs are shared out, or all of a lot goes in.
 bool Process::is_paid_twice()
 {
-    for (u16 line = 1, last = lines(out); line <= last; ++line) {
-        if (!was_typed(at(out.cost), line) || value_on(out, line) <= 0) continue;
-        const Seed waits = seed_without_cost();
-        if (!waits.lot) return false;
+    const auto is_typed = [this](const Side& side, u16 line) {
+        return was_typed(at(side.cost), line) && value_on(side, line) > 0;
+    };
+    const auto is_meant = [this](const Side& side, u16 line, const Seed& waits) {
         const std::string text = seed::seed_text(dbcur, waits) +
                                  " isn't paid yet. Its bill, or what its growers get, will add to the cost that you "
-                                 "have typed for what comes out. Leave that empty, and it follows.\xFE" +
+                                 "have typed. Leave that empty, and it follows.\xFE" +
                                  "File anyway";
-        if (user_agrees(text.c_str())) return false;
-        go_to(pws, at(out.cost), line);
-        return true;
+        if (user_agrees(text.c_str())) return true;
+        go_to(pws, at(side.cost), line);
+        return false;
+    };
+    for (u16 line = 1, last = lines(in); !own_.record && line <= last; ++line) {
+        const Seed seed = seed_at(in, line);
+        if (!is_typed(in, line) || !waits_for_cost(seed)) continue;
+        const i64 goes_in = counted_in(seed, number_at(in.quantity, line), measure_at(in, line), {});
+        if (goes_in < fixget<i64>(Record(rcred(dbcur, seed.lot)), rec::lot::on_hand)) return !is_meant(in, line, seed);
     }
+    for (u16 line = 1, last = is_shared_out() ? u16(0) : lines(out); line <= last; ++line)
+        if (is_typed(out, line))
+            if (const Seed waits = seed_without_cost(); waits.lot) return !is_meant(out, line, waits);
     return false;
 }
 
@@ -427,7 +439,8 @@ bool Process::refuses()
         return refuse(*this, p_.p_TN, "Template Name has been used on another template. Select a unique name.");
     const Operation done = operation();
     const bool is_still = stands_still(typed_status(*this));
-    if (!is_still && (lacks_origin() || is_out_of_balance() || loses_all() || gains_weight())) return true;
+    if (!is_still && (lacks_origin() || is_out_of_balance() || is_paid_twice() || loses_all() || gains_weight()))
+        return true;
     if (is_charged_to_nobody()) return true;
     // What comes out of the house's own seed has mostly been received before: Enter doesn't take it off again.
     const auto asks = lines(in) ? noyes : yesno;

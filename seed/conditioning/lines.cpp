@@ -37,12 +37,19 @@ const Side& Process::side_of(u16 prompt_number) const
 
 // ---- What it costs
 
+// Nothing has paid for it yet: its bill, or settlement, brings what all of it costs, also what was taken by then.
+bool Process::waits_for_cost(const Seed& seed) const
+{
+    const Record lot = lot_of(dbcur, seed);
+    return lot && worth_of(dbcur, lot) == Worth{} && !seed::unbilled_loads(dbcur, seed.lot, 0, 0).empty();
+}
+
 UnitPrice Process::usual_cost(const Seed& seed, const Measure& wanted) const
 {
     const Record variety = seed::stocked_variety(dbcur, seed.variety), lot = lot_of(dbcur, seed);
     double standard = 0;
     const Measure its = measure_of({seed.variety, 0});  // standards are for one of the variety, however the lot counts
-    if (lot && GetStandardCost(seed.variety, seed.lot, &standard))
+    if (lot && GetStandardCost(seed.variety, seed.lot, &standard) && !waits_for_cost(seed))
         return cost_in(seed, UnitPrice(std::llround(standard * 10000)), its, wanted).value_or(UnitPrice());
     if (lot) {
         Moves own = is_void() ? Moves() : moves_on(own_.record);
