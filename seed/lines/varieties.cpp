@@ -340,11 +340,21 @@ static bool refuse_typed(PWS* pws, const char* why)
     return false;
 }
 
+// "80K" of corn are as many thousand seeds, and no kilograms.
+static bool means_thousands(const std::string& bag, uchar unit)
+{
+    const std::string word = squeezed(bag);
+    return (word.ends_with("K") || word.ends_with("KSEEDS")) &&
+           std::string_view("MXCZS").find(char(unit)) != std::string_view::npos;
+}
+static constexpr char no_thousands[] = "Type 80M for 80 thousand seeds, or 80KG for kilograms.";
+
 // Corn in bags of "80" has 80 thousand seeds in one, hardly 80 pounds.
 const char* why_no_package(const std::string& typed, uchar unit)
 {
     if (!is_package(typed)) return no_package;
     const std::string bag = parted(typed).package;
+    if (means_thousands(bag, unit)) return no_thousands;
     const bool is_bare = !bag.empty() && bag.find_first_not_of("0123456789./, ") == bag.npos;
     return is_bare && std::string_view("MXCZSKGO").find(char(unit)) != std::string_view::npos
                ? "Type its unit, too: 80M for 80 thousand seeds, 25KG or 50LB."
@@ -354,7 +364,10 @@ const char* why_no_package(const std::string& typed, uchar unit)
 bool takes_package(PWS* pws, const Seed& seed)
 {
     const std::string typed = text_in(nullptr, pws->G_prompt, pws->G_fldlin);
-    return is_package(typed) || calls_bags_so(seed, typed) || refuse_typed(pws, no_package);
+    if (calls_bags_so(seed, typed)) return true;
+    if (!is_package(typed)) return refuse_typed(pws, no_package);
+    return !seed.variety || !means_thousands(parted(typed).package, measure_of(seed).unit) ||
+           refuse_typed(pws, no_thousands);
 }
 
 uchar unit_typed(std::string_view text)

@@ -134,7 +134,8 @@ static std::string as_anybody_saves(const std::string& column)
 template <class Line>
 static std::string said(const Line& row, bool with_quantity, size_t last, std::initializer_list<size_t> apart)
 {
-    std::string text = row.variety + "\t" + row.lot + "\t" + (with_quantity ? std::to_string(row.quantity) : "");
+    std::string text = as_anybody_saves(row.variety) + "\t" + as_anybody_saves(row.lot) + "\t" +
+                       (with_quantity ? std::to_string(row.quantity) : "");
     for (size_t n = 1; n <= last; ++n)
         if (!row[n].empty() && !std::ranges::count(apart, n))
             text += "\t" + std::to_string(n) + ":" + as_anybody_saves(row[n]);
