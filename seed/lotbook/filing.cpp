@@ -142,8 +142,6 @@ bool Lot::lacks_count()
     const Measure now = measure();
     if (std::isdigit(now.unit)) return refuse(*this, p_.p_UM, "No definition for that unit of measure");
     if (now.unit == 'H') return refuse(*this, p_.p_UM, "Hectares can't be kept. Count the lot in acres (A).");
-    if (!seed::unit_typed(std::string(1, char(now.unit))))
-        return refuse(*this, p_.p_UM, "There is no such unit. F1 tells which there are.");
     const Record lot = as_typed(now), of(rcredf(dbcur, variety(), gbl->invfile[dbcur]));
     constexpr i64 one = 10000;
     if (!of || converted(dbcur, lot, one, now, measure_of({variety(), 0}))) return false;
