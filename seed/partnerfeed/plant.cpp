@@ -5,6 +5,7 @@
 #include "partnerfeed.h"
 #include "../../document/making.h"
 #include "../../trade/goods.h"
+#include "../lines/codes.h"
 #include "../lines/growers_paid.h"
 #include "../lines/seed_lines.h"
 #include "../lines/varieties.h"
@@ -365,8 +366,7 @@ DMA make_lot(u16 dbcur, DMA variety, const Received& row)
     const i64 germinates = decimal_in(row[32], is_number);
     uchar marks[100] = "";
     if (row[41].starts_with('C')) SetFlagString(marks, sizeof marks, "CRT");
-    const std::string treated = capitals(row[42]);
-    if (!treated.empty() && treated != "NO TREATMENT") {
+    if (!row[42].empty() && !seed::says_none(row[42])) {
         SetFlagString(marks, sizeof marks, "TRT");
         fdput(made, treatment, 1, row[42].c_str());
     }
