@@ -90,7 +90,7 @@ void Process::share_out() const
     }
 }
 
-// What one costs is rounded: whoever takes the last pound of a lot takes its last cent, too, as a sale does.
+// What one costs is rounded, or a standard: whoever takes the last pound of a lot takes its last cent, too, as a sale does.
 void Process::take_last_cents() const
 {
     if (!has_moved_nothing(own_.record)) return;  // it took what it did
@@ -111,7 +111,9 @@ void Process::take_last_cents() const
             const i64 left = seed::sum(::worth_of(dbcur, lot)) - taken.cents,
                       rounded = 1 + std::max(weight_at(in, line), number_at(in.quantity, line)) / 1000000;
             const bool is_last = taken.quantity > 0 && taken.quantity == fixget<i64>(lot, rec::lot::on_hand);
-            if (is_last && std::abs(left - value_on(in, line)) <= rounded) put_value(in, line, left);
+            double standard = 0;
+            const bool is_standard = is_last && left > 0 && GetStandardCost(seed.variety, seed.lot, &standard);
+            if (is_standard || (is_last && std::abs(left - value_on(in, line)) <= rounded)) put_value(in, line, left);
             if (line <= typed.size() && typed[line - 1u].posted) put_value(in, line, -*typed[line - 1u].posted);
         }
         taken.cents += value_on(in, line);

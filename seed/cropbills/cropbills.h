@@ -152,6 +152,7 @@ private:
     i64 paid_by_documents();
     i64 paid_by_others() const;
     bool is_free(u16 line) const;  // for its lot
+    bool is_money_alone(u16 line) const;
     GL usual_account(u16 line) const;
     UnitPrice price_ordered(const Seed& seed, u16 line) const;  // 0: nobody has agreed on one
     i64 in_stock(u16 line) const;

@@ -116,8 +116,10 @@ void SeedBill::enter_flags()
     const u16 column = pws->G_prompt, own = column == p_.p_LC ? pws->G_fldlin : u16(0);
     if (!own) document::enter_flags(*this);
     if (is_looked_for(*this) || change_refused(*this)) return;
-    if (!((btflag(pws->G_old_kout) ^ btflag(text_of(column, own))) & f_free)) return;
+    const u32 changed = btflag(pws->G_old_kout) ^ btflag(text_of(column, own));
     for (u16 line = own ? own : u16(1), last = own ? own : lines(); line <= last; ++line) {
+        if (changed & seed::f_not_here) show_variance(line);
+        if (!(changed & f_free)) continue;
         const Seed seed = seed::linked_seed(p_.p_IN, line);
         const GL shown = account_at(p_.p_AC, line),
                  before = account_of(dbcur, seed, is_free(line) ? SeedAccount::stock : SeedAccount::cost);
@@ -254,11 +256,19 @@ static i64 cost_of(std::span<const seed::Unbilled> received)
                            [](i64 sum, const seed::Unbilled& part) { return sum + part.cents; });
 }
 
+// As freight is: the seed is in stock, at its cost.
+bool SeedBill::is_money_alone(u16 line) const
+{
+    const u32 flags = typed_status(*this) | btflag(text_of(p_.p_LC, line));
+    return flags & seed::f_not_here && !(flags & seed::f_received);
+}
+
 // Also what it had cost when it came: its lot isn't charged with that a second time.
 void SeedBill::show_variance(u16 line)
 {
     const Seed seed = seed::linked_seed(p_.p_IN, line);
-    const UnitPrice standard(seed.variety && !is_empty(p_.p_UP, line) ? standard_cost(dbcur, seed) : 0);
+    const bool has_standard = seed.variety && !is_empty(p_.p_UP, line) && !is_money_alone(line);
+    const UnitPrice standard(has_standard ? standard_cost(dbcur, seed) : 0);
     const auto converted_cost =
         standard ? cost_in(seed, standard, measure_of({seed.variety, 0}), measure_on(line)) : std::nullopt;
     i64 cost = converted_cost.value_or(UnitPrice());
