@@ -220,6 +220,28 @@ static std::string lots_at_former_price(u16 dbcur, MMD* before, MMD* now, const 
            seed::CostRuns::named(lots) + ".\rIf the new one is for them, too, type it there.";
 }
 
+// Which truck goes into which lot is known later: one lot has one price.
+static std::string varieties_at_two_prices(u16 dbcur, MMD* order)
+{
+    std::set<std::string> varieties;
+    const auto counted_in = [order](u16 line) {
+        return text_in(order, po::unit, line) + text_in(order, po::package, line);
+    };
+    for (u16 line = 1; order && line <= rllin(order, po::variety); ++line)
+        for (u16 other = 1; other < line; ++other) {
+            const DMA variety = rlget(order, po::variety, line);
+            const i64 price = s8btd(fdget(order, po::unit_cost, line)),
+                      others = s8btd(fdget(order, po::unit_cost, other));
+            if (variety && variety == rlget(order, po::variety, other) && price && others && price != others &&
+                !rlget(order, po::lot, line) && !rlget(order, po::lot, other) && counted_in(line) == counted_in(other))
+                varieties.insert(seed::seed_text(dbcur, {variety, 0}));
+        }
+    return varieties.empty() ? ""
+                             : "Two prices for " + seed::CostRuns::named(varieties) +
+                                   ": all that comes into one lot gets that of the first load there.\r"
+                                   "What is to get the other one has to come into another lot.";
+}
+
 static bool has_come(MMD* order)
 {
     for (u16 line = 1; line <= fdlin(order, po::ordered); ++line)
@@ -276,6 +298,8 @@ bool SeedOrder::refuses()
     if (on_screen(p_.p_PA)) {
         remark(*this, seed::doubt_about_shares(seed::growers_typed(growers())));
         remark(*this, lots_at_former_price(dbcur, own_.record, now, lines_on_file()));
+        const std::string two_prices = varieties_at_two_prices(dbcur, now);
+        if (two_prices != varieties_at_two_prices(dbcur, own_.record)) remark(*this, two_prices);
     }
     ask_about_draws(now);
     return false;
@@ -416,7 +440,7 @@ bool SeedOrder::write_own()
         seed::follow_lines(before_, order, lines_on_file(),
                            [this](int number, bool is_link) { return is_typed(number, is_link); });
     seed::draw(order, seed::Draws::receipt, {}, "", false);  // more is ordered: what had come beyond it finds its line
-    for (const Found& one : found_now(order)) {  // whether another variety will do was asked when it came
+    for (const Found& one : found_now(order)) {              // whether another variety will do was asked when it came
         const std::string refused(one.lines.size() * rllin(order, po::variety), 'N');
         seed::draw(order, one.by, one.lines, refused, true, one.document);
     }
