@@ -68,11 +68,14 @@ void Invoice::enter_item()
     if (own_.sells_seed) return enter_seed();
     if (leaves_to_client(&TornelSteps::inventory_invoicedesk_tornel)) return;
     const u16 line = pws->G_fldlin;
+    const DMA before = rlget(nullptr, p_.p_IN, line);
     constexpr u32 looks_up = LK_NO_FILTER_ITEMS | LK_NO_RULES;  // which serial number is asked below
     if (own_.scanning)
         look_up_scanned(line, looks_up);
     else
         PricedLines::enter_item(looks_up);
+    if (before && before != rlget(nullptr, p_.p_IN, line))  // what is taken along beside the order costs what is usual
+        price_as_ordered(Record(rcredf(dbcur, rlget(nullptr, p_.p_SO, 0), gbl->sofile[dbcur])), line);
     // Hay is no item: its ticket and stack say which it is.
     if (pws->G_prompt == p_.p_DS && on_screen(p_.p_TK)) go_to(pws, p_.p_TK, line);
     if (own_.pos_mode || own_.scanning) take_scanned(line);

@@ -308,21 +308,19 @@ private:
     PWS* const pws_;
 };
 
-// What was typed before its order was named costs what was agreed there.
-void Invoice::price_as_ordered(MMD* order)
+// What was typed before its order was named, or in place of something else, costs what was agreed there.
+void Invoice::price_as_ordered(MMD* order, u16 line)
 {
-    for (u16 line = 1, last = lines(); line <= last && !own_.record; ++line) {
-        const DMA item = rlget(nullptr, p_.p_IN, line);
-        if (!item || text_of(p_.p_KT, line)[0] || !has_usual_price(line)) continue;
-        u16 above = 0;
-        for (u16 other = 1; other < line; ++other) above += rlget(nullptr, p_.p_IN, other) == item;
-        const u16 from = line_behind(rllin(order, so::item), above, [&](u16 at) {
-            return rlget(order, so::item, at) == item && !is_blank(fdget(order, so::unit_price, at));
-        });
-        if (!from) continue;
-        put_price(line, filed_price(fdget(order, so::unit_price, from)));
-        show_amount(line);
-    }
+    const DMA item = rlget(nullptr, p_.p_IN, line);
+    if (own_.record || !order || !item || text_of(p_.p_KT, line)[0] || !has_usual_price(line)) return;
+    u16 above = 0;
+    for (u16 other = 1; other < line; ++other) above += rlget(nullptr, p_.p_IN, other) == item;
+    const u16 from = line_behind(rllin(order, so::item), above, [&](u16 at) {
+        return rlget(order, so::item, at) == item && !is_blank(fdget(order, so::unit_price, at));
+    });
+    if (!from) return;
+    put_price(line, filed_price(fdget(order, so::unit_price, from)));
+    show_amount(line);
 }
 
 // A quote says whether its own customer is taxed.
@@ -376,7 +374,8 @@ void Invoice::enter_order()
     });
     show_quote(order);
     const bool takes_lines = brings_lines(order, fdget(order, so::number, 1), own_.lines_of);
-    takes_lines ? take_ordered_lines(order) : price_as_ordered(order);
+    if (takes_lines) take_ordered_lines(order);
+    for (u16 line = 1; !takes_lines && line <= lines(); ++line) price_as_ordered(order, line);
     if (takes_lines && lent) tax_as_usual();
     if (takes_lines && !lent) tax_as_ordered(rlget(order, so::ship_to, 1));
     for (u16 line = 1; takes_lines && line <= lines(); ++line)  // nobody knew them when it was ordered

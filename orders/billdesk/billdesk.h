@@ -70,6 +70,7 @@ public:
     void enter_terms();
     void enter_account();
     void enter_order();
+    void enter_item();
     void take_freight();
 
 private:

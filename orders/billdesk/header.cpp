@@ -182,6 +182,16 @@ void Bill::take_order(MMD* order, DMA former)
     for (u16 line = 1; line <= lines(); ++line) price_as_on(order, po::item, po::unit_cost, line);
 }
 
+void Bill::enter_item()
+{
+    const u16 line = pws->G_fldlin;
+    const DMA before = rlget(nullptr, p_.p_IN, line);
+    BoughtLines::enter_item();
+    if (!before || before == rlget(nullptr, p_.p_IN, line)) return;
+    const Record order(rcredf(dbcur, rlget(nullptr, p_.p_PO, 0), gbl->pofile[dbcur]));
+    if (order) price_as_on(order, rec::item_po::item, rec::item_po::unit_cost, line);
+}
+
 bool Bill::is_for_freight() const { return on_screen(p_.p_OF) && !is_blank(text_of(p_.p_OF)); }
 
 static std::string freight_stands_on(MMD* order, MMD* bill)
