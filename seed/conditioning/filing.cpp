@@ -341,7 +341,7 @@ Seed Process::seed_without_cost() const
         const Seed seed = seed_at(in, line);
         if (is_supply(seed) || only_commits(line)) continue;
         if (value_on(in, line)) return {};
-        if (!found.lot && !seed::unbilled_loads(dbcur, seed.lot, 0, 0).empty()) found = seed;
+        if (!found.lot && !seed::still_to_pay(dbcur, seed.lot).empty()) found = seed;
     }
     return found;
 }
@@ -353,10 +353,8 @@ bool Process::is_paid_twice()
         return was_typed(at(side.cost), line) && value_on(side, line) > 0;
     };
     const auto is_meant = [this](const Side& side, u16 line, const Seed& waits) {
-        const std::string text = seed::seed_text(dbcur, waits) +
-                                 " isn't paid yet. Its bill, or what its growers get, will add to the cost that you "
-                                 "have typed. Leave that empty, and it follows.\xFE" +
-                                 "File anyway";
+        const std::string text = seed::seed_text(dbcur, waits) + ": " + seed::still_to_pay(dbcur, waits.lot) +
+                                 ",\rwhich adds its cost. Is the cost that you have typed to come on top";
         if (user_agrees(text.c_str())) return true;
         go_to(pws, at(side.cost), line);
         return false;

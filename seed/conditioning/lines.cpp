@@ -41,7 +41,7 @@ const Side& Process::side_of(u16 prompt_number) const
 bool Process::waits_for_cost(const Seed& seed) const
 {
     const Record lot = lot_of(dbcur, seed);
-    return lot && worth_of(dbcur, lot) == Worth{} && !seed::unbilled_loads(dbcur, seed.lot, 0, 0).empty();
+    return lot && worth_of(dbcur, lot) == Worth{} && !seed::still_to_pay(dbcur, seed.lot).empty();
 }
 
 UnitPrice Process::usual_cost(const Seed& seed, const Measure& wanted) const

@@ -588,6 +588,30 @@ std::vector<Unbilled> unbilled_loads(u16 dbcur, DMA lot, DMA bill, DMA vendor)
     return loads;
 }
 
+static bool comes_from_somebody(u16 dbcur, MMD* receiver)
+{
+    const Record document = linked(dbcur, receiver, rec::process::gj),
+                 entry = document ? entry_of(dbcur, document) : Record();
+    return entry && rlget(entry, rec::tj::name, 1);
+}
+
+std::string still_to_pay(u16 dbcur, DMA lot)
+{
+    const auto growers_wait = reinterpret_cast<bool (*)(DMA, DMA)>(krt_find("settleup", "waits_for_money"));
+    std::set<std::string> receivers;
+    for (const Unbilled& load : unbilled_loads(dbcur, lot, 0, 0)) {
+        const Record order(rcredf(dbcur, load.contract, rec::seed_po::file));
+        const bool is_grown = order && CheckFlagString(fdget(order, rec::seed_po::codes, 1), "5");
+        if (is_grown && load.quantity > 0 && growers_wait && growers_wait(load.contract, lot))
+            return "Growers have delivered it and wait for their money";
+        if (is_grown || load.quantity <= 0) continue;
+        const Record receiver(rcred(dbcur, load.receiver));
+        if (order || load.cents || comes_from_somebody(dbcur, receiver))  // own produce has no bill
+            receivers.insert(text_in(receiver, ps::number));
+    }
+    return receivers.empty() ? "" : "No bill has come yet for its seed of receiver " + CostRuns::named(receivers);
+}
+
 Missing missing_of(u16 dbcur, DMA lot, DMA without, const std::set<DMA>& vendors)
 {
     Missing missing;

@@ -14,7 +14,6 @@
 #include "rec/seed_po.h"
 #include "rec/seed_si.h"
 #include "rec/seed_so.h"
-#include "rec/tj.h"
 #include "rec/variety.h"
 #include "walk.h"
 
@@ -72,19 +71,12 @@ bool Lot::refuses()
     return false;
 }
 
-static bool comes_from_somebody(u16 dbcur, MMD* receiver)
-{
-    const Record document = linked(dbcur, receiver, rec::process::gj),
-                 entry = document ? entry_of(dbcur, document) : Record();
-    return entry && rlget(entry, rec::tj::name, 1);
-}
-
 // What it costs comes with its bill, or with what its growers get: typed before, it would count twice.
 bool Lot::pays_ahead()
 {
     const UnitPrice typed = cost_at(p_.p_PR, 1);
     if (!own_.record || !has_typed(p_.p_PR) || typed <= s8btd(fdget(own_.record, rl::cost_0, 1))) return false;
-    const std::string why = still_to_pay();
+    const std::string why = seed::still_to_pay(dbcur, own_.address);
     return !why.empty() && !user_agrees((why + ",\rwhich adds its price. Is \"Price paid\" to come on top").c_str()) &&
            refuse(*this, p_.p_PR, "Then leave \"Price paid\" as it was.");
 }
@@ -434,23 +426,6 @@ std::vector<DMA> Lot::sub_lots() const
     return found;
 }
 
-std::string Lot::still_to_pay() const
-{
-    const auto growers_wait = reinterpret_cast<bool (*)(DMA, DMA)>(krt_find("settleup", "waits_for_money"));
-    std::set<std::string> receivers;
-    for (const seed::Unbilled& load : seed::unbilled_loads(dbcur, own_.address, 0, 0)) {
-        const Record order(rcredf(dbcur, load.contract, rec::seed_po::file));
-        const bool is_grown = order && CheckFlagString(fdget(order, rec::seed_po::codes, 1), "5");
-        if (is_grown && load.quantity > 0 && growers_wait && growers_wait(load.contract, own_.address))
-            return "Growers have delivered it and wait for their money";
-        if (is_grown || load.quantity <= 0) continue;
-        const Record receiver(rcred(dbcur, load.receiver));
-        if (order || load.cents || comes_from_somebody(dbcur, receiver))  // own produce has no bill
-            receivers.insert(text_in(receiver, rec::process::number));
-    }
-    return receivers.empty() ? "" : "No bill has come yet for its seed of receiver " + seed::CostRuns::named(receivers);
-}
-
 const Ending* Lot::choose_ending()
 {
     if (!may(kind.right, deletes.right)) return nullptr;
@@ -459,7 +434,7 @@ const Ending* Lot::choose_ending()
         return nullptr;
     }
     if (!Documents(dbcur, own_.address, rlget(own_.record, rl::variety, 1)).empty()) {
-        std::string why = still_to_pay();
+        std::string why = seed::still_to_pay(dbcur, own_.address);
         if (!why.empty())
             why += ":\rwhat is paid for it then would find no lot.";
         else

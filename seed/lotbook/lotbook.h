@@ -132,7 +132,6 @@ private:
     void keep_count_of(DMA master);
     void keep_account(const Seed& now);
     bool is_moved_to(MMD* chosen);
-    std::string still_to_pay() const;  // empty: nothing
     bool pays_ahead();
 
     std::vector<u16> columns_beside(u16 column) const;  // of its list
