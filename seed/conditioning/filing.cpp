@@ -323,11 +323,13 @@ bool Process::is_shared_out() const
     return is_shared;
 }
 
-// What is shared out arrives somewhere. What was typed comes out at that also before its load is paid.
+// What is shared out arrives somewhere. Before its load is paid, what was typed comes out at that, if others take the rest.
 bool Process::is_out_of_balance()
 {
     const i64 left = is_shared_out() && !operation().posts_nothing ? value_left() : 0;
-    if (!left || (left < 0 && seed_without_cost().lot)) return false;
+    bool any_takes = false;
+    for (u16 line = 1, last = lines(out); line <= last; ++line) any_takes |= takes_share(operation(), line);
+    if (!left || (left < 0 && any_takes && seed_without_cost().lot)) return false;
     const std::string text = "What comes out is worth " + trimmed(listed_amount(std::abs(left), "#,###,###,###^##")) +
                              (left > 0 ? " less" : " more") + " than what goes in.\rCorrect a quantity or a cost.";
     return refuse(*this, lines(out) ? p_.p_AT : p_.p_IT, text.c_str());
