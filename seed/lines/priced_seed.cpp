@@ -210,7 +210,10 @@ void PricedSeed::enter_seed()
         follow_lot(line, before, seed, usual_before);
     if (entry == Entry::chosen && package.find(':') != package.npos && on_screen(columns_.p_HP)) {
         const Measure usual = measure_at(line);
-        set_line(columns_.p_HP, line, package.c_str());  // it leaves from that place
+        Packed from = parted(package);  // it leaves from that place, and in those bags unless others are wanted
+        if (was_typed(columns_.p_HP, line) || agreed_price(line, seed, usual))
+            from.package = parted(text_in(nullptr, columns_.p_HP, line)).package;
+        set_line(columns_.p_HP, line, (from.package + ":" + from.place).c_str());
         if (converted(seed, one_piece, measure_at(line), usual) != one_piece) price_seed(line);  // in other bags
     }
     if (entry == Entry::chosen) show_cost_of(line);  // of that lot
