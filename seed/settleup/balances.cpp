@@ -4,7 +4,11 @@
 #include "screen.h"
 #include "walk.h"
 #include "../../trade/payments.h"
+#include "../../trade/vendors.h"
+#include "rec/ap.h"
+#include "rec/ar.h"
 #include "rec/doc.h"
+#include "rec/gl.h"
 #include "rec/name.h"
 #include "rec/payreq.h"
 #include "rec/tj.h"
@@ -87,6 +91,24 @@ i64 owes_us(u16 dbcur, DMA name, MMD* request, bool in_cents)
             bill && !is_blank(fdget(bill.record, rec::seed_pi::paid_as, 1)))
             add(bill, std::max<i64>(bill.paid() - bill.total(), 0));
     return sum;
+}
+
+Unnamed unnamed_money(u16 dbcur, DMA name)
+{
+    const auto open_on = [&](u16 kind, u32 type) {
+        i64 open = 0;
+        for (const DMA address : open_documents(dbcur, kind, name))
+            if (const Invoice invoice = trade::read_invoice(dbcur, address);
+                invoice && account_type(dbcur, invoice.account().gl) & type)
+                open += invoice.total() - invoice.paid();
+        return open;
+    };
+    Unnamed money;
+    if (const Record vendor = trade::partner_of(dbcur, name, rec::name::vendor))
+        money.had = fixget<i64>(vendor, rec::ap::balance) + open_on(TJ_PURCHASE, rec::gl::f_payable);
+    if (const Record customer = trade::partner_of(dbcur, name, rec::name::customer))
+        money.paid = open_on(TJ_SALES, rec::gl::f_receivable) - fixget<i64>(customer, rec::ar::balance);
+    return money;
 }
 
 MMD* GetARBal(DMA name, double* amount, int)

@@ -302,17 +302,44 @@ static std::string other_years(u16 kind)
     return text;
 }
 
+// A check for "Advance on crop", a receipt that names no invoice.
+static std::pair<std::string, std::string> money_without_document(const std::vector<Due>& all)
+{
+    const u16 dbcur = krt_pws()->G_dbapl;
+    std::map<DMA, i64> had;  // for void statements: that is taken off
+    for (const Due& due : all) had[due.payee.name] += due.had;
+    std::string checks, receipts;
+    for (const auto& [payee, taken_off] : had) {
+        const Unnamed money = unnamed_money(dbcur, payee);
+        const auto add = [&, payee = payee](std::string& text, i64 cents) {
+            if (cents <= 0) return;
+            text += (text.empty() ? "" : ", ") + text_in(Record(rcred(dbcur, payee)), rec::name::full_name) + " " +
+                    trimmed(listed_amount(cents, "###,###,###^##"));
+        };
+        add(checks, money.had - taken_off);
+        add(receipts, std::min(money.paid, to_settle(dbcur, payee)));
+    }
+    return {checks, receipts};
+}
+
 // What a grower never got, since its check is void, comes off the next payment all the same.
 void list_due()
 {
     const Prompts p = prompts();
     if (is_unclear(p)) return;
-    const bool is_anybody = !fill_list(p).empty();
+    const std::vector<Due> all = fill_list(p);
+    const bool is_anybody = !all.empty();
     const u16 dbcur = krt_pws()->G_dbapl, year = u16(sbtol(text_of(p.year)));
     std::string text = is_anybody ? "" : "Nobody is to be paid for this crop year." + other_years(wanted_kind(p));
     const auto tell = [&text](const char* what, const std::string& which, const char* remedy) {
         if (!which.empty()) text += (text.empty() ? "" : "\r") + (what + which + remedy);
     };
+    const bool has_checks = on_screen(p.owes) && block().writes_checks;
+    const auto [checks, receipts] = money_without_document(has_checks ? all : std::vector<Due>());
+    tell("These had money by checks that no statement is for, and would get it again: ", checks,
+         ".\rInvoice it to them without tax, on the account payable where it stands: then it comes off here.");
+    tell("These have paid what is on no invoice yet, and it would come off once more: ", receipts,
+         ".\rName their invoices on the receipt first.");
     tell("These statements count as paid here, but no check has paid them. Pay them on Checks: ",
          statements_unpaid(dbcur, year), "");
     tell("Not paid yet, since somebody has to file them on \"Receiver\" first: ", not_filed_yet(dbcur, year), "");

@@ -127,6 +127,11 @@ void run_costs_on(u16 dbcur, const std::vector<DMA>& statements);  // when all o
 MMD* new_request(DMA name, double amount);
 // Listed in the request, unless it is null; in cents as the popup leaves them, else in units.
 i64 owes_us(u16 dbcur, DMA name, MMD* request, bool in_cents = false);
+// Money that he had, and that he paid, without a document that it is for: it comes off no payment by itself.
+struct Unnamed {
+    i64 had = 0, paid = 0;
+};
+Unnamed unnamed_money(u16 dbcur, DMA name);
 MMD* GetARBal(DMA name, double* amount, int flag);
 MMD* GetAPBal(DMA name, double* amount, DMA record);
 void ini_popup();
