@@ -216,6 +216,7 @@ private:
     void part_rest(u16 line, i64 missing);
     i64 missing_on(u16 line, std::span<const seed::Unbilled> loads) const;
     bool ask_about_rest(u16 line, i64 missing);  // true: it waits on a line of its own
+    void ask_about_freight();
     void tell_what_came();
     bool tells_what_never_came();     // false: he is to part a line
     bool pays_growers_again() const;  // and the clerk thought better of it

@@ -7,6 +7,7 @@
 #include "../../trade/billed.h"
 #include "../../trade/goods.h"
 #include "../../trade/payments.h"
+#include "../lines/sold_seed.h"
 #include "../lines/varieties.h"
 #include "rec/doc.h"
 #include "rec/lot.h"
@@ -326,6 +327,38 @@ bool SeedBill::has_others_order()
     return false;
 }
 
+static bool has_brought(u16 dbcur, DMA vendor, DMA lot)
+{
+    const auto brings_it = [lot](const SeedMove& line) { return line.seed.lot == lot && line.done.quantity > 0; };
+    const Record record(rcredf(dbcur, lot, rec::lot::file));
+    return std::ranges::any_of(seed::links_in(record, rec::lot::history), [&](DMA address) {
+        const Record bill(rcredf(dbcur, address, gbl->pifile[dbcur])), entry = bill ? entry_of(dbcur, bill) : Record();
+        return entry && rlget(entry, rec::tj::name, 1) == vendor &&
+               std::ranges::any_of(seed_on(bill, seed_bought), brings_it);
+    });
+}
+
+// A trucker names the lot, and how much he has carried. Nothing else costs so little beside what is there.
+void SeedBill::ask_about_freight()
+{
+    constexpr u32 freight = 0x800;  // where it stands in the lot's cost
+    for (u16 line = 1, last = lines(); line <= last; ++line) {
+        const Seed seed = seed::linked_seed(p_.p_IN, line);
+        const u32 flags = btflag(text_of(p_.p_LC, line));
+        const i64 amount = cents_at(p_.p_AM, line), quantity = counted(line);
+        if (!seed.lot || amount <= 0 || quantity <= 0 || is_free(line) || flags & moves_nothing || line_before(line))
+            continue;
+        const UnitPrice cost(unit_cost_of(seed, measure_on(line)));
+        if (price_of_all(cost, Quantity(quantity)) / 5 <= amount ||
+            has_brought(dbcur, rlget(nullptr, p_.p_NM, 0), seed.lot))
+            continue;
+        const std::string text = "Is this freight for what is in " + seed::seed_text(dbcur, seed) +
+                                 " already?\rAfter No as much seed comes again";
+        if (noyes(MSGF_BOX | MSGF_QUESTION, text.c_str(), 0, 0) & 0xFF)
+            set_line(p_.p_LC, line, flagtb(flags | f_not_here | freight));
+    }
+}
+
 bool SeedBill::refuses()
 {
     if (!rlget(nullptr, p_.p_NM, 0)) return refuse(*this, p_.p_NM, "Name error: the vendor is missing");
@@ -352,6 +385,7 @@ bool SeedBill::refuses()
         return true;
     }
     if (!tells_what_never_came()) return true;
+    ask_about_freight();
     tell_what_came();
     if (pays_growers_again()) {
         pws->G_control |= GC_STAY;
