@@ -292,7 +292,13 @@ void note_place(PWS* pws)
     const bool is_new = list && (is_led_in ? is_empty || !is_begun : is_empty && !is_begun);
     const bool composes = is_back || is_new || (is_same_line && before.composes);
     const bool is_left_out = before.column == before.next && pws->exit_key == EXIT_ENTER;
-    const bool waits_still = is_same_line && before.next && !was_typed(before.next, line) && !is_left_out;
+    // What he had only looked at, and Enter leads past once he has typed what stands before it, isn't asked here.
+    const auto place_of = [pws](u16 other) { return record_of(pws, other)->value_box.x; };
+    const bool is_led_past = is_same_line && before.next && before.is_filled && !is_by_himself &&
+                             place_of(before.column) < place_of(before.next) &&
+                             place_of(before.next) < place_of(column);
+    const bool waits_still =
+        is_same_line && before.next && !was_typed(before.next, line) && !is_left_out && !is_led_past;
     const u16 next = waits_still ? before.next : is_by_himself && !is_back ? u16(0) : column;
     waits = {pws, column, line, next, composes, list && was_typed(column, line), is_back && left_off.is_filled, false};
     if (is_back) return forget_place();

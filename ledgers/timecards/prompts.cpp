@@ -1,6 +1,7 @@
 // Who worked, on which account and job, and for what rate.
 #include "../../trade/goods.h"
 #include "../../document/named.h"
+#include "../../document/proposals.h"
 #include "rec/emp.h"
 #include "rec/inv.h"
 #include "timecards.h"
@@ -221,10 +222,12 @@ void Ticket::enter_category()
     }
     pws->G_control &= ~GC_STAY;  // work has no serial number that would still be typed
     const i64 cost = fixget<i64>(category, rec::inv::cost), paid = own_.typed_rate ? own_.typed_rate : wages().rate;
-    const bool adds = fixget<u32>(category, flags2) & f2_labour_adds, takes_cost = is_blank(text_of(p_.p_RT, line));
+    const bool adds = fixget<u32>(category, flags2) & f2_labour_adds,
+               takes_cost = is_blank(text_of(p_.p_RT, line)) || was_proposed(p_.p_RT, line);
     if (takes_cost && paid && cost)
         put_cents(p_.p_RT, line, adds ? paid + share(cost, scale(), 100) : share(paid, cost, one_piece));
-    if (is_blank(text_of(p_.p_RT, line)) && !paid) put_cents(p_.p_RT, line, share(cost, scale(), 100));
+    if (takes_cost && !paid && !wages().salary) put_cents(p_.p_RT, line, share(cost, scale(), 100));
+    if (takes_cost && !is_blank(text_of(p_.p_RT, line))) note_proposed(p_.p_RT, line);
     set_line(p_.p_WC, line, work_code(category).c_str());
     if (is_blank(text_of(p_.p_GL, line))) {
         GL account;
