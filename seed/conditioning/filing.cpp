@@ -335,15 +335,16 @@ bool Process::is_out_of_balance()
     return refuse(*this, lines(out) ? p_.p_AT : p_.p_IT, text.c_str());
 }
 
-// The first that waits for its bill, or settlement, where nothing else that goes in has a cost.
+// The first that waits for its bill, or settlement, where nothing else that goes in has a price.
 Seed Process::seed_without_cost() const
 {
     Seed found;
     for (u16 line = 1, last = lines(in); line <= last; ++line) {
         const Seed seed = seed_at(in, line);
         if (is_supply(seed) || only_commits(line)) continue;
-        if (value_on(in, line)) return {};
-        if (!found.lot && !seed::still_to_pay(dbcur, seed.lot).empty()) found = seed;
+        const bool waits = waits_for_cost(seed);
+        if (value_on(in, line) && (!waits || was_typed(at(in.cost), line))) return {};
+        if (waits && !found.lot) found = seed;
     }
     return found;
 }

@@ -37,11 +37,12 @@ const Side& Process::side_of(u16 prompt_number) const
 
 // ---- What it costs
 
-// Nothing has paid for it yet: its bill, or settlement, brings what all of it costs, also what was taken by then.
+// Nothing has paid for it yet, but maybe for its freight: its bill, or settlement, brings the price of all of it, also of
+// what was taken by then.
 bool Process::waits_for_cost(const Seed& seed) const
 {
     const Record lot = lot_of(dbcur, seed);
-    return lot && worth_of(dbcur, lot) == Worth{} && !seed::still_to_pay(dbcur, seed.lot).empty();
+    return lot && !worth_of(dbcur, lot)[0] && !seed::still_to_pay(dbcur, seed.lot).empty();
 }
 
 UnitPrice Process::usual_cost(const Seed& seed, const Measure& wanted) const
