@@ -18,6 +18,7 @@ static thread_local struct {
     bool is_typed;   // what stands there, so that it is put right
     bool is_open;    // he had typed it, and looked elsewhere before he pressed Enter
     bool is_filled;  // by the last input
+    u16 passed;      // left empty by Enter, perhaps by a key too many
 } waits;
 
 // Where somebody had stopped typing when he went to look at something else, or to put it right. It is gone with the record.
@@ -280,7 +281,8 @@ void note_place(PWS* pws)
     };
     // Who has only looked further right goes on from here.
     const bool has_only_looked = is_same_line && !any_column(pws, list, was_typed_from_here);
-    const u16 stopped = before.is_filled || before.next == column ? before.column : before.next;
+    const bool is_back_there = before.passed && before.column == before.passed && !has_text(before.column, before.line);
+    const u16 stopped = before.is_filled || before.next == column || is_back_there ? before.column : before.next;
     if (is_by_himself && !is_back && !has_only_looked && left && stopped && before.composes && !before.is_typed &&
         !is_unfinished(pws, before.column, before.line) && has_begun(pws, before.column, before.line)) {
         left_off = {pws, stopped, before.line, before.is_filled};
@@ -292,15 +294,14 @@ void note_place(PWS* pws)
     const bool is_new = list && (is_led_in ? is_empty || !is_begun : is_empty && !is_begun);
     const bool composes = is_back || is_new || (is_same_line && before.composes);
     const bool is_left_out = before.column == before.next && pws->exit_key == EXIT_ENTER;
-    // What he had only looked at, and Enter leads past once he has typed what stands before it, isn't asked here.
-    const auto place_of = [pws](u16 other) { return record_of(pws, other)->value_box.x; };
-    const bool is_led_past = is_same_line && before.next && before.is_filled && !is_by_himself &&
-                             place_of(before.column) < place_of(before.next) &&
-                             place_of(before.next) < place_of(column);
-    const bool waits_still =
-        is_same_line && before.next && !was_typed(before.next, line) && !is_left_out && !is_led_past;
+    // Who has filled in what stands before it is led to what follows now.
+    const bool is_led_on = before.is_filled && !is_by_himself && before.next &&
+                           record_of(pws, before.column)->value_box.x < record_of(pws, before.next)->value_box.x;
+    const bool waits_still = is_same_line && before.next && !was_typed(before.next, line) && !is_left_out && !is_led_on;
+    const u16 passed = !is_same_line ? u16(0) : is_left_out ? before.column : before.passed;
     const u16 next = waits_still ? before.next : is_by_himself && !is_back ? u16(0) : column;
-    waits = {pws, column, line, next, composes, list && was_typed(column, line), is_back && left_off.is_filled, false};
+    waits = {pws,   column, line, next, composes, list && was_typed(column, line), is_back && left_off.is_filled,
+             false, passed};
     if (is_back) return forget_place();
     const bool goes_on_here = waits.composes && !waits.is_typed && !is_before_left_off(pws);
     const bool has_gone_on = left_off_in(pws, list) ? line >= left_off.line : before.is_filled && left == list;
