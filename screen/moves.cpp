@@ -282,7 +282,10 @@ void note_place(PWS* pws)
     // Who has only looked further right goes on from here.
     const bool has_only_looked = is_same_line && !any_column(pws, list, was_typed_from_here);
     const bool is_back_there = before.passed && before.column == before.passed && !has_text(before.column, before.line);
-    const u16 stopped = before.is_filled || before.next == column || is_back_there ? before.column : before.next;
+    const bool is_only_passed = before.passed && left && !is_typed_line(pws, left, before.line);
+    const u16 stopped = is_only_passed                                               ? before.passed
+                        : before.is_filled || before.next == column || is_back_there ? before.column
+                                                                                     : before.next;
     if (is_by_himself && !is_back && !has_only_looked && left && stopped && before.composes && !before.is_typed &&
         !is_unfinished(pws, before.column, before.line) && has_begun(pws, before.column, before.line)) {
         left_off = {pws, stopped, before.line, before.is_filled};

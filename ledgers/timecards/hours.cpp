@@ -137,6 +137,7 @@ void Ticket::pay_instead(const Wages& before)
         if (was_salary) set_line(p_.p_CD, line, "");
         if (was_salary && was_proposed(p_.p_UN, line)) set_line(p_.p_UN, line, converted_from(p_.p_UN, line).c_str());
         put_usual_rate(line);
+        if (!was_salary && one.has_hours) put_cents(p_.p_UN, line, one.hours);  // they were worked, whatever he is paid
         value(line);
     }
     add_up();
