@@ -1,5 +1,6 @@
 // A line of seed: which variety and lot, in which unit and package, what it costs and on which accounts it stands.
 #include "conditioning.h"
+#include "walk.h"
 #include <cmath>
 #include "../../document/proposals.h"
 #include "../lines/varieties.h"
@@ -41,8 +42,26 @@ const Side& Process::side_of(u16 prompt_number) const
 // what was taken by then.
 bool Process::waits_for_cost(const Seed& seed) const
 {
+    std::set<DMA> seen;
+    return waits_for_cost(seed, seen);
+}
+
+// What was made of such seed waits with it.
+bool Process::waits_for_cost(const Seed& seed, std::set<DMA>& seen) const
+{
     const Record lot = lot_of(dbcur, seed);
-    return lot && !worth_of(dbcur, lot)[0] && !seed::still_to_pay(dbcur, seed.lot).empty();
+    if (!lot || !seen.insert(seed.lot).second || worth_of(dbcur, lot)[0]) return false;
+    if (!seed::still_to_pay(dbcur, seed.lot).empty()) return true;
+    for (const DMA variety : seed::names_of(dbcur, rlget(lot, rec::lot::variety, 1)))
+        for (Walk made(dbcur, gbl->procix7[dbcur], variety, seed.lot); const DMA address : made) {
+            const Record other(address == own_.address ? nullptr : rcredf(dbcur, address, file()));
+            if (!other || fixget<u16>(other, rec::process::status) & rec::process::f_void) continue;
+            for (u16 line = 1; line <= rllin(other, rec::process::in_lot); ++line)
+                if (waits_for_cost(
+                        {rlget(other, rec::process::in_variety, line), rlget(other, rec::process::in_lot, line)}, seen))
+                    return true;
+        }
+    return false;
 }
 
 UnitPrice Process::usual_cost(const Seed& seed, const Measure& wanted) const
