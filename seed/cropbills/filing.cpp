@@ -348,7 +348,12 @@ void SeedBill::ask_about_freight()
         const i64 amount = cents_at(p_.p_AM, line), quantity = counted(line);
         if (!seed.lot || amount <= 0 || quantity <= 0 || is_free(line) || flags & moves_nothing || line_before(line))
             continue;
-        const UnitPrice cost(unit_cost_of(seed, measure_on(line)));
+        const Record lot(rcredf(dbcur, seed.lot, rec::lot::file));
+        UnitPrice cost(unit_cost_of(seed, measure_on(line)));
+        if (!cost && lot && fixget<i64>(lot, rec::lot::on_hand) > 0) {  // nobody has been paid yet
+            const seed::SeedPrice sold = seed::price_of(dbcur, seed, "", quantity, measure_on(line));
+            cost = cost_in(seed, sold.price, sold.in, measure_on(line)).value_or(UnitPrice());
+        }
         if (price_of_all(cost, Quantity(quantity)) / 5 <= amount ||
             has_brought(dbcur, rlget(nullptr, p_.p_NM, 0), seed.lot))
             continue;
