@@ -359,8 +359,9 @@ void SeedBill::ask_about_freight()
             continue;
         const std::string text = "Is this freight for what is in " + seed::seed_text(dbcur, seed) +
                                  " already?\rAfter No as much seed comes again";
-        if (noyes(MSGF_BOX | MSGF_QUESTION, text.c_str(), 0, 0) & 0xFF)
-            set_line(p_.p_LC, line, flagtb(flags | f_not_here | freight));
+        if (!(noyes(MSGF_BOX | MSGF_QUESTION, text.c_str(), 0, 0) & 0xFF)) continue;
+        set_line(p_.p_LC, line, flagtb(flags | f_not_here | freight));
+        show_variance(line);
     }
 }
 
