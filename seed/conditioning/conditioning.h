@@ -180,8 +180,8 @@ private:
     void show_value_taken(u16 line) const;
     void show_cost_of_today(const Side& side, u16 line);
     const Side& side_of(u16 prompt) const;
-    bool waits_for_cost(const Seed& seed) const;
-    bool waits_for_cost(const Seed& seed, std::set<DMA>& seen) const;
+    Seed unpaid_seed_of(const Seed& seed) const;  // that one, or what it was made of; no lot: it has its cost
+    Seed unpaid_seed_of(const Seed& seed, std::set<DMA>& seen) const;
     UnitPrice usual_cost(const Seed& seed, const Measure& wanted) const;
     void show_cost(const Side& side, u16 line, UnitPrice cost);
     GL offset_of(const Seed& seed) const;

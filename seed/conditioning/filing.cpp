@@ -326,10 +326,12 @@ bool Process::is_shared_out() const
 // What is shared out arrives somewhere. Before its load is paid, what was typed comes out at that, if others take the rest.
 bool Process::is_out_of_balance()
 {
-    const i64 left = is_shared_out() && !operation().posts_nothing ? value_left() : 0;
+    const Operation done = operation();
+    const i64 left = is_shared_out() && !done.posts_nothing ? value_left() : 0;
+    if (!left) return false;
     bool any_takes = false;
-    for (u16 line = 1, last = lines(out); line <= last; ++line) any_takes |= takes_share(operation(), line);
-    if (!left || (left < 0 && any_takes && seed_without_cost().lot)) return false;
+    for (u16 line = 1, last = lines(out); line <= last; ++line) any_takes |= takes_share(done, line);
+    if (left < 0 && any_takes && seed_without_cost().lot) return false;
     const std::string text = "What comes out is worth " + trimmed(listed_amount(std::abs(left), "#,###,###,###^##")) +
                              (left > 0 ? " less" : " more") + " than what goes in.\rCorrect a quantity or a cost.";
     return refuse(*this, lines(out) ? p_.p_AT : p_.p_IT, text.c_str());
@@ -342,9 +344,9 @@ Seed Process::seed_without_cost() const
     for (u16 line = 1, last = lines(in); line <= last; ++line) {
         const Seed seed = seed_at(in, line);
         if (is_supply(seed) || only_commits(line)) continue;
-        const bool waits = waits_for_cost(seed);
-        if (value_on(in, line) && (!waits || was_typed(at(in.cost), line))) return {};
-        if (waits && !found.lot) found = seed;
+        const Seed waits = unpaid_seed_of(seed);
+        if (value_on(in, line) && (!waits.lot || was_typed(at(in.cost), line))) return {};
+        if (!found.lot) found = waits;
     }
     return found;
 }
@@ -364,14 +366,16 @@ bool Process::is_paid_twice()
     };
     for (u16 line = 1, last = lines(in); !own_.record && line <= last; ++line) {
         const Seed seed = seed_at(in, line);
-        if (!is_typed(in, line) || !waits_for_cost(seed)) continue;
+        const Seed waits = is_typed(in, line) ? unpaid_seed_of(seed) : Seed();
+        if (!waits.lot) continue;
         const i64 goes_in = counted_in(seed, number_at(in.quantity, line), measure_at(in, line), {});
-        if (goes_in < fixget<i64>(Record(rcred(dbcur, seed.lot)), rec::lot::on_hand)) return !is_meant(in, line, seed);
+        if (goes_in < fixget<i64>(Record(rcred(dbcur, seed.lot)), rec::lot::on_hand)) return !is_meant(in, line, waits);
     }
-    for (u16 line = 1, last = is_shared_out() ? u16(0) : lines(out); line <= last; ++line)
-        if (is_typed(out, line))
-            if (const Seed waits = seed_without_cost(); waits.lot) return !is_meant(out, line, waits);
-    return false;
+    if (is_shared_out()) return false;
+    u16 line = 1, last = lines(out);
+    while (line <= last && !is_typed(out, line)) ++line;
+    const Seed waits = line <= last ? seed_without_cost() : Seed();
+    return waits.lot && !is_meant(out, line, waits);
 }
 
 // Whoever names a lot has all of it as what goes in. Supplies are there to be used up.

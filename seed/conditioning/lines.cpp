@@ -1,10 +1,10 @@
 // A line of seed: which variety and lot, in which unit and package, what it costs and on which accounts it stands.
 #include "conditioning.h"
-#include "walk.h"
 #include <cmath>
 #include "../../document/proposals.h"
 #include "../lines/varieties.h"
 #include "seedfind.h"
+#include "walk.h"
 #include "rec/lot.h"
 #include "rec/seed_po.h"
 #include "rec/variety.h"
@@ -40,28 +40,29 @@ const Side& Process::side_of(u16 prompt_number) const
 
 // Nothing has paid for it yet, but maybe for its freight: its bill, or settlement, brings the price of all of it, also of
 // what was taken by then.
-bool Process::waits_for_cost(const Seed& seed) const
+Seed Process::unpaid_seed_of(const Seed& seed) const
 {
     std::set<DMA> seen;
-    return waits_for_cost(seed, seen);
+    return unpaid_seed_of(seed, seen);
 }
 
 // What was made of such seed waits with it.
-bool Process::waits_for_cost(const Seed& seed, std::set<DMA>& seen) const
+Seed Process::unpaid_seed_of(const Seed& seed, std::set<DMA>& seen) const
 {
     const Record lot = lot_of(dbcur, seed);
-    if (!lot || !seen.insert(seed.lot).second || worth_of(dbcur, lot)[0]) return false;
-    if (!seed::still_to_pay(dbcur, seed.lot).empty()) return true;
+    if (!lot || !seen.insert(seed.lot).second || worth_of(dbcur, lot)[0]) return {};
+    if (!seed::still_to_pay(dbcur, seed.lot).empty()) return seed;
     for (const DMA variety : seed::names_of(dbcur, rlget(lot, rec::lot::variety, 1)))
         for (Walk made(dbcur, gbl->procix7[dbcur], variety, seed.lot); const DMA address : made) {
             const Record other(address == own_.address ? nullptr : rcredf(dbcur, address, file()));
             if (!other || fixget<u16>(other, rec::process::status) & rec::process::f_void) continue;
             for (u16 line = 1; line <= rllin(other, rec::process::in_lot); ++line)
-                if (waits_for_cost(
-                        {rlget(other, rec::process::in_variety, line), rlget(other, rec::process::in_lot, line)}, seen))
-                    return true;
+                if (const Seed its = unpaid_seed_of(
+                        {rlget(other, rec::process::in_variety, line), rlget(other, rec::process::in_lot, line)}, seen);
+                    its.lot)
+                    return its;
         }
-    return false;
+    return {};
 }
 
 UnitPrice Process::usual_cost(const Seed& seed, const Measure& wanted) const
@@ -69,7 +70,7 @@ UnitPrice Process::usual_cost(const Seed& seed, const Measure& wanted) const
     const Record variety = seed::stocked_variety(dbcur, seed.variety), lot = lot_of(dbcur, seed);
     double standard = 0;
     const Measure its = measure_of({seed.variety, 0});  // standards are for one of the variety, however the lot counts
-    if (lot && GetStandardCost(seed.variety, seed.lot, &standard) && !waits_for_cost(seed))
+    if (lot && GetStandardCost(seed.variety, seed.lot, &standard) && !unpaid_seed_of(seed).lot)
         return cost_in(seed, UnitPrice(std::llround(standard * 10000)), its, wanted).value_or(UnitPrice());
     if (lot) {
         Moves own = is_void() ? Moves() : moves_on(own_.record);

@@ -475,9 +475,8 @@ void size_bags(u16 dbcur, std::vector<Received>& rows)
     for (Received& row : rows) {
         const DMA variety = variety_numbered(dbcur, row.variety), lot = lot_numbered(dbcur, variety, row.lot);
         const bool says_none = row.package.empty();
-        const char* const why =
-            says_none || !variety ? nullptr : seed::why_no_package(row.package, measure_of({variety, lot}).unit);
-        if (says_none ? !variety || lot : is_package(row.package) && !why) continue;
+        const uchar unit = variety ? measure_of({variety, lot}).unit : uchar('L');
+        if (says_none ? !variety || lot : !seed::why_no_package(row.package, unit)) continue;
         const std::string usual = variety && (says_none || means_a_bag(row.package))
                                       ? seed::usual_package(dbcur, {variety, lot})
                                       : std::string();

@@ -557,6 +557,13 @@ private:
     std::vector<std::string> done_;
 };
 
+void answer_about_trucks()  // each brings all that it is for
+{
+    answers.says_yes = [] { return !answers.told.ends_with("Will the rest come later\n"); };
+    answers.may = [](u32, int, int bits) { return bits != RIGHT_LIMITED; };
+    answers.told.clear();
+}
+
 // Seed that comes on trucks and is billed: whichever of these papers is put right, void or typed anew, and in whatever order,
 // its lot costs what the bills say, and nothing is left where received seed waits for them.
 class Trucks
@@ -566,9 +573,7 @@ public:
 
     std::string run()
     {
-        answers.says_yes = [] { return !answers.told.ends_with("Will the rest come later\n"); };
-        answers.may = [](u32, int, int bits) { return bits != RIGHT_LIMITED; };
-        answers.told.clear();
+        answer_about_trucks();
         lot_address_ = make_lot(lot_);
         const Picture before = picture();
         const u32 loads = 1 + day_.any(3), bills = day_.chance(60) ? 1 : 2;
@@ -769,9 +774,7 @@ public:
 
     std::string run()
     {
-        answers.says_yes = [] { return !answers.told.ends_with("Will the rest come later\n"); };
-        answers.may = [](u32, int, int bits) { return bits != RIGHT_LIMITED; };
-        answers.told.clear();
+        answer_about_trucks();
         begin();
         make_lot(lot_);
         agree();
