@@ -366,13 +366,15 @@ static pid_t start_station(const std::string& work, u32 count, u32 seed, const s
 
 // Who gives a paid sale to another customer changes its receipts, too, and who changes one of them the sale. Each has his
 // own on the screen, and is told who has the other: one of them has to leave his. So it is with a time ticket and the
-// journal document of its labour.
+// journal document of its labour. Goods that come back correct the bill that told what they had cost, while the clerk who
+// files that one waits for the goods.
 static bool wait_for_each_other(const std::string& step, const std::string& told)
 {
     const size_t held = told.find(" has ");
     const char series = held == told.npos ? ' ' : told[held + 5];
-    const bool has_let_go = told.find("this record") != told.npos;  // before he could be named
-    return (step.starts_with("sales, changed") && (has_let_go || series == '5')) ||
+    const bool has_let_go = told.find("this record") != told.npos;              // before he could be named
+    const bool is_change = step.starts_with("change ") || step.find(' ') == 1;  // or "V POS 7106"
+    return (is_change && has_let_go) || (step.starts_with("sales, changed") && (has_let_go || series == '5')) ||
            (step.starts_with("change TIMETICKET") && series == 'J') ||
            (step.starts_with("receipts") && (has_let_go || series == '7'));
 }
