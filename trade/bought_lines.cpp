@@ -163,7 +163,7 @@ u16 BoughtLines::line_on(MMD* agreed, u16 items, int costs, u16 line) const
 {
     const u16 column = bought_columns().item;
     const DMA item = rlget(nullptr, column, line);
-    if (!agreed || !item || m_.block.record) return 0;
+    if (!agreed || !item) return 0;
     u16 above = 0;
     for (u16 other = 1; other < line; ++other) above += rlget(nullptr, column, other) == item;
     return line_behind(rllin(agreed, items), above,

@@ -312,7 +312,7 @@ private:
 void Invoice::price_as_ordered(MMD* order, u16 line)
 {
     const DMA item = rlget(nullptr, p_.p_IN, line);
-    if (own_.record || !order || !item || text_of(p_.p_KT, line)[0] || !has_usual_price(line)) return;
+    if (!order || !item || text_of(p_.p_KT, line)[0] || !has_usual_price(line)) return;
     u16 above = 0;
     for (u16 other = 1; other < line; ++other) above += rlget(nullptr, p_.p_IN, other) == item;
     const u16 from = line_behind(rllin(order, so::item), above, [&](u16 at) {
@@ -375,7 +375,7 @@ void Invoice::enter_order()
     show_quote(order);
     const bool takes_lines = brings_lines(order, fdget(order, so::number, 1), own_.lines_of);
     if (takes_lines) take_ordered_lines(order);
-    for (u16 line = 1; !takes_lines && line <= lines(); ++line) price_as_ordered(order, line);
+    for (u16 line = 1; !takes_lines && !own_.record && line <= lines(); ++line) price_as_ordered(order, line);
     if (takes_lines && lent) tax_as_usual();
     if (takes_lines && !lent) tax_as_ordered(rlget(order, so::ship_to, 1));
     for (u16 line = 1; takes_lines && line <= lines(); ++line)  // nobody knew them when it was ordered

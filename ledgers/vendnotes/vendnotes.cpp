@@ -207,7 +207,7 @@ void VendorMemo::enter_item()
 
 void VendorMemo::follow_invoice(const Invoice& bill)
 {
-    for (u16 line = 1, last = lines(); line <= last; ++line) take_from_bill(bill, line);
+    for (u16 line = 1, last = lines(); !block.record && line <= last; ++line) take_from_bill(bill, line);
     show_total();
 }
 

@@ -179,7 +179,7 @@ void Bill::take_order(MMD* order, DMA former)
     namespace po = rec::item_po;
     take_order_head(order, former);
     if (brings_lines(order, fdget(order, po::number, 1), own_.lines_of)) return take_ordered_lines(order);
-    for (u16 line = 1; line <= lines(); ++line) price_as_on(order, po::item, po::unit_cost, line);
+    for (u16 line = 1; !own_.record && line <= lines(); ++line) price_as_on(order, po::item, po::unit_cost, line);
 }
 
 void Bill::enter_item()
