@@ -339,8 +339,8 @@ void Process::store_loads(MMD* process) const
     }
     for (const auto& [column, field] : {std::pair{p_.p_DK, int(pr::dockage)}, {p_.p_MO, int(pr::moisture)}})
         for (u16 line = 1; on_screen(column) && line <= fdlin(nullptr, column); ++line)
-            if (const std::string text = text_in(nullptr, column, line); !text.empty() && text.find('.') == text.npos)
-                fdput(process, field, line, (text + ".").c_str());
+            if (const std::string text = text_in(nullptr, column, line); !text.empty())
+                fdput(process, field, line, seed::percent_on_file(text).c_str());
     const DMA contract = rlget(nullptr, p_.p_GC, 1);
     for (u16 line = 1, last = lines(out); line <= last; ++line) {
         if (contract && has_one_contract()) rlput(process, pr::contract, line, contract);

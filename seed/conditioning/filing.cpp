@@ -151,7 +151,9 @@ void Process::make_beside()
     if (is_on(Plant::receiver)) {
         for (const char* const code : {"6", "G"}) codes = with_code(codes, code);
         const std::string filed = own_.record ? text_in(own_.record, pr::codes) : "";
-        const bool has_worth = !filed.empty() && !has_code(filed, "T");  // it came on the other screen
+        // It came on the other screen. Loads that were only noted have come to nothing yet.
+        const bool is_noted = own_.record && home_of(own_.record) == Plant::receiver && has_moved_nothing(own_.record);
+        const bool has_worth = !filed.empty() && !has_code(filed, "T") && !is_noted;
         if (!own_.receivers_have_costs && !has_worth) codes = with_code(codes, "T");
     }
     if (is_on(Plant::compose)) codes = with_code(codes, "CMP");

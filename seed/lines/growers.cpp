@@ -135,6 +135,11 @@ void take_percent(u16 column, u16 line)
     set_line(column, line, typed.c_str());
 }
 
+std::string percent_on_file(const std::string& typed)
+{
+    return typed.empty() || typed.find('.') != typed.npos ? typed : typed + ".";
+}
+
 // On a receiver all loads are of one contract.
 DMA contract_of(MMD* process, u16 line)
 {

@@ -80,7 +80,11 @@ void add_load(MMD* receiver, u16 line)
     if (fdlin(receiver, ps::out_quantity) == 0 && is_blank(fdget(receiver, ps::t_wt, 1))) load = 1;
     fdput(receiver, ps::t_wt, load, text_of(lot_column, line));
     rlput(receiver, ps::contract, load, rlget(nullptr, contract_column, line));
-    for (const Copied& one : copied) fdput(receiver, one.field, load, text_of(one.prompt, line));
+    for (const Copied& one : copied) {
+        const std::string typed = text_in(nullptr, one.prompt, line);
+        const bool is_percent = one.prompt == moisture || one.prompt == dirt;
+        fdput(receiver, one.field, load, (is_percent ? seed::percent_on_file(typed) : typed).c_str());
+    }
 }
 
 // It stands in the general journal under its own number, with an entry that has no lines yet.
