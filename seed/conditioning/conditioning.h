@@ -270,6 +270,7 @@ private:
     bool has_tests() const;
     i64 taken_by_tests() const;
     bool is_average() const;
+    void find_typed_clean() const;
     void follow_loads();
     bool line_goes();
     void follow_contract(MMD* before, MMD* now);

@@ -271,6 +271,7 @@ void Process::shown()
     show_grams();
     if (is_on(Plant::receiver)) {
         show_tests();
+        find_typed_clean();
         i64 clean = 0;
         for (u16 line = 1, last = lines(out); line <= last; ++line) clean += number_at(out.quantity, line);
         if (on_screen(p_.p_TC)) set(p_.p_TC, std::to_string(share(clean, 1, 10000)).c_str());

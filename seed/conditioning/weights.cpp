@@ -120,6 +120,19 @@ bool Process::is_average() const
     return on_screen(p_.p_CP) && is_by_deduction() && has_tests() && s8btd(text_of(p_.p_CP)) == taken_by_tests();
 }
 
+// On file: what neither its tests nor what is taken off in all would say.
+void Process::find_typed_clean() const
+{
+    const i64 fraction = is_by_deduction() && has_tests() ? whole : clean_fraction();
+    for (u16 line = 1, loads = fdlin(nullptr, p_.p_NW); line <= loads; ++line) {
+        const auto comes_of = [&](i64 pounds, i64 part) {
+            return std::abs(number_at(out.quantity, line) - share(pounds, part, 100)) < 10000;
+        };
+        if (!comes_of(tested_pounds(line), fraction) && !comes_of(pounds_at(p_.p_NW, line), clean_fraction()))
+            note_typed(at(out.quantity), line);
+    }
+}
+
 void Process::put_clean(u16 line, i64 quantity) const
 {
     if (was_typed(at(out.quantity), line)) forget_who_said(at(out.quantity), line);
