@@ -440,6 +440,14 @@ private:
         });
     }
 
+    // Also of a plan that stands there as people write it: 365,000.
+    static i64 planned(MMD* schedule, int field, u16 line)
+    {
+        std::string amount = text_in(schedule, field, line);
+        std::erase_if(amount, [](char sign) { return sign == ',' || sign == '$'; });
+        return s8btd(amount.c_str());
+    }
+
     i64 part_of(MMD* schedule) const
     {
         constexpr i64 whole = 10000;
@@ -452,8 +460,7 @@ private:
             i64 share = shared * whole;
             s8dvr(&share, last - first + 1);
             i64 part =
-                (s8btd(fdget(schedule, rec::budget::amount, line)) - s8btd(fdget(schedule, rec::budget::less, line))) *
-                share;
+                (planned(schedule, rec::budget::amount, line) - planned(schedule, rec::budget::less, line)) * share;
             sum += s8dvr(&part, whole);
         }
         return sum;

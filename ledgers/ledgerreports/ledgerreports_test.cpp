@@ -333,7 +333,7 @@ TEST_F(Statement, SchedulesCountByDays)
     fdput(schedule, rec::budget::name, 1, "SEASON");
     fdput(schedule, rec::budget::from, 1, "01012026");
     fdput(schedule, rec::budget::to, 1, "01302026");
-    fdput(schedule, rec::budget::amount, 1, "300");
+    fdput(schedule, rec::budget::amount, 1, "$3,000");
     const DMA season = rcwrtd(db, schedule.release());
     Record expenses(rcredl(db, accounts["6000"]));
     fdput(expenses, rec::gl::sched_from, 1, "01012026");
@@ -344,7 +344,7 @@ TEST_F(Statement, SchedulesCountByDays)
     post(u16(from - 100), {{"6000", 5000, ""}, {"1000", -5000, ""}});
     const Record planned = form(
         {{columns, "A"}, {rec::ff::column_flags, "5"}, {accounts_of, "6000|1000"}, {texts, "a|b"}, {flags, "2|2"}});
-    EXPECT_EQ(run(planned, {{from, to}}), "6000=15000 1000=-5000");
+    EXPECT_EQ(run(planned, {{from, to}}), "6000=105000 1000=-5000");
 }
 
 // A check of 80.00 pays 100.00 of a bill and uses up a credit of 20.00: that much was spent, where bill and credit say.
