@@ -72,7 +72,7 @@ bool find_open(u16 dbcur, DMA contract, Record& open)
     return true;
 }
 
-void add_load(MMD* receiver, u16 line)
+void add_load(MMD* receiver, u16 line, u16 on)
 {
     u16 load = 1;
     for (const Copied& one : copied) load = std::max<u16>(load, u16(fdlin(receiver, one.field) + 1));
@@ -80,6 +80,9 @@ void add_load(MMD* receiver, u16 line)
     if (fdlin(receiver, ps::out_quantity) == 0 && is_blank(fdget(receiver, ps::t_wt, 1))) load = 1;
     fdput(receiver, ps::t_wt, load, text_of(lot_column, line));
     rlput(receiver, ps::contract, load, rlget(nullptr, contract_column, line));
+    // Else it follows the day of the receiver, also when that is put right.
+    if (on != fixget<u16>(receiver, ps::date) || fdlin(receiver, ps::load_date))
+        fdput(receiver, ps::load_date, load, stodt(on));
     for (const Copied& one : copied) {
         const std::string typed = text_in(nullptr, one.prompt, line);
         const bool is_percent = one.prompt == moisture || one.prompt == dirt;
@@ -95,7 +98,7 @@ bool make_receiver(u16 dbcur, MMD* contract, u16 line, u16 on, std::string& numb
     fdput(receiver, ps::codes, 1, "6,G");  // received, in process
     fixput<u16>(receiver, ps::date, on);
     fixput<u16>(receiver, ps::status, ps::f_receiver);
-    add_load(receiver, line);
+    add_load(receiver, line, on);
     if (!making.keep()) return false;
     number = making.number();
     Making in_journal(dbcur, places::journal_documents, making.address());
@@ -117,7 +120,7 @@ bool file_line(u16 dbcur, u16 line, u16 on, std::string& number)
         if (!find_open(dbcur, contract->MMD_RCD->RCD_mlDMA, open)) return false;
         if (open) {
             number = text_in(open, ps::number);
-            add_load(open, line);
+            add_load(open, line, on);
             written = rcwrt(dbcur, open) != 0;
         } else {
             written = make_receiver(dbcur, contract, line, on, number);
