@@ -4,6 +4,7 @@
 #include "far_days.h"
 #include "proposals.h"
 #include "rec/name.h"
+#include "rec/company.h"
 #include "rec/one.h"
 #include "rec/screen.h"
 #include "waiting_events.h"
@@ -465,6 +466,26 @@ static void refuse_outdated(Kept& m)
     stop_funcs();
 }
 
+// Whoever left an empty screen open overnight begins the next morning on that day, and with the tax rate that is typed by
+// then.
+static void begin_as_of_now(Kept& m)
+{
+    kept_static& block = m.block;
+    if (block.record || block.typed_on.any()) return;
+    Record company(rcone(m.pws->G_dbapl, rec::one::company));
+    const auto says = [](MMD* record) { return ctext(fdget(record, rec::company::values, 0)).whole(); };
+    const bool says_other = company && block.company_defaults && says(company) != says(block.company_defaults);
+    if (!says_other && block.screen_date == gbl->G_sys_date) return;
+    const TypedPrompt typed(m.pws, m.links_behind(m.pws->G_prompt));
+    set_line(m.pws->G_prompt, m.pws->G_fldlin, m.pws->G_old_kout);
+    if (says_nothing_yet(m)) {
+        if (says_other && wait_for_filing(m))  // the last one still reads it
+            fremod(std::exchange(block.company_defaults, company.release()));
+        empty_screen(m);
+    }
+    typed.put_back();
+}
+
 static bool takes_change(Kept& m)
 {
     kept_static& block = m.block;
@@ -490,6 +511,7 @@ static bool takes_change(Kept& m)
         }
         return false;
     }
+    begin_as_of_now(m);
     if (is_where_typed(m)) block.typed_on.set(pws->G_prompt);
     if (begins_record(m)) forget_shown_keys(m);
     block.changed = 1;

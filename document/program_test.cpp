@@ -602,6 +602,20 @@ TEST_F(Loads, AreMadeWithoutAScreenToo)
     EXPECT_EQ(in_journal.number(), "801");
 }
 
+TEST_F(Loads, AreOfTheDayOnWhichSomebodyBegins)
+{
+    clear(*m);  // the screen stands open overnight
+    const u16 today = gbl->G_sys_date;
+    gbl->G_sys_date = u16(today + 1);
+    type(*m, "FL", "5");
+    EXPECT_EQ(dttos(shown("DT").c_str()), today + 1);
+    EXPECT_EQ(shown("FL"), "5");
+    gbl->G_sys_date = u16(today + 2);
+    type(*m, "FL", "7");
+    EXPECT_EQ(dttos(shown("DT").c_str()), today + 1) << "what was begun stays as it is";
+    gbl->G_sys_date = today;
+}
+
 TEST_F(Loads, LeaveTheBooksAsTheirProgramSays)
 {
     const auto entries = [&] {  // in their order: entry, its reversal, entry that only left the books

@@ -66,7 +66,7 @@ DMA Invoice::choose_order(Wanted wanted)
         const ctext cycle = fdget(order, so::cycle, 1);
         list.add(at, {fdget(order, so::number, 1), short_date(fixget<u16>(order, so::date)).c_str(),
                       is_quote(order) ? "Q" : "O", cycle,
-                      has_expired(order, own_.screen_date) ? "{{c=ired}}expired{{c=}}" : "",
+                      has_expired(order, gbl->G_sys_date) ? "{{c=ired}}expired{{c=}}" : "",
                       fdget(order, so::description, 1)});
         return !list.user_is_done();
     };
@@ -365,8 +365,8 @@ void Invoice::enter_order()
     const char* const notice =
         status_of(order) & so::f_closed
             ? (is_quote(order) ? "This quote has been completed" : "This sales order has been completed")
-        : has_expired(order, own_.screen_date) ? "This quote has expired"
-                                               : nullptr;
+        : has_expired(order, gbl->G_sys_date) ? "This quote has expired"
+                                              : nullptr;
     tax_elsewhere([&] {
         if (other != found) forget_order_head(other);
         if (!lent) take_order_head(order, other);  // what was agreed with its own customer is not this one's

@@ -315,12 +315,12 @@ std::string Job::write_order(MMD* name, std::vector<Charge> charges, i64 wanted)
     const DMA customer = name->MMD_RCD->RCD_mlDMA;
     uchar expected[102], today[10];
     next_number(dbcur, {"so", "so"}, expected, 99);
-    stodt2000(own_.screen_date, today);
+    stodt2000(gbl->G_sys_date, today);
     Making order(dbcur, places::sales_orders);
     const DMA address = order.write();
     MMD* const record = order.record();
-    fixput<u16>(record, so::date, own_.screen_date);
-    fixput<u16>(record, so::ship_date, own_.screen_date);
+    fixput<u16>(record, so::date, gbl->G_sys_date);
+    fixput<u16>(record, so::ship_date, gbl->G_sys_date);
     fixput<u16>(record, so::status, so::f_progress);
     rlput(record, so::customer, 1, customer);
     const Record buyer = linked(dbcur, name, rec::name::customer);
@@ -333,10 +333,10 @@ std::string Job::write_order(MMD* name, std::vector<Charge> charges, i64 wanted)
 
     SalesTerms terms{};
     terms.read(dbcur, customer, buyer);
-    terms.read_tax(dbcur, customer, 0, own_.screen_date);
+    terms.read_tax(dbcur, customer, 0, gbl->G_sys_date);
     Bill bill(order, company_account(own_.company_defaults, rec::company::l_income), own_.address, terms,
               {dbcur, nullptr, buyer, reinterpret_cast<const char*>(terms.price_level), 0, terms.after_discount,
-               own_.screen_date});
+               gbl->G_sys_date});
     bill.add_text("Job Number: " + text_in(own_.record, rj::number) + ", " + text_in(own_.record, rj::title));
     for (u16 line = 1; line <= fdlin(own_.record, rj::description); ++line)
         bill.add_text(text_in(own_.record, rj::description, line));
