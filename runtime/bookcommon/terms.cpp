@@ -106,17 +106,59 @@ void set_due(const std::string& word, term_struct& terms)
 
 bool names_due_day(const std::string& word) { return word == "NET" || word == "N" || word == "DUE"; }
 
+// "2 %" is one word.
+std::vector<std::string> joined_percents(std::vector<std::string> parts)
+{
+    for (size_t i = 1; i < parts.size();)
+        if (parts[i] != "%") {
+            ++i;
+        } else {
+            if (parts[i - 1].back() != '%') parts[i - 1] += '%';
+            parts.erase(parts.begin() + long(i));
+        }
+    return parts;
+}
+
+bool is_one_of(const std::string& word, std::initializer_list<const char*> all)
+{
+    return std::find(all.begin(), all.end(), word) != all.end();
+}
+
+// "50% down" is paid before, and "1.5% a month" comes on top: neither is taken off.
+bool is_no_discount(const std::string& next, const std::string& behind)
+{
+    return is_one_of(next, {"DOWN",    "DEPOSIT", "ADVANCE", "UPFRONT", "UP",      "PREPAID", "PREPAYMENT",
+                            "WITH",    "ON",      "UPON",    "BEFORE",  "NOW",     "A",       "PER",
+                            "MONTHLY", "LATE",    "FEE",     "CHARGE",  "FINANCE", "SERVICE", "INTEREST"}) ||
+           (next == "IN" && behind == "ADVANCE");
+}
+
+// Cash that comes with the order or the goods is owed until then: so many words say so.
+size_t cash_to_come(const std::string& word, const std::string& next, const std::string& behind)
+{
+    if (!is_one_of(word, {"CASH", "CHECK", "COLLECT"})) return 0;
+    const bool tells_time = is_one_of(behind, {"DELIVERY", "ADVANCE", "ORDER", "SHIPMENT", "ARRIVAL", "RECEIPT"});
+    return tells_time && is_one_of(next, {"ON", "UPON", "IN", "WITH", "BEFORE"}) ? 3 : 0;
+}
+
+constexpr const char* on_receipt = "RECEIPT";
+
 void read_terms(const uchar* text, term_struct& terms)
 {
     std::memset(&terms, 0, sizeof terms);
-    const std::vector<std::string> parts = split(text);
+    const std::vector<std::string> parts = joined_percents(split(text));
+    const auto at = [&parts](size_t i) { return i < parts.size() ? parts[i] : std::string(); };
     std::string kept;
+    const auto keep = [&kept](const std::string& word) {
+        if (kept.size() + word.size() + 1 < sizeof terms.words) kept += (kept.empty() ? "" : " ") + word;
+    };
     for (size_t i = 0; i < parts.size(); ++i) {
-        const std::string& word = parts[i];
-        const std::string next = i + 1 < parts.size() ? parts[i + 1] : "";
-        if (names_due_day(word) && (is_number(next) || is_date(next))) {
-            set_due(next, terms);
-            ++i;
+        const std::string &word = parts[i], next = at(i + 1);
+        // "Net cash 30 days" takes nothing off.
+        const size_t due = i + (next == "CASH" ? 2 : 1);
+        if (names_due_day(word) && (is_number(at(due)) || is_date(at(due)))) {
+            set_due(at(due), terms);
+            i = due;
             continue;
         }
         if (const std::string count = joined_days(word); !count.empty()) {
@@ -128,19 +170,22 @@ void read_terms(const uchar* text, term_struct& terms)
             ++i;
             continue;
         }
-        if (word == "%" && i > 0) continue;
-        if (next == "%" && read_discount(word + "%", terms)) {
-            ++i;
-            if (i + 1 < parts.size() && is_number(parts[i + 1])) terms.discount_days = days(parts[++i]);
-            continue;
-        }
         // "DUE 12/25" is a day, not 12 percent within 25 days.
         const bool is_day = i > 0 && names_due_day(parts[i - 1]) && word.find('/') != std::string::npos;
-        if (!is_day && read_discount(word, terms)) {
-            if (word.back() == '%' && is_number(next)) {
-                terms.discount_days = days(next);
-                ++i;
-            }
+        if (!is_day && !is_no_discount(next, at(i + 2)) && read_discount(word, terms)) {
+            size_t last = i + 1;  // "2% cash discount within 10 days"
+            while (is_one_of(at(last), {"CASH", "DISCOUNT", "IF", "PAID", "WITHIN", "IN"})) ++last;
+            if (word.back() != '%' || !is_number(at(last))) continue;
+            terms.discount_days = days(at(last));
+            i = last + (at(last + 1) == "DAYS");
+            continue;
+        }
+        if (const size_t count = cash_to_come(word, next, at(i + 2))) {
+            if (at(i + 2) == "DELIVERY")
+                terms.terms_flags |= TERMS_ON_RECEIPT;
+            else
+                for (size_t n = 0; n < count; ++n) keep(parts[i + n]);
+            i += count - 1;
             continue;
         }
         // A customer who pays by "credit card" is sent invoices, not credit memos.
@@ -151,11 +196,8 @@ void read_terms(const uchar* text, term_struct& terms)
         }
         const Word* known =
             std::find_if(std::begin(words), std::end(words), [&](const Word& w) { return word == w.text; });
-        if (known != std::end(words)) {
-            terms.terms_flags |= known->flags;
-            continue;
-        }
-        if (kept.size() + word.size() + 1 < sizeof terms.words) kept += (kept.empty() ? "" : " ") + word;
+        if (known != std::end(words)) terms.terms_flags |= known->flags;
+        if (known == std::end(words) || word == on_receipt) keep(word);
     }
     if (terms.terms_flags & paid_at_once) {
         terms.terms_flags &= ~(TERMS_NET | TERMS_FIXED_DATE);
@@ -189,15 +231,16 @@ std::string text_of(const term_struct& terms, size_t room)
         parts.push_back("NET " + std::to_string(terms.day_count));
     std::string result;
     for (const std::string& part : parts) result += (result.empty() ? "" : " ") + part;
+    const std::string free_words = reinterpret_cast<const char*>(terms.words);
+    const std::string remark = terms.remark[0] ? ";" + std::string(reinterpret_cast<const char*>(terms.remark)) : "";
+    const auto has_room = [&] { return result.size() + 1 + free_words.size() + remark.size() <= room; };
+    const bool says_on_receipt = free_words.find(on_receipt) != free_words.npos && has_room();
     for (const Word& word : shown) {
-        if (!(terms.terms_flags & word.flags)) continue;
+        if (!(terms.terms_flags & word.flags) || (says_on_receipt && word.flags == TERMS_ON_RECEIPT)) continue;
         if (word.flags == TERMS_CASH && terms.terms_flags & TERMS_CHECK) continue;
         result += (result.empty() ? "" : ",") + std::string(word.text);
     }
-    std::string free_words = reinterpret_cast<const char*>(terms.words);
-    std::string remark = terms.remark[0] ? ";" + std::string(reinterpret_cast<const char*>(terms.remark)) : "";
-    if (!free_words.empty() && result.size() + 1 + free_words.size() + remark.size() <= room)
-        result += (result.empty() ? "" : " ") + free_words;
+    if (!free_words.empty() && has_room()) result += (result.empty() ? "" : " ") + free_words;
     result += remark;
     if (result.size() > room) {
         const size_t end = result.find_last_of(" ,;", room);

@@ -14,11 +14,14 @@ double GetTaxratesRate(u16 dbcur, DMA customer, DMA, u16, GL* account, u16* exem
     if (record && record->MMD_RCD->RCD_fl == gbl->namefile[dbcur])
         record.reset(rcredf(dbcur, rlget(record, rec::name::customer, 0), gbl->arfile[dbcur]));
     i64 rate = 0;
+    bool has_own = false;  // 0 is one, too
     if (record) {
-        rate = s8btd(fdget(record, rec::ar::tax_rate, 1));
+        const uchar* const own = fdget(record, rec::ar::tax_rate, 1);
+        has_own = !ctext(own).line().empty();
+        rate = s8btd(own);
         if (exempt) *exempt = !ctext(fdget(record, rec::ar::tax_number, 1)).line().empty();
     }
-    if (!rate) {
+    if (!has_own) {
         const Record company(rcone(dbcur, rec::one::company));
         if (company) rate = s8btd(fdget(company, rec::company::values, rec::company::l_tax_rate));
     }
