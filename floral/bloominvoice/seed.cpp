@@ -159,8 +159,8 @@ void Invoice::enter_seed_order()
     std::erase(typed, ' ');
     std::erase(typed, '*');
     const DMA before = rlget(nullptr, p_.p_SO, 0), party = rlget(nullptr, p_.p_NM, 0);
-    const std::vector<UsualLine> usual = usual_lines();
     set_link(p_.p_SO, 0, "", 0);
+    const std::vector<UsualLine> usual = usual_lines();  // what another order had agreed on stays with its lines
     if (typed.empty() && !wants_list) return;
     const auto is_open = [&](MMD* order) {
         constexpr u16 ended = so::f_void | so::f_closed | so::f_quote;
