@@ -231,6 +231,14 @@ bool is_bought_for_use(u16 dbcur, const Goods& goods, DMA account)
     return account != account_of_item(item, stock_account, Record(rcone(dbcur, rec::one::company)), goods).gl;
 }
 
+bool leaves_stock_behind(u16 dbcur, DMA before, DMA now)
+{
+    if (!before || before == now) return false;
+    const std::string number = text_in(Record(rcred(dbcur, before)), 1);
+    return !user_agrees(
+        ("?What is in stock stays on account " + number + " until an entry moves it - file anyway").c_str());
+}
+
 bool misses_stock_account(u16 dbcur, const Goods& goods, DMA account)
 {
     return is_bought_for_use(dbcur, goods, account) &&

@@ -55,6 +55,9 @@ GL account_of_goods(u16 dbcur, MMD* item, const Goods& goods);  // on which they
 // What is bought on an account of costs is used at once, and never comes into stock: it would cost again when it is sold.
 bool is_bought_for_use(u16 dbcur, const Goods& goods, DMA account);
 bool was_bought_for_use(u16 dbcur, const Goods& goods, DMA account);  // the same of what is on file
+// What is in stock changes its account: its worth was posted to the one on file, and what is sold from now on leaves the
+// other. Asked about; true when that is not wanted.
+bool leaves_stock_behind(u16 dbcur, DMA before, DMA now);
 // They stand on a shelf, whose account would no longer say what is there.
 bool misses_stock_account(u16 dbcur, const Goods& goods, DMA account);
 // Who buys for a job on the account of the stock has the goods on the shelf, and the job pays for them all the same.

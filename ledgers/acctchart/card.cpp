@@ -5,6 +5,7 @@
 #include "belongings.h"
 #include "../../document/named.h"
 #include "../../document/posted.h"
+#include "../../trade/goods.h"
 #include "../../trade/payroll.h"
 #include "../../trade/pricing.h"
 #include "plain_text.h"
@@ -539,7 +540,6 @@ bool Card::names_user_twice()
     return false;
 }
 
-// Its worth was posted to the account that stands on file, and what is sold from now on leaves the other one.
 static bool leaves_stock_behind(Card& card)
 {
     MMD* const item = card.block.record;
@@ -553,18 +553,26 @@ static bool leaves_stock_behind(Card& card)
         return own ? own : company_account(company, rec::company::l_inventory).gl;
     };
     const DMA before = posts_to(rlget(item, rec::inv::accounts, 1));
-    if (!account || !before || posts_to(rlget(nullptr, account, 0)) == before) return false;
-    const std::string number = text_in(Record(rcred(card.dbcur, before)), known_by);
-    if (user_agrees(
-            ("?What is in stock stays on account " + number + " until an entry moves it - file anyway").c_str()))
-        return false;
+    if (!account || !trade::leaves_stock_behind(card.dbcur, before, posts_to(rlget(nullptr, account, 0)))) return false;
     go_to(card.pws, account);
+    return true;
+}
+
+// "0103" typed in December is the January that is long over.
+static bool ends_before_it_begins(Card& card)
+{
+    if (card.kind.file != &GBL::invfile) return false;
+    const u16 from = prompt_with(card.block, 'F', rec::inv::sale_from),
+              to = prompt_with(card.block, 'F', rec::inv::sale_to);
+    if (!from || !to || !dttos(text_of(to)) || dttos(text_of(to)) >= dttos(text_of(from))) return false;
+    if (user_agrees("?The sale ends before it begins - file anyway")) return false;
+    go_to(card.pws, to);
     return true;
 }
 
 bool Card::refuses()
 {
-    if (leaves_stock_behind(*this)) return true;
+    if (leaves_stock_behind(*this) || ends_before_it_begins(*this)) return true;
     if (names_unknown() || mixes_up_centres(*this) || flags_unknown() || exceeds_slot(*this)) return true;
     if (kind.singleton == rec::one::users && (rights_unknown() || names_user_twice())) return true;
     if (kind.singleton) return false;

@@ -66,9 +66,19 @@ bool Lot::refuses()
                       trade::quantity_text(cents_at(p_.p_OH, 1)) + " in stock besides")
                          .c_str()))
         return refuse(*this, p_.p_OH, "Then leave \"On hand\" empty.");
-    if (pays_ahead()) return true;
+    if (pays_ahead() || leaves_stock_behind()) return true;
     free_variety(variety());
     return false;
+}
+
+bool Lot::leaves_stock_behind()
+{
+    if (!own_.record || !has_typed(p_.p_G1) || !fixget<i64>(own_.record, rl::on_hand)) return false;
+    const DMA typed = rlget(nullptr, p_.p_G1, 1);
+    const Seed on_file{rlget(own_.record, rl::variety, 1), own_.address}, others{variety(), rlget(nullptr, p_.p_MS, 0)};
+    const DMA before = account_of(dbcur, on_file, SeedAccount::stock).gl,
+              now = typed ? typed : account_of(dbcur, others, SeedAccount::stock).gl;
+    return trade::leaves_stock_behind(dbcur, before, now) && (go_to(pws, p_.p_G1), true);
 }
 
 // What it costs comes with its bill, or with what its growers get: typed before, it would count twice.

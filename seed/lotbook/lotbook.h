@@ -133,6 +133,7 @@ private:
     void keep_account(const Seed& now);
     bool is_moved_to(MMD* chosen);
     bool pays_ahead();
+    bool leaves_stock_behind();
 
     std::vector<u16> columns_beside(u16 column) const;  // of its list
     void sort_lines(u16 dates, bool newest_first) const;

@@ -3,9 +3,12 @@
 #include "../lines/codes.h"
 #include "../lines/recounting.h"
 #include "../lines/varieties.h"
+#include "../../trade/goods.h"
 #include "plain_text.h"
 #include "walk.h"
+#include "rec/company.h"
 #include "rec/lot.h"
+#include "rec/one.h"
 #include "rec/process.h"
 #include "rec/seed_po.h"
 #include "rec/seed_so.h"
@@ -215,6 +218,24 @@ bool Variety::has_bags_of_no_size() const
            !CheckFlagString(text_of(at_codes), "NSD,NDP");
 }
 
+bool Variety::leaves_stock_behind()
+{
+    if (!own_.record || !own_.typed_on[at_account1]) return false;
+    const auto stands_on_it = [this](DMA address) {
+        const Record lot(rcredf(dbcur, address, gbl->lotfile[dbcur]));
+        return lot && fixget<i64>(lot, rl::on_hand) && !rlget(lot, rl::account, 1);
+    };
+    bool has_any = false;
+    Walk lots(dbcur, gbl->lotix2[dbcur], own_.address);
+    for (auto lot = lots.begin(); !has_any && lot != Walk::End(); ++lot) has_any = stands_on_it(*lot);
+    if (!has_any) return false;
+    const DMA before = account_of(dbcur, {own_.address, 0}, SeedAccount::stock).gl,
+              typed = rlget(nullptr, at_account1, 1);
+    const Record company(rcone(dbcur, rec::one::company));
+    const DMA now = typed ? typed : company_account(company, rec::company::l_inventory).gl;
+    return trade::leaves_stock_behind(dbcur, before, now) && (go_to(pws, at_account1), true);
+}
+
 bool Variety::refuses()
 {
     if (own_.comments_open) close_comments();  // what was written there belongs to the variety
@@ -225,6 +246,7 @@ bool Variety::refuses()
         return refuse(*this, at_master, "Substitute varieties require a master variety");
     if (const char* const why = why_not_renamed(master)) return refuse(*this, at_master, why);
     if (has_strange_measure() || lacks_count() || seed::refuses_words(*this, at_codes)) return true;
+    if (leaves_stock_behind()) return true;
     if (changes_what_is_masters())
         remark(*this, "Prices, accounts and the like are those of " +
                           text_in(Record(rcredf(dbcur, master, file())), rv::number) + ". Change them there.");

@@ -171,6 +171,7 @@ private:
     bool has_strange_measure();
     bool has_bags_of_no_size() const;
     bool lacks_count();
+    bool leaves_stock_behind();
     void write_stock();
     void recount_prices() const;
     bool write_master();
