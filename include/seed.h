@@ -46,7 +46,9 @@ u16 unit_word(uchar letter);                                  // as lots and var
 UnitPrice unit_cost_of(const Seed& seed, const Measure& in);  // a substitute costs what its master does
 // The lot's or its master's, else the variety's, else the company's. Sales stand where the variety says.
 enum class SeedAccount : u16 { stock = 1, cost, sale };
-GL account_of(u16 dbcur, const Seed& seed, SeedAccount which);
+// Cost and stock of what is sold stand in the profit centre of its sale, unless they have one of their own.
+GL account_of(u16 dbcur, const Seed& seed, SeedAccount which, const GL& sale = {});
+GL account_as_sold(u16 dbcur, MMD* invoice, u16 line, SeedAccount which);  // what is corrected, or comes back
 GL own_account_of(u16 dbcur, const Seed& seed,
                   SeedAccount which);  // without the company's: empty, none of them says one
 

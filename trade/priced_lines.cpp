@@ -129,17 +129,23 @@ GL PricedLines::goods_account(MMD* item, const GoodsColumn& of, u16 line) const
     return terms_.masked(account_of_item(item, of.of, m_.block.company_defaults, leaving(line), sale));
 }
 
+std::optional<GL> PricedLines::usual_goods_account(const GoodsColumn& of, u16 line) const
+{
+    const Record item = item_at(line);
+    return item ? std::optional(goods_account(item, of, line)) : std::nullopt;
+}
+
 // Cost and stock stand where the sale does, and go along when that is said later.
 void PricedLines::put_income(u16 line, const GL& account)
 {
     std::vector<std::pair<u16, GoodsColumn>> following;
     for (u16 own = line; own == line || is_kit_part(text_of(c_.p_KT, own)[0]); ++own)
-        if (const Record item = item_at(own))
-            for (const GoodsColumn& of : goods_columns())
-                if (account_text(account_at(of.column, own)) == account_text(goods_account(item, of, own)))
-                    following.emplace_back(own, of);
+        for (const GoodsColumn& of : goods_columns())
+            if (const std::optional<GL> usual = usual_goods_account(of, own);
+                usual && account_text(account_at(of.column, own)) == account_text(*usual))
+                following.emplace_back(own, of);
     put_account(c_.p_AC, line, account);
-    for (const auto& [own, of] : following) put_goods_account(of.column, own, goods_account(item_at(own), of, own));
+    for (const auto& [own, of] : following) put_goods_account(of.column, own, *usual_goods_account(of, own));
 }
 
 const TornelSteps* PricedLines::client() const
@@ -272,7 +278,8 @@ std::vector<PricedLines::UsualLine> PricedLines::usual_lines() const
         if (m_.block.record) continue;  // prices were agreed
         const std::optional<std::string> level = usual_level(line);
         own.level = !was_typed(c_.p_PC, line) && level && !cmpb(text_of(c_.p_PC, line), level->c_str());
-        const bool is_unsaid = is_blank(text_of(c_.p_PC, line));  // what is made like a seed order, which keeps no level
+        const bool is_unsaid =
+            is_blank(text_of(c_.p_PC, line));  // what is made like a seed order, which keeps no level
         own.price = own.level || is_unsaid ? has_usual_price(line) : bears_own_price(line);
     }
     return usual;

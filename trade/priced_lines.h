@@ -139,7 +139,7 @@ protected:
     bool tax_elsewhere(const std::function<void()>& go_elsewhere);
     void take_out(u16 line);  // before it is deleted. Its parts go with a kit; they would leave for nothing
     GL income_of_line(u16 line, GL account) const;  // what it leaves open
-    GL usual_income(u16 line) const;
+    virtual GL usual_income(u16 line) const;
     virtual void put_sale(u16 line, const GL& account) { set_account(c_.p_AC, line, account); }
     void set_line_account(u16 line, const GL& account);
     u16 sold_on(u16 line) const;  // whose account the sale is posted to
@@ -149,6 +149,7 @@ protected:
     };
     std::array<GoodsColumn, 2> goods_columns() const;
     GL goods_account(MMD* item, const GoodsColumn& of, u16 line) const;
+    virtual std::optional<GL> usual_goods_account(const GoodsColumn& of, u16 line) const;  // none: no goods stand there
     void put_income(u16 line, const GL& account);  // those of the goods go along
     virtual void put_goods_account(u16 column, u16 line, const GL& account) { set_account(column, line, account); }
 

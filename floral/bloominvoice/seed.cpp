@@ -29,6 +29,30 @@ void Invoice::sell_varieties()
 
 // ---- Filing
 
+// What comes back leaves the costs of its sale, and the profit center where they stand.
+void Invoice::place_as_sold() const
+{
+    const auto invoice = named_under_credit();
+    if (!invoice) return;
+    const std::vector<SeedMove> sold = seed::seed_on(invoice.record, seed_sold);
+    for (u16 line = 1; line <= seed_.size(); ++line) {
+        const Seed& own = seed_[line - 1u].seed;
+        const auto is_of_it = [&own](const SeedMove& one) { return one.seed.lot == own.lot; };
+        const u16 above = u16(std::count_if(seed_.begin(), seed_.begin() + line - 1, is_of_it));
+        const u16 from = own.variety ? line_behind(u16(sold.size()), above,
+                                                   [&](u16 at) {
+                                                       const SeedMove& then = sold[at - 1u];
+                                                       if (!then.seed.variety || !is_of_it(then)) return 0;
+                                                       return 1 + (then.seed.variety == own.variety);
+                                                   })
+                                     : u16(0);
+        if (!from) continue;
+        for (const auto& [column, which] : {std::pair{p_.p_HC, SeedAccount::cost}, {p_.p_HI, SeedAccount::stock}})
+            if (on_screen(column) && !was_typed(column, line))
+                put_account(column, line, account_as_sold(dbcur, invoice.record, from, which));
+    }
+}
+
 bool Invoice::move_seed()
 {
     if (!own_.sells_seed) return true;
@@ -45,6 +69,7 @@ bool Invoice::move_seed()
         seed_before_.clear();
     }
     if (!is_back_) seed::cost_as_sold(dbcur, gives_back() ? rlget(invoice, rec::item_si::memos, 1) : 0, seed_);
+    if (!is_back_) place_as_sold();
     if (!is_back_) seed::cost_as_taken(dbcur, seed_before_, seed_);
     if (!seed::exchange_seed(dbcur, seed_before_, seed_)) return false;
     seed::store_seed(invoice, seed_sold, seed_);

@@ -66,16 +66,35 @@ GL own_account_of(u16 dbcur, const Seed& seed, SeedAccount which)
     return account;
 }
 
-GL account_of(u16 dbcur, const Seed& seed, SeedAccount which)
+GL account_of(u16 dbcur, const Seed& seed, SeedAccount which, const GL& sale)
 {
     static constexpr int usual[] = {rec::company::l_inventory, rec::company::l_cost_of_goods, rec::company::l_income};
-    GL account = own_account_of(dbcur, seed, which);
+    const GL own = own_account_of(dbcur, seed, which);
+    if (own.pc1) return own;
+    GL account = sale;
+    account.gl = own.gl;
     const Record company(account.gl ? nullptr : rcone(dbcur, rec::one::company));
     if (!company) return account;
     const u16 line = u16(usual[u16(which) - 1]);
     account.gl = rlget(company, rec::company::accounts, line);
-    account.pc1 = rlget(company, rec::company::accounts, u16(line + 1));
+    if (!account.pc1) account.pc1 = rlget(company, rec::company::accounts, u16(line + 1));
     return account;
+}
+
+// What is left of a lot may stand on another stock account by now: there it comes back.
+GL account_as_sold(u16 dbcur, MMD* invoice, u16 line, SeedAccount which)
+{
+    const Record entry(rcred(dbcur, rlget(invoice, rec::seed_si::journal, 1)));
+    const auto posted = [&](int field) {
+        const u16 own = u16(std::max<i64>(number(invoice, field, line), 0));
+        const auto at = [&](int part) { return entry && own ? rlget(entry, u16(rec::tj::account + part), own) : 0; };
+        return GL{at(0), at(1), at(2), at(3), at(4), at(5)};
+    };
+    const Seed seed{rlget(invoice, rec::seed_si::variety, line), rlget(invoice, rec::seed_si::lot, line)};
+    GL own = posted(which == SeedAccount::cost ? rec::seed_si::cost_line : rec::seed_si::stock_line);
+    if (!own.gl) return account_of(dbcur, seed, which, posted(rec::seed_si::income_line));  // it had cost nothing
+    if (which == SeedAccount::stock || !krt_is_on_file(dbcur, own.gl)) own.gl = account_of(dbcur, seed, which).gl;
+    return own;
 }
 
 // "No" asks for another one; Esc changes nothing.
@@ -148,7 +167,8 @@ public:
         const u16 own = u16(std::max(fdlin(entry_, rec::tj::amount), rllin(entry_, rec::tj::account)) + 1);
         put_number(entry_, rec::tj::amount, own, 0);
         rlput(entry_, rec::tj::account, own, account.gl);
-        rlput(entry_, rec::tj::pc, own, account.pc1);
+        const DMA behind[] = {account.pc1, account.pc2, account.pc3, account.pc4, account.job};
+        for (u16 i = 0; i < std::size(behind); ++i) rlput(entry_, u16(rec::tj::pc + i), own, behind[i]);
         put_number(document_, field, line, own);
     }
 
@@ -214,9 +234,9 @@ static bool correct_sale(u16 dbcur, DMA invoice, u16 line, i64 worth, const Wort
     MMD* const document = correction.document();
     if (stands && number(document, rec::seed_si::stock_line, line) <= 0) {
         if (!worth) return true;
-        const Seed seed{rlget(document, rec::seed_si::variety, line), rlget(document, rec::seed_si::lot, line)};
-        correction.add_line(rec::seed_si::cost_line, line, account_of(dbcur, seed, SeedAccount::cost));
-        correction.add_line(rec::seed_si::stock_line, line, account_of(dbcur, seed, SeedAccount::stock));
+        for (const auto& [field, which] :
+             {std::pair{rec::seed_si::cost_line, SeedAccount::cost}, {rec::seed_si::stock_line, SeedAccount::stock}})
+            correction.add_line(field, line, account_as_sold(dbcur, document, line, which));
     }
     if (!correction.follow(seed_sold, document, line, worth, by_element)) {
         krt_rollback();

@@ -1315,8 +1315,10 @@ public:
 private:
     u16 post(i64 cents, const SeedMove& line, SeedAccount which)
     {
-        const std::string of = text_in(Record(rcred(dbcur_, line.of.document)), 1);
-        return post(cents, "Later cost: " + of, account_of(dbcur_, line.seed, which));
+        const Record document(rcred(dbcur_, line.of.document));
+        const GL account = line.of.slots == &seed_sold ? account_as_sold(dbcur_, document, line.of.line, which)
+                                                       : account_of(dbcur_, line.seed, which);
+        return post(cents, "Later cost: " + text_in(document, 1), account);
     }
     u16 post(i64 cents, const std::string& words, const GL& account)
     {

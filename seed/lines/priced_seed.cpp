@@ -122,7 +122,7 @@ void PricedSeed::follow_lot(u16 line, const Seed& before, const Seed& now, std::
     const bool has_its_words = text_in(nullptr, columns_.p_DS, line) == seed::words_for(m_.dbcur, before);
     if (is_proposal(columns_.p_DS, line, has_its_words))
         set_line(columns_.p_DS, line, seed::words_for(m_.dbcur, now).c_str());
-    set_stock_accounts(line, now);
+    set_stock_accounts(line);
     if (!usual_before || !bears_price(line, *usual_before) || agreed_price(line, now, measure_at(line))) return;
     const bool has_its_bags =
         on_screen(columns_.p_HP) && parted(text_in(nullptr, columns_.p_HP, line)).package == measure_of(before).package;
@@ -145,10 +145,33 @@ void PricedSeed::price_seed(u16 line)
 }
 
 // It leaves the account to which it came.
-void PricedSeed::set_stock_accounts(u16 line, const Seed& seed)
+void PricedSeed::set_stock_accounts(u16 line)
 {
-    for (const auto& [column, of] : {std::pair{columns_.p_HC, SeedAccount::cost}, {columns_.p_HI, SeedAccount::stock}})
-        if (on_screen(column)) set_account(column, line, account_of(m_.dbcur, seed, of));
+    for (const GoodsColumn& of : goods_columns())
+        if (const std::optional<GL> usual = usual_goods_account(of, line); usual && on_screen(of.column))
+            set_account(of.column, line, *usual);
+}
+
+GL PricedSeed::income_of(const Seed& seed) const
+{
+    return terms_.customer_income.gl ? terms_.customer_income : account_of(m_.dbcur, seed, SeedAccount::sale);
+}
+
+GL PricedSeed::usual_income(u16 line) const
+{
+    const Seed seed = DatabaseIsSeedCompany() ? seed_at(line) : Seed();
+    if (!seed.variety) return PricedLines::usual_income(line);
+    const auto agreed = agreed_price(line, seed, measure_at(line));
+    return terms_.masked(agreed && krt_is_on_file(m_.dbcur, agreed->income.gl) ? agreed->income : income_of(seed));
+}
+
+std::optional<GL> PricedSeed::usual_goods_account(const GoodsColumn& of, u16 line) const
+{
+    if (!DatabaseIsSeedCompany()) return PricedLines::usual_goods_account(of, line);
+    const Seed seed = seed_at(line);
+    if (!seed.variety) return {};
+    return account_of(m_.dbcur, seed, of.column == columns_.p_HC ? SeedAccount::cost : SeedAccount::stock,
+                      account_at(columns_.p_AC, line));
 }
 
 void PricedSeed::place_seed(u16 line, const Seed& seed)
@@ -166,9 +189,8 @@ void PricedSeed::place_seed(u16 line, const Seed& seed)
     if (on_screen(columns_.p_UM) && !is_counted) set_line(columns_.p_UM, line, unit);
     const bool has_bags = on_screen(columns_.p_HP) && was_typed(columns_.p_HP, line);  // they stand before the seed
     if (on_screen(columns_.p_HP) && !has_bags) set_line(columns_.p_HP, line, stock.package.c_str());
-    const GL sale = account_of(dbcur, seed, SeedAccount::sale);
-    set_line_account(line, terms_.customer_income.gl ? terms_.customer_income : sale);
-    set_stock_accounts(line, seed);
+    set_line_account(line, income_of(seed));
+    set_stock_accounts(line);
     price_seed(line);
     give_defaults(line);
 }
@@ -180,7 +202,9 @@ void PricedSeed::take_agreed(u16 line, const Seed& seed)
     if (!agreed) return;
     if (agreed->taxable && !was_typed(columns_.p_TX, line))
         set_line(columns_.p_TX, line, std::string(1, agreed->taxable).c_str());
-    if (krt_is_on_file(m_.dbcur, agreed->income.gl)) set_line_account(line, agreed->income);
+    if (!krt_is_on_file(m_.dbcur, agreed->income.gl)) return;
+    set_line_account(line, agreed->income);
+    set_stock_accounts(line);
 }
 
 // It may be rejected, or not for sale.

@@ -33,6 +33,8 @@ protected:
     void price_again(u16 line) override;
     bool has_usual_price(u16 line) const override;
     std::optional<std::string> usual_level(u16 line) const override;
+    GL usual_income(u16 line) const override;
+    std::optional<GL> usual_goods_account(const GoodsColumn& of, u16 line) const override;
     void follow_seed_quantity(u16 line, i64 before);
     void enter_seed();
     void warn_of_lot(DMA lot) const;
@@ -48,7 +50,8 @@ private:
     void follow_lot(u16 line, const Seed& before, const Seed& now, std::optional<UnitPrice> usual_before);
     void show_cost_of(u16 line);
     void take_agreed(u16 line, const Seed& seed);
-    void set_stock_accounts(u16 line, const Seed& seed);
+    GL income_of(const Seed& seed) const;
+    void set_stock_accounts(u16 line);
 
     document::Kept& m_;
     const trade::sales_pmt& columns_;
