@@ -201,25 +201,47 @@ void enter_contract()
         set_line(lot_column, line, text_in(nullptr, lot_column).c_str());
 }
 
+static i64 weight_at(u16 column, u16 line) { return s8btd(text_of(column, line)); }
+static void put_weight(u16 column, u16 line, i64 weight)
+{
+    set_line(column, line, weight ? std::to_string(weight).c_str() : "");
+    prompt(PF_VALUE, column);
+}
+
+// The slip of another scale may say nothing but the load: then a truck without its own weight bears that.
+static void follow_load(u16 line, i64 before)
+{
+    const i64 load = weight_at(quantity, line), loaded = weight_at(full, line), own = weight_at(empty, line);
+    if (is_blank(text_of(empty, line)) && loaded == before)
+        put_weight(full, line, load);
+    else if (load && loaded >= load)
+        put_weight(empty, line, loaded - load);
+    else if (load)
+        put_weight(full, line, own + load);
+}
+
 // Load and clean pounds follow from the scale and the tests; who types them himself does so afterwards.
 void enter_safflower_weight()
 {
     PWS* const pws = krt_pws();
-    const u16 line = pws->G_fldlin;
+    const u16 column = pws->G_prompt, line = pws->G_fldlin;
     if (pws->G_action == EXIT_DELETE_LINE || !(pws->G_control & GC_CHANGED)) return;
-    if (pws->G_prompt == moisture || pws->G_prompt == dirt) seed::take_percent(pws->G_prompt, line);
-    const i64 load = s8btd(text_of(full, line)) - s8btd(text_of(empty, line));
-    if (is_blank(text_of(full, line)) || is_blank(text_of(empty, line)) || load <= 0) return;
-    const auto percent = [line](u16 column) {
-        const uchar* const typed = text_of(column, line);
+    if (column == moisture || column == dirt) seed::take_percent(column, line);
+    if (column == quantity) follow_load(line, s8btd(pws->G_old_kout));
+    if (column == full || column == empty) {
+        const i64 load = weight_at(full, line) - weight_at(empty, line);
+        if (is_blank(text_of(full, line)) || is_blank(text_of(empty, line)) || load <= 0) return;
+        put_weight(quantity, line, load);
+    }
+    const auto percent = [line](u16 test) {
+        const uchar* const typed = text_of(test, line);
         return is_blank(typed) ? 0 : i32(s8btd(rshift(typed, 2)));
     };
     constexpr i64 pound = 10000;
-    i32 pounds = i32(load / pound);
+    i32 pounds = i32(weight_at(quantity, line) / pound);
+    if (pounds <= 0 && column != quantity) return;
     GetSafflowerCleaning(&pounds, percent(moisture), percent(dirt), nullptr, nullptr);
-    set_line(quantity, line, std::to_string(load).c_str());
-    set_line(clean, line, std::to_string(pounds * pound).c_str());
-    for (const u16 column : {quantity, clean}) prompt(PF_VALUE, column);
+    put_weight(clean, line, pounds * pound);
 }
 
 // What is on file leaves the screen: who presses the key again would have it there twice.
