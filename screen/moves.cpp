@@ -282,7 +282,8 @@ void note_place(PWS* pws)
     // Who has only looked further right goes on from here.
     const bool has_only_looked = is_same_line && !any_column(pws, list, was_typed_from_here);
     const bool is_back_there = before.passed && before.column == before.passed && !has_text(before.column, before.line);
-    const bool is_only_passed = before.passed && left && !is_typed_line(pws, left, before.line);
+    const bool is_only_passed =
+        before.passed && left && !is_typed_line(pws, left, before.line) && is_needed(pws, before.passed);
     const u16 stopped = is_only_passed                                               ? before.passed
                         : before.is_filled || before.next == column || is_back_there ? before.column
                                                                                      : before.next;

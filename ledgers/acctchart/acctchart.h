@@ -13,7 +13,7 @@ struct acctchart_static : document::kept_static {
 };
 
 struct CardSlot {
-    char kind;  // F, R, B; 0 = no slot
+    char kind;  // F, R, B; N = the next number of a document, which stands elsewhere; 0 = no slot
     u16 number, line, width;
     bool letters;
 };
@@ -33,6 +33,7 @@ public:
     MMD* index() const override;
     MMD* make_record() const override;
     void show_own() override;
+    void touches(document::Touched& t) const override;
     std::string described_by() const override;
     bool is_final() override { return kind.read_only; }
     bool refuses() override;
@@ -66,6 +67,7 @@ private:
     std::string exchanged(const CardSlot& slot, const uchar* text, uchar from, uchar to) const;
     void show_entry();
     void store_slots();
+    bool keep_next_numbers() const;
     void go_on_as_own_id();
 
     std::string own_id_;        // another one, which the user has given himself
@@ -81,5 +83,9 @@ bool may_change_debts(u16 dbcur, DMA account, u32 before);  // entries on it are
 u32 debts_on(u16 dbcur, DMA account);                       // whether it is payable or receivable
 const char* why_it_stays(u16 dbcur, MMD* record);           // null: nothing needs it
 bool is_in_stock(MMD* item);
+
+const document::Counter::Place* counter_of(const CardSlot& slot);  // null: it is none
+std::string next_number_of(u16 dbcur, const document::Counter::Place& counter);
+bool keep_next_number(u16 dbcur, const document::Counter::Place& counter, ctext typed);
 // Those that name an account, profit center or schedule as it was called; false: one can't be written now, told why.
 bool statements_follow(u16 dbcur, MMD* record, const std::string& before);

@@ -88,7 +88,7 @@ static CardSlot slot_of_label(ctext label)
 {
     const std::string text(label.line());
     CardSlot slot{};
-    if (text.size() < 2 || !std::isdigit(uchar(text[1])) || !std::strchr("FRB", text[0])) return slot;
+    if (text.size() < 2 || !std::isdigit(uchar(text[1])) || !std::strchr("FRBN", text[0])) return slot;
     char* end = nullptr;
     slot.number = u16(std::strtoul(text.c_str() + 1, &end, 10));
     if (*end == '.' || *end == ':') {
@@ -217,7 +217,9 @@ void Card::show_own()
             if (!slot.line) link_passwords(p, fdlin(record, rec::users::name));
             return;
         }
-        if (slot.kind == 'F') {
+        if (const Counter::Place* const counter = counter_of(slot)) {
+            set(p, next_number_of(dbcur, *counter).c_str());
+        } else if (slot.kind == 'F') {
             if (slot.line)
                 fdputf(nullptr, p, 0, fdget(record, slot.number, slot.line));
             else
@@ -262,7 +264,7 @@ void Card::store_slots()
 {
     MMD* const record = block.record;
     for_each_slot(block, [&](u16 p, const CardSlot& slot) {
-        if (action(p) & PA_DISPLAY || is_only_shown(block, p)) return;
+        if (action(p) & PA_DISPLAY || is_only_shown(block, p) || slot.kind == 'N') return;
         if (slot.kind == 'F') {
             if (is_password(kind, slot)) {
                 if (!slot.line) move_passwords(record, slot.number, p);
@@ -593,6 +595,25 @@ bool Card::refuses()
     return other && other != block.address && refuse(*this, pmt.p_NO, "This number is used already.");
 }
 
+void Card::touches(Touched& t) const
+{
+    for_each_slot(block, [&](u16 p, const CardSlot& slot) {
+        if (const Counter::Place* const counter = block.typed_on[p] ? counter_of(slot) : nullptr)
+            t.address(Counter{*counter}.record(dbcur));
+    });
+}
+
+// Of those that were typed: others may have been given since they were shown.
+bool Card::keep_next_numbers() const
+{
+    bool kept = true;
+    for_each_slot(block, [&](u16 p, const CardSlot& slot) {
+        const Counter::Place* const counter = block.typed_on[p] && !is_blank(text_of(p)) ? counter_of(slot) : nullptr;
+        if (counter) kept = kept && keep_next_number(dbcur, *counter, text_of(p));
+    });
+    return kept;
+}
+
 bool Card::write_own()
 {
     const u32 debts = debts_on(dbcur, block.address);
@@ -617,6 +638,7 @@ bool Card::write_own()
     if (is_name && !take_out_partner_passwords(block.record)) return false;
     if (is_company && !convert_pay_rates(dbcur, decimals, rate_setting(block.record))) return false;
     if (is_company ? !write_settings(dbcur, block.record) : !rcwrt(dbcur, block.record)) return false;
+    if (!keep_next_numbers()) return false;
     if (is_name) {
         keep_search_names(dbcur, block.record, 0);
         if (!defaults_follow(dbcur, block.record, called_before)) return false;
