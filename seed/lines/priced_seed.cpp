@@ -39,6 +39,13 @@ void PricedSeed::show_cost_of(u16 line)
 }
 
 // Orders and price lists may count in another measure than the line. Who types another level wants the price of that.
+// However many of them go out now.
+i64 PricedSeed::priced_for(u16 line) const
+{
+    const uchar* const ordered = text_of(columns_.p_QO, line);
+    return is_blank(ordered) ? i64(counted(line)) : i64(quantity_in(ordered));
+}
+
 std::optional<UnitPrice> PricedSeed::usual_price(u16 line, i64 quantity) const
 {
     return usual_price(line, quantity, measure_at(line));
@@ -67,7 +74,7 @@ void PricedSeed::follow_measure(u16 line)
         before.unit = was.empty() ? uchar(0) : uchar(std::toupper(uchar(was[0])));
     else
         before.package = was;
-    const std::optional<UnitPrice> usual = usual_price(line, counted(line), before);
+    const std::optional<UnitPrice> usual = usual_price(line, priced_for(line), before);
     const Remeasured price = Remeasured::price(seed_at(line), columns_.p_UP, line, price_at(line), before);
     const std::array quantities{columns_.p_QO, columns_.p_ND};
     seed::follow_measure(m_, seed_at(line), quantities, line, agreed_price(line, seed_at(line), before).has_value(),
@@ -97,7 +104,7 @@ bool PricedSeed::has_usual_price(u16 line) const
 {
     if (!DatabaseIsSeedCompany()) return PricedLines::has_usual_price(line);
     if (!seed_at(line).variety) return false;
-    const std::optional<UnitPrice> usual = usual_price(line, counted(line));
+    const std::optional<UnitPrice> usual = usual_price(line, priced_for(line));
     return usual && bears_price(line, *usual);
 }
 
@@ -112,7 +119,7 @@ std::optional<std::string> PricedSeed::usual_level(u16 line) const
 void PricedSeed::follow_seed_quantity(u16 line, i64 before)
 {
     if (!seed_at(line).variety) return;
-    const std::optional<UnitPrice> was = usual_price(line, before), is = usual_price(line, counted(line));
+    const std::optional<UnitPrice> was = usual_price(line, before), is = usual_price(line, priced_for(line));
     if (was && is && was != is && bears_price(line, *was)) propose_price(line, *is);
 }
 
@@ -128,7 +135,7 @@ void PricedSeed::follow_lot(u16 line, const Seed& before, const Seed& now, std::
         on_screen(columns_.p_HP) && parted(text_in(nullptr, columns_.p_HP, line)).package == measure_of(before).package;
     if (before.lot && has_its_bags && !was_typed(columns_.p_HP, line))
         set_line(columns_.p_HP, line, measure_of(now).package.c_str());
-    if (const std::optional<UnitPrice> usual = usual_price(line, counted(line))) propose_price(line, *usual);
+    if (const std::optional<UnitPrice> usual = usual_price(line, priced_for(line))) propose_price(line, *usual);
     show_amount(line);
 }
 
@@ -137,7 +144,7 @@ void PricedSeed::price_seed(u16 line)
     const Seed seed = seed_at(line);
     if (!seed.variety) return;
     if (is_blank(text_of(columns_.p_PC, line))) set_line(columns_.p_PC, line, terms_.price_level);
-    const std::optional<UnitPrice> price = usual_price(line, counted(line));
+    const std::optional<UnitPrice> price = usual_price(line, priced_for(line));
     if (!price) message(MSGF_TIMED, "This seed has no price in that unit.");
     propose_price(line, price.value_or(UnitPrice()));
     show_cost_of(line);
@@ -219,7 +226,7 @@ void PricedSeed::enter_seed()
     const u16 line = pws->G_fldlin;
     if (pws->G_action == EXIT_DELETE_LINE || enters_nothing(pws) || is_beyond_last(line) || is_looked_for(m_)) return;
     const Seed before = seed_at(line);
-    const std::optional<UnitPrice> usual_before = before.variety ? usual_price(line, counted(line)) : std::nullopt;
+    const std::optional<UnitPrice> usual_before = before.variety ? usual_price(line, priced_for(line)) : std::nullopt;
     Seed seed;
     std::string package;
     const char unit[] = {char(measure_at(line).unit), 0};

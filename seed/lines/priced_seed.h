@@ -45,6 +45,7 @@ protected:
     static void keep_varieties(document::kept_static& block, u16 column, const document::Slot& slot);
 
 private:
+    i64 priced_for(u16 line) const;  // so many a price is for
     std::optional<UnitPrice> usual_price(u16 line, i64 quantity) const;
     std::optional<UnitPrice> usual_price(u16 line, i64 quantity, const Measure& in) const;
     void follow_lot(u16 line, const Seed& before, const Seed& now, std::optional<UnitPrice> usual_before);
