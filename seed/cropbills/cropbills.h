@@ -1,6 +1,8 @@
 // Seed that is bought: screen PI. A vendor's or grower's bill with the orders and contracts on which it came, the lots into
 // which it goes, what it costs beside the standard, freight and taxes.
 #pragma once
+#include <functional>
+#include <numeric>
 #include "../../document/posted.h"
 #include "../../trade/bills.h"
 #include "../../trade/orders.h"
@@ -59,6 +61,9 @@ using document::Fate, document::Filed, document::Touched;
 namespace pi = rec::seed_pi;
 constexpr u16 most_lines = 1000;
 constexpr u32 f_free = 0x80000000;
+// Where in a lot's cost a line stands: the first of these letters that is there. Without one it is the price of the seed.
+constexpr u32 elements[] = {0x400, 0x800, 0x1000, 0x2000, 0x4000, 0x20000, 0x40000, 0x2000000, 0x8000000, 0x20000000};
+constexpr u32 f_elements = std::accumulate(std::begin(elements), std::end(elements), u32(0), std::bit_or<>());
 constexpr trade::OpenOrder open_orders = {
     rec::seed_po::file, rec::seed_po::open_quantity, rec::seed_po::unit_cost, 0, 0, rec::seed_po::vendor};
 

@@ -350,7 +350,8 @@ void SeedBill::ask_about_freight()
             continue;
         const Record lot(rcredf(dbcur, seed.lot, rec::lot::file));
         UnitPrice cost(unit_cost_of(seed, measure_on(line)));
-        if (!cost && lot && fixget<i64>(lot, rec::lot::on_hand) > 0) {  // nobody has been paid yet
+        const bool has_come = lot && (fixget<i64>(lot, rec::lot::on_hand) > 0 || rllin(lot, rec::lot::history));
+        if (!cost && has_come) {  // nobody had been paid yet when it was there
             const seed::SeedPrice sold = seed::price_of(dbcur, seed, "", quantity, measure_on(line));
             cost = cost_in(seed, sold.price, sold.in, measure_on(line)).value_or(UnitPrice());
         }
@@ -496,9 +497,6 @@ std::vector<SeedMove> SeedBill::moves_on(MMD* bill) const
 // As the lines on the screen say; the bill has their rows already.
 std::vector<SeedMove> SeedBill::moves_typed(MMD* bill) const
 {
-    // Where in a lot's cost it stands: the first of these letters that is there.
-    static constexpr u32 elements[] = {0x400,   0x800,   0x1000,    0x2000,    0x4000,
-                                       0x20000, 0x40000, 0x2000000, 0x8000000, 0x20000000};
     std::vector<SeedMove> moves = seed_typed(bill, seed_bought);
     for (u16 line = 1; line <= moves.size(); ++line) {
         SeedMove& move = moves[line - 1u];

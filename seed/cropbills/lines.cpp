@@ -118,7 +118,7 @@ void SeedBill::enter_flags()
     if (is_looked_for(*this) || change_refused(*this)) return;
     const u32 changed = btflag(pws->G_old_kout) ^ btflag(text_of(column, own));
     for (u16 line = own ? own : u16(1), last = own ? own : lines(); line <= last; ++line) {
-        if (changed & seed::f_not_here) show_variance(line);
+        if (changed & (seed::f_not_here | f_elements)) show_variance(line);
         if (!(changed & f_free)) continue;
         const Seed seed = seed::linked_seed(p_.p_IN, line);
         const GL shown = account_at(p_.p_AC, line),
@@ -256,11 +256,11 @@ static i64 cost_of(std::span<const seed::Unbilled> received)
                            [](i64 sum, const seed::Unbilled& part) { return sum + part.cents; });
 }
 
-// As freight is: the seed is in stock, at its cost.
+// As freight is: the seed is in stock, at its cost, and this isn't its price.
 bool SeedBill::is_money_alone(u16 line) const
 {
     const u32 flags = typed_status(*this) | btflag(text_of(p_.p_LC, line));
-    return flags & seed::f_not_here && !(flags & seed::f_received);
+    return flags & seed::f_not_here && flags & f_elements && !(flags & seed::f_received);
 }
 
 // Also what it had cost when it came: its lot isn't charged with that a second time.
