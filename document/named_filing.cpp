@@ -140,6 +140,29 @@ bool Named::lacks_something()
     return is_blank(text_of(pmt.p_AL)) && refuse(*this, pmt.p_AL, "Search name error");
 }
 
+static bool user_looks_again(Named& m, u16 doubted, const std::string& what)
+{
+    if (user_agrees(("?" + what + " - file anyway").c_str())) return false;
+    m.pws->G_control |= GC_STAY;
+    page(ck_whichpage(doubted));
+    go_to(m.pws, doubted);
+    return true;
+}
+
+// The zip comes before its city: who types without a look, as on an envelope, has the city there. Every country's
+// postal codes have digits.
+static bool has_city_for_zip(Named& m)
+{
+    if (!on_screen(m.pmt.p_ZP)) return false;
+    const std::string zip(ctext(text_of(m.pmt.p_ZP)).line());
+    if (zip.empty() || std::ranges::any_of(zip, [](uchar sign) { return std::isdigit(sign); })) return false;
+    if (m.block.record && text_in(m.block.record, rec::name::postal_code) == zip) return false;
+    const std::string city(ctext(text_of(m.pmt.p_CT)).line()), state(ctext(text_of(m.pmt.p_ST)).line());
+    const std::string what = city.empty() ? zip + " stands there as the zip"
+                                          : city + ", " + state + " " + zip + " stands there as city, state and zip";
+    return user_looks_again(m, m.pmt.p_ZP, what);
+}
+
 // Enter passes the zip once and doesn't come back to it: what is typed where it leads next would be a phone number.
 static bool has_zip_for_phone(Named& m)
 {
@@ -147,12 +170,7 @@ static bool has_zip_for_phone(Named& m)
     if (!on_screen(m.pmt.p_TL) || !on_screen(m.pmt.p_ZP)) return false;
     const std::string phone(ctext(text_of(m.pmt.p_TL, 1)).line()), zip(ctext(text_of(m.pmt.p_ZP)).line());
     if (phone.size() != zip_digits || (!zip.empty() && zip != phone)) return false;
-    if (user_agrees(("?" + phone + " stands there as the phone number - file anyway").c_str())) return false;
-    m.pws->G_control |= GC_STAY;
-    const u16 doubted = zip.empty() ? m.pmt.p_ZP : m.pmt.p_TL;
-    page(ck_whichpage(doubted));
-    go_to(m.pws, doubted);
-    return true;
+    return user_looks_again(m, zip.empty() ? m.pmt.p_ZP : m.pmt.p_TL, phone + " stands there as the phone number");
 }
 
 // A name that gets a new role is an addition, too.
@@ -173,7 +191,8 @@ bool Named::user_gives_role()
 bool Named::refuses()
 {
     if (block.record && changes_payee(*this)) return true;
-    if (lacks_something() || lacks_more() || has_zip_for_phone(*this) || is_declined_twin(*this)) return true;
+    if (lacks_something() || lacks_more()) return true;
+    if (has_city_for_zip(*this) || has_zip_for_phone(*this) || is_declined_twin(*this)) return true;
     if (!block.record || block.role || user_gives_role()) return false;
     pws->G_control |= GC_STAY;
     return true;

@@ -180,9 +180,11 @@ void paint_list(HDC dc, const List& list, i32 right)
         if (here && line.kind == Line::window) fill_area(dc, {8, y + 5, 11, y + row - 5}, colours.mark);
         const bool is_typed = line.kind == Line::task && in_task;
         const i32 end = right - 16;
-        const bool has_room = width_of(dc, line.text, plain) + 8 + width_of(dc, line.code, small) <= end - left;
+        const i32 beside_text = end - left - width_of(dc, line.text, plain) - 8;
+        const bool has_room = width_of(dc, line.code, small) <= beside_text;
         const std::string code = is_typed || (line.kind == Line::entry && !has_room) ? "" : line.code;
-        const i32 code_width = width_of(dc, code, small);
+        i32 code_width = width_of(dc, code, small);
+        if (line.kind == Line::sign_out) code_width = std::min(code_width, beside_text);  // a long name ends in dots
         write(dc, left, y + 6, is_typed ? "Task: " + typed + "_" : line.text, plain, colours.ink,
               end - left - code_width - (code_width ? 8 : 0));
         if (code_width) write(dc, end - code_width, y + 8, code, small, colours.quiet, code_width);
