@@ -40,7 +40,7 @@ struct keyentry_static {
     u16 emptied_above, emptied_at;            // lines emptied above the cursor with its own, the first from a column
     u16 clicked_prompt, clicked_line;         // the field in which the last click was, until the next key
     u32 last_idle, last_repeat, last_double;  // times, in ms
-    u16 left_by_letter;                       // "1p" has left its field: an Enter behind it says the same once more
+    u16 left_by_half;                         // "1p" has left its field: the last key of it
     u16 editing;                              // fields being edited, one inside the other
     HWND caret_window;                        // where the caret was made, and how high
     u16 caret_made;

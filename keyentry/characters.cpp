@@ -366,8 +366,8 @@ static Action choose_half(Edit& e, uchar half)
     }
     settle(e);
     e.pws->G_control |= GC_CHANGED;
-    e.own->left_by_letter = e.length() > 1;
-    return e.own->left_by_letter ? EXIT_ENTER : EXIT_RELEASE;
+    e.own->left_by_half = e.length() > 1 ? half : 0;
+    return e.own->left_by_half ? EXIT_ENTER : EXIT_RELEASE;
 }
 
 static Action time_key(Edit& e, u16 c)

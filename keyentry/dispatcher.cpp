@@ -112,6 +112,23 @@ static Action character_key(Edit& e, u16 key, bool touched)
     return type_character(e, key);
 }
 
+// "8a" has left its field already: the rest of "8 a.m." says the same once more, and so does an Enter that would leave
+// the next field empty. A point or an m with more behind it begins what is typed here.
+static bool says_half_again(const Edit& e, u16 key)
+{
+    const u16 before = std::exchange(e.own->left_by_half, u16(0));
+    const auto is_m = [](u16 c) { return c == 'm' || c == 'M'; };
+    if (!before) return false;
+    if (key == KEY_ENTER || key == KEY_TAB) return !e.length();
+    if (key == '.' || (is_m(key) && !is_m(before))) {
+        e.own->left_by_half = key;
+        return true;
+    }
+    if (key > 127 || !(is_m(before) ? std::isalpha(key) : before == '.' && std::isdigit(key))) return false;
+    put_in_front(e.pws, {{before}, {e.pws->kchar}});
+    return true;
+}
+
 Action dispatch_key(Edit& e)
 {
     PWS* pws = e.pws;
@@ -129,12 +146,14 @@ Action dispatch_key(Edit& e)
     else if (!pws->caret_fixed_x)
         pws->caret_fixed_x = pws->G_caret_x;
     if (key != ctrl('V') && key != ctrl('X')) e.own->emptied_above = e.own->emptied_at = 0;
-    const bool has_left = std::exchange(e.own->left_by_letter, u16(0)) && (key == KEY_ENTER || key == KEY_TAB);
-    if (has_left && e.is_high(PAH_TIME) && !e.length()) return untouched(NOTHING_MORE);
+    if (says_half_again(e, key)) return untouched(NOTHING_MORE);
     if (key == KEY_SHIFT_TAB) return EXIT_BACK;
     if (!e.f->value) return REFUSED;
     pws->l_lenkout = u16(e.length());
-    if (ends_input(e.f->exit_chars, key)) return untouched(EXIT_CHAR);
+    if (ends_input(e.f->exit_chars, key)) {
+        if (e.is_high(PAH_TIME) && e.length() && strchr("aApP+-", key)) e.own->left_by_half = key;
+        return untouched(EXIT_CHAR);
+    }
     if (e.is(PA_READ_ONLY) && changes_value(key)) return REFUSED;
 
     switch (key) {
