@@ -140,12 +140,12 @@ bool Named::lacks_something()
     return is_blank(text_of(pmt.p_AL)) && refuse(*this, pmt.p_AL, "Search name error");
 }
 
-static bool user_looks_again(Named& m, u16 doubted, const std::string& what)
+static bool user_looks_again(Named& m, u16 doubted, const std::string& what, u16 line = 1)
 {
     if (user_agrees(("?" + what + " - file anyway").c_str())) return false;
     m.pws->G_control |= GC_STAY;
     page(ck_whichpage(doubted));
-    go_to(m.pws, doubted);
+    go_to(m.pws, doubted, line);
     return true;
 }
 
@@ -163,14 +163,20 @@ static bool has_city_for_zip(Named& m)
     return user_looks_again(m, m.pmt.p_ZP, what);
 }
 
-// Enter passes the zip once and doesn't come back to it: what is typed where it leads next would be a phone number.
-static bool has_zip_for_phone(Named& m)
+// A neighbour's number is written without its area code, and is another one with it. Enter passes the zip once and doesn't
+// come back to it: what is typed where it leads next would be a phone number.
+static bool has_short_phone(Named& m)
 {
-    constexpr size_t zip_digits = 5;
-    if (!on_screen(m.pmt.p_TL) || !on_screen(m.pmt.p_ZP)) return false;
-    const std::string phone(ctext(text_of(m.pmt.p_TL, 1)).line()), zip(ctext(text_of(m.pmt.p_ZP)).line());
-    if (phone.size() != zip_digits || (!zip.empty() && zip != phone)) return false;
-    return user_looks_again(m, zip.empty() ? m.pmt.p_ZP : m.pmt.p_TL, phone + " stands there as the phone number");
+    constexpr size_t zip_digits = 5, phone_digits = 10;
+    for (u16 line = 1; on_screen(m.pmt.p_TL) && line <= fdlin(nullptr, m.pmt.p_TL); ++line) {
+        const std::string phone = text_in(nullptr, m.pmt.p_TL, line);
+        const bool is_filed = m.block.record && text_in(m.block.record, rec::name::phones, line) == phone;
+        if (phone.empty() || phone.size() >= phone_digits || is_filed) continue;
+        const bool is_zip = phone.size() == zip_digits && on_screen(m.pmt.p_ZP) && is_blank(text_of(m.pmt.p_ZP));
+        const std::string what = phone + " stands there as the phone number";
+        if (is_zip ? user_looks_again(m, m.pmt.p_ZP, what) : user_looks_again(m, m.pmt.p_TL, what, line)) return true;
+    }
+    return false;
 }
 
 // A name that gets a new role is an addition, too.
@@ -192,7 +198,7 @@ bool Named::refuses()
 {
     if (block.record && changes_payee(*this)) return true;
     if (lacks_something() || lacks_more()) return true;
-    if (has_city_for_zip(*this) || has_zip_for_phone(*this) || is_declined_twin(*this)) return true;
+    if (has_city_for_zip(*this) || has_short_phone(*this) || is_declined_twin(*this)) return true;
     if (!block.record || block.role || user_gives_role()) return false;
     pws->G_control |= GC_STAY;
     return true;

@@ -260,7 +260,7 @@ static void note_refused(const Edit& e, u16 c)
 // Of decimals the last ones may be missing.
 void note_lacking_room(const Edit& e)
 {
-    lacks_room |= is_amount(e) && !(e.f->state & ED_DECIMALS) && !srhc(e.f->value, '.');
+    lacks_room |= is_phone(e) || (is_amount(e) && !(e.f->state & ED_DECIMALS) && !srhc(e.f->value, '.'));
 }
 
 void forget_refused()
@@ -308,7 +308,9 @@ bool is_as_typed(Edit& e, bool tells)
     settle(e);
     if (tells)
         errmsg(MSGF_BOX,
-               is_cut    ? "?There is no room here for so many digits"
+               is_cut && is_phone(e)
+                   ? "?There is room for ten digits. An extension, or a number abroad, fits into a comment"
+               : is_cut  ? "?There is no room here for so many digits"
                : between ? "?Only a number is taken here"
                          : "?Decimals stand behind a point. A half is .5");
     return false;

@@ -23,6 +23,8 @@ struct Edit {
 // A column of accounts or items, where "*" lists what there is.
 inline bool names_records(const Edit& e) { return e.f->exit_chars && srhc(e.f->exit_chars, KEY_STAR); }
 
+inline bool is_phone(const Edit& e) { return e.f->picture && ctext(e.f->picture).line().starts_with("(###)"); }
+
 // Figures, codes and names of records are replaced as a whole until one begins to correct them.
 inline bool is_taken_whole(const Edit& e)
 {

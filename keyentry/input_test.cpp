@@ -37,7 +37,6 @@ static const Case plain[] = {
 static const Case pictures[] = {
     {"(###) ###-####", "", "2065551234<enter>", "2065551234", 11, EXIT_ENTER},
     {"(###) ###-####", "", "1-206-555-1234<enter>", "2065551234", 11, EXIT_ENTER, 0, 0, "0123456789"},
-    {"(###) ###-####", "", "206-555-12345<enter>", "2065551234", 11, EXIT_ENTER, 0, 0, "0123456789"},
     {"(###) ###-####", "", "206-55a5<enter>", "206555", 7, EXIT_ENTER, 0, 0, "0123456789"},
     {"@@-###", "", "1ab2c34<enter>", "ab234", 6, EXIT_ENTER},
     {"@@-###", "", "ab12<home>c<enter>", "ab12", 1, EXIT_ENTER},  // would push a letter among the digits

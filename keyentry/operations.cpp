@@ -29,9 +29,7 @@ static bool leaves_its_box(const Edit& e, int length)
 // 1-206-555-1234: no area code begins with the country's digit, which gives its place to the last one.
 static bool begins_with_country(const Edit& e, int length)
 {
-    const INP* f = e.f;
-    return *f->value == '1' && length == most_characters(e) && f->picture &&
-           ctext(f->picture).line().starts_with("(###)");
+    return *e.f->value == '1' && length == most_characters(e) && is_phone(e);
 }
 
 bool insert_character(Edit& e, uchar c)
