@@ -237,7 +237,7 @@ void Process::take_cleaned(u16 column)
         put(p_.p_TI, screenings + lost + clean);
     if (number_in(p_.p_TI) && !is_told) {
         set_line(p_.p_CW, 1, text_in(nullptr, p_.p_TI).c_str());
-        charge_line(1);
+        if (!was_typed(p_.p_CC, 1)) charge_line(1);
     }
     charge_screenings();
 }
@@ -251,7 +251,8 @@ void Process::charge_screenings()
         const std::string code = seed::squeezed(text_in(nullptr, p_.p_CD, line));
         if ((code.find("SCREENING") == code.npos && code != "S") || code.find(whose) == code.npos) continue;
         set_line(p_.p_CW, line, text_in(nullptr, p_.p_SC).c_str());
-        return charge_line(line);
+        if (!was_typed(p_.p_CC, line)) charge_line(line);
+        return;
     }
 }
 
@@ -264,27 +265,43 @@ void Process::show_charges() const
     StoreBasePrompt(dbcur, dttos(text_of(p_.p_DT)), p_.p_TC, 1);
 }
 
-void Process::charge_line(u16 line, bool is_fresh)
+// By pounds and rate; nothing: there is no rate.
+std::optional<Process::Charged> Process::charged_for(u16 line, bool is_fresh) const
 {
     const Record variety(rcredf(dbcur, rlget(nullptr, p_.p_IF, 1), rec::variety::file));
-    if (!variety) return;
+    const i64 pounds = number_in(p_.p_CW, line), rate = number_in(p_.p_RA, line);
+    const Charge charge = cleaning_charge(dbcur, text_in(nullptr, p_.p_CD, line),
+                                          variety ? text_in(variety, rec::variety::kind) : "", pounds, rate, is_fresh);
+    if (charge.is_known) return Charged{share(charge.price, 1, 100), share(charge.rate, 1, 10)};
+    if (!rate) return {};
+    return Charged{share(is_blank(text_of(p_.p_CW, line)) ? 1000000 : pounds * 10000, rate, 10000000), rate};
+}
+
+// On file: a sum that was agreed on.
+void Process::find_typed_charges() const
+{
+    for (u16 line = 1; line <= fdlin(nullptr, p_.p_CC); ++line)
+        if (const i64 own = number_in(p_.p_CC, line); own && own != charged_for(line).value_or(Charged{}).cents)
+            note_typed(p_.p_CC, line);
+}
+
+void Process::charge_line(u16 line, bool is_fresh)
+{
+    if (!Record(rcredf(dbcur, rlget(nullptr, p_.p_IF, 1), rec::variety::file))) return;
     const auto show = [&](u16 prompt_number, i64 value) {
         put(prompt_number, value, line);
         StoreBasePromptThenExchange(dbcur, dttos(text_of(p_.p_DT)), prompt_number, line);
     };
-    const i64 pounds = number_in(p_.p_CW, line), rate = number_in(p_.p_RA, line);
-    if (!pounds && !rate) {
+    const bool has_neither = !number_in(p_.p_CW, line) && !number_in(p_.p_RA, line);
+    if (has_neither && is_fresh && was_typed(p_.p_CC, line)) return;  // a sum that was agreed on, for something else
+    forget_who_said(p_.p_CC, line);
+    if (has_neither) {
         for (const u16 amount : {p_.p_CC, p_.p_RA}) set_line(amount, line, "");
         return show_charges();
     }
-    const Charge charge = cleaning_charge(dbcur, text_in(nullptr, p_.p_CD, line), text_in(variety, rec::variety::kind),
-                                          pounds, rate, is_fresh);
-    if (charge.is_known) {
-        show(p_.p_CC, share(charge.price, 1, 100));
-        show(p_.p_RA, share(charge.rate, 1, 10));
-    } else if (rate) {
-        const bool has_weight = !is_blank(text_of(p_.p_CW, line));
-        show(p_.p_CC, share(has_weight ? pounds * 10000 : 1000000, rate, 10000000));
+    if (const std::optional<Charged> its = charged_for(line, is_fresh)) {
+        show(p_.p_CC, its->cents);
+        if (its->rate != number_in(p_.p_RA, line)) show(p_.p_RA, its->rate);
     }
     show_charges();
 }
@@ -300,6 +317,10 @@ void Process::enter_charge()
     }
     for (const u16 result : {p_.p_TI, p_.p_CL, p_.p_DI, p_.p_SC})
         if (column == result) return take_cleaned(column);
+    if (column == p_.p_CC && !is_blank(text_of(column, line))) {
+        StoreBasePrompt(dbcur, dttos(text_of(p_.p_DT)), column, line);
+        return show_charges();
+    }
     charge_line(line, column == p_.p_CD && pws->G_control & GC_CHANGED);
 }
 

@@ -281,6 +281,11 @@ private:
     void forget_cleaned() const;
     void take_cleaned(u16 column);
     void charge_screenings();
+    struct Charged {
+        i64 cents, rate;
+    };
+    std::optional<Charged> charged_for(u16 line, bool is_fresh = false) const;
+    void find_typed_charges() const;
     void charge_line(u16 line, bool is_fresh = false);
     void show_charges() const;
     GL owed_on() const;

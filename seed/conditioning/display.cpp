@@ -279,6 +279,7 @@ void Process::shown()
         if (on_screen(p_.p_CL) && !is_blank(text_of(p_.p_TI)))
             set(p_.p_CL,
                 std::to_string(s8btd(text_of(p_.p_TI)) - s8btd(text_of(p_.p_DI)) - s8btd(text_of(p_.p_SC))).c_str());
+        find_typed_charges();
         show_charges();
     }
 }
