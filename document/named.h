@@ -162,6 +162,7 @@ void enter_full_name(Named& m);
 void add_search_name(Named& m);  // of the full name, unless it is found that way already
 void enter_search_name(Named& m);
 void enter_state(Named& m);
+void take_state(PWS* pws);  // which was typed: by two letters, or in words
 void enter_zip(Named& m);
 void enter_address(Named& m);
 void enter_name_link(Named& m);

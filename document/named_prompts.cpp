@@ -8,9 +8,71 @@ namespace document
 namespace
 {
 
-constexpr char states[] =
-    "ABALAKAZARBCCACOCTDEDCFLGAGUHIIDILINIAKSKYLAMEMDMAMBMIMNMSMOMTNBNCNDNENFNHNJNMNSNVNYOHOKONORPAPEPQPRRISCSDSKTNTXUT"
-    "VIVTVAWAWVWIWYYU";
+constexpr std::pair<std::string_view, std::string_view> states[] = {{"AB", "ALBERTA"},
+                                                                    {"AL", "ALABAMA"},
+                                                                    {"AK", "ALASKA"},
+                                                                    {"AZ", "ARIZONA"},
+                                                                    {"AR", "ARKANSAS"},
+                                                                    {"BC", "BRITISHCOLUMBIA"},
+                                                                    {"CA", "CALIFORNIA"},
+                                                                    {"CO", "COLORADO"},
+                                                                    {"CT", "CONNECTICUT"},
+                                                                    {"DE", "DELAWARE"},
+                                                                    {"DC", "DISTRICTOFCOLUMBIA"},
+                                                                    {"FL", "FLORIDA"},
+                                                                    {"GA", "GEORGIA"},
+                                                                    {"GU", "GUAM"},
+                                                                    {"HI", "HAWAII"},
+                                                                    {"ID", "IDAHO"},
+                                                                    {"IL", "ILLINOIS"},
+                                                                    {"IN", "INDIANA"},
+                                                                    {"IA", "IOWA"},
+                                                                    {"KS", "KANSAS"},
+                                                                    {"KY", "KENTUCKY"},
+                                                                    {"LA", "LOUISIANA"},
+                                                                    {"ME", "MAINE"},
+                                                                    {"MD", "MARYLAND"},
+                                                                    {"MA", "MASSACHUSETTS"},
+                                                                    {"MB", "MANITOBA"},
+                                                                    {"MI", "MICHIGAN"},
+                                                                    {"MN", "MINNESOTA"},
+                                                                    {"MS", "MISSISSIPPI"},
+                                                                    {"MO", "MISSOURI"},
+                                                                    {"MT", "MONTANA"},
+                                                                    {"NB", "NEWBRUNSWICK"},
+                                                                    {"NC", "NORTHCAROLINA"},
+                                                                    {"ND", "NORTHDAKOTA"},
+                                                                    {"NE", "NEBRASKA"},
+                                                                    {"NF", "NEWFOUNDLAND"},
+                                                                    {"NH", "NEWHAMPSHIRE"},
+                                                                    {"NJ", "NEWJERSEY"},
+                                                                    {"NM", "NEWMEXICO"},
+                                                                    {"NS", "NOVASCOTIA"},
+                                                                    {"NV", "NEVADA"},
+                                                                    {"NY", "NEWYORK"},
+                                                                    {"OH", "OHIO"},
+                                                                    {"OK", "OKLAHOMA"},
+                                                                    {"ON", "ONTARIO"},
+                                                                    {"OR", "OREGON"},
+                                                                    {"PA", "PENNSYLVANIA"},
+                                                                    {"PE", "PRINCEEDWARDISLAND"},
+                                                                    {"PQ", "QUEBEC"},
+                                                                    {"PR", "PUERTORICO"},
+                                                                    {"RI", "RHODEISLAND"},
+                                                                    {"SC", "SOUTHCAROLINA"},
+                                                                    {"SD", "SOUTHDAKOTA"},
+                                                                    {"SK", "SASKATCHEWAN"},
+                                                                    {"TN", "TENNESSEE"},
+                                                                    {"TX", "TEXAS"},
+                                                                    {"UT", "UTAH"},
+                                                                    {"VI", "VIRGINISLANDS"},
+                                                                    {"VT", "VERMONT"},
+                                                                    {"VA", "VIRGINIA"},
+                                                                    {"WA", "WASHINGTON"},
+                                                                    {"WV", "WESTVIRGINIA"},
+                                                                    {"WI", "WISCONSIN"},
+                                                                    {"WY", "WYOMING"},
+                                                                    {"YU", "YUKON"}};
 
 bool is_pattern(const uchar* text) { return srhm(text, "*?") != 0; }
 
@@ -290,18 +352,33 @@ void enter_address(Named& m)
     if (!change_refused(m)) go_to(m.pws, m.pmt.p_ZP);
 }
 
-void enter_state(Named& m)
+// "New York", "N.Y." and "Calif." are what two letters say. Empty: none, or it might be two of them.
+static std::string_view code_of_state(const uchar* text)
 {
-    const uchar* typed = m.pws->G_kout;
-    unhelp();  // the complaint about what stood there before
-    if (typed[0]) {
-        bool known = false;
-        for (const char* state = states; *state; state += 2)
-            known = known || (state[0] == typed[0] && state[1] == typed[1]);
-        if (!known) errmsg(MSGF_BOX, "?Unknown state abreviation");
+    uchar letters[41];
+    const std::string_view typed = ctext(ucl(rmvnan(cpn(text, letters, 40)))).line();
+    std::string_view found;
+    for (const auto& [code, name] : states) {
+        if (typed == code || typed == name) return code;
+        if (typed.size() < 3 || !name.starts_with(typed)) continue;
+        if (!found.empty()) return {};
+        found = code;
     }
-    m.pws->G_prompt = m.pmt.p_ST;
+    return found;
 }
+
+void take_state(PWS* pws)
+{
+    unhelp();  // the complaint about what stood there before
+    if (!pws->G_kout[0]) return;
+    const std::string code(code_of_state(pws->G_kout));
+    if (code.empty()) errmsg(MSGF_BOX, "?Unknown state abreviation");
+    if (!code.empty()) cpn(code.c_str(), pws->G_kout, 2);
+    pws->G_kout[std::min(2, len(pws->G_kout))] = 0;
+    set_line(pws->G_prompt, pws->G_fldlin, pws->G_kout);
+}
+
+void enter_state(Named& m) { take_state(m.pws); }
 
 void choose_zip_picture(Named& m, const uchar* code)
 {

@@ -424,10 +424,24 @@ bool Card::hold_beside()
 
 u16 Card::cursor() const { return kind.singleton && block.row_count ? block.rows[0].prompt : pmt.p_NO; }
 
+static bool is_state(const Card& card, u16 prompt_number)
+{
+    bool is_one = false;
+    for_each_slot(card.block, [&](u16 p, const CardSlot& slot) {
+        if (p != prompt_number || slot.kind != 'F') return;
+        is_one = card.kind.file == &GBL::namefile
+                     ? slot.number == rec::name::state
+                     : card.kind.singleton == rec::one::company && slot.number == rec::company::values &&
+                           slot.line == rec::company::l_state;
+    });
+    return is_one;
+}
+
 void Card::change()
 {
     const bool is_changed = begin_change(*this);
     if (kind.read_only) block.changed = 0;  // it can only be looked for
+    if (is_changed && is_state(*this, pws->G_prompt)) document::take_state(pws);
     const u16 levels = kind.file == &GBL::invfile ? prompt_with(block, 'F', rec::inv::price_level) : u16(0);
     if (is_changed && levels && pws->G_prompt == levels)
         warn_of_price_as_level(levels, prompt_with(block, 'F', rec::inv::price), pws->G_fldlin);
