@@ -184,7 +184,7 @@ static bool is_needed(const PWS* pws, u16 column)
         const std::string all(ctext(fdget(pws->screenMMD, field, column)).line());
         return all.substr(all.rfind('\xFE') + 1);
     };
-    const u16 next = pmtlbl(last_function(rec::screen::p_args).c_str());
+    const u16 next = prompt_with_label(pws->screenMMD, last_function(rec::screen::p_args).c_str());
     return next && group_of(pws, next) == group_of(pws, column) &&
            (last_function(rec::screen::p_entries) == std::to_string(entry_go_on_filled) ||
             record_of(pws, next)->value_box.x < record_of(pws, column)->value_box.x);
