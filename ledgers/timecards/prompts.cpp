@@ -47,18 +47,21 @@ static i64 hourly(const Wages& paid)
     return paid.rate ? paid.rate : share(paid.salary, 100, paid.salary_hours);  // no hours: nobody knows
 }
 
-// "+2.50" is added to the wage, "*1.25" multiplies it, "23.00" stands for all of it.
-static i64 burdened(const Wages& paid, const std::string& rule, u16 decimals)
+// "+2.50" is added to the wage, and so is 15% of it; "*1.25" multiplies it, "23.00" stands for all of it.
+static i64 burdened(const Wages& paid, std::string rule, u16 decimals)
 {
+    const bool is_percent = rule.ends_with('%');
+    std::erase_if(rule, [](char sign) { return sign == ' ' || sign == '$' || sign == ',' || sign == '%'; });
     if (rule.empty()) return 0;
-    const bool relative = rule[0] == '+' || rule[0] == '*';
+    const bool is_factor = rule[0] == '*';
     uchar number[40];
-    cpn(rule.c_str() + relative, number, 30);
-    const i64 value = s8btd(rshift(number, i16(decimals))), one = in_rate_decimals(100, decimals);
-    if (!relative) return value;
+    cpn(rule.c_str() + (is_factor || rule[0] == '+'), number, 30);
+    const i64 value = s8btd(rshift(number, i16(decimals))), one = in_rate_decimals(is_percent ? 10000 : 100, decimals);
+    if (!is_factor && !is_percent && rule[0] != '+') return value;
     const i64 wage = hourly(paid);
     if (!wage) return 0;
-    return rule[0] == '*' ? share(wage, value, one) : wage + value;
+    if (is_factor) return share(wage, value, one);
+    return wage + (is_percent ? share(wage, value, one) : value);
 }
 
 Record Ticket::category_named(const std::string& code) const
