@@ -126,6 +126,8 @@ static const Case dates[] = {
     {"##/##/####", "", "0229<enter>", "02282013", 5, EXIT_ENTER, PA_DATE},
     {"##/##/####", "", "02/29/2012<enter>", "02292012", 9, EXIT_ENTER, PA_DATE},
     {"##/##/####", "", "02311999<enter>", "02281999", 9, EXIT_ENTER, PA_DATE},
+    {"##/##/##", "", "12/15/2026<enter>", "121526", 7, EXIT_ENTER, PA_DATE},
+    {"##/##/##", "", "12/15/2612<enter>", "121526", 7, EXIT_ENTER, PA_DATE},
     {"##/##/####", "", "1/5<enter>", "01052013", 4, EXIT_ENTER, PA_DATE},
     {"##/##/####", "", "1/15/2014<enter>", "01152014", 9, EXIT_ENTER, PA_DATE},
     {"##/##/####", "", "12.5.2014<enter>", "12052014", 9, EXIT_ENTER, PA_DATE},

@@ -32,6 +32,14 @@ static bool begins_with_country(const Edit& e, int length)
     return *e.f->value == '1' && length == most_characters(e) && is_phone(e);
 }
 
+// 12/15/2026, where a year has two digits: the last two are meant.
+static bool ends_with_century(const Edit& e, int length)
+{
+    const std::string_view typed = ctext(e.f->value).line();
+    return e.is(PA_DATE) && length == 6 && length == most_characters(e) &&
+           (typed.ends_with("20") || typed.ends_with("19"));
+}
+
 bool insert_character(Edit& e, uchar c)
 {
     INP* f = e.f;
@@ -49,6 +57,7 @@ bool insert_character(Edit& e, uchar c)
             memmove(f->value, f->value + 1, size_t(length));
             --length, --at;
         }
+        if (at == length && ends_with_century(e, length)) f->value[at = length -= 2] = 0;
         if (length + count > most_characters(e) || leaves_its_box(e, length)) return false;
         memmove(f->value + at + count, f->value + at, size_t(length - at + 1));
         memset(f->value + at, count == 4 ? ' ' : c, size_t(count));

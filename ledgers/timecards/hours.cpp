@@ -287,24 +287,9 @@ void Ticket::enter_day()
     if (is_blank(text_of(p_.p_UN, line))) begin_line(line);
 }
 
-// Who types the year in full leaves its first two digits here: 12/23/2026 reads 12/23/20. A day of years ago is none of
-// this ticket; the nearest of that name is meant.
-static std::string in_year_of(const std::string& date, u16 start)
-{
-    constexpr int year = 365;
-    const auto distance = [start](const std::string& day) { return std::abs(i32(dttos(day.c_str())) - start); };
-    if (date.size() != 6 || !start || distance(date) < year) return date;
-    std::string nearest = date;
-    for (const int days : {-year, 0, year}) {
-        const std::string other = date.substr(0, 4) + without_century(stodt2000(u16(start + days))).substr(4);
-        if (distance(other) < distance(nearest)) nearest = other;
-    }
-    return nearest;
-}
-
 void Ticket::enter_line_date(u16 line)
 {
-    std::string date = in_year_of(without_century(text_of(p_.p_DAY, line)), dttos(text_of(p_.p_DT)));
+    std::string date = without_century(text_of(p_.p_DAY, line));
     if (date.empty() && line > 1) date = without_century(text_of(p_.p_DAY, u16(line - 1)));
     set_line(p_.p_DAY, line, date.empty() ? ctext(stodt(gbl->G_sys_date)) : ctext(date.c_str()));
 }

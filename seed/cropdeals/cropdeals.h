@@ -61,6 +61,7 @@ public:
     void enter_order();
     void enter_customer_contract();
     void enter_crop();
+    void enter_measure();
     void refresh();
     void make_grower_contract();  // of the next season that has none
 
@@ -86,6 +87,9 @@ private:
     void number_seasons();
     void keep_said_once() const;
     bool lacks_season();
+    Measure agreed_in(u16 line) const { return seed::agreed_in(nullptr, line, p_.p_UM, p_.p_HP); }
+    std::vector<seed::Season> seasons_of(MMD* crop) const;
+    std::string brought(const seed::Season& season, const Measure& in) const;
     void take_seasons(MMD* crop, u16 line);
     void take_what_is_empty(MMD* crop, u16 line);
     bool is_of_other_grower(MMD* crop);

@@ -40,5 +40,6 @@ static const krt_export table[] = {
     ENTRY_AS(26, "status", Shared::run<&Contract::enter_flags>),
     ENTRY_AS(27, "make_grower_contract", Shared::run<&Contract::make_grower_contract>),
     ENTRY_AS(28, "first_season", Shared::run<&Contract::enter_first_season>),
+    ENTRY_AS(29, "measure", Shared::run<&Contract::enter_measure>),
 };
 EXPORTS("cropdeals", 102, 102, table)

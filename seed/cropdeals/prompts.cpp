@@ -153,21 +153,51 @@ bool Contract::is_of_other_grower(MMD* crop)
 }
 
 // Lines that grow under no contract yet can come under this one.
+std::vector<seed::Season> Contract::seasons_of(MMD* crop) const
+{
+    std::vector<seed::Season> own = seed::seasons_with(seed::seasons_of_crop(crop), own_.address);
+    return own.empty() ? seed::seasons_with(seed::seasons_of_crop(crop), 0) : own;
+}
+
+std::string Contract::brought(const seed::Season& season, const Measure& in) const
+{
+    const i64 comes = counted_in({rlget(nullptr, p_.p_VA, 1), 0}, season.acres * season.rate, {'L'}, in);
+    return comes ? trade::quantity_text(comes) : "";
+}
+
 void Contract::take_seasons(MMD* crop, u16 line)
 {
-    std::vector<seed::Season> taken = seed::seasons_with(seed::seasons_of_crop(crop), own_.address);
-    if (taken.empty()) taken = seed::seasons_with(seed::seasons_of_crop(crop), 0);
+    const std::vector<seed::Season> taken = seasons_of(crop);
     const DMA address = crop->MMD_RCD->RCD_mlDMA;
     for (const seed::Season& season : taken) {
         set_link(p_.p_CR, line, fdget(crop, rc::number, 1), address);
         set_line(p_.p_YR, line, std::to_string(season.year).c_str());
         set_line(p_.p_AC, line, trade::quantity_text(season.acres * 100).c_str());
-        const Measure in = seed::agreed_in(nullptr, line, p_.p_UM, p_.p_HP);
-        const i64 comes = counted_in({rlget(nullptr, p_.p_VA, 1), 0}, season.acres * season.rate, {'L'}, in);
-        if (comes && !was_typed(p_.p_QN, line)) set_line(p_.p_QN, line, trade::quantity_text(comes).c_str());
+        const std::string comes = brought(season, agreed_in(line));
+        if (!comes.empty() && !was_typed(p_.p_QN, line)) propose(p_.p_QN, line, comes.c_str());
         ++line;
     }
     if (is_blank(text_of(p_.p_FS)) && !taken.empty()) set(p_.p_FS, std::to_string(taken.front().year).c_str());
+}
+
+// What a crop brings is as much seed in another unit, or in other bags. Seasons that say none have that of the first one.
+void Contract::enter_measure()
+{
+    if (pws->G_action == EXIT_DELETE_LINE || is_looked_for(*this) || change_refused(*this)) return;
+    const u16 column = pws->G_prompt, own = column == p_.p_UM ? pws->G_fldlin : u16(1);
+    const std::string typed = text_in(nullptr, column, own);
+    std::vector<Measure> before;
+    set_line(column, own, pws->G_old_kout);
+    for (u16 line = 1, last = seasons(); line <= last; ++line) before.push_back(agreed_in(line));
+    set_line(column, own, typed.c_str());
+    for (u16 line = 1; line <= before.size(); ++line) {
+        const Record crop(rcredf(dbcur, rlget(nullptr, p_.p_CR, line), rc::file));
+        const std::vector<seed::Season> sown = crop ? seasons_of(crop) : std::vector<seed::Season>();
+        const auto same = std::ranges::find(sown, u16(sbtol(text_of(p_.p_YR, line))), &seed::Season::year);
+        const bool is_its = same != sown.end() && text_in(nullptr, p_.p_QN, line) == brought(*same, before[line - 1u]);
+        seed::follow_measure(*this, {rlget(nullptr, p_.p_VA, 1), 0}, std::array{p_.p_QN}, line, is_its,
+                             before[line - 1u], agreed_in(line));
+    }
 }
 
 void Contract::take_what_is_empty(MMD* crop, u16 line)
