@@ -197,17 +197,15 @@ void Contract::store_orders(MMD* contract) const
 
 // ---- The grower contract of a season, from what was agreed for all of them
 
+// Those that have no line of their own are as the first one.
 std::string Contract::next_season() const
 {
     std::set<std::string> made;
     for (u16 line = 1; line <= fdlin(nullptr, p_.p_SE); ++line)
         if (!is_void(dbcur, rlget(nullptr, p_.p_PO, line))) made.insert(text_in(nullptr, p_.p_SE, line));
-    std::string next;
-    for (u16 line = 1; line <= fdlin(nullptr, p_.p_YR); ++line)
-        if (const std::string year = text_in(nullptr, p_.p_YR, line);
-            !made.contains(year) && (next.empty() || year < next))
-            next = year;
-    return next;
+    for (u16 year = fixget<u16>(own_.record, pc::first_season); seed::runs_in(own_.record, year); ++year)
+        if (!made.contains(std::to_string(year))) return std::to_string(year);
+    return {};
 }
 
 void Contract::make_grower_contract()
