@@ -175,4 +175,21 @@ void warn_of_price_as_level(u16 levels, u16 prices, u16 line)
     message(MSGF_TIMED, (typed + " is the name of a level there. The price has its own field.").c_str());
 }
 
+// Levels come first, so the old one would still be charged.
+void take_price_along(u16 own, u16 levels, u16 prices)
+{
+    const i64 before = s8btd(krt_pws()->G_old_kout), now = s8btd(text_of(own));
+    std::string others;
+    bool follows = now <= 0;  // then they come from the cost
+    for (u16 line = 1; line <= fdlin(nullptr, prices); ++line) {
+        const i64 price = s8btd(text_of(prices, line));
+        if (now > 0 && price && price == before)
+            set_line(prices, line, text_of(own)), follows = true;
+        else if (price && price != now)
+            others += (others.empty() ? "" : ", ") + text_in(nullptr, levels, line);
+    }
+    if (!follows && !others.empty())
+        message(MSGF_TIMED, ("Levels come first, and stay as they are: " + others).c_str());
+}
+
 }  // namespace trade

@@ -445,6 +445,8 @@ void Card::change()
     const u16 levels = kind.file == &GBL::invfile ? prompt_with(block, 'F', rec::inv::price_level) : u16(0);
     if (is_changed && levels && pws->G_prompt == levels)
         warn_of_price_as_level(levels, prompt_with(block, 'F', rec::inv::price), pws->G_fldlin);
+    if (is_changed && levels && pws->G_prompt == prompt_with(block, 'B', u16(-rec::inv::base_price)))
+        take_price_along(pws->G_prompt, levels, prompt_with(block, 'F', rec::inv::price));
 }
 
 void Card::keep()
@@ -575,20 +577,25 @@ static bool leaves_stock_behind(Card& card)
 }
 
 // "0103" typed in December is the January that is long over.
-static bool ends_before_it_begins(Card& card)
+static bool is_never_on_sale(Card& card)
 {
+    const kept_static& block = card.block;
     if (card.kind.file != &GBL::invfile) return false;
-    const u16 from = prompt_with(card.block, 'F', rec::inv::sale_from),
-              to = prompt_with(card.block, 'F', rec::inv::sale_to);
-    if (!from || !to || !dttos(text_of(to)) || dttos(text_of(to)) >= dttos(text_of(from))) return false;
-    if (user_agrees("?The sale ends before it begins - file anyway")) return false;
-    go_to(card.pws, to);
+    const u16 price = prompt_with(block, 'F', rec::inv::sale_price),
+              from = prompt_with(block, 'F', rec::inv::sale_from), to = prompt_with(block, 'F', rec::inv::sale_to);
+    const bool is_typed = block.typed_on[price] || block.typed_on[from] || block.typed_on[to];
+    const u16 first = dttos(text_of(from)), last = dttos(text_of(to));
+    if (!price || !from || !to || !is_typed || !s8btd(text_of(price)) || (first && last >= first)) return false;
+    const char* const why =
+        first && last ? "?The sale ends before it begins - file anyway" : "?A sale price needs both days - file anyway";
+    if (user_agrees(why)) return false;
+    go_to(card.pws, first ? to : from);
     return true;
 }
 
 bool Card::refuses()
 {
-    if (leaves_stock_behind(*this) || ends_before_it_begins(*this)) return true;
+    if (leaves_stock_behind(*this) || is_never_on_sale(*this)) return true;
     if (names_unknown() || mixes_up_centres(*this) || flags_unknown() || exceeds_slot(*this)) return true;
     if (kind.singleton == rec::one::users && (rights_unknown() || names_user_twice())) return true;
     if (kind.singleton) return false;

@@ -28,6 +28,7 @@ public:
     void tell_hidden() override;
     void put_role_defaults() override;
     void show_role() override;
+    bool lacks_more() override;
     void write_role() override;
     void show_history() override;
     i64 balance(MMD* customer) const override;

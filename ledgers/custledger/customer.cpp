@@ -172,6 +172,13 @@ void Customer::put_role_defaults()
     }
 }
 
+bool Customer::lacks_more()
+{
+    const bool is_nothing = own_.typed_on[p_.p_CL] && !is_blank(text_of(p_.p_CL)) && !cents_at(p_.p_CL, 0);
+    if (is_nothing) remark(*this, "A credit limit of 0 is none. Who gets no credit has the terms CASH.");
+    return false;
+}
+
 // ---- Who may be seen
 
 // A limited user sees only the customers of salesmen whose record names him.
