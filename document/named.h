@@ -157,6 +157,7 @@ void browse_named(Named& m, Browse way);
 // ---- Name and address prompts
 void enter_id(Named& m);
 // An ID is capitals without blanks. Who types a whole name in its place means both: the words now stand there, too.
+bool is_others_id(const Kept& m);  // once it is cut, as long names are: the second one isn't typed over the first
 std::string take_typed_id(Kept& m, u16 full_name);
 void enter_full_name(Named& m);
 void add_search_name(Named& m);  // of the full name, unless it is found that way already

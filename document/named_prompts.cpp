@@ -263,13 +263,39 @@ DMA named_so(const Named& m, const std::string& words)
 
 }  // namespace
 
+constexpr int longest_id = 20;
+
+static bool leads_on(const PWS* pws)  // F10 files; another key looks for it, perhaps
+{
+    return pws->G_action != EXIT_KEY || pws->G_lastkey == KEY_F10;
+}
+
+bool is_others_id(const Kept& m)
+{
+    PWS* const pws = m.pws;
+    uchar id[sizeof pws->G_kout];
+    rmvwhite(ucl(cpn(pws->G_kout, id, sizeof id - 1)));
+    if (len(id) <= longest_id || !leads_on(pws)) return false;
+    const std::string typed = letters(reinterpret_cast<char*>(id));
+    id[longest_id] = 0;
+    const Record other(rcredf(m.dbcur, find_text(m.dbcur, gbl->nameix1[m.dbcur], id), gbl->namefile[m.dbcur]));
+    const std::string name = other ? text_in(other, rec::name::full_name) : "";
+    if (!other || letters(upper(name)).starts_with(typed)) return false;
+    cpn(m.block.record ? fdget(m.block.record, rec::name::id, 1) : ctext(""), pws->G_kout, longest_id);
+    set(m.pmt.p_NO, pws->G_kout);
+    pws->G_control &= ~GC_CHANGED;
+    go_to(pws, m.pmt.p_NO);
+    errmsg(MSGF_BOX, ("?" + text_in(other, rec::name::id) + " is " + name + ". An ID has 20 signs at most").c_str());
+    hold_refused_entry(pws);
+    return true;
+}
+
 std::string take_typed_id(Kept& m, u16 full_name)
 {
-    constexpr int longest_id = 20;
     PWS* const pws = m.pws;
     std::string words(ctext(pws->G_kout).line());
     while (words.ends_with(' ')) words.pop_back();
-    const bool is_key = pws->G_action == EXIT_KEY && pws->G_lastkey != KEY_F10;  // that looks for it, perhaps
+    const bool is_key = !leads_on(pws);
     const bool is_name = words.find(' ', words.find_first_not_of(' ')) != words.npos && !is_pattern(pws->G_kout);
     if (is_name && !is_key) rmvwhite(pws->G_kout);
     cpn(ucl(pws->G_kout), pws->G_kout, longest_id);
@@ -299,6 +325,7 @@ void enter_id(Named& m)
     named_static& block = m.block;
     take_star(pws);
     const bool on_id = pws->G_prompt == m.pmt.p_NO;
+    if (on_id && is_others_id(m)) return;
     const std::string words = on_id ? take_typed_id(m, m.pmt.p_NM) : std::string();
     if (pws->G_action != EXIT_ENTER && pws->G_action != EXIT_DOWN && pws->G_action != EXIT_NEXT) {
         if (pws->G_control & GC_CHANGED) remember_key(m, pws->G_kout);

@@ -257,10 +257,18 @@ static void note_refused(const Edit& e, u16 c)
         refused = {uchar(c), is_touched ? whole_digits(e) : 0, is_touched && has_decimals_typed(e)};
 }
 
+// Two that are longer than their field would be one. Shorter fields hold codes, of which the first letters say enough.
+static bool is_number_of_record(const Edit& e)
+{
+    constexpr int shortest = 12;
+    return e.is(PA_UPPER) && !e.is(PA_NUMBER | PA_DATE) && !e.is_free_text() && e.f->max_chars >= shortest;
+}
+
 // Of decimals the last ones may be missing.
 void note_lacking_room(const Edit& e)
 {
-    lacks_room |= is_phone(e) || (is_amount(e) && !(e.f->state & ED_DECIMALS) && !srhc(e.f->value, '.'));
+    lacks_room |= is_phone(e) || is_number_of_record(e) ||
+                  (is_amount(e) && !(e.f->state & ED_DECIMALS) && !srhc(e.f->value, '.'));
 }
 
 void forget_refused()
@@ -306,13 +314,14 @@ bool is_as_typed(Edit& e, bool tells)
     if (!is_cut && !between && !goes_on && (behind <= 0 || is_thousands)) return true;
     cpn(e.is_prompt_line() ? fdget(nullptr, e.pws->G_prompt, e.pws->G_fldlin) : ctext(""), e.f->value, KEYENTRY_TEXT);
     settle(e);
-    if (tells)
-        errmsg(MSGF_BOX,
-               is_cut && is_phone(e)
-                   ? "?There is room for ten digits. An extension, or a number abroad, fits into a comment"
-               : is_cut  ? "?There is no room here for so many digits"
-               : between ? "?Only a number is taken here"
-                         : "?Decimals stand behind a point. A half is .5");
+    if (tells && is_cut && is_number_of_record(e))
+        errmsg(MSGF_BOX, ("?There is room for " + std::to_string(e.f->max_chars) + " signs").c_str());
+    else if (tells)
+        errmsg(MSGF_BOX, is_cut && is_phone(e)
+                             ? "?There is room for ten digits. An extension, or a number abroad, fits into a comment"
+                         : is_cut  ? "?There is no room here for so many digits"
+                         : between ? "?Only a number is taken here"
+                                   : "?Decimals stand behind a point. A half is .5");
     return false;
 }
 
@@ -485,11 +494,7 @@ static Action by_kind(Edit& e, u16& c, Source source)
 }
 
 Unchanged::Unchanged(Edit& e)
-    : e_(e),
-      field_(*e.f),
-      locked_(e.pws->G_locked_in_field),
-      prompt_(e.pws->G_drag_prompt),
-      x1_(e.pws->G_drag_x1)
+    : e_(e), field_(*e.f), locked_(e.pws->G_locked_in_field), prompt_(e.pws->G_drag_prompt), x1_(e.pws->G_drag_x1)
 {
     cpn(e.f->value, value_, KEYENTRY_TEXT);
 }

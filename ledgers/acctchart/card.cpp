@@ -736,6 +736,7 @@ void Card::take_key()
     if (pws->G_action == EXIT_KEY && is_finding_key(pws->G_lastkey))
         set_key(*this);
     else if (pws->G_prompt == pmt.p_NO) {
+        if (kind.right == rights::names && document::is_others_id(*this)) return;
         take_name();
         enter_number(*this);
     }
