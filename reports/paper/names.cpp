@@ -191,11 +191,22 @@ Record usual_place(const Printed& order)
     return Record(place ? rcredf(dbcur, place, gbl->namefile[dbcur]) : nullptr);
 }
 
+std::vector<std::string> typed_lines(const Printed& document)
+{
+    const int field = typed_address(document);
+    return field ? texts_in(document.record, field) : std::vector<std::string>();
+}
+
+bool is_sold(const Printed& document) { return is_of(document, &GBL::sofile) || is_of(document, &GBL::sifile); }
+
 // What was bought comes to the firm, what was sold goes to whom it was sold, unless the document says otherwise.
 std::vector<std::string> ship_to_of(const Printed& document)
 {
     const u16 ship_to = slots_of(document).ship_to;
     Record place = ship_to ? linked(get_thread_dbcur(), document.record, ship_to) : Record();
+    const std::vector<std::string> typed =
+        !place && is_sold(document) ? typed_lines(document) : std::vector<std::string>();
+    if (!typed.empty()) return typed;
     if (!place && is_of(document, &GBL::sofile)) place = usual_place(document);
     if (place) return lines_of_name(place);
     const bool is_bought = is_of(document, &GBL::pofile) || is_of(document, &GBL::pifile);
@@ -205,7 +216,8 @@ std::vector<std::string> ship_to_of(const Printed& document)
 }  // namespace
 
 // What was typed on the document goes before the address that the vendor wants payments sent to, and that before his
-// own. A check is made out to him wherever it is sent, unless somebody else's name was typed.
+// own. A check is made out to him wherever it is sent, unless somebody else's name was typed. Who sends a bouquet to
+// somebody else pays for it himself.
 Address address_of_document(const Printed& document)
 {
     const u16 dbcur = get_thread_dbcur();
@@ -219,9 +231,8 @@ Address address_of_document(const Printed& document)
         address.name = text_in(name, rec::name::full_name);
         address.lines = lines_of_name(receiver ? receiver : name);
     }
-    const int field = typed_address(document);
-    const std::vector<std::string> typed = field ? texts_in(document.record, field) : std::vector<std::string>();
-    if (typed.empty()) return address;
+    const std::vector<std::string> typed = typed_lines(document);
+    if (typed.empty() || (name && is_sold(document))) return address;
     if (!typed[0].empty() && (address.lines.empty() || typed[0] != address.lines[0])) address.name = typed[0];
     address.lines = typed;
     return address;
