@@ -211,7 +211,7 @@ int fixed_decimals(const PWS* pws, const INP* f)
     return decimals && len(f->value) - (*f->value == '-') >= decimals ? decimals : 0;
 }
 
-// ---- "1/2" is no twelve, "1,5" no fifteen, and "1.250,00" no 1.25
+// ---- "1/2" is no twelve, "1,5" no fifteen, 7:30 no 730, and "1.250,00" no 1.25
 
 static int whole_digits(const Edit& e)
 {
@@ -224,7 +224,7 @@ static int whole_digits(const Edit& e)
 }
 
 static thread_local struct {
-    uchar sign;  // "," or "/", which the number being typed doesn't take
+    uchar sign;  // "," "/" or ":", which the number being typed doesn't take
     int before;  // so many whole digits stood in front of it
     bool ends_decimals;
 } refused;
@@ -234,12 +234,15 @@ static thread_local struct {
     int in_front;
     bool between, behind;
 } letters;
+static thread_local u16 parted_at;    // the cursor behind 3@ or 100-, of which 12.50 and 8.25 are no further digits
 static thread_local bool lacks_room;  // for a digit: 1200 tons would be 120
 
 static bool has_decimals_typed(const Edit& e)
 {
     return is_digit(e.pws->l_chr) && (e.f->state & ED_DECIMALS || srhc(e.f->value, '.'));
 }
+
+static bool has_figures(const Edit& e) { return whole_digits(e) || has_decimals_typed(e); }
 
 static bool is_day(const Edit& e) { return e.is(PA_DATE) && !e.is(PA_NUMBER); }
 static bool is_amount(const Edit& e) { return e.is(PA_NUMBER) && !e.is(PA_DATE) && !e.is_high(PAH_TIME); }
@@ -253,8 +256,10 @@ static void note_refused(const Edit& e, u16 c)
     if (is_digit(c) && c != '0' && has_all_decimals(e)) e.f->state |= ED_CUT_DECIMALS;
     lacks_room |= c == '.' && decimals_of(e.f) && !(e.f->state & ED_DECIMALS);
     if (is_letter(c) && is_touched) letters.behind = true;
-    if (c == ',' || c == '/')
+    if (c == ',' || c == '/' || c == ':')
         refused = {uchar(c), is_touched ? whole_digits(e) : 0, is_touched && has_decimals_typed(e)};
+    else if (!is_digit(c) && !is_letter(c) && c != ' ' && c != '.' && is_touched && has_figures(e))
+        parted_at = e.f->cursor;
 }
 
 // Two that are longer than their field would be one. Shorter fields hold codes, of which the first letters say enough.
@@ -275,6 +280,7 @@ void forget_refused()
 {
     refused = {};
     letters = {};
+    parted_at = 0;
     lacks_room = false;
 }
 
@@ -536,16 +542,21 @@ Action type_character(Edit& e, u16 key, Source source)
         drop_selection(e.pws);
         if (has_slipped) show_unselected(e);
         put_zeros(e, 0, 1);
+        parted_at = 0;
         lacks_room = letters.between = letters.behind = false;
         e.f->state = u16((e.f->state | ED_TOUCHED) & ~(ED_DECIMALS | ED_CUT_DECIMALS));
     } else {
         remove_selected_text(e);
     }
+    const bool turns = key == '-' && is_amount(e) && has_figures(e);
+    const bool is_parted = parted_at && parted_at == e.f->cursor;
     u16 c = key;
     Action action = by_kind(e, c, source);
     if (action == GO_ON) action = is_allowed(e, c) && fits(e, uchar(c)) ? TYPED : REFUSED;
     if (action != REFUSED && is_digit(c))  // decimals stay what they are
         letters.between |= std::exchange(letters.behind, false) && e.pws->l_chr != '.';
+    if (action != REFUSED && (is_digit(c) || c == '.')) letters.between |= is_parted;
+    if (action != REFUSED && turns) parted_at = e.f->cursor;
     if (action == REFUSED) {
         before.restore();
         if (source == KEYBOARD) note_refused(e, c);
