@@ -59,12 +59,29 @@ bool is_unclear(const Prompts& p)
 {
     const u16 kind = wanted_kind(p);
     const i64 fraction = wanted_fraction(p, kind);
-    const bool is_known = is_indirt() || (kind >= second_advance && kind <= members_settlement);
-    if (is_known && fraction >= 0 && fraction <= 10000) return false;
-    message(MSGF_NOTE, is_known ? "An advance is at most 100 % of the crop's value"
-                                : "Payment is 2 for the second advance, 3 for the third, or 4 for the settlement");
-    go_to(krt_pws(), is_known ? p.percent : p.kind);
-    return true;
+    const auto ask = [](u16 column, const char* why) {
+        message(MSGF_NOTE, why);
+        go_to(krt_pws(), column);
+        return true;
+    };
+    if (!is_indirt() && (kind < second_advance || kind > members_settlement))
+        return ask(p.kind, "Payment is 2 for the second advance, 3 for the third, or 4 for the settlement");
+    if (!is_advance(kind) && !is_blank(text_of(p.percent)) && s8btd(text_of(p.percent)) != 10000)
+        return ask(p.kind, "A settlement pays all of the crop's value. Payment 2 or 3 is for a part of it");
+    return (fraction < 0 || fraction > 10000) && ask(p.percent, "An advance is at most 100 % of the crop's value");
+}
+
+// How much of the crop's value growers have after an advance. A settlement pays all of it.
+void propose_percent(const Prompts& p)
+{
+    uchar percent[100];
+    const i64 usual = trade::decimals_in(get_pref(nullptr, -1, "ADVANCEPERCENT", percent)) / 100;
+    const i64 wanted = usual > 10000 ? usual / 100 : usual ? usual : 7500;
+    if (!is_advance(wanted_kind(p)))
+        set(p.percent, "");
+    else if (is_blank(text_of(p.percent)))
+        set(p.percent, std::to_string(wanted).c_str());
+    prompt(PF_VALUE, p.percent);
 }
 
 std::array<u16, 12> columns(const Prompts& p)
@@ -242,9 +259,7 @@ void clear_payments()
     for (const u16 day : is_indirt() ? std::array<u16, 2>{44, 45} : std::array<u16, 2>{39, 40}) set(day, today.c_str());
     set(p.year, std::to_string(GetCropYear(gbl->G_sys_date)).c_str());
     if (on_screen(p.kind)) set(p.kind, "4");
-    uchar percent[100];
-    const i64 usual = trade::decimals_in(get_pref(nullptr, -1, "ADVANCEPERCENT", percent)) / 100;
-    set(p.percent, std::to_string(usual > 10000 ? usual / 100 : usual ? usual : 7500).c_str());
+    propose_percent(p);
     krt_pws()->s_hot_print[0] = krt_pws()->e_hot_print[0] = 0;
     if (!is_indirt()) set(41, next_check().c_str());
 }
@@ -395,7 +410,10 @@ void show_owed()
 // What stands in the list was worked out for another year or payment.
 void change_terms()
 {
-    if (krt_pws()->G_control & GC_CHANGED) empty_list(prompts());
+    const Prompts p = prompts();
+    if (!(krt_pws()->G_control & GC_CHANGED)) return;
+    empty_list(p);
+    if (on_screen(p.kind) && krt_pws()->G_prompt == p.kind) propose_percent(p);
 }
 
 // ---- Paying them
