@@ -1,5 +1,6 @@
 // Seasons of crops, and of the contracts under which they grow.
 #include "seasons.h"
+#include <regex>
 #include "../../trade/goods.h"
 #include "varieties.h"
 #include "plain_text.h"
@@ -201,9 +202,23 @@ Measure agreed_in(MMD* contract, u16 season, int unit, int package)
 
 Measure agreed_in(MMD* contract, u16 season) { return agreed_in(contract, season, pc::unit, pc::package); }
 
+// "2 1/4" is 2.25, and not 21/4.
+static std::string with_decimals(std::string words)
+{
+    static const std::regex fraction("([0-9]{1,9}) +([0-9]{1,9})/([1-9][0-9]{0,8})");
+    for (std::smatch found; std::regex_search(words, found, fraction);) {
+        const i64 rest = share(std::stoll(found[2]), 10000, std::stoll(found[3]));
+        words = found.prefix().str() + trade::quantity_text(std::stoll(found[1]) * 10000 + rest) + found.suffix().str();
+    }
+    return words;
+}
+
 PriceSaid price_said(const std::string& words, const Measure& in)
 {
-    std::string text = without_blanks(words);
+    const std::string written = with_decimals(words);
+    static const std::regex two_numbers("[0-9.] +[0-9.][^,]*$");
+    if (std::regex_search(written, two_numbers)) return {{}, in};  // "2 10"
+    std::string text = without_blanks(written);
     for (size_t comma = 0; (comma = text.find(',', comma)) != text.npos; ++comma)
         if (std::ranges::count_if(text.substr(comma + 1, 3), isdigit) == 3) text.erase(comma, 1);  // 1,250.00
     const size_t comma = text.rfind(',');
