@@ -17,7 +17,7 @@ void SalesTerms::put_usual(MMD* company)
 {
     customer_income = {};
     income = company_account(company, rec::company::l_income);
-    cpn(fdget(company, rec::company::values, rec::company::l_price_level), price_level, 10);
+    cpn(fdget(company, rec::company::values, rec::company::l_price_level), price_level, sizeof price_level - 1);
     tax_rate = s8btd(fdget(company, rec::company::values, rec::company::l_tax_rate));
     after_discount = undiscounted;
     taxable = 'Y';
@@ -63,10 +63,11 @@ void SalesTerms::read(u16 dbcur, DMA name, MMD* customer, DMA ship_to)
     customer_income = {};
     account_mask[0] = 0;
     const Record company(rcone(dbcur, rec::one::company));
-    cpn(fdget(company, rec::company::values, rec::company::l_price_level), price_level, 10);  // not that of another one
+    cpn(fdget(company, rec::company::values, rec::company::l_price_level), price_level,
+        sizeof price_level - 1);  // not that of another one
     if (!customer) return;
     const uchar* const level = fdget(customer, rec::ar::price_level, 1);
-    if (!is_blank(level)) cpn(level, price_level, 10);
+    if (!is_blank(level)) cpn(level, price_level, sizeof price_level - 1);
     after_discount -= s8btd(fdget(customer, rec::ar::discount, 1));
     GetSubrelGL(0, customer, rec::ar::sales_account, 1, &customer_income, nullptr);
     cpn(fdget(customer, rec::ar::account_mask, 1), account_mask, 19);

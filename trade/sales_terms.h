@@ -15,7 +15,7 @@ struct SalesTerms {          // what holds for all lines of one customer
     GL income;               // of all others: the company's, or what was typed last
     i64 after_discount;      // what his own discount leaves of a price
     i64 tax_rate;            // 100 % = 1,000,000
-    uchar price_level[11];   // where a line names none
+    uchar price_level[41];   // where a line names none
     uchar taxable;           // 'Y' or 'N', of new lines
     uchar account_mask[20];  // laid over the accounts of his lines
     GL tax_account;          // of the district where he is taxed; empty where districts have none
