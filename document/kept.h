@@ -539,6 +539,8 @@ bool lacks_item(Kept& m, u16 prompt, u16 line);  // what stands there names none
 bool lacks_account(Kept& m, u16 amount, u16 account, u16 line = 0);
 u32 typed_status(const Kept& m);                            // on "FL"
 bool refuses_flags(Kept& m, u16 prompt, uchar last = 'F');  // what was typed says more than letters up to that one
+// What was typed is none of the choices that the prompt lists. Their words count, too, and become the code.
+bool refuses_choice(Kept& m, u16 prompt);
 bool may_be_filed(Kept& m);  // all that filing refuses or asks, for what can't be undone once it has begun
 bool print_if_wanted(const Kept& m, const Form& form, ctext number = "");  // of another document
 void file(Kept& m);

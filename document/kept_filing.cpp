@@ -6,7 +6,9 @@
 #include "unwritten.h"
 #include "kept.h"
 #include "on_server.h"
+#include "plain_text.h"
 #include "printing.h"
+#include "rec/screen.h"
 #include "said.h"
 #include "scanner.h"
 #include "waiting_events.h"
@@ -571,6 +573,41 @@ bool refuses_flags(Kept& m, u16 prompt_number, uchar last)
         if (!std::all_of(word.begin(), word.end(), is_flag))
             return refuse(m, prompt_number, ("\"" + word + "\" is no flag. F1 tells which there are.").c_str());
     }
+    return false;
+}
+
+// "M; - {month}" is meant by M, "month" and "monthly".
+static std::string code_of_choice(std::string_view choices, const std::string& typed)
+{
+    constexpr std::string_view before_words = "; - {";
+    std::string found;
+    u16 known = 0, begun = 0;
+    while (!choices.empty()) {
+        const std::string one = capitals(choices.substr(0, choices.find('\xFE')));
+        choices.remove_prefix(std::min(choices.size(), one.size() + 1));
+        const size_t end = one.find(before_words);
+        if (end == one.npos) continue;
+        ++known;
+        const std::string code = one.substr(0, end),
+                          words = one.substr(end + before_words.size(), one.size() - end - before_words.size() - 1);
+        if (typed == code || typed == words || typed == words + "LY") return code;
+        if (!words.starts_with(typed)) continue;
+        found = code;
+        ++begun;
+    }
+    return !known ? typed : begun == 1 ? found : "";  // what has no words is a proposal
+}
+
+bool refuses_choice(Kept& m, u16 prompt_number)
+{
+    const std::string typed = trimmed(ctext(text_of(prompt_number)).line());
+    if (!on_screen(prompt_number) || typed.empty() || !m.block.typed_on.test(prompt_number)) return false;
+    const std::string code =
+        code_of_choice(ctext(fdget(m.pws->screenMMD, rec::screen::preset, prompt_number)).line(), capitals(typed));
+    if (code.empty())
+        return refuse(m, prompt_number,
+                      ("\"" + typed + "\" is none of the choices. Ctrl and the arrow down shows them.").c_str());
+    set(prompt_number, code.c_str());
     return false;
 }
 

@@ -8,8 +8,10 @@
 #include "on_file.h"
 #include "order_rest.h"
 #include "owed_parts.h"
+#include "plain_text.h"
 #include "priced_lines.h"
 #include "rec/item_si.h"
+#include "unseen.h"
 
 namespace trade
 {
@@ -210,6 +212,18 @@ bool is_complete(MMD* order, const OrderKind& kind)
 }
 
 bool is_standing(MMD* order, const OpenOrder& kind) { return kind.cycle && !is_blank(fdget(order, kind.cycle, 1)); }
+
+void tell_of_cycle(Kept& order, const OrderKind& kind)
+{
+    for (const Mapped& row : std::span(order.block.rows, order.block.row_count)) {
+        const bool is_cycle = row.slot.as == As::text && row.slot.at == kind.cycle;
+        if (!is_cycle || !order.block.typed_on.test(row.prompt) || krt_hearing()) continue;
+        const std::string code = trimmed(ctext(text_of(row.prompt)).line());
+        if (code.find_first_not_of("0123456789") != code.npos)
+            remark(order, "\"" + code + "\" is no number of days, as 30. The order comes up only when " + code +
+                              " is typed at Cycle.");
+    }
+}
 
 void begin_delivery(MMD* order)
 {

@@ -138,6 +138,7 @@ bool PurchaseOrder::refuses()
 {
     const bool has_party = rlget(nullptr, p_.p_NM, 0) || !is_blank(text_of(p_.p_OO));
     if (is_blank(text_of(p_.p_NM)) || !has_party) return refuse(*this, p_.p_NM, "Name error: the vendor is missing");
+    tell_of_cycle(*this, trade::purchase_orders);
     return refuses_lines();
 }
 

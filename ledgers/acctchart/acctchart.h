@@ -60,7 +60,7 @@ private:
     void begin_card();
     void take_name();
     bool names_unknown();
-    bool flags_unknown();
+    bool codes_unknown();
     bool rights_unknown();
     bool names_user_twice();
     DMA next_by_date(i32 step) const;

@@ -506,10 +506,11 @@ static bool mixes_up_centres(Card& card)
     return mixes;
 }
 
-bool Card::flags_unknown()
+bool Card::codes_unknown()
 {
     bool unknown = false;
     for_each_slot(block, [&](u16 p, const CardSlot& slot) {
+        if (slot.kind == 'F' && action(p) & PA_LISTBOX && !unknown) unknown = refuses_choice(*this, p);
         if (slot.letters && !(action(p) & PA_DISPLAY) && !unknown)
             unknown = refuses_flags(*this, p, slot.width == 4 ? 'V' : 'F');
     });
@@ -596,7 +597,7 @@ static bool is_never_on_sale(Card& card)
 bool Card::refuses()
 {
     if (leaves_stock_behind(*this) || is_never_on_sale(*this)) return true;
-    if (names_unknown() || mixes_up_centres(*this) || flags_unknown() || exceeds_slot(*this)) return true;
+    if (names_unknown() || mixes_up_centres(*this) || codes_unknown() || exceeds_slot(*this)) return true;
     if (kind.singleton == rec::one::users && (rights_unknown() || names_user_twice())) return true;
     if (kind.singleton) return false;
     uchar number[64], key[64] = {};
