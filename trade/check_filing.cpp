@@ -153,31 +153,12 @@ bool Check::take_back(Fate fate)
     return take_back_payments(*this, payments());
 }
 
-// A bill of hay loses a name only where nobody has paid it: a void check that comes back would pay somebody else's part.
-static bool pays_name_that_left(const Posted& m)
+bool Check::objects(Fate fate)
 {
-    MMD* const check = m.block.record;
-    const Record entry = entry_of(m.dbcur, check);
-    for (u16 line = 1; entry && line <= rllin(check, rec::cd::document); ++line) {
-        const i16 number = sbtos(fdget(check, rec::cd::line, line));
-        const DMA document = rlget(check, rec::cd::document, line);
-        if (number <= 0 || !document) continue;
-        const Record bill(rcred(m.dbcur, document));
-        if (!bill || bill->MMD_RCD->RCD_fl != gbl->pifile[m.dbcur]) continue;
-        const DMA owner = rlget(entry, rec::tj::owner, u16(number));
-        const DMA name = owner ? owner : rlget(entry, rec::tj::name, 1);
-        const std::vector<OwedPart> parts = parts_of(m.dbcur, bill);
-        const auto is_his = [name](const OwedPart& part) { return part.name == name; };
-        if (parts.empty() || std::any_of(parts.begin(), parts.end(), is_his)) continue;
+    if (fate == Fate::unvoided && pays_name_that_left(*this)) {
         message(MSGF_ERROR, "An invoice no longer names whom this check had paid. Enter a new check.");
         return true;
     }
-    return false;
-}
-
-bool Check::objects(Fate fate)
-{
-    if (fate == Fate::unvoided && owes_in_parts(dbcur) && pays_name_that_left(*this)) return true;
     if (fate == Fate::unvoided)
         return refuses_to_pay_again(*this, payments(), "unvoid", invoice_number) ||
                refuses_beside_account(*this, payments(), "unvoid");

@@ -740,6 +740,24 @@ void PayingDocument::comes_back()
     }
 }
 
+bool pays_name_that_left(const PayingDocument& m)
+{
+    MMD* const payment = m.block.record;
+    const Record entry = entry_of(m.dbcur, payment);
+    for (u16 line = 1; entry && line <= rllin(payment, rec::cd::document); ++line) {
+        const i16 number = sbtos(fdget(payment, rec::cd::line, line));
+        const Invoice invoice = number > 0 ? read_invoice(m, rlget(payment, rec::cd::document, line)) : Invoice();
+        if (!invoice) continue;
+        const DMA owner = rlget(entry, rec::tj::owner, u16(number)),
+                  name = owner ? owner : rlget(entry, rec::tj::name, 1);
+        const std::vector<OwedPart> parts =
+            invoice.purchase ? parts_of(m.dbcur, invoice.record) : std::vector<OwedPart>();
+        const auto is_his = [name](const OwedPart& part) { return part.name == name; };
+        if (parts.empty() ? invoice.name() != name : std::ranges::none_of(parts, is_his)) return true;
+    }
+    return false;
+}
+
 bool take_back_payments(PayingDocument& m, const Payments& p)
 {
     const Filed filed{m.block.record, m.block.entry};

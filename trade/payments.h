@@ -258,6 +258,9 @@ bool is_reconciled(const Posted& m, u32 flag);
 bool lacks_account(Posted& m, const Payments& p);
 // An invoice on its lines was made void while it was waited for. Told so.
 bool pays_void_invoice(const Posted& m, const Payments& p);
+// While it was void an invoice has got another name, or a bill of hay has lost one: brought back, it would pay what is
+// somebody else's.
+bool pays_name_that_left(const PayingDocument& m);
 // An invoice gets more than it is open for: another check has paid it since it was typed here or since this one was
 // made void, or its line was raised. Asked about; true when that is not wanted. Customers may pay too much: of an amount
 // that the clerk of a new receipt has typed himself he is not asked.

@@ -89,6 +89,10 @@ bool Receipt::objects(Fate fate)
 {
     const bool does_nothing = is_void() && fate == Fate::deleted;  // its money was given back before
     if (!does_nothing && is_final()) return true;
+    if (fate == Fate::unvoided && pays_name_that_left(*this)) {
+        message(MSGF_ERROR, "An invoice no longer is of the customer who had paid it here. Enter a new receipt.");
+        return true;
+    }
     if (fate == Fate::unvoided) return refuses_to_pay_again(*this, payments(), "unvoid", shown_number);
     return refuses_to_end_reconciled(fate, rec::cr::f_reconciled);
 }
