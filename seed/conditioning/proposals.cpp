@@ -62,23 +62,39 @@ void Process::follow_place(u16 line, bool comes_out)
 
 void Process::propose_output_quantity(u16 line)
 {
-    put_number(out.quantity, line, as_it_comes_out(line, number_at(in.quantity, line)));
-    note_proposed(at(out.quantity), line);
+    if (operation().cleans) {
+        propose_clean(seed_at(in, line), line);
+    } else {
+        put_number(out.quantity, line, as_it_comes_out(line, number_at(in.quantity, line)));
+        note_proposed(at(out.quantity), line);
+    }
     show_value(out, line);
 }
 
 // ---- What comes out
 
-// The test of a lot says how much of it is clean.
+// The test of a lot says how much of it is clean: "94%" of what goes in, or a quantity. Where all else is in percent 94
+// is that, too, unless the lot is hardly larger.
 void Process::propose_clean(const Seed& seed, u16 line)
 {
-    if (!is_blank(text_of(p_.p_QT, line))) return;
+    constexpr i64 whole = 100 * 10000;
+    if (!is_blank(text_of(p_.p_QT, line))) {
+        if (!was_proposed(p_.p_QT, line)) return;
+        set_line(p_.p_QT, line, "");
+    }
     const Record lot = seed::whole_lot(dbcur, seed.lot);
     for (u16 i = 1; lot && i <= fdlin(lot, rec::lot::cleanout); ++i) {
         const uchar* const clean = fdget(lot, rec::lot::cleanout, i);
         if (is_blank(clean)) continue;
-        if (!own_.lets_quantity_open) set_line(p_.p_QT, line, rshift(clean, 4));
-        if (on_screen(p_.p_CL)) set(p_.p_CL, text_in(lot, rec::lot::cleanout, i).c_str());
+        const bool is_percent = srhc(clean, '%');
+        const i64 said = s8btd(rshift(clean, 4)), goes_in = number_at(in.quantity, line);
+        const bool is_share = is_percent || (said <= whole && said < goes_in / 2);
+        if (!own_.lets_quantity_open) {
+            put_number(out.quantity, line, is_share ? as_it_comes_out(line, share(goes_in, said, whole)) : said);
+            note_proposed(p_.p_QT, line);
+        }
+        const std::string pounds = std::to_string(share(pounds_on(in), said, whole));
+        if (on_screen(p_.p_CL)) set(p_.p_CL, (is_share ? pounds : text_in(lot, rec::lot::cleanout, i)).c_str());
         return;
     }
 }

@@ -200,7 +200,8 @@ i64 Process::as_it_comes_out(u16 line, i64 quantity) const
 bool Process::follows_input(const Operation& done, u16 line, i64 before) const
 {
     if (!done.relocates && is_supply(seed_at(in, line))) return false;
-    if (!seed_at(out, line).variety) return false;  // it comes out with another line
+    if (!seed_at(out, line).variety) return false;                 // it comes out with another line
+    if (done.cleans) return was_proposed(at(out.quantity), line);  // by the test of its lot
     const i64 there = number_at(out.quantity, line);
     const bool is_as_much = before && there == as_it_comes_out(line, before);
     if (done.relocates || done.repacks) return is_as_much || !there;
