@@ -38,8 +38,9 @@ std::vector<SeedMove> Process::typed_moves(const Side& side) const
         move.seed = seed_at(side, line);
         move.quantity = goes_in ? -number_at(side.quantity, line) : number_at(side.quantity, line);
         move.measure = measure_at(side, line);
-        if (const std::string place = text_in(nullptr, at(side.place), line); !place.empty())
-            move.measure.package += ":" + place;
+        std::string place = place_at(side, line);
+        if (place.empty()) place = text_in(nullptr, at(side.place), line);  // where its lot lies
+        if (!place.empty()) move.measure.package += ":" + place;
     }
     return moves;
 }
