@@ -274,7 +274,7 @@ void Invoice::take_seed_lines(MMD* order)
             if (const std::string text = text_in(order, field, from); on_screen(column) && !text.empty())
                 set_line(column, line, text.c_str());
         const GL sale{krt_link_on_file(order, so::account, from), rlget(order, so::pc1, from)};
-        if (sale.gl) set_account(p_.p_AC, line, sale);
+        if (sale.gl) put_sale(line, sale);
         put_price(line, filed_price(fdget(order, so::unit_price, from)));
         show_amount(line);
         give_defaults(line);
