@@ -175,15 +175,23 @@ void warn_of_price_as_level(u16 levels, u16 prices, u16 line)
     message(MSGF_TIMED, (typed + " is the name of a level there. The price has its own field.").c_str());
 }
 
+// Whoever corrects a slip has typed the price of another level in between: that one had its own on file.
+static bool had_own_price(MMD* item, u16 levels, u16 line)
+{
+    if (!item || cmpb(fdget(item, rec::inv::price_level, line), text_of(levels, line))) return false;
+    const i64 price = s8btd(fdget(item, rec::inv::price, line));
+    return price && price != fixget<i64>(item, rec::inv::base_price);
+}
+
 // Levels come first, so the old one would still be charged.
-void take_price_along(u16 own, u16 levels, u16 prices)
+void take_price_along(MMD* item, u16 own, u16 levels, u16 prices)
 {
     const i64 before = s8btd(krt_pws()->G_old_kout), now = s8btd(text_of(own));
     std::string others;
     bool follows = now <= 0;  // then they come from the cost
     for (u16 line = 1; line <= fdlin(nullptr, prices); ++line) {
         const i64 price = s8btd(text_of(prices, line));
-        if (now > 0 && price && price == before)
+        if (now > 0 && price && price == before && !had_own_price(item, levels, line))
             set_line(prices, line, text_of(own)), follows = true;
         else if (price && price != now)
             others += (others.empty() ? "" : ", ") + text_in(nullptr, levels, line);

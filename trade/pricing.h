@@ -30,8 +30,8 @@ PriceAnswer price_for(const PriceQuestion& asked);
 
 // An amount that was typed where the name of a level stands is no price: nobody would pay it. Columns of a price list.
 void warn_of_price_as_level(u16 levels, u16 prices, u16 line);
-// An item's own price was typed: where its levels have the same one, that follows.
-void take_price_along(u16 own, u16 levels, u16 prices);
+// An item's own price was typed: where its levels have the same one, that follows. The item as it is on file, if it is.
+void take_price_along(MMD* item, u16 own, u16 levels, u16 prices);
 
 }  // namespace trade
 #pragma GCC visibility pop

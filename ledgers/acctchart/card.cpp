@@ -446,7 +446,7 @@ void Card::change()
     if (is_changed && levels && pws->G_prompt == levels)
         warn_of_price_as_level(levels, prompt_with(block, 'F', rec::inv::price), pws->G_fldlin);
     if (is_changed && levels && pws->G_prompt == prompt_with(block, 'B', u16(-rec::inv::base_price)))
-        take_price_along(pws->G_prompt, levels, prompt_with(block, 'F', rec::inv::price));
+        take_price_along(block.record, pws->G_prompt, levels, prompt_with(block, 'F', rec::inv::price));
 }
 
 void Card::keep()
