@@ -351,15 +351,19 @@ void SeedBill::ask_about_freight()
         const Record lot(rcredf(dbcur, seed.lot, rec::lot::file));
         UnitPrice cost(unit_cost_of(seed, measure_on(line)));
         const bool has_come = lot && (fixget<i64>(lot, rec::lot::on_hand) > 0 || rllin(lot, rec::lot::history));
-        if (!cost && has_come) {  // nobody had been paid yet when it was there
+        if (!cost && (has_come || !rlget(nullptr, p_.p_PO, line))) {  // nobody has been paid for it yet
             const seed::SeedPrice sold = seed::price_of(dbcur, seed, "", quantity, measure_on(line));
             cost = cost_in(seed, sold.price, sold.in, measure_on(line)).value_or(UnitPrice());
         }
-        if (price_of_all(cost, Quantity(quantity)) / 5 <= amount ||
+        const int times = has_come ? 5 : 20;  // a first bill may be for seed that is cheap
+        if (price_of_all(cost, Quantity(quantity)) / times <= amount ||
             has_brought(dbcur, rlget(nullptr, p_.p_NM, 0), seed.lot))
             continue;
-        const std::string text = "Is this freight for what is in " + seed::seed_text(dbcur, seed) +
-                                 " already?\rAfter No as much seed comes again";
+        const std::string where = seed::seed_text(dbcur, seed),
+                          text = has_come ? "Is this freight for what is in " + where +
+                                                " already?\rAfter No as much seed comes again"
+                                          : "Is this freight for seed that is still to come into " + where +
+                                                "?\rAfter No it comes with this bill";
         if (!(noyes(MSGF_BOX | MSGF_QUESTION, text.c_str(), 0, 0) & 0xFF)) continue;
         set_line(p_.p_LC, line, flagtb(flags | f_not_here | freight));
         show_variance(line);
