@@ -1,5 +1,6 @@
 // Crop years, and the ship dates by which orders count in them.
 #include "crop_years.h"
+#include <regex>
 #include "rec/ccontract.h"
 #include "rec/company.h"
 #include "rec/one.h"
@@ -89,47 +90,93 @@ static std::string without_markup(std::string text)
     return text;
 }
 
-// "120126-121526", with "-" inside the dates, too.
-static Days days_from_to(const std::string& text)
+static int year_written(const std::string& digits)  // of two or four
 {
-    for (size_t sign = text.find('-'); sign != text.npos; sign = text.find('-', sign + 1)) {
-        const Days days{dttos(text.substr(0, sign).c_str()), dttos(text.substr(sign + 1).c_str())};
-        if (days.first && days.last) return days;
-    }
-    return {};
+    return year_of(dttos(("0101" + digits).c_str()));
 }
 
-static u16 month_begin(int year, int month)
+static u16 day_at(int year, int month, int day)  // 0: there is none
 {
-    return dttos((std::string(month < 10 ? "0" : "") + std::to_string(month) + "01" + std::to_string(year)).c_str());
+    char text[16];
+    snprintf(text, sizeof text, "%02d%02d%04d", month, day, year);
+    const u16 found = dttos(text);
+    return found && ctext(stodt2000(found)).line() == text ? found : u16(0);
+}
+
+static int month_called(const std::string& name)
+{
+    static constexpr std::string_view months[] = {"JANUARY",   "FEBRUARY", "MARCH",    "APRIL",
+                                                  "MAY",       "JUNE",     "JULY",     "AUGUST",
+                                                  "SEPTEMBER", "OCTOBER",  "NOVEMBER", "DECEMBER"};
+    for (int i = 0; i < 12 && name.size() >= 3; ++i)
+        if (months[i].starts_with(name) || (i == 8 && name == "SEPT")) return i + 1;
+    return 0;
+}
+
+// "3/15", "March 15", "15th of March 2027". Without a year it is the next one, unless it has just passed.
+static u16 day_named(const std::string& text, u16 written_on)
+{
+    static const std::regex by_number(R"((\d{1,2})[/-](\d{1,2}))"),
+        month_first(R"(([A-Z]+)\.? *(\d{1,2})(?:ST|ND|RD|TH)?(?:(?:, *| +)'?(\d{4}|\d\d))?)"),
+        day_first(R"((\d{1,2})(?:ST|ND|RD|TH)?\.?(?: OF)?[ -]*([A-Z]+)(?:[ .,-]+'?(\d{4}|\d\d))?)");
+    std::smatch part;
+    int month = 0, day = 0;
+    std::string year;
+    if (std::regex_match(text, part, by_number))
+        month = std::stoi(part[1]), day = std::stoi(part[2]);
+    else if (std::regex_match(text, part, month_first))
+        month = month_called(part[1]), day = std::stoi(part[2]), year = part[3];
+    else if (std::regex_match(text, part, day_first))
+        month = month_called(part[2]), day = std::stoi(part[1]), year = part[3];
+    if (!month) return 0;
+    if (!year.empty()) return day_at(year_written(year), month, day);
+    constexpr int just_passed = 30, until_leap_year = 8;
+    for (int n = year_of(written_on) - 1, last = n + until_leap_year; n <= last; ++n)
+        if (const u16 found = day_at(n, month, day); found + just_passed >= written_on) return found;
+    return 0;
 }
 
 // Without a year it is the month that is still to come when the document is written.
 static Days days_of_month(const std::string& text, u16 written_on)
 {
-    static constexpr const char* months[] = {"JANUARY", "FEBRUARY", "MARCH",     "APRIL",   "MAY",      "JUNE",
-                                             "JULY",    "AUGUST",   "SEPTEMBER", "OCTOBER", "NOVEMBER", "DECEMBER"};
-    const size_t letters = std::min(text.find_first_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZ"), text.size());
-    if (letters < 3) return {};
-    int month = 0;
-    for (int i = 0; i < 12; ++i)
-        if (std::string_view(months[i]).starts_with(text.substr(0, letters)) ||
-            (i == 8 && text.substr(0, letters) == "SEPT"))
-            month = i + 1;
-    const size_t digits = text.find_first_of("0123456789", letters);
-    if (!month || text.find_first_not_of(" .,-/'", letters) != digits) return {};
-    int year = 0;
-    if (digits != text.npos) {
-        const std::string typed = text.substr(digits);
-        if (typed.find_first_not_of("0123456789") != typed.npos || (typed.size() != 2 && typed.size() != 4)) return {};
-        year = std::stoi(std::string(ctext(stodt2000(dttos(("0101" + typed).c_str()))).line()).substr(4));
-    }
-    const auto span = [month](int of) {
-        return Days{month_begin(of, month), u16(month_begin(month == 12 ? of + 1 : of, month % 12 + 1) - 1)};
+    static const std::regex form(R"(([A-Z]+)\.?(?:[ .,]*(\d{4})|[ .,]*[-/'](\d{4}|\d\d))?)");
+    std::smatch part;
+    const int month = std::regex_match(text, part, form) ? month_called(part[1]) : 0;
+    if (!month) return {};
+    const auto span = [month](int year) {
+        return Days{day_at(year, month, 1), u16(day_at(month == 12 ? year + 1 : year, month % 12 + 1, 1) - 1)};
     };
-    if (year) return span(year);
-    year = std::stoi(std::string(ctext(stodt2000(written_on)).line()).substr(4));
+    if (const std::string year = part[2].str() + part[3].str(); !year.empty()) return span(year_written(year));
+    const int year = year_of(written_on);
     return span(year).last < written_on ? span(year + 1) : span(year);
+}
+
+static Days days_in(const std::string& text, u16 written_on)
+{
+    const u16 date = dttos(text.c_str()), day = date ? date : day_named(text, written_on);
+    return day ? Days{day, day} : days_of_month(text, written_on);
+}
+
+// "120126-121526", with "-" inside the dates, too; "3/1-3/15", "March 1-15", "March-April".
+static Days days_from_to(const std::string& text, u16 written_on)
+{
+    const auto part = [&](size_t from, size_t to) {
+        uchar line[100];
+        cpn(text.substr(from, to - from).c_str(), line, 99);
+        return std::string(reinterpret_cast<char*>(rmvtrl(rmvled(line))));
+    };
+    for (const bool has_years : {true, false})
+        for (size_t sign = text.find('-'); sign != text.npos; sign = text.find('-', sign + 1)) {
+            const std::string first = part(0, sign), last = part(sign + 1, text.size());
+            if (has_years && !(dttos(first.c_str()) && dttos(last.c_str()))) continue;
+            const Days begin = days_in(first, written_on);
+            if (!begin.first) continue;
+            const bool is_same_month = last.size() <= 2 && last.find_first_not_of("0123456789") == last.npos;
+            const std::string month(ctext(stodt2000(begin.first)).line().substr(0, 2));
+            const Days end = days_in(is_same_month ? month + "/" + last : last, begin.first);
+            if (end.last >= begin.first) return {begin.first, end.last};
+        }
+    return {};
 }
 
 u16 InterpretShipdte(u16 flags, u16 document_date, uchar* text, u16* from, u16* to, ctext)
@@ -141,13 +188,9 @@ u16 InterpretShipdte(u16 flags, u16 document_date, uchar* text, u16* from, u16* 
     cpn(typed.c_str(), line, 99);
     typed = reinterpret_cast<char*>(ucl(rmvtrl(rmvled(line))));
     const u16 today = document_date ? document_date : u16(gbl->G_sys_date);
-    Days days;
-    if (const u16 day = dttos(typed.c_str())) {
-        days = {day, day};
-        if (!(flags & has_markup)) stodt(day, text);
-    }
-    if (!days.first) days = days_from_to(typed);
-    if (!days.first) days = days_of_month(typed, today);
+    Days days = days_in(typed, today);
+    if (days.first && days.first == days.last && !(flags & has_markup)) stodt(days.first, text);
+    if (!days.first) days = days_from_to(typed, today);
     if (!days.first) days = {document_date, document_date};
     if (from) *from = days.first;
     if (to) *to = days.last;

@@ -276,8 +276,7 @@ void SeedOrder::enter_line()
     if (column == p_.p_CP) {
         const std::string words = text_in(nullptr, column, line);
         const UnitPrice said = price_said(words, measure_on(line), line);
-        if (!said && words.find_first_of("123456789") != words.npos)
-            message(MSGF_TIMED, seed::no_price);
+        if (!said && words.find_first_of("123456789") != words.npos) message(MSGF_TIMED, seed::no_price);
         put_exact_price(p_.p_UC, line, said);
         StoreBasePrompt(dbcur, dttos(text_of(p_.p_DT)), p_.p_UC, line);
         // Seed of one lot has one price, whichever truck has brought it.
@@ -298,6 +297,10 @@ void SeedOrder::enter_line()
         uchar text[100];
         u16 from = 0, to = 0;
         cpn(text_of(column, line), text, 99);
+        constexpr u16 looks_only = 2;
+        if (text_in(nullptr, column, line).find_first_of("123456789") != std::string::npos &&
+            !InterpretShipdte(looks_only, 0, text, &from, &to, ""))
+            message(MSGF_TIMED, "That names no day. 3/15/27 is one, and so are 3/1-3/15 and March.");
         InterpretShipdte(0, dttos(text_of(p_.p_DT)), text, &from, &to, "");
         set_line(column, line, pws->G_old_kout);
         ship_on(line, reinterpret_cast<const char*>(text));
