@@ -217,6 +217,7 @@ static int whole_digits(const Edit& e)
 {
     std::string text(ctext(e.f->value).line());
     text.resize(std::min(text.find('.'), text.size()));
+    text.resize(text.find_last_of("0123456789") + 1);  // 12T are tons
     const bool has_decimals = e.f->state & ED_DECIMALS || fills_decimals(e.pws);
     text.resize(text.size() - std::min(text.size(), size_t(has_decimals ? decimals_of(e.f) : 0)));
     const size_t first = text.find_first_of("123456789");
@@ -247,15 +248,21 @@ static bool has_figures(const Edit& e) { return whole_digits(e) || has_decimals_
 static bool is_day(const Edit& e) { return e.is(PA_DATE) && !e.is(PA_NUMBER); }
 static bool is_amount(const Edit& e) { return e.is(PA_NUMBER) && !e.is(PA_DATE) && !e.is_high(PAH_TIME); }
 
+// Also a text of which a number is made, with letters of its own.
+static bool takes_figures(const Edit& e)
+{
+    return is_amount(e) || (is_listed(e.f->allowed_chars, '0') && is_listed(e.f->allowed_chars, '.'));
+}
+
 static void note_refused(const Edit& e, u16 c)
 {
     const bool is_touched = e.f->state & ED_TOUCHED;
     if (is_letter(c) && !is_touched && (is_amount(e) || is_day(e)))
         ++letters.in_front;  // of a month the last one is taken
-    if (!is_amount(e)) return;
+    if (!takes_figures(e)) return;
     if (is_digit(c) && c != '0' && has_all_decimals(e)) e.f->state |= ED_CUT_DECIMALS;
     lacks_room |= c == '.' && decimals_of(e.f) && !(e.f->state & ED_DECIMALS);
-    if (is_letter(c) && is_touched) letters.behind = true;
+    if (is_letter(c) && is_touched && is_amount(e)) letters.behind = true;
     if (c == ',' || c == '/' || c == ':')
         refused = {uchar(c), is_touched ? whole_digits(e) : 0, is_touched && has_decimals_typed(e)};
     else if (!is_digit(c) && !is_letter(c) && c != ' ' && c != '.' && is_touched && has_figures(e))
