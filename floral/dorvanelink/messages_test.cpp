@@ -133,13 +133,13 @@ TEST(OrderPage, IsReadLineByLine)
     OrderPage page;
     EXPECT_FALSE(read_page(head, page)) << "no lines yet";
     EXPECT_FALSE(read_page("", page));
-    ASSERT_TRUE(
-        read_page(head + "Order Details\r\n---- ----\r\n"
-                         "CANCELED BY\r\nA QTY\r\n10  EA\r\nITEM/SKU\r\n40011 X\r\nUPC n/a MULTI CONS Peony (E), x\r\n"
-                         "COST PRICE 3.10 EA\r\n1 L/B\r\n"
-                         "CANCELED BY\r\nA QTY / OQ\r\n2.5 / 3\r\nITEM/SKU\r\n40012\r\nVEN PRICE 1.20\r\n1 L/B\r\n"
-                         "CANCELED BY\r\nA QTY\r\nnone\r\n1 L/B\r\nCANCELED BY nobody",
-                  page));
+    ASSERT_TRUE(read_page(
+        head + "Order Details\r\n---- ----\r\n"
+               "CANCELED BY\r\nA QTY\r\n1,200  EA\r\nITEM/SKU\r\n40011 X\r\nUPC n/a MULTI CONS Peony (E), x\r\n"
+               "COST PRICE $3.10 EA\r\n1 L/B\r\n"
+               "CANCELED BY\r\nA QTY / OQ\r\n2.5 / 3\r\nITEM/SKU\r\n40012\r\nVEN PRICE 1.20\r\n1 L/B\r\n"
+               "CANCELED BY\r\nA QTY\r\nnone\r\n1 L/B\r\nCANCELED BY nobody",
+        page));
     EXPECT_EQ(page.their_number, "77123");
     EXPECT_EQ(page.ships, "01052027");
     EXPECT_EQ(page.arrives, "01072027");
@@ -149,7 +149,7 @@ TEST(OrderPage, IsReadLineByLine)
     EXPECT_EQ(page.bill_to.key, "CITYGARDEN");
     EXPECT_EQ(page.bill_to.words, "CITY GARDENS\rFENWORTH\r");
     ASSERT_EQ(page.lines.size(), 3u);
-    EXPECT_EQ(page.lines[0].quantity, "10");
+    EXPECT_EQ(page.lines[0].quantity, "1200");
     EXPECT_EQ(page.lines[0].code, "40011");
     EXPECT_EQ(page.lines[0].description, "Peony");
     EXPECT_EQ(page.lines[0].price, "3.10");
