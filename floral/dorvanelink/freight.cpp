@@ -142,9 +142,11 @@ void calc_freight()
     const Rates rates = rates_of(notes);
     if (!rates.cube && !rates.bucket && !rates.box)
         return tell_why("This trucker's notes tell no rates: BOX=3, BUCKET=2 or CUBE=1.25");
-    if (text(p_BOXES, 1).empty()) return tell_why("How many boxes travel? That stands under Boxes.");
     i64 total = 0;
-    for (u16 line = 1; !text(p_BOXES, line).empty(); ++line) {
+    bool has_boxes = false;
+    for (u16 line = 1; line <= fdlin(nullptr, p_BOXES); ++line) {
+        if (text(p_BOXES, line).empty()) continue;  // words between the flowers
+        has_boxes = true;
         if (text(p_BOX, line).empty()) {
             const Record item(rcred(dbcur, rlget(nullptr, p_ITEM, line)));
             document::set_line(p_BOX, line, packed(document::text_in(item, inv::unit)).c_str());
@@ -161,6 +163,7 @@ void calc_freight()
         const i64 freight = each * s8btd(text(p_BOXES, line).c_str());
         total += freight + (freight * rates.surcharge + 5000) / 10000;
     }
+    if (!has_boxes) return tell_why("How many boxes travel? That stands under Boxes.");
     if (total) document::set(p_FREIGHT, std::to_string(total).c_str());
 }
 
@@ -265,7 +268,7 @@ class FreightBill : public Run
 public:
     void work() override;
 
-    std::string number;  // of the bill for the goods
+    std::string number;               // of the bill for the goods
     std::vector<std::string> others;  // and of those whose freight is on it, too
     std::string trucker, amount, terms, their_number, ship_via;
     std::vector<std::string> words;  // line by line

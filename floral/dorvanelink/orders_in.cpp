@@ -1,6 +1,7 @@
 // A purchase order of the broker becomes a sales order here. It is offered until somebody accepts it; from then on it
 // goes its way by itself, also after a power cut, and ends in one commit with the answer to the broker.
 #include <cmath>
+#include <numeric>
 #include "../../document/kept.h"
 #include "../../document/unit_prices.h"
 #include "../../trade/orders.h"
@@ -67,7 +68,7 @@ void show_buttons()
     constexpr const char* captions[] = {"[{A}]ccept", "[{W}]ait"};
     for (u16 n = 0; n < 2; ++n) {
         BS face{};
-        face.x = u16(245 + 80 * n), face.y = 410, face.w = 80, face.d = 30;
+        face.x = u16(245 + 80 * n), face.y = 550, face.w = 80, face.d = 30;
         face.key = "AW"[n];
         face.flags = n ? 0 : BTN_MODE4;
         face.text = reinterpret_cast<const uchar*>(captions[n]);
@@ -77,33 +78,39 @@ void show_buttons()
 
 std::string words(const std::string& typed) { return with_braces(typed); }
 
-std::string offered_lines(u16 dbcur, const Arrived& order)
+std::string offered_lines(u16 dbcur, const Arrived& order, u16 room)
 {
-    constexpr size_t most = 700;
     const std::string own = own_code(dbcur);
-    std::string lines;
-    for (u16 n = 1; !order.text(f_item, n).empty() && lines.size() < most; ++n) {
-        if (order.text(f_nursery, n) != own) continue;
+    std::vector<std::string> lines;
+    for (u16 n = 1; n <= fdlin(order.fields, f_item); ++n) {
         const std::string code = order.text(f_item, n);
+        if (code.empty() || order.text(f_nursery, n) != own) continue;
         const Record item(rcred(dbcur, find_text(dbcur, gbl->invix1[dbcur], code.c_str())));
         if (!item) continue;
-        lines += "  " + words(code) + "{{x120,l180}}" + words(document::text_in(item, inv::description)) + "{{r340}}" +
-                 words(order.text(f_quantity, n)) + " \xFE";
+        lines.push_back("  " + words(code) + "{{x120,l180}}" + words(document::text_in(item, inv::description)) +
+                        "{{r340}}" + words(order.text(f_quantity, n)) + " \xFE");
     }
-    return lines;
+    if (lines.size() > room) {
+        const size_t more = lines.size() - room + 1u;
+        lines.resize(room);
+        lines.back() = "  and " + std::to_string(more) + " more\xFE";
+    }
+    return std::accumulate(lines.begin(), lines.end(), std::string());
 }
 
 std::string box_text(u16 dbcur, const Arrived& order)
 {
+    u16 room = 15;  // lines between the top and the buttons, beside what is always said
     std::string notes;
     for (u16 line : {1, 2})
         if (const std::string note = order.text(f_notes, line); !note.empty())
             notes += (line == 1 ? "\xFE  " : "  ") + words(note) + "\xFE";
     if (!notes.empty()) notes += "\xFE";
+    room -= u16(std::ranges::count(notes, '\xFE'));
     return " {{s=16,a=0}}An order is pending from DV Rodira Riverudid {{s=,a=}}\xFE\xFE  For: " +
            words(order.text(f_ship_to_name)) + "\xFE  Customer PO: " + words(order.text(f_their_number)) +
            "    DV Rivuvu PO: " + words(order.text(f_number)) + "\xFE" + notes +
-           "  Item No{{x120}}Description{{r340}}Quantity{{x342}}    \xFE" + offered_lines(dbcur, order) +
+           "  Item No{{x120}}Description{{r340}}Quantity{{x342}}    \xFE" + offered_lines(dbcur, order, room) +
            "\xFE Please select an option:\xFE {Accept}: Create and print the order\xFE"
            " {Wait}: This message will display again in 10 minutes\xFE \xFE \xFE{{c=white}}*";
 }
