@@ -84,17 +84,17 @@ void Process::propose_clean(const Seed& seed, u16 line)
     }
     const Record lot = seed::whole_lot(dbcur, seed.lot);
     for (u16 i = 1; lot && i <= fdlin(lot, rec::lot::cleanout); ++i) {
-        const uchar* const clean = fdget(lot, rec::lot::cleanout, i);
-        if (is_blank(clean)) continue;
-        const bool is_percent = srhc(clean, '%');
-        const i64 said = s8btd(rshift(clean, 4)), goes_in = number_at(in.quantity, line);
+        const std::string words = text_in(lot, rec::lot::cleanout, i), clean = seed::figure_in(words);
+        if (words.empty()) continue;
+        const bool is_percent = words.find('%') != words.npos;
+        const i64 said = s8btd(rshift(clean.c_str(), 4)), goes_in = number_at(in.quantity, line);
         const bool is_share = is_percent || (said <= whole && said < goes_in / 2);
         if (!own_.lets_quantity_open) {
             put_number(out.quantity, line, is_share ? as_it_comes_out(line, share(goes_in, said, whole)) : said);
             note_proposed(p_.p_QT, line);
         }
         const std::string pounds = std::to_string(share(pounds_on(in), said, whole));
-        if (on_screen(p_.p_CL)) set(p_.p_CL, (is_share ? pounds : text_in(lot, rec::lot::cleanout, i)).c_str());
+        if (on_screen(p_.p_CL)) set(p_.p_CL, (is_share ? pounds : clean).c_str());
         return;
     }
 }

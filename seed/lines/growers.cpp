@@ -1,6 +1,8 @@
 // Shares of growers and landlords.
 #include "growers.h"
 #include "../../trade/goods.h"
+#include "plain_text.h"
+#include "seasons.h"
 #include "rec/process.h"
 #include "rec/ap.h"
 #include "rec/name.h"
@@ -128,12 +130,19 @@ void spread_shares(u16 prompt, u16 line)
     if (first < 0) put(line, at(line) + first);  // more than there is
 }
 
-void take_percent(u16 column, u16 line)
+std::string figure_in(std::string words)
 {
-    std::string typed = text_in(nullptr, column, line);
-    std::ranges::replace(typed, ',', '.');
-    set_line(column, line, typed.c_str());
+    std::erase(words, '%');
+    words = trimmed(words);
+    if (words.find('/') != words.npos) return with_decimals(words.find(' ') == words.npos ? "0 " + words : words);
+    const size_t comma = words.find(',');
+    const bool is_thousands = comma != words.npos && std::ranges::count_if(words.substr(comma + 1), isdigit) == 3;
+    if (is_thousands) words.erase(comma, 1);
+    std::ranges::replace(words, ',', '.');
+    return words;
 }
+
+void take_percent(u16 column, u16 line) { set_line(column, line, figure_in(text_in(nullptr, column, line)).c_str()); }
 
 std::string percent_on_file(const std::string& typed)
 {

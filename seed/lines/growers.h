@@ -44,7 +44,8 @@ std::vector<GrowerShare> growers_typed(const GrowerPrompts& prompts);
 // For whoever files it, since the crop is paid months later. Empty: all of it belongs to somebody.
 std::string doubt_about_shares(std::span<const GrowerShare> growers);
 
-void take_percent(u16 column, u16 line);                // "9,5" is 9.5: it has no thousands
+std::string figure_in(std::string words);  // "9,5", "9 1/2" and "9.5%" are 9.5, "9,000" is 9000
+void take_percent(u16 column, u16 line);
 std::string percent_on_file(const std::string& typed);  // without a point they are tenths there
 
 DMA contract_of(MMD* process, u16 line);  // on which it was received

@@ -203,7 +203,7 @@ Measure agreed_in(MMD* contract, u16 season, int unit, int package)
 Measure agreed_in(MMD* contract, u16 season) { return agreed_in(contract, season, pc::unit, pc::package); }
 
 // "2 1/4" is 2.25, and not 21/4.
-static std::string with_decimals(std::string words)
+std::string with_decimals(std::string words)
 {
     static const std::regex fraction("([0-9]{1,9}) +([0-9]{1,9})/([1-9][0-9]{0,8})");
     for (std::smatch found; std::regex_search(words, found, fraction);) {

@@ -23,6 +23,7 @@ bool runs_in(MMD* contract, u16 year);
 // In what a season is counted, and its price: it may be so many bags. One that says nothing is as the first.
 Measure agreed_in(MMD* contract, u16 season);
 Measure agreed_in(MMD* contract, u16 season, int unit, int package);  // null: on the screen
+std::string with_decimals(std::string words);
 // "2.10", "$2.10/LB" or "MARKET, 2.10". Other words tell how it will be found: "MARKET NOV 15" is none of fifteen.
 struct PriceSaid {
     UnitPrice price;  // 0: none yet
