@@ -424,17 +424,21 @@ bool Card::hold_beside()
 
 u16 Card::cursor() const { return kind.singleton && block.row_count ? block.rows[0].prompt : pmt.p_NO; }
 
+static u16 prompt_of_value(const Card& card, u16 value)  // of the company's
+{
+    u16 found = 0;
+    if (card.kind.singleton != rec::one::company) return found;
+    for_each_slot(card.block, [&](u16 p, const CardSlot& slot) {
+        if (slot.kind == 'F' && slot.number == rec::company::values && slot.line == value) found = p;
+    });
+    return found;
+}
+
 static bool is_state(const Card& card, u16 prompt_number)
 {
-    bool is_one = false;
-    for_each_slot(card.block, [&](u16 p, const CardSlot& slot) {
-        if (p != prompt_number || slot.kind != 'F') return;
-        is_one = card.kind.file == &GBL::namefile
-                     ? slot.number == rec::name::state
-                     : card.kind.singleton == rec::one::company && slot.number == rec::company::values &&
-                           slot.line == rec::company::l_state;
-    });
-    return is_one;
+    const bool is_name = card.kind.file == &GBL::namefile;
+    return prompt_number ==
+           (is_name ? prompt_with(card.block, 'F', rec::name::state) : prompt_of_value(card, rec::company::l_state));
 }
 
 void Card::change()
@@ -594,9 +598,25 @@ static bool is_never_on_sale(Card& card)
     return true;
 }
 
+// Who closes December by "0101" has typed the first day of the year that ends.
+static bool opens_periods_again(Card& card)
+{
+    const u16 from = prompt_of_value(card, rec::company::l_period_start);
+    const u16 before =
+        from ? dttos(fdget(card.block.record, rec::company::values, rec::company::l_period_start)) : u16(0);
+    const u16 now = from ? dttos(text_of(from)) : u16(0);
+    if (!before || now >= before) return false;
+    const std::string last = short_date(u16(before - 1));
+    const std::string what = now ? short_date(now) + " to " + last + " is" : "All up to " + last + " is";
+    if (user_agrees(("?" + what + " open again - file anyway").c_str())) return false;
+    page(ck_whichpage(from));
+    go_to(card.pws, from);
+    return true;
+}
+
 bool Card::refuses()
 {
-    if (leaves_stock_behind(*this) || is_never_on_sale(*this)) return true;
+    if (leaves_stock_behind(*this) || is_never_on_sale(*this) || opens_periods_again(*this)) return true;
     if (names_unknown() || mixes_up_centres(*this) || codes_unknown() || exceeds_slot(*this)) return true;
     if (kind.singleton == rec::one::users && (rights_unknown() || names_user_twice())) return true;
     if (kind.singleton) return false;
