@@ -287,9 +287,24 @@ void Ticket::enter_day()
     if (is_blank(text_of(p_.p_UN, line))) begin_line(line);
 }
 
+// A day without its year has that of the one typed last: on a ticket over New Year, that of the week's end. Whatever year
+// stands there, the day nearest to the ticket's first one is meant.
+static std::string in_year_of(const std::string& date, u16 start)
+{
+    constexpr int year = 365;
+    const auto distance = [start](const std::string& day) { return std::abs(i32(dttos(day.c_str())) - start); };
+    if (date.size() != 6 || !start) return date;
+    std::string nearest = date;
+    for (const int days : {-year, 0, year}) {
+        const std::string other = date.substr(0, 4) + without_century(stodt2000(u16(start + days))).substr(4);
+        if (distance(other) < distance(nearest)) nearest = other;
+    }
+    return nearest;
+}
+
 void Ticket::enter_line_date(u16 line)
 {
-    std::string date = without_century(text_of(p_.p_DAY, line));
+    std::string date = in_year_of(without_century(text_of(p_.p_DAY, line)), dttos(text_of(p_.p_DT)));
     if (date.empty() && line > 1) date = without_century(text_of(p_.p_DAY, u16(line - 1)));
     set_line(p_.p_DAY, line, date.empty() ? ctext(stodt(gbl->G_sys_date)) : ctext(date.c_str()));
 }
