@@ -2,6 +2,7 @@
 #include "kept.h"
 #include "proposals.h"
 #include "unit_prices.h"
+#include "rec/screen.h"
 #include "rec/aux.h"
 #include "rec/inv.h"
 #include "rec/lot.h"
@@ -185,6 +186,13 @@ static void show_text(MMD* record, const Mapped& row, u16 above)
         set_line(row.prompt, u16(above + line), fdget(record, row.slot.at, line));
 }
 
+// Two digits of a year where the prompt has room for two: the first ones would say 2020.
+static void show_day(u16 prompt_number, u16 day)
+{
+    const bool is_short = !cmpb(fdget(krt_pws()->screenMMD, rec::screen::picture, prompt_number), "##/##/##");
+    if (day) set(prompt_number, is_short ? stodt(day) : stodt2000(day));
+}
+
 void show_row(const Kept& m, MMD* record, const Mapped& row, u16 above)
 {
     const int at = row.slot.at;
@@ -198,7 +206,7 @@ void show_row(const Kept& m, MMD* record, const Mapped& row, u16 above)
             show_prices(record, row);
             break;
         case As::day:
-            if (const u16 date = fixget<u16>(record, at)) set(row.prompt, stodt2000(date));
+            show_day(row.prompt, fixget<u16>(record, at));
             break;
         case As::letters:
             if (const u16 bits = fixget<u16>(record, at)) set(row.prompt, flagtb(bits));
