@@ -7,6 +7,7 @@
 #include "../../document/unit_prices.h"
 #include "../../trade/goods.h"
 #include "../../trade/payments.h"
+#include "../lines/seasons.h"
 #include "../lines/varieties.h"
 #include "plain_text.h"
 #include "rec/cd.h"
@@ -311,10 +312,17 @@ static bool says_commission(const std::string& words) { return capitals(words).f
 
 bool SeedBill::is_commission(u16 line) const { return says_commission(text_in(nullptr, p_.p_DS, line)); }
 
-// "1.5" is a percentage, "0.25/U" so much for each unit.
+// "1.5" or "1 1/2 %" is a percentage, "0.25/U" so much for each unit.
+static std::string commission_rate(MMD* variety)
+{
+    std::string rate = without_blanks(seed::with_decimals(text_in(variety, rec::variety::commission_rate)));
+    std::erase(rate, '%');
+    return rate;
+}
+
 i64 SeedBill::commission_on(u16 line, MMD* variety) const
 {
-    const std::string rate = text_in(variety, rec::variety::commission_rate);
+    const std::string rate = commission_rate(variety);
     const size_t slash = std::min(rate.find('/'), rate.size());
     const i64 figure = s8btd(rshift(rate.substr(0, slash).c_str(), 4));
     if (slash == rate.size()) return share(cents_at(p_.p_AM, line), figure, hundred_percent);
@@ -334,7 +342,7 @@ void SeedBill::show_commission(u16 line, i64 cents)
 
 void SeedBill::offer_commission(u16 line, MMD* variety)
 {
-    const std::string rate = without_blanks(text_in(variety, rec::variety::commission_rate));
+    const std::string rate = commission_rate(variety);
     const u16 own = u16(line + 1);
     if (rate.empty() || is_commission(own) || lines() >= most_lines) return;
     const std::string kind_of_seed = text_in(variety, rec::variety::kind);

@@ -2,6 +2,7 @@
 #include "varietybook.h"
 #include "../lines/codes.h"
 #include "../lines/recounting.h"
+#include "../lines/seasons.h"
 #include "../lines/varieties.h"
 #include "../../trade/goods.h"
 #include "plain_text.h"
@@ -194,7 +195,7 @@ bool Variety::has_strange_measure()
     for (u16 line = 1; own_.typed_on[at_price_unit] && line <= fdlin(nullptr, at_price_unit); ++line)
         if (!measure_typed({}, text_in(nullptr, at_price_unit, line)))
             return refuse(*this, at_price_unit, seed::no_measure, line);
-    const std::string rate = without_blanks(text_in(nullptr, at_commission));  // ".05/U", "1.5%"
+    const std::string rate = without_blanks(seed::with_decimals(text_in(nullptr, at_commission)));  // ".05/U", "1.5%"
     if (own_.record && without_blanks(text_in(own_.record, rv::commission_rate)) == rate) return false;
     const size_t number = std::min(rate.find_first_not_of("0123456789."), rate.size());
     const std::string of = rate.substr(number);
