@@ -89,10 +89,9 @@ bool convert_pay_rates(u16 dbcur, int before, int now)
     return true;
 }
 
-bool has_old_decimals(MMD* company_defaults)
+bool has_old_decimals(u16 dbcur, int setting)
 {
-    const Record company(rcone(company_defaults->MMD_dbID, rec::one::company));
-    if (rate_setting(company) == rate_setting(company_defaults)) return false;
+    if (rate_setting(Record(rcone(dbcur, rec::one::company))) == setting) return false;
     message(MSGF_NOTE | MSGF_LOG,
             "Pay rates have other decimals now. Nothing was filed.\nLeave this screen and open it again.");
     return true;

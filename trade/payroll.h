@@ -16,7 +16,7 @@ i64 in_other_decimals(i64 rate, int before, int now);
 // Employees keep their rates in the decimals of the setting: it changes them along, or 18.50 an hour would be 0.185.
 int rate_setting(MMD* company);
 bool convert_pay_rates(u16 dbcur, int before, int now);  // false: told why not, and nothing may be filed
-bool has_old_decimals(MMD* company_defaults);            // a screen that was opened before; told
+bool has_old_decimals(u16 dbcur, int setting);           // a screen that was opened before, with that one; told
 
 // Who is paid for other days begins a new ticket; the last one is final.
 DMA open_ticket_of(u16 dbcur, DMA name);

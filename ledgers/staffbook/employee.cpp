@@ -201,6 +201,7 @@ Employee::Employee(PWS* p) : On(role_of_employees, p) {}
 static void choose_decimals(PWS* pws, staffbook_static& own)
 {
     const emps_pmt& p = own.pmt;
+    own.rate_setting = u16(rate_setting(own.company_defaults));
     own.decimals = u16(rate_decimals(own.company_defaults, p.p_PR));
     if (own.decimals == 2) return;  // as the screen has them
     const bool three = own.decimals == 3;
@@ -443,7 +444,7 @@ void Employee::write_role()
 
 bool Employee::lacks_more()
 {
-    if (has_old_decimals(own_.company_defaults)) return true;
+    if (has_old_decimals(dbcur, own_.rate_setting)) return true;
     if (is_blank(text_of(p_.p_PE))) return refuse(*this, p_.p_PE, "Period must be specified");
     if (is_blank(text_of(p_.p_SS))) return refuse(*this, p_.p_SS, "SSNo must be specified");
     if (is_blank(text_of(p_.p_PS))) return refuse(*this, p_.p_PS, "State must be specified");

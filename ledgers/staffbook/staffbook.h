@@ -16,8 +16,9 @@ struct emps_pmt : document::named_pmt {
 
 struct staffbook_static : document::named_static {
     emps_pmt pmt;
-    u16 decimals;   // of pay rates
-    u16 id_is_ssn;  // employees are known by their social-security number
+    u16 decimals;      // of pay rates
+    u16 rate_setting;  // what the company says of them
+    u16 id_is_ssn;     // employees are known by their social-security number
     document::photo_static photos;
 };
 

@@ -81,6 +81,7 @@ static void read_limits(timecards_static& own)
 static void choose_decimals(PWS* pws, timecards_static& own)
 {
     const u16 rate = pmtlbl("RT");
+    own.rate_setting = u16(rate_setting(own.company_defaults));
     own.decimals = u16(rate_decimals(own.company_defaults, rate));
     if (own.decimals > 2) put_rate_decimals(pws, rate, own.decimals, own.decimals == 3 ? ">######.###" : ">#####.####");
 }
@@ -246,7 +247,7 @@ i32 Ticket::search_own(const Filed& filed, u16 prompt_number)
 bool Ticket::refuses()
 {
     if (is_blank(text_of(p_.p_NM))) return refuse(*this, p_.p_NM, "Name error: the employee is missing");
-    if (has_old_decimals(own_.company_defaults)) return true;
+    if (has_old_decimals(dbcur, own_.rate_setting)) return true;
     if (own_.record && fixget<u16>(own_.record, tt::status) & tt::f_paid && !std::exchange(own_.refile_warned, u16(1)))
         message(MSGF_NOTE | MSGF_LOG, "You MUST refile the paycheck\nafter altering the timeticket");
     if (dttos(text_of(p_.p_ED)) < dttos(text_of(p_.p_DT))) return refuse(*this, p_.p_ED, "Date error");

@@ -20,6 +20,7 @@ struct timecards_static : document::posted_static {
     timecards::Prompts pmt;
     i64 day_until_double, day_until_overtime, week_until_overtime;  // hundredths of hours
     u16 decimals;                                                   // of pay rates
+    u16 rate_setting;                                               // what the company says of them
     u16 refile_warned;  // a paycheck that was made of a ticket must be made again
     u16 passed_hours;   // the line whose times lead to its hours: whoever clicks on from there was not asked about them
     i64 typed_rate;     // the one that was typed last counts for the lines that follow
