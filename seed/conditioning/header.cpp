@@ -105,7 +105,9 @@ void Process::propose_day(u16 line)
 
 void Process::enter_day()
 {
-    if (is_looked_for(*this) || change_refused(*this) || !on_screen(p_.p_LD)) return;
+    if (is_looked_for(*this) || change_refused(*this)) return;
+    warn_of_year(pws, dttos(pws->G_kout));
+    if (!on_screen(p_.p_LD)) return;
     for (u16 line = 1; line <= fdlin(nullptr, p_.p_LD); ++line)
         if (was_proposed(p_.p_LD, line)) propose_day(line);
 }

@@ -177,6 +177,7 @@ void Process::enter_weight()
 {
     const u16 column = pws->G_prompt, line = pws->G_fldlin;
     if (column == p_.p_LD) {
+        if (pws->G_control & GC_CHANGED) warn_of_year(pws, dttos(pws->G_kout));
         if (pws->G_action != EXIT_CHAR || pws->G_lastkey != '+' || change_refused(*this)) return;
         set_line(column, line, stodt(gbl->G_sys_date));
         pws->G_action = EXIT_ENTER;

@@ -220,6 +220,12 @@ static void follow_load(u16 line, i64 before)
         put_weight(full, line, own + load);
 }
 
+void enter_safflower_day()
+{
+    PWS* const pws = krt_pws();
+    warn_of_year(pws, dttos(pws->G_kout));
+}
+
 // Load and clean pounds follow from the scale and the tests; who types them himself does so afterwards.
 void enter_safflower_weight()
 {

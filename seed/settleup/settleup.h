@@ -154,6 +154,7 @@ void clear_payments();
 
 void enter_lot();
 void enter_contract();
+void enter_safflower_day();
 void enter_safflower_weight();
 void FileSafReceiver();
 void SafIni();

@@ -69,7 +69,8 @@ static void need_companies()
     flock(lock, LOCK_EX);
     if (!is_up_to_date(made / "LIBRARY.APL")) {
         setenv("KAV_SOURCE", source_folder().c_str(), 1);
-        if (std::system(("'" + build_folder() + "/builder' '" + made.string() + "'").c_str()))
+        const std::string day = "KAV_TODAY=" KAV_TEST_DAY;  // also when this day is played on another
+        if (std::system((day + " '" + build_folder() + "/builder' '" + made.string() + "'").c_str()))
             throw Miss{"the demonstration companies", "the builder failed"};
         fs::last_write_time(made / "LIBRARY.APL", fs::file_time_type::clock::now());
     }
