@@ -145,6 +145,7 @@ private:
     MMD* list_;
 };
 bool period_allows(u16 day, const char* what, const char* verb);
+bool day_allows_run(u16 day, const char* what, const char* verb);  // the same for many at once, which no slip may date
 
 struct Heading {  // of an entry
     u16 dbcur, day, kind;

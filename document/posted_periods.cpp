@@ -38,6 +38,13 @@ bool period_allows(u16 day, const char* what, const char* verb)
     return user_agrees((text + " - " + verb + " anyway").c_str());
 }
 
+bool day_allows_run(u16 day, const char* what, const char* verb)
+{
+    if (!is_in_period(day) || !is_far_from_today(day)) return period_allows(day, what, verb);
+    return user_agrees(
+        (std::string(what) + " " + short_date(day) + " is far from today - " + verb + " anyway").c_str());
+}
+
 bool Posted::period_allows_filing()
 {
     const u16 day = dttos(text_of(pmt.p_DT));

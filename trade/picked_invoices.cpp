@@ -204,7 +204,7 @@ void OrderPicks::make_invoices()
         message(MSGF_TIMED, "Date is missing from some invoice lines");
         return go_to(pws, pmt.p_SI);
     }
-    if (!std::all_of(days.begin(), days.end(), [](u16 day) { return period_allows(day, "Document date", "file"); }))
+    if (!std::all_of(days.begin(), days.end(), [](u16 day) { return day_allows_run(day, "Document date", "file"); }))
         return;
     show_mode(pmt.p_ATSIGN, "Filing...");
     std::string next(ctext(text_of(pmt.p_SI)).line()), first, last;

@@ -585,10 +585,10 @@ void pay_due()
     if (is_unclear(p)) return;
     const u16 dbcur = pws->G_dbapl, kind = wanted_kind(p);
     const i64 fraction = wanted_fraction(p, kind);
-    const u16 days[] = {dttos(text_of(is_indirt() ? 44 : 39)), dttos(text_of(is_indirt() ? 45 : 40))};
-    for (const u16 day : days) {
+    for (const u16 at : is_indirt() ? std::array<u16, 2>{44, 45} : std::array<u16, 2>{39, 40}) {
+        const u16 day = dttos(text_of(at));
         if (!day) return void(message(MSGF_NOTE, "The dates of statement and check are missing"));
-        if (!period_allows(day, "Payment date", "file")) return;
+        if (!day_allows_run(day, "Payment date", "file")) return go_to(pws, at);
     }
     const std::map<Line, Listed> seen = listed(p);
     if (seen.empty()) return void(message(MSGF_NOTE, "Nobody is marked. F5 lists who is to be paid."));
