@@ -4,6 +4,7 @@
 #include "journalbook.h"
 #include "../../document/unit_prices.h"
 #include "../../trade/sales_terms.h"
+#include "plain_text.h"
 #include "rec/aux.h"
 #include "rec/company.h"
 #include "rec/inv.h"
@@ -125,6 +126,16 @@ void take_unit_price(Journal& m, u16 line)
     if (m.pws->G_action == EXIT_ENTER && !puts_line_right()) go_to(m.pws, own, line);
 }
 
+// Who types 75.00 as an amount reads so how that is typed. A margin is rarely so high, and has no cents.
+void tell_margin(i64 cost, i64 typed, i64 amount)
+{
+    if (typed <= whole_share / 2 && typed % 100 == 0) return;
+    const auto words = [](i64 cents) { return (cents < 0 ? "-" : "") + trimmed(listed_amount(std::abs(cents))); };
+    message(MSGF_TIMED, ("A margin of " + words(typed) + " %: " + words(amount) + ". The amount of " + words(typed) +
+                         " is typed as " + words(typed - cost) + "+")
+                            .c_str());
+}
+
 // What the job is billed, from what the line costs: added to, a percentage, or the margin wanted. For goods that it
 // gives back the customer gets as much, and the minus that stands there may be typed or not.
 void take_job_amount(Journal& m, u16 line)
@@ -145,6 +156,7 @@ void take_job_amount(Journal& m, u16 line)
             break;
         default:  // no price earns the whole of itself: from 100 on it is the amount
             amount = typed < whole_share ? share(cost, whole_share, whole_share - typed) : typed;
+            if (cost && typed < whole_share) tell_margin(cost, typed, amount);
     }
     // "0*" is free of charge, not as it usually is
     put_cents(p.p_JAM, line, returned ? -amount : amount, cost ? "0" : "");
