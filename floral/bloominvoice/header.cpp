@@ -27,12 +27,13 @@ void Invoice::look_up(u16 prompt_number)
 
 void Invoice::enter_number()
 {
-    own_.number_typed = !is_blank(pws->G_kout);
+    const bool is_typed = !is_blank(pws->G_kout);
     document::enter_number_unless(*this, [this](MMD* filed) {
         return kind.status.of(filed) & kind.state_mask ? "Can't select a debit/credit memo with this screen"
                : is_hidden(filed) ? "This invoice belongs to another\rsalesman. You may not view it."
                                   : nullptr;
     });
+    own_.number_typed = is_typed;  // behind the defaults of a new day, which the first entry brings
 }
 
 void Invoice::enter_day()
