@@ -43,6 +43,7 @@ static constexpr Prompt prompts[] = {
     {"FR?", &Prompts::p_FR, text(so::kind)},
     {"NC?", &Prompts::p_NC, text(so::invoices_left)},
     {"CO?", text(so::co)},
+    {"PA?", text(so::popup_answer)},  // of nurseries
     {"CY:24?", text(so::cycle)},
     {"FO:25?", text(so::fo)},
     {"TN:22?", text(so::tn)},

@@ -139,6 +139,7 @@ private:
     void order_from(DMA nursery);
     bool wants_again(DMA nursery) const;
     void fill(Desk& desk, DMA nursery, const Lines& lines);
+    void keep_note(Desk& desk);
     void follow_lines(const Desk& desk);
     std::vector<DMA> bills_of(DMA order) const;
     std::vector<DMA> bills_to_come(DMA order) const;
@@ -332,6 +333,16 @@ void NurseryOrders::fill(Desk& desk, DMA nursery, const Lines& lines)
     desk.put(order::p_REFERENCE, 1, document::text_in(order_, item_so::user).c_str());
 }
 
+// Behind the order's own, as its paper has it, too.
+void NurseryOrders::keep_note(Desk& desk)
+{
+    u16 line = lines_of_comment;
+    while (line && desk.text(order::p_COMMENT, line).empty()) --line;
+    if (line == lines_of_comment || sent.note.empty()) return;
+    desk.put(order::p_COMMENT, u16(line + 1), sent.note.c_str());
+    sent.note.clear();
+}
+
 // Its user may have taken lines out meanwhile, or put others between them.
 void NurseryOrders::follow_lines(const Desk& desk)
 {
@@ -366,6 +377,7 @@ void NurseryOrders::order_from(DMA nursery)
         was_sent = is_new && find_text(dbcur, gbl->poix1[dbcur], sent.number.c_str());
         if (was_sent) return desk.give_up();
         follow_lines(desk);
+        keep_note(desk);
         is_filed = desk.file();
     });
     if (is_taken && !is_filed && !was_sent) return krt_tell_user(("Order " + sent.number + " is not filed.").c_str());

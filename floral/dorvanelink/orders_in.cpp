@@ -203,6 +203,9 @@ void OrderIn::enter_header(document::Desk& desk)
     // Also what is empty: one that comes again has no carrier perhaps, and isn't confirmed as shipped any more.
     for (const auto& [at, value] : values) desk.enter(at, 1, value.c_str());
     desk.enter(desk.labelled("CY"), 1, order_.text(f_cycle).c_str());
+    constexpr u16 lines_for_papers = 2;
+    for (u16 line = 1; line <= lines_for_papers; ++line)
+        desk.enter(desk.labelled("PA"), line, order_.text(f_popup_text, line).c_str());
     if (order_.text(f_arrives).empty()) desk.put(prompt::wanted, 1, "");  // else it would be wanted today
 }
 
@@ -271,12 +274,6 @@ void OrderIn::work()
         if (!file_asking(desk, "Order " + number_, [this] { return answer_broker(); }))
             return krt_tell_user(
                 ("Order " + number_ + " is accepted, and can't be entered yet:\r" + desk.why()).c_str());
-    }
-    const DMA filed = document::numbered_as(dbcur, gbl->soix1[dbcur], number_.c_str(), item_so::f_quote, 0);
-    if (MMD* const record = rcredl(dbcur, filed)) {
-        fdput(record, item_so::popup_answer, 0, fdget(order_.fields, f_popup_text, 0));
-        rcwrtd(dbcur, record);
-        krt_commit();
     }
     send_now(dbcur, broker(dbcur));
     print();

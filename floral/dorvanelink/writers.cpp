@@ -195,7 +195,7 @@ bool post_order(u16 dbcur, const SentOrder& order)
     put(f_carrier, document::text_in(record, item_po::ship_via));
     put(f_quantity, whole(record, item_po::ordered));
     const std::string notes = whole(record, item_po::co);
-    put(f_notes, notes + (notes.empty() ? "" : "\xFF") + order.note);
+    put(f_notes, notes + (notes.empty() || order.note.empty() ? "" : "\xFF") + order.note);
     put(f_flags, std::to_string((order.flag_128 ? 128 : 0) + (order.flag_256 ? 256 : 0)));
     put(f_ship_to_name, name_of(dbcur, receiver_of(dbcur, sales_order)).substr(0, 59));
     put(f_words, whole(record, item_po::description));
