@@ -283,6 +283,8 @@ void note_lacking_room(const Edit& e)
                   (is_amount(e) && !(e.f->state & ED_DECIMALS) && !srhc(e.f->value, '.'));
 }
 
+void note_unit(const Edit& e) { letters.behind |= is_amount(e); }
+
 void forget_refused()
 {
     refused = {};

@@ -110,6 +110,7 @@ enum Source { KEYBOARD, CLIPBOARD };
 Action type_character(Edit& e, u16 key, Source source = KEYBOARD);  // TYPED leaves the character in l_chr
 bool is_as_typed(Edit& e, bool tells);  // else it was no number, told to the user, and what stood there is back
 void note_lacking_room(const Edit& e);  // for what was typed
+void note_unit(const Edit& e);          // a letter behind the number
 void forget_refused();                  // some of it is typed anew
 int decimals_of(const INP* f);
 bool has_all_decimals(const Edit& e);              // the cursor stands behind the last one

@@ -24,7 +24,8 @@ static std::string as_written(const Edit& e)
     std::string text(ctext(e.f->value).line());
     const int decimals = decimals_of(e.f);
     const bool has_decimals = e.f->state & ED_DECIMALS || fixed_decimals(e.pws, e.f);
-    if (has_decimals && decimals && int(text.size()) >= decimals) return with(text, text.size() - size_t(decimals), ".");
+    if (has_decimals && decimals && int(text.size()) >= decimals)
+        return with(text, text.size() - size_t(decimals), ".");
     return text;
 }
 
@@ -37,7 +38,11 @@ std::optional<Action> type_range(Edit& e, u16 c)
     std::string text = begun ? std::string(ctext(e.f->value).line()) : as_written(e);
     size_t at = begun ? std::min<size_t>(text.size(), std::max<size_t>(e.f->cursor, 1) - 1) : text.size();
     if (c < 128 && strchr(" TtOo", c)) {  // the word comes whole, also for who types its letters
-        if (at >= RANGE_WORD.size() && text.substr(0, at).ends_with(RANGE_WORD)) return CHANGED;
+        if (at >= RANGE_WORD.size() && text.substr(0, at).ends_with(RANGE_WORD)) {
+            if (c == 'T' || c == 't') note_unit(e);  // 12 T are tons
+            if (c == 'O' || c == 'o') forget_refused();
+            return CHANGED;
+        }
         if (c != ' ') return REFUSED;
         text = with(text, at, RANGE_WORD);
         at += RANGE_WORD.size();
