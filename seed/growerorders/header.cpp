@@ -1,5 +1,6 @@
 // Whom an order goes to, who grows for us, on which terms, and where the total will stand.
 #include "growerorders.h"
+#include "../../document/posted.h"
 #include "rec/ap.h"
 #include "rec/company.h"
 #include "rec/name.h"
@@ -117,6 +118,7 @@ void SeedOrder::enter_ship_date()
 {
     if (change_refused(*this)) return;
     const std::string text = ship_day();
+    if (const u16 day = dttos(text_of(p_.p_SH)); day < gbl->G_sys_date) warn_of_year(pws, day);
     if (text.empty() || !on_screen(p_.p_ID)) return;
     for (u16 line = 1, last = std::max<u16>(lines(), 1); line <= last; ++line)
         if (line == 1 || !is_blank(text_of(p_.p_DS, line))) ship_on(line, text);
