@@ -114,6 +114,17 @@ std::string typed_file(u16 prompt_number, const char* missing)
     return full_path(name);
 }
 
+// One that was cut on its way may end in the middle of a quantity.
+static bool ends_within_line(const std::string& name)
+{
+    const HANDLE file = CreateFileA(name.c_str(), FILE_READ, 0, nullptr, FILE_MUST_EXIST, 0, 0);
+    uchar last = '\n';
+    u32 got = 0;
+    if (pf_seek(file, -1, 2) >= 0) ReadFile(file, &last, 1, &got, nullptr);
+    CloseHandle(file);
+    return last != '\n' && last != '\r';
+}
+
 bool read_file(const std::string& name, const char* not_found, std::string& text)
 {
     constexpr size_t largest = 64 << 20;
@@ -123,9 +134,10 @@ bool read_file(const std::string& name, const char* not_found, std::string& text
         return false;
     }
     static thread_local uchar line[4096];
-    while (text.size() < largest && sreadl(file, line, sizeof line) >= 0)
+    while (text.size() < largest && sreadl(file, line, sizeof line - 1) >= 0)
         text += reinterpret_cast<char*>(line) + std::string("\n");
     sclose(file);
+    if (!text.empty() && ends_within_line(name)) text.pop_back();
     if (text.size() < largest) return true;
     message(MSGF_NOTE | MSGF_LOG, "This file is too large to be one of a partner. Nothing was read.");
     return false;
