@@ -34,5 +34,7 @@ static const krt_export table[] = {
     ENTRY_AS(20, "multicontract", Shared::run<&Crop::enter_contract>),
     ENTRY(21, NextPage),
     ENTRY(22, QuikAdd),
+    SERVICE(23, harvested_on),
+    SERVICE(24, harvested),
 };
 EXPORTS("plantings", 104, 104, table)

@@ -70,3 +70,8 @@ private:
 void ini();
 
 }  // namespace plantings
+
+// For lists: on which line of its contract a load of a receiver has grown, and the clean pounds of all its loads from there,
+// with 4 decimals. They stand at the first one.
+i16 harvested_on(DMA receiver, i16 load);
+i64 harvested(DMA receiver, i16 load);
