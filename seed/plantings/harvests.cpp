@@ -1,4 +1,5 @@
 // What lists tell of harvests: which field has given how much.
+#include <map>
 #include "plantings.h"
 #include "../../trade/goods.h"
 #include "../lines/seed_orders.h"
@@ -36,9 +37,12 @@ i64 harvested(DMA address, i16 load)
     const Record receiver(rcredf(dbcur, address, pr::file));
     if (!receiver || load <= 0) return 0;
     const Record contract = linked(dbcur, receiver, pr::contract);
+    std::map<std::pair<DMA, DMA>, u16> known;  // many loads go into one lot
     const auto grown = [&](u16 at) {
-        const u16 line = contract_line(receiver, contract, at);
-        return std::pair(line, line ? DMA(0) : rlget(receiver, pr::out_variety, at));
+        const DMA variety = rlget(receiver, pr::out_variety, at), lot = rlget(receiver, pr::out_lot, at);
+        const auto [its, is_new] = known.try_emplace({variety, lot});
+        if (is_new) its->second = contract_line(receiver, contract, at);
+        return std::pair(its->second, its->second ? DMA(0) : variety);
     };
     const auto its = grown(u16(load));
     i64 pounds = 0;
