@@ -329,8 +329,19 @@ bool OrderPicks::list_anew(Picked& picked)
     return true;
 }
 
+void OrderPicks::begin_as_of_now()
+{
+    uchar today[10];
+    if (block.count || !cmpb(stodt2000(gbl->G_sys_date, today), block.dateS)) return;
+    const u16 typed = pws->G_control & GC_CHANGED ? pws->G_prompt : u16(0);
+    for (const u16 day : {pmt.p_ED, day_prompt()})
+        if (day != typed && !cmpb(text_of(day), block.dateS)) set(day, today);
+    cpn(today, block.dateS, 9);
+}
+
 void OrderPicks::select()
 {
+    begin_as_of_now();
     if (block.count)
         return message(MSGF_TIMED, "F10 files these orders, or F6 clears them, before others are listed."), void();
     constexpr size_t most = 2900;  // as many as the record has room for

@@ -86,6 +86,7 @@ public:
 
     // Keys and prompts
     void select();
+    void begin_as_of_now();  // before anything is listed: the screen may have stood open overnight
     void remove();  // the order under the cursor, or what its line costs
     void make_invoices();
     void move();

@@ -31,6 +31,6 @@ static const krt_export table[] = {
     ENTRY_AS(14, "mouse_click", run<&Selection::mouse_click>),
     ENTRY(15, version_info),
     ENTRY_AS(16, "stayfield", run<&Selection::stay_in_column>),
-    ENTRY_AS(17, "did_it_change", run<&Selection::double_line>),
+    ENTRY_AS(17, "did_it_change", run<&Selection::change>),
 };
 EXPORTS("buypick", 65, 65, table)

@@ -32,6 +32,6 @@ static const krt_export table[] = {
     ENTRY_AS(15, "mouse_click", run<&Selection::mouse_click>),
     ENTRY(16, version_info),
     ENTRY_AS(17, "stayfield", run<&Selection::stay_in_column>),
-    ENTRY_AS(18, "did_it_change", run<&Selection::double_line>),
+    ENTRY_AS(18, "did_it_change", run<&Selection::change>),
 };
 EXPORTS("salespick", 80, 80, table)
