@@ -130,7 +130,7 @@ void Process::show_loads(MMD* process) const
                   tare = s8btd(fdget(process, pr::tare, line)) / 10000;
         if (!gross && !tare) continue;
         set_line(p_.p_GW, line, std::to_string(gross).c_str());
-        set_line(p_.p_TW, line, std::to_string(tare).c_str());
+        if (!is_blank(fdget(process, pr::tare, line))) set_line(p_.p_TW, line, std::to_string(tare).c_str());
         set_line(p_.p_NW, line, std::to_string(gross - tare).c_str());
     }
     show_load_totals();

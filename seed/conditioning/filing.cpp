@@ -257,6 +257,16 @@ bool Process::has_odd_weight()
     return false;
 }
 
+// Full trucks are filed while the next ones stand on the scale.
+std::string Process::still_full() const
+{
+    std::string trucks;
+    for (u16 line = 1; on_screen(p_.p_GW) && line <= fdlin(nullptr, p_.p_GW); ++line)
+        if (s8btd(text_of(p_.p_GW, line)) > 0 && is_blank(text_of(p_.p_TW, line)) && number_at(out.quantity, line) > 0)
+            trucks += (trucks.empty() ? "truck " : ", truck ") + std::to_string(line);
+    return trucks.empty() ? "" : "Still to be weighed empty: " + trucks + ". Until then all of it counts as seed.";
+}
+
 // The same truck was typed before, by its ticket and weight: its grower would be paid twice.
 std::string Process::came_on(u16 line) const
 {
@@ -458,6 +468,7 @@ bool Process::refuses()
     if (repeats_bill() || lacks_contract()) return true;
     follow_bills();
     tell_agreed_prices();
+    remark(*this, still_full());
     // What is left to ask is about a process on file, or about what comes from others.
     const Record now = own_.record || rllin(nullptr, p_.p_GC) || operation().receives ? typed_process() : Record();
     if (now && comes_again(now, "file")) {

@@ -102,6 +102,7 @@ void Process::take_weight(u16 column, u16 line)
         put_pounds(p_.p_GW, line, tare + net);
     else
         put_pounds(p_.p_TW, line, gross - net);
+    if (column == p_.p_NW && is_blank(text_of(p_.p_TW, line))) put_pounds(p_.p_TW, line, 0);  // it needs no scale
     show_load_totals();
     if (has_tests()) return take_tests(line);
     put_clean(line, share(pounds_at(p_.p_NW, line), clean_fraction(), whole) * 10000);

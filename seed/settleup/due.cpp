@@ -358,6 +358,24 @@ std::string not_filed_yet(u16 dbcur, u16 crop_year)
     return text;
 }
 
+std::string still_full(u16 dbcur, u16 crop_year)
+{
+    std::string text;
+    each_contract(dbcur, crop_year, [&](MMD* contract) {
+        const DMA address = contract->MMD_RCD->RCD_mlDMA;
+        for (const DMA at : receivers_of(dbcur, address)) {
+            const Record receiver(rcredf(dbcur, at, ps::file));
+            bool waits = false;
+            for (u16 load = 1; brings_crop(receiver) && load <= fdlin(receiver, ps::gross); ++load)
+                waits |= s8btd(fdget(receiver, ps::gross, load)) > 0 && is_blank(fdget(receiver, ps::tare, load)) &&
+                         s8btd(fdget(receiver, ps::out_quantity, load)) > 0 &&
+                         seed::contract_of(receiver, load) == address;
+            if (waits) text += (text.empty() ? "" : ", ") + text_in(receiver, ps::number);
+        }
+    });
+    return text;
+}
+
 bool is_as_listed(u16 dbcur, const Due& due, u16 kind)
 {
     const Record contract(rcredf(dbcur, due.contract, po::file));

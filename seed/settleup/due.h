@@ -33,6 +33,7 @@ std::string paid_by_bills(u16 dbcur, u16 crop_year);
 std::string not_agreed_on(u16 dbcur, u16 crop_year);
 // Those with loads that were only listed as trucks came in: nothing has moved, nor is to be paid, until they are filed.
 std::string not_filed_yet(u16 dbcur, u16 crop_year);
+std::string still_full(u16 dbcur, u16 crop_year);  // trucks that nobody has weighed empty
 // Somebody at the scale may file, or correct, a load while others are paid.
 bool is_as_listed(u16 dbcur, const Due& due, u16 kind);
 void fill_request(u16 dbcur, const Due& due, u16 kind, i64 fraction, MMD* request);

@@ -88,6 +88,7 @@ void add_load(MMD* receiver, u16 line, u16 on)
         const bool is_percent = one.prompt == moisture || one.prompt == dirt;
         fdput(receiver, one.field, load, (is_percent ? seed::percent_on_file(typed) : typed).c_str());
     }
+    if (is_blank(text_of(empty, line)) && !is_blank(text_of(quantity, line))) fdput(receiver, ps::tare, load, "0");
 }
 
 // It stands in the general journal under its own number, with an entry that has no lines yet.
