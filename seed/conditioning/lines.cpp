@@ -163,7 +163,8 @@ void Process::follow_operation(const Operation& before)
     // What is packed anew comes out as it goes in, what is cleaned is weighed.
     for (u16 line = 1, last = lines(out); line <= last; ++line) {
         if (!is_proposal(at(out.quantity), line)) continue;
-        if (before.cleans && was_proposed(at(out.quantity), line)) set_line(at(out.quantity), line, "");
+        const bool was_cleaned = before.cleans && !operation().cleans;
+        if (was_cleaned && was_proposed(at(out.quantity), line)) set_line(at(out.quantity), line, "");
         if (follows_input(operation(), line, number_at(in.quantity, line))) {
             propose_output_quantity(line);
         } else if (was_proposed(at(out.quantity), line)) {
