@@ -95,6 +95,24 @@ std::string counted_as(const Printed& p, u16 line)
     return is_order && text_in(p.record, rec::seed_po::pls_mark, line).starts_with('.') ? "Pure live seed" : "";
 }
 
+// In which bags a vendor or grower of seed sends it and when, unless the head says so for all.
+std::string how_it_comes(const Printed& p, const DocumentSlots& at, u16 line)
+{
+    namespace po = rec::seed_po;
+    if (!DatabaseIsSeedCompany() || !is_of(p, &GBL::pofile)) return "";
+    std::string words = bag_of(p.record, at, line).empty() ? text_in(p.record, po::package, line) : "";
+    words.resize(std::min(words.find(':'), words.size()));
+    const auto add = [&words](const std::string& text) { words += (words.empty() || text.empty() ? "" : ", ") + text; };
+    const std::string ships = text_in(p.record, po::line_ship_date, line);  // a day, a range or a month
+    std::string digits = ships;
+    std::erase(digits, '/');
+    const u16 day = digits.find_first_not_of("0123456789") == digits.npos ? dttos(digits.c_str()) : u16(0);
+    if (!ships.empty() && (!day || day != dttos(fdget(p.record, po::ship_date, 1))))
+        add((std::string_view(p.word) == "Grower contract" ? "Delivery " : "Ships ") + (day ? short_date(day) : ships));
+    add(text_in(p.record, po::order_text, line));
+    return words;
+}
+
 Line read_line(const Printed& p, const DocumentSlots& at, u16 line)
 {
     const u16 dbcur = get_thread_dbcur();
@@ -111,6 +129,7 @@ Line read_line(const Printed& p, const DocumentSlots& at, u16 line)
     if (at.unit) read.unit = text_in(p.record, at.unit, line);
     if (const std::string bag = bag_of(p.record, at, line); !bag.empty()) read.words.push_back(bag);
     if (const std::string live = counted_as(p, line); !live.empty()) read.words.push_back(live);
+    if (const std::string how = how_it_comes(p, at, line); !how.empty()) read.words.push_back(how);
     read.is_taxed = at.taxable && is_taxed(fdget(p.record, at.taxable, line));
     const u16 posted = at.line && p.entry ? u16(sbtol(fdget(p.record, at.line, line))) : u16(0);
     if (const Record account = posted ? linked(dbcur, p.entry, rec::tj::account, posted) : Record())
