@@ -61,7 +61,10 @@ static void begin_at_current_prompt(const Edit& e)
     INP* f = e.f;
     const bool elsewhere = f->last_prompt != i16(pws->G_prompt) || f->last_line != i16(pws->G_fldlin);
     if (elsewhere) f->first_shown = 1;  // how far the text before was scrolled
-    if (elsewhere && !e.is(PA_DISPLAY)) e.own->emptied_above = e.own->emptied_at = 0;
+    if (elsewhere && !e.is(PA_DISPLAY)) {
+        e.own->emptied_above = e.own->emptied_at = 0;
+        forget_refused();  // of the field that was left
+    }
     if (f->last_prompt && f->last_prompt != i16(pws->G_prompt)) f->cursor = f->slot_cursor = 0;
     if (f->last_line && !pws->G_drag_x1 && f->last_line != i16(pws->G_fldlin)) f->cursor = f->slot_cursor = 0;
     f->last_prompt = i16(pws->G_prompt);
