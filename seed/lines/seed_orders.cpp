@@ -117,12 +117,6 @@ void add_drawn(MMD* order, u16 line, const DrawnBy& more)
     put_drawn(order, line, drawn);
 }
 
-u16 whole_of(MMD* order, u16 part)  // from which it was parted
-{
-    while (part > 1 && !is_blank(fdget(order, po::parted, part))) --part;
-    return part;
-}
-
 // 2: it names the seed as the document does, and counts it as that does. 1: it names it so.
 int likeness(MMD* order, u16 line, const Seed& seed, const Measure& measure)
 {
@@ -942,6 +936,12 @@ bool has_open_lines(MMD* order)
     for (u16 line = lines_on(order); line; --line)
         if (is_line_open(order, line) && (!has_seed || rlget(order, po::variety, line))) return true;
     return false;
+}
+
+u16 whole_of(MMD* order, u16 part)
+{
+    while (part > 1 && !is_blank(fdget(order, po::parted, part))) --part;
+    return part;
 }
 
 std::vector<u16> lines_for(u16 dbcur, MMD* order, const Seed& seed, Lines which, const Measure& counted_in)

@@ -66,6 +66,7 @@ enum class Lines : u8 { all, open };
 // Of these, the ones under its own name, and in its own bags if they are given, where the same seed stands there twice.
 std::vector<u16> lines_for(u16 dbcur, MMD* order, const Seed& seed, Lines which = Lines::all,
                            const Measure& counted_in = {});
+u16 whole_of(MMD* order, u16 part);  // the line from which one was parted for its lot, which says field and acres
 
 // The lot goes to another variety. Where it only came on a line for any lot, what was ordered stays what it was; but growers
 // are paid for what they have grown.

@@ -18,7 +18,7 @@ u16 contract_line(MMD* receiver, MMD* contract, u16 load)
 {
     const Seed seed{rlget(receiver, pr::out_variety, load), krt_link_on_file(receiver, pr::out_lot, load)};
     const std::vector<u16> its = contract ? seed::lines_for(get_thread_dbcur(), contract, seed) : std::vector<u16>();
-    return its.empty() ? u16(0) : its[0];
+    return its.empty() ? u16(0) : seed::whole_of(contract, its[0]);
 }
 
 }  // namespace
