@@ -202,9 +202,11 @@ Measure agreed_in(MMD* contract, u16 season, int unit, int package)
 
 Measure agreed_in(MMD* contract, u16 season) { return agreed_in(contract, season, pc::unit, pc::package); }
 
-// "2 1/4" is 2.25, and not 21/4.
+// "2 1/4" is 2.25, and not 21/4; "1/2" alone is a half, and no one for a bag of two.
 std::string with_decimals(std::string words)
 {
+    static const std::regex part(" *[0-9]/([2-9]|1[0-6]) *%? *");
+    if (std::regex_match(words, part)) words = "0 " + trimmed(words);
     static const std::regex fraction("([0-9]{1,9}) +([0-9]{1,9})/([1-9][0-9]{0,8})");
     for (std::smatch found; std::regex_search(words, found, fraction);) {
         const i64 rest = share(std::stoll(found[2]), 10000, std::stoll(found[3]));
