@@ -159,7 +159,13 @@ void SeedOrder::put_open(u16 line, i64 came)
 void SeedOrder::enter_unit()
 {
     const u16 line = pws->G_fldlin;
+    const i64 ordered = quantity_at(p_.p_QO, line);
     BoughtSeed::enter_unit();
+    if (quantity_at(p_.p_QO, line) != ordered) {  // the same seed, counted otherwise
+        if (on_screen(p_.p_OQ) && was_proposed(p_.p_OQ, line))
+            propose(p_.p_OQ, line, text_in(nullptr, p_.p_QO, line).c_str());
+        if (!was_typed(p_.p_QA, line)) follow_factor(p_.p_QO, line);
+    }
     const i64 came = pws->G_control & GC_CHANGED && pws->G_action != EXIT_DELETE_LINE ? came_when_filed(line) : 0;
     if (came <= 0 || is_empty(p_.p_ND, line)) return;
     put_open(line, came);

@@ -200,8 +200,11 @@ bool SeedOrder::take_season(MMD* contract, u16 line)
     const std::string quantity = text_in(contract, pc::quantity, season), acres = text_in(contract, pc::acres, season);
     const Measure in = seed::agreed_in(contract, season);
     if (is_blank(text_of(p_.p_ND, line))) {
-        for (const u16 column : {p_.p_QO, p_.p_ND, p_.p_OQ})
-            if (on_screen(column)) set_line(column, line, quantity.c_str());
+        for (const u16 column : {p_.p_QO, p_.p_ND, p_.p_OQ}) {
+            if (!on_screen(column)) continue;
+            set_line(column, line, quantity.c_str());
+            note_proposed(column, line);  // as much seed, however it is counted afterwards
+        }
         set_line(p_.p_UM, line, std::string(1, char(in.unit)).c_str());
     }
     propose(p_.p_AR, acres);
