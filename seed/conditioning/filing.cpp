@@ -257,14 +257,19 @@ bool Process::has_odd_weight()
     return false;
 }
 
-// Full trucks are filed while the next ones stand on the scale.
+// Full trucks are filed while the next ones stand on the scale. What another screen has noted so has no clean pounds yet.
 std::string Process::still_full() const
 {
     std::string trucks;
-    for (u16 line = 1; on_screen(p_.p_GW) && line <= fdlin(nullptr, p_.p_GW); ++line)
-        if (s8btd(text_of(p_.p_GW, line)) > 0 && is_blank(text_of(p_.p_TW, line)) && number_at(out.quantity, line) > 0)
-            trucks += (trucks.empty() ? "truck " : ", truck ") + std::to_string(line);
-    return trucks.empty() ? "" : "Still to be weighed empty: " + trucks + ". Until then all of it counts as seed.";
+    bool counts = false;
+    for (u16 line = 1; on_screen(p_.p_GW) && line <= fdlin(nullptr, p_.p_GW); ++line) {
+        if (s8btd(text_of(p_.p_GW, line)) <= 0 || !is_blank(text_of(p_.p_TW, line))) continue;
+        trucks += (trucks.empty() ? "truck " : ", truck ") + std::to_string(line);
+        counts |= number_at(out.quantity, line) > 0;
+    }
+    if (trucks.empty()) return "";
+    return "Still to be weighed empty: " + trucks + ". Until then " + (counts ? "all" : "none") +
+           " of it counts as seed.";
 }
 
 // The same truck was typed before, by its ticket and weight: its grower would be paid twice.

@@ -368,7 +368,6 @@ std::string still_full(u16 dbcur, u16 crop_year)
             bool waits = false;
             for (u16 load = 1; brings_crop(receiver) && load <= fdlin(receiver, ps::gross); ++load)
                 waits |= s8btd(fdget(receiver, ps::gross, load)) > 0 && is_blank(fdget(receiver, ps::tare, load)) &&
-                         s8btd(fdget(receiver, ps::out_quantity, load)) > 0 &&
                          seed::contract_of(receiver, load) == address;
             if (waits) text += (text.empty() ? "" : ", ") + text_in(receiver, ps::number);
         }

@@ -358,7 +358,7 @@ void list_due()
     tell("These statements count as paid here, but no check has paid them. Pay them on Checks: ",
          statements_unpaid(dbcur, year), "");
     tell("Not paid yet, since somebody has to file them on \"Receiver\" first: ", not_filed_yet(dbcur, year), "");
-    tell("Trucks on these receivers were never weighed empty, and would be paid for with their seed: ",
+    tell("Trucks on these receivers were never weighed empty, and nobody knows how much they have brought: ",
          still_full(dbcur, year), ".\rType what they weigh on \"Receiver\", and list anew.");
     tell("These came, or were corrected, after the settlement, which is not for what they say now: ",
          settled_without(dbcur, year), ".\rVoid the checks and those statements, then list and pay all of it anew.");
