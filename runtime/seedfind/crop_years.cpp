@@ -113,17 +113,17 @@ static int month_called(const std::string& name)
     return 0;
 }
 
-// "3/15", "March 15", "15th of March 2027". Without a year it is the next one, unless it has just passed.
+// "0315", "3/15", "March 15", "15th of March 2027". Without a year it is the next one, unless it has just passed.
 static u16 day_named(const std::string& text, u16 written_on)
 {
-    static const std::regex by_number(R"((\d{1,2})[/-](\d{1,2}))"),
+    static const std::regex by_number(R"((\d{1,2})[/-](\d{1,2})|(\d\d)(\d\d))"),
         month_first(R"(([A-Z]+)\.? *(\d{1,2})(?:ST|ND|RD|TH)?(?:(?:, *| +)'?(\d{4}|\d\d))?)"),
         day_first(R"((\d{1,2})(?:ST|ND|RD|TH)?\.?(?: OF)?[ -]*([A-Z]+)(?:[ .,-]+'?(\d{4}|\d\d))?)");
     std::smatch part;
     int month = 0, day = 0;
     std::string year;
     if (std::regex_match(text, part, by_number))
-        month = std::stoi(part[1]), day = std::stoi(part[2]);
+        month = std::stoi(part[1].str() + part[3].str()), day = std::stoi(part[2].str() + part[4].str());
     else if (std::regex_match(text, part, month_first))
         month = month_called(part[1]), day = std::stoi(part[2]), year = part[3];
     else if (std::regex_match(text, part, day_first))
