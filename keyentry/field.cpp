@@ -286,7 +286,7 @@ static void edit(Edit& e)
 {
     const StillEmpty empty(e);
     const u16 pmt = e.pws->G_prompt, line = e.pws->G_fldlin;
-    for (bool refused = false;;) {
+    for (bool refused = false, is_pressed = false;;) {
         {
             WithBits editing(e.pws->G_8control, GC8_EDITING);
             ++e.own->editing;
@@ -300,13 +300,16 @@ static void edit(Edit& e)
             return leave_whole(e);
         }
         const std::string typed = text_of(e);
-        if (complete(e)) {
+        // The release of a click that was refused: by now the old value stands there, and nobody has read why.
+        const bool is_refused_click = std::exchange(is_pressed, false) && e.f->exit_code == EXIT_RELEASE;
+        if (!is_refused_click && complete(e)) {
             if ((e.own->mouse_key || e.pws->l_keyhit == KEY_480) && text_of(e) != typed)
                 half = {e.pws, pmt, line, typed, text_of(e)};
             if (refused) unhelp();
             return put_in_front(e.pws, std::exchange(waiting_scan, {}));
         }
         refused = true;
+        is_pressed = e.own->mouse_key && e.f->exit_code != EXIT_RELEASE;
         keep_scan(e);
         // No such day or hour: the cursor stays, also when a macro had sent it elsewhere.
         e.pws->G_prompt = pmt;
