@@ -351,7 +351,9 @@ void SeedBill::ask_about_freight()
         const Record lot(rcredf(dbcur, seed.lot, rec::lot::file));
         UnitPrice cost(unit_cost_of(seed, measure_on(line)));
         const bool has_come = lot && (fixget<i64>(lot, rec::lot::on_hand) > 0 || rllin(lot, rec::lot::history));
-        if (!cost && (has_come || !rlget(nullptr, p_.p_PO, line))) {  // nobody has been paid for it yet
+        const bool is_unpaid = lot && fixget<i64>(lot, rec::lot::on_hand) > 0 && !s8btd(fdget(lot, rec::lot::worth, 1));
+        if (is_unpaid) cost = UnitPrice();  // other drivers may have been
+        if (!cost && (has_come || !rlget(nullptr, p_.p_PO, line))) {
             const seed::SeedPrice sold = seed::price_of(dbcur, seed, "", quantity, measure_on(line));
             cost = cost_in(seed, sold.price, sold.in, measure_on(line)).value_or(UnitPrice());
         }
