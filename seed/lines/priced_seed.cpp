@@ -191,7 +191,7 @@ void PricedSeed::place_seed(u16 line, const Seed& seed)
     // It comes back counted as it was sold: 20 pounds are no 20 bags.
     const auto agreed = agreed_price(line, seed, stock);
     if (agreed && agreed->is_of_lot && !agreed->in.package.empty()) stock.package = agreed->in.package;
-    const uchar sold_by = agreed ? agreed->in.unit : usual.in.unit;
+    const uchar sold_by = agreed && agreed->comes_back ? agreed->in.unit : usual.in.unit;
     const char unit[] = {char(sold_by ? sold_by : stock.unit), 0};
     // A hundred pounds of another variety are no hundred bags.
     const Measure counted_in{on_screen(columns_.p_UM) ? unit_typed(text_in(nullptr, columns_.p_UM, line)) : uchar(0),

@@ -18,8 +18,9 @@ struct SeedPrice {
     UnitPrice price = 0;
     Measure in;  // of what it is the price
     char taxable = 0;
-    GL income{};             // both as they were agreed with it, or empty
-    bool is_of_lot = false;  // it was sold out of that very one
+    GL income{};              // both as they were agreed with it, or empty
+    bool comes_back = false;  // it was sold so
+    bool is_of_lot = false;   // and out of that very one
 };
 SeedPrice price_of(u16 dbcur, const Seed& seed, ctext level, i64 quantity, const Measure& in);
 
