@@ -195,6 +195,8 @@ void Invoice::enter_credited()
     if (!gives_back()) take_terms((text_in(nullptr, p_.p_TR) + ",CRMEMO").c_str());
     take_credited_accounts();
     read_tax();
+    for (u16 line = 1; own_.sells_seed && line <= usual.size(); ++line)
+        if (usual[line - 1u].price) count_as_agreed(line);
     price_usual_lines(usual);
     show_totals(was_typed(p_.p_TA, 1));
 }

@@ -161,9 +161,13 @@ std::optional<seed::SeedPrice> Invoice::agreed_price(u16 line, const Seed& seed,
     });
     if (paid) {
         const Record invoice(rcredf(dbcur, rlget(nullptr, p_.p_TO, 1), si::file));
-        return seed::SeedPrice{paid->price,   seed::measure_in(invoice, si::unit, si::package, paid->line),
-                               paid->taxable, paid->income,
-                               true,          rlget(invoice, si::lot, paid->line) == seed.lot};
+        return seed::SeedPrice{paid->price,
+                               seed::measure_in(invoice, si::unit, si::package, paid->line),
+                               paid->taxable,
+                               paid->income,
+                               true,
+                               rlget(invoice, si::lot, paid->line) == seed.lot,
+                               i64(quantity_in(fdget(invoice, si::quantity, paid->line)))};
     }
     const Record order(rcredf(dbcur, rlget(nullptr, p_.p_SO, 0), gbl->sofile[dbcur]));
     const u16 found = line_behind(order ? rllin(order, so::variety) : u16(0), above_in(order, so::lot), [&](u16 at) {

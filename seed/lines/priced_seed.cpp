@@ -94,6 +94,23 @@ void PricedSeed::follow_measure(u16 line)
     show_amount(line);
 }
 
+// Its invoice is named after its line. In other bags the same number comes back as before it, and so it does in another
+// unit where more would come back than was sold: 20 pounds are no 20 bags.
+void PricedSeed::count_as_agreed(u16 line)
+{
+    const Seed seed = seed_at(line);
+    const auto agreed = seed.variety ? agreed_price(line, seed, measure_of(seed)) : std::nullopt;
+    if (!agreed || !agreed->comes_back || !agreed->in.unit || !on_screen(columns_.p_UM) || !on_screen(columns_.p_HP))
+        return;
+    const Measure now = measure_at(line);
+    const i64 comes = std::abs(converted(seed, priced_for(line), now, agreed->in).value_or(0));
+    if (was_typed(columns_.p_UM, line) || (now.unit != agreed->in.unit && comes <= std::abs(agreed->sold))) return;
+    set_line(columns_.p_UM, line, std::string(1, char(agreed->in.unit)).c_str());
+    if (!agreed->is_of_lot || agreed->in.package.empty() || was_typed(columns_.p_HP, line)) return;
+    const std::string place = parted(text_in(nullptr, columns_.p_HP, line)).place;
+    set_line(columns_.p_HP, line, (parted(agreed->in.package).package + (place.empty() ? "" : ":" + place)).c_str());
+}
+
 void PricedSeed::price_again(u16 line)
 {
     if (DatabaseIsSeedCompany()) return price_seed(line);

@@ -30,6 +30,7 @@ protected:
     void place_seed(u16 line, const Seed& seed);  // with its usual words, unit, price and accounts
     void price_seed(u16 line);
     void follow_measure(u16 line);  // its unit or package was typed
+    void count_as_agreed(u16 line);
     void price_again(u16 line) override;
     bool has_usual_price(u16 line) const override;
     std::optional<std::string> usual_level(u16 line) const override;

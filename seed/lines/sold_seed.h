@@ -21,6 +21,7 @@ struct SeedPrice {
     GL income{};              // both as they were agreed with it, or empty
     bool comes_back = false;  // it was sold so
     bool is_of_lot = false;   // and out of that very one
+    i64 sold = 0;             // so many, in that measure
 };
 SeedPrice price_of(u16 dbcur, const Seed& seed, ctext level, i64 quantity, const Measure& in);
 
