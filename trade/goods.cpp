@@ -854,8 +854,10 @@ static i64 cost_more_then(const Goods& g, UnitPrice then, const TakenBefore& bef
 static bool move_for(Goods& g, UnitPrice then, TakenBefore& before)
 {
     const u16 dbcur = get_thread_dbcur();
-    const bool is_there = g.at_cost && has_at_cost(Record(rcredf(dbcur, g.item, gbl->invfile[dbcur])), then);
-    i64 more = g.posted && g.quantity < 0 && !is_there ? cost_more_then(g, then, before) : 0;
+    const Record item(rcredf(dbcur, g.item, gbl->invfile[dbcur]));
+    const bool is_there = g.at_cost && has_at_cost(item, then);
+    const bool leaves = g.quantity < 0 && (is_counted(g.item) || (item && rllin(item, rec::inv::part)));
+    i64 more = g.posted && leaves && !is_there ? cost_more_then(g, then, before) : 0;
     if (more) {
         *g.posted += more;
         g.cost = price_of_one(*g.posted, g.quantity);
