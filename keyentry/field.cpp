@@ -309,7 +309,10 @@ static void edit(Edit& e)
             return put_in_front(e.pws, std::exchange(waiting_scan, {}));
         }
         refused = true;
-        is_pressed = e.own->mouse_key && e.f->exit_code != EXIT_RELEASE;
+        // Where only a unit fell away the number counts, and he goes on with the next field.
+        const std::string stays = text_of(e);
+        const bool is_taken = !stays.empty() && typed.starts_with(stays);
+        is_pressed = e.own->mouse_key && e.f->exit_code != EXIT_RELEASE && !is_taken;
         keep_scan(e);
         // No such day or hour: the cursor stays, also when a macro had sent it elsewhere.
         e.pws->G_prompt = pmt;
