@@ -282,11 +282,15 @@ static void keep_scan(const Edit& e)
     waiting_scan.insert(waiting_scan.end(), code.begin(), code.end());
 }
 
+// The box that says why something was refused. The pointer's way to the next field ends inputs, too, and it goes only
+// when what it says is put right.
+static thread_local const MMD* told = nullptr;
+
 static void edit(Edit& e)
 {
     const StillEmpty empty(e);
     const u16 pmt = e.pws->G_prompt, line = e.pws->G_fldlin;
-    for (bool refused = false, is_pressed = false;;) {
+    for (bool refused = told && told == e.pws->G_hlpmsgMMD, is_pressed = false;;) {
         {
             WithBits editing(e.pws->G_8control, GC8_EDITING);
             ++e.own->editing;
@@ -294,6 +298,7 @@ static void edit(Edit& e)
             --e.own->editing;
         }
         if (e.is(PA_READ_ONLY) || !e.f->exit_code || e.f->exit_code == EXIT_MOVED) return;
+        told = nullptr;  // the next box may have its place in memory
         end_half_range(e);
         if (gives_up(e)) {
             put_in_front(e.pws, that_waited(std::exchange(waiting_scan, {})));
@@ -309,6 +314,7 @@ static void edit(Edit& e)
             return put_in_front(e.pws, std::exchange(waiting_scan, {}));
         }
         refused = true;
+        told = e.pws->G_hlpmsgMMD;
         // Where only a unit fell away the number counts, and he goes on with the next field.
         const std::string stays = text_of(e);
         const bool is_taken = !stays.empty() && typed.starts_with(stays);
