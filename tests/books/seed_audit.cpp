@@ -488,6 +488,7 @@ struct OnOrder {
     std::map<DMA, std::pair<i64, i64>> drawn;
     std::set<DMA> drawers;
     bool has_weight = true;  // who orders by the thousand seeds, or pallets, may get nothing by the pound
+    bool is_live = false;    // what came of that counts by the tests of its day; its lots may be tested anew
 };
 
 static OnOrder kept_on(MMD* order, const BroughtBy& brought)
@@ -504,6 +505,7 @@ static OnOrder kept_on(MMD* order, const BroughtBy& brought)
         constexpr i64 many = 1000 * 10000;
         kept.has_weight &=
             !seed.variety || weight(seed, many, line_of(order, po::unit, line), line_of(order, po::package, line)) != 0;
+        kept.is_live |= line_of(order, po::pls_mark, line) == ".";
         const bool any_lot = !seed.lot || !line_of(order, po::lot_given, line).empty() ||
                              !line_of(order, po::parted, line).empty();  // also when others had filled it
         const std::string beyond = line_of(order, po::beyond, line);
@@ -576,7 +578,8 @@ std::string SeedAudit::orders_fault(bool was_recounted)
             if (!kept.drawers.contains(document)) continue;
             const auto found = kept.drawn.find(document);
             const auto [least, most] = found == kept.drawn.end() ? std::pair<i64, i64>() : found->second;
-            const auto is_drawn = [&](i64 pounds) { return pounds >= least - rounded && pounds <= most + rounded; };
+            const i64 off = kept.is_live ? most / 5 : rounded;
+            const auto is_drawn = [&](i64 pounds) { return pounds >= least - off && pounds <= most + off; };
             if (!kept.has_weight || was_typed || was_recounted || is_for_another || is_drawn(agreed) ||
                 std::ranges::any_of(fitting, is_drawn))
                 continue;
