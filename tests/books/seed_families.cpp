@@ -14,7 +14,7 @@ namespace
 struct Price {
     std::string level;
     double from, cents;  // pounds, and for one of them
-    bool is_of_a_pound;
+    bool is_of_a_pound, is_of_a_bag;
 };
 struct Card {
     std::vector<Price> prices;
@@ -24,9 +24,11 @@ struct Card {
     bool is_clear = true;             // in weights alone, with bags of a known size
 };
 
+bool is_bag(const std::string& unit) { return unit.size() > 1 || unit == "U" || unit == "E"; }
+
 double pounds(const std::string& unit, const std::string& package)
 {
-    if (unit.size() > 1 || unit == "U" || unit == "E") {
+    if (is_bag(unit)) {
         const std::string& bag = unit.size() > 1 ? unit : package;
         return bag.ends_with("LB") ? std::atof(bag.c_str()) : 0;
     }
@@ -48,16 +50,23 @@ std::string told_of(const Card& card)
     return text;
 }
 
-// The highest beginning that he reaches, of his level or of none; a price for a pound comes before that of a bag, and his own
-// before one for everybody that is no cheaper. Whom none fits pays what others ask: the master, then the variety.
+// The highest beginning that he reaches, of his level or of none; a price for a pound comes before that of a bag, or of
+// another weight that is no cheaper, and his own before one for everybody that is no cheaper. Whom none fits pays what
+// others ask: the master, then the variety.
 std::optional<double> asked(const Card& card, const std::string& level, double quantity)
 {
     std::vector<Price> reached;
     for (const Price& price : card.prices)
         if ((price.level.empty() || price.level == level) && price.from <= quantity) reached.push_back(price);
-    for (const std::string& whose : {std::string(), level})
-        if (std::ranges::any_of(reached, [&](auto& one) { return one.level == whose && one.is_of_a_pound; }))
-            std::erase_if(reached, [&](auto& one) { return one.level == whose && !one.is_of_a_pound; });
+    for (const std::string& whose : {std::string(), level}) {
+        const auto is_his = [&](const Price& one) { return one.level == whose && one.is_of_a_pound; };
+        const auto pound =
+            std::ranges::max_element(reached, {}, [&](const Price& one) { return is_his(one) ? one.from : -1.0; });
+        if (pound == reached.end() || !is_his(*pound)) continue;
+        std::erase_if(reached, [&, cents = pound->cents](const Price& one) {
+            return one.level == whose && !one.is_of_a_pound && (one.is_of_a_bag || one.cents >= cents);
+        });
+    }
     const auto highest = [&](auto rank) { return std::ranges::max_element(reached, {}, rank); };
     const auto own = highest([](const Price& one) { return std::pair(!one.level.empty(), one.from); });
     if (own != reached.end() && !own->level.empty())
@@ -127,7 +136,8 @@ private:
             card.is_clear &= weight != 0 || !price;
             if (price && weight)
                 card.prices.push_back({at_.text("PL", line), double(at_.cents("QB", line)) * weight,
-                                       double(price) / weight / 100, std::abs(weight - 1) < 1e-6});
+                                       double(price) / weight / 100, std::abs(weight - 1) < 1e-6,
+                                       is_bag(in.empty() ? unit : in)});
         }
         return card;
     }
