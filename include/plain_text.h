@@ -17,6 +17,12 @@ inline std::string without_blanks(std::string text)
     return text;
 }
 
+inline std::string plain_figure(std::string text)  // "1,200" and "$3.10", as they are counted
+{
+    std::erase_if(text, [](char sign) { return sign == ',' || sign == '$'; });
+    return text;
+}
+
 inline std::string capitals(std::string_view text)  // a to z
 {
     std::string result(text);

@@ -159,21 +159,10 @@ void BoughtLines::forget_packing(u16 line)
         if (on_screen(column)) set_line(column, line, "");
 }
 
-u16 BoughtLines::line_on(MMD* agreed, u16 items, int costs, u16 line) const
-{
-    const u16 column = bought_columns().item;
-    const DMA item = rlget(nullptr, column, line);
-    if (!agreed || !item) return 0;
-    u16 above = 0;
-    for (u16 other = 1; other < line; ++other) above += rlget(nullptr, column, other) == item;
-    return line_behind(rllin(agreed, items), above,
-                       [&](u16 at) { return rlget(agreed, items, at) == item && !is_blank(fdget(agreed, costs, at)); });
-}
-
 u16 BoughtLines::price_as_on(MMD* agreed, u16 items, int costs, u16 line)
 {
     const BoughtColumns own = bought_columns();
-    const u16 from = line_on(agreed, items, costs, line);
+    const u16 from = line_agreed(agreed, items, costs, own.item, line);
     if (!from || was_typed(own.cost, line) || was_typed(own.amount, line)) return from;
     put_exact_price(own.cost, line, filed_price(fdget(agreed, costs, from)));
     show_amount(line);

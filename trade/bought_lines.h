@@ -51,12 +51,11 @@ protected:
     void take_ordered_lines(MMD* order);  // what is still to come, below those that stand here
     void forget_packing(u16 line);        // another quantity was counted
     // What was typed before its order, or the bill that is credited, was named costs what was agreed there. Answers where
-    // its goods stand there; 0: nowhere, or filed.
+    // its goods stand there; 0: nowhere.
     u16 price_as_on(MMD* agreed, u16 items, int costs, u16 line);
     bool refuses_lines();  // too many, or with items that nobody knows
 
 private:
-    u16 line_on(MMD* agreed, u16 items, int costs, u16 line) const;
     void drop_line(u16 line);
     bool is_beyond_last(u16 line);
     void take_out(u16 line);

@@ -302,4 +302,15 @@ DMA bill_numbered(u16 dbcur, ctext number, DMA name, bool may_be_memo)
     return first;
 }
 
+u16 line_agreed(MMD* agreed, u16 items, int prices, u16 column, u16 line)
+{
+    const DMA item = rlget(nullptr, column, line);
+    if (!agreed || !item) return 0;
+    u16 above = 0;
+    for (u16 other = 1; other < line; ++other) above += rlget(nullptr, column, other) == item;
+    return line_behind(rllin(agreed, items), above, [&](u16 at) {
+        return rlget(agreed, items, at) == item && !is_blank(fdget(agreed, prices, at));
+    });
+}
+
 }  // namespace trade

@@ -311,14 +311,8 @@ private:
 // What was typed before its order was named, or in place of something else, costs what was agreed there.
 void Invoice::price_as_ordered(MMD* order, u16 line)
 {
-    const DMA item = rlget(nullptr, p_.p_IN, line);
-    if (!order || !item || text_of(p_.p_KT, line)[0] || !has_usual_price(line)) return;
-    u16 above = 0;
-    for (u16 other = 1; other < line; ++other) above += rlget(nullptr, p_.p_IN, other) == item;
-    const u16 from = line_behind(rllin(order, so::item), above, [&](u16 at) {
-        return rlget(order, so::item, at) == item && !is_blank(fdget(order, so::unit_price, at));
-    });
-    if (!from) return;
+    const u16 from = line_agreed(order, so::item, so::unit_price, p_.p_IN, line);
+    if (!from || text_of(p_.p_KT, line)[0] || !has_usual_price(line)) return;
     put_price(line, filed_price(fdget(order, so::unit_price, from)));
     show_amount(line);
 }

@@ -44,24 +44,17 @@ bool is_number(const std::string& text)
     return !text.empty() && (text[0] == '.' || (text[0] >= '0' && text[0] <= '9'));
 }
 
-// As it is typed here: "1,200" and "$3.10" are read there.
-std::string figure(std::string text)
-{
-    std::erase_if(text, [](char sign) { return sign == ',' || sign == '$'; });
-    return text;
-}
-
 PageLine read_line(const PageText& block)
 {
     PageLine line;
-    line.quantity = figure(block.behind(" QTY\r", 20, {"  ", "\r"}));
-    if (!is_number(line.quantity)) line.quantity = figure(block.behind(" QTY / OQ\r", 20, {" / ", "\r"}));
+    line.quantity = plain_figure(block.behind(" QTY\r", 20, {"  ", "\r"}));
+    if (!is_number(line.quantity)) line.quantity = plain_figure(block.behind(" QTY / OQ\r", 20, {" / ", "\r"}));
     if (!is_number(line.quantity)) line.quantity.clear();
     line.code = block.behind("/SKU\r", 20, {" ", "\r"});
     line.description = block.behind(" N/A ", 200, {" (E), ", line_end});
     constexpr std::string_view several = "MULTI CONS ";
     if (capitals(line.description).starts_with(several)) line.description.erase(0, several.size());
-    line.price = figure(block.behind(block.has("COST PRICE") ? "COST PRICE" : "VEN PRICE", 20, {" ", "\r"}));
+    line.price = plain_figure(block.behind(block.has("COST PRICE") ? "COST PRICE" : "VEN PRICE", 20, {" ", "\r"}));
     return line;
 }
 

@@ -127,11 +127,11 @@ static bool is_only_shown(const kept_static& block, u16 prompt_number)
                        [&](const Mapped& row) { return row.prompt == prompt_number && row.only_shown; });
 }
 
-static u16 prompt_with(const kept_static& block, char kind, u16 number)
+static u16 prompt_with(const kept_static& block, char kind, u16 number, u16 line = 0)  // 0: any
 {
     u16 found = 0;
     for_each_slot(block, [&](u16 p, const CardSlot& slot) {
-        if (!found && slot.kind == kind && slot.number == number) found = p;
+        if (!found && slot.kind == kind && slot.number == number && (!line || slot.line == line)) found = p;
     });
     return found;
 }
@@ -426,12 +426,8 @@ u16 Card::cursor() const { return kind.singleton && block.row_count ? block.rows
 
 static u16 prompt_of_value(const Card& card, u16 value)  // of the company's
 {
-    u16 found = 0;
-    if (card.kind.singleton != rec::one::company) return found;
-    for_each_slot(card.block, [&](u16 p, const CardSlot& slot) {
-        if (slot.kind == 'F' && slot.number == rec::company::values && slot.line == value) found = p;
-    });
-    return found;
+    return card.kind.singleton == rec::one::company ? prompt_with(card.block, 'F', rec::company::values, value)
+                                                    : u16(0);
 }
 
 static bool is_state(const Card& card, u16 prompt_number)
@@ -567,10 +563,7 @@ static bool leaves_stock_behind(Card& card)
 {
     MMD* const item = card.block.record;
     if (!item || item->MMD_RCD->RCD_fl != rec::inv::file || !is_in_stock(item)) return false;
-    u16 account = 0;
-    for_each_slot(card.block, [&](u16 p, const CardSlot& slot) {
-        if (slot.kind == 'R' && slot.number == rec::inv::accounts && slot.line == 1) account = p;
-    });
+    const u16 account = prompt_with(card.block, 'R', rec::inv::accounts, 1);
     const Record company(rcone(card.dbcur, rec::one::company));
     const auto posts_to = [&company](DMA own) {
         return own ? own : company_account(company, rec::company::l_inventory).gl;

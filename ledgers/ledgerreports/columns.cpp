@@ -7,6 +7,7 @@
 #include "../../trade/payments.h"
 #include "keyentry.h"
 #include "ledgerreports.h"
+#include "plain_text.h"
 #include "rec/budget.h"
 #include "rec/cd.h"
 #include "rec/gj.h"
@@ -443,9 +444,7 @@ private:
     // Also of a plan that stands there as people write it: 365,000.
     static i64 planned(MMD* schedule, int field, u16 line)
     {
-        std::string amount = text_in(schedule, field, line);
-        std::erase_if(amount, [](char sign) { return sign == ',' || sign == '$'; });
-        return s8btd(amount.c_str());
+        return s8btd(plain_figure(text_in(schedule, field, line)).c_str());
     }
 
     i64 part_of(MMD* schedule) const

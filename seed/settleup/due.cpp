@@ -341,38 +341,36 @@ std::string not_agreed_on(u16 dbcur, u16 crop_year)
     return text;
 }
 
-std::string not_filed_yet(u16 dbcur, u16 crop_year)
+// Their numbers, where something of the contract still waits on one of the loads.
+static std::string receivers_waiting(u16 dbcur, u16 crop_year, int weights,
+                                     const std::function<bool(MMD* receiver, u16 load)>& waits)
 {
     std::string text;
     each_contract(dbcur, crop_year, [&](MMD* contract) {
         const DMA address = contract->MMD_RCD->RCD_mlDMA;
         for (const DMA at : receivers_of(dbcur, address)) {
             const Record receiver(rcredf(dbcur, at, ps::file));
-            bool waits = false;
-            for (u16 load = 1; brings_crop(receiver) && load <= fdlin(receiver, ps::out_quantity); ++load)
-                waits |= !rlget(receiver, ps::out_variety, load) && s8btd(fdget(receiver, ps::out_quantity, load)) &&
-                         seed::contract_of(receiver, load) == address;
-            if (waits) text += (text.empty() ? "" : ", ") + text_in(receiver, ps::number);
+            bool is_waiting = false;
+            for (u16 load = 1; brings_crop(receiver) && load <= fdlin(receiver, weights); ++load)
+                is_waiting |= waits(receiver, load) && seed::contract_of(receiver, load) == address;
+            if (is_waiting) text += (text.empty() ? "" : ", ") + text_in(receiver, ps::number);
         }
     });
     return text;
 }
 
+std::string not_filed_yet(u16 dbcur, u16 crop_year)
+{
+    return receivers_waiting(dbcur, crop_year, ps::out_quantity, [](MMD* receiver, u16 load) {
+        return !rlget(receiver, ps::out_variety, load) && s8btd(fdget(receiver, ps::out_quantity, load));
+    });
+}
+
 std::string still_full(u16 dbcur, u16 crop_year)
 {
-    std::string text;
-    each_contract(dbcur, crop_year, [&](MMD* contract) {
-        const DMA address = contract->MMD_RCD->RCD_mlDMA;
-        for (const DMA at : receivers_of(dbcur, address)) {
-            const Record receiver(rcredf(dbcur, at, ps::file));
-            bool waits = false;
-            for (u16 load = 1; brings_crop(receiver) && load <= fdlin(receiver, ps::gross); ++load)
-                waits |= s8btd(fdget(receiver, ps::gross, load)) > 0 && is_blank(fdget(receiver, ps::tare, load)) &&
-                         seed::contract_of(receiver, load) == address;
-            if (waits) text += (text.empty() ? "" : ", ") + text_in(receiver, ps::number);
-        }
+    return receivers_waiting(dbcur, crop_year, ps::gross, [](MMD* receiver, u16 load) {
+        return s8btd(fdget(receiver, ps::gross, load)) > 0 && is_blank(fdget(receiver, ps::tare, load));
     });
-    return text;
 }
 
 bool is_as_listed(u16 dbcur, const Due& due, u16 kind)
