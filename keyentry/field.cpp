@@ -288,9 +288,11 @@ static thread_local const MMD* told = nullptr;
 
 static void edit(Edit& e)
 {
+    constexpr u32 slow_double_ms = 900;
     const StillEmpty empty(e);
     const u16 pmt = e.pws->G_prompt, line = e.pws->G_fldlin;
-    for (bool refused = told && told == e.pws->G_hlpmsgMMD, is_pressed = false;;) {
+    u32 pressed_when = 0;
+    for (bool refused = told && told == e.pws->G_hlpmsgMMD;;) {
         {
             WithBits editing(e.pws->G_8control, GC8_EDITING);
             ++e.own->editing;
@@ -305,8 +307,11 @@ static void edit(Edit& e)
             return leave_whole(e);
         }
         const std::string typed = text_of(e);
-        // The release of a click that was refused: by now the old value stands there, and nobody has read why.
-        const bool is_refused_click = std::exchange(is_pressed, false) && e.f->exit_code == EXIT_RELEASE;
+        // The release of a click that was refused, or its second half: by now the old value stands there, and nobody
+        // has read why.
+        const bool goes_on = pressed_when && e.own->mouse_key && !(e.f->state & ED_TOUCHED);
+        const bool is_refused_click =
+            goes_on && (e.f->exit_code == EXIT_RELEASE || timeGetTime() - pressed_when < slow_double_ms);
         if (!is_refused_click && complete(e)) {
             if ((e.own->mouse_key || e.pws->l_keyhit == KEY_480) && text_of(e) != typed)
                 half = {e.pws, pmt, line, typed, text_of(e)};
@@ -318,7 +323,7 @@ static void edit(Edit& e)
         // Where only a unit fell away the number counts, and he goes on with the next field.
         const std::string stays = text_of(e);
         const bool is_taken = !stays.empty() && typed.starts_with(stays);
-        is_pressed = e.own->mouse_key && e.f->exit_code != EXIT_RELEASE && !is_taken;
+        if (!is_refused_click) pressed_when = e.own->mouse_key && !is_taken ? timeGetTime() : 0;
         keep_scan(e);
         // No such day or hour: the cursor stays, also when a macro had sent it elsewhere.
         e.pws->G_prompt = pmt;
