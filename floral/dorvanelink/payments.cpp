@@ -6,6 +6,7 @@
 #include "../../trade/goods.h"
 #include "../../trade/invoices.h"
 #include "../../trade/orders.h"
+#include "../../trade/payments.h"
 #include "../../trade/sales_orders.h"
 #include "accounting.h"
 #include "deliveries.h"
@@ -360,6 +361,24 @@ void Payments::read_memo(const Memo& one)
     leave_to_us({number, sale.their_number, {}}, document::share(used, nobodys, all));
 }
 
+// Our own charges and the tax have their share of an early customer's discount: that is none of the nurseries' business.
+i64 Payments::on_flowers(i64 discount, MMD* invoice) const
+{
+    const Record order(order_sold(dbcur, sale_with(dbcur, invoice)));
+    if (!discount || !order) return 0;
+    std::set<DMA> grown;
+    for (u16 line = 1; line <= rllin(order, item_so::item); ++line)
+        if (const DMA item = rlget(order, item_so::item, line); item && trade::grower_of(dbcur, order, line))
+            grown.insert(item);
+    const trade::Invoice sold = trade::read_invoice(dbcur, invoice->MMD_RCD->RCD_mlDMA);
+    i64 flowers = 0;
+    for (u16 line = 1; line <= rllin(invoice, item_si::item); ++line)
+        if (grown.contains(rlget(invoice, item_si::item, line)) && !trade::undiscounted_item(dbcur, sold, line))
+            flowers += trade::extension(sold, line);
+    const i64 all = sold.total() - trade::undiscounted_goods(dbcur, sold);
+    return all > flowers ? document::share(discount, flowers, all) : discount;
+}
+
 // A customer pays in parts, and the nurseries wait for the last one: what he was granted before comes along.
 Payments::Discounts Payments::discounts_before(const std::set<DMA>& receipts, DMA sale,
                                                const std::vector<Grower>& growers)
@@ -375,8 +394,9 @@ Payments::Discounts Payments::discounts_before(const std::set<DMA>& receipts, DM
         for (u16 line = 1; line <= receipt.lines(); ++line) {
             const Record paid(receipt.invoice(line));
             if (!paid || sale_with(dbcur, paid) != sale) continue;
-            sum.all += receipt.amount(cr::disc_line, line);
-            if (is_open) sum.open += receipt.amount(cr::disc_line, line);
+            const i64 discount = receipt.amount(cr::disc_line, line);
+            sum.all += discount;
+            if (is_open) sum.on_flowers += on_flowers(discount, paid);
         }
     }
     return sum;
@@ -420,7 +440,7 @@ bool Payments::is_agreed_anew(MMD* sold, DMA invoice) const
 
 // An order may go, and be paid, in parts. What others get of it goes off the bills that are paid now, of those whose goods
 // it was agreed for.
-void Payments::read_sale(const Receipt& receipt, DMA address, i64 discount)
+void Payments::read_sale(const Receipt& receipt, DMA address, const Discounts& now)
 {
     i64 paid = 0;
     std::set<DMA> receipts;
@@ -438,7 +458,7 @@ void Payments::read_sale(const Receipt& receipt, DMA address, i64 discount)
             return;
         }
         return leave_to_us({text_in(sold, item_si::number), text_in(sold, item_si::customer_po), {}},
-                           paid - discount - discounts_before(receipts, address, {}).all);
+                           paid - now.all - discounts_before(receipts, address, {}).all);
     }
     i64 freight = 0, brokers = 0;
     std::vector<Grower> growers;
@@ -457,8 +477,8 @@ void Payments::read_sale(const Receipt& receipt, DMA address, i64 discount)
         grower->is_paid_for |= pays_for(receipt, address, item);
     }
     const Discounts before = discounts_before(receipts, address, growers);
-    paid -= discount + before.all;
-    discount += before.open;
+    paid -= now.all + before.all;
+    i64 discount = now.on_flowers + before.on_flowers;
     const Sale sale = sale_of(order, address);
     if (!sale.delivery.empty() && is_agreed_anew(order, address))
         as_agreed_then_ +=
@@ -722,7 +742,7 @@ bool Payments::find_receipt()
 void Payments::read_receipt()
 {
     const Receipt receipt(dbcur, find_text(dbcur, gbl->crix1[dbcur], receipt_.c_str()));
-    std::vector<std::pair<DMA, i64>> sales;  // each once, with the discount on all invoices of an order
+    std::vector<std::pair<DMA, Discounts>> sales;  // each once, with the discount on all invoices of an order
     for (u16 line = 1; line <= receipt.lines(); ++line) {
         const i64 discount = receipt.amount(cr::disc_line, line);
         const Record paid(receipt.invoice(line));
@@ -732,11 +752,10 @@ void Payments::read_receipt()
         }
         if (receipt.takes_back(line, paid)) continue;
         const DMA sale = sale_with(dbcur, paid);
-        const auto known = std::ranges::find(sales, sale, &std::pair<DMA, i64>::first);
-        if (known == sales.end())
-            sales.emplace_back(sale, discount);
-        else
-            known->second += discount;
+        auto known = std::ranges::find(sales, sale, &std::pair<DMA, Discounts>::first);
+        if (known == sales.end()) known = sales.insert(sales.end(), {sale, {}});
+        known->second.all += discount;
+        known->second.on_flowers += on_flowers(discount, paid);
     }
     // Where all came back, others get theirs of what the nursery is paid for the rest: that has to be known by then.
     std::ranges::stable_partition(sales, [this](const auto& sale) { return !given_back_on(sale.first); });

@@ -65,7 +65,7 @@ private:
         bool has_truckers_bill = false;              // for that freight: it is paid by itself
     };
     struct Discounts {
-        i64 all = 0, open = 0;  // open: no nursery was paid with that receipt
+        i64 all = 0, on_flowers = 0;  // on the nurseries', unless they were paid with that receipt
     };
     struct Memo {
         DMA record;
@@ -92,7 +92,8 @@ private:
     DMA grower_of_returned(MMD* memo, u16 line, MMD* sold) const;
     void add_memos(const Receipt& receipt);
     void read_memo(const Memo& one);
-    void read_sale(const Receipt& receipt, DMA order, i64 discount);  // or an invoice that has none
+    void read_sale(const Receipt& receipt, DMA order, const Discounts& now);  // or an invoice that has none
+    i64 on_flowers(i64 discount, MMD* invoice) const;
     bool pays_for(const Receipt& receipt, DMA sale, DMA item) const;
     bool is_agreed_anew(MMD* sold, DMA invoice) const;
     Discounts discounts_before(const std::set<DMA>& receipts, DMA sale, const std::vector<Grower>& growers);
