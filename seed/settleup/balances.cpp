@@ -1,12 +1,14 @@
 // What a grower owes us, and what is owed to him: before he is paid, somebody says which of his invoices the payment
 // shall settle.
 #include "settleup.h"
+#include "plain_text.h"
 #include "screen.h"
 #include "walk.h"
 #include "../../trade/payments.h"
 #include "../../trade/vendors.h"
 #include "rec/ap.h"
 #include "rec/ar.h"
+#include "rec/cd.h"
 #include "rec/doc.h"
 #include "rec/gl.h"
 #include "rec/name.h"
@@ -109,6 +111,28 @@ Unnamed unnamed_money(u16 dbcur, DMA name)
     if (const Record customer = trade::partner_of(dbcur, name, rec::name::customer))
         money.paid = open_on(TJ_SALES, rec::gl::f_receivable) - fixget<i64>(customer, rec::ar::balance);
     return money;
+}
+
+std::string checks_in_words(u16 dbcur, DMA name, u16 since)
+{
+    namespace cd = rec::cd;
+    std::string text;
+    for (Walk his(dbcur, gbl->tjix3[dbcur], u16(rec::tj::k_disbursement), name); const DMA at : his) {
+        const Record entry(rcred(dbcur, at));
+        const Record check(entry ? rcred(dbcur, rlget(entry, rec::tj::document, 1)) : nullptr);
+        if (!check || rlget(check, cd::journal, 1) != at || fixget<u16>(check, cd::status) & cd::f_void ||
+            fixget<u16>(entry, rec::tj::date) < since)
+            continue;
+        for (u16 line = 1; line <= fdlin(check, cd::line); ++line) {
+            const i64 cents = posted_amount({check, entry}, cd::line, line);
+            const DMA account = account_posted({check, entry}, cd::line, line).gl;
+            if (cents <= 0 || rlget(check, cd::document, line) || account_type(dbcur, account) & rec::gl::f_payable)
+                continue;
+            text += (text.empty() ? "" : ", ") + trimmed(listed_amount(cents, "###,###,###^##")) + " " +
+                    text_in(check, cd::description, line);
+        }
+    }
+    return text;
 }
 
 MMD* GetARBal(DMA name, double* amount, int)

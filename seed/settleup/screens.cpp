@@ -317,24 +317,38 @@ static std::string other_years(u16 kind)
     return text;
 }
 
+struct WithoutDocument {
+    std::string checks, receipts, others;  // others: checks that may have been for the crop
+};
+
 // A check for "Advance on crop", a receipt that names no invoice.
-static std::pair<std::string, std::string> money_without_document(const std::vector<Due>& all)
+static WithoutDocument money_without_document(const std::vector<Due>& all)
 {
     const u16 dbcur = krt_pws()->G_dbapl;
-    std::map<DMA, i64> had;  // for void statements: that is taken off
-    for (const Due& due : all) had[due.payee.name] += due.had;
-    std::string checks, receipts;
+    std::map<DMA, i64> had;     // for void statements: that is taken off
+    std::map<DMA, u16> agreed;  // on which day: nobody is advanced a crop before
+    for (const Due& due : all) {
+        had[due.payee.name] += due.had;
+        const u16 day = fixget<u16>(Record(rcred(dbcur, due.contract)), po::date);
+        const auto [first, is_new] = agreed.emplace(due.payee.name, day);
+        if (!is_new) first->second = std::min(first->second, day);
+    }
+    WithoutDocument found;
     for (const auto& [payee, taken_off] : had) {
         const Unnamed money = unnamed_money(dbcur, payee);
-        const auto add = [&, payee = payee](std::string& text, i64 cents) {
-            if (cents <= 0) return;
-            text += (text.empty() ? "" : ", ") + text_in(Record(rcred(dbcur, payee)), rec::name::full_name) + " " +
-                    trimmed(listed_amount(cents, "###,###,###^##"));
+        const auto add = [&, payee = payee](std::string& text, const std::string& what) {
+            if (what.empty()) return;
+            text +=
+                (text.empty() ? "" : ", ") + text_in(Record(rcred(dbcur, payee)), rec::name::full_name) + " " + what;
         };
-        add(checks, money.had - taken_off);
-        add(receipts, std::min(money.paid, to_settle(dbcur, payee)));
+        const auto shown = [](i64 cents) {
+            return cents > 0 ? trimmed(listed_amount(cents, "###,###,###^##")) : std::string();
+        };
+        add(found.checks, shown(money.had - taken_off));
+        add(found.receipts, shown(std::min(money.paid, to_settle(dbcur, payee))));
+        add(found.others, checks_in_words(dbcur, payee, agreed[payee]));
     }
-    return {checks, receipts};
+    return found;
 }
 
 // What a grower never got, since its check is void, comes off the next payment all the same.
@@ -350,7 +364,7 @@ void list_due()
         if (!which.empty()) text += (text.empty() ? "" : "\r") + (what + which + remedy);
     };
     const bool has_checks = on_screen(p.owes) && block().writes_checks;
-    const auto [checks, receipts] = money_without_document(has_checks ? all : std::vector<Due>());
+    const auto [checks, receipts, others] = money_without_document(has_checks ? all : std::vector<Due>());
     tell("These had money by checks that no statement is for, and would get it again: ", checks,
          ".\rInvoice it to them without tax, on the account payable where it stands: then it comes off here.");
     tell("These have paid what is on no invoice yet, and it would come off once more: ", receipts,
@@ -365,6 +379,8 @@ void list_due()
     tell("Nobody is paid for these, since their contract has no line for such seed: ", not_agreed_on(dbcur, year),
          ".\rGive it one with a price, or put the receiver right.");
     tell("Not listed, since bills pay them for what they brought: ", paid_by_bills(dbcur, year), "");
+    tell("These had other checks. What was for the crop they would get again: ", others,
+         ".\rPut such a check on the account payable, and list anew.");
     text = text.substr(0, 900);
     if (!is_anybody) return void(message(MSGF_NOTE, text.c_str()));
     if (!text.empty()) errmsg(MSGF_BOX_STAYS, with_braces(text).c_str());  // beside the list

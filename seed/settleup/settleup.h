@@ -132,6 +132,9 @@ struct Unnamed {
     i64 had = 0, paid = 0;
 };
 Unnamed unnamed_money(u16 dbcur, DMA name);
+// Of those that he had from that day on, what pays no document and isn't owed by him on an account payable: freight, or an
+// advance. Only people can tell.
+std::string checks_in_words(u16 dbcur, DMA name, u16 since);
 MMD* GetARBal(DMA name, double* amount, int flag);
 MMD* GetAPBal(DMA name, double* amount, DMA record);
 void ini_popup();
