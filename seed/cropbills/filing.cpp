@@ -338,7 +338,8 @@ static bool has_brought(u16 dbcur, DMA vendor, DMA lot)
     });
 }
 
-// A trucker names the lot, and how much he has carried. Nothing else costs so little beside what is there.
+// A trucker names the lot, and how much he has carried, or only what he gets. Nothing else costs so little beside what is
+// there, or says what all of it comes to and not how much that is.
 void SeedBill::ask_about_freight()
 {
     constexpr u32 freight = 0x800;  // where it stands in the lot's cost
@@ -358,15 +359,19 @@ void SeedBill::ask_about_freight()
             cost = cost_in(seed, sold.price, sold.in, measure_on(line)).value_or(UnitPrice());
         }
         const int times = has_come ? 5 : 20;  // a first bill may be for seed that is cheap
-        if (price_of_all(cost, Quantity(quantity)) / times <= amount ||
-            has_brought(dbcur, rlget(nullptr, p_.p_NM, 0), seed.lot))
+        const i64 worth = price_of_all(cost, Quantity(quantity));
+        const bool is_uncounted = is_blank(text_of(p_.p_QO, line)) && is_blank(text_of(p_.p_QR, line)) &&
+                                  (was_typed(p_.p_AM, line) || worth * times < amount);
+        if (!is_uncounted && (worth / times <= amount || has_brought(dbcur, rlget(nullptr, p_.p_NM, 0), seed.lot)))
             continue;
         const std::string where = seed::seed_text(dbcur, seed),
-                          text = has_come ? "Is this freight for what is in " + where +
-                                                " already?\rAfter No as much seed comes again"
-                                          : "Is this freight for seed that is still to come into " + where +
-                                                "?\rAfter No it comes with this bill";
-        if (!(noyes(MSGF_BOX | MSGF_QUESTION, text.c_str(), 0, 0) & 0xFF)) continue;
+                          text = (has_come ? "Is this freight for what is in " + where + " already?\rAfter No "
+                                           : "Is this freight for seed that is still to come into " + where +
+                                                 "?\rAfter No ") +
+                                 (is_uncounted ? "one pound or bag comes"
+                                  : has_come   ? "as much seed comes again"
+                                               : "it comes with this bill");
+        if (!((is_uncounted ? yesno : noyes)(MSGF_BOX | MSGF_QUESTION, text.c_str(), 0, 0) & 0xFF)) continue;
         set_line(p_.p_LC, line, flagtb(flags | f_not_here | freight));
         show_variance(line);
     }
