@@ -306,19 +306,19 @@ static void put_behind_sign(Edit& e)
     settle(e);
 }
 
-bool is_as_typed(Edit& e, bool tells)
+Typed take_as_typed(Edit& e, bool tells)
 {
     if (tells) put_behind_sign(e);
     const auto [in_front, between, at_end] = std::exchange(letters, {});
     if (is_day(e)) {
         const bool is_lost = in_front > 1 && tells;
         if (is_lost) errmsg(MSGF_BOX, "?Only a date is taken here");
-        return !is_lost;
+        return is_lost ? Typed::refused : Typed::whole;
     }
     if ((in_front > (*e.f->value ? 1 : 0) || at_end) && tells && !between) {  // he has read it, and the number counts
         errmsg(MSGF_BOX, *e.f->value ? "?Only the number is taken. A unit has its own column, if any"
                                      : "?Only a number is taken here");
-        return false;
+        return *e.f->value && !in_front ? Typed::without_unit : Typed::refused;
     }
     const bool is_cut = std::exchange(lacks_room, false);
     const auto [sign, before, ends_decimals] = std::exchange(refused, {});
@@ -326,7 +326,7 @@ bool is_as_typed(Edit& e, bool tells)
     const bool has_cents_last = decimals_of(e.f) && !fills_decimals(e.pws);  // there 12,50 is what it says
     const bool is_thousands = sign == ',' && (has_cents_last || (before && behind % 3 == 0));
     const bool goes_on = ends_decimals && is_digit(e.pws->l_chr);
-    if (!is_cut && !between && !goes_on && (behind <= 0 || is_thousands)) return true;
+    if (!is_cut && !between && !goes_on && (behind <= 0 || is_thousands)) return Typed::whole;
     cpn(e.is_prompt_line() ? fdget(nullptr, e.pws->G_prompt, e.pws->G_fldlin) : ctext(""), e.f->value, KEYENTRY_TEXT);
     settle(e);
     if (tells && is_cut && is_number_of_record(e))
@@ -337,7 +337,7 @@ bool is_as_typed(Edit& e, bool tells)
                          : is_cut  ? "?There is no room here for so many digits"
                          : between ? "?Only a number is taken here"
                                    : "?Decimals stand behind a point. A half is .5");
-    return false;
+    return Typed::refused;
 }
 
 // "(50)" is -50, as it is when it is pasted, and so is "(-50)", also in front of what stands there.

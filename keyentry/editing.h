@@ -108,7 +108,9 @@ Action toggle_overwrite(Edit& e);
 // ---- characters.cpp: which characters a field takes, and as what
 enum Source { KEYBOARD, CLIPBOARD };
 Action type_character(Edit& e, u16 key, Source source = KEYBOARD);  // TYPED leaves the character in l_chr
-bool is_as_typed(Edit& e, bool tells);  // else it was no number, told to the user, and what stood there is back
+// What was no number is told to the user, and what stood there is back. A unit alone falls away behind its number.
+enum class Typed : u8 { refused, without_unit, whole };
+Typed take_as_typed(Edit& e, bool tells);
 void note_lacking_room(const Edit& e);  // for what was typed
 void note_unit(const Edit& e);          // a letter behind the number
 void forget_refused();                  // some of it is typed anew

@@ -209,12 +209,12 @@ static bool gives_up(const Edit& e)
            (e.pws->G_2control & (GC2_STOP | GC2_CLOSE_ASKED)) || (e.pws->G_control & GC_LEAVE) || gbl->quit == 3;
 }
 
-static bool complete(Edit& e, bool tells = true)
+static Typed complete(Edit& e, bool tells = true)
 {
-    if (!is_as_typed(e, tells)) return false;
-    if (e.is(PA_DATE)) return complete_date(e, tells);
-    if (e.is_high(PAH_YEAR)) complete_year(e);
-    return !e.is_high(PAH_TIME) || complete_time(e, tells);
+    if (const Typed typed = take_as_typed(e, tells); typed != Typed::whole) return typed;
+    if (e.is_high(PAH_YEAR) && !e.is(PA_DATE)) complete_year(e);
+    const bool is_whole = e.is(PA_DATE) ? complete_date(e, tells) : !e.is_high(PAH_TIME) || complete_time(e, tells);
+    return is_whole ? Typed::whole : Typed::refused;
 }
 
 // Each event of the mouse ends an input, and the next one may go on in the same field: a hand that touches the wheel
@@ -242,9 +242,9 @@ static bool go_on_with_half(const Edit& e)
 // Whoever gives up may be asked, and stay: half a date would be filed as none.
 static void leave_whole(Edit& e)
 {
-    if (complete(e, false) || !e.is_prompt_line()) return;
+    if (complete(e, false) == Typed::whole || !e.is_prompt_line()) return;
     cpn(fdget(nullptr, e.pws->G_prompt, e.pws->G_fldlin), e.f->value, KEYENTRY_TEXT);
-    if (!complete(e, false)) *e.f->value = 0;
+    if (complete(e, false) != Typed::whole) *e.f->value = 0;
     settle(e);
 }
 
@@ -286,13 +286,23 @@ static void keep_scan(const Edit& e)
 // when what it says is put right.
 static thread_local const MMD* told = nullptr;
 
+// Buttons of a document are labels alone.
+static bool presses_field(const PWS* pws)
+{
+    const u16 spot = pws->l_keyhit == MOUSE_PRESS ? u16(is_hot_spot(nullptr)) : 0;
+    const prompt_c* p = spot <= pws->maxprompt ? pws->pmtrec[spot] : nullptr;
+    return p && p->value_box.w;
+}
+
 static void edit(Edit& e)
 {
     constexpr u32 slow_double_ms = 900;
     const StillEmpty empty(e);
     const u16 pmt = e.pws->G_prompt, line = e.pws->G_fldlin;
     u32 pressed_when = 0;
-    for (bool refused = told && told == e.pws->G_hlpmsgMMD;;) {
+    bool refused = told && told == e.pws->G_hlpmsgMMD;
+    if (refused) e.pws->G_hlppmt = pmt;  // he reads it here
+    for (;;) {
         {
             WithBits editing(e.pws->G_8control, GC8_EDITING);
             ++e.own->editing;
@@ -312,18 +322,21 @@ static void edit(Edit& e)
         const bool goes_on = pressed_when && e.own->mouse_key && !(e.f->state & ED_TOUCHED);
         const bool is_refused_click =
             goes_on && (e.f->exit_code == EXIT_RELEASE || timeGetTime() - pressed_when < slow_double_ms);
-        if (!is_refused_click && complete(e)) {
+        const Typed taken = is_refused_click ? Typed::refused : complete(e);
+        // Where only a unit fell away the number counts, and who clicked another field reads it there.
+        const bool reads_there = taken == Typed::without_unit && presses_field(e.pws);
+        if (taken == Typed::whole || reads_there) {
             if ((e.own->mouse_key || e.pws->l_keyhit == KEY_480) && text_of(e) != typed)
                 half = {e.pws, pmt, line, typed, text_of(e)};
-            if (refused) unhelp();
+            if (reads_there || (refused && e.f->exit_code == EXIT_RELEASE))
+                told = e.pws->G_hlpmsgMMD;
+            else if (refused)
+                unhelp();
             return put_in_front(e.pws, std::exchange(waiting_scan, {}));
         }
         refused = true;
         told = e.pws->G_hlpmsgMMD;
-        // Where only a unit fell away the number counts, and he goes on with the next field.
-        const std::string stays = text_of(e);
-        const bool is_taken = !stays.empty() && typed.starts_with(stays);
-        if (!is_refused_click) pressed_when = e.own->mouse_key && !is_taken ? timeGetTime() : 0;
+        if (!is_refused_click) pressed_when = e.own->mouse_key ? timeGetTime() : 0;
         keep_scan(e);
         // No such day or hour: the cursor stays, also when a macro had sent it elsewhere.
         e.pws->G_prompt = pmt;
