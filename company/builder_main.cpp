@@ -42,20 +42,6 @@ static void build_programs(u16 dbcur)
     }
 }
 
-// What all companies have alike stands in "common"; a company's own file of that name takes its place. Those whose names
-// begin with "floral" stand on that one, too.
-static std::string common_texts(const std::string& source) { return fs::path(source).parent_path() / "common"; }
-
-static std::vector<std::string> folders_of(const std::string& source)
-{
-    const std::string name = fs::path(source).filename();
-    if (name == "library") return {source};
-    std::vector<std::string> folders = {common_texts(source)};
-    if (name.starts_with("floral") && name != "floral") folders.push_back(fs::path(source).parent_path() / "floral");
-    folders.push_back(source);
-    return folders;
-}
-
 // "old" are the records of screens and programs that new ones take the place of, by their names.
 static void build_screens(u16 dbcur, const std::string& source, const std::map<std::string, DMA>& old = {})
 {

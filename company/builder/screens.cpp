@@ -164,9 +164,13 @@ void screen_builder::read_value(prompt_text& p, const std::string& word)
 static bool is_usable(const source_line& at, std::string name)
 {
     std::replace(name.begin(), name.end(), ' ', '_');
-    std::filesystem::path folder = std::filesystem::path(at.file).parent_path();
-    for (const char* place : {".", "../common", "../library"})
-        if (std::string file = folder / place / (name + ".screen"); std::filesystem::exists(file)) {
+    const std::filesystem::path menu(at.file);
+    const std::filesystem::path all = menu.parent_path().parent_path();
+    std::vector<std::string> folders = folders_of(menu.parent_path());
+    folders.insert(folders.begin(), {all / "library", all / "common"});
+    std::reverse(folders.begin(), folders.end());  // a company's own screen comes first
+    for (const std::string& folder : folders)
+        if (const std::string file = folder + "/" + name + ".screen"; std::filesystem::exists(file)) {
             int functions = missing_functions, programs = missing_programs;
             const built_screen built = build_screen(file);
             fremod(built.record);

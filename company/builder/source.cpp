@@ -125,6 +125,17 @@ std::vector<std::string> files_in(const std::string& folder, const std::string& 
     return files;
 }
 
+std::vector<std::string> folders_of(const std::string& source)
+{
+    const std::filesystem::path own(source);
+    const std::string name = own.filename();
+    if (name == "library") return {source};
+    std::vector<std::string> folders = {own.parent_path() / "common"};
+    if (name.starts_with("floral") && name != "floral") folders.push_back(own.parent_path() / "floral");
+    folders.push_back(source);
+    return folders;
+}
+
 std::vector<std::string> texts_of(const std::vector<std::string>& folders, const std::string& below,
                                   const std::string& ending)
 {

@@ -24,6 +24,9 @@ struct refused : std::runtime_error {
 std::vector<source_line> read_source(const std::string& path);
 std::vector<source_line> read_screen(const std::string& path);  // with what it takes over from another one
 std::vector<std::string> files_in(const std::string& folder, const std::string& ending);
+// What all companies have alike stands in "common"; a company's own file of that name takes its place. Those whose names
+// begin with "floral" stand on that one, too.
+std::vector<std::string> folders_of(const std::string& source);
 // Of several folders, the last one is the company's own. Its text takes the place of a common one of that name; what it
 // can't use at all stands in its "without.txt".
 std::vector<std::string> texts_of(const std::vector<std::string>& folders, const std::string& below,

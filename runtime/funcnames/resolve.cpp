@@ -72,7 +72,7 @@ bool screen_name(std::string_view text, Function& result)
     return number;
 }
 
-// By the words of the menu.
+// By its heading, for those that no menu has. What a menu calls so may be a report that runs on such a screen.
 bool screen_title(std::string_view text, Function& result)
 {
     const u16 number = text.empty() ? u16(0) : find_screen_titled(text);
@@ -110,8 +110,7 @@ bool resolve(std::string_view text, Function& result)
 {
     if (starts_with_word(text, "when")) return when_line(text, result);
     if (starts_with_word(text, "run")) return run_line(text, result);
-    return screen_name(text, result) || program_entry(text, result) || global_function(text, result) ||
-           screen_title(text, result);
+    return screen_name(text, result) || program_entry(text, result) || global_function(text, result);
 }
 
 }  // namespace
@@ -125,7 +124,8 @@ u16 func_resolve(ctext given, u16* source, i16* tile, u32* entry, u32* when, uch
     }
     Function result;
     bool is_left = false;  // nothing was chosen
-    if (text.empty() || (!resolve(text, result) && !resolve(menu_words(text, is_left), result))) {
+    if (text.empty() || (!resolve(text, result) && !resolve(menu_words(text, is_left), result) &&
+                         (is_left || !screen_title(text, result)))) {
         if (!text.empty() && !is_left && !starts_with_word(text, "when"))
             message(MSGF_WARNING, ("?Task not found: " + text).c_str());
         return 0;
