@@ -9,6 +9,7 @@
 #include "rec/ap.h"
 #include "rec/ar.h"
 #include "rec/cd.h"
+#include "rec/company.h"
 #include "rec/doc.h"
 #include "rec/gl.h"
 #include "rec/name.h"
@@ -50,6 +51,14 @@ void list_document(MMD* request, const Invoice& invoice, i64 open)
     fdput(request, pr::doc_text, line, invoice.description().c_str());
     fdput(request, pr::doc_open, line, units_text(open).c_str());
     fdput(request, pr::doc_date, line, stodt(invoice.date()));
+}
+
+// What was paid at once names none. Who has had that money back owes it as others do.
+GL account_owed_on(const Invoice& invoice)
+{
+    const GL own = invoice.account();
+    if (own.gl) return own;
+    return invoice.purchase ? block().account[owed] : company_account(block().company, rec::company::l_receivable);
 }
 
 // His documents of a kind that are neither void nor paid. Memos stand with the invoice that they correct, as long as that is
@@ -101,7 +110,7 @@ Unnamed unnamed_money(u16 dbcur, DMA name)
         i64 open = 0;
         for (const DMA address : open_documents(dbcur, kind, name))
             if (const Invoice invoice = trade::read_invoice(dbcur, address);
-                invoice && account_type(dbcur, invoice.account().gl) & type)
+                invoice && account_type(dbcur, account_owed_on(invoice).gl) & type)
                 open += invoice.total() - invoice.paid();
         return open;
     };

@@ -150,8 +150,9 @@ std::string write_check(const Payment& p, const Made& made, const CheckHead& hea
         rlput(check, cd::document, ++line, one.invoice.address());
         fdput(check, cd::description, line,
               ((one.invoice.purchase ? "Statement " : "Invoice ") + one.invoice.number()).c_str());
-        map.add(check, cd::line, line, -one.cents, one.invoice.account());
-        funded.push_back({one.invoice.account(), -one.cents, {}, 0, one.invoice.address()});
+        const GL account = account_owed_on(one.invoice);
+        map.add(check, cd::line, line, -one.cents, account);
+        funded.push_back({account, -one.cents, {}, 0, one.invoice.address()});
     }
     if (head.shows_contract) fdput(check, cd::description, ++line, contract_of(made.text).c_str());
     map.add(check, cd::cash_line, 1, -map.sum(), block().account[cash]);

@@ -4,6 +4,7 @@
 #include <array>
 #include "../../document/document.h"
 #include "../../document/posted.h"
+#include "../../trade/invoices.h"
 #include "../lines/growers.h"
 #include "../lines/growers_paid.h"
 #include "../lines/varieties.h"
@@ -125,6 +126,7 @@ u16 pay_progress(u16 kind, bool deferred, const StillDue& is_still_due, std::vec
 void run_costs_on(u16 dbcur, const std::vector<DMA>& statements);  // when all of them are made
 
 MMD* new_request(DMA name, double amount);
+GL account_owed_on(const trade::Invoice& invoice);
 // Listed in the request, unless it is null; in cents as the popup leaves them, else in units.
 i64 owes_us(u16 dbcur, DMA name, MMD* request, bool in_cents = false);
 // Money that he had, and that he paid, without a document that it is for: it comes off no payment by itself.
