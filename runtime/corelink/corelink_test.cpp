@@ -97,6 +97,21 @@ TEST_F(Running, AFailedWorkerLeavesNothingBehind)
     EXPECT_EQ(krt_pws(), pws);
 }
 
+TEST_F(Running, FilingIsWaitedForWhileAHundredScreensAreOpen)
+{
+    static std::atomic<bool> goes_on;
+    static krt_trace screen;
+    std::ranges::fill(gbl->trace_table, &screen);
+    ASSERT_TRUE(krt_thread(
+        TRACE_FILING, nullptr, [](void*) { goes_on.wait(false); }, nullptr));
+    EXPECT_TRUE(krt_files_apart());
+    goes_on = true;
+    goes_on.notify_all();
+    EXPECT_TRUE(krt_wait_for_files());
+    EXPECT_FALSE(krt_files_apart());
+    std::ranges::fill(gbl->trace_table, nullptr);
+}
+
 TEST_F(Running, EntriesRunByNameAndNumber)
 {
     cpn("before", pws->G_arg, 20);

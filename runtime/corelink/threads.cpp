@@ -13,6 +13,16 @@ struct Work {
     results words;
 };
 
+// The table of traces has no place for whoever begins while a hundred screens are open.
+std::atomic<u32> working, filing;
+
+void count(u32 function, bool begins)
+{
+    const u32 by = begins ? 1 : ~0u;
+    working += by;
+    if (function == TRACE_FILING) filing += by;
+}
+
 // Puts the thread's record among those that the log shows after a fault.
 void list_trace(krt_trace* trace, krt_trace* instead_of)
 {
@@ -41,6 +51,7 @@ u32 run_work(void* given)
     }
     if (gbl->tls_trace_handle) TlsSetValue(gbl->tls_trace_handle, nullptr);
     list_trace(nullptr, &trace);
+    count(work->function, false);
     if (work->pws) lower_use(work->pws);
     return 0;
 }
@@ -64,8 +75,10 @@ bool krt_thread(u32 function, PWS* pws, void (*body)(void*), void* argument)
 {
     auto work = std::make_unique<Work>(Work{function, pws, body, argument, get_thread_dbcur(), thread_results()});
     if (pws) raise_use(pws);
+    count(function, true);
     const HANDLE thread = CreateThread(nullptr, 0, run_work, work.get(), 0, nullptr);
     if (!thread) {
+        count(function, false);
         if (pws) lower_use(pws);
         return false;
     }
@@ -74,22 +87,7 @@ bool krt_thread(u32 function, PWS* pws, void (*body)(void*), void* argument)
     return true;
 }
 
-static bool is_listed(bool (*wanted)(const krt_trace&))
-{
-    krt_lock_threads(1);
-    const bool found =
-        std::any_of(std::begin(gbl->trace_table), std::end(gbl->trace_table), [wanted](const void* entry) {
-            const auto* const trace = static_cast<const krt_trace*>(entry);
-            return trace && trace->depth && wanted(*trace);
-        });
-    krt_lock_threads(0);
-    return found;
-}
-
-bool krt_files_apart()
-{
-    return is_listed([](const krt_trace& trace) { return trace.function[0] == TRACE_FILING; });
-}
+bool krt_files_apart() { return filing != 0; }
 
 bool krt_wait_for_files()
 {
@@ -99,10 +97,7 @@ bool krt_wait_for_files()
     return ms != 0;
 }
 
-bool krt_works_apart()
-{
-    return is_listed([](const krt_trace&) { return true; });
-}
+bool krt_works_apart() { return working != 0; }
 
 void krt_hand_over(PWS* pws)
 {
