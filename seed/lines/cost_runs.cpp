@@ -901,7 +901,9 @@ std::optional<Worth> CostRuns::cost_had_it_taken(const SeedMove& line, i64 quant
     const Worth rest = ::worth_of(dbcur_, stock);
     const bool is_short =
         line.of.slots == &seed_sold && (is_short_since(all_before, at) || is_short_since(all_now, at));
-    if (!is_short && there > 0 && there + was.quantity == quantity)
+    const auto is_own = [&](const auto& made) { return made.first.first == line.of.document; };
+    const bool comes_back = std::ranges::any_of(from.made, is_own);  // some of it: what is left isn't of what it took
+    if (!is_short && !comes_back && there > 0 && there + was.quantity == quantity)
         return rest + was.has;  // nothing is left of it, nor of its cost
     const bool took_all = !there && rest == Worth{};
     // Whoever paid more for a pound than moves tell did so for each pound.
