@@ -126,17 +126,30 @@ void Ticket::put_usual_rate(u16 line)
 }
 
 // Who was typed by mistake leaves the hours that were worked, but not what he is paid for them, nor those of a salary.
-// Rates that were typed stay.
+// Rates that were typed stay, and what is paid more for its work is that for him, too.
 void Ticket::pay_instead(const Wages& before)
 {
     for (u16 line = 1; line <= last_line(); ++line) {
         const Work one = work(line);
         const bool was_salary = one.pay_code & AMOUNT && before.salary && one.rate == before.salary;
-        if (!was_salary && one.rate != share(before.rate, one.factor(), 10)) continue;  // a salary has no rate
+        const Record category(rcredf(dbcur, rlget(nullptr, p_.p_CA, line), gbl->invfile[dbcur]));
+        const bool is_usual = one.rate == share(before.rate, one.factor(), 10);  // a salary has no rate
+        const bool had_no_rate = was_salary || (is_usual && !one.rate),
+                   is_own_work = category && text_in(category, rec::inv::number) == before.category;
+        const i64 by_work = category ? rate_by(category, before).value_or(0) : 0;
+        const bool is_by_work = had_no_rate ? category && !is_own_work
+                                            : !is_usual && !was_typed(p_.p_RT, line) && by_work &&
+                                                  one.rate == share(by_work, one.factor(), 10);
+        if (!was_salary && !is_usual && !is_by_work) continue;
         set_line(p_.p_RT, line, "");
         if (was_salary) set_line(p_.p_CD, line, "");
         if (was_salary && was_proposed(p_.p_UN, line)) set_line(p_.p_UN, line, converted_from(p_.p_UN, line).c_str());
         put_usual_rate(line);
+        if (const auto rate =
+                is_by_work && !(work(line).pay_code & (AMOUNT | NO_RATE)) ? rate_by(category, wages()) : std::nullopt) {
+            put_cents(p_.p_RT, line, share(*rate, one.factor(), 10));
+            note_proposed(p_.p_RT, line);
+        }
         if (!was_salary && one.has_hours) put_cents(p_.p_UN, line, one.hours);  // they were worked, whatever he is paid
         value(line);
     }

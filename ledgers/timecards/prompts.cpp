@@ -201,6 +201,16 @@ void Ticket::enter_pay_code()
     add_up();
 }
 
+// An hour of such work, for whom it is paid at all by the hour.
+std::optional<i64> Ticket::rate_by(MMD* category, const Wages& paid) const
+{
+    using namespace rec::inv;
+    const i64 cost = fixget<i64>(category, rec::inv::cost), own = share(cost, scale(), 100);
+    if (!paid.rate) return paid.salary ? std::nullopt : std::optional(own);
+    if (!cost) return {};
+    return fixget<u32>(category, flags2) & f2_labour_adds ? paid.rate + own : share(paid.rate, cost, one_piece);
+}
+
 // What a labour item says about the lines that name it.
 void Ticket::enter_category()
 {
@@ -224,12 +234,11 @@ void Ticket::enter_category()
         return;
     }
     pws->G_control &= ~GC_STAY;  // work has no serial number that would still be typed
-    const i64 cost = fixget<i64>(category, rec::inv::cost), paid = own_.typed_rate ? own_.typed_rate : wages().rate;
-    const bool adds = fixget<u32>(category, flags2) & f2_labour_adds,
-               takes_cost = is_blank(text_of(p_.p_RT, line)) || was_proposed(p_.p_RT, line);
-    if (takes_cost && paid && cost)
-        put_cents(p_.p_RT, line, adds ? paid + share(cost, scale(), 100) : share(paid, cost, one_piece));
-    if (takes_cost && !paid && !wages().salary) put_cents(p_.p_RT, line, share(cost, scale(), 100));
+    Wages paid = wages();
+    if (own_.typed_rate) paid.rate = own_.typed_rate;
+    const bool takes_cost = is_blank(text_of(p_.p_RT, line)) || was_proposed(p_.p_RT, line);
+    const std::optional<i64> rate = rate_by(category, paid);
+    if (takes_cost && rate) put_cents(p_.p_RT, line, *rate);
     if (takes_cost && !is_blank(text_of(p_.p_RT, line))) note_proposed(p_.p_RT, line);
     set_line(p_.p_WC, line, work_code(category).c_str());
     if (is_blank(text_of(p_.p_GL, line))) {
@@ -241,7 +250,9 @@ void Ticket::enter_category()
     value(line);
     add_up();
     constexpr i64 triple_time = 3 * one_piece;
-    if (takes_cost && paid && !adds && cost > triple_time)  // somebody took it for the wage of an hour
+    const i64 cost = fixget<i64>(category, rec::inv::cost);
+    if (takes_cost && paid.rate && !(fixget<u32>(category, flags2) & f2_labour_adds) &&
+        cost > triple_time)  // somebody took it for the wage of an hour
         message(MSGF_NOTE, (text_in(category, number) + " pays " + quantity_text(cost) +
                             " times the usual rate.\nThat is what its cost says: 1.00 is the usual rate.")
                                .c_str());

@@ -122,7 +122,8 @@ private:
     Record employee() const;
     Wages wages() const;
     Record category_named(const std::string& code) const;  // empty: there is no such labour
-    i64 scale() const;                                     // units of a pay rate in a cent
+    std::optional<i64> rate_by(MMD* category, const Wages& paid) const;
+    i64 scale() const;  // units of a pay rate in a cent
     bool user_stays_with(DMA before);
     void begin_ticket_of(MMD* name);
     void go_on_with(DMA ticket);
