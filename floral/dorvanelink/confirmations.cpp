@@ -120,6 +120,11 @@ void ship_con_file()
     pws->G_control |= GC_LEAVE;
 }
 
-void ship_con_quit() { krt_pws()->G_control |= GC_LEAVE; }
+void ship_con_quit()
+{
+    bool is_typed = false;
+    for (const u16 column : {p_MARK, p_FIRST, p_SECOND, p_THIRD}) is_typed |= fdlin(nullptr, column) != 0;
+    if (!is_typed || document::user_abandons()) krt_pws()->G_control |= GC_LEAVE;
+}
 
 }  // namespace partners

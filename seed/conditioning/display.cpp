@@ -199,17 +199,20 @@ void Process::take_lots_of_trucks()
         const std::string number = text_in(nullptr, p_.p_WT, line);
         const Record contract = linked(dbcur, own_.record, pr::contract, line);
         if (number.empty() || !contract || seed_at(out, line).variety || !is_blank(text_of(p_.p_IT, line))) continue;
-        for (const DMA variety : seed::links_in(contract, rec::seed_po::variety)) {
-            const DMA lot = numbered_within(dbcur, gbl->lotix1[dbcur], number.c_str(), variety);
-            if (!lot) continue;
-            const Record its(rcred(dbcur, variety));
-            set_link(p_.p_IT, line, (text_in(its, rec::variety::number) + "." + number).c_str(), variety);
-            rlput(nullptr, u16(p_.p_IT + 1), line, lot);
-            place_seed(out, line, {}, {variety, lot}, "");
-            set_line(p_.p_WT, line, "");
-            if (!own_.locked) own_.lent = 1;  // it counts when this is filed, also by whoever changes nothing else
-            break;
-        }
+        const std::set<DMA> varieties = seed::links_in(contract, rec::seed_po::variety);
+        if (varieties.empty()) continue;
+        DMA variety = *varieties.begin(), lot = 0;  // a new lot is asked about like one that is typed here
+        for (const DMA each : varieties)
+            if (lot = numbered_within(dbcur, gbl->lotix1[dbcur], number.c_str(), each); lot) {
+                variety = each;
+                break;
+            }
+        const Record its(rcred(dbcur, variety));
+        set_link(p_.p_IT, line, (text_in(its, rec::variety::number) + "." + number).c_str(), variety);
+        rlput(nullptr, u16(p_.p_IT + 1), line, lot);
+        if (lot) place_seed(out, line, {}, {variety, lot}, "");
+        set_line(p_.p_WT, line, "");
+        if (!own_.locked) own_.lent = 1;  // it counts when this is filed, also by whoever changes nothing else
     }
 }
 

@@ -142,6 +142,7 @@ void SafIni()
 
 void SafClear()
 {
+    if (lines() && !user_abandons()) return;
     for (u16 column = variety; column <= last_column; ++column) {
         fdput(nullptr, column, 0, "");
         empty_relation(nullptr, column);
@@ -149,11 +150,29 @@ void SafClear()
     set(day, stodt2000(gbl->G_sys_date));
 }
 
-void SafQuit() { krt_pws()->G_control |= GC_LEAVE; }
+void SafQuit()
+{
+    if (!lines() || user_abandons()) leave_screen(krt_pws());
+}
+
+// Another one than the first line's: a lot that isn't there yet is asked about where it is typed.
+static void enter_lot_of_line(PWS* pws)
+{
+    const u16 line = pws->G_fldlin;
+    DMA chosen = rlget(nullptr, variety, 1), its = 0;
+    if (enters_nothing(pws) || pws->G_action == EXIT_DELETE_LINE || !chosen) return;
+    take_star(pws);
+    getvarietybook(LK_THIS_ONLY | LK_EMPTY_OK, &chosen, &its, "", 0, 0, nullptr);
+    if (const Record lot(rcredf(pws->G_dbapl, its, rec::lot::file)); lot) {
+        set_line(lot_column, line, text_in(lot, rec::lot::number).c_str());
+        if (line == 1) rlput(nullptr, lot_column, 1, its);
+    }
+}
 
 void enter_lot()
 {
     PWS* const pws = krt_pws();
+    if (pws->G_prompt == lot_column) return enter_lot_of_line(pws);
     const u16 dbcur = pws->G_dbapl;
     SettleupStatic& b = block();
     DMA chosen = rlget(nullptr, variety, 1), its = 0;
