@@ -176,9 +176,14 @@ void Invoice::enter_credited()
     std::erase(number, ' ');
     const std::vector<UsualLine> usual = usual_lines();
     set_link(p_.p_TO, 1, number.c_str(), 0);
+    const auto count_seed = [&] {
+        for (u16 line = 1; own_.sells_seed && line <= usual.size(); ++line)
+            if (usual[line - 1u].price) count_as_agreed(line);
+    };
     if (number.empty()) {
         take_credited_accounts();
         read_tax();
+        count_seed();
         price_usual_lines(usual);
         return show_totals(was_typed(p_.p_TA, 1));
     }
@@ -195,8 +200,7 @@ void Invoice::enter_credited()
     if (!gives_back()) take_terms((text_in(nullptr, p_.p_TR) + ",CRMEMO").c_str());
     take_credited_accounts();
     read_tax();
-    for (u16 line = 1; own_.sells_seed && line <= usual.size(); ++line)
-        if (usual[line - 1u].price) count_as_agreed(line);
+    count_seed();
     price_usual_lines(usual);
     show_totals(was_typed(p_.p_TA, 1));
 }

@@ -99,16 +99,25 @@ void PricedSeed::follow_measure(u16 line)
 void PricedSeed::count_as_agreed(u16 line)
 {
     const Seed seed = seed_at(line);
+    for (const u16 column : {columns_.p_UM, columns_.p_HP})  // as it stood before another invoice was named
+        if (const std::string before = converted_from(column, line); was_proposed(column, line) && !before.empty())
+            set_line(column, line, before.c_str());
+    const auto count_in = [line](u16 column, const std::string& text) {
+        const std::string before = text_in(nullptr, column, line);
+        set_line(column, line, text.c_str());
+        note_proposed(column, line);
+        note_converted(column, line, before.c_str());
+    };
     const auto agreed = seed.variety ? agreed_price(line, seed, measure_of(seed)) : std::nullopt;
     if (!agreed || !agreed->comes_back || !agreed->in.unit || !on_screen(columns_.p_UM) || !on_screen(columns_.p_HP))
         return;
     const Measure now = measure_at(line);
     const i64 comes = std::abs(converted(seed, priced_for(line), now, agreed->in).value_or(0));
     if (was_typed(columns_.p_UM, line) || (now.unit != agreed->in.unit && comes <= std::abs(agreed->sold))) return;
-    set_line(columns_.p_UM, line, std::string(1, char(agreed->in.unit)).c_str());
+    count_in(columns_.p_UM, std::string(1, char(agreed->in.unit)));
     if (!agreed->is_of_lot || agreed->in.package.empty() || was_typed(columns_.p_HP, line)) return;
     const std::string place = parted(text_in(nullptr, columns_.p_HP, line)).place;
-    set_line(columns_.p_HP, line, (parted(agreed->in.package).package + (place.empty() ? "" : ":" + place)).c_str());
+    count_in(columns_.p_HP, parted(agreed->in.package).package + (place.empty() ? "" : ":" + place));
 }
 
 void PricedSeed::price_again(u16 line)
