@@ -196,6 +196,9 @@ void Process::enter_weight()
 void Process::enter_fraction()
 {
     if (is_looked_for(*this) || change_refused(*this)) return;
+    constexpr i64 one_percent = 10000;  // no load has less that is clean: .92 is 92 %
+    if (const i64 typed = s8btd(text_of(p_.p_PE)); !is_by_deduction() && typed > 0 && typed < one_percent)
+        set(p_.p_PE, std::to_string(typed * 100).c_str());
     for (u16 line = 1, last = lines(out); line <= last; ++line) forget_who_said(at(out.quantity), line);
     follow_fraction();
 }
