@@ -49,6 +49,7 @@ public:
     void keep();
     void remove();
     void begin_next();
+    void begin_line();
     void take_key();  // or shows the record whose number was typed
     void walk(document::Browse way);
     void link(ctext file);  // a prompt that names another record

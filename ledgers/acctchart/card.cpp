@@ -401,6 +401,9 @@ void Card::begin_next()
     if (only) open(*this, only->MMD_RCD->RCD_mlDMA);
 }
 
+// Whoever is new stands there: the first line is the owner's.
+void Card::begin_line() { pws->G_fldlin = u16(fdlin(nullptr, cursor()) + 1); }
+
 // The second field of most records tells what they are. That of schedules holds days.
 static bool is_described_by_day(const kept_static& block)
 {
@@ -559,6 +562,26 @@ bool Card::names_user_twice()
     return false;
 }
 
+// A new clerk typed over him would have his rights, and he couldn't sign in.
+static bool gives_up_own_id(Card& card)
+{
+    const u16 names = prompt_with(card.block, 'F', rec::users::name),
+              moved = prompt_with(card.block, 'F', rec::users::password);
+    const std::string own(ctext(gbl->G_userID).line());
+    const std::vector<std::string> before = texts_in(card.block.record, rec::users::name);
+    const auto stood = std::ranges::find(before, own);
+    if (stood == before.end()) return false;
+    std::string now;
+    for (u16 line = 1; line <= rllin(nullptr, moved); ++line)
+        if (rlget(nullptr, moved, line) == DMA(stood - before.begin() + 1)) now = text_in(nullptr, names, line);
+    if (now == own) return false;
+    const std::string what = now.empty() ? "You can't sign in as " + own + " any more"
+                                         : "From now on you sign in as " + now + ", no longer as " + own;
+    if (user_agrees(("?" + what + " - file anyway").c_str())) return false;
+    go_to(card.pws, names);
+    return true;
+}
+
 static bool leaves_stock_behind(Card& card)
 {
     MMD* const item = card.block.record;
@@ -611,7 +634,8 @@ bool Card::refuses()
 {
     if (leaves_stock_behind(*this) || is_never_on_sale(*this) || opens_periods_again(*this)) return true;
     if (names_unknown() || mixes_up_centres(*this) || codes_unknown() || exceeds_slot(*this)) return true;
-    if (kind.singleton == rec::one::users && (rights_unknown() || names_user_twice())) return true;
+    if (kind.singleton == rec::one::users && (rights_unknown() || names_user_twice() || gives_up_own_id(*this)))
+        return true;
     if (kind.singleton) return false;
     uchar number[64], key[64] = {};
     cpn(text_of(pmt.p_NO), number, 20);

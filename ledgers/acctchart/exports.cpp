@@ -48,5 +48,6 @@ static const krt_export table[] = {
     ENTRY_AS(21, "did_it_change", Shared::run<&Card::change>),
     ENTRY_AS(22, "linked", Shared::run<link_to_argument>),
     SERVICE_AS(23, "acctchart_mmd", Shared::next_record),
+    ENTRY_AS(24, "new_line", Shared::run<&Card::begin_line>),
 };
 EXPORTS("acctchart", 153, 153, table)
