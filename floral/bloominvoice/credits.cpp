@@ -177,8 +177,7 @@ void Invoice::enter_credited()
     const std::vector<UsualLine> usual = usual_lines();
     set_link(p_.p_TO, 1, number.c_str(), 0);
     const auto count_seed = [&] {
-        for (u16 line = 1; own_.sells_seed && line <= usual.size(); ++line)
-            if (usual[line - 1u].price) count_as_agreed(line);
+        for (u16 line = 1; own_.sells_seed && line <= usual.size(); ++line) count_as_agreed(line);
     };
     if (number.empty()) {
         take_credited_accounts();

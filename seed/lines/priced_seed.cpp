@@ -108,7 +108,7 @@ void PricedSeed::count_as_agreed(u16 line)
         note_proposed(column, line);
         note_converted(column, line, before.c_str());
     };
-    const auto agreed = seed.variety ? agreed_price(line, seed, measure_of(seed)) : std::nullopt;
+    const auto agreed = seed.variety ? agreed_price(line, seed, measure_at(line)) : std::nullopt;
     if (!agreed || !agreed->comes_back || !agreed->in.unit || !on_screen(columns_.p_UM) || !on_screen(columns_.p_HP))
         return;
     const Measure now = measure_at(line);
@@ -215,7 +215,7 @@ void PricedSeed::place_seed(u16 line, const Seed& seed)
     const SeedPrice usual = price_of(dbcur, seed, terms_.price_level, wanted, {});
     Measure stock = measure_of(seed);
     // It comes back counted as it was sold: 20 pounds are no 20 bags.
-    const auto agreed = agreed_price(line, seed, stock);
+    const auto agreed = agreed_price(line, seed, {usual.in.unit ? usual.in.unit : stock.unit, stock.package});
     if (agreed && agreed->is_of_lot && !agreed->in.package.empty()) stock.package = agreed->in.package;
     const uchar sold_by = agreed && agreed->comes_back ? agreed->in.unit : usual.in.unit;
     const char unit[] = {char(sold_by ? sold_by : stock.unit), 0};
