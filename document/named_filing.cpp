@@ -163,6 +163,15 @@ static bool has_city_for_zip(Named& m)
     return user_looks_again(m, m.pmt.p_ZP, what);
 }
 
+// A known zip has filled it in, and the next thing to type was the phone number.
+static bool has_number_for_city(Named& m)
+{
+    const std::string city = on_screen(m.pmt.p_CT) ? text_in(nullptr, m.pmt.p_CT) : "";
+    if (city.empty() || letters_of(text_of(m.pmt.p_CT)).find_first_not_of("0123456789") != city.npos) return false;
+    if (m.block.record && text_in(m.block.record, rec::name::city) == city) return false;
+    return user_looks_again(m, m.pmt.p_CT, city + " stands there as the city");
+}
+
 // A neighbour's number is written without its area code, and is another one with it. Enter passes the zip once and doesn't
 // come back to it: what is typed where it leads next would be a phone number.
 static bool has_short_phone(Named& m)
@@ -198,7 +207,8 @@ bool Named::refuses()
 {
     if (block.record && changes_payee(*this)) return true;
     if (lacks_something() || lacks_more()) return true;
-    if (has_city_for_zip(*this) || has_short_phone(*this) || is_declined_twin(*this)) return true;
+    if (has_city_for_zip(*this) || has_number_for_city(*this) || has_short_phone(*this)) return true;
+    if (is_declined_twin(*this)) return true;
     if (!block.record || block.role || user_gives_role()) return false;
     pws->G_control |= GC_STAY;
     return true;
