@@ -231,7 +231,7 @@ void leave_screen(PWS* pws);
 bool hand_back(PWS* pws, ctext text, DMA address, u16 behind = 0);
 bool opener_waits(const PWS* pws);
 
-bool wants_copy(const PWS* pws);  // of the record that is filed and stays on the screen
+bool wants_copy(PWS* pws);  // of the record that is filed and stays on the screen
 void cursor_after_filing(PWS* pws, u16 prompt);
 
 // ---- Numbers

@@ -222,10 +222,11 @@ bool hand_back(PWS* pws, ctext text, DMA address, u16 behind)
     return true;
 }
 
-bool wants_copy(const PWS* pws)
+bool wants_copy(PWS* pws)
 {
-    return pws->G_lastkey == KEY_FILE_COPY &&
-           noyes(MSGF_PLACED | MSGF_BOX | MSGF_QUESTION, "Copy this record", 10, 20) & 0xFF;
+    if (pws->G_lastkey != KEY_FILE_COPY) return false;
+    const Keep called_up(pws->G_lastkey, i16(0));  // he has, and may have answered it: it isn't what filing asks
+    return noyes(MSGF_PLACED | MSGF_BOX | MSGF_QUESTION, "Copy this record", 10, 20) & 0xFF;
 }
 
 void cursor_after_filing(PWS* pws, u16 prompt_number)

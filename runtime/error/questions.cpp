@@ -138,7 +138,7 @@ void mark_waiting(PWS* pws, bool as_earlier)
 bool was_filing(const PWS* pws)
 {
     const u16 key = pws->G_lastkey;
-    return key == KEY_FILE || key == KEY_FILE_STAY || key == KEY_FILE_CTRL;
+    return key == KEY_FILE || key == KEY_FILE_STAY || key == KEY_FILE_CTRL || key == KEY_FILE_COPY;
 }
 
 // What has only one answer asks nothing: it holds whoever types on until he has read it.

@@ -167,7 +167,7 @@ TEST_F(Asked, WhatWasTypedBeforeTheQuestionIsNoAnswer)
         bool answer;
     } cases[] = {{KEY_FILE, "young", "", false},
                  {KEY_ENTER, "young", "oung", true},
-                 {KEY_FILE_COPY, "young", "oung", true},
+                 {KEY_FILE_COPY, "young", "", false},
                  {KEY_CLEAR, "young", "oung", true}};
     for (const auto& c : cases) {
         pws->G_lastkey = c.called_up_by;
