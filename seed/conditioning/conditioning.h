@@ -356,6 +356,7 @@ private:
     bool is_paid_twice();
     bool loses_all();
     bool gains_weight();
+    bool loses_weight();
     bool keeps_its_lots();
     DMA make_lot(DMA variety, const std::string& package);
     bool make_lots();

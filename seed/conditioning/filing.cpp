@@ -2,6 +2,7 @@
 #include "conditioning.h"
 #include "../../document/proposals.h"
 #include "plain_text.h"
+#include "../../trade/goods.h"
 #include "../lines/sold_seed.h"
 #include "../lines/varieties.h"
 #include "rec/lot.h"
@@ -418,6 +419,37 @@ bool Process::gains_weight()
     return !user_agrees(("More comes out than goes in: " + std::to_string(more) + " pounds - file anyway").c_str());
 }
 
+// Cleaning takes some off, moving and packing hardly anything. Whoever counts bags and leaves the unit at pounds would
+// lose nearly all of it.
+bool Process::loses_weight()
+{
+    const Operation done = operation();
+    if (!done.makes_seed() && !is_on(Plant::compose)) return false;
+    i64 used = 0;
+    for (u16 line = 1; line <= lines(in); ++line)
+        if (!is_promised(in, line) && !is_supply(seed_at(in, line))) used += weight_at(in, line);
+    const i64 made = pounds_on(out) * 10000;
+    if (!made || (done.keeps_weight() ? (used - made) * 20 <= used : made * 10 >= used)) return false;
+    const auto may_be_bags = [&](u16 line) {
+        const Measure bags{'U', text_in(nullptr, p_.p_TH, line)};
+        const i64 quantity = number_at(out.quantity, line);
+        return measure_at(out, line).unit == 'L' && !bags.package.empty() &&
+               converted(seed_at(out, line), quantity, bags, {'L'}).value_or(used * 2) <= used + used / 20;
+    };
+    u16 line = 1, last = lines(out);
+    while (line <= last && !may_be_bags(line)) ++line;
+    const bool is_counted = line <= last;
+    const std::string text = "Only " + std::to_string(share(made, 1, 10000)) + " of " +
+                             std::to_string(share(used, 1, 10000)) + " pounds come out" +
+                             (is_counted ? ".\rIf " + trade::quantity_text(number_at(out.quantity, line)) +
+                                               " are bags, type U as their unit, and then their number"
+                                         : "") +
+                             " - file anyway";
+    if (user_agrees(text.c_str())) return false;
+    go_to(pws, is_counted ? p_.p_U2 : p_.p_QT, is_counted ? line : u16(1));
+    return true;
+}
+
 // What its seed has come to cost since may stand in the journal, by line, and has gone on to whoever took of what was made.
 // Void, it gives all of that back.
 bool Process::keeps_its_lots()
@@ -461,7 +493,8 @@ bool Process::refuses()
         return refuse(*this, p_.p_TN, "Template Name has been used on another template. Select a unique name.");
     const Operation done = operation();
     const bool is_still = stands_still(typed_status(*this));
-    if (!is_still && (lacks_origin() || is_out_of_balance() || is_paid_twice() || loses_all() || gains_weight()))
+    if (!is_still &&
+        (lacks_origin() || is_out_of_balance() || is_paid_twice() || loses_all() || gains_weight() || loses_weight()))
         return true;
     if (is_charged_to_nobody()) return true;
     // What comes out of the house's own seed has mostly been received before: Enter doesn't take it off again.

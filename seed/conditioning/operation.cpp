@@ -130,6 +130,12 @@ bool Operation::makes_seed() const
            relocates || repacks || sizes || treats;
 }
 
+bool Operation::keeps_weight() const
+{
+    return (relocates || repacks) &&
+           !(cleans || cleans_again || coats || conditions || cuts || grades || sizes || treats);
+}
+
 int Operation::element() const
 {
     const auto named = std::ranges::find(elements, true);

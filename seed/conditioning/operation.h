@@ -31,8 +31,9 @@ struct Operation {
 
     bool keeps_lines() const;  // each line comes out of the one beside it, not of all
     bool makes_history() const { return receives || blends; }
-    bool makes_seed() const;  // something comes out, or all of it is lost; so where nobody says what is done
-    int element() const;      // -1: none is named
+    bool makes_seed() const;    // something comes out, or all of it is lost; so where nobody says what is done
+    bool keeps_weight() const;  // as much comes out as goes in
+    int element() const;        // -1: none is named
     bool leaves_value() const { return takes_no_cost || posts_nothing; }  // that went in to the other lines
     std::string described() const;                                        // "Clean, Treat"
     bool operator==(const Operation&) const = default;
