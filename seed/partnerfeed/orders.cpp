@@ -317,6 +317,11 @@ void Ordering::take_line(const Segment& s)
     i64 quantity = figure(s[3]);
     UnitPrice price(figure(s[5]));
     std::string words = part, package;
+    const auto shown = [](i64 one) { return trimmed(listed_amount(share(one, 1, 100))); };
+    const auto leave_out_price = [&](const std::string& why) {
+        unpriced_ += (unpriced_.empty() ? "" : "; ") + part + " at " + shown(price) + ", " + why;
+        price = 0;
+    };
     if (variety) {
         if (rules_ & names_variety)
             words = text_in(variety, rec::variety::name) + " " + text_in(variety, rec::variety::kind);
@@ -329,13 +334,12 @@ void Ordering::take_line(const Segment& s)
             quantity = counted_in(seed, quantity, own, sold);
             price = cost_in(seed, price, own, sold).value_or(UnitPrice());
         }
-        if (const UnitPrice ours = list_price(seed, quantity, sold); price != ours) {
-            const auto shown = [](i64 one) { return trimmed(listed_amount(share(one, 1, 100))); };
-            unpriced_ += (unpriced_.empty() ? "" : "; ") + part + " at " + shown(price) + ", ours is " + shown(ours);
-            price = 0;
-        }
+        if (const UnitPrice ours = list_price(seed, quantity, sold); price != ours)
+            leave_out_price("ours is " + shown(ours));
         rlput(order_, so::variety, line_, seed.variety);
         fdput(order_, so::package, line_, package.c_str());
+    } else if (price) {  // renamed, perhaps, since the file was listed
+        leave_out_price("no variety of ours");
     }
     fdput(order_, so::description, line_, words.c_str());
     fdput(order_, so::unit, line_, "U");
