@@ -152,7 +152,9 @@ static bool lacks_day(const term_struct& terms)
 {
     constexpr u32 clear = TERMS_NET | TERMS_ON_RECEIPT | TERMS_CASH | TERMS_CARD | TERMS_DEBIT_CARD | TERMS_GIFT_CARD;
     const std::string words = reinterpret_cast<const char*>(terms.words);
-    return !(terms.terms_flags & clear) && (words.find_first_of("0123456789") != words.npos || words == "NET");
+    const bool has_day = words.find_first_of("0123456789") != words.npos || words == "NET" ||
+                         words.find("EOM") != words.npos || words.find("MONTH") != words.npos;
+    return !(terms.terms_flags & clear) && has_day;
 }
 
 bool enters_terms(Kept& m, u16 prompt)

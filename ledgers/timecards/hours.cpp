@@ -315,11 +315,19 @@ static std::string in_year_of(const std::string& date, u16 start)
     return nearest;
 }
 
+// Today, or where the ticket begins, when it is for other days.
+std::string Ticket::usual_day() const
+{
+    const u16 start = dttos(text_of(p_.p_DT)), end = dttos(text_of(p_.p_ED)), today = gbl->G_sys_date;
+    const bool is_for_today = !start || !end || (today >= start && today <= end);
+    return reinterpret_cast<const char*>(stodt(is_for_today ? today : start));
+}
+
 void Ticket::enter_line_date(u16 line)
 {
     std::string date = in_year_of(without_century(text_of(p_.p_DAY, line)), dttos(text_of(p_.p_DT)));
     if (date.empty() && line > 1) date = without_century(text_of(p_.p_DAY, u16(line - 1)));
-    set_line(p_.p_DAY, line, date.empty() ? ctext(stodt(gbl->G_sys_date)) : ctext(date.c_str()));
+    set_line(p_.p_DAY, line, (date.empty() ? usual_day() : date).c_str());
 }
 
 // As the line above; the first one as the employee's record says.

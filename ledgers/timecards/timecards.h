@@ -106,6 +106,7 @@ private:
     void add_up();
     void value(u16 line);  // what it costs the job, and what is billed for it
     void enter_line_date(u16 line);
+    std::string usual_day() const;
     void begin_line(u16 line);
     i32 minutes_worked(u16 line) const;
     bool goes_on_from_hours(u16 line) const;

@@ -39,6 +39,7 @@ TEST(Terms, TextComesBackFromItsParsedForm)
         {"44444444444% 10 net 30", "NET 30 44444444444% 10", TERMS_NET, 30, 0, 0},
         {"1.5/15, n 45", "1.5% 15 NET 45", TERMS_NET, 45, 150, 15},
         {"60 days", "NET 60", TERMS_NET, 60, 0, 0},
+        {"14", "NET 14", TERMS_NET, 14, 0, 0},
         {"COD", "COD", TERMS_ON_RECEIPT, 0, 0, 0},
         {"Due on receipt", "DUE ON RECEIPT", TERMS_ON_RECEIPT, 0, 0, 0},
         {"Cash on delivery", "COD", TERMS_ON_RECEIPT, 0, 0, 0},

@@ -165,7 +165,8 @@ void read_terms(const uchar* text, term_struct& terms)
             set_due(count, terms);
             continue;
         }
-        if (is_number(word) && (next == "DAYS" || next == "DAY")) {
+        // A number alone is the days, too.
+        if (is_number(word) && (next == "DAYS" || next == "DAY" || parts.size() == 1)) {
             set_due(word, terms);
             ++i;
             continue;
