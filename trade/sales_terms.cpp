@@ -83,6 +83,12 @@ std::string terms_of_sale(ctext agreed)
     return reinterpret_cast<char*>(cvterms(1, "", &terms, text, sizeof text));
 }
 
+bool refuses_tax_rate(Kept& m, u16 prompt_number)
+{
+    return on_screen(prompt_number) && m.block.typed_on[prompt_number] && !is_tax_rate(s8btd(text_of(prompt_number))) &&
+           refuse(m, prompt_number, wrong_tax_rate);
+}
+
 void enter_agreed_terms(u16 prompt_number)
 {
     const bool is_typed = !is_blank(text_of(prompt_number));

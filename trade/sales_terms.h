@@ -50,6 +50,11 @@ inline i64 tax_rate_of(MMD* invoice, i64 usual)
     return filed == filed_tax_rate(usual) ? usual : filed * 10;
 }
 
+// More than an invoice can hold would come back as another rate, and nobody takes less: .0825 was meant for 8.25 percent.
+inline bool is_tax_rate(i64 rate) { return !rate || (rate >= 1'000 && rate <= 650'000); }
+constexpr const char* wrong_tax_rate = "Tax rate error: 8.25 is 8.25 percent";
+bool refuses_tax_rate(document::Kept& m, u16 prompt);  // when it was typed
+
 // By which it was taxed indeed: another tax may have been typed.
 i64 tax_rate_charged(const document::Filed& invoice, i64 usual);
 

@@ -295,16 +295,14 @@ void Invoice::take_column(u16 column, u16 line)
     go_on_from_words(line);
 }
 
-// More than the invoice can hold would come back as another rate.
 void Invoice::take_tax_rate()
 {
-    constexpr i64 highest = 650'000;
-    if (const i64 typed = cents_at(p_.p_XR, 0); typed >= 0 && typed <= highest) {
+    if (const i64 typed = cents_at(p_.p_XR, 0); is_tax_rate(typed)) {
         own_.terms.tax_rate = typed;
         return;
     }
     put_cents(p_.p_XR, 0, own_.terms.tax_rate);
-    message(MSGF_TIMED, "Tax rate error: 8.25 is 8.25 percent");
+    message(MSGF_TIMED, wrong_tax_rate);
 }
 
 void Invoice::enter_line()

@@ -75,6 +75,7 @@ private:
     void show_hauling(u16 line);
 
     bool lacks_something(u16 line);
+    bool is_too_light(u16 line);
     bool post_farmer(u16 line);
     bool post_trucker(u16 line);
     bool file_entry(const document::JournalMap& map, u16 payable, DMA name);

@@ -34,6 +34,19 @@ bool HayPurchase::lacks_something(u16 line)
     return lacks_account(*this, p_.p_AM, p_.p_AC, line);
 }
 
+// The farmer's ticket says 30.06 tons, and pounds are typed first. No bale is so light.
+bool HayPurchase::is_too_light(u16 line)
+{
+    constexpr i64 lightest = 10;
+    const i64 bales = s8btd(text_of(p_.p_BA, line)), pounds = cents_at(p_.p_QR, line);
+    const bool is_typed = block.typed_on[p_.p_QR] || block.typed_on[p_.p_BA];
+    if (!is_typed || pounds <= 0 || pounds >= bales * lightest) return false;
+    const std::string all = std::to_string(bales) + " bales weigh " + std::to_string(pounds) + " pounds";
+    if (user_agrees(("?" + all + " in all - file anyway").c_str())) return false;
+    go_to(pws, p_.p_QR, line);
+    return true;
+}
+
 std::vector<DMA> HayPurchase::named() const
 {
     std::vector<DMA> names;
@@ -48,7 +61,7 @@ bool HayPurchase::refuses()
     const u16 last = lines();
     if (last > most_lines) return refuse(*this, p_.p_QR, "Invoice can't have more than 500 lines", most_lines);
     for (u16 line = 1; line <= last; ++line)
-        if (lacks_something(line)) return true;
+        if (lacks_something(line) || is_too_light(line)) return true;
     const bool moves_hay = rllin(nullptr, p_.p_IN) || rllin(nullptr, p_.p_TS);
     if (!rllin(nullptr, p_.p_NM) && !rllin(nullptr, p_.p_TK) && !moves_hay)
         return refuse(*this, p_.p_NM, "Name error: from whom it is bought is missing");

@@ -8,6 +8,7 @@
 #include "../../trade/goods.h"
 #include "../../trade/payroll.h"
 #include "../../trade/pricing.h"
+#include "../../trade/sales_terms.h"
 #include "plain_text.h"
 #include "rec/aux.h"
 #include "rec/company.h"
@@ -632,6 +633,7 @@ static bool opens_periods_again(Card& card)
 
 bool Card::refuses()
 {
+    if (refuses_tax_rate(*this, prompt_of_value(*this, rec::company::l_tax_rate))) return true;
     if (leaves_stock_behind(*this) || is_never_on_sale(*this) || opens_periods_again(*this)) return true;
     if (names_unknown() || mixes_up_centres(*this) || codes_unknown() || exceeds_slot(*this)) return true;
     if (kind.singleton == rec::one::users && (rights_unknown() || names_user_twice() || gives_up_own_id(*this)))

@@ -1,6 +1,7 @@
 // A customer: his table of prompts, and what he shows and keeps beyond it.
 #include "custledger.h"
 #include "../../trade/client_steps.h"
+#include "../../trade/sales_terms.h"
 #include "rec/aux.h"
 #include "rec/company.h"
 #include "rec/inv.h"
@@ -174,6 +175,7 @@ void Customer::put_role_defaults()
 
 bool Customer::lacks_more()
 {
+    if (trade::refuses_tax_rate(*this, pmtlbl("SR"))) return true;
     const bool is_nothing = own_.typed_on[p_.p_CL] && !is_blank(text_of(p_.p_CL)) && !cents_at(p_.p_CL, 0);
     if (is_nothing) remark(*this, "A credit limit of 0 is none. Who gets no credit has the terms CASH.");
     return false;
