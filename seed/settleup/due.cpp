@@ -226,21 +226,31 @@ std::vector<Due> all_due(u16 dbcur, u16 crop_year, u16 kind)
     return all;
 }
 
-std::string statements_unpaid(u16 dbcur, u16 crop_year)
+// What it pays for may have been deleted since, or turned out to be another grower's.
+static bool has_its_loads(u16 dbcur, const seed::GrowersStatement& statement)
 {
-    std::string text;
+    std::set<DMA> there;
+    for (const DMA contract : seed::links_in(Record(rcred(dbcur, statement.address)), rec::seed_pi::order))
+        for (const DMA receiver : receivers_of(dbcur, contract)) there.insert(receiver);
+    return std::ranges::includes(there, statement.paid_for);
+}
+
+Unpaid statements_unpaid(u16 dbcur, u16 crop_year)
+{
+    Unpaid found;
     std::set<DMA> known;  // a statement may be for several contracts
     each_contract(dbcur, crop_year, [&](MMD* contract) {
         for (const seed::GrowersStatement& one : seed::statements_on(dbcur, contract)) {
             const trade::Invoice statement = trade::read_invoice(dbcur, one.address);
             const i64 open = statement ? statement.total() - statement.paid() : 0;
             if (open <= 0 || statement.due() > gbl->G_sys_date || !known.insert(one.address).second) continue;
+            std::string& text = has_its_loads(dbcur, one) ? found.to_pay : found.to_void;
             text += (text.empty() ? "" : ", ") + statement.number() + " (" +
                     text_in(Record(rcred(dbcur, one.payee)), rec::name::full_name) + ") " +
                     trimmed(listed_amount(open, "###,###,###^##"));
         }
     });
-    return text;
+    return found;
 }
 
 // Lots of which growers were settled with for other quantities than are theirs by now. One client's settlements don't say.
