@@ -3,6 +3,7 @@
 #include "invoices.h"
 #include "../document/history.h"
 #include "goods.h"
+#include "plain_text.h"
 #include "rec/ar.h"
 #include "rec/doc.h"
 #include "rec/item_si.h"
@@ -228,6 +229,17 @@ static i64 standing_worth(const Invoice& i) { return standing_total(i) + paid_wi
 static i64 may_be_credited(const Kept& m, const Invoice& invoice, i64 (*amount)(const Invoice&))
 {
     return std::max<i64>(left_by_memos(m, invoice, amount), 0) + rllin(invoice.record, invoice.memos());
+}
+
+bool refuses_overpaid(Kept& m, u16 total, u16 paid)
+{
+    const i64 more = std::abs(cents_at(paid, 0)) - std::abs(cents_at(total, 0));
+    if (more <= 0 || !m.block.typed_on[paid]) return false;
+    const std::string much = trimmed(listed_amount(more, "###,###,###^##"));
+    if (user_agrees(("?That is " + much + " more than it comes to, and stays on the account - file anyway").c_str()))
+        return false;
+    go_to(m.pws, paid);
+    return true;
 }
 
 static bool refuses_credits(const Invoice& invoice)

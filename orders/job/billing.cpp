@@ -244,16 +244,25 @@ public:
     {
         const Quantity quantity = charge.quantity ? charge.quantity : one_piece;
         const UnitPrice price = price_of_one(charge.to_bill, quantity);
-        add(charge.description, price, tax_on(charge, quantity));
+        const char tax = tax_on(charge, quantity);
+        add(charge.description, price, tax);
         for (const int field : {rec::item_so::ordered, rec::item_so::open})
             fdput(order_.record(), field, line_, quantity_text(quantity).c_str());
         fdput(order_.record(), rec::item_so::unit_cost, line_,
               std::to_string(price_of_one(charge.cost, quantity)).c_str());
         put_billed(order_.record(), line_, charge.document, charge.reference,
                    {charge.quantity, charge.cost, charge.to_bill});
-        total_ += price_of_all(price, quantity);  // many cheap pieces may come to some cents less
+        const i64 cents = price_of_all(price, quantity);  // many cheap pieces may come to some less
+        total_ += cents;
+        if (tax == 'N') untaxed_ += cents;
     }
-    i64 total() const { return total_; }
+    // What is billed instead is taxed as what it stands for.
+    void bring_to(i64 wanted)
+    {
+        const i64 more = wanted - total_, untaxed = total_ ? share(more, untaxed_, total_) : 0;
+        if (untaxed != more || !untaxed) add("Progress billing", UnitPrice((more - untaxed) * cent));
+        if (untaxed) add("Progress billing", UnitPrice(untaxed * cent), 'N');
+    }
     u16 lines() const { return line_; }
     size_t room() const { return most_lines - line_; }
 
@@ -276,7 +285,7 @@ private:
     const SalesTerms& terms_;
     const PriceQuestion buyer_;
     u16 line_ = 0;
-    i64 total_ = 0;
+    i64 total_ = 0, untaxed_ = 0;
 };
 
 // The document says on which order its line was billed, and when. Somebody else may have billed it meanwhile.
@@ -342,7 +351,7 @@ std::string Job::write_order(MMD* name, std::vector<Charge> charges, i64 wanted)
         bill.add_text(text_in(own_.record, rj::description, line));
     bill.skip_line();
     std::string left_out;
-    const size_t room = bill.room() - (wanted ? 1 : 0);
+    const size_t room = bill.room() - (wanted ? 2 : 0);
     if (charges.size() > room) {
         left_out = std::to_string(charges.size() - room) + " lines found no room on this order. Bill them on another.";
         charges.resize(room);
@@ -358,7 +367,7 @@ std::string Job::write_order(MMD* name, std::vector<Charge> charges, i64 wanted)
         bills_any |= is_marked;
     }
     if (!bills_any && !wanted) return left_out;
-    if (wanted) bill.add("Progress billing", UnitPrice((wanted - bill.total()) * cent));
+    if (wanted) bill.bring_to(wanted);
     // Told later, since the job is shown anew and takes boxes away.
     if (!list_in(dbcur, own_.address, rj::sales_orders, address, true) || !order.commit())
         return "The sales order could not be written. Nothing was filed.";
