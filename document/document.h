@@ -108,9 +108,12 @@ Box ticked_box(const PWS* pws);     // under the cursor when a key ticks it, els
 bool take_star(PWS* pws);           // a "*" typed alone or behind a text asks for the list; true when it did
 void hold_refused_entry(PWS* pws);  // after a lookup: the key that ended an unknown entry files nothing
 void hold_warned_entry(PWS* pws);   // after a change of it that no notice tells, as warned.h says
-// "*" on a value that nobody touched only looks at the list. It has emptied the prompt; when the list is left without
-// a choice, the links behind the prompt bring the value back.
-inline bool only_looks(const PWS* pws) { return pws->G_lastkey == KEY_STAR && !(pws->l_flag & ED_TOUCHED); }
+// "*" on a value that nobody touched, or where it was taken out, only looks at the list. It has emptied the prompt; when
+// the list is left without a choice, the links behind the prompt bring the value back.
+inline bool only_looks(const PWS* pws)
+{
+    return pws->G_lastkey == KEY_STAR && (!(pws->l_flag & ED_TOUCHED) || is_blank(pws->G_kout));
+}
 
 // ---- Lookups on the current prompt
 
