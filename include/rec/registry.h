@@ -11,4 +11,5 @@ constexpr int unit = 6, package = 7, quantity = 8;  // by line, one line an inpu
 
 // Relations
 constexpr int inputs = 1, product = 2;  // by line, link; input varieties; the product
+constexpr int made_by = 3;              // the process whose composition it is; none on older ones
 }  // namespace rec::registry

@@ -230,6 +230,7 @@ private:
     void propose_rest(const Side& side, u16 line, const Seed& before, const Seed& now, const std::string& package);
     void show_grams() const;
     DMA recipe_kept() const;  // 0: there is none
+    bool has_other_recipe(MMD* recipe) const;
     void take_recipe();
     void follow_product();
     void keep_part(u16 line, const Measure& before);

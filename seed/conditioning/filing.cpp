@@ -629,16 +629,34 @@ bool Process::keep_history(MMD* process, bool stands) const
     return true;
 }
 
+// Who corrects the process that has made it corrects the recipe; of one that is void or gone the next one is it.
+bool Process::has_other_recipe(MMD* recipe) const
+{
+    const DMA maker = rlget(recipe, rec::registry::made_by, 1);
+    if (maker == own_.address) return false;
+    const Record process(rcredf(dbcur, maker, pr::file));
+    if (!maker || !process) return !maker;
+    return !(fixget<u16>(process, pr::status) & pr::f_void) &&
+           rlget(process, pr::out_variety, 1) == rlget(recipe, rec::registry::product, 1);
+}
+
 // The first one of its kind is the recipe for all that follow.
 bool Process::keep_recipe() const
 {
     const DMA product = rlget(nullptr, p_.p_IT, 1);
-    if (!is_on(Plant::compose) || !product || recipe_kept()) return true;
+    if (!is_on(Plant::compose) || !product) return true;
     namespace rg = rec::registry;
-    const Record recipe(rcalc(dbcur, gbl->registryfile[dbcur]));
+    const DMA kept = recipe_kept();
+    if (kept && has_other_recipe(Record(rcred(dbcur, kept)))) return true;
+    Record recipe;
+    if (kept && !hold_other(dbcur, kept, recipe)) return false;
+    if (!recipe) recipe.reset(rcalc(dbcur, gbl->registryfile[dbcur]));
+    for (const int field : {rg::unit, rg::package, rg::quantity}) fddel(recipe, field, 0);
+    empty_relation(recipe, rg::inputs);
     fdput(recipe, rg::key, 1, "COMPOSE");
     fdput(recipe, rg::description, 1, text_of(u16(p_.p_IT + 1)));
     rlput(recipe, rg::product, 1, product);
+    rlput(recipe, rg::made_by, 1, own_.address);
     for (u16 line = 1, last = lines(in); line <= last; ++line) {
         rlput(recipe, rg::inputs, line, rlget(nullptr, p_.p_IF, line));
         fdput(recipe, rg::unit, line, text_of(p_.p_U1, line));
