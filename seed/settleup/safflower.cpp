@@ -2,6 +2,7 @@
 // contract. Nothing moves yet; the screen of receivers does that, when somebody has looked at it.
 #include "settleup.h"
 #include "expects.h"
+#include "picklist.h"
 #include "walk.h"
 #include "../../document/making.h"
 #include "../../document/said.h"
@@ -161,8 +162,11 @@ static void enter_lot_of_line(PWS* pws)
     const u16 line = pws->G_fldlin;
     DMA chosen = rlget(nullptr, variety, 1), its = 0;
     if (enters_nothing(pws) || pws->G_action == EXIT_DELETE_LINE || !chosen) return;
+    const bool looks = only_looks(pws);
+    const std::string before(ctext(pws->G_old_kout).line());
     take_star(pws);
     getvarietybook(LK_THIS_ONLY | LK_EMPTY_OK, &chosen, &its, "", 0, 0, nullptr);
+    if (looks && !its) return set_line(lot_column, line, before.c_str());
     if (const Record lot(rcredf(pws->G_dbapl, its, rec::lot::file)); lot) {
         set_line(lot_column, line, text_in(lot, rec::lot::number).c_str());
         if (line == 1) rlput(nullptr, lot_column, 1, its);
@@ -177,8 +181,11 @@ void enter_lot()
     SettleupStatic& b = block();
     DMA chosen = rlget(nullptr, variety, 1), its = 0;
     if (enters_nothing(pws)) return;
+    const bool looks = only_looks(pws);
+    const std::string before(ctext(pws->G_old_kout).line());
     take_star(pws);
     getvarietybook(0, &chosen, &its, "", 0, 0, nullptr);
+    if (looks && !its && !before.empty()) return set_line(variety, 1, before.c_str());
     const Record record(its ? rcredf(dbcur, chosen, rec::variety::file) : nullptr),
         lot(rcredf(dbcur, its, rec::lot::file));
     if (record && lot) {
@@ -191,26 +198,68 @@ void enter_lot()
     pws->G_control |= GC_STAY;
 }
 
+static bool is_for(u16 dbcur, MMD* contract, const std::string& wanted)
+{
+    for (u16 line = 1; line <= rllin(contract, po::variety); ++line)
+        if (const Record one(rcredf(dbcur, rlget(contract, po::variety, line), rec::variety::file));
+            one && seed::squeezed(text_in(one, rec::variety::kind)) == wanted)
+            return true;
+    return false;
+}
+
+// Those under which it may still come, the last one first.
+static DMA choose_contract(PWS* pws, const std::string& wanted)
+{
+    const u16 dbcur = pws->G_dbapl;
+    std::vector<std::pair<u16, DMA>> open;  // by day
+    reset_ctrlc();
+    for (Walk all(dbcur, gbl->poix1[dbcur]); const DMA address : all) {
+        if (ctrlc()) break;
+        const Record contract(rcredf(dbcur, address, po::file));
+        if (contract && is_settled_for(contract) && !CheckFlagString(fdget(contract, po::codes, 1), "1") &&
+            is_for(dbcur, contract, wanted))
+            open.emplace_back(fixget<u16>(contract, po::date), address);
+    }
+    std::ranges::stable_sort(open, std::greater(), &std::pair<u16, DMA>::first);
+    PickList list(
+        pws,
+        {{"Date", COL_DATE, 70}, {"Contract", COL_ID, 90}, {"Name", COL_TEXT, 200}, {"Qty Remaining", COL_TEXT, 110}},
+        24);
+    for (const auto& [day, address] : open)
+        if (const Record contract(rcredf(dbcur, address, po::file)); contract)
+            list.add(address, {short_date(day).c_str(), fdget(contract, po::number, 1),
+                               linked_name(dbcur, contract, po::vendor).c_str(),
+                               (text_in(contract, po::open_quantity) + " " + text_in(contract, po::unit)).c_str()});
+    if (!list.empty()) return list.choice();
+    message(MSGF_NOTE, wanted.empty() ? "Type the variety first: * lists its open contracts" : "No open contracts");
+    return 0;
+}
+
 void enter_contract()
 {
     PWS* const pws = krt_pws();
     const u16 dbcur = pws->G_dbapl, line = pws->G_fldlin;
     if (enters_nothing(pws) || pws->G_action == EXIT_DELETE_LINE) return;
-    rlput(nullptr, contract_column, line, 0);
+    const std::string wanted = reinterpret_cast<const char*>(block().variety_name);
+    take_star(pws);
     const std::string typed(ctext(pws->G_kout).line());
-    const DMA found = typed.empty() ? 0 : find_text(dbcur, gbl->poix1[dbcur], typed.c_str());
+    const bool lists = typed.ends_with('*');
+    const DMA found = lists           ? choose_contract(pws, wanted)
+                      : typed.empty() ? 0
+                                      : find_text(dbcur, gbl->poix1[dbcur], typed.c_str());
+    if (lists && !found) {  // what stood there stays
+        const Record before(rcredf(dbcur, rlget(nullptr, contract_column, line), po::file));
+        set_line(contract_column, line, before ? text_in(before, po::number).c_str() : "");
+        return go_to(pws, contract_column, line);
+    }
+    rlput(nullptr, contract_column, line, 0);
     const Record contract(rcredf(dbcur, found, po::file));
     if (!contract) {
         set_link(grower, line, "", 0);
         if (!typed.empty()) message(MSGF_TIMED, "Contract not found");
         return;
     }
-    const std::string wanted = reinterpret_cast<const char*>(block().variety_name);
-    bool has_it = false;
-    for (u16 n = 1; n <= rllin(contract, po::variety); ++n)
-        if (const Record one(rcredf(dbcur, rlget(contract, po::variety, n), rec::variety::file)); one)
-            has_it |= seed::squeezed(text_in(one, rec::variety::kind)) == wanted;
-    if (!has_it) {
+    if (!is_for(dbcur, contract, wanted)) {
         message(MSGF_LOG, ("Contract doesn't contain " + wanted).c_str());
         pws->G_control |= GC_STAY;
         return;
