@@ -109,6 +109,7 @@ public:
     void keep_copy() override;
     u16 cursor() const override;
 
+    const char* says_nothing() const override;
     bool refuses() override;
     bool is_overtaken() const override;
     bool objects(Fate fate) override;

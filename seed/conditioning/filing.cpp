@@ -469,6 +469,13 @@ bool Process::keeps_its_lots()
     return false;
 }
 
+// A number alone, which isn't on file, was meant to call one up.
+const char* Process::says_nothing() const
+{
+    const bool is_begun = own_.record || lines(in) || lines(out) || something_typed(*this, p_.p_NO);
+    return is_begun ? nullptr : "Nothing was typed";
+}
+
 bool Process::refuses()
 {
     if (Posted::refuses()) return true;
