@@ -1,6 +1,7 @@
 // The prompts of a name: ID, full name, search names, city, state and postal code.
 #include "named.h"
 #include "plain_text.h"
+#include "rec/screen.h"
 
 namespace document
 {
@@ -319,6 +320,15 @@ void tell_other_ledger(const Named& m, MMD* name)
     message(MSGF_NOTE | MSGF_LOG, text);
 }
 
+// To the next field, or with a click to any other field or page. What stands for a key finds from there, or clears.
+static bool goes_on_with_it(const PWS* pws)
+{
+    const u16 exit = pws->G_action, clicked = pws->G_mouse_prompt;
+    const bool is_click =
+        exit == EXIT_PRESS && clicked && is_blank(fdget(pws->screenMMD, rec::screen::key_map, clicked));
+    return exit == EXIT_ENTER || exit == EXIT_DOWN || exit == EXIT_NEXT || is_click;
+}
+
 void enter_id(Named& m)
 {
     PWS* pws = m.pws;
@@ -327,7 +337,7 @@ void enter_id(Named& m)
     const bool on_id = pws->G_prompt == m.pmt.p_NO;
     if (on_id && is_others_id(m)) return;
     const std::string words = on_id ? take_typed_id(m, m.pmt.p_NM) : std::string();
-    if (pws->G_action != EXIT_ENTER && pws->G_action != EXIT_DOWN && pws->G_action != EXIT_NEXT) {
+    if (!goes_on_with_it(pws)) {  // the keys that find go on from there
         if (pws->G_control & GC_CHANGED) remember_key(m, pws->G_kout);
         return;
     }
